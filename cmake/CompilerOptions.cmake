@@ -1,0 +1,24 @@
+set (CMAKE_CXX_STANDARD 20)
+set (CMAKE_CXX_STANDARD_REQUIRED ON)
+set (CMAKE_CXX_EXTENSIONS OFF)
+set (CMAKE_EXPORT_COMPILE_COMMANDS ON)
+set (CMAKE_CXX_VISIBILITY_PRESET hidden)
+set (CMAKE_C_VISIBILITY_PRESET hidden)
+set (CMAKE_VISIBILITY_INLINES_HIDDEN ON)
+
+# An option rather than POSITION_INDEPENDENT_CODE: programs would otherwise refuse the shared precompiled header.
+add_compile_options (-fPIC)
+
+set (ORVA_SANITIZE "" CACHE STRING "address or thread: build everything under that sanitizer")
+
+if (ORVA_SANITIZE STREQUAL "address")
+    add_compile_options (-fsanitize=address,undefined -fno-sanitize=vptr,alignment -fno-omit-frame-pointer)
+    add_link_options (-fsanitize=address,undefined)
+elseif (ORVA_SANITIZE STREQUAL "thread")
+    add_compile_options (-fsanitize=thread -fno-omit-frame-pointer)
+    add_link_options (-fsanitize=thread)
+endif()
+
+# Our own warnings; JUCE is compiled without them.
+add_library (orva_warnings INTERFACE)
+target_compile_options (orva_warnings INTERFACE -Wall -Wextra -Wno-unused-parameter)

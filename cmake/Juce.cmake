@@ -1,0 +1,44 @@
+# JUCE is compiled once, into one static library that every room links.
+
+find_package (JUCE CONFIG REQUIRED)
+find_package (PkgConfig REQUIRED)
+pkg_check_modules (ORVA_CODECS REQUIRED IMPORTED_TARGET flac vorbis vorbisenc vorbisfile ogg libpng libjpeg)
+
+set (ORVA_JUCE_MODULES
+    juce_audio_basics juce_audio_devices juce_audio_formats juce_audio_processors juce_audio_utils
+    juce_core juce_cryptography juce_data_structures juce_dsp juce_events
+    juce_graphics juce_gui_basics juce_gui_extra)
+
+set (ORVA_JUCE_DEFINITIONS
+    JUCE_MODAL_LOOPS_PERMITTED=1        # tests pump messages with it; the product never runs a modal loop
+    JUCE_VST3_CAN_REPLACE_VST2=0
+    JUCE_WEB_BROWSER=0
+    JUCE_STRICT_REFCOUNTEDPOINTER=1
+    JUCE_USE_CURL=1
+    JUCE_LOAD_CURL_SYMBOLS_LAZILY=1
+    JUCE_REPORT_APP_USAGE=0
+    JUCE_DISPLAY_SPLASH_SCREEN=0
+    JUCE_SILENCE_XCODE_15_LINKER_WARNING=1
+    _FILE_OFFSET_BITS=64)
+
+add_library (orva_juce STATIC ${CMAKE_SOURCE_DIR}/cmake/juce/Juce.cpp)
+
+foreach (module ${ORVA_JUCE_MODULES})
+    target_link_libraries (orva_juce PRIVATE juce::${module})
+endforeach()
+
+target_compile_definitions (orva_juce
+    PRIVATE ${ORVA_JUCE_DEFINITIONS}
+    INTERFACE $<TARGET_PROPERTY:orva_juce,COMPILE_DEFINITIONS>)
+
+target_include_directories (orva_juce
+    PRIVATE ${CMAKE_SOURCE_DIR}/cmake/juce
+    INTERFACE $<TARGET_PROPERTY:orva_juce,INCLUDE_DIRECTORIES>)
+
+# The distribution's JUCE uses the system's codecs and does not name them.
+target_link_libraries (orva_juce PUBLIC PkgConfig::ORVA_CODECS)
+
+# The one precompiled header; every target of ours reuses it.
+add_library (orva_pch OBJECT ${CMAKE_SOURCE_DIR}/cmake/juce/Juce.cpp)
+target_link_libraries (orva_pch PRIVATE orva_juce orva_warnings)
+target_precompile_headers (orva_pch PRIVATE ${CMAKE_SOURCE_DIR}/cmake/juce/Juce.h)
