@@ -41,4 +41,4 @@ target_link_libraries (orva_juce PUBLIC PkgConfig::ORVA_CODECS)
 # The one precompiled header; every target of ours reuses it.
 add_library (orva_pch OBJECT ${CMAKE_SOURCE_DIR}/cmake/juce/Juce.cpp)
 target_link_libraries (orva_pch PRIVATE orva_juce orva_warnings)
-target_precompile_headers (orva_pch PRIVATE ${CMAKE_SOURCE_DIR}/cmake/juce/Juce.h)
+target_precompile_headers (orva_pch PRIVATE <Juce.h>)
