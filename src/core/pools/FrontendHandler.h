@@ -1,0 +1,43 @@
+#pragma once
+
+#include "core/pools/FileHandlerBase.h"
+
+#include <atomic>
+
+namespace orva
+{
+
+/** The resources of the instrument itself: embedded ones in its pools, the user's own below the application-data folder,
+    and samples in the folder that the user chose.
+*/
+class FrontendHandler : public FileHandlerBase
+{
+public:
+    explicit FrontendHandler (MainController* controller);
+
+    /** Folders exist for samples, user presets and audio files; all else is embedded. */
+    juce::File getSubDirectory (SubDirectories kind) const override;
+    juce::File getRootFolder() const override;
+
+    /** The folder of everything that the instrument stores for this user; created when missing. */
+    static juce::File getAppDataDirectory();
+
+    /** The folder "AudioFiles" of the application-data folder; created when missing. */
+    static juce::File getAdditionalAudioFilesDirectory();
+
+    /** The user's sample folder, or no file while none was chosen. */
+    static juce::File getSampleLocationFromLinkFile();
+
+    /** Remembers the user's sample folder and creates it when missing. */
+    static void writeSampleFolderLink (const juce::File& sampleFolder);
+
+    /** Compares the sample folder with the sample maps and posts an overlay message when samples are missing. */
+    void checkAllSamplesPresent();
+
+    /** Lets the instrument play, or keeps it silent, by the result of the last check. */
+    void applySampleCheckResult();
+
+    std::atomic<bool> allSamplesFound { true };
+};
+
+} // namespace orva
