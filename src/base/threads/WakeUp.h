@@ -1,0 +1,35 @@
+#pragma once
+
+#include <atomic>
+#include <concurrentqueue/lightweightsemaphore.h>
+
+namespace orva
+{
+
+/** Wakes one sleeping thread. Unlike a condition variable, waking takes no lock, so the audio thread may do it. */
+class WakeUp
+{
+public:
+    /** Any thread. A wake-up that comes while the thread is busy ends its next wait at once. */
+    void wake() noexcept
+    {
+        if (! pending.exchange (true))
+            semaphore.signal();
+    }
+
+    /** The sleeping thread: false when the time ran out. */
+    bool wait (int milliseconds)
+    {
+        if (! semaphore.wait (milliseconds * std::int64_t (1000)))
+            return false;
+
+        pending.store (false);
+        return true;
+    }
+
+private:
+    moodycamel::LightweightSemaphore semaphore;
+    std::atomic<bool> pending { false };
+};
+
+} // namespace orva

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <juce_gui_basics/juce_gui_basics.h>
+
+namespace orva
+{
+
+class FileHandlerBase;
+class MainController;
+class PoolBase;
+
+/** What a controller takes from rooms above `core`. A headless instance leaves out what it doesn't need. */
+struct ControllerParts
+{
+    template <typename Type, typename... Arguments>
+    using Creator = std::function<std::unique_ptr<Type> (MainController&, Arguments...)>;
+
+    /** The look of the interface, plain and drawn by a script. */
+    Creator<juce::LookAndFeel> createLookAndFeel, createScriptedLookAndFeel;
+
+    /** The pool of the sampler's sounds. */
+    Creator<PoolBase, FileHandlerBase&> createSamplePool;
+};
+
+} // namespace orva

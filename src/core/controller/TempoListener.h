@@ -1,0 +1,21 @@
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+namespace orva
+{
+
+/** Follows the tempo in force. Register with MainController::addTempoListener. */
+class TempoListener
+{
+public:
+    virtual ~TempoListener() = default;
+
+    /** Mostly called on the audio thread, between blocks. */
+    virtual void tempoChanged (double newTempo) = 0;
+
+private:
+    JUCE_DECLARE_WEAK_REFERENCEABLE (TempoListener)
+};
+
+} // namespace orva

@@ -1,0 +1,88 @@
+#pragma once
+
+#include "base/threads/MultiProducerQueue.h"
+#include "base/threads/WakeUp.h"
+#include "core/controller/ControlledObject.h"
+#include "core/threads/DeferredRepaintTarget.h"
+#include "core/threads/ScriptTaskTarget.h"
+#include "core/threads/SuspendHelpers.h"
+
+namespace orva
+{
+
+/** The one thread of an instance that runs script work: compilations, callbacks and repaints of scripted panels. All of
+    it, on whatever thread, runs under the script lock. */
+class JavascriptThreadPool : private juce::Thread,
+                             public ControlledObject
+{
+public:
+    class Task
+    {
+    public:
+        enum class Kind
+        {
+            Compilation,            ///< runs first, while no voice plays
+            HighPriorityCallback,
+            LowPriorityCallback
+        };
+
+        using Function = std::function<juce::Result (ScriptTaskTarget*)>;
+
+        Task() = default;
+        Task (Kind, ScriptTaskTarget*, Function);
+
+        /** Runs the task on this thread, under the script lock. */
+        juce::Result runWithResult (JavascriptThreadPool&) const;
+
+        Kind getKind() const noexcept                   { return kind; }
+        ScriptTaskTarget* getTarget() const noexcept    { return target.get(); }
+        bool isValid() const noexcept                   { return function != nullptr; }
+
+    private:
+        Kind kind = Kind::LowPriorityCallback;
+        juce::WeakReference<ScriptTaskTarget> target;
+        Function function;
+    };
+
+    /** The thread runs when this returns. */
+    explicit JavascriptThreadPool (MainController*);
+    ~JavascriptThreadPool() override;
+
+    /** Posts work. It is dropped on the audio thread; otherwise it runs at once or later, on this or the scripting thread,
+        as fits the caller's thread and the kind of work. */
+    void addJob (Task::Kind, ScriptTaskTarget*, const Task::Function&);
+
+    /** Any thread: the panel repaints with the next round of tasks. */
+    void addDeferredPaintJob (DeferredRepaintTarget*);
+
+    /** Lets a running task end, for at most a second, then drops everything that waits. */
+    void stop();
+
+    juce::CriticalSection& getLock() noexcept    { return scriptLock; }
+
+    using juce::Thread::getThreadId;
+    using juce::Thread::isThreadRunning;
+    using juce::Thread::threadShouldExit;
+
+private:
+    template <typename Ticket>
+    using TaskQueue = MultiProducerQueue<SuspendHelpers::Suspended<Task, Ticket>>;
+
+    void run() override;
+    juce::Result runNow (Task::Kind, ScriptTaskTarget*, const Task::Function&);
+    void enqueueTask (Task::Kind, ScriptTaskTarget*, const Task::Function&);
+    void runCompilations();
+    void runCallbacks (TaskQueue<SuspendHelpers::FreeTicket>&);
+    void repaintPanels();
+
+    WakeUp wakeUp;
+    Task::Kind currentTaskKind = Task::Kind::Compilation;   // of the task that holds the script lock
+    juce::CriticalSection scriptLock;
+    TaskQueue<SuspendHelpers::ScopedTicket> compilationQueue { 128 };
+    TaskQueue<SuspendHelpers::FreeTicket> lowPriorityQueue { 8192 }, highPriorityQueue { 2048 };
+    MultiProducerQueue<juce::WeakReference<DeferredRepaintTarget>> deferredPanels { 1024 };
+
+    JUCE_DECLARE_NON_COPYABLE (JavascriptThreadPool)
+};
+
+} // namespace orva

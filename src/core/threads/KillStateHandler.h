@@ -1,0 +1,117 @@
+#pragma once
+
+#include <array>
+#include <atomic>
+#include "core/threads/SafeFunctionCall.h"
+
+namespace orva
+{
+
+class MainController;
+
+/** Knows which thread is which, and silences the audio side while others change the module tree.
+
+    Whoever wants silence takes a ticket (SuspendHelpers::ScopedTicket), or hands its work to deferToThread, which does
+    so. The next audio block sees the ticket, fades all voices out, and stays silent until no ticket is left. The audio
+    thread never waits for anybody. */
+class KillStateHandler
+{
+public:
+    enum class TargetThread
+    {
+        MessageThread = 0,
+        SampleLoadingThread = 1,
+        AudioThread = 2,         ///< whoever is inside the block step, whatever else that thread does
+        ScriptingThread = 3,
+        Free = 5
+    };
+
+    enum class State
+    {
+        WaitingForAudio = 0,
+        Clear = 1,
+        KillingVoices = 2,
+        Suspended = 4,
+        ShuttingDown = 6,
+        ShutDown = 7
+    };
+
+    /** Both worker threads run already. */
+    explicit KillStateHandler (MainController&);
+
+    //==============================================================================
+    TargetThread getCurrentThread() const noexcept;
+
+    /** Marks the calling thread as the audio thread while in scope. */
+    class ScopedAudioThread
+    {
+    public:
+        explicit ScopedAudioThread (KillStateHandler&) noexcept;
+        ~ScopedAudioThread() noexcept;
+
+    private:
+        KillStateHandler& handler;
+        juce::Thread::ThreadID previous;
+
+        JUCE_DECLARE_NON_COPYABLE (ScopedAudioThread)
+    };
+
+    //==============================================================================
+    /** The one way to change the module tree or preset state: runs the function on the target thread (sample loading or
+        scripting) once all voices have faded out. True when it has run before this returns: the caller was that thread,
+        or no audio is running. For the scripting thread the processor must be a ScriptTaskTarget. */
+    bool deferToThread (Processor*, const SafeFunctionCall::Function&, TargetThread);
+
+    /** Worker threads only; false at once for others. Waits for silence, at most for the given milliseconds or one second,
+        and writes back how long it took. */
+    bool waitUntilVoicesAreKilled (int* timeoutMilliseconds = nullptr);
+
+    /** May the caller do heavy work on the module tree right now? */
+    bool isSuspended() const noexcept;
+
+    /** Blocks have come and the instance is not shut down or restoring its state, so work has to be deferred. */
+    bool isAudioRunning() const noexcept;
+
+    State getState() const noexcept               { return state.load(); }
+
+    //==============================================================================
+    /** Audio thread, once per block: true when the block is to be rendered. */
+    bool handleKillState();
+
+    /** While set, all deferred work runs at once and audio blocks return immediately. Returns the previous value. */
+    bool setStateRestoreActive (bool) noexcept;
+    bool isStateRestoreActive() const noexcept    { return stateRestoreActive.load(); }
+
+    /** The instance is about to be destroyed: blocks play on until no voice sounds, then nothing is rendered any more. */
+    void beginShutdown() noexcept                 { state.store (State::ShuttingDown); }
+
+    /** Ends all voices; from now on nothing is rendered and nobody waits. */
+    void quit();
+
+    //==============================================================================
+    void setGuardWarningsEnabled (bool shouldWarn) noexcept    { guardWarningsEnabled = shouldWarn; }
+    bool areGuardWarningsEnabled() const noexcept              { return guardWarningsEnabled; }
+
+private:
+    friend class SuspendHelpersAccess;
+    friend struct LockHelpers;
+
+    static constexpr int numTicketSlots = 4096;
+
+    MainController& mainController;
+    const juce::Thread::ThreadID sampleLoadingThread, scriptingThread;
+    std::atomic<juce::Thread::ThreadID> audioThread { nullptr };
+    std::array<std::atomic<juce::Thread::ThreadID>, 5> lockHolders {};
+
+    std::atomic<State> state { State::WaitingForAudio };
+    std::atomic<bool> audioStarted { false }, stateRestoreActive { false }, guardWarningsEnabled { true };
+
+    juce::CriticalSection ticketLock;
+    std::array<juce::uint16, numTicketSlots> tickets {};
+    int numTickets = 0;
+    juce::uint16 lastTicket = 0;
+
+    JUCE_DECLARE_NON_COPYABLE (KillStateHandler)
+};
+
+} // namespace orva

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+namespace orva
+{
+
+class MainController;
+
+/** The locks of an instance and the order in which they are taken. */
+struct LockHelpers
+{
+    /** In rank order. A thread takes them upwards only, and never the sample and the iterator lock together. */
+    enum class Type
+    {
+        MessageLock,    ///< stands for the message thread; never taken here
+        ScriptLock,     ///< one script task at a time
+        SampleLock,     ///< sample maps and sounds
+        IteratorLock,   ///< the module tree, while it is walked or changed
+        AudioLock       ///< what the block step reads; hold it for pointer swaps only
+    };
+
+    /** Thrown when a lock is asked for against its rank: an error in the caller. */
+    struct BadLockException
+    {
+        Type requested;
+    };
+
+    /** Takes one of the locks while in scope; a thread that has it already goes straight on. */
+    class SafeLock
+    {
+    public:
+        /** @throws BadLockException. Without `useRealLock` it does nothing at all. */
+        SafeLock (MainController*, Type, bool useRealLock = true);
+        ~SafeLock() noexcept;
+
+        bool holdsLock() const noexcept    { return mutex != nullptr; }
+
+    private:
+        MainController* const mainController;
+        const Type type;
+        juce::CriticalSection* mutex = nullptr;
+
+        JUCE_DECLARE_NON_COPYABLE (SafeLock)
+    };
+
+    static bool isLockedBySameThread (const MainController*, Type) noexcept;
+
+private:
+    static juce::CriticalSection& getMutex (MainController&, Type);
+    static void checkRank (const MainController&, Type);
+};
+
+} // namespace orva

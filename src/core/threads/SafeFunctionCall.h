@@ -1,0 +1,41 @@
+#pragma once
+
+#include <functional>
+#include <juce_core/juce_core.h>
+
+namespace orva
+{
+
+class Processor;
+
+/** Thrown by deferred work to end the pass that it runs in. */
+struct AbortSignal {};
+
+/** Work on a module that is skipped when the module is gone or about to be deleted by then. */
+class SafeFunctionCall
+{
+public:
+    enum class Status
+    {
+        OK,
+        cancelled,            ///< the function threw AbortSignal
+        nullPointerCall,      ///< the module no longer exists
+        processorWasDeleted   ///< the module waits for its deletion, or there was none
+    };
+
+    using Function = std::function<Status (Processor*)>;
+
+    SafeFunctionCall() = default;
+    SafeFunctionCall (Processor*, Function);
+
+    Status call() const;
+
+    Processor* getProcessor() const noexcept    { return processor.get(); }
+
+private:
+    Function function;
+    juce::WeakReference<Processor> processor;
+    bool hasProcessor = false;
+};
+
+} // namespace orva

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+namespace orva
+{
+
+class Processor;
+
+/** What the scripting thread needs of a script processor, which every one of its tasks belongs to. */
+class ScriptTaskTarget
+{
+public:
+    virtual ~ScriptTaskTarget() = default;
+
+    /** The module that this script processor is. */
+    virtual Processor* getTaskProcessor() noexcept = 0;
+
+    /** Gives the script that runs next this much more time: it waited for the voices to end. */
+    virtual void extendTimeOut (int milliseconds) = 0;
+
+    /** Result of the last compilation. */
+    virtual juce::Result getLastResult() const = 0;
+
+private:
+    JUCE_DECLARE_WEAK_REFERENCEABLE (ScriptTaskTarget)
+};
+
+} // namespace orva

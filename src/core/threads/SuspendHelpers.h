@@ -1,0 +1,50 @@
+#pragma once
+
+#include <utility>
+#include <juce_core/juce_core.h>
+
+namespace orva
+{
+
+class MainController;
+
+namespace SuspendHelpers
+{
+
+/** Keeps the audio side silent while it lives. Before the first audio block, during a state restore and after the
+    shutdown it holds nothing. */
+class ScopedTicket
+{
+public:
+    ScopedTicket() = default;
+    explicit ScopedTicket (MainController*);
+    ScopedTicket (ScopedTicket&&) noexcept;
+    ScopedTicket& operator= (ScopedTicket&&) noexcept;
+    ~ScopedTicket();
+
+    bool isHeld() const noexcept    { return ticketId != 0; }
+
+private:
+    void release() noexcept;
+
+    MainController* mainController = nullptr;
+    juce::uint16 ticketId = 0;
+};
+
+/** Stands where a ticket is expected, for work that may run while voices play. */
+struct FreeTicket
+{
+    FreeTicket() = default;
+    explicit FreeTicket (MainController*) {}
+};
+
+/** A queued call with its ticket. */
+template <typename Call, typename Ticket>
+struct Suspended
+{
+    Call call;
+    Ticket ticket;
+};
+
+} // namespace SuspendHelpers
+} // namespace orva
