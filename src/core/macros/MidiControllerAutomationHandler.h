@@ -1,0 +1,100 @@
+#pragma once
+
+#include "base/notices/SafeChangeBroadcaster.h"
+#include "core/macros/MPEData.h"
+
+#include <vector>
+
+namespace orva
+{
+
+/** Binds incoming MIDI controllers to module attributes and macros (MIDI learn). One for each controller; the block
+    step hands it the host's MIDI.
+
+    Assignments are changed on any thread but the audio thread; only a learn is completed there. */
+class MidiControllerAutomationHandler : public RestorableObject,
+                                        public SafeChangeBroadcaster
+{
+public:
+    using MPEData = orva::MPEData;
+
+    static constexpr int numControllers = 128;
+
+    struct AutomationData
+    {
+        bool isFor (const Processor* p, int attributeIndex) const noexcept  { return processor == p && attribute == attributeIndex; }
+        bool isLive() const noexcept                                        { return used && processor != nullptr; }
+
+        juce::ValueTree exportAsValueTree() const;
+        void restoreFromValueTree (const juce::ValueTree&, MainController&);
+
+        /** The value for the controller's data byte: inverted, ranged and snapped. */
+        float getTargetValue (int controllerValue) const;
+
+        juce::WeakReference<Processor> processor;
+        int attribute = -1;
+        juce::NormalisableRange<double> parameterRange { 0.0, 1.0 };    ///< what the controller sweeps
+        juce::NormalisableRange<double> fullRange { 0.0, 1.0 };
+        float lastValue = -1.0f;
+        int macroIndex = -1;    ///< -1 for a plain attribute
+        int ccNumber = -1;
+        bool inverted = false;
+        bool used = false;
+    };
+
+    explicit MidiControllerAutomationHandler (MainController*);
+    ~MidiControllerAutomationHandler() override;
+
+    juce::ValueTree exportAsValueTree() const override;
+
+    /** Replaces all assignments; a tree of another type changes nothing. */
+    void restoreFromValueTree (const juce::ValueTree&) override;
+
+    /** Also ends learning. */
+    void clearAssignments();
+
+    /** Audio thread: sets the targets of the assigned controllers and takes their messages out of the buffer. */
+    void processControllerMessages (juce::MidiBuffer&);
+
+    // --- Learning and editing ---
+    /** The next controller that moves is assigned to the attribute. */
+    void setPendingLearn (Processor*, int attributeIndex, juce::NormalisableRange<double> range, int macroIndex);
+    void cancelPendingLearn();
+    bool isLearning (const Processor*, int attributeIndex) const;
+
+    /** Ends learning with this controller. */
+    void assignPendingLearn (int ccNumber);
+    void removeAssignment (const Processor*, int attributeIndex, juce::NotificationType);
+
+    /** The lowest controller that moves the attribute, or -1. */
+    int getAssignedController (const Processor*, int attributeIndex) const;
+
+    /** Copies of all assignments in the order of their controllers. */
+    std::vector<AutomationData> getAssignments() const;
+
+    /** Replaces the assignment of the same target, for editors of ranges and directions. */
+    void updateAssignment (const AutomationData&);
+
+    MPEData& getMPEData() noexcept              { return mpeData; }
+    const MPEData& getMPEData() const noexcept  { return mpeData; }
+
+private:
+    using Assignments = std::vector<AutomationData>;
+
+    void installAssignments (Assignments);
+    bool applyToTargets (int ccNumber, int controllerValue);
+    void completeLearn (int ccNumber);
+
+    MainController* const mainController;
+    MPEData mpeData;
+    juce::MidiBuffer scratchBuffer;
+
+    // Read and written under the controller's lock, which the block step holds.
+    Assignments automationData;
+    AutomationData pendingLearn;
+    std::atomic<bool> anyUsed { false }, learning { false };
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (MidiControllerAutomationHandler)
+};
+
+} // namespace orva

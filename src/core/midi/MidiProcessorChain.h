@@ -1,0 +1,79 @@
+#pragma once
+
+#include "core/factory/FactoryType.h"
+#include "core/midi/MidiProcessor.h"
+#include "core/tree/ChainHandler.h"
+
+namespace orva
+{
+
+/** The MIDI processors of one synthesiser. Once a block it turns the synthesiser's event buffer into the final one:
+    processed, sorted, aligned to the raster of 8 samples, with later events held back for their block. */
+class MidiProcessorChain : public MidiProcessor,
+                           public Chain
+{
+public:
+    class MidiProcessorChainHandler : public Chain::Handler
+    {
+    public:
+        explicit MidiProcessorChainHandler (MidiProcessorChain& c) : Handler (c), midiChain (c) {}
+
+        Processor* getProcessor (int index) override;
+        int getNumProcessors() const override;
+
+    private:
+        void insertChild (std::unique_ptr<Processor>, Processor* sibling) override;
+        std::unique_ptr<Processor> takeChild (Processor&) override;
+        void childAdded (Processor&) override;
+
+        MidiProcessorChain& midiChain;
+    };
+
+    MidiProcessorChain (MainController* controller, const juce::String& id, ModulatorSynth* owner);
+    ~MidiProcessorChain() override;
+
+    /** Audio thread: afterwards the buffer holds this block's events, sorted and on the raster. */
+    void renderEventBuffer (OrvaEventBuffer&, int numSamples);
+
+    /** Audio thread: the timestamp counts from the start of the block that is being processed. */
+    void addFutureEvent (const OrvaEvent&);
+
+    /** Replaces the next block's events by one all-notes-off. Any thread. */
+    void requestAllNotesOff() noexcept                      { allNotesOffRequested = true; }
+
+    void processEvent (OrvaEvent&) override;
+
+    // --- Processor ---
+    juce::Identifier getType() const override               { return "MidiProcessorChain"; }
+    juce::String getName() const override                   { return "Midi Processor Chain"; }
+    juce::String getDescription() const override            { return "chain"; }
+    float getAttribute (int) const override                 { return 1.0f; }
+    void setInternalAttribute (int, float) override         {}
+    Processor* getChildProcessor (int index) override       { return handler.getProcessor (index); }
+    const Processor* getChildProcessor (int index) const override   { return getHandler()->getProcessor (index); }
+    int getNumChildProcessors() const override              { return processors.size(); }
+    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+
+    // --- Chain ---
+    Processor* getParentProcessor() override;
+    const Processor* getParentProcessor() const override;
+    Handler* getHandler() override                          { return &handler; }
+    const Handler* getHandler() const override              { return &handler; }
+    void setFactoryType (std::unique_ptr<FactoryType>) override;
+    FactoryType* getFactoryType() const override            { return factoryType.get(); }
+
+private:
+    void processWholeBuffers (OrvaEventBuffer&, int numSamples);
+    void exchangeWithFutureEvents (OrvaEventBuffer&, int numSamples);
+
+    MidiProcessorChainHandler handler { *this };
+    juce::OwnedArray<MidiProcessor> processors;
+    juce::Array<juce::WeakReference<MidiProcessor>> wholeBufferProcessors;
+    OrvaEventBuffer futureEventBuffer;
+    std::atomic<bool> allNotesOffRequested { false };
+    std::unique_ptr<FactoryType> factoryType;
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (MidiProcessorChain)
+};
+
+} // namespace orva

@@ -1,0 +1,230 @@
+#pragma once
+
+#include "base/events/OrvaEventBuffer.h"
+#include "core/effects/RoutableProcessor.h"
+#include "core/modulation/ModulationChainBufferArray.h"
+#include "core/synth/FixedPointerSet.h"
+#include "core/synth/ModulatorSynthSound.h"
+#include "core/synth/ModulatorSynthVoice.h"
+#include "core/tree/Processor.h"
+#include "core/tree/ProcessorDocumentation.h"
+
+#include <array>
+#include <atomic>
+#include <memory>
+
+namespace orva
+{
+
+class EffectProcessorChain;
+class MidiProcessorChain;
+class ModulatorChain;
+
+/** Base of every sound generator: voices and sounds, four internal chains, and a block step that renders the voices
+    into an internal buffer and mixes that into the parent's.
+
+    A concrete constructor adds its own chains, voices and sounds, and ends with `finaliseModulationChains` and
+    `insertDefaultEnvelope`: without an envelope in the gain chain no voice starts.
+
+    Events, notes and rendering belong to the audio thread. Attributes may be set on any thread.
+*/
+class ModulatorSynth : public juce::Synthesiser,
+                       public Processor,
+                       public RoutableProcessor
+{
+public:
+    enum AttributeIndex { Gain, Balance, VoiceLimit, KillFadeTime, numSynthAttributes };
+    enum InternalChain  { MidiProcessorIndex, GainModulation, PitchModulation, EffectChain, numInternalChains };
+
+    static constexpr int maxVoices = 256;
+    static constexpr int numTimers = 4;
+    static constexpr int noClock = 4095;
+
+    using SoundSet = FixedPointerSet<ModulatorSynthSound, maxVoices>;
+    using VoiceSet = FixedPointerSet<ModulatorSynthVoice, maxVoices>;
+
+    /** Chooses the sounds of a note in place of the test of every sound. */
+    struct SoundCollectorBase
+    {
+        virtual ~SoundCollectorBase() = default;
+        virtual void collectSounds (const OrvaEvent& noteOn, SoundSet& sounds) = 0;
+    };
+
+    struct Documentation : public ProcessorDocumentation
+    {
+        Documentation();
+    };
+
+    ModulatorSynth (MainController* controller, const juce::String& id, int numVoices);
+    ~ModulatorSynth() override;
+
+    // --- Processor ---
+    std::unique_ptr<ProcessorDocumentation> createDocumentation() const override;
+    juce::ValueTree exportAsValueTree() const override;
+    void restoreFromValueTree (const juce::ValueTree&) override;
+    float getAttribute (int index) const override;
+    void setInternalAttribute (int index, float value) override;
+    float getDefaultValue (int index) const override;
+    Processor* getChildProcessor (int index) override;
+    const Processor* getChildProcessor (int index) const override;
+    int getNumChildProcessors() const override              { return numInternalChains; }
+    int getNumInternalChains() const override               { return numInternalChains; }
+    juce::Colour getColour() const override                 { return juce::Colour (0xff414141); }
+    void setBypassed (bool shouldBeBypassed, juce::NotificationType) override;
+    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+    using Processor::getSampleRate;
+
+    // --- RoutableProcessor ---
+    void sourceChannelCountChanged() override;
+    void destinationChannelCountChanged() override;
+
+    // --- The block step ---
+    /** Adds this block into `output`, whose length is a multiple of 8. */
+    virtual void renderBlock (juce::AudioBuffer<float>& output, const OrvaEventBuffer& incoming);
+
+    /** Modulation of the voice that renders next; the voice reads it through `getPitchValues` and the gain record. */
+    void calculateVoiceModulation (ModulatorSynthVoice&, int startSample, int numSamples);
+
+    // --- Notes ---
+    void handleEvent (const OrvaEvent&);
+    void handleNoteOnEvent (const OrvaEvent&);
+    virtual void handleNoteOffEvent (const OrvaEvent&);
+    virtual void forwardEventToChains (const OrvaEvent&);
+    virtual int gatherSoundsForEvent (const OrvaEvent& noteOn);
+    virtual bool soundMatchesEvent (ModulatorSynthSound&, int channel, int note, float velocity);
+    virtual bool makeRoomForVoices (int numToStart);
+    virtual void onRetriggeredNote (ModulatorSynthVoice&);
+    virtual void preStartVoice (int voiceIndex, const OrvaEvent&);
+    bool startVoiceWithEvent (ModulatorSynthVoice&, ModulatorSynthSound&, const OrvaEvent&);
+
+    /** The first voice that isn't sounding, or nullptr. Never steals. */
+    ModulatorSynthVoice* findIdleVoice() const noexcept;
+    void noteOn (int midiChannel, int midiNoteNumber, float velocity) override;
+
+    // --- Voices ---
+    virtual int countActiveVoices() const;
+    virtual bool isSounding() const;
+    virtual void resetVoicesNow();
+    virtual void fadeOutAllVoices();
+    void stopVoiceInChains (int voiceIndex);
+    ModulatorSynthVoice* getSynthVoice (int index) const noexcept;
+    void voiceWasReset (ModulatorSynthVoice&) noexcept;
+
+    /** Takes the voices that have ended out of the active ones. */
+    void removeFinishedVoices() noexcept;
+    const VoiceSet& getActiveVoices() const noexcept        { return activeVoices; }
+    const SoundSet& getSoundsToBeStarted() const noexcept   { return soundsToBeStarted; }
+
+    /** The voice that the last note started, for displays; nullptr before the first note. */
+    ModulatorSynthVoice* getLastStartedVoice() const noexcept   { return lastStartedVoice.load(); }
+
+    // --- Soft bypass: effects fade out, voices are killed, then the module is left out of rendering ---
+    void setSoftBypass (bool shouldBeSoftBypassed, bool useRamp = true);
+    bool isSoftBypassed() const noexcept                    { return softBypassed; }
+
+    // --- Timers and clock, set by scripts ---
+    /** Starts one of the four timers; its events reach the MIDI processors with `timerIndex` as their channel. */
+    void startSynthTimer (int timerIndex, double intervalInSeconds);
+    void stopSynthTimer (int timerIndex);
+    double getTimerInterval (int timerIndex) const;
+
+    /** The grid of the root's clock events as a power of two of the quarter note, or `noClock`. */
+    void setClockExponent (int exponent) noexcept           { clockExponent = exponent; }
+
+    // --- Parts ---
+    MidiProcessorChain& getMidiProcessorChain() const noexcept  { return *midiProcessorChain; }
+    EffectProcessorChain& getEffectChain() const noexcept       { return *effectChain; }
+    ModulatorChain* getGainChain() const noexcept           { return gainChain; }
+    ModulatorChain* getPitchChain() const noexcept          { return pitchChain; }
+    ModulationChainBuffer& getGainRecord() noexcept         { return modChains[0]; }
+    ModulationChainBuffer& getPitchRecord() noexcept        { return modChains[1]; }
+    OrvaEventBuffer& getEventBuffer() noexcept              { return eventBuffer; }
+    const juce::AudioBuffer<float>& getInternalBuffer() const noexcept  { return internalBuffer; }
+
+    /** Per-sample pitch factors of the voice that was calculated last, or nullptr. */
+    const float* getPitchValues() const noexcept;
+
+    float getGain() const noexcept                          { return gain; }
+    float getBalanceGain (bool right) const noexcept        { return right ? rightBalanceGain : leftBalanceGain; }
+
+    juce::Colour getIconColour() const noexcept             { return iconColour; }
+    void setIconColour (juce::Colour newColour) noexcept    { iconColour = newColour; }
+
+    /** The group that renders this synthesiser's voices; nullptr for all others. */
+    ModulatorSynth* getGroup() const noexcept               { return parentGroup; }
+    void setGroup (ModulatorSynth* newGroup) noexcept       { parentGroup = newGroup; }
+    void setChainDisabled (InternalChain, bool shouldBeDisabled) noexcept;
+
+    /** Puts the envelope into the gain chain that a sounding synthesiser needs. */
+    virtual void insertDefaultEnvelope();
+
+protected:
+    /** Builds the gain and pitch chains and those that the concrete class has declared in `modChains`. */
+    void finaliseModulationChains();
+
+    void processEventBuffer (const OrvaEventBuffer& incoming, int numSamples);
+    virtual void prepareSubBlock (int startSample, int numSamples);
+    void renderActiveVoices (int startSample, int numSamples);
+    void finishSubBlock (int startSample, int numSamples);
+    virtual void updateOutputDisplay (int numSamples);
+    virtual void clearInternalBuffer();
+
+    /** Mixes the internal buffer through the routing matrix. */
+    void mixInto (juce::AudioBuffer<float>& output, int numSamples);
+
+    void setSoundCollector (std::unique_ptr<SoundCollectorBase>);
+    juce::SynthesiserVoice* findVoiceToSteal (juce::SynthesiserSound*, int channel, int note) const override;
+
+    bool isRootChain() const;
+
+    ModulationChainBufferArray modChains;
+    OrvaEventBuffer eventBuffer;
+    juce::AudioBuffer<float> internalBuffer { 2, 0 };
+    std::unique_ptr<MidiProcessorChain> midiProcessorChain;
+    std::unique_ptr<EffectProcessorChain> effectChain;
+    ModulatorChain* gainChain = nullptr;
+    ModulatorChain* pitchChain = nullptr;
+
+    VoiceSet activeVoices, voicesToBeRemoved;
+    SoundSet soundsToBeStarted;
+
+    std::atomic<float> gain { 0.25f }, balance { 0.0f };
+    std::atomic<float> leftBalanceGain { 1.0f }, rightBalanceGain { 1.0f };
+    std::atomic<bool> softBypassed { false };
+
+private:
+    void setVoiceLimit (int newLimit);
+    void setBalance (float newBalance);
+    void updateKillFade();
+
+    void renderSubBlock (int startSample, int numSamples);
+    void insertTimerEvents (int timerIndex, int numSamples);
+    void insertTransportEvents (int numSamples);
+
+    int stealVoices (bool markOnly);
+    int stealVoiceWithSiblings (ModulatorSynthVoice&, bool markOnly);
+    void startVoiceForSound (ModulatorSynthSound&, const OrvaEvent&);
+    void handleVolumeFade (const OrvaEvent&);
+    void handlePitchFade (const OrvaEvent&);
+
+    std::unique_ptr<SoundCollectorBase> soundCollector;
+    std::array<bool, numInternalChains> disabledChains {};
+    std::atomic<int> voiceLimit { 0 }, effectiveVoiceLimit { 0 };
+    std::atomic<float> killFadeTime { 20.0f };
+    std::atomic<ModulatorSynthVoice*> lastStartedVoice { nullptr };
+    bool requireGainEnvelope = true;
+    bool pitchValuesInScratch = false;
+
+    std::array<std::atomic<double>, numTimers> timerIntervals {}, nextTimerTimes {};
+    std::atomic<bool> timersInUse { false };
+    std::atomic<int> clockExponent { noClock };
+    bool lastPlayState = false;
+
+    ModulatorSynth* parentGroup = nullptr;
+    juce::Colour iconColour;
+
+    JUCE_DECLARE_WEAK_REFERENCEABLE (ModulatorSynth)
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ModulatorSynth)
+};
+
+} // namespace orva

@@ -1,0 +1,99 @@
+#pragma once
+
+#include "core/controller/RootChain.h"
+#include "core/factory/FactoryType.h"
+#include "core/macros/MacroControlBroadcaster.h"
+#include "core/synth/ModulatorSynth.h"
+#include "core/tree/ChainHandler.h"
+
+namespace orva
+{
+
+/** A container of synthesisers: its children render into its buffer, its own gain modulation and effects work on the
+    sum. The root of every instance's module tree is one; it also carries the instance's macros and channel filter. */
+class ModulatorSynthChain : public ModulatorSynth,
+                            public MacroControlBroadcaster,
+                            public Chain,
+                            public RootChain
+{
+public:
+    class ModulatorSynthChainHandler : public Chain::Handler
+    {
+    public:
+        explicit ModulatorSynthChainHandler (ModulatorSynthChain& c) : Handler (c), synthChain (c) {}
+
+        Processor* getProcessor (int index) override;
+        int getNumProcessors() const override;
+
+    private:
+        void prepareChild (Processor&) override;
+        void insertChild (std::unique_ptr<Processor>, Processor* sibling) override;
+        std::unique_ptr<Processor> takeChild (Processor&) override;
+
+        ModulatorSynthChain& synthChain;
+    };
+
+    ModulatorSynthChain (MainController* controller, const juce::String& id, int numVoices);
+    ~ModulatorSynthChain() override;
+
+    // --- Processor ---
+    juce::Identifier getType() const override               { return "SynthChain"; }
+    juce::String getName() const override                   { return "Container"; }
+    juce::String getDescription() const override            { return "A container for other Sound generators."; }
+    juce::ValueTree exportAsValueTree() const override;
+    void restoreFromValueTree (const juce::ValueTree&) override;
+    Processor* getChildProcessor (int index) override;
+    const Processor* getChildProcessor (int index) const override;
+    int getNumChildProcessors() const override;
+    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+
+    // --- Chain ---
+    Processor* getParentProcessor() override                { return nullptr; }
+    const Processor* getParentProcessor() const override    { return nullptr; }
+    Handler* getHandler() override                          { return &handler; }
+    const Handler* getHandler() const override              { return &handler; }
+    void setFactoryType (std::unique_ptr<FactoryType>) override;
+    FactoryType* getFactoryType() const override            { return factoryType.get(); }
+
+    // --- ModulatorSynth ---
+    void sourceChannelCountChanged() override;
+    void destinationChannelCountChanged() override          {}
+    void renderBlock (juce::AudioBuffer<float>& output, const OrvaEventBuffer& incoming) override;
+    int countActiveVoices() const override;
+    bool isSounding() const override;
+    void resetVoicesNow() override;
+    void fadeOutAllVoices() override;
+    void insertDefaultEnvelope() override                   {}
+
+    // --- RootChain ---
+    Processor* getRootProcessor() noexcept override         { return this; }
+    int getNumRenderChannels() const override;
+
+    // --- The channel filter of the root chain ---
+    bool areAllChannelsEnabled() const noexcept             { return allChannelsEnabled; }
+    void setAllChannelsEnabled (bool shouldBeEnabled);
+    bool isChannelEnabled (int channel) const noexcept;
+
+    /** Channels count from 1 to 16. Switching one off also releases the notes that it holds. */
+    void setChannelEnabled (int channel, bool shouldBeEnabled);
+
+    const juce::String& getPackageName() const noexcept     { return packageName; }
+    void setPackageName (const juce::String& newName)       { packageName = newName; }
+
+private:
+    void renderChildren (int numSamples);
+    void handleOwnEvents();
+    void applyChannelFilter (OrvaEventBuffer&) const noexcept;
+
+    std::array<std::atomic<bool>, 16> channelFilter {};
+    std::atomic<bool> allChannelsEnabled { true };
+    ModulatorSynthChainHandler handler { *this };
+    juce::OwnedArray<ModulatorSynth> synths;
+    std::unique_ptr<FactoryType> factoryType;
+    std::unique_ptr<FactoryType::Constrainer> childChainConstrainer;
+    juce::String packageName;
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ModulatorSynthChain)
+};
+
+} // namespace orva

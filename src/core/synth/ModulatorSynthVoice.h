@@ -1,0 +1,110 @@
+#pragma once
+
+#include "base/events/OrvaEvent.h"
+#include "core/modulation/LinearRamp.h"
+
+#include <juce_audio_basics/juce_audio_basics.h>
+
+#include <limits>
+
+namespace orva
+{
+
+class ModulatorSynth;
+
+/** Base of every voice of every synthesiser.
+
+    A concrete voice sets `uptimeDelta` in `startNote` and renders into `voiceBuffer` in `calculateBlock`, where it
+    also applies its gain modulation and voice effects (`applyGainModulation`, `applyVoiceEffects`). The fades of the
+    event's gain, the kill fade and the mix into the synthesiser are done here.
+
+    Everything but construction and `prepareToPlay` runs on the audio thread.
+*/
+class ModulatorSynthVoice : public juce::SynthesiserVoice
+{
+public:
+    /** Create a voice right before it is added to its owner: the owner's voice count becomes the voice's index. */
+    explicit ModulatorSynthVoice (ModulatorSynth* owner);
+
+    virtual void prepareToPlay (double sampleRate, int samplesPerBlock);
+
+    /** Renders the range into `voiceBuffer`. Start and length are multiples of 8. */
+    virtual void calculateBlock (int startSample, int numSamples) = 0;
+
+    virtual void setInactive() noexcept;
+
+    /** Ends the voice at once. Its owner takes it out of the active ones before it renders the next sub-block. */
+    virtual void resetVoice();
+
+    /** Ends the voice when its kill fade is done, or when nothing keeps it alive after its release. */
+    virtual void checkRelease();
+
+    bool canPlaySound (juce::SynthesiserSound* sound) override          { return sound != nullptr; }
+    void startNote (int midiNoteNumber, float velocity, juce::SynthesiserSound*, int pitchWheelPosition) override;
+    void stopNote (float velocity, bool allowTailOff) override;
+    void pitchWheelMoved (int) override                                 {}
+    void controllerMoved (int, int) override                            {}
+    void renderNextBlock (juce::AudioBuffer<float>& output, int startSample, int numSamples) override;
+    using juce::SynthesiserVoice::renderNextBlock;
+
+    /** Takes over what the event says about the voice: gain, pitch, transposition. Call it before the voice starts. */
+    void setStartEvent (const OrvaEvent& event, double uptimeOfController) noexcept;
+
+    /** Lets the voice end with the kill fade. */
+    void kill() noexcept                                    { killThisVoice = true; }
+
+    /** Multiplies the range of the voice's buffer by the kill fade. */
+    void applyKillFade (int startSample, int numSamples) noexcept;
+
+    /** Both take seconds; a time of 0 acts at once. */
+    void fadeGainTo (float newGain, double seconds) noexcept;
+    void fadePitchTo (double newFactor, double seconds) noexcept;
+
+    int getVoiceIndex() const noexcept                      { return voiceIndex; }
+    bool isSounding() const noexcept                        { return isActive; }
+    bool isBeingKilled() const noexcept                     { return killThisVoice; }
+    bool isReleased() const noexcept                        { return isTailingOff; }
+    double getStartUptime() const noexcept                  { return startUptime; }
+    const OrvaEvent& getCurrentEvent() const noexcept       { return currentEvent; }
+    ModulatorSynth& getOwnerSynth() const noexcept          { return *ownerSynth; }
+    juce::AudioBuffer<float>& getVoiceBuffer() noexcept     { return voiceBuffer; }
+
+    double getUptimeDelta() const noexcept                  { return uptimeDelta; }
+    void setUptimeDelta (double newDelta) noexcept          { uptimeDelta = newDelta; }
+
+protected:
+    /** The voice's gain modulation, multiplied into `numChannels` channels of its buffer. */
+    void applyGainModulation (int startSample, int numSamples, int numChannels = 2) noexcept;
+
+    /** Runs the synthesiser's voice effects over the voice's buffer. */
+    void applyVoiceEffects (int startSample, int numSamples);
+
+    /** One factor for each sample of the block (read it from `startSample` on), or nullptr when the pitch is constant. */
+    const float* getPitchValues() const noexcept;
+
+    double uptimeDelta = 0.0, startUptimeDelta = 0.0, voiceUptime = 0.0;
+    int transposeAmount = 0;
+    juce::AudioBuffer<float> voiceBuffer { 2, 0 };
+
+private:
+    friend class ModulatorSynth;
+
+    void applyEventGain (int startSample, int numSamples) noexcept;
+
+    ModulatorSynth* const ownerSynth;
+    const int voiceIndex;
+
+    OrvaEvent currentEvent;
+    float eventGainFactor = 1.0f;
+    double eventPitchFactor = 1.0;
+    LinearRamp<float> gainFader { 1.0f };
+    LinearRamp<double> pitchFader { 1.0 };
+
+    bool isActive = false, isTailingOff = false, killThisVoice = false;
+    float killFadeLevel = 1.0f, killFadeFactor = 0.5f;
+    double startUptime = std::numeric_limits<double>::max();
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ModulatorSynthVoice)
+};
+
+} // namespace orva
