@@ -1,0 +1,47 @@
+#pragma once
+
+#include <juce_core/juce_core.h>
+#include <span>
+
+namespace olac
+{
+
+/** Where a decoder takes the bytes of a file from. */
+class ByteSource
+{
+public:
+    virtual ~ByteSource() = default;
+
+    /** The bytes from a position in the file on; fewer than asked for where the source ends.
+        They stay valid until the next call. */
+    virtual std::span<const uint8_t> getBytes (int64_t position, size_t numBytes) = 0;
+};
+
+/** A part of a file, or all of it, that lies in memory. Any number of threads may read it at once. */
+class MemoryByteSource : public ByteSource
+{
+public:
+    MemoryByteSource() = default;
+    MemoryByteSource (const void* data, juce::Range<int64_t> partOfFile) noexcept;
+
+    std::span<const uint8_t> getBytes (int64_t position, size_t numBytes) override;
+
+private:
+    std::span<const uint8_t> bytes;
+    int64_t firstPosition = 0;
+};
+
+/** A file that is read through a stream, which must outlive this object. */
+class StreamByteSource : public ByteSource
+{
+public:
+    explicit StreamByteSource (juce::InputStream& stream);
+
+    std::span<const uint8_t> getBytes (int64_t position, size_t numBytes) override;
+
+private:
+    juce::InputStream& input;
+    std::vector<uint8_t> buffer;
+};
+
+} // namespace olac
