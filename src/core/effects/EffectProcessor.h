@@ -1,0 +1,49 @@
+#pragma once
+
+#include "core/modulation/ModulationChainBufferArray.h"
+
+namespace orva
+{
+
+/** Base of all effects. It owns the effect's modulation chains: the concrete constructor declares them and then finalises
+    the array. Rendering functions run on the audio thread, called by the effect chain. */
+class EffectProcessor : public Processor
+{
+public:
+    EffectProcessor (MainController*, const juce::String& id, int numVoices);
+
+    /** Forgets everything that would ring out. */
+    virtual void clearTail() {}
+
+    /** Whether the output outlasts the input. */
+    virtual bool producesTail() const = 0;
+
+    /** For each stretch of the block between two events, after the voices were rendered into the synthesiser's buffer. */
+    virtual void processSubBlock (juce::AudioBuffer<float>&, int startSample, int numSamples) = 0;
+
+    virtual void handleEvent (const OrvaEvent&);
+
+    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+
+    /** Whether the last output was audible. */
+    bool isTailActive() const noexcept              { return tailActive; }
+
+    /** The effect's modulation chains are its first children. */
+    int getNumInternalChains() const override       { return modChains.size(); }
+    int getNumChildProcessors() const override      { return modChains.size(); }
+    Processor* getChildProcessor (int index) override                { return modChains.getChain (index); }
+    const Processor* getChildProcessor (int index) const override    { return modChains.getChain (index); }
+
+    static constexpr juce::uint32 effectColour = 0xff3a6666;
+    juce::Colour getColour() const override         { return juce::Colour (effectColour); }
+
+    ModulationChainBufferArray modChains;
+
+protected:
+    /** True when the first two channels are louder than about -60 dB anywhere in the range. */
+    static bool isAudible (const juce::AudioBuffer<float>&, int startSample, int numSamples) noexcept;
+
+    Relaxed<bool> tailActive { false };
+};
+
+} // namespace orva

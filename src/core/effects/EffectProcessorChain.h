@@ -1,0 +1,97 @@
+#pragma once
+
+#include <vector>
+#include "core/effects/MasterEffectProcessor.h"
+#include "core/effects/MonophonicEffectProcessor.h"
+#include "core/effects/VoiceEffectProcessor.h"
+#include "core/tree/ChainHandler.h"
+
+namespace orva
+{
+
+class ModulatorSynth;
+
+/** Holds the effects of a synthesiser and runs them: voice effects inside each voice, then monophonic effects, then the
+    master effects in series on the sum.
+
+    The functions of the first group run on the audio thread, called by the synthesiser and its voices. */
+class EffectProcessorChain : public Processor,
+                             public Chain
+{
+public:
+    EffectProcessorChain (ModulatorSynth& owner, const juce::String& id, int numVoices);
+    ~EffectProcessorChain() override;
+
+    //==============================================================================
+    /** Before the first event of a block. */
+    void beginBlock() noexcept;
+
+    void handleEffectEvent (const OrvaEvent&);
+    void startEffectVoice (int voiceIndex, const OrvaEvent&);
+    void stopEffectVoice (int voiceIndex);
+    void resetEffectVoice (int voiceIndex);
+
+    /** For each stretch between two events: before the voices, in each voice, and after them. */
+    void computeVoiceEffectChains (int startSample, int numSamples);
+    void renderVoiceEffects (int voiceIndex, juce::AudioBuffer<float>&, int startSample, int numSamples);
+    void processSubBlock (juce::AudioBuffer<float>&, int startSample, int numSamples);
+
+    /** Once, at the end of the block. */
+    void processMasterEffects (juce::AudioBuffer<float>&);
+
+    /** True while a voice has to stay alive for an effect that rings out. */
+    bool hasTailingVoiceEffects() const noexcept;
+
+    //==============================================================================
+    /** Fades the master effects out so that their tails end, and brings them back after 120 ms. Any thread. */
+    void fadeOutMasterEffects();
+
+    /** Ends such a fade: the effects return with a fade, or with their tails cleared. */
+    void restoreMasterEffects();
+    void resetMasterEffects();
+
+    //==============================================================================
+    /** In a container, voice effects run on the sum. Set it before effects are added. */
+    void setVoiceEffectsOnSum (bool shouldRunOnSum) noexcept    { voiceEffectsOnSum = shouldRunOnSum; }
+
+    class EffectChainHandler;
+
+    Processor* getParentProcessor() override;
+    const Processor* getParentProcessor() const override;
+    Chain::Handler* getHandler() override;
+    const Chain::Handler* getHandler() const override;
+    void setFactoryType (std::unique_ptr<FactoryType>) override;
+    FactoryType* getFactoryType() const override    { return factoryType.get(); }
+
+    juce::Identifier getType() const override       { return "EffectChain"; }
+    juce::String getName() const override           { return "FX Chain"; }
+    juce::String getDescription() const override    { return "chain"; }
+    juce::Colour getColour() const override         { return juce::Colour (EffectProcessor::effectColour); }
+
+    float getAttribute (int) const override         { return 1.0f; }
+    void setInternalAttribute (int, float) override {}
+    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+
+    /** Voice effects first, then monophonic ones, then master effects. */
+    Processor* getChildProcessor (int index) override;
+    const Processor* getChildProcessor (int index) const override;
+    int getNumChildProcessors() const override;
+
+private:
+    ModulatorSynth& owner;
+    std::unique_ptr<FactoryType> factoryType;
+
+    std::vector<std::unique_ptr<VoiceEffectProcessor>> voiceEffects;
+    std::vector<std::unique_ptr<MonophonicEffectProcessor>> monoEffects;
+    std::vector<std::unique_ptr<MasterEffectProcessor>> masterEffects;
+    std::vector<EffectProcessor*> allEffects;    // in order of addition
+
+    bool voiceEffectsOnSum = false;
+    std::atomic<juce::int64> tailCountdown { -1 };    // samples left of the fade that ends tails
+    int killFadeSamples = 22050;
+    juce::AudioBuffer<float> dryBuffer { 2, 0 };
+
+    std::unique_ptr<EffectChainHandler> handler;
+};
+
+} // namespace orva

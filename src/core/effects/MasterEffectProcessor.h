@@ -1,0 +1,74 @@
+#pragma once
+
+#include "core/effects/EffectProcessor.h"
+#include "core/effects/RoutableProcessor.h"
+
+namespace orva
+{
+
+class OrvaEventBuffer;
+
+/** Processes the sum of its synthesiser once per block: the stereo pair that its routing matrix selects.
+
+    Bypassing fades between the processed and the dry signal within 100 ms. Modulation chains have one value per sample for
+    the whole block: `modChains[i].getCurrentValues()`, or the constant when that is null. */
+class MasterEffectProcessor : public EffectProcessor,
+                              public RoutableProcessor
+{
+public:
+    MasterEffectProcessor (MainController*, const juce::String& id);
+
+    /** Processes two channels in place: always the whole block. */
+    virtual void processStereo (juce::AudioBuffer<float>& stereoBuffer, int startSample, int numSamples) = 0;
+
+    /** Routes, fades and meters around `processStereo`. */
+    virtual void renderMasterBuffer (juce::AudioBuffer<float>&);
+
+    void processSubBlock (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
+
+    //==============================================================================
+    enum class SoftBypassState
+    {
+        Active = 0,
+        Pending,    ///< fading in or out
+        Bypassed
+    };
+
+    SoftBypassState getSoftBypassState() const noexcept    { return softBypassState; }
+    bool isFadingOut() const noexcept;
+
+    /** Any thread: takes effect with the next block. */
+    virtual void setSoftBypass (bool shouldBeSoftBypassed, bool useRamp);
+
+    /** Follows the bypass state: in with a fade, out at once. */
+    virtual void updateSoftBypassState();
+
+    void setBypassed (bool shouldBeBypassed, juce::NotificationType) override;
+
+    //==============================================================================
+    virtual void startMonoVoice();
+    virtual void stopMonoVoice();
+    virtual void resetMonoVoice();
+
+    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+    juce::ValueTree exportAsValueTree() const override;
+    void restoreFromValueTree (const juce::ValueTree&) override;
+    juce::Path getSymbol() const override;
+
+    void sourceChannelCountChanged() override         {}
+    void destinationChannelCountChanged() override    {}
+
+    /** Given by the effect chain that holds the effect: room for the dry signal, and the events of the block. */
+    juce::AudioBuffer<float>* dryBuffer = nullptr;
+    const OrvaEventBuffer* parentEventBuffer = nullptr;
+
+private:
+    void renderWithFade (juce::AudioBuffer<float>& stereoBuffer);
+    void updateMeters (const juce::AudioBuffer<float>&);
+
+    std::atomic<SoftBypassState> softBypassState { SoftBypassState::Active };
+    LinearRamp<float> softBypassRamp { 1.0f };    // wet gain, one step per block
+    Relaxed<int> rampLength { 0 };
+};
+
+} // namespace orva

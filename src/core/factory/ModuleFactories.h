@@ -1,0 +1,76 @@
+#pragma once
+
+#include "core/factory/FactoryType.h"
+#include "core/modulation/Modulation.h"
+
+namespace orva
+{
+
+/** A fixed list of types whose modules come from the ModuleRegistry. */
+class RegistryFactoryType : public FactoryType
+{
+public:
+    const TypeList& getAllTypes() const override    { return typeList; }
+    std::unique_ptr<Processor> createProcessor (int typeIndex, const juce::String& id) const override;
+
+protected:
+    RegistryFactoryType (const TypeList&, int numVoices, Modulation::Mode, Processor* owner);
+
+private:
+    const TypeList& typeList;
+    const int numVoices;
+    const Modulation::Mode mode;
+};
+
+class VoiceStartModulatorFactoryType : public RegistryFactoryType
+{
+public:
+    VoiceStartModulatorFactoryType (int numVoices, Modulation::Mode, Processor* owner);
+};
+
+class TimeVariantModulatorFactoryType : public RegistryFactoryType
+{
+public:
+    TimeVariantModulatorFactoryType (Modulation::Mode, Processor* owner);
+};
+
+class EnvelopeModulatorFactoryType : public RegistryFactoryType
+{
+public:
+    EnvelopeModulatorFactoryType (int numVoices, Modulation::Mode, Processor* owner);
+};
+
+class EffectProcessorChainFactoryType : public RegistryFactoryType
+{
+public:
+    EffectProcessorChainFactoryType (int numVoices, Processor* owner);
+};
+
+class ModulatorSynthChainFactoryType : public RegistryFactoryType
+{
+public:
+    ModulatorSynthChainFactoryType (int numVoices, Processor* owner);
+};
+
+/** What a modulator chain may hold: voice-start modulators, then time-variant ones, then envelopes. */
+class ModulatorChainFactoryType : public FactoryType
+{
+public:
+    ModulatorChainFactoryType (int numVoices, Modulation::Mode, Processor* owner);
+
+    const TypeList& getAllTypes() const override    { return typeList; }
+    std::unique_ptr<Processor> createProcessor (int typeIndex, const juce::String& id) const override;
+
+    /** Sub-menus "VoiceStart", "TimeVariant" and "Envelopes", numbered through. */
+    int fillTypeMenu (juce::PopupMenu&, int firstItemId) const override;
+
+    void setConstrainer (Constrainer*) override;
+
+private:
+    VoiceStartModulatorFactoryType voiceStartFactory;
+    TimeVariantModulatorFactoryType timeVariantFactory;
+    EnvelopeModulatorFactoryType envelopeFactory;
+    TypeList typeList;
+};
+
+} // namespace orva

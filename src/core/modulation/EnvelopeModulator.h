@@ -1,0 +1,90 @@
+#pragma once
+
+#include <bitset>
+#include <vector>
+#include "core/modulation/Modulator.h"
+#include "core/modulation/TimeModulation.h"
+#include "core/modulation/VoiceModulation.h"
+
+namespace orva
+{
+
+/** Keeps a running state for each voice and renders a block of values for it.
+
+    In monophonic mode all voices share one state, and overlapping notes continue it unless "Retrigger" is on. The
+    constructor of a concrete envelope ends with `createStates`. */
+class EnvelopeModulator : public Modulator,
+                          public VoiceModulation,
+                          public TimeModulation
+{
+public:
+    enum Parameters
+    {
+        Monophonic = 0,
+        Retrigger,
+        numEnvelopeParameters
+    };
+
+    EnvelopeModulator (MainController*, const juce::String& id, int numVoices, Mode);
+
+    /** False when the envelope has ended, so that its voice may end. */
+    virtual bool isPlaying (int voiceIndex) const = 0;
+
+    /** Puts the voice's state back to idle. */
+    virtual void reset (int /*voiceIndex*/)           {}
+
+    float startVoice (int) override                   { return 1.0f; }
+    void stopVoice (int) override                     {}
+
+    /** Concrete envelopes call this first. It follows the held keys in monophonic mode, and stops all voices on
+        all-notes-off. */
+    void handleOrvaEvent (const OrvaEvent&) override;
+
+    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+
+    bool isMonophonic() const noexcept                { return monophonic; }
+    bool isRetriggering() const noexcept              { return retrigger; }
+    int getNumHeldKeys() const noexcept               { return static_cast<int> (heldKeys.count()); }
+
+    float getAttribute (int index) const override;
+    float getDefaultValue (int index) const override;
+    void setInternalAttribute (int index, float value) override;
+
+    juce::ValueTree exportAsValueTree() const override;
+    void restoreFromValueTree (const juce::ValueTree&) override;
+
+    Processor* getProcessor() override                { return this; }
+    bool isCurrentVoiceLastStarted() const override   { return monophonic || currentVoice == lastStartedVoice; }
+    juce::Path getSymbol() const override;
+
+protected:
+    struct ModulatorState
+    {
+        explicit ModulatorState (int voiceIndex) noexcept : index (voiceIndex) {}
+        virtual ~ModulatorState() = default;
+
+        const int index;    // -1: shared by all voices in monophonic mode
+    };
+
+    virtual std::unique_ptr<ModulatorState> createSubclassedState (int voiceIndex) const = 0;
+    void createStates();
+
+    /** The state that a voice works on in the present mode. */
+    ModulatorState& getState (int voiceIndex) const noexcept
+    {
+        return monophonic ? *monophonicState : *states[static_cast<size_t> (voiceIndex)];
+    }
+
+    /** Monophonic mode: whether a note that starts now restarts the envelope, and whether one that ends releases it. */
+    bool restartsOnNoteOn() const noexcept            { return ! monophonic || retrigger || getNumHeldKeys() == 1; }
+    bool releasesOnNoteOff() const noexcept           { return ! monophonic || heldKeys.none(); }
+
+    std::vector<std::unique_ptr<ModulatorState>> states;
+    std::unique_ptr<ModulatorState> monophonicState;
+
+private:
+    Relaxed<bool> monophonic { false }, retrigger { true };
+    std::bitset<128> heldKeys;
+};
+
+} // namespace orva

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <memory>
+#include "base/threads/Relaxed.h"
+#include "core/modulation/PlotBuffer.h"
+
+namespace orva
+{
+
+class Processor;
+
+/** What every source of modulation has: a mode, an intensity and a direction.
+
+    A raw value v from 0 to 1 contributes, with intensity I and bipolar or not:
+    - GainMode: the factor v * I + 1 - I; the factors of a chain multiply.
+    - PitchMode: (2v - 1) * I or v * I octaves; they add up, and the chain gives the frequency ratio.
+    - PanMode: the same as an offset; they add up, and the chain gives the sum. */
+class Modulation
+{
+public:
+    enum Mode
+    {
+        GainMode = 0,
+        PitchMode,
+        PanMode
+    };
+
+    /** The most-derived class passes the mode, since this is a virtual base. */
+    explicit Modulation (Mode) noexcept;
+    virtual ~Modulation() = default;
+
+    Mode getMode() const noexcept             { return mode; }
+
+    float getIntensity() const noexcept       { return intensity; }
+    void setIntensity (float newValue) noexcept   { intensity = newValue; }
+
+    bool isBipolar() const noexcept           { return bipolar; }
+    void setBipolar (bool shouldBe) noexcept  { bipolar = shouldBe; }
+
+    virtual Processor* getProcessor() = 0;
+
+    /** Plots follow the voice that was started last. */
+    virtual bool isCurrentVoiceLastStarted() const    { return true; }
+
+    /** What a raw value does before it is combined: a factor in GainMode, else octaves or an offset. */
+    float getContribution (float rawValue) const noexcept;
+
+    /** What a chain without any modulation yields: 0 in PanMode, else 1. */
+    static constexpr float getNeutralValue (Mode m) noexcept    { return m == PanMode ? 0.0f : 1.0f; }
+    float getNeutralValue() const noexcept    { return getNeutralValue (mode); }
+
+    //==============================================================================
+    /** Message thread: the values go to this plot from now on, or to none. */
+    void setPlotter (std::shared_ptr<PlotBuffer>);
+    bool hasPlotter() const noexcept          { return plotted; }
+
+    /** Audio thread. */
+    void plot (const float* values, int numValues) noexcept;
+
+private:
+    const Mode mode;
+    Relaxed<float> intensity;
+    Relaxed<bool> bipolar, plotted { false };
+
+    juce::SpinLock plotterLock;
+    std::shared_ptr<PlotBuffer> plotter;
+
+    JUCE_DECLARE_NON_COPYABLE (Modulation)
+};
+
+} // namespace orva

@@ -1,0 +1,87 @@
+#pragma once
+
+#include <array>
+#include <vector>
+#include "core/modulation/ModulatorChain.h"
+
+namespace orva
+{
+
+/** A modulator chain with the values of the range that is being rendered.
+
+    Values are computed at the control rate, one for each 8 samples, and where the user of the chain wants one per sample,
+    they are drawn out in straight lines. Ranges start at multiples of 8 samples and are multiples of 8 long. Everything
+    but `prepareToPlay` runs on the audio thread. */
+class ModulationChainBuffer
+{
+public:
+    static constexpr int maxVoices = 256;
+
+    ModulationChainBuffer (std::unique_ptr<ModulatorChain>);
+
+    ModulatorChain& getChain() const noexcept    { return *chain; }
+
+    //==============================================================================
+    /** Voice values are drawn out to one per sample. */
+    bool expandVoiceValues = false;
+
+    /** The voices' values contain the monophonic ones. Otherwise the owner applies those to the sum of its voices. */
+    bool includeMonoValues = true;
+
+    //==============================================================================
+    void prepareToPlay (double sampleRate, int samplesPerBlock);
+    void handleEvent (const OrvaEvent&);
+
+    void startVoice (int voiceIndex);
+    void stopVoice (int voiceIndex);
+    void resetVoice (int voiceIndex);
+
+    /** For each range, before the values of its voices. */
+    void calculateMonophonicValues (int startSample, int numSamples);
+
+    /** One voice after the other: the values stay until the next call. */
+    void calculateVoiceValues (int voiceIndex, int startSample, int numSamples);
+
+    /** For owners that render once per block, whatever ranges the block was cut into: computes monophonic values and
+        those of voice 0, and keeps one value per sample for the whole block so far. */
+    void calculateBlockValues (int startSample, int numSamples);
+
+    //==============================================================================
+    /** The values just calculated, from the start of the block: one per sample after an expansion, else one for each
+        8 samples. Null when `getConstantValue` is all there is to say. */
+    const float* getCurrentValues() const noexcept    { return currentValues; }
+    float getConstantValue() const noexcept           { return constantValue; }
+
+    /** For voices without expansion: the value at a sample of the range. */
+    float getValueAt (int sample) const noexcept
+    {
+        return currentValues != nullptr ? currentValues[sample / TimeModulation::samplesPerValue] : constantValue;
+    }
+
+    /** Fills the range with one value per sample and returns them, to be changed in place. */
+    float* fillCurrentValues (int startSample, int numSamples, float value) noexcept;
+
+    /** As above with the values that are there; the caller may go on changing them. */
+    float* getWritableValues() noexcept               { return currentValues != nullptr ? audioValues.data() : nullptr; }
+
+    /** One value per sample of the monophonic modulation, from the start of the block. Null when there is none. */
+    const float* expandMonophonicValues (int startSample, int numSamples) noexcept;
+
+private:
+    bool expandToAudioRate (const float* values, int startSample, int numSamples, float& lastValue) noexcept;
+    void combine (const float* source, float* destination, int startValue, int numValues) const noexcept;
+    void showVoiceValue (int voiceIndex, int startValue, int numValues) noexcept;
+
+    std::unique_ptr<ModulatorChain> chain;
+    std::vector<float> monoValues, voiceValues, scratchValues;    // control rate
+    std::vector<float> audioValues;                               // one per sample
+
+    const float* currentValues = nullptr;
+    float constantValue = 1.0f;
+
+    std::array<float, maxVoices> voiceConstantValues, voiceStartValues;
+    float lastMonoValue;
+    bool blockIsConstant = true;
+};
+
+} // namespace orva

@@ -1,0 +1,129 @@
+#pragma once
+
+#include "core/modulation/EnvelopeModulator.h"
+#include "core/modulation/TimeVariantModulator.h"
+#include "core/modulation/VoiceStartModulator.h"
+#include "core/tree/ChainHandler.h"
+
+namespace orva
+{
+
+/** Holds the modulators that shape one thing (the gain, the pitch, a parameter), and combines what they say when a voice
+    starts. Their blocks of values are rendered by the owner's ModulationChainBuffer.
+
+    The audio thread walks short lists of the active modulators. A bypass that is switched while the chain is rendered
+    takes effect at the next `beginBlock`. */
+class ModulatorChain : public Chain,
+                       public EnvelopeModulator
+{
+public:
+    class ModulatorChainHandler;
+
+    /** The parent owns the chain. */
+    ModulatorChain (MainController*, const juce::String& id, int numVoices, Mode, Processor* parent);
+    ~ModulatorChain() override;
+
+    //==============================================================================
+    /** The running modulators of one kind. What doesn't fit stays in the chain without running. */
+    template <class Type, int capacity>
+    class ActiveList
+    {
+    public:
+        void add (Type* m) noexcept
+        {
+            if (count < capacity)
+                entries[static_cast<size_t> (count++)] = m;
+        }
+
+        void clear() noexcept                   { count = 0; }
+        bool isEmpty() const noexcept           { return count == 0; }
+        int size() const noexcept               { return count; }
+        Type* const* begin() const noexcept     { return entries.data(); }
+        Type* const* end() const noexcept       { return entries.data() + count; }
+
+    private:
+        std::array<Type*, static_cast<size_t> (capacity)> entries {};
+        int count = 0;
+    };
+
+    struct ActiveModulators
+    {
+        ActiveList<VoiceStartModulator, 15> voiceStart;
+        ActiveList<TimeVariantModulator, 15> timeVariant;
+        ActiveList<EnvelopeModulator, 15> polyEnvelopes, monoEnvelopes;
+        ActiveList<Modulator, 47> all;
+    };
+
+    const ActiveModulators& getActive() const noexcept    { return active; }
+
+    /** All of these are false for a bypassed chain. */
+    bool hasVoiceStart() const noexcept         { return ! isBypassed() && ! active.voiceStart.isEmpty(); }
+    bool hasPolyEnvelopes() const noexcept      { return ! isBypassed() && ! active.polyEnvelopes.isEmpty(); }
+    bool hasMonoEnvelopes() const noexcept      { return ! isBypassed() && ! active.monoEnvelopes.isEmpty(); }
+    bool hasTimeVariants() const noexcept       { return ! isBypassed() && ! active.timeVariant.isEmpty(); }
+    bool hasMonophonicValues() const noexcept   { return hasTimeVariants() || hasMonoEnvelopes(); }
+    bool hasActive() const noexcept             { return ! isBypassed() && ! active.all.isEmpty(); }
+
+    //==============================================================================
+    /** Audio thread, before the first event of a block. */
+    void beginBlock() noexcept;
+
+    /** What the voice-start modulators say together about a voice. */
+    float getConstantVoiceValue (int voiceIndex) const noexcept;
+
+    /** Starts the voice in all modulators and returns its first value without the monophonic envelopes' share, which is
+        then in `monophonicStartValue`. */
+    float startVoice (int voiceIndex) override;
+    void stopVoice (int voiceIndex) override;
+    void allNotesOff() override;
+    void reset (int voiceIndex) override;
+    void handleOrvaEvent (const OrvaEvent&) override;
+
+    /** With polyphonic envelopes: while all of them play. */
+    bool isPlaying (int voiceIndex) const override;
+
+    void calculateBlock (int, int) override     {}
+    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+
+    float monophonicStartValue = 1.0f;
+
+    /** Set on chains that take voice-start modulators only: no blocks are computed for them. */
+    bool voiceStartOnly = false;
+
+    //==============================================================================
+    Processor* getParentProcessor() override                { return parent; }
+    const Processor* getParentProcessor() const override    { return parent; }
+    Chain::Handler* getHandler() override;
+    const Chain::Handler* getHandler() const override;
+    void setFactoryType (std::unique_ptr<FactoryType>) override;
+    FactoryType* getFactoryType() const override            { return factoryType.get(); }
+
+    /** How displays write a value of this chain, as percent unless the owner says otherwise. */
+    std::function<juce::String (float)> valueToTextConverter;
+
+    juce::Identifier getType() const override       { return "ModulatorChain"; }
+    juce::String getName() const override           { return "Modulator Chain"; }
+    juce::String getDescription() const override    { return "chain"; }
+    juce::Colour getColour() const override;
+
+    float getAttribute (int) const override         { return -1.0f; }
+    void setInternalAttribute (int, float) override {}
+
+    Processor* getChildProcessor (int index) override;
+    const Processor* getChildProcessor (int index) const override;
+    int getNumChildProcessors() const override      { return static_cast<int> (modulators.size()); }
+
+private:
+    std::unique_ptr<ModulatorState> createSubclassedState (int) const override    { return nullptr; }
+    void refreshActiveModulators() noexcept;
+
+    Processor* const parent;
+    std::unique_ptr<FactoryType> factoryType;
+    std::vector<std::unique_ptr<Modulator>> modulators;
+    ActiveModulators active;
+    std::atomic<bool> activeListsAreOld { false };
+    std::bitset<256> activeVoices;
+    std::unique_ptr<ModulatorChainHandler> handler;
+};
+
+} // namespace orva

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "core/modulation/Modulator.h"
+#include "core/modulation/TimeModulation.h"
+
+namespace orva
+{
+
+/** Produces one control signal that all voices of its synthesiser share. */
+class TimeVariantModulator : public Modulator,
+                             public TimeModulation
+{
+public:
+    TimeVariantModulator (MainController*, const juce::String& id, Mode);
+
+    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+
+    juce::ValueTree exportAsValueTree() const override;
+    void restoreFromValueTree (const juce::ValueTree&) override;
+
+    Processor* getProcessor() override    { return this; }
+    juce::Path getSymbol() const override;
+
+    /** First value of the range computed last, as it arrives in the chain. For displays. */
+    Relaxed<float> blockValue;
+};
+
+} // namespace orva

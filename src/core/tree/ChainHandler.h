@@ -1,0 +1,93 @@
+#pragma once
+
+#include "core/tree/Chain.h"
+
+namespace orva
+{
+
+/** The only way to change the children of a chain.
+
+    Children come and go on any thread but the audio thread. While the chain is rendered, the list itself changes under
+    the controller's iterator lock and audio lock; modules are prepared, listeners told and modules deleted outside
+    them. The owner of a live chain lets the sounding voices fade first (KillStateHandler::deferToThread).
+
+    A concrete handler keeps the list and says in its hooks what is special about its chain. */
+class Chain::Handler
+{
+public:
+    explicit Handler (Processor& chainProcessor) : chain (chainProcessor) {}
+    virtual ~Handler() = default;
+
+    /** Puts the module before the sibling, or at the end when there is none or it isn't in the chain. */
+    void add (std::unique_ptr<Processor> newProcessor, Processor* siblingToInsertBefore);
+
+    /** Takes a module out and returns it; whoever drops the result deletes the module. None when it isn't in the chain. */
+    std::unique_ptr<Processor> remove (Processor* processorToRemove);
+
+    /** Empties the chain; the controller deletes the modules later, where that is safe. */
+    void clear();
+
+    /** As `clear`, but tells of each removed module. With a module to take off the tree, that one counts as not rendered
+        from the start. Every chain's destructor calls this with its own module. */
+    void clearAsync (Processor* processorToTakeOffTree);
+
+    virtual Processor* getProcessor (int index) = 0;
+    const Processor* getProcessor (int index) const    { return const_cast<Handler*> (this)->getProcessor (index); }
+    virtual int getNumProcessors() const = 0;
+
+    /** Only effect chains have an order to change. */
+    virtual void moveProcessor (Processor*, int /*delta*/) {}
+
+    //==============================================================================
+    class Listener
+    {
+    public:
+        enum EventType
+        {
+            Added = 0,       ///< after the module is in the list
+            Removed,         ///< before anything changes
+            BypassChanged,   ///< of a modulator
+            Cleared          ///< before anything changes, without a module
+        };
+
+        Listener()             { juce::WeakReference<Listener> createMaster (this); }
+        virtual ~Listener()    = default;
+
+        /** On the thread that changes the chain. */
+        virtual void processorChanged (EventType, Processor*) = 0;
+
+    private:
+        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+    };
+
+    void addListener (Listener* l)                { listeners.add (l); }
+    void removeListener (Listener* l)             { listeners.remove (l); }
+
+    /** These are told when a change of a modulator chain is complete, removals included (without the module). */
+    void addPostChangeListener (Listener* l)      { postChangeListeners.add (l); }
+    void removePostChangeListener (Listener* l)   { postChangeListeners.remove (l); }
+
+protected:
+    /** Gives a new module what the chain passes on to its children. It isn't in the list yet, and no lock is held. */
+    virtual void prepareChild (Processor&) {}
+
+    /** Under the locks: lists the module before the sibling, or at the end. Only pointers move here. */
+    virtual void insertChild (std::unique_ptr<Processor>, Processor* sibling) = 0;
+
+    /** Under the locks: takes the module out of the list. None when it isn't there. */
+    virtual std::unique_ptr<Processor> takeChild (Processor&) = 0;
+
+    /** After the locks are released, before the listeners are told. */
+    virtual void childAdded (Processor&) {}
+
+    using ListenerList = WeakListenerList<Listener>;
+    static void notify (ListenerList&, Listener::EventType, Processor*);
+
+    Processor& chain;
+    ListenerList listeners, postChangeListeners;
+
+private:
+    JUCE_DECLARE_NON_COPYABLE (Handler)
+};
+
+} // namespace orva
