@@ -9,7 +9,7 @@
 namespace orva
 {
 
-class ModulatorSynth;
+class OrvaEventBuffer;
 
 /** Holds the effects of a synthesiser and runs them: voice effects inside each voice, then monophonic effects, then the
     master effects in series on the sum.
@@ -19,7 +19,8 @@ class EffectProcessorChain : public Processor,
                              public Chain
 {
 public:
-    EffectProcessorChain (ModulatorSynth& owner, const juce::String& id, int numVoices);
+    /** The synthesiser that owns the chain, with its routing and the events of its block. */
+    EffectProcessorChain (Processor& owner, RoutableProcessor& ownerRouting, const OrvaEventBuffer&, const juce::String& id, int numVoices);
     ~EffectProcessorChain() override;
 
     //==============================================================================
@@ -56,8 +57,8 @@ public:
 
     class EffectChainHandler;
 
-    Processor* getParentProcessor() override;
-    const Processor* getParentProcessor() const override;
+    Processor* getParentProcessor() override                { return &owner; }
+    const Processor* getParentProcessor() const override    { return &owner; }
     Chain::Handler* getHandler() override;
     const Chain::Handler* getHandler() const override;
     void setFactoryType (std::unique_ptr<FactoryType>) override;
@@ -78,7 +79,9 @@ public:
     int getNumChildProcessors() const override;
 
 private:
-    ModulatorSynth& owner;
+    Processor& owner;
+    RoutableProcessor& ownerRouting;
+    const OrvaEventBuffer& eventBuffer;
     std::unique_ptr<FactoryType> factoryType;
 
     std::vector<std::unique_ptr<VoiceEffectProcessor>> voiceEffects;
