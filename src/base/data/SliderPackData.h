@@ -1,0 +1,91 @@
+#pragma once
+
+#include "base/notices/SafeChangeBroadcaster.h"
+#include "base/threads/ReadWriteSpinLock.h"
+
+namespace orva
+{
+
+/** A list of values with one range, step and default value, shown as a row of sliders.
+
+    Any thread may read and set values, the audio thread included: both take a spin lock for a moment and allocate
+    nothing. Changing the number of sliders is for the other threads. Values are neither limited to the range nor snapped to the step: both configure
+    the widget alone.
+*/
+class SliderPackData : public SafeChangeBroadcaster
+{
+public:
+    explicit SliderPackData (juce::UndoManager* = nullptr, PooledUIUpdater* = nullptr);
+    ~SliderPackData() override;
+
+    int getNumSliders() const;
+
+    /** Keeps the first values, gives new ones the default value, and tells the listeners later. */
+    void setNumSliders (int numSliders);
+
+    /** 0 for an index outside the list. */
+    float getValue (int index) const;
+
+    /** Does nothing for an index outside the list. Only juce::sendNotification tells the listeners. */
+    void setValue (int index, float value, juce::NotificationType, bool useUndoManager = false);
+
+    void setRange (double newMinimum, double newMaximum, double newStepSize);
+    double getMinimum() const noexcept          { return minimum; }
+    double getMaximum() const noexcept          { return maximum; }
+    double getStepSize() const noexcept         { return stepSize; }
+
+    void setDefaultValue (float value) noexcept { defaultValue = value; }
+    float getDefaultValue() const noexcept      { return defaultValue; }
+
+    /** The slider that is in use now, for the widget to show; -1 for none. Safe on the audio thread. */
+    void setDisplayedIndex (int index);
+    int getDisplayedIndex() const noexcept      { return displayedIndex.load (std::memory_order_acquire); }
+
+    /** Whether the widget flashes the displayed slider, and shows the value of the one that is dragged. */
+    void setFlashActive (bool shouldFlash) noexcept            { flashActive = shouldFlash; }
+    bool isFlashActive() const noexcept                        { return flashActive; }
+    void setShowValueOverlay (bool shouldShowValue) noexcept   { showValueOverlay = shouldShowValue; }
+    bool isValueOverlayShown() const noexcept                  { return showValueOverlay; }
+
+    juce::UndoManager* getUndoManager() const noexcept         { return undoManager; }
+
+    /** The text form of presets. An empty text, or one that can't be read, changes nothing. Nobody is told. */
+    juce::String toBase64() const;
+    void fromBase64 (const juce::String&);
+
+    //==============================================================================
+    class SliderPackAction : public juce::UndoableAction
+    {
+    public:
+        SliderPackAction (SliderPackData*, int index, float oldValue, float newValue, juce::NotificationType);
+
+        bool perform() override;
+        bool undo() override;
+
+    private:
+        bool apply (float value);
+
+        juce::WeakReference<SliderPackData> data;
+        const int index;
+        const float oldValue, newValue;
+        const juce::NotificationType notification;
+    };
+
+private:
+    using Values = std::vector<float>;
+
+    void replaceValues (Values);
+
+    juce::UndoManager* const undoManager;
+    std::atomic<bool> flashActive { true }, showValueOverlay { true };
+    std::atomic<int> displayedIndex { -1 };
+    std::atomic<double> minimum { 0.0 }, maximum { 1.0 }, stepSize { 0.01 };
+    std::atomic<float> defaultValue { 1.0f };
+
+    mutable ReadWriteSpinLock lock;
+    Values values;
+
+    JUCE_DECLARE_WEAK_REFERENCEABLE (SliderPackData)
+};
+
+} // namespace orva

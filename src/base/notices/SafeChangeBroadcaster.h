@@ -1,0 +1,70 @@
+#pragma once
+
+#include "base/notices/PooledUIUpdater.h"
+
+namespace orva
+{
+
+class SafeChangeBroadcaster;
+
+/** Hears of changes on the message thread. It may die without removing itself from its broadcasters. */
+class SafeChangeListener : public PooledUIUpdater::Listener
+{
+public:
+    SafeChangeListener() { masterReference.getSharedPointer (this); }
+    ~SafeChangeListener() override { masterReference.clear(); }
+
+    void handlePooledMessage (PooledUIUpdater::Broadcaster*) override;
+
+    virtual void changeListenerCallback (SafeChangeBroadcaster*) = 0;
+
+private:
+    JUCE_DECLARE_WEAK_REFERENCEABLE (SafeChangeListener)
+};
+
+//==============================================================================
+/** Announces changes from any thread; its listeners are always called on the message thread, or on a thread that holds
+    the message lock.
+
+    On the audio thread use `sendPooledChangeMessage` alone: the other messages go through the system's message queue.
+*/
+class SafeChangeBroadcaster : public PooledUIUpdater::Broadcaster
+{
+public:
+    explicit SafeChangeBroadcaster (const juce::String& name = {});
+    ~SafeChangeBroadcaster() override;
+
+    const juce::String& getBroadcasterName() const noexcept { return name; }
+
+    /** Adds it for both kinds of message. Removing null removes the listeners that are gone. */
+    void addChangeListener (SafeChangeListener*);
+    void removeChangeListener (SafeChangeListener*);
+
+    /** Also cancels a message under way. Pooled messages still reach their listeners. */
+    void removeAllChangeListeners();
+
+    /** Calls the listeners later, once for all messages until then. */
+    void sendChangeMessage() { dispatcher.triggerAsyncUpdate(); }
+
+    /** Calls the listeners before it returns, or later when this isn't the message thread. Other threads that add or
+        remove listeners wait meanwhile. */
+    void sendSynchronousChangeMessage();
+
+private:
+    struct AsyncBroadcaster : juce::AsyncUpdater
+    {
+        explicit AsyncBroadcaster (SafeChangeBroadcaster& o) : owner (o) {}
+        ~AsyncBroadcaster() override { cancelPendingUpdate(); }
+        void handleAsyncUpdate() override { owner.sendSynchronousChangeMessage(); }
+
+        SafeChangeBroadcaster& owner;
+    };
+
+    const juce::String name;
+    AsyncBroadcaster dispatcher;
+    WeakListenerList<SafeChangeListener> listeners;
+
+    JUCE_DECLARE_WEAK_REFERENCEABLE (SafeChangeBroadcaster)
+};
+
+} // namespace orva
