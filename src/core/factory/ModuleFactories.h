@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include "core/factory/FactoryType.h"
 #include "core/modulation/Modulation.h"
 
@@ -67,9 +68,13 @@ public:
     void setConstrainer (Constrainer*) override;
 
 private:
-    VoiceStartModulatorFactoryType voiceStartFactory;
-    TimeVariantModulatorFactoryType timeVariantFactory;
-    EnvelopeModulatorFactoryType envelopeFactory;
+    struct Group
+    {
+        juce::String menuName;
+        std::unique_ptr<FactoryType> factory;
+    };
+
+    std::array<Group, 3> groups;
     TypeList typeList;
 };
 

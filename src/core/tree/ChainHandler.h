@@ -87,6 +87,9 @@ protected:
     ListenerList listeners, postChangeListeners;
 
 private:
+    std::unique_ptr<Processor> detach (Processor& child);
+    void deleteLater (std::unique_ptr<Processor>);
+
     JUCE_DECLARE_NON_COPYABLE (Handler)
 };
 

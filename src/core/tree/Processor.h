@@ -111,9 +111,9 @@ public:
     /** For this module and all below. The caller holds the iterator lock and the audio lock when the tree is live. */
     void setFlagRecursive (bool inTree);
 
-    /** True once the module has left the tree for good and only waits to be deleted. */
+    /** True once the module has left the tree for good and only waits to be deleted. Setting it reaches all modules below. */
     bool isPendingDelete() const noexcept            { return pendingDelete; }
-    void markForDeletion();
+    void setPendingDelete (bool isPending);
 
     //==============================================================================
     /** Told on the thread that changes the bypass state. */
@@ -186,8 +186,43 @@ public:
     /** What a modulator's display shows of its input, where it has one. */
     Relaxed<float> displayInputValue;
 
+    //==============================================================================
+    // Questions about the tree, answered from the snapshot of an Iterator (ProcessorIterator.h). Never while rendering.
+
     template <class ModuleType>
     class Iterator;
+
+    /** The first module below the root, itself included, with exactly this id; or none. */
+    static Processor* findProcessorWithId (Processor* root, const juce::String& id);
+
+    /** The module that holds this one, or the synthesiser that it belongs to. None for the controller's root chain. */
+    static Processor* findParentProcessor (Processor*, bool getParentSynth);
+
+    /** The modulators that the first global modulator container offers. */
+    static juce::Array<juce::WeakReference<Processor>> getGlobalModulators (Processor* root);
+
+    /** The name under which a parameter is offered for MIDI learn. */
+    static juce::String getAutomationParameterName (Processor*, int index);
+
+    /** What a script's control may connect to: modules by id (" " for none), and the parameters of one. */
+    static juce::StringArray getConnectableProcessorIds (Processor* asking);
+    static juce::StringArray getConnectableParameterIds (Processor*);
+
+    enum SpecialParameter
+    {
+        Intensity = -2,
+        Bypass = -3,
+        Enabled = -4
+    };
+
+    /** The attribute index of a connectable parameter, a SpecialParameter, or -1. */
+    static int getConnectableParameterIndex (Processor*, const juce::Identifier& parameterId);
+
+    /** The state as text, of the module or only of its script's controls. */
+    static juce::String exportStateAsBase64 (Processor*, bool copyToClipboard, bool exportContentOnly);
+
+    /** Keeps the module's id. A text that can't be read changes nothing. */
+    static void restoreStateFromBase64 (Processor*, const juce::String& state, bool restoreContentOnly);
 
 protected:
     /** For the value tree's number properties: writes an attribute under a name, and reads it back, with a default for a
@@ -203,8 +238,8 @@ protected:
 private:
     struct Name;
 
-    void restoreChildren (const juce::ValueTree& childTrees);
     bool refillChain (Chain&, const juce::ValueTree& childTrees);
+    void deliverRebuildMessage (bool forceUpdate);
 
     std::atomic<Name*> name { nullptr };
     Relaxed<double> sampleRate { -1.0 };
