@@ -18,7 +18,7 @@ namespace orva::test
 class RealtimeGuard
 {
 public:
-    explicit RealtimeGuard (const char* nameOfStretch) : name (nameOfStretch) {}
+    explicit RealtimeGuard (std::string nameOfStretch) : name (std::move (nameOfStretch)) {}
 
     ~RealtimeGuard()
     {
@@ -29,7 +29,7 @@ public:
     }
 
 private:
-    const char* name;
+    std::string name;
     RealtimeWatch watch;
 };
 

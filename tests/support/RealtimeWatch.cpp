@@ -1,7 +1,9 @@
 #include "tests/support/RealtimeWatch.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <dlfcn.h>
 #include <execinfo.h>
 #include <pthread.h>
@@ -21,28 +23,36 @@ thread_local RealtimeWatch* currentWatch = nullptr;
 /** The first backtrace loads a library, which allocates. */
 [[maybe_unused]] const int preparedBacktrace = [] { void* frame[1]; return backtrace (frame, 1); }();
 
-std::string sourceLineOf (void* address)
+/** The source lines of return addresses, one a line. */
+std::string sourceLines (void* const* addresses, int number)
 {
-    Dl_info info {};
+    std::string command, lines;
+    const char* lastModule = "";
 
-    if (dladdr (address, &info) == 0 || info.dli_fname == nullptr)
-        return "?";
-
-    char command[1024];
-    const auto offset = static_cast<char*> (address) - static_cast<char*> (info.dli_fbase) - 1;
-    std::snprintf (command, sizeof (command), "addr2line -Cfpe '%s' 0x%lx 2>/dev/null", info.dli_fname, static_cast<unsigned long> (offset));
-
-    std::string line;
-
-    if (auto* pipe = popen (command, "r"))
+    for (int i = 0; i < number; ++i)
     {
-        for (int c; (c = std::fgetc (pipe)) != EOF && c != '\n';)
-            line += static_cast<char> (c);
+        Dl_info info {};
 
-        pclose (pipe);
+        if (dladdr (addresses[i], &info) == 0 || info.dli_fname == nullptr)
+            continue;
+
+        if (std::strcmp (std::exchange (lastModule, info.dli_fname), info.dli_fname) != 0)
+            command += std::string ("\naddr2line -Cfpe '") + info.dli_fname + "'";
+
+        char offset[32];
+        std::snprintf (offset, sizeof (offset), " 0x%tx", static_cast<char*> (addresses[i]) - static_cast<char*> (info.dli_fbase) - 1);
+        command += offset;
     }
 
-    return line.empty() ? info.dli_fname : line;
+    if (auto* output = popen (command.c_str(), "r"))
+    {
+        for (int c; (c = std::fgetc (output)) != EOF;)
+            lines += static_cast<char> (c);
+
+        pclose (output);
+    }
+
+    return lines;
 }
 }
 
@@ -80,12 +90,8 @@ void RealtimeWatch::report (const char* what) noexcept
 
 std::string RealtimeWatch::describeFirst() const
 {
-    std::string text = firstKind;
-
-    for (int i = 2; i < numFrames; ++i)     // without report() and the hook
-        text += "\n    " + sourceLineOf (frames[i]);
-
-    return text;
+    constexpr int ours = 2;     // report() and the hook
+    return std::string (firstKind) + " in\n" + sourceLines (frames + ours, std::max (0, numFrames - ours));
 }
 
 } // namespace orva::test

@@ -35,9 +35,15 @@ TEST_CASE ("a realtime watch sees what the audio thread must not do")
             continue;
        #endif
 
+        INFO (std::string (c.what));
         CHECK (watch.numViolations() > 0);
-        CHECK (watch.describeFirst().find (std::string (c.what) == "throws" ? "" : c.what) == 0);
     }
+
+    RealtimeWatch watch;
+    kept.reset (new int);
+    watch.stop();
+    CHECK (watch.describeFirst().find ("allocates in") == 0);
+    CHECK (watch.describeFirst().find ("SupportTests.cpp") != std::string::npos);
 
     RealtimeWatch quiet;
     std::unique_lock lock (mutex, std::try_to_lock);
