@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/notices/SafeChangeBroadcaster.h"
-#include "base/threads/ReadWriteSpinLock.h"
+#include "base/threads/SpinReadWriteLock.h"
 
 namespace orva
 {
@@ -74,15 +74,13 @@ public:
 private:
     using Values = std::vector<float>;
 
-    void replaceValues (Values);
-
     juce::UndoManager* const undoManager;
     std::atomic<bool> flashActive { true }, showValueOverlay { true };
     std::atomic<int> displayedIndex { -1 };
     std::atomic<double> minimum { 0.0 }, maximum { 1.0 }, stepSize { 0.01 };
     std::atomic<float> defaultValue { 1.0f };
 
-    mutable ReadWriteSpinLock lock;
+    mutable SpinReadWriteLock lock;
     Values values;
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (SliderPackData)
