@@ -44,12 +44,13 @@ private:
     bool passName()
     {
         const auto* terminator = static_cast<const uint8_t*> (std::memchr (next, 0, (size_t) getNumLeft()));
+        return terminator != nullptr && terminator != next && passText (terminator - next) && skip (1);
+    }
 
-        if (terminator == nullptr || terminator == next)
-            return false;
-
-        next = terminator + 1;
-        return true;
+    /** A character that is cut off would lead JUCE's strings past their end. */
+    bool passText (int64_t numBytes)
+    {
+        return juce::CharPointer_UTF8::isValidString (reinterpret_cast<const char*> (next), (int) numBytes) && skip (numBytes);
     }
 
     /** JUCE's compressed integer: a byte with the number of bytes that follow, its highest bit for negative numbers. */
@@ -106,7 +107,8 @@ private:
             case int64Marker:
             case doubleMarker:  next += 8; break;
             case arrayMarker:   return passMany (smallestValue, [this, depth] { return passValue (depth + 1); }) && next == valueEnd;
-            default:            next = valueEnd; break; // texts, binary data and unknown types are skipped by their size
+            case stringMarker:  return passText (valueEnd - next);
+            default:            next = valueEnd; break; // binary data and unknown types are skipped by their size
         }
 
         return next == valueEnd;
@@ -258,10 +260,14 @@ bool decodeBase64 (juce::StringRef text, juce::MemoryBlock& result)
 
 juce::ValueTree readValueTree (const void* data, size_t numBytes)
 {
-    if (numBytes == 0 || ! ValueTreeCheck (data, numBytes).passTree())
+    if (numBytes == 0)
         return {};
 
-    return juce::ValueTree::readFromData (data, numBytes);
+    // A plain text is a tree of that type, without anything in it.
+    const auto isPlainText = std::memchr (data, 0, numBytes) == nullptr
+                          && juce::CharPointer_UTF8::isValidString (static_cast<const char*> (data), (int) numBytes);
+
+    return isPlainText || ValueTreeCheck (data, numBytes).passTree() ? juce::ValueTree::readFromData (data, numBytes) : juce::ValueTree();
 }
 
 juce::ValueTree readCompressedValueTree (const void* data, size_t numBytes)

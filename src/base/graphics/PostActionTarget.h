@@ -1,0 +1,44 @@
+#pragma once
+
+#include "base/graphics/ImageFilters.h"
+
+namespace orva::DrawActions
+{
+
+/** What one post-draw action of a layer keeps from pass to pass. */
+struct WorkBuffer
+{
+    juce::Image mask;
+    ImageFilters::Scratch blurScratch;
+};
+
+/** What post-draw actions work on in one pass: the pixels of their layer, and work buffers handed out in order. */
+class PostActionTarget
+{
+public:
+    PostActionTarget (juce::OwnedArray<WorkBuffer>& buffersOfLayer, juce::Image::BitmapData& pixelsOfLayer)
+        : workBuffers (buffersOfLayer), bitmap (pixelsOfLayer)
+    {
+    }
+
+    /** The layer makes one for each of its actions; if they are too few, the last one is shared. */
+    WorkBuffer* getNextWorkBuffer()
+    {
+        if (cursor < workBuffers.size())
+            return workBuffers.getUnchecked (cursor++);
+
+        return workBuffers.isEmpty() ? workBuffers.add (new WorkBuffer()) : workBuffers.getLast();
+    }
+
+    void addNoise (float amount)  { ImageFilters::applyNoise (bitmap, amount); }
+    void boxBlur (int size)       { ImageFilters::applyBoxBlur (bitmap, size, getNextWorkBuffer()->blurScratch); }
+
+    juce::Image::BitmapData& getBitmap() noexcept { return bitmap; }
+
+private:
+    juce::OwnedArray<WorkBuffer>& workBuffers;
+    juce::Image::BitmapData& bitmap;
+    int cursor = 0;
+};
+
+} // namespace orva::DrawActions

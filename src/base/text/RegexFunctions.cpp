@@ -1,0 +1,120 @@
+#include "base/text/RegexFunctions.h"
+
+#include <regex>
+
+namespace orva
+{
+
+namespace
+{
+/** The standard library's usual way of matching needs stack for every character, and ends the process on long texts. Its
+    polynomial way doesn't, but knows no back-references. */
+class Expression
+{
+public:
+    explicit Expression (const juce::String& source)
+    {
+        const auto text = source.toStdString();
+
+        if (text.size() > maxRecursiveLength)
+            return;
+
+        isValid = compile (text, std::regex::ECMAScript | std::regex_constants::__polynomial);
+
+        if (! isValid)
+            isValid = needsRecursion = compile (text, std::regex::ECMAScript);
+    }
+
+    bool canMatch (const std::string& text) const noexcept
+    {
+        return isValid && ! (needsRecursion && text.size() > maxRecursiveLength);
+    }
+
+    std::regex regex;
+
+private:
+    static constexpr size_t maxRecursiveLength = 10000;
+
+    bool compile (const std::string& text, std::regex::flag_type flags)
+    {
+        try
+        {
+            regex.assign (text, flags);
+            return true;
+        }
+        catch (const std::regex_error&)
+        {
+            return false;
+        }
+    }
+
+    bool isValid = false, needsRecursion = false;
+};
+
+template <typename Match>
+juce::StringArray getGroups (const Match& match)
+{
+    juce::StringArray groups;
+
+    for (auto& group : match)
+        groups.add (juce::String (juce::CharPointer_UTF8 (group.str().c_str())));
+
+    return groups;
+}
+
+/** Calls function (match) for one match after the other until it returns false. */
+template <typename Function>
+void forEachMatch (const juce::String& expression, const juce::String& text, Function&& function)
+{
+    const Expression compiled (expression);
+    const auto bytes = text.toStdString();
+
+    if (! compiled.canMatch (bytes))
+        return;
+
+    try
+    {
+        for (std::sregex_iterator match (bytes.begin(), bytes.end(), compiled.regex), end; match != end; ++match)
+            if (! function (*match))
+                return;
+    }
+    catch (const std::regex_error&) // too complex
+    {
+    }
+}
+} // namespace
+
+juce::StringArray RegexFunctions::findAllMatches (const juce::String& expression, const juce::String& text, int group)
+{
+    juce::StringArray found;
+
+    forEachMatch (expression, text, [&] (const std::smatch& match)
+    {
+        if (group < (int) match.size())
+            found.add (getGroups (match)[group]);
+
+        return true;
+    });
+
+    return found;
+}
+
+juce::StringArray RegexFunctions::getFirstMatch (const juce::String& expression, const juce::String& text)
+{
+    juce::StringArray groups;
+
+    forEachMatch (expression, text, [&] (const std::smatch& match)
+    {
+        groups = getGroups (match);
+        return false;
+    });
+
+    return groups;
+}
+
+bool RegexFunctions::matchesWildcard (const juce::String& expression, const juce::String& text)
+{
+    return ! getFirstMatch (expression, text).isEmpty();
+}
+
+} // namespace orva

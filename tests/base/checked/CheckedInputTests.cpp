@@ -1,0 +1,180 @@
+#include "base/checked/CheckedInput.h"
+#include "base/trees/ValueTreeConversion.h"
+#include "tests/support/RandomTest.h"
+
+#include <doctest/doctest.h>
+#include <sys/resource.h>
+
+using namespace orva;
+using juce::MemoryBlock;
+using juce::ValueTree;
+using juce::var;
+
+namespace
+{
+#if defined (__SANITIZE_ADDRESS__) || defined (__SANITIZE_THREAD__)
+constexpr bool canLimitMemory = false;
+#else
+constexpr bool canLimitMemory = true;
+#endif
+
+/** Within its scope this process gets no more than 100 MB beyond what it has: whoever asks for more throws. */
+struct MemoryLimit
+{
+    MemoryLimit()
+    {
+        getrlimit (RLIMIT_AS, &before);
+
+        if (! canLimitMemory)
+            return;
+
+        const auto numPages = juce::File ("/proc/self/statm").loadFileAsString().upToFirstOccurrenceOf (" ", false, false).getLargeIntValue();
+        auto limited = before;
+        limited.rlim_cur = (rlim_t) (numPages * 4096 + 100'000'000);
+        setrlimit (RLIMIT_AS, &limited);
+    }
+
+    ~MemoryLimit() { setrlimit (RLIMIT_AS, &before); }
+
+    rlimit before {};
+};
+
+ValueTree makeTree()
+{
+    ValueTree tree ("Processor");
+    tree.setProperty ("ID", "Sine", nullptr);
+    tree.setProperty ("Gain", 0.5, nullptr);
+    tree.setProperty ("Bypassed", true, nullptr);
+    tree.setProperty ("Time", (juce::int64) 1 << 40, nullptr);
+    tree.setProperty ("Data", MemoryBlock (20, true), nullptr);
+    tree.setProperty ("List", juce::Array<var> { 1, "two", juce::Array<var> { 3.0 } }, nullptr);
+    tree.appendChild (ValueTree ("ChildProcessors", {}, { ValueTree ("Processor", { { "ID", 5 } }) }), nullptr);
+    return tree;
+}
+
+MemoryBlock toBytes (const ValueTree& tree)
+{
+    juce::MemoryOutputStream stream;
+    tree.writeToStream (stream);
+    return stream.getMemoryBlock();
+}
+
+template <typename... Bytes>
+MemoryBlock bytes (Bytes... values)
+{
+    const uint8_t data[] { (uint8_t) values... };
+    return { data, sizeof (data) };
+}
+} // namespace
+
+TEST_CASE ("checked readers read what is sound")
+{
+    const auto tree = makeTree();
+    CHECK (checked::readValueTree (toBytes (tree)).isEquivalentTo (tree));
+    CHECK (readCompressedValueTree (compressValueTree (tree)).isEquivalentTo (tree));
+
+    for (int size : { 0, 1, 2, 3, 4, 255 })
+    {
+        MemoryBlock source ((size_t) size), decoded;
+        juce::Random (size).fillBitsRandomly (source.getData(), source.getSize());
+        CHECK (checked::decodeBase64 (source.toBase64Encoding(), decoded));
+        CHECK (decoded == source);
+    }
+
+    const auto xml = checked::parseXml ("<?xml version=\"1.0\"?><!-- <a><a> --><A b=\"1>0\"><B/><B c='/'></B><![CDATA[<x>]]></A>");
+    REQUIRE (xml != nullptr);
+    CHECK (xml->getNumChildElements() == 3);
+
+    var json;
+    CHECK (checked::parseJson ("{\"a\": [1, \"]]\\\"[\"]}", json).wasOk());
+    CHECK (json["a"][1].toString() == "]]\"[");
+    CHECK (checked::parseJson ("{", json).failed());
+    CHECK (json["a"].size() == 2);
+}
+
+TEST_CASE ("damaged trees are refused without a large allocation")
+{
+    const std::pair<const char*, MemoryBlock> cases[] {
+        { "nothing", {} },
+        { "no end of a name", bytes ('A', 0, 1, 1, 'B') },
+        { "cut-off character in a name", bytes ('A', 0xc3, 0, 0, 0) },
+        { "cut-off character in a text", bytes ('A', 0, 1, 1, 'b', 0, 1, 2, 5, 0xf0, 0) },
+        { "huge number of properties", bytes ('A', 0, 4, 255, 255, 255, 127) },
+        { "negative number of properties", bytes ('A', 0, 0x81, 5, 0, 0, 0) },
+        { "huge number of children", bytes ('A', 0, 0, 4, 255, 255, 255, 127) },
+        { "negative number of children", bytes ('A', 0, 0, 0x84, 255, 255, 255, 127) },
+        { "huge text", bytes ('A', 0, 1, 1, 'b', 0, 4, 255, 255, 255, 127, 5, 'x') },
+        { "huge binary data", bytes ('A', 0, 1, 1, 'b', 0, 4, 255, 255, 255, 127, 8, 'x') },
+        { "huge list", bytes ('A', 0, 1, 1, 'b', 0, 1, 6, 7, 4, 255, 255, 255, 127) },
+        { "negative size of a value", bytes ('A', 0, 1, 1, 'b', 0, 0x81, 5, 1, 0, 0, 0, 0, 0) },
+        { "number that is cut short", bytes ('A', 0, 1, 1, 'b', 0, 1, 5, 1, 0) },
+        { "impossible count", bytes ('A', 0, 9, 1, 1, 1, 1, 1, 1, 1, 1, 1) },
+        { "unnamed property", bytes ('A', 0, 1, 1, 0, 0, 0) },
+        { "unnamed child", bytes ('A', 0, 0, 1, 1, 0, 0, 0, 0) },
+    };
+
+    const MemoryLimit limit;
+
+    for (auto& [name, data] : cases)
+    {
+        CAPTURE (std::string (name));
+        CHECK_FALSE (checked::readValueTree (data).isValid());
+    }
+
+    const auto sound = toBytes (makeTree());
+
+    for (size_t length = sizeof ("Processor"); length < sound.getSize(); ++length)
+        CHECK_FALSE (checked::readValueTree (sound.getData(), length).isValid());
+
+    for (auto* text : { "", "12", ".AAA", "-4.AAAAAAAA", "2147483647.AA", "99999999999999999999.AA", "4.AA", "x.AA", "4." })
+    {
+        CAPTURE (std::string (text));
+        MemoryBlock untouched (3);
+        CHECK_FALSE (checked::decodeBase64 (text, untouched));
+        CHECK (untouched.getSize() == 3);
+        CHECK_FALSE (readCompressedValueTree (text).isValid());
+    }
+
+    CHECK_FALSE (readCompressedValueTree (compressValueTree ({})).isValid());
+    CHECK_FALSE (checked::readCompressedValueTree ("junk", 4).isValid());
+}
+
+TEST_CASE ("bottomless nesting is refused")
+{
+    constexpr int depth = 1000000;
+    juce::MemoryOutputStream tree;
+
+    for (int i = 0; i < depth; ++i)
+        tree.write ("A\0\0\1\1", 5);
+
+    CHECK_FALSE (checked::readValueTree (tree.getMemoryBlock()).isValid());
+
+    var json;
+    CHECK (checked::parseJson (juce::String::repeatedString ("[", depth), json).failed());
+    CHECK (checked::parseXml (juce::String::repeatedString ("<a>", depth)) == nullptr);
+    CHECK (checked::parseXml ("<!DOCTYPE a [<!ENTITY b \"&b;\">]><a>&b;</a>") == nullptr);
+}
+
+TEST_CASE ("randomly damaged trees and texts do no harm")
+{
+    juce::Random random (test::randomTestSeed());
+    const auto end = juce::Time::getMillisecondCounterHiRes() + 1000.0 * juce::jmin (1.0, test::randomTestSeconds()) * (test::isLongRun() ? 60.0 : 1.0);
+    const auto sound = toBytes (makeTree());
+    const auto soundText = compressValueTree (makeTree());
+    const MemoryLimit limit;
+
+    while (juce::Time::getMillisecondCounterHiRes() < end)
+    {
+        auto damaged = sound;
+        auto text = soundText;
+
+        for (int i = random.nextInt (8); i >= 0; --i)
+        {
+            damaged[random.nextInt ((int) damaged.getSize())] = (char) random.nextInt (256);
+            text = text.replaceSection (random.nextInt (text.length()), random.nextInt (3), juce::String::charToString ((juce::juce_wchar) (32 + random.nextInt (95))));
+        }
+
+        checked::readValueTree (damaged.getData(), damaged.getSize() - (size_t) random.nextInt (4)).createCopy();
+        readCompressedValueTree (text).createCopy();
+    }
+}

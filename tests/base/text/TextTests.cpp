@@ -1,0 +1,55 @@
+#include "base/text/DeviceType.h"
+#include "base/text/RegexFunctions.h"
+
+#include <doctest/doctest.h>
+
+using namespace orva;
+using juce::String;
+using juce::StringArray;
+
+TEST_CASE ("regular expressions")
+{
+    struct Case
+    {
+        const char *expression, *text;
+        int group;
+        StringArray expected;
+    };
+
+    const Case cases[] {
+        { "a(b)?", "aab", 1, { "", "b" } },
+        { "a(b)?", "aab", 2, {} },
+        { "a(b)?", "aab", -1, { "", "" } },
+        { "include\\(\"(.*?)\"\\)", "include(\"x.js\"); include(\"y.js\");", 1, { "x.js", "y.js" } },
+        { "b*", "abb", 0, { "", "bb", "" } },
+        { "(a)\\1", "aa a", 0, { "aa" } },
+        { "(", "((", 0, {} },
+        { "\xc3\xa4+", "x\xc3\xa4y", 0, { String::fromUTF8 ("\xc3\xa4") } },
+    };
+
+    for (auto& c : cases)
+    {
+        CAPTURE (std::string (c.expression));
+        CHECK (RegexFunctions::findAllMatches (String::fromUTF8 (c.expression), String::fromUTF8 (c.text), c.group) == c.expected);
+    }
+
+    CHECK (RegexFunctions::matchesWildcard ("b", "abc"));
+    CHECK_FALSE (RegexFunctions::matchesWildcard ("(", "abc"));
+    CHECK (RegexFunctions::getFirstMatch ("(a)(b)?", "xaab") == StringArray { "a", "a", "" });
+}
+
+TEST_CASE ("regular expressions survive long texts and expressions")
+{
+    const auto text = String::repeatedString ("ab", 200000);
+    CHECK (RegexFunctions::findAllMatches (".*", text)[0].length() == 400000);
+    CHECK_FALSE (RegexFunctions::matchesWildcard ("(a|b)*\\1c", text));
+    CHECK_FALSE (RegexFunctions::matchesWildcard (String::repeatedString ("(", 1000000), text));
+}
+
+TEST_CASE ("device names")
+{
+    CHECK (DeviceType::getDeviceName() == "Desktop");
+    CHECK (DeviceType::getDeviceName (-1) == "Desktop");
+    CHECK (DeviceType::getDeviceName (4) == "iPhoneAUv3");
+    CHECK (DeviceType::getDeviceName (5).isEmpty());
+}
