@@ -1,0 +1,92 @@
+#include "tools/host/commands/Commands.h"
+
+#include <juce_events/juce_events.h>
+#include <iostream>
+
+namespace
+{
+struct Command
+{
+    const char* name;
+    const char* usage;
+    void (*run) (host::Plugin&, const host::Arguments&);
+};
+
+constexpr Command commands[] = {
+    { "info",      "info                              print buses, programs and parameters", host::printInfo },
+    { "render",    "render OUT.wav [SONG.mid] [PRESET.state] [--program=N] [--all-channels]", host::renderToFile },
+    { "state",     "state [OUT.state] [--seed=N] [--tolerance=DB]\n"
+                   "                                    save a random state, restore it, compare how both sound", host::checkState },
+    { "instances", "instances [--number=N]            create and delete instances while another one plays", host::checkInstances },
+    { "random",    "random [--seconds=N] [--seed=N]   play at random, report clicks, hanging notes and late blocks", host::playRandomly },
+    { "picture",   "picture OUT.png [--seconds=N]     take a picture of the open editor", host::takePicture },
+    { "window",    "window [--seconds=N]              open the editor and play live", host::openWindow },
+};
+
+constexpr auto options =
+    "\nOptions of all commands that play:\n"
+    "  --rate=44100  --block=512  --changing-blocks\n"
+    "  --main-thread          render on the main thread instead of one of its own\n"
+    "  --set=NAME=VALUE       set a parameter (0 to 1) by its name or number\n"
+    "  --set=NAME=0:0.2,3:1   automate it: seconds and values, straight lines between them\n"
+    "\nOption of all commands:\n"
+    "  --clean-home           run with a new, empty HOME, which is deleted at the end\n";
+
+void printUsage()
+{
+    std::cout << "plugin_host PLUGIN.vst3 COMMAND\n\n";
+
+    for (auto& command : commands)
+        std::cout << "  " << command.usage << "\n";
+
+    std::cout << options;
+}
+
+/** A new HOME for as long as it exists. */
+class CleanHome
+{
+public:
+    CleanHome()
+    {
+        folder.createDirectory();
+        setenv ("HOME", folder.getFullPathName().toRawUTF8(), 1);
+    }
+
+    ~CleanHome()    { folder.deleteRecursively(); }
+
+private:
+    const juce::File folder = juce::File::createTempFile ("home");
+};
+
+void run (const host::Arguments& arguments)
+{
+    const auto* command = arguments.size() < 2 ? std::end (commands)
+                                               : std::find_if (std::begin (commands), std::end (commands),
+                                                               [&] (auto& c) { return arguments[1].text == c.name; });
+
+    if (command == std::end (commands))
+    {
+        printUsage();
+        juce::ConsoleApplication::fail ({}, 2);
+    }
+
+    host::Plugin plugin (arguments[0].resolveAsFile());
+    command->run (plugin, arguments);
+}
+}
+
+int main (int argc, char** argv)
+{
+    const host::Arguments arguments (argc, argv);
+    std::unique_ptr<CleanHome> home;
+
+    if (arguments.containsOption ("--clean-home"))
+        home = std::make_unique<CleanHome>();
+
+    juce::ScopedJuceInitialiser_GUI juce;
+    return juce::ConsoleApplication::invokeCatchingFailures ([&]
+    {
+        run (arguments);
+        return 0;
+    });
+}

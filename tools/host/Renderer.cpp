@@ -1,0 +1,169 @@
+#include "tools/host/Renderer.h"
+
+#include <juce_events/juce_events.h>
+#include <atomic>
+#include <thread>
+
+namespace host
+{
+
+float Automation::at (double seconds) const
+{
+    const auto next = std::find_if (points.begin(), points.end(), [=] (const Point& point) { return point.seconds > seconds; });
+
+    if (next == points.begin())
+        return points.front().value;
+
+    const auto last = *std::prev (next);
+
+    if (next == points.end())
+        return last.value;
+
+    return last.value + (next->value - last.value) * static_cast<float> ((seconds - last.seconds) / (next->seconds - last.seconds));
+}
+
+juce::AudioBuffer<float> Rendering::mixToStereo() const
+{
+    juce::AudioBuffer<float> mix (2, audio.getNumSamples());
+    mix.clear();
+
+    for (int channel = 0; channel < audio.getNumChannels(); ++channel)
+        mix.addFrom (channel % 2, 0, audio, channel, 0, audio.getNumSamples());
+
+    return mix;
+}
+
+namespace
+{
+constexpr float silence = 0.00003f;         // -90 dB
+constexpr double silentTail = 0.5;          // seconds of it end the rendering
+
+class RenderJob : private juce::AudioPlayHead
+{
+public:
+    RenderJob (juce::AudioPluginInstance& p, const Song& s, const RenderSettings& r)
+        : plugin (p), song (s), settings (r), numChannels (p.getTotalNumOutputChannels()), random (1)
+    {
+        for (auto& automation : settings.automation)
+            automated.push_back (&findParameter (plugin, automation.parameter));
+    }
+
+    Rendering run()
+    {
+        const auto start = juce::Time::getMillisecondCounterHiRes();
+
+        while (! isFinished())
+            renderBlock();
+
+        Rendering result;
+        result.sampleRate = settings.sampleRate;
+        result.secondsTaken = 0.001 * (juce::Time::getMillisecondCounterHiRes() - start);
+        result.audio.setSize (numChannels, position);
+
+        for (int channel = 0; channel < numChannels; ++channel)
+            result.audio.copyFrom (channel, 0, recorded[static_cast<size_t> (channel)].data(), position);
+
+        return result;
+    }
+
+    void begin()
+    {
+        plugin.setPlayHead (this);
+        plugin.setNonRealtime (true);
+        plugin.prepareToPlay (settings.sampleRate, settings.largestBlock);
+        recorded.resize (static_cast<size_t> (numChannels));
+    }
+
+    void end()
+    {
+        plugin.releaseResources();
+        plugin.setPlayHead (nullptr);
+    }
+
+private:
+    double now() const      { return position / settings.sampleRate; }
+
+    bool isFinished() const
+    {
+        const auto tail = now() - song.getLength();
+        return tail > settings.longestTail || (tail > silentTail && (position - lastLoudSample) / settings.sampleRate > silentTail);
+    }
+
+    void renderBlock()
+    {
+        const auto numSamples = settings.changingBlocks ? 1 + random.nextInt (settings.largestBlock) : settings.largestBlock;
+
+        for (size_t i = 0; i < automated.size(); ++i)
+            automated[i]->setValue (settings.automation[i].at (now()));
+
+        juce::MidiBuffer midi;
+        song.addEvents (midi, position, numSamples, settings.sampleRate);
+
+        block.setSize (juce::jmax (numChannels, plugin.getTotalNumInputChannels()), numSamples, false, true, true);
+        block.clear();
+        plugin.processBlock (block, midi);
+
+        for (int channel = 0; channel < numChannels; ++channel)
+        {
+            const auto* samples = block.getReadPointer (channel);
+            auto& whole = recorded[static_cast<size_t> (channel)];
+            whole.insert (whole.end(), samples, samples + numSamples);
+
+            if (block.getMagnitude (channel, 0, numSamples) > silence)
+                lastLoudSample = position + numSamples;
+        }
+
+        position += numSamples;
+
+        if (settings.progress)
+            settings.progress (juce::jmin (1.0, now() / song.getLength()));
+    }
+
+    juce::Optional<PositionInfo> getPosition() const override
+    {
+        return song.getPosition (now(), settings.sampleRate);
+    }
+
+    juce::AudioPluginInstance& plugin;
+    const Song& song;
+    const RenderSettings& settings;
+    const int numChannels;
+
+    juce::Random random;
+    std::vector<juce::AudioProcessorParameter*> automated;
+    juce::AudioBuffer<float> block;
+    std::vector<std::vector<float>> recorded;
+    int position = 0, lastLoudSample = 0;
+};
+}
+
+Rendering render (juce::AudioPluginInstance& plugin, const Song& song, const RenderSettings& settings)
+{
+    RenderJob job (plugin, song, settings);
+    Rendering result;
+    job.begin();
+
+    if (settings.onMainThread)
+    {
+        result = job.run();
+    }
+    else
+    {
+        std::atomic<bool> finished { false };
+        std::thread thread ([&]
+        {
+            result = job.run();
+            finished = true;
+        });
+
+        while (! finished)
+            juce::MessageManager::getInstance()->runDispatchLoopUntil (10);
+
+        thread.join();
+    }
+
+    job.end();
+    return result;
+}
+
+} // namespace host

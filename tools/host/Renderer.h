@@ -1,0 +1,50 @@
+#pragma once
+
+#include "tools/host/Plugin.h"
+#include "tools/host/Song.h"
+
+namespace host
+{
+
+/** One parameter's course over the song: straight lines between its points, normalised values. */
+struct Automation
+{
+    struct Point
+    {
+        double seconds;
+        float value;
+    };
+
+    juce::String parameter;
+    std::vector<Point> points;      /**< at least one, in order */
+
+    float at (double seconds) const;
+};
+
+struct RenderSettings
+{
+    double sampleRate = 44100.0;
+    int largestBlock = 512;
+    bool changingBlocks = false;        /**< each of another size, up to the largest */
+    bool onMainThread = false;          /**< or else on a thread of its own, while the main thread delivers messages */
+    double longestTail = 15.0;          /**< seconds after the song's end; ends earlier once it is silent */
+    std::vector<Automation> automation;
+    std::function<void (double)> progress;      /**< told the rendered part of the song, 0 to 1, on the rendering thread */
+};
+
+struct Rendering
+{
+    juce::AudioBuffer<float> audio;     /**< the channels of all output buses, one after the other */
+    double sampleRate = 0.0;
+    double secondsTaken = 0.0;
+
+    double getLength() const    { return audio.getNumSamples() / sampleRate; }
+
+    /** What a listener hears who sends each bus to the same pair of loudspeakers. */
+    juce::AudioBuffer<float> mixToStereo() const;
+};
+
+/** Plays the song faster than real time, as a host's export does. */
+Rendering render (juce::AudioPluginInstance&, const Song&, const RenderSettings&);
+
+} // namespace host

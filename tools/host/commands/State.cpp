@@ -1,0 +1,69 @@
+#include "tools/host/commands/Commands.h"
+
+#include <iostream>
+
+namespace host
+{
+
+namespace
+{
+juce::MemoryBlock saveState (juce::AudioPluginInstance& plugin)
+{
+    juce::MemoryBlock state;
+    plugin.getStateInformation (state);
+    return state;
+}
+
+/** The level of the difference of both, in dB of full scale. */
+double compare (const Rendering& a, const Rendering& b)
+{
+    const auto length = juce::jmin (a.audio.getNumSamples(), b.audio.getNumSamples());
+    double largest = 0.0;
+
+    for (int channel = 0; channel < a.audio.getNumChannels(); ++channel)
+        for (int i = 0; i < length; ++i)
+            largest = juce::jmax (largest, std::abs (static_cast<double> (a.audio.getSample (channel, i)) - b.audio.getSample (channel, i)));
+
+    return juce::Decibels::gainToDecibels (largest, -200.0);
+}
+}
+
+void checkState (Plugin& plugin, const Arguments& arguments)
+{
+    const auto settings = getRenderSettings (arguments);
+    const auto song = getSong (arguments);
+    juce::Random random (static_cast<juce::int64> (getNumber (arguments, "--seed", 1)));
+
+    const auto original = plugin.create (settings.sampleRate, settings.largestBlock);
+
+    for (auto* parameter : original->getParameters())
+        if (parameter->isAutomatable())
+            parameter->setValue (random.nextFloat());
+
+    const auto before = render (*original, song, settings);     // parameter changes arrive with the first block
+    const auto state = saveState (*original);
+
+    const auto restored = plugin.create (settings.sampleRate, settings.largestBlock);
+    restored->setStateInformation (state.getData(), static_cast<int> (state.getSize()));
+    const auto after = render (*restored, song, settings);
+
+    if (const auto file = findFile (arguments, ".state"); file != juce::File())
+        file.replaceWithData (state.getData(), state.getSize());
+
+    for (int i = 0; i < original->getParameters().size(); ++i)
+    {
+        const auto *a = original->getParameters()[i], *b = restored->getParameters()[i];
+
+        if (std::abs (a->getValue() - b->getValue()) > 0.0001f)
+            juce::ConsoleApplication::fail ("The state does not restore the parameter " + a->getName (1000).quoted());
+    }
+
+    const auto difference = compare (before, after), tolerance = getNumber (arguments, "--tolerance", -90.0);
+
+    std::cout << "State: " << state.getSize() << " bytes, renders differ by " << juce::String (difference, 1) << " dB\n";
+
+    if (difference > tolerance)
+        juce::ConsoleApplication::fail ("The restored instance sounds different");
+}
+
+} // namespace host
