@@ -1,6 +1,7 @@
 #pragma once
 
-#include "codec/OrvaLosslessAudioFormatReader.h"
+#include "codec/BlockDecoder.h"
+#include <juce_audio_formats/juce_audio_formats.h>
 
 namespace olac
 {
@@ -12,12 +13,12 @@ namespace olac
 class OlacMemoryMappedAudioFormatReader : public juce::MemoryMappedAudioFormatReader
 {
 public:
-    OlacMemoryMappedAudioFormatReader (const juce::File& file, const OrvaLosslessAudioFormatReader& details);
+    OlacMemoryMappedAudioFormatReader (const juce::File& file, const juce::AudioFormatReader& details, const FileHeader& header);
 
     /** Maps the blocks that hold the given samples, in place of what was mapped before. False when there are none. */
     bool mapSectionOfFile (juce::Range<juce::int64> samplesToMap) override;
 
-    /** Gives false, and touches nothing, when one of the samples isn't mapped. What lies beyond the file is silent. */
+    /** Gives false, and touches nothing, when nothing is mapped, or for uncompressed files when a sample isn't mapped. */
     bool readSamples (int* const* destChannels, int numDestChannels, int startOffsetInDestBuffer,
                       juce::int64 startSampleInFile, int numSamples) override;
 
@@ -27,8 +28,6 @@ public:
     const BlockDecoder& getDecoder() const noexcept     { return decoder; }
 
 private:
-    void mapBlocks (juce::Range<juce::int64> samples);
-
     const FileHeader header;
     MemoryByteSource source;
     BlockDecoder decoder;
