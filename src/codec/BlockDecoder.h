@@ -18,12 +18,29 @@ public:
 
     /** Fills a part of a buffer with the samples of the file from `startSample` on, in the buffer's own storage mode.
         A mono file fills both channels of a stereo buffer; of a stereo file a mono buffer gets the left channel. */
-    void decode (SampleBuffer& target, int targetStart, int64_t startSample, int numSamples) const;
+    void decode (SampleBuffer& target, int targetStart, juce::int64 startSample, int numSamples) const;
 
-    /** The same for up to two float channels; null pointers are left out. */
-    void decode (float* const* dest, int numDestChannels, int64_t startSample, int numSamples) const;
+    /** Fills up to two channels of floats for JUCE, which hands them on as pointers to int. Null pointers are left out. */
+    void readIntoDestination (int* const* dest, int numDestChannels, int destOffset, juce::int64 startSample, int numSamples) const;
+
+    /** How many bits the samples of each chunk of a block are scaled up. */
+    using Shifts = std::array<uint8_t, chunksPerBlock>;
 
 private:
+    template <typename SampleType>
+    using Channels = std::array<SampleType*, 2>;    // null where a channel isn't wanted
+
+    template <typename SampleType, typename ShiftsCallback>
+    void read (Channels<SampleType> dest, juce::int64 startSample, int numSamples, ShiftsCallback&& blockDone) const;
+
+    template <typename SampleType>
+    void readBlock (Channels<SampleType> dest, juce::int64 blockIndex, juce::Range<int> window, Shifts& left, Shifts& right) const;
+
+    template <typename SampleType>
+    void readUncompressed (Channels<SampleType> dest, juce::int64 startSample, int numSamples) const;
+
+    std::span<const uint8_t> getBlockData (juce::int64 blockIndex) const;
+
     const FileHeader& header;
     ByteSource& source;
 };

@@ -14,7 +14,7 @@ public:
 
     /** The bytes from a position in the file on; fewer than asked for where the source ends.
         They stay valid until the next call. */
-    virtual std::span<const uint8_t> getBytes (int64_t position, size_t numBytes) = 0;
+    virtual std::span<const uint8_t> getBytes (juce::int64 position, size_t numBytes) = 0;
 };
 
 /** A part of a file, or all of it, that lies in memory. Any number of threads may read it at once. */
@@ -22,13 +22,13 @@ class MemoryByteSource : public ByteSource
 {
 public:
     MemoryByteSource() = default;
-    MemoryByteSource (const void* data, juce::Range<int64_t> partOfFile) noexcept;
+    MemoryByteSource (const void* data, juce::Range<juce::int64> partOfFile) noexcept;
 
-    std::span<const uint8_t> getBytes (int64_t position, size_t numBytes) override;
+    std::span<const uint8_t> getBytes (juce::int64 position, size_t numBytes) override;
 
 private:
     std::span<const uint8_t> bytes;
-    int64_t firstPosition = 0;
+    juce::int64 firstPosition = 0;
 };
 
 /** A file that is read through a stream, which must outlive this object. */
@@ -37,11 +37,12 @@ class StreamByteSource : public ByteSource
 public:
     explicit StreamByteSource (juce::InputStream& stream);
 
-    std::span<const uint8_t> getBytes (int64_t position, size_t numBytes) override;
+    std::span<const uint8_t> getBytes (juce::int64 position, size_t numBytes) override;
 
 private:
     juce::InputStream& input;
     std::vector<uint8_t> buffer;
+    juce::int64 bufferedPosition = -1;
 };
 
 } // namespace olac

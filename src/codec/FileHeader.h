@@ -34,19 +34,19 @@ public:
 
     bool isOldFormat() const noexcept       { return version < 2; }
     bool hasNormalisation() const noexcept  { return version >= 3; }
-    int64_t getNumFrames() const noexcept;
+    juce::int64 getNumFrames() const noexcept;
     int getBytesPerFrame() const noexcept   { return 2 * numChannels; }
 
     /** Position of a block in the file. The position after the last block is the end of the file. */
-    int64_t getBlockPosition (int64_t blockIndex) const noexcept;
-    int64_t getNumBlocks() const noexcept   { return (int64_t) blockOffsets.size(); }
+    juce::int64 getBlockPosition (juce::int64 blockIndex) const noexcept;
+    juce::int64 getNumBlocks() const noexcept   { return (juce::int64) blockOffsets.size(); }
 
     uint8_t version = currentVersion;
     int numChannels = 0;
     double sampleRate = oldFormatSampleRate;
     int bitsPerSample = 16;
     std::vector<uint32_t> blockOffsets;     // counted from the end of the header
-    int64_t headerSize = 0, fileSize = 0;
+    juce::int64 headerSize = 0, fileSize = 0;
 
 private:
     void readCompressedFormat (juce::InputStream& input);

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "codec/BlockDecoder.h"
-#include <juce_audio_formats/juce_audio_formats.h>
+#include "codec/OrvaLosslessAudioFormatReader.h"
 
 namespace olac
 {
@@ -13,12 +12,12 @@ namespace olac
 class OlacMemoryMappedAudioFormatReader : public juce::MemoryMappedAudioFormatReader
 {
 public:
-    OlacMemoryMappedAudioFormatReader (const juce::File& file, const juce::AudioFormatReader& details, const FileHeader& header);
+    OlacMemoryMappedAudioFormatReader (const juce::File& file, const OrvaLosslessAudioFormatReader& details);
 
     /** Maps the blocks that hold the given samples, in place of what was mapped before. False when there are none. */
     bool mapSectionOfFile (juce::Range<juce::int64> samplesToMap) override;
 
-    /** Gives false, and touches nothing, when nothing is mapped, or for uncompressed files when a sample isn't mapped. */
+    /** Gives false, and touches nothing, when one of the samples isn't mapped. What lies beyond the file is silent. */
     bool readSamples (int* const* destChannels, int numDestChannels, int startOffsetInDestBuffer,
                       juce::int64 startSampleInFile, int numSamples) override;
 
@@ -28,6 +27,8 @@ public:
     const BlockDecoder& getDecoder() const noexcept     { return decoder; }
 
 private:
+    void mapBlocks (juce::Range<juce::int64> samples);
+
     const FileHeader header;
     MemoryByteSource source;
     BlockDecoder decoder;

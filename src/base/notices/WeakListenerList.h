@@ -62,11 +62,26 @@ public:
         }
     }
 
+    /** As `call`, from the last to the first. */
+    template <typename Function>
+    void callInReverse (Function&& function)
+    {
+        for (int i = size(); --i >= 0;)
+            if (const auto entry = getEntry (i); entry != nullptr)
+                function (*entry);
+    }
+
     /** To keep the listeners as they are over several calls. */
     const juce::CriticalSection& getLock() const noexcept { return lock; }
 
 private:
     using Entry = juce::WeakReference<Listener>;
+
+    Entry getEntry (int index) const
+    {
+        const juce::ScopedLock sl (lock);
+        return entries[index];
+    }
 
     /** The entry at this place, after dropping dead ones there; null at the end. */
     Entry getLive (int index)

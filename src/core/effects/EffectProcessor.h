@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/modulation/ModulationChainBuffer.h"
 #include "core/modulation/ModulationChainBufferArray.h"
 
 namespace orva
@@ -21,9 +22,15 @@ public:
     /** For each stretch of the block between two events, after the voices were rendered into the synthesiser's buffer. */
     virtual void processSubBlock (juce::AudioBuffer<float>&, int startSample, int numSamples) = 0;
 
+    /** Before the first event of a block, also while the effect is bypassed. */
+    virtual void beginBlock() noexcept              { modChains.beginBlock(); }
+
     virtual void handleEvent (const OrvaEvent&);
 
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+
+    /** Whether the chain calls the effect at all. */
+    virtual bool isRunning() const noexcept         { return ! isBypassed(); }
 
     /** Whether the last output was audible. */
     bool isTailActive() const noexcept              { return tailActive; }

@@ -44,7 +44,8 @@ public:
     bool hasTailingVoiceEffects() const noexcept;
 
     //==============================================================================
-    /** Fades the master effects out so that their tails end, and brings them back after 120 ms. Any thread. */
+    /** Fades the master effects out so that their tails end, and brings them back after 120 ms. These three are for the
+        audio thread, or for others while the chain isn't rendered. */
     void fadeOutMasterEffects();
 
     /** Ends such a fade: the effects return with a fade, or with their tails cleared. */

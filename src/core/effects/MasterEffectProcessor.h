@@ -24,6 +24,7 @@ public:
     /** Routes, fades and meters around `processStereo`. */
     virtual void renderMasterBuffer (juce::AudioBuffer<float>&);
 
+    void beginBlock() noexcept override;
     void processSubBlock (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
 
     //==============================================================================
@@ -37,7 +38,10 @@ public:
     SoftBypassState getSoftBypassState() const noexcept    { return softBypassState; }
     bool isFadingOut() const noexcept;
 
-    /** Any thread: takes effect with the next block. */
+    /** A bypassed effect runs until it has faded out. */
+    bool isRunning() const noexcept override               { return softBypassState != SoftBypassState::Bypassed; }
+
+    /** Any thread: while the effect is rendered, it takes effect with the next block. */
     virtual void setSoftBypass (bool shouldBeSoftBypassed, bool useRamp);
 
     /** Follows the bypass state: in with a fade, out at once. */
@@ -53,7 +57,6 @@ public:
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
-    juce::Path getSymbol() const override;
 
     void sourceChannelCountChanged() override         {}
     void destinationChannelCountChanged() override    {}
@@ -63,12 +66,24 @@ public:
     const OrvaEventBuffer* parentEventBuffer = nullptr;
 
 private:
-    void renderWithFade (juce::AudioBuffer<float>& stereoBuffer);
-    void updateMeters (const juce::AudioBuffer<float>&);
+    enum class SoftBypassRequest
+    {
+        None,
+        FadeIn,
+        FadeOut,
+        SwitchOn,
+        SwitchOff
+    };
 
+    void serveSoftBypassRequest() noexcept;
+    void renderWithFade (juce::AudioBuffer<float>& stereoBuffer, int numChannels);
+    void endFade();
+    void updateMeters (const juce::AudioBuffer<float>&) noexcept;
+
+    std::atomic<SoftBypassRequest> softBypassRequest { SoftBypassRequest::None };
     std::atomic<SoftBypassState> softBypassState { SoftBypassState::Active };
-    LinearRamp<float> softBypassRamp { 1.0f };    // wet gain, one step per block
-    Relaxed<int> rampLength { 0 };
+    LinearRamp<float> wetGain { 1.0f };
+    int fadeLength = 0;    // in samples
 };
 
 } // namespace orva

@@ -37,4 +37,7 @@ public:
     juce::String getDescription() const override    { return "No global modulators"; }
 };
 
+/** Gives a constrainer to all modulator chains inside a module that was added to a constrained chain. */
+void passConstrainerOn (Processor& module, FactoryType::Constrainer*);
+
 } // namespace orva

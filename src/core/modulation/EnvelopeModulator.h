@@ -55,7 +55,6 @@ public:
 
     Processor* getProcessor() override                { return this; }
     bool isCurrentVoiceLastStarted() const override   { return monophonic || currentVoice == lastStartedVoice; }
-    juce::Path getSymbol() const override;
 
 protected:
     struct ModulatorState

@@ -36,6 +36,22 @@ public:
         return current;
     }
 
+    /** Takes several steps at once. */
+    Type advance (int numSteps) noexcept
+    {
+        if (numSteps < stepsLeft)
+        {
+            stepsLeft -= numSteps;
+            current += step * static_cast<Type> (numSteps);
+        }
+        else if (stepsLeft > 0)
+        {
+            jumpTo (target);
+        }
+
+        return current;
+    }
+
     bool isRamping() const noexcept     { return stepsLeft > 0; }
     Type getCurrent() const noexcept    { return current; }
     Type getTarget() const noexcept     { return target; }

@@ -68,6 +68,8 @@ public:
     const float* expandMonophonicValues (int startSample, int numSamples) noexcept;
 
 private:
+    void fillWithConstant (size_t voice, int startValue, int numValues) noexcept;
+    void expandCurrentValues (int startSample, int numSamples, float& lastValue) noexcept;
     bool expandToAudioRate (const float* values, int startSample, int numSamples, float& lastValue) noexcept;
     void combine (const float* source, float* destination, int startValue, int numValues) const noexcept;
     void showVoiceValue (int voiceIndex, int startValue, int numValues) noexcept;
@@ -81,7 +83,9 @@ private:
 
     std::array<float, maxVoices> voiceConstantValues, voiceStartValues;
     float lastMonoValue;
-    bool blockIsConstant = true;
+
+    bool blockIsConstant = true;    // calculateBlockValues: every range so far had the value blockConstant
+    float blockConstant = 1.0f;
 };
 
 } // namespace orva

@@ -1,9 +1,15 @@
 #pragma once
 
-#include "core/modulation/ModulationChainBuffer.h"
+#include <memory>
+#include <vector>
+#include "core/modulation/Modulation.h"
 
 namespace orva
 {
+
+class ModulationChainBuffer;
+class ModulatorChain;
+class OrvaEvent;
 
 /** The modulation chains of a module: declared in its constructor, then finalised, and fixed from there on. */
 class ModulationChainBufferArray
@@ -14,6 +20,9 @@ public:
         Normal = 0,
         VoiceStartOnly
     };
+
+    ModulationChainBufferArray();
+    ~ModulationChainBufferArray();
 
     /** Returns the index of the chain. The owner must outlive this object. */
     int addChain (Processor& owner, const juce::String& chainId, Modulation::Mode = Modulation::GainMode, ChainType = ChainType::Normal);
@@ -31,8 +40,11 @@ public:
 
     void prepareToPlay (double sampleRate, int samplesPerBlock);
 
-    /** Audio thread, before the first event of a block. */
+    // Audio thread
+
+    /** Before the first event of a block. */
     void beginBlock() noexcept;
+    void handleEvent (const OrvaEvent&);
 
 private:
     struct ConstructionData

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/events/OrvaEvent.h"
-#include "core/modulation/Modulation.h"
+#include "core/modulation/ModulationChainBufferArray.h"
 #include "core/tree/Processor.h"
 
 namespace orva
@@ -20,13 +20,23 @@ public:
     virtual void setColour (juce::Colour);
     juce::Colour getColour() const override              { return colour; }
 
-    int getNumChildProcessors() const override           { return 0; }
-    Processor* getChildProcessor (int) override          { return nullptr; }
-    const Processor* getChildProcessor (int) const override    { return nullptr; }
+    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+
+    /** The chains that modulate the modulator itself are its children. */
+    int getNumInternalChains() const override            { return modChains.size(); }
+    int getNumChildProcessors() const override           { return modChains.size(); }
+    Processor* getChildProcessor (int index) override;
+    const Processor* getChildProcessor (int index) const override;
+
+    /** Declared and finalised by the constructor of a modulator that has any. */
+    ModulationChainBufferArray modChains;
 
 protected:
-    /** "Intensity", and "Bipolar" where the mode has a direction. */
-    static void saveModulation (const Modulation&, juce::ValueTree&);
+    /** Every modulation keeps "Intensity" in its tree, and "Bipolar" where its mode has a direction. What is missing
+        restores as 1 and true. */
+    static void saveIntensity (const Modulation&, juce::ValueTree&);
+    static void saveDirection (const Modulation&, juce::ValueTree&);
+    static float readIntensity (const juce::ValueTree&);
     static void restoreModulation (Modulation&, const juce::ValueTree&);
 
 private:

@@ -71,8 +71,8 @@ public:
     /** What the voice-start modulators say together about a voice. */
     float getConstantVoiceValue (int voiceIndex) const noexcept;
 
-    /** Starts the voice in all modulators and returns its first value without the monophonic envelopes' share, which is
-        then in `monophonicStartValue`. */
+    /** Starts the voice in all modulators and returns its first value; the share of the monophonic envelopes is then in
+        `monophonicStartValue`. */
     float startVoice (int voiceIndex) override;
     void stopVoice (int voiceIndex) override;
     void allNotesOff() override;
@@ -112,8 +112,14 @@ public:
     Processor* getChildProcessor (int index) override;
     const Processor* getChildProcessor (int index) const override;
     int getNumChildProcessors() const override      { return static_cast<int> (modulators.size()); }
+    int getNumInternalChains() const override       { return 0; }
+
+    juce::ValueTree exportAsValueTree() const override;
+    void restoreFromValueTree (const juce::ValueTree&) override;
 
 private:
+    class Combination;
+
     std::unique_ptr<ModulatorState> createSubclassedState (int) const override    { return nullptr; }
     void refreshActiveModulators() noexcept;
 

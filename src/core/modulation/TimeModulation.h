@@ -39,6 +39,8 @@ protected:
     void disableIntensityRamp() noexcept              { intensityRampLength = 0; }
 
 private:
+    void applyIntensity (float* values, int numValues) noexcept;
+
     float* blockValues = nullptr;
     double controlRate = 0.0;
 

@@ -19,7 +19,6 @@ public:
     void restoreFromValueTree (const juce::ValueTree&) override;
 
     Processor* getProcessor() override    { return this; }
-    juce::Path getSymbol() const override;
 
     /** First value of the range computed last, as it arrives in the chain. For displays. */
     Relaxed<float> blockValue;

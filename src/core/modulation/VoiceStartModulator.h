@@ -27,7 +27,6 @@ public:
     virtual float getVoiceStartValue (int voiceIndex) const;
 
     Processor* getProcessor() override    { return this; }
-    juce::Path getSymbol() const override;
 
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;

@@ -7,7 +7,6 @@
 namespace orva
 {
 
-class ExpansionHandler;
 class PoolBase;
 
 namespace PoolHelpers
@@ -81,8 +80,9 @@ public:
     static bool isAbsolutePathText (const juce::String& text);
 
 private:
-    void resolveAbsolutePath (const ExpansionHandler& expansions, const juce::String& path);
-    void resolveRelativeText (MainController& controller, const juce::String& referenceText);
+    void resolveAbsolutePath (MainController&);
+    void resolveRelativeText (MainController&);
+    void resolveInsideExpansions (MainController&, const juce::File& expansionFolder);
 
     juce::String text;
     juce::File file;

@@ -1,0 +1,44 @@
+#include "codec/ByteSource.h"
+
+namespace olac
+{
+
+MemoryByteSource::MemoryByteSource (const void* data, juce::Range<juce::int64> partOfFile) noexcept
+    : bytes (static_cast<const uint8_t*> (data), (size_t) partOfFile.getLength()),
+      firstPosition (partOfFile.getStart())
+{
+}
+
+std::span<const uint8_t> MemoryByteSource::getBytes (juce::int64 position, size_t numBytes)
+{
+    const auto offset = position - firstPosition;
+
+    if (offset < 0 || offset >= (juce::int64) bytes.size())
+        return {};
+
+    return bytes.subspan ((size_t) offset, juce::jmin (numBytes, bytes.size() - (size_t) offset));
+}
+
+StreamByteSource::StreamByteSource (juce::InputStream& stream)
+    : input (stream)
+{
+}
+
+std::span<const uint8_t> StreamByteSource::getBytes (juce::int64 position, size_t numBytes)
+{
+    // Short reads of one block after another ask for the same bytes again.
+    if (position == bufferedPosition && numBytes == buffer.size())
+        return buffer;
+
+    buffer.resize (numBytes);
+    bufferedPosition = position;
+
+    if (! input.setPosition (position))
+        buffer.clear();
+    else
+        buffer.resize ((size_t) juce::jmax (0, input.read (buffer.data(), (int) numBytes)));
+
+    return buffer;
+}
+
+} // namespace olac

@@ -1,0 +1,148 @@
+#include "codec/OrvaLosslessAudioFormatWriter.h"
+
+namespace olac
+{
+
+OrvaLosslessAudioFormatWriter::OrvaLosslessAudioFormatWriter (juce::OutputStream* out, double rate, int channels)
+    : juce::AudioFormatWriter (out, "OLAC", rate, (unsigned int) channels, 16),
+      random (1),
+      remainder (channels, samplesPerBlock),
+      temporaryStream (std::make_unique<juce::MemoryOutputStream>())
+{
+    jassert (channels == 1 || channels == 2);
+    usesFloatingPointData = true;
+    header.numChannels = channels;
+    header.sampleRate = rate;
+}
+
+OrvaLosslessAudioFormatWriter::~OrvaLosslessAudioFormatWriter()
+{
+    flush();
+}
+
+bool OrvaLosslessAudioFormatWriter::useTemporaryFile (const juce::File& neighbour)
+{
+    temporaryFile = std::make_unique<juce::TemporaryFile> (neighbour);
+    auto stream = std::make_unique<juce::FileOutputStream> (temporaryFile->getFile());
+
+    if (stream->failedToOpen())
+        return false;
+
+    temporaryStream = std::move (stream);
+    return true;
+}
+
+bool OrvaLosslessAudioFormatWriter::write (const int** samplesToWrite, int numSamples)
+{
+    if (temporaryStream == nullptr || hasFailed)
+        return false;
+
+    const auto* source = reinterpret_cast<const float* const*> (samplesToWrite);
+    hasSamples = true;
+    hasFailed = ! (options.compress ? writeCompressed (source, numSamples) : writeUncompressed (source, numSamples));
+    return ! hasFailed;
+}
+
+bool OrvaLosslessAudioFormatWriter::writeCompressed (const float* const* source, int numSamples)
+{
+    for (int offset = 0; offset < numSamples;)
+    {
+        const auto numLeft = numSamples - offset;
+
+        if (numInRemainder == 0 && numLeft >= samplesPerBlock)
+        {
+            if (! encodeBlock (source, offset, samplesPerBlock))
+                return false;
+
+            offset += samplesPerBlock;
+            continue;
+        }
+
+        const auto numToKeep = juce::jmin (numLeft, samplesPerBlock - numInRemainder);
+
+        for (int channel = 0; channel < remainder.getNumChannels(); ++channel)
+            remainder.copyFrom (channel, numInRemainder, source[channel] + offset, numToKeep);
+
+        offset += numToKeep;
+        numInRemainder += numToKeep;
+
+        if (numInRemainder == samplesPerBlock)
+        {
+            numInRemainder = 0;
+
+            if (! encodeBlock (remainder.getArrayOfReadPointers(), 0, samplesPerBlock))
+                return false;
+        }
+    }
+
+    return true;
+}
+
+bool OrvaLosslessAudioFormatWriter::encodeBlock (const float* const* source, int offset, int numSamples)
+{
+    const auto position = temporaryStream->getPosition();
+
+    if (position > (juce::int64) std::numeric_limits<uint32_t>::max())
+        return false;
+
+    header.blockOffsets.push_back ((uint32_t) position);
+    encoder.clearData();
+
+    for (int channel = 0; channel < header.numChannels; ++channel)
+        encoder.encodeBlock (source[channel] + offset, numSamples, options, random);
+
+    return temporaryStream->write (encoder.getData().data(), encoder.getData().size());
+}
+
+bool OrvaLosslessAudioFormatWriter::writeUncompressed (const float* const* source, int numSamples)
+{
+    using Source = juce::AudioData::Pointer<juce::AudioData::Float32, juce::AudioData::NativeEndian, juce::AudioData::NonInterleaved, juce::AudioData::Const>;
+    using Dest = juce::AudioData::Pointer<juce::AudioData::Int16, juce::AudioData::LittleEndian, juce::AudioData::Interleaved, juce::AudioData::NonConst>;
+
+    std::vector<int16_t> frames ((size_t) (numSamples * header.numChannels));
+
+    for (int channel = 0; channel < header.numChannels; ++channel)
+        Dest (frames.data() + channel, header.numChannels).convertSamples (Source (source[channel]), numSamples);
+
+    return temporaryStream->write (frames.data(), frames.size() * sizeof (int16_t));
+}
+
+//==============================================================================
+bool OrvaLosslessAudioFormatWriter::flush()
+{
+    if (hasSamples && temporaryStream != nullptr)
+    {
+        hasFailed = ! complete() || hasFailed;
+        temporaryStream.reset();
+        temporaryFile.reset();
+    }
+
+    return ! hasFailed;
+}
+
+bool OrvaLosslessAudioFormatWriter::complete()
+{
+    if (numInRemainder > 0 && ! encodeBlock (remainder.getArrayOfReadPointers(), 0, numInRemainder))
+        return false;
+
+    return writeHeader() && copyTemporaryData();
+}
+
+bool OrvaLosslessAudioFormatWriter::writeHeader()
+{
+    return options.compress ? header.write (*output, random)
+                            : output->writeByte (header.numChannels == 2 ? 0 : 1);
+}
+
+bool OrvaLosslessAudioFormatWriter::copyTemporaryData()
+{
+    temporaryStream->flush();
+
+    if (const auto* memory = dynamic_cast<juce::MemoryOutputStream*> (temporaryStream.get()))
+        return output->write (memory->getData(), memory->getDataSize());
+
+    juce::FileInputStream file (temporaryFile->getFile());
+    return file.openedOk() && output->writeFromInputStream (file, -1) == file.getTotalLength();
+}
+
+} // namespace olac

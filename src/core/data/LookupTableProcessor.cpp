@@ -1,0 +1,48 @@
+#include "core/data/LookupTableProcessor.h"
+#include "core/controller/MainController.h"
+#include "core/factory/ValueText.h"
+
+namespace orva
+{
+
+LookupTableProcessor::LookupTableProcessor (MainController* controller) : ownConverter (valueToPercentText)
+{
+    juce::WeakReference<LookupTableProcessor> createMaster (this);
+    tableChangeBroadcaster.enablePooledUpdate (&controller->getUIUpdater());
+}
+
+void LookupTableProcessor::addValueTextConverter (Converter converter, Processor* source)
+{
+    if (source == dynamic_cast<Processor*> (this))
+    {
+        ownConverter = std::move (converter);
+    }
+    else
+    {
+        std::erase_if (sourceConverters, [=] (auto& s) { return s.source == nullptr || s.source == source; });
+        sourceConverters.push_back ({ std::move (converter), source });
+    }
+
+    const auto& converterInForce = sourceConverters.size() == 1 ? sourceConverters.front().converter : ownConverter;
+
+    for (int i = 0; i < getNumTables(); ++i)
+        getTable (i)->yConverter = converterInForce;
+}
+
+void LookupTableProcessor::sendTableIndexChangeMessage (bool synchronous, const Table* table, float position)
+{
+    ReadPosition newPosition { -1, position };
+
+    for (int i = 0; i < getNumTables(); ++i)
+        if (getTable (i) == table)
+            newPosition.tableIndex = i;
+
+    lastReadPosition = newPosition;
+
+    if (synchronous)
+        tableChangeBroadcaster.sendSynchronousChangeMessage();
+    else
+        tableChangeBroadcaster.sendPooledChangeMessage();
+}
+
+} // namespace orva

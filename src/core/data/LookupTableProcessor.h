@@ -1,0 +1,59 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+#include "base/data/Table.h"
+#include "core/tree/Processor.h"
+
+namespace orva
+{
+
+/** A module with lookup tables. It tells the tables' editors where it reads, and how to write their values as text. */
+class LookupTableProcessor
+{
+public:
+    using Converter = std::function<juce::String (float)>;
+
+    explicit LookupTableProcessor (MainController*);
+    virtual ~LookupTableProcessor() = default;
+
+    virtual Table* getTable (int index) const = 0;
+    virtual int getNumTables() const    { return 1; }
+
+    /** The module itself sets its own converter. One other module may override it; when several try, the own one holds.
+        Call it again after the tables have been made. */
+    void addValueTextConverter (Converter, Processor* source);
+
+    //==============================================================================
+    /** Announces the position, from 0 to 1, at which a table was just read. The audio thread never asks for a synchronous
+        message. */
+    void sendTableIndexChangeMessage (bool synchronous, const Table*, float position);
+
+    struct ReadPosition
+    {
+        int tableIndex = -1;
+        float position = 0.0f;
+    };
+
+    ReadPosition getLastReadPosition() const noexcept            { return lastReadPosition; }
+
+    /** Its listeners hear of a new read position. */
+    SafeChangeBroadcaster& getTableChangeBroadcaster() noexcept    { return tableChangeBroadcaster; }
+
+private:
+    struct SourceConverter
+    {
+        Converter converter;
+        juce::WeakReference<Processor> source;
+    };
+
+    Converter ownConverter;
+    std::vector<SourceConverter> sourceConverters;
+    SafeChangeBroadcaster tableChangeBroadcaster;
+    std::atomic<ReadPosition> lastReadPosition { ReadPosition() };
+    static_assert (std::atomic<ReadPosition>::is_always_lock_free);
+
+    JUCE_DECLARE_WEAK_REFERENCEABLE (LookupTableProcessor)
+};
+
+} // namespace orva

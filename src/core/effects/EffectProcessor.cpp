@@ -1,0 +1,41 @@
+#include "core/effects/EffectProcessor.h"
+
+namespace orva
+{
+
+EffectProcessor::EffectProcessor (MainController* controller, const juce::String& id, int voices)
+    : Processor (controller, id, voices)
+{
+}
+
+void EffectProcessor::handleEvent (const OrvaEvent& event)
+{
+    modChains.handleEvent (event);
+}
+
+void EffectProcessor::prepareToPlay (double newSampleRate, int samplesPerBlock)
+{
+    Processor::prepareToPlay (newSampleRate, samplesPerBlock);
+    modChains.prepareToPlay (newSampleRate, samplesPerBlock);
+}
+
+bool EffectProcessor::isAudible (const juce::AudioBuffer<float>& buffer, int startSample, int numSamples) noexcept
+{
+    const auto* left = buffer.getReadPointer (0, startSample);
+    const auto* right = buffer.getReadPointer (buffer.getNumChannels() > 1 ? 1 : 0, startSample);
+
+    for (int start = 0; start < numSamples; start += 4)
+    {
+        auto energy = 0.0f;
+
+        for (int i = start; i < juce::jmin (start + 4, numSamples); ++i)
+            energy += juce::jmax (left[i] * left[i], right[i] * right[i]);
+
+        if (energy > 0.0001f)
+            return true;
+    }
+
+    return false;
+}
+
+} // namespace orva

@@ -1,0 +1,323 @@
+#include "core/effects/EffectProcessorChain.h"
+#include "core/controller/MainController.h"
+#include "core/factory/Constrainers.h"
+#include "core/factory/ModuleFactories.h"
+#include "core/tree/ScopedTreeChange.h"
+#include "core/tree/ScriptModule.h"
+
+namespace orva
+{
+
+class EffectProcessorChain::EffectChainHandler : public Chain::Handler
+{
+public:
+    explicit EffectChainHandler (EffectProcessorChain& c) : Handler (c), effectChain (c) {}
+
+    Processor* getProcessor (int index) override    { return effectChain.getChildProcessor (index); }
+    int getNumProcessors() const override           { return effectChain.getNumChildProcessors(); }
+
+    void moveProcessor (Processor* processor, int delta) override
+    {
+        const ScopedTreeChange change (chain);
+
+        if (dynamic_cast<MasterEffectProcessor*> (processor) != nullptr)
+        {
+            swapWithNeighbour (effectChain.masterEffects, processor, delta);
+            swapWithNeighbour (effectChain.allEffects, processor, delta);
+        }
+    }
+
+protected:
+    void prepareChild (Processor& child) override
+    {
+        for (int i = 0; i < child.getNumInternalChains(); ++i)
+            if (auto* modulation = dynamic_cast<ModulatorChain*> (child.getChildProcessor (i)))
+                modulation->setColour (child.getColour());
+
+        passConstrainerOn (child, effectChain.getFactoryType()->getConstrainer());
+    }
+
+    void insertChild (std::unique_ptr<Processor> child, Processor* sibling) override
+    {
+        effectChain.allEffects.push_back (static_cast<EffectProcessor*> (child.get()));
+
+        if (auto* voiceEffect = dynamic_cast<VoiceEffectProcessor*> (child.get()))
+        {
+            voiceEffect->renderedOnSum = effectChain.voiceEffectsOnSum;
+            insertBefore (effectChain.voiceEffects, voiceEffect, sibling);
+        }
+        else if (auto* masterEffect = dynamic_cast<MasterEffectProcessor*> (child.get()))
+        {
+            masterEffect->dryBuffer = &effectChain.dryBuffer;
+            masterEffect->parentEventBuffer = &effectChain.eventBuffer;
+            insertBefore (effectChain.masterEffects, masterEffect, sibling);
+        }
+        else
+        {
+            insertBefore (effectChain.monoEffects, static_cast<MonophonicEffectProcessor*> (child.get()), sibling);
+        }
+
+        child.release();
+    }
+
+    std::unique_ptr<Processor> takeChild (Processor& child) override
+    {
+        auto& all = effectChain.allEffects;
+        all.erase (std::remove (all.begin(), all.end(), &child), all.end());
+
+        if (auto taken = takeFrom (effectChain.voiceEffects, child))
+            return taken;
+
+        if (auto taken = takeFrom (effectChain.monoEffects, child))
+            return taken;
+
+        return takeFrom (effectChain.masterEffects, child);
+    }
+
+    void childAdded (Processor& child) override
+    {
+        if (auto* routable = dynamic_cast<RoutableProcessor*> (&child))
+        {
+            const auto numChannels = effectChain.ownerRouting.getMatrix().getNumSourceChannels();
+            routable->getMatrix().setNumSourceChannels (numChannels, juce::sendNotification);
+            routable->getMatrix().setNumDestinationChannels (numChannels, juce::sendNotification);
+            routable->getMatrix().setTargetProcessor (&effectChain.owner);
+        }
+
+        if (auto* script = dynamic_cast<ScriptModule*> (&child))
+            script->compileScript();
+    }
+
+private:
+    template <class List>
+    static auto find (List& list, const Processor* processor)
+    {
+        return std::find_if (list.begin(), list.end(), [=] (auto& e) { return &*e == processor; });
+    }
+
+    template <class Effect>
+    static void insertBefore (std::vector<std::unique_ptr<Effect>>& list, Effect* effect, const Processor* sibling)
+    {
+        list.emplace (find (list, sibling), effect);
+    }
+
+    template <class Effect>
+    static std::unique_ptr<Processor> takeFrom (std::vector<std::unique_ptr<Effect>>& list, const Processor& child)
+    {
+        const auto position = find (list, &child);
+
+        if (position == list.end())
+            return nullptr;
+
+        std::unique_ptr<Processor> taken = std::move (*position);
+        list.erase (position);
+        return taken;
+    }
+
+    /** Exchanges the effect with the one `delta` places away, if there is one. */
+    template <class List>
+    static void swapWithNeighbour (List& list, const Processor* processor, int delta)
+    {
+        const auto size = static_cast<int> (list.size());
+        const auto from = static_cast<int> (find (list, processor) - list.begin());
+        const auto to = juce::jlimit (0, size, from + juce::jlimit (-size, size, delta));
+
+        if (from < size && to < size)
+            std::swap (list[static_cast<size_t> (from)], list[static_cast<size_t> (to)]);
+    }
+
+    EffectProcessorChain& effectChain;
+};
+
+//==============================================================================
+EffectProcessorChain::EffectProcessorChain (Processor& o, RoutableProcessor& routing, const OrvaEventBuffer& events, const juce::String& id, int voices)
+    : Processor (o.getMainController(), id, voices),
+      owner (o),
+      ownerRouting (routing),
+      eventBuffer (events),
+      factoryType (std::make_unique<EffectProcessorChainFactoryType> (voices, &o)),
+      handler (std::make_unique<EffectChainHandler> (*this))
+{
+    setEditorState (Visible, false);
+}
+
+EffectProcessorChain::~EffectProcessorChain()
+{
+    handler->clearAsync (this);
+}
+
+Chain::Handler* EffectProcessorChain::getHandler()                { return handler.get(); }
+const Chain::Handler* EffectProcessorChain::getHandler() const    { return handler.get(); }
+
+void EffectProcessorChain::setFactoryType (std::unique_ptr<FactoryType> newFactory)
+{
+    factoryType = std::move (newFactory);
+}
+
+int EffectProcessorChain::getNumChildProcessors() const
+{
+    return static_cast<int> (allEffects.size());
+}
+
+Processor* EffectProcessorChain::getChildProcessor (int index)
+{
+    const auto numVoiceEffects = static_cast<int> (voiceEffects.size()), numMonoEffects = static_cast<int> (monoEffects.size());
+
+    if (! juce::isPositiveAndBelow (index, getNumChildProcessors()))
+        return nullptr;
+
+    if (index < numVoiceEffects)
+        return voiceEffects[static_cast<size_t> (index)].get();
+
+    index -= numVoiceEffects;
+
+    if (index < numMonoEffects)
+        return monoEffects[static_cast<size_t> (index)].get();
+
+    return masterEffects[static_cast<size_t> (index - numMonoEffects)].get();
+}
+
+const Processor* EffectProcessorChain::getChildProcessor (int index) const
+{
+    return const_cast<EffectProcessorChain*> (this)->getChildProcessor (index);
+}
+
+void EffectProcessorChain::prepareToPlay (double newSampleRate, int samplesPerBlock)
+{
+    Processor::prepareToPlay (newSampleRate, samplesPerBlock);
+
+    if (samplesPerBlock > dryBuffer.getNumSamples())
+        dryBuffer.setSize (2, samplesPerBlock);
+
+    killFadeSamples = static_cast<int> (newSampleRate * 0.12);
+
+    for (auto* effect : allEffects)
+        effect->prepareToPlay (newSampleRate, samplesPerBlock);
+}
+
+//==============================================================================
+template <class Effects, typename Function>
+static void forEachRunning (const Effects& effects, Function&& function)
+{
+    for (const auto& effect : effects)
+        if (effect->isRunning())
+            function (*effect);
+}
+
+void EffectProcessorChain::beginBlock() noexcept
+{
+    for (auto* e : allEffects)
+        e->beginBlock();
+}
+
+void EffectProcessorChain::handleEffectEvent (const OrvaEvent& event)
+{
+    if (! isBypassed())
+        forEachRunning (allEffects, [&] (auto& e) { e.handleEvent (event); });
+}
+
+void EffectProcessorChain::startEffectVoice (int voiceIndex, const OrvaEvent& event)
+{
+    if (isBypassed())
+        return;
+
+    forEachRunning (voiceEffects, [&] (auto& e) { e.startVoice (voiceIndex, event); });
+    forEachRunning (monoEffects, [&] (auto& e) { e.startMonoVoice (event); });
+    forEachRunning (masterEffects, [] (auto& e) { e.startMonoVoice(); });
+}
+
+void EffectProcessorChain::stopEffectVoice (int voiceIndex)
+{
+    if (isBypassed())
+        return;
+
+    forEachRunning (voiceEffects, [=] (auto& e) { e.stopVoice (voiceIndex); });
+    forEachRunning (monoEffects, [] (auto& e) { e.stopMonoVoice(); });
+    forEachRunning (masterEffects, [] (auto& e) { e.stopMonoVoice(); });
+}
+
+void EffectProcessorChain::resetEffectVoice (int voiceIndex)
+{
+    if (isBypassed())
+        return;
+
+    forEachRunning (voiceEffects, [=] (auto& e) { e.resetVoice (voiceIndex); });
+    forEachRunning (monoEffects, [] (auto& e) { e.resetMonoVoice(); });
+    forEachRunning (masterEffects, [] (auto& e) { e.resetMonoVoice(); });
+}
+
+//==============================================================================
+void EffectProcessorChain::computeVoiceEffectChains (int startSample, int numSamples)
+{
+    forEachRunning (voiceEffects, [=] (auto& e) { e.computeMonoChainValues (startSample, numSamples); });
+}
+
+void EffectProcessorChain::renderVoiceEffects (int voiceIndex, juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
+{
+    if (! isBypassed())
+        forEachRunning (voiceEffects, [&] (auto& e) { e.renderVoiceBlock (voiceIndex, buffer, startSample, numSamples); });
+}
+
+void EffectProcessorChain::processSubBlock (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
+{
+    if (isBypassed())
+        return;
+
+    if (voiceEffectsOnSum)
+        computeVoiceEffectChains (startSample, numSamples);
+
+    forEachRunning (allEffects, [&] (auto& e) { e.processSubBlock (buffer, startSample, numSamples); });
+}
+
+void EffectProcessorChain::processMasterEffects (juce::AudioBuffer<float>& buffer)
+{
+    if (isBypassed())
+        return;
+
+    forEachRunning (masterEffects, [&] (auto& e) { e.renderMasterBuffer (buffer); });
+
+    if (tailCountdown > 0 && (tailCountdown -= buffer.getNumSamples()) <= 0)
+        resetMasterEffects();
+}
+
+bool EffectProcessorChain::hasTailingVoiceEffects() const noexcept
+{
+    return std::any_of (voiceEffects.begin(), voiceEffects.end(), [] (auto& e) { return ! e->isBypassed() && e->producesTail() && e->isTailActive(); });
+}
+
+//==============================================================================
+void EffectProcessorChain::fadeOutMasterEffects()
+{
+    if (tailCountdown > 0)
+        return;
+
+    const auto ringsOut = [] (auto& e) { return ! e->isBypassed() && e->producesTail(); };
+
+    if (isBypassed() || std::none_of (masterEffects.begin(), masterEffects.end(), ringsOut))
+        return;
+
+    for (auto& e : masterEffects)
+        if (! e->isBypassed())
+            e->setSoftBypass (true, true);
+
+    tailCountdown = killFadeSamples;
+}
+
+void EffectProcessorChain::restoreMasterEffects()
+{
+    tailCountdown = -1;
+
+    for (auto& e : masterEffects)
+        e->updateSoftBypassState();
+}
+
+void EffectProcessorChain::resetMasterEffects()
+{
+    restoreMasterEffects();
+
+    for (auto& e : masterEffects)
+        if (e->producesTail())
+            e->clearTail();
+}
+
+} // namespace orva

@@ -1,0 +1,208 @@
+#include "core/effects/MasterEffectProcessor.h"
+#include "core/controller/MainController.h"
+
+namespace orva
+{
+
+MasterEffectProcessor::MasterEffectProcessor (MainController* controller, const juce::String& id)
+    : EffectProcessor (controller, id, 1), RoutableProcessor (static_cast<Processor&> (*this))
+{
+    getMatrix().setConnectionLimit (2);
+}
+
+void MasterEffectProcessor::prepareToPlay (double newSampleRate, int samplesPerBlock)
+{
+    EffectProcessor::prepareToPlay (newSampleRate, samplesPerBlock);
+
+    if (newSampleRate > 0.0 && samplesPerBlock > 0)
+    {
+        // A tenth of a second in whole blocks: the last one ends at the target.
+        fadeLength = static_cast<int> (newSampleRate / samplesPerBlock * 0.1) * samplesPerBlock;
+        wetGain.jumpTo (wetGain.getTarget());
+    }
+}
+
+void MasterEffectProcessor::beginBlock() noexcept
+{
+    modChains.beginBlock();
+    serveSoftBypassRequest();
+}
+
+void MasterEffectProcessor::processSubBlock (juce::AudioBuffer<float>&, int startSample, int numSamples)
+{
+    for (const auto& chain : modChains)
+        chain->calculateBlockValues (startSample, numSamples);
+}
+
+//==============================================================================
+void MasterEffectProcessor::renderMasterBuffer (juce::AudioBuffer<float>& buffer)
+{
+    if (softBypassState == SoftBypassState::Bypassed)
+        return;
+
+    const int left = leftSourceChannel, right = rightSourceChannel;
+    const auto numChannels = juce::jmin (getMatrix().getNumDestinationChannels(), buffer.getNumChannels());
+
+    if (! juce::isPositiveAndBelow (left, numChannels) || ! juce::isPositiveAndBelow (right, numChannels))
+        return;
+
+    float* const channels[] { buffer.getWritePointer (left), buffer.getWritePointer (right) };
+    juce::AudioBuffer<float> stereoBuffer (channels, 2, buffer.getNumSamples());
+
+    if (softBypassState == SoftBypassState::Pending)
+    {
+        renderWithFade (stereoBuffer, left == right ? 1 : 2);
+    }
+    else
+    {
+        processStereo (stereoBuffer, 0, stereoBuffer.getNumSamples());
+        tailActive = isAudible (stereoBuffer, 0, stereoBuffer.getNumSamples());
+    }
+
+    if (getMatrix().meteringEnabled)
+        updateMeters (buffer);
+}
+
+void MasterEffectProcessor::renderWithFade (juce::AudioBuffer<float>& stereoBuffer, int numChannels)
+{
+    const auto numSamples = stereoBuffer.getNumSamples();
+    const auto startGain = wetGain.getCurrent(), endGain = wetGain.advance (numSamples);
+    const auto canMix = dryBuffer != nullptr && dryBuffer->getNumSamples() >= numSamples;
+
+    if (canMix)
+        for (int i = 0; i < numChannels; ++i)
+            dryBuffer->copyFromWithRamp (i, 0, stereoBuffer.getReadPointer (i), numSamples, 1.0f - startGain, 1.0f - endGain);
+
+    processStereo (stereoBuffer, 0, numSamples);
+    tailActive = isAudible (stereoBuffer, 0, numSamples);
+
+    if (canMix)
+    {
+        for (int i = 0; i < numChannels; ++i)
+        {
+            stereoBuffer.applyGainRamp (i, 0, numSamples, startGain, endGain);
+            stereoBuffer.addFrom (i, 0, *dryBuffer, i, 0, numSamples);
+        }
+    }
+
+    if (! wetGain.isRamping())
+        endFade();
+
+    const auto isOut = softBypassState == SoftBypassState::Bypassed;
+    displayLevels[1] = isOut ? 0.0f : stereoBuffer.getMagnitude (0, 0, numSamples);
+    displayLevels[3] = isOut ? 0.0f : stereoBuffer.getMagnitude (1, 0, numSamples);
+}
+
+void MasterEffectProcessor::endFade()
+{
+    if (wetGain.getCurrent() < 0.5f)
+    {
+        clearTail();
+        softBypassState = SoftBypassState::Bypassed;
+    }
+    else
+    {
+        softBypassState = SoftBypassState::Active;
+    }
+}
+
+void MasterEffectProcessor::updateMeters (const juce::AudioBuffer<float>& buffer) noexcept
+{
+    auto& matrix = getMatrix();
+
+    for (int i = 0; i < juce::jmin (buffer.getNumChannels(), maxChannels); ++i)
+    {
+        const auto level = buffer.getMagnitude (i, 0, buffer.getNumSamples());
+
+        if (i < matrix.getNumSourceChannels())
+            matrix.sourceLevels[static_cast<size_t> (i)] = level;
+
+        if (i < matrix.getNumDestinationChannels())
+            matrix.destinationLevels[static_cast<size_t> (i)] = level;
+    }
+}
+
+//==============================================================================
+void MasterEffectProcessor::setBypassed (bool shouldBeBypassed, juce::NotificationType notification)
+{
+    EffectProcessor::setBypassed (shouldBeBypassed, notification);
+    setSoftBypass (shouldBeBypassed, getMainController()->isSoftBypassAllowed());
+}
+
+void MasterEffectProcessor::updateSoftBypassState()
+{
+    setSoftBypass (isBypassed(), ! isBypassed());
+}
+
+void MasterEffectProcessor::setSoftBypass (bool shouldBeSoftBypassed, bool useRamp)
+{
+    if (useRamp)
+        softBypassRequest = shouldBeSoftBypassed ? SoftBypassRequest::FadeOut : SoftBypassRequest::FadeIn;
+    else
+        softBypassRequest = shouldBeSoftBypassed ? SoftBypassRequest::SwitchOff : SoftBypassRequest::SwitchOn;
+
+    if (! isInAudioTree())
+        serveSoftBypassRequest();
+}
+
+void MasterEffectProcessor::serveSoftBypassRequest() noexcept
+{
+    if (softBypassRequest == SoftBypassRequest::None)
+        return;
+
+    const auto request = softBypassRequest.exchange (SoftBypassRequest::None);
+    const auto goesOut = request == SoftBypassRequest::FadeOut || request == SoftBypassRequest::SwitchOff;
+    const auto target = goesOut ? 0.0f : 1.0f;
+
+    if (request == SoftBypassRequest::SwitchOn || request == SoftBypassRequest::SwitchOff)
+        wetGain.jumpTo (target);
+    else if (wetGain.getTarget() != target)
+        wetGain.rampTo (target, fadeLength);
+
+    if (wetGain.isRamping())
+        softBypassState = SoftBypassState::Pending;
+    else
+        softBypassState = goesOut ? SoftBypassState::Bypassed : SoftBypassState::Active;
+}
+
+bool MasterEffectProcessor::isFadingOut() const noexcept
+{
+    return softBypassState == SoftBypassState::Pending && wetGain.getTarget() < 0.5f;
+}
+
+//==============================================================================
+void MasterEffectProcessor::startMonoVoice()
+{
+    for (const auto& chain : modChains)
+        chain->startVoice (0);
+}
+
+void MasterEffectProcessor::stopMonoVoice()
+{
+    for (const auto& chain : modChains)
+        chain->stopVoice (0);
+}
+
+void MasterEffectProcessor::resetMonoVoice()
+{
+    for (const auto& chain : modChains)
+        chain->resetVoice (0);
+}
+
+//==============================================================================
+juce::ValueTree MasterEffectProcessor::exportAsValueTree() const
+{
+    auto tree = EffectProcessor::exportAsValueTree();
+    tree.appendChild (getMatrix().exportAsValueTree(), nullptr);
+    return tree;
+}
+
+void MasterEffectProcessor::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    EffectProcessor::restoreFromValueTree (tree);
+
+    if (const auto matrixTree = tree.getChildWithName ("RoutingMatrix"); matrixTree.isValid())
+        getMatrix().restoreFromValueTree (matrixTree);
+}
+
+} // namespace orva

@@ -1,0 +1,52 @@
+#include "core/effects/VoiceEffectProcessor.h"
+
+namespace orva
+{
+
+VoiceEffectProcessor::VoiceEffectProcessor (MainController* controller, const juce::String& id, int voices)
+    : EffectProcessor (controller, id, voices)
+{
+}
+
+void VoiceEffectProcessor::computeMonoChainValues (int startSample, int numSamples)
+{
+    for (const auto& chain : modChains)
+    {
+        chain->calculateMonophonicValues (startSample, numSamples);
+
+        if (renderedOnSum)
+            chain->calculateVoiceValues (0, startSample, numSamples);
+    }
+}
+
+void VoiceEffectProcessor::renderVoiceBlock (int voiceIndex, juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
+{
+    for (const auto& chain : modChains)
+        chain->calculateVoiceValues (voiceIndex, startSample, numSamples);
+
+    for (int start = startSample, left = numSamples; left > 0; start += maxChunkSize, left -= maxChunkSize)
+        processVoiceBlock (voiceIndex, buffer, start, juce::jmin (left, maxChunkSize));
+
+    if (producesTail())
+        tailActive = isAudible (buffer, startSample, numSamples);
+}
+
+void VoiceEffectProcessor::startVoice (int voiceIndex, const OrvaEvent&)
+{
+    for (const auto& chain : modChains)
+        chain->startVoice (voiceIndex);
+}
+
+void VoiceEffectProcessor::stopVoice (int voiceIndex)
+{
+    for (const auto& chain : modChains)
+        chain->stopVoice (voiceIndex);
+}
+
+void VoiceEffectProcessor::resetVoice (int voiceIndex)
+{
+    for (const auto& chain : modChains)
+        chain->resetVoice (voiceIndex);
+}
+
+} // namespace orva

@@ -1,0 +1,32 @@
+#include "core/factory/ModuleRegistry.h"
+#include <map>
+
+namespace orva
+{
+
+namespace
+{
+    std::map<juce::Identifier, ModuleRegistry::Creator>& getCreators()
+    {
+        static std::map<juce::Identifier, ModuleRegistry::Creator> creators;
+        return creators;
+    }
+}
+
+void ModuleRegistry::add (const juce::Identifier& typeId, Creator creator)
+{
+    getCreators()[typeId] = creator;
+}
+
+bool ModuleRegistry::contains (const juce::Identifier& typeId)
+{
+    return getCreators().count (typeId) > 0;
+}
+
+std::unique_ptr<Processor> ModuleRegistry::create (const juce::Identifier& typeId, const ModuleArguments& arguments)
+{
+    const auto found = getCreators().find (typeId);
+    return found != getCreators().end() ? found->second (arguments) : nullptr;
+}
+
+} // namespace orva

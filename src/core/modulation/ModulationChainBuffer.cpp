@@ -1,0 +1,286 @@
+#include "core/modulation/ModulationChainBuffer.h"
+
+namespace orva
+{
+
+using Vector = juce::FloatVectorOperations;
+static constexpr int samplesPerValue = TimeModulation::samplesPerValue;
+
+ModulationChainBuffer::ModulationChainBuffer (std::unique_ptr<ModulatorChain> c)
+    : chain (std::move (c)), constantValue (chain->getNeutralValue()), lastMonoValue (chain->getNeutralValue())
+{
+    voiceConstantValues.fill (chain->getNeutralValue());
+    voiceStartValues.fill (chain->getNeutralValue());
+}
+
+void ModulationChainBuffer::prepareToPlay (double sampleRate, int samplesPerBlock)
+{
+    chain->prepareToPlay (sampleRate, samplesPerBlock);
+
+    if (chain->voiceStartOnly)
+        return;
+
+    const auto numValues = static_cast<size_t> (samplesPerBlock / samplesPerValue + 1);
+
+    for (auto* values : { &monoValues, &voiceValues, &scratchValues })
+        if (values->size() < numValues)
+            values->resize (numValues);
+
+    if (audioValues.size() < numValues * samplesPerValue)
+        audioValues.resize (numValues * samplesPerValue);
+
+    currentValues = nullptr;
+}
+
+void ModulationChainBuffer::handleEvent (const OrvaEvent& event)
+{
+    if (chain->hasActive())
+        chain->handleOrvaEvent (event);
+}
+
+//==============================================================================
+void ModulationChainBuffer::startVoice (int voiceIndex)
+{
+    auto start = chain->getNeutralValue();
+
+    const auto include = [&] (float value)
+    {
+        start = chain->getMode() == Modulation::PanMode ? start + value : start * value;
+    };
+
+    if (includeMonoValues && chain->hasMonophonicValues())
+        include (lastMonoValue);
+
+    if (chain->hasVoiceStart() || chain->hasPolyEnvelopes() || chain->hasMonoEnvelopes())
+    {
+        include (chain->startVoice (voiceIndex));
+        include (chain->monophonicStartValue);
+    }
+
+    const auto voice = static_cast<size_t> (voiceIndex);
+    voiceStartValues[voice] = start;
+    voiceConstantValues[voice] = constantValue = chain->getConstantVoiceValue (voiceIndex);
+}
+
+void ModulationChainBuffer::stopVoice (int voiceIndex)
+{
+    if (chain->hasVoiceStart() || chain->hasPolyEnvelopes() || chain->hasMonoEnvelopes())
+        chain->stopVoice (voiceIndex);
+}
+
+void ModulationChainBuffer::resetVoice (int voiceIndex)
+{
+    if (chain->hasPolyEnvelopes() || chain->hasMonoEnvelopes())
+        chain->reset (voiceIndex);
+}
+
+//==============================================================================
+/** Lets a modulator compute its range and combines it into the destination. */
+static void addModulation (TimeModulation& m, float* scratch, float* destination, int startValue, int numValues)
+{
+    m.setCalculationTarget (scratch);
+    m.calculateBlock (startValue, numValues);
+    m.applyValuesToBuffer (destination, startValue, numValues);
+}
+
+static void addEnvelope (EnvelopeModulator& m, int voiceIndex, float* scratch, float* destination, int startValue, int numValues)
+{
+    m.currentVoice = voiceIndex;
+    addModulation (m, scratch, destination, startValue, numValues);
+    m.currentVoice = -1;
+}
+
+void ModulationChainBuffer::calculateMonophonicValues (int startSample, int numSamples)
+{
+    if (chain->voiceStartOnly || ! chain->hasMonophonicValues())
+        return;
+
+    const auto start = startSample / samplesPerValue, num = numSamples / samplesPerValue;
+    Vector::fill (monoValues.data() + start, chain->getNeutralValue(), num);
+
+    for (auto* m : chain->getActive().timeVariant)
+    {
+        addModulation (*m, scratchValues.data(), monoValues.data(), start, num);
+        m->blockValue = scratchValues[static_cast<size_t> (start)];
+    }
+
+    for (auto* m : chain->getActive().monoEnvelopes)
+        addEnvelope (*m, 0, scratchValues.data(), monoValues.data(), start, num);
+
+    // Where they are part of the voices' values, nobody draws them out for themselves.
+    if (includeMonoValues)
+        lastMonoValue = monoValues[static_cast<size_t> (start + num - 1)];
+}
+
+void ModulationChainBuffer::calculateVoiceValues (int voiceIndex, int startSample, int numSamples)
+{
+    const auto voice = static_cast<size_t> (voiceIndex);
+    currentValues = nullptr;
+
+    if (chain->voiceStartOnly)
+    {
+        constantValue = voiceConstantValues[voice];
+        return;
+    }
+
+    const auto start = startSample / samplesPerValue, num = numSamples / samplesPerValue;
+    const auto hasMono = includeMonoValues && chain->hasMonophonicValues();
+
+    chain->currentVoice = voiceIndex;
+
+    if (chain->hasPolyEnvelopes() || (chain->hasVoiceStart() && hasMono))
+    {
+        fillWithConstant (voice, start, num);
+
+        if (chain->hasPolyEnvelopes())
+            for (auto* m : chain->getActive().polyEnvelopes)
+                addEnvelope (*m, voiceIndex, scratchValues.data(), voiceValues.data(), start, num);
+
+        if (hasMono)
+            combine (monoValues.data(), voiceValues.data(), start, num);
+
+        currentValues = voiceValues.data();
+    }
+    else
+    {
+        constantValue = voiceConstantValues[voice] = chain->getConstantVoiceValue (voiceIndex);
+        currentValues = hasMono ? monoValues.data() : nullptr;
+    }
+
+    showVoiceValue (voiceIndex, start, num);
+
+    if (expandVoiceValues && currentValues != nullptr)
+        expandCurrentValues (startSample, numSamples, voiceStartValues[voice]);
+
+    chain->currentVoice = -1;
+}
+
+/** A line from the voice's previous constant to the present one: it changes when voice-start modulators are switched. */
+void ModulationChainBuffer::fillWithConstant (size_t voice, int startValue, int numValues) noexcept
+{
+    const auto previous = voiceConstantValues[voice];
+    constantValue = voiceConstantValues[voice] = chain->getConstantVoiceValue (static_cast<int> (voice));
+    auto* values = voiceValues.data() + startValue;
+
+    if (std::abs (previous - constantValue) <= 0.01f)
+        return Vector::fill (values, constantValue, numValues);
+
+    for (int i = 0; i < numValues; ++i)
+        values[i] = previous + static_cast<float> (i) * (constantValue - previous) / static_cast<float> (numValues);
+}
+
+void ModulationChainBuffer::combine (const float* source, float* destination, int startValue, int numValues) const noexcept
+{
+    if (chain->getMode() == Modulation::PanMode)
+        Vector::add (destination + startValue, source + startValue, numValues);
+    else
+        Vector::multiply (destination + startValue, source + startValue, numValues);
+}
+
+void ModulationChainBuffer::showVoiceValue (int voiceIndex, int startValue, int numValues) noexcept
+{
+    if (voiceIndex != chain->lastStartedVoice)
+        return;
+
+    const auto value = currentValues != nullptr ? currentValues[startValue] : constantValue;
+    chain->displayLevels[1] = chain->getMode() == Modulation::PanMode ? value * 0.5f + 0.5f : value;
+
+    if (currentValues != nullptr && chain->hasPlotter() && chain->isCurrentVoiceLastStarted())
+        chain->plot (currentValues + startValue, numValues);
+}
+
+void ModulationChainBuffer::calculateBlockValues (int startSample, int numSamples)
+{
+    calculateMonophonicValues (startSample, numSamples);
+    calculateVoiceValues (0, startSample, numSamples);
+
+    auto& lastValue = voiceStartValues[0];
+    const auto isMoving = currentValues != nullptr && expandToAudioRate (currentValues, startSample, numSamples, lastValue);
+
+    if (currentValues == nullptr)
+        lastValue = constantValue;
+
+    const auto startsBlock = startSample == 0;
+
+    if (! isMoving && (startsBlock || (blockIsConstant && lastValue == blockConstant)))
+    {
+        blockIsConstant = true;
+        currentValues = nullptr;
+        constantValue = blockConstant = lastValue;
+        return;
+    }
+
+    if (! startsBlock && blockIsConstant)
+        Vector::fill (audioValues.data(), blockConstant, startSample);
+
+    if (! isMoving)
+        Vector::fill (audioValues.data() + startSample, lastValue, numSamples);
+
+    blockIsConstant = false;
+    currentValues = audioValues.data();
+    constantValue = chain->getNeutralValue();
+}
+
+//==============================================================================
+void ModulationChainBuffer::expandCurrentValues (int startSample, int numSamples, float& lastValue) noexcept
+{
+    if (expandToAudioRate (currentValues, startSample, numSamples, lastValue))
+    {
+        currentValues = audioValues.data();
+        constantValue = chain->getNeutralValue();
+    }
+    else
+    {
+        currentValues = nullptr;
+        constantValue = lastValue;
+    }
+}
+
+/** False when the range is constant: the value is then in `lastValue` alone. */
+bool ModulationChainBuffer::expandToAudioRate (const float* values, int startSample, int numSamples, float& lastValue) noexcept
+{
+    const auto numValues = numSamples / samplesPerValue;
+    values += startSample / samplesPerValue;
+
+    const auto range = Vector::findMinAndMax (values, numValues);
+
+    if (range.getLength() < 0.001f && range.getStart() <= lastValue && lastValue <= range.getEnd())
+    {
+        lastValue = *values;
+        return false;
+    }
+
+    auto* output = audioValues.data() + startSample;
+
+    for (int i = 0; i < numValues; ++i)
+    {
+        const auto step = (values[i] - lastValue) / static_cast<float> (samplesPerValue);
+
+        for (int j = 0; j < samplesPerValue; ++j)
+            *output++ = lastValue + static_cast<float> (j) * step;
+
+        lastValue = values[i];
+    }
+
+    return true;
+}
+
+const float* ModulationChainBuffer::expandMonophonicValues (int startSample, int numSamples) noexcept
+{
+    if (chain->voiceStartOnly || ! chain->hasMonophonicValues())
+        return nullptr;
+
+    if (! expandToAudioRate (monoValues.data(), startSample, numSamples, lastMonoValue))
+        Vector::fill (audioValues.data() + startSample, lastMonoValue, numSamples);
+
+    return audioValues.data();
+}
+
+float* ModulationChainBuffer::fillCurrentValues (int startSample, int numSamples, float value) noexcept
+{
+    Vector::fill (audioValues.data() + startSample, value, numSamples);
+    currentValues = audioValues.data();
+    return audioValues.data();
+}
+
+} // namespace orva

@@ -1,0 +1,299 @@
+#include "core/modulation/ModulatorChain.h"
+#include "core/controller/MainController.h"
+#include "core/data/LookupTableProcessor.h"
+#include "core/factory/Constrainers.h"
+#include "core/factory/ModuleFactories.h"
+#include "core/factory/ValueText.h"
+#include "core/tree/ScriptModule.h"
+
+namespace orva
+{
+
+class ModulatorChain::ModulatorChainHandler : public Chain::Handler,
+                                              public Processor::BypassListener
+{
+public:
+    explicit ModulatorChainHandler (ModulatorChain& c) : Handler (c), modulatorChain (c) {}
+
+    Processor* getProcessor (int index) override    { return modulatorChain.getChildProcessor (index); }
+    int getNumProcessors() const override           { return modulatorChain.getNumChildProcessors(); }
+
+    void bypassStateChanged (Processor* processor, bool) override
+    {
+        // Voices that started without the envelope, or with it, can't go on.
+        if (dynamic_cast<EnvelopeModulator*> (processor) != nullptr)
+            chain.getMainController()->allNotesOff();
+
+        modulatorChain.activeListsAreOld = true;
+
+        if (! chain.isInAudioTree())
+            modulatorChain.beginBlock();
+
+        notify (listeners, Listener::BypassChanged, processor);
+        notify (postChangeListeners, Listener::BypassChanged, processor);
+    }
+
+protected:
+    void prepareChild (Processor& child) override
+    {
+        auto& modulator = static_cast<Modulator&> (child);
+        modulator.setColour (chain.getColour());
+
+        for (int i = 0; i < modulator.getNumInternalChains(); ++i)
+            static_cast<Modulator*> (modulator.getChildProcessor (i))->setColour (chain.getColour());
+
+        passConstrainerOn (modulator, modulatorChain.getFactoryType()->getConstrainer());
+        modulator.addBypassListener (this);
+    }
+
+    void insertChild (std::unique_ptr<Processor> child, Processor* sibling) override
+    {
+        auto& list = modulatorChain.modulators;
+        const auto position = std::find_if (list.begin(), list.end(), [&] (auto& m) { return m.get() == sibling; });
+
+        list.emplace (position, static_cast<Modulator*> (child.release()));
+        modulatorChain.refreshActiveModulators();
+    }
+
+    std::unique_ptr<Processor> takeChild (Processor& child) override
+    {
+        auto& list = modulatorChain.modulators;
+        const auto position = std::find_if (list.begin(), list.end(), [&] (auto& m) { return m.get() == &child; });
+
+        if (position == list.end())
+            return nullptr;
+
+        child.removeBypassListener (this);
+        std::unique_ptr<Processor> removed = std::move (*position);
+        list.erase (position);
+        modulatorChain.refreshActiveModulators();
+        return removed;
+    }
+
+    void childAdded (Processor& child) override
+    {
+        if (auto* script = dynamic_cast<ScriptModule*> (&child))
+            script->compileScript();
+
+        if (auto* tables = dynamic_cast<LookupTableProcessor*> (&child))
+            tables->addValueTextConverter (createTableConverter (static_cast<Modulator&> (child)), &child);
+
+        chain.sendChangeMessage();
+    }
+
+private:
+    /** Writes a table value as what the modulator makes of it in this chain. */
+    std::function<juce::String (float)> createTableConverter (Modulator& child) const
+    {
+        return [modulator = juce::WeakReference<Modulator> (&child), converter = modulatorChain.valueToTextConverter] (float tableValue)
+        {
+            if (auto* modulation = dynamic_cast<Modulation*> (modulator.get()))
+                return converter (modulation->getContribution (tableValue));
+
+            return valueToPercentText (tableValue);
+        };
+    }
+
+    ModulatorChain& modulatorChain;
+};
+
+//==============================================================================
+ModulatorChain::ModulatorChain (MainController* controller, const juce::String& id, int voices, Mode m, Processor* owner)
+    : Modulation (m),
+      EnvelopeModulator (controller, id, voices, m),
+      valueToTextConverter (valueToPercentText),
+      parent (owner),
+      factoryType (std::make_unique<ModulatorChainFactoryType> (voices, m, owner)),
+      handler (std::make_unique<ModulatorChainHandler> (*this))
+{
+    setEditorState (Visible, false);
+}
+
+ModulatorChain::~ModulatorChain()
+{
+    handler->clearAsync (this);
+}
+
+Chain::Handler* ModulatorChain::getHandler()                { return handler.get(); }
+const Chain::Handler* ModulatorChain::getHandler() const    { return handler.get(); }
+
+void ModulatorChain::setFactoryType (std::unique_ptr<FactoryType> newFactory)
+{
+    factoryType = std::move (newFactory);
+}
+
+juce::Colour ModulatorChain::getColour() const
+{
+    const auto colour = Modulator::getColour();
+
+    if (colour != juce::Colour())
+        return colour;
+
+    return getMode() == GainMode ? juce::Colour (190, 149, 44) : juce::Colour (117, 89, 164);
+}
+
+Processor* ModulatorChain::getChildProcessor (int index)
+{
+    return juce::isPositiveAndBelow (index, getNumChildProcessors()) ? modulators[static_cast<size_t> (index)].get() : nullptr;
+}
+
+const Processor* ModulatorChain::getChildProcessor (int index) const
+{
+    return const_cast<ModulatorChain*> (this)->getChildProcessor (index);
+}
+
+juce::ValueTree ModulatorChain::exportAsValueTree() const
+{
+    auto tree = Modulator::exportAsValueTree();
+    saveIntensity (*this, tree);
+    return tree;
+}
+
+void ModulatorChain::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    Modulator::restoreFromValueTree (tree);
+    setIntensity (readIntensity (tree));
+}
+
+//==============================================================================
+void ModulatorChain::beginBlock() noexcept
+{
+    if (activeListsAreOld.load (std::memory_order_acquire))
+        refreshActiveModulators();
+
+    for (auto* m : active.all)
+        m->modChains.beginBlock();
+}
+
+void ModulatorChain::refreshActiveModulators() noexcept
+{
+    activeListsAreOld = false;
+    active = {};
+
+    for (const auto& m : modulators)
+    {
+        if (m->isBypassed())
+            continue;
+
+        active.all.add (m.get());
+
+        if (auto* voiceStart = dynamic_cast<VoiceStartModulator*> (m.get()))
+            active.voiceStart.add (voiceStart);
+        else if (auto* timeVariant = dynamic_cast<TimeVariantModulator*> (m.get()))
+            active.timeVariant.add (timeVariant);
+        else if (auto* envelope = dynamic_cast<EnvelopeModulator*> (m.get()))
+            (envelope->isMonophonic() ? active.monoEnvelopes : active.polyEnvelopes).add (envelope);
+    }
+}
+
+//==============================================================================
+/** Adds up what the modulators of a chain say: a product for gains, else a sum that becomes a ratio for pitches. */
+class ModulatorChain::Combination
+{
+public:
+    explicit Combination (Mode m) noexcept : mode (m), value (m == GainMode ? 1.0f : 0.0f) {}
+
+    void add (float contribution) noexcept    { value = mode == GainMode ? value * contribution : value + contribution; }
+    float getResult() const noexcept          { return mode == PitchMode ? std::exp2 (value) : value; }
+
+private:
+    const Mode mode;
+    float value;
+};
+
+float ModulatorChain::getConstantVoiceValue (int voiceIndex) const noexcept
+{
+    Combination values (getMode());
+
+    if (hasVoiceStart())
+        for (auto* m : active.voiceStart)
+            values.add (m->getContribution (m->getVoiceStartValue (voiceIndex)));
+
+    return values.getResult();
+}
+
+float ModulatorChain::startVoice (int voiceIndex)
+{
+    activeVoices.set (static_cast<size_t> (voiceIndex));
+    lastStartedVoice = voiceIndex;
+
+    for (auto* m : active.voiceStart)
+        m->startVoice (voiceIndex);
+
+    const auto startEnvelopes = [&] (const auto& envelopes)
+    {
+        Combination values (getMode());
+
+        for (auto* m : envelopes)
+        {
+            values.add (m->getContribution (m->startVoice (voiceIndex)));
+            m->lastStartedVoice = voiceIndex;
+        }
+
+        return values.getResult();
+    };
+
+    const auto constantValue = getConstantVoiceValue (voiceIndex);
+    const auto envelopeValue = startEnvelopes (active.polyEnvelopes);
+    monophonicStartValue = startEnvelopes (active.monoEnvelopes);
+    displayLevels[1] = constantValue;
+
+    return getMode() == PanMode ? constantValue + envelopeValue : constantValue * envelopeValue;
+}
+
+void ModulatorChain::stopVoice (int voiceIndex)
+{
+    if (juce::isPositiveAndBelow (voiceIndex, static_cast<int> (activeVoices.size())))
+        activeVoices.reset (static_cast<size_t> (voiceIndex));
+
+    // Voice-start modulators keep their value, which also holds for the release.
+    for (auto* m : active.polyEnvelopes)
+        m->stopVoice (voiceIndex);
+
+    for (auto* m : active.monoEnvelopes)
+        m->stopVoice (voiceIndex);
+}
+
+bool ModulatorChain::isPlaying (int voiceIndex) const
+{
+    if (isBypassed())
+        return false;
+
+    if (! hasPolyEnvelopes())
+        return juce::isPositiveAndBelow (voiceIndex, static_cast<int> (activeVoices.size())) && activeVoices[static_cast<size_t> (voiceIndex)];
+
+    return std::all_of (active.polyEnvelopes.begin(), active.polyEnvelopes.end(), [=] (auto* m) { return m->isPlaying (voiceIndex); });
+}
+
+void ModulatorChain::reset (int voiceIndex)
+{
+    for (auto* m : active.polyEnvelopes)
+        m->reset (voiceIndex);
+
+    for (auto* m : active.monoEnvelopes)
+        m->reset (voiceIndex);
+}
+
+void ModulatorChain::allNotesOff()
+{
+    if (hasVoiceStart() || hasPolyEnvelopes() || hasMonoEnvelopes())
+        EnvelopeModulator::allNotesOff();
+}
+
+void ModulatorChain::handleOrvaEvent (const OrvaEvent& event)
+{
+    EnvelopeModulator::handleOrvaEvent (event);
+
+    for (auto* m : active.all)
+        m->handleOrvaEvent (event);
+}
+
+void ModulatorChain::prepareToPlay (double newSampleRate, int samplesPerBlock)
+{
+    EnvelopeModulator::prepareToPlay (newSampleRate, samplesPerBlock);
+
+    for (const auto& m : modulators)
+        m->prepareToPlay (newSampleRate, samplesPerBlock);
+}
+
+} // namespace orva

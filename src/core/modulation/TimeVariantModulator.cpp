@@ -1,0 +1,31 @@
+#include "core/modulation/TimeVariantModulator.h"
+
+namespace orva
+{
+
+TimeVariantModulator::TimeVariantModulator (MainController* controller, const juce::String& id, Mode m)
+    : Modulation (m), Modulator (controller, id, 1), blockValue (Modulation::getNeutralValue (m))
+{
+}
+
+void TimeVariantModulator::prepareToPlay (double newSampleRate, int samplesPerBlock)
+{
+    Modulator::prepareToPlay (newSampleRate, samplesPerBlock);
+    prepareToModulate (newSampleRate, samplesPerBlock);
+}
+
+juce::ValueTree TimeVariantModulator::exportAsValueTree() const
+{
+    auto tree = Modulator::exportAsValueTree();
+    saveIntensity (*this, tree);
+    saveDirection (*this, tree);
+    return tree;
+}
+
+void TimeVariantModulator::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    Modulator::restoreFromValueTree (tree);
+    restoreModulation (*this, tree);
+}
+
+} // namespace orva

@@ -1,0 +1,46 @@
+#include "core/modulation/VoiceStartModulator.h"
+
+namespace orva
+{
+
+VoiceStartModulator::VoiceStartModulator (MainController* controller, const juce::String& id, int voices, Mode m)
+    : Modulation (m), Modulator (controller, id, voices), VoiceModulation (voices), voiceValues (static_cast<size_t> (voices), 1.0f)
+{
+}
+
+void VoiceStartModulator::handleOrvaEvent (const OrvaEvent& event)
+{
+    if (event.isNoteOn())
+        unsortedValue = calculateVoiceStartValue (event);
+}
+
+float VoiceStartModulator::startVoice (int voiceIndex)
+{
+    return voiceValues[static_cast<size_t> (voiceIndex)] = unsortedValue;
+}
+
+void VoiceStartModulator::stopVoice (int voiceIndex)
+{
+    voiceValues[static_cast<size_t> (voiceIndex)] = -1.0f;
+}
+
+float VoiceStartModulator::getVoiceStartValue (int voiceIndex) const
+{
+    return voiceValues[static_cast<size_t> (voiceIndex)];
+}
+
+juce::ValueTree VoiceStartModulator::exportAsValueTree() const
+{
+    auto tree = Modulator::exportAsValueTree();
+    saveIntensity (*this, tree);
+    saveDirection (*this, tree);
+    return tree;
+}
+
+void VoiceStartModulator::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    Modulator::restoreFromValueTree (tree);
+    restoreModulation (*this, tree);
+}
+
+} // namespace orva

@@ -1,0 +1,88 @@
+#include "core/tree/ChainHandler.h"
+#include "core/controller/MainController.h"
+#include "core/tree/ScopedTreeChange.h"
+
+namespace orva
+{
+
+void Chain::Handler::add (std::unique_ptr<Processor> newProcessor, Processor* siblingToInsertBefore)
+{
+    auto& child = *newProcessor;
+    prepareChild (child);
+
+    if (chain.getSampleRate() > 0.0)
+        child.prepareToPlay (chain.getSampleRate(), chain.getLargestBlockSize());
+
+    child.setParentProcessor (&chain);
+
+    {
+        const ScopedTreeChange change (chain);
+        child.setFlagRecursive (chain.isInAudioTree());
+        insertChild (std::move (newProcessor), siblingToInsertBefore);
+    }
+
+    childAdded (child);
+    notify (listeners, Listener::Added, &child);
+    notify (postChangeListeners, Listener::Added, &child);
+}
+
+std::unique_ptr<Processor> Chain::Handler::remove (Processor* processorToRemove)
+{
+    if (processorToRemove == nullptr)
+        return nullptr;
+
+    notify (listeners, Listener::Removed, processorToRemove);
+    auto removed = detach (*processorToRemove);
+    notify (postChangeListeners, Listener::Removed, nullptr);
+    return removed;
+}
+
+std::unique_ptr<Processor> Chain::Handler::detach (Processor& child)
+{
+    std::unique_ptr<Processor> removed;
+
+    {
+        const ScopedTreeChange change (chain);
+        removed = takeChild (child);
+
+        if (removed != nullptr)
+            removed->setFlagRecursive (false);
+    }
+
+    return removed;
+}
+
+void Chain::Handler::clear()
+{
+    notify (listeners, Listener::Cleared, nullptr);
+
+    while (auto* child = getProcessor (0))
+        deleteLater (detach (*child));
+
+    notify (postChangeListeners, Listener::Cleared, nullptr);
+}
+
+void Chain::Handler::clearAsync (Processor* processorToTakeOffTree)
+{
+    if (processorToTakeOffTree != nullptr)
+    {
+        const ScopedTreeChange change (*processorToTakeOffTree);
+        processorToTakeOffTree->setFlagRecursive (false);
+    }
+
+    while (auto* child = getProcessor (0))
+        deleteLater (remove (child));
+}
+
+void Chain::Handler::deleteLater (std::unique_ptr<Processor> child)
+{
+    if (child != nullptr)
+        chain.getMainController()->getGlobalAsyncModuleHandler().removeAsync (child.release(), {});
+}
+
+void Chain::Handler::notify (ListenerList& list, Listener::EventType event, Processor* processor)
+{
+    list.call ([=] (Listener& l) { l.processorChanged (event, processor); });
+}
+
+} // namespace orva

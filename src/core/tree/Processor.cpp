@@ -1,0 +1,286 @@
+#include "core/tree/Processor.h"
+#include "core/controller/MainController.h"
+#include "core/controller/ProcessorChangeHandler.h"
+#include "core/factory/FactoryType.h"
+#include "core/threads/LockFreeDispatcher.h"
+#include "core/tree/ChainHandler.h"
+#include "core/tree/ProcessorDocumentation.h"
+
+namespace orva
+{
+
+namespace TreeIds
+{
+    static const juce::Identifier Processor ("Processor");
+    static const juce::Identifier Type ("Type");
+    static const juce::Identifier ID ("ID");
+    static const juce::Identifier Bypassed ("Bypassed");
+    static const juce::Identifier EditorStates ("EditorStates");
+    static const juce::Identifier ChildProcessors ("ChildProcessors");
+}
+
+/** Old names stay until the module dies, so that readers never hold a text that has gone. */
+struct Processor::Name
+{
+    Name (const juce::String& text, Name* previousName)
+        : id (text), identifier (juce::Identifier::isValidIdentifier (text) ? juce::Identifier (text) : juce::Identifier()), previous (previousName)
+    {
+    }
+
+    const juce::String id;
+    const juce::Identifier identifier;
+    Name* previous;
+};
+
+//==============================================================================
+Processor::Processor (MainController* controller, const juce::String& id, int voices)
+    : ControlledObject (controller), editorStateIds { "Folded", "BodyShown", "Visible", "Solo" }, name (new Name (id, nullptr)), numVoices (voices)
+{
+    juce::WeakReference<Processor> createMaster (this);
+
+    setEditorState (BodyShown, true);
+    setEditorState (Visible, true);
+    setEditorState (Solo, false);
+
+    enablePooledUpdate (&controller->getUIUpdater());
+}
+
+Processor::~Processor()
+{
+    removeAllChangeListeners();
+    masterReference.clear();
+
+    for (auto* n = name.load(); n != nullptr;)
+        delete std::exchange (n, n->previous);
+}
+
+std::unique_ptr<ProcessorDocumentation> Processor::createDocumentation() const
+{
+    return nullptr;
+}
+
+//==============================================================================
+const juce::String& Processor::getId() const noexcept
+{
+    return name.load()->id;
+}
+
+const juce::Identifier& Processor::getIdAsIdentifier() const noexcept
+{
+    return name.load()->identifier;
+}
+
+void Processor::setId (const juce::String& newId, juce::NotificationType notification)
+{
+    if (newId != getId())
+    {
+        auto* newName = new Name (newId, name.load());
+
+        while (! name.compare_exchange_weak (newName->previous, newName))
+        {
+        }
+    }
+
+    sendChangeMessage();
+
+    if (notification != juce::dontSendNotification)
+        getMainController()->getProcessorChangeHandler().sendProcessorChangeMessage (this, ProcessorChangeHandler::EventType::ProcessorRenamed);
+}
+
+//==============================================================================
+void Processor::setAttribute (int index, float value, juce::NotificationType notification)
+{
+    setInternalAttribute (index, value);
+
+    if (notification != juce::dontSendNotification)
+        sendChangeMessage();
+}
+
+juce::Identifier Processor::getIdentifierForParameterIndex (int index) const
+{
+    return parameterNames[index];
+}
+
+void Processor::saveAttribute (juce::ValueTree& tree, const juce::Identifier& property, int index) const
+{
+    tree.setProperty (property, static_cast<double> (getAttribute (index)), nullptr);
+}
+
+void Processor::loadAttribute (const juce::ValueTree& tree, const juce::Identifier& property, int index, float valueIfMissing)
+{
+    const auto value = static_cast<float> (tree.getProperty (property, valueIfMissing));
+    setInternalAttribute (index, std::isfinite (value) ? value : valueIfMissing);
+}
+
+//==============================================================================
+void Processor::setBypassed (bool shouldBeBypassed, juce::NotificationType notification)
+{
+    bypassed = shouldBeBypassed;
+
+    for (auto& level : displayLevels)
+        level = 0.0f;
+
+    notifyBypassListeners();
+
+    if (notification != juce::dontSendNotification)
+        getMainController()->getProcessorChangeHandler().sendProcessorChangeMessage (this, ProcessorChangeHandler::EventType::ProcessorBypassed);
+}
+
+void Processor::notifyBypassListeners()
+{
+    bypassListeners.call ([this] (BypassListener& l) { l.bypassStateChanged (this, bypassed); });
+}
+
+void Processor::notifyDeleteListeners()
+{
+    deleteListeners.callInReverse ([this] (DeleteListener& l) { l.processorDeleted (this); });
+}
+
+void Processor::prepareToPlay (double newSampleRate, int samplesPerBlock)
+{
+    sampleRate = newSampleRate;
+    blockSize = samplesPerBlock;
+}
+
+//==============================================================================
+void Processor::setParentProcessor (Processor* newParent)
+{
+    parentProcessor = newParent;
+
+    for (int i = 0; i < getNumChildProcessors(); ++i)
+        getChildProcessor (i)->setParentProcessor (this);
+}
+
+void Processor::setFlagRecursive (bool inTree)
+{
+    inAudioTree = inTree;
+
+    for (int i = 0; i < getNumChildProcessors(); ++i)
+        getChildProcessor (i)->setFlagRecursive (inTree);
+}
+
+void Processor::setPendingDelete (bool isPending)
+{
+    pendingDelete = isPending;
+
+    for (int i = 0; i < getNumChildProcessors(); ++i)
+        getChildProcessor (i)->setPendingDelete (isPending);
+}
+
+//==============================================================================
+juce::ValueTree Processor::exportAsValueTree() const
+{
+    juce::ValueTree tree (TreeIds::Processor);
+    tree.setProperty (TreeIds::Type, getType().toString(), nullptr);
+    tree.setProperty (TreeIds::ID, getId(), nullptr);
+    tree.setProperty (TreeIds::Bypassed, isBypassed(), nullptr);
+
+    juce::ValueTree editorStates (TreeIds::EditorStates), children (TreeIds::ChildProcessors);
+
+    for (const auto& state : editorStateValues)
+        editorStates.setProperty (state.name, state.value.toString(), nullptr);
+
+    for (int i = 0; i < getNumChildProcessors(); ++i)
+        children.appendChild (getChildProcessor (i)->exportAsValueTree(), nullptr);
+
+    tree.appendChild (editorStates, nullptr);
+    tree.appendChild (children, nullptr);
+    return tree;
+}
+
+void Processor::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    setBypassed (tree.getProperty (TreeIds::Bypassed, false), juce::dontSendNotification);
+
+    const auto childTrees = tree.getChildWithName (TreeIds::ChildProcessors);
+
+    if (auto* asChain = dynamic_cast<Chain*> (this))
+        if (! refillChain (*asChain, childTrees))
+            return;
+
+    for (int i = 0; i < getNumChildProcessors(); ++i)
+    {
+        auto* child = getChildProcessor (i);
+        const auto childTree = childTrees.getChildWithProperty (TreeIds::ID, child->getId());
+
+        if (childTree.isValid())
+            child->restoreFromValueTree (childTree);
+    }
+}
+
+/** False when the children don't match the tree, so that their states must stay as they are. */
+bool Processor::refillChain (Chain& asChain, const juce::ValueTree& childTrees)
+{
+    auto& handler = *asChain.getHandler();
+    handler.clearAsync (nullptr);
+
+    for (int i = 0; i < childTrees.getNumChildren(); ++i)
+    {
+        const auto childTree = childTrees.getChild (i);
+
+        // The first positions belong to the chain's fixed children.
+        if (i < getNumChildProcessors() || ! childTree.hasType (TreeIds::Processor))
+            continue;
+
+        const auto typeName = childTree[TreeIds::Type].toString();
+
+        if (typeName.isEmpty())
+            return false;
+
+        auto child = asChain.getFactoryType()->createProcessorByType (typeName, childTree[TreeIds::ID].toString());
+
+        if (child == nullptr)
+            return false;
+
+        handler.add (std::move (child), nullptr);
+    }
+
+    return childTrees.getNumChildren() == getNumChildProcessors();
+}
+
+//==============================================================================
+void Processor::sendRebuildMessage (bool forceUpdate)
+{
+    for (auto* p = this; p != nullptr; p = p->getParentProcessor())
+        if (p->rebuildPending)
+            return;
+
+    rebuildPending = true;
+
+    getMainController()->getLockFreeDispatcher().callOnMessageThread (this, [forceUpdate] (Dispatchable* target)
+    {
+        static_cast<Processor*> (target)->deliverRebuildMessage (forceUpdate);
+        return Dispatchable::Status::OK;
+    });
+}
+
+void Processor::deliverRebuildMessage (bool forceUpdate)
+{
+    auto* highest = this;
+
+    for (auto* p = this; p != nullptr; p = p->getParentProcessor())
+        if (p->rebuildPending)
+            highest = p;
+
+    highest->deleteListeners.call ([forceUpdate] (DeleteListener& l) { l.rebuildRequested (forceUpdate); });
+    cancelRebuildMessage();
+}
+
+void Processor::cancelRebuildMessage() noexcept
+{
+    for (auto* p = this; p != nullptr && p->rebuildPending; p = p->getParentProcessor())
+        p->rebuildPending = false;
+}
+
+//==============================================================================
+bool Processor::getEditorState (int index) const
+{
+    return editorStateValues[editorStateIds[index]];
+}
+
+void Processor::setEditorState (int index, bool value)
+{
+    editorStateValues.set (editorStateIds[index], value);
+}
+
+} // namespace orva

@@ -1,0 +1,198 @@
+#include "core/tree/ProcessorIterator.h"
+#include "core/controller/MainController.h"
+#include "core/controller/RootChain.h"
+#include "core/modulation/Modulator.h"
+#include "core/synth/ModulatorSynth.h"
+#include "core/threads/LockHelpers.h"
+#include "core/tree/ChainHandler.h"
+#include "core/tree/ScriptModule.h"
+
+namespace orva
+{
+
+ProcessorSnapshot::ProcessorSnapshot (Processor* root)
+{
+    if (root == nullptr)
+        return;
+
+    const LockHelpers::SafeLock lock (root->getMainController(), LockHelpers::Type::IteratorLock);
+    collect (root, 0);
+}
+
+void ProcessorSnapshot::collect (Processor* p, int depth)
+{
+    entries.push_back ({ p, depth });
+
+    for (int i = 0; i < p->getNumChildProcessors(); ++i)
+        collect (p->getChildProcessor (i), depth + 1);
+}
+
+//==============================================================================
+namespace
+{
+    Processor* getRoot (const Processor* p)
+    {
+        auto* rootChain = p->getMainController()->getRootChain();
+        return rootChain != nullptr ? rootChain->getRootProcessor() : nullptr;
+    }
+
+    bool hasChild (Processor& parent, const Processor* child)
+    {
+        for (int i = 0; i < parent.getNumChildProcessors(); ++i)
+            if (parent.getChildProcessor (i) == child)
+                return true;
+
+        return false;
+    }
+
+    bool isHandlerChild (Processor& parent, const Processor* child)
+    {
+        if (auto* chain = dynamic_cast<Chain*> (&parent))
+            for (int i = 0; i < chain->getHandler()->getNumProcessors(); ++i)
+                if (chain->getHandler()->getProcessor (i) == child)
+                    return true;
+
+        return false;
+    }
+
+    /** For modules whose parent reference is empty. */
+    Processor* searchParent (Processor* root, Processor* child, bool getParentSynth)
+    {
+        const bool isSynth = dynamic_cast<ModulatorSynth*> (child) != nullptr;
+        Processor* lastSynth = nullptr;
+        Processor::Iterator<Processor> iterator (root);
+
+        while (auto* p = iterator.getNextProcessor())
+        {
+            if (! getParentSynth ? hasChild (*p, child) : (isSynth && isHandlerChild (*p, child)))
+                return p;
+
+            if (getParentSynth && ! isSynth && p == child)
+                return lastSynth;
+
+            if (dynamic_cast<ModulatorSynth*> (p) != nullptr)
+                lastSynth = p;
+        }
+
+        return nullptr;
+    }
+
+    int getNumConnectableParameters (const Processor& p)
+    {
+        if (auto* script = dynamic_cast<const ScriptModule*> (&p))
+            return script->getNumScriptControls();
+
+        return p.getNumParameters();
+    }
+}
+
+Processor* Processor::findProcessorWithId (Processor* root, const juce::String& id)
+{
+    Iterator<Processor> iterator (root);
+
+    while (auto* p = iterator.getNextProcessor())
+        if (p->getId() == id)
+            return p;
+
+    return nullptr;
+}
+
+Processor* Processor::findParentProcessor (Processor* processor, bool getParentSynth)
+{
+    auto* root = getRoot (processor);
+
+    if (processor == root)
+        return nullptr;
+
+    for (auto* p = processor->getParentProcessor(); p != nullptr; p = p->getParentProcessor())
+        if (! getParentSynth || dynamic_cast<ModulatorSynth*> (p) != nullptr)
+            return p;
+
+    return searchParent (root, processor, getParentSynth);
+}
+
+juce::Array<juce::WeakReference<Processor>> Processor::getGlobalModulators (Processor* root)
+{
+    static const juce::Identifier containerType ("GlobalModulatorContainer");
+
+    juce::Array<juce::WeakReference<Processor>> modulators;
+    Iterator<Processor> iterator (root);
+
+    while (auto* p = iterator.getNextProcessor())
+    {
+        if (p->getType() != containerType)
+            continue;
+
+        auto* gainChain = p->getChildProcessor (ModulatorSynth::GainModulation);
+
+        for (int i = 0; i < gainChain->getNumChildProcessors(); ++i)
+            modulators.add (gainChain->getChildProcessor (i));
+
+        break;
+    }
+
+    return modulators;
+}
+
+//==============================================================================
+juce::String Processor::getAutomationParameterName (Processor* processor, int index)
+{
+    if (processor == nullptr)
+        return {};
+
+    if (auto* script = dynamic_cast<ScriptModule*> (processor); script != nullptr && juce::isPositiveAndBelow (index, script->getNumScriptControls()))
+        if (const auto pluginName = script->getPluginParameterName (index); pluginName.isNotEmpty())
+            return pluginName;
+
+    return processor->getIdentifierForParameterIndex (index).toString();
+}
+
+juce::StringArray Processor::getConnectableProcessorIds (Processor* asking)
+{
+    juce::StringArray ids (" ");
+    Iterator<Processor> iterator (getRoot (asking));
+
+    while (auto* p = iterator.getNextProcessor())
+    {
+        const bool isInternalChain = dynamic_cast<Chain*> (p) != nullptr && dynamic_cast<ModulatorSynth*> (p) == nullptr;
+
+        if (p != asking && ! isInternalChain)
+            ids.add (p->getId());
+    }
+
+    return ids;
+}
+
+juce::StringArray Processor::getConnectableParameterIds (Processor* processor)
+{
+    juce::StringArray ids { "Bypass", "Enabled" };
+
+    if (processor == nullptr)
+        return ids;
+
+    if (dynamic_cast<Modulator*> (processor) != nullptr)
+        ids.add ("Intensity");
+
+    for (int i = 0; i < getNumConnectableParameters (*processor); ++i)
+        ids.add (processor->getIdentifierForParameterIndex (i).toString());
+
+    return ids;
+}
+
+int Processor::getConnectableParameterIndex (Processor* processor, const juce::Identifier& parameterId)
+{
+    static const std::pair<juce::Identifier, int> specialParameters[] { { "Intensity", Intensity }, { "Bypass", Bypass }, { "Enabled", Enabled } };
+
+    for (const auto& [id, index] : specialParameters)
+        if (id == parameterId)
+            return index;
+
+    if (processor != nullptr)
+        for (int i = 0; i < getNumConnectableParameters (*processor); ++i)
+            if (processor->getIdentifierForParameterIndex (i) == parameterId)
+                return i;
+
+    return -1;
+}
+
+} // namespace orva

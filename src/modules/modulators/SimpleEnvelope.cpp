@@ -1,0 +1,186 @@
+#include "modules/modulators/SimpleEnvelope.h"
+#include "core/modulation/ModulationChainBuffer.h"
+
+namespace orva
+{
+
+static constexpr float silence = 0.0001f;    // where an exponential release ends
+
+SimpleEnvelope::SimpleEnvelope (MainController* controller, const juce::String& id, int voices, Mode m)
+    : Modulation (m), EnvelopeModulator (controller, id, voices, m)
+{
+    parameterNames.addArray ({ "Attack", "Release", "LinearMode" });
+    editorStateIds.add ("AttackChainShown");
+
+    modChains.addChain (*this, "Attack Time Modulation", GainMode, ModulationChainBufferArray::ChainType::VoiceStartOnly);
+    modChains.finalise();
+    createStates();
+}
+
+std::unique_ptr<EnvelopeModulator::ModulatorState> SimpleEnvelope::createSubclassedState (int voiceIndex) const
+{
+    return std::make_unique<SimpleEnvelopeState> (voiceIndex);
+}
+
+//==============================================================================
+float SimpleEnvelope::getAttribute (int index) const
+{
+    switch (index)
+    {
+        case Monophonic:
+        case Retrigger:  return EnvelopeModulator::getAttribute (index);
+        case Attack:     return attackTime;
+        case Release:    return releaseTime;
+        case LinearMode: return linearMode ? 1.0f : 0.0f;
+        default:         return -1.0f;
+    }
+}
+
+float SimpleEnvelope::getDefaultValue (int index) const
+{
+    static constexpr float defaults[] { 0.0f, 1.0f, 5.0f, 10.0f, 1.0f };
+    return juce::isPositiveAndBelow (index, static_cast<int> (numParameters)) ? defaults[index] : -1.0f;
+}
+
+void SimpleEnvelope::setInternalAttribute (int index, float value)
+{
+    switch (index)
+    {
+        case Attack:     attackTime = juce::jmax (0.0f, value); break;
+        case Release:    releaseTime = value; break;
+        case LinearMode: linearMode = value > 0.5f; break;
+        default:         EnvelopeModulator::setInternalAttribute (index, value); break;
+    }
+}
+
+juce::ValueTree SimpleEnvelope::exportAsValueTree() const
+{
+    auto tree = EnvelopeModulator::exportAsValueTree();
+    saveAttribute (tree, "Attack", Attack);
+    saveAttribute (tree, "Release", Release);
+    saveAttribute (tree, "LinearMode", LinearMode);
+    return tree;
+}
+
+void SimpleEnvelope::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    EnvelopeModulator::restoreFromValueTree (tree);
+    loadAttribute (tree, "Attack", Attack);
+    loadAttribute (tree, "Release", Release);
+    loadAttribute (tree, "LinearMode", LinearMode, 1.0f);
+}
+
+//==============================================================================
+void SimpleEnvelope::handleOrvaEvent (const OrvaEvent& event)
+{
+    EnvelopeModulator::handleOrvaEvent (event);
+    modChains.handleEvent (event);
+}
+
+float SimpleEnvelope::startVoice (int voiceIndex)
+{
+    auto& state = getEnvelopeState (voiceIndex);
+
+    if (isMonophonic() && ! restartsOnNoteOn())
+        return state.value;
+
+    // A shared state goes on from where it is.
+    if (! isMonophonic())
+        state.value = 0.0f;
+
+    auto& attackChain = modChains[0];
+    attackChain.startVoice (voiceIndex);
+    const auto attack = attackTime * attackChain.getConstantValue();
+
+    state.attackStep = createStep (linearMode, toSteps (attack), 1.466337f, 1.0f, 1.3f);
+    state.phase = Phase::Attack;
+    return attack > 0.0f ? state.value : 1.0f;
+}
+
+void SimpleEnvelope::stopVoice (int voiceIndex)
+{
+    auto& state = getEnvelopeState (voiceIndex);
+
+    if (releasesOnNoteOff() && state.phase != Phase::Idle)
+        state.phase = Phase::Release;
+}
+
+void SimpleEnvelope::reset (int voiceIndex)
+{
+    if (isMonophonic())
+        return;
+
+    auto& state = getEnvelopeState (voiceIndex);
+    state.phase = Phase::Idle;
+    state.value = 0.0f;
+}
+
+bool SimpleEnvelope::isPlaying (int voiceIndex) const
+{
+    return isMonophonic() || getEnvelopeState (voiceIndex).phase != Phase::Idle;
+}
+
+//==============================================================================
+/** A movement over the full range that takes the given number of steps. A curve heads for a target beyond its end, which
+    it passes after `logOfDistance` time constants. */
+SimpleEnvelope::Step SimpleEnvelope::createStep (bool isLinear, double numSteps, float logOfDistance, float lineTarget, float curveTarget) noexcept
+{
+    if (! (numSteps > 0.0))
+        return { 0.0f, isLinear ? lineTarget : curveTarget };
+
+    if (isLinear)
+        return { 1.0f, static_cast<float> ((lineTarget > 0.0f ? 1.0 : -1.0) / numSteps) };
+
+    const auto coefficient = static_cast<float> (std::exp (-logOfDistance / numSteps));
+    return { coefficient, (1.0f - coefficient) * curveTarget };
+}
+
+void SimpleEnvelope::updateReleaseStep() noexcept
+{
+    const auto numSteps = toSteps (releaseTime);
+    const bool isLinear = linearMode;
+
+    if (numSteps != release.numSteps || isLinear != release.isLinear)
+        release = { createStep (isLinear, numSteps, 9.210441f, 0.0f, -silence), numSteps, isLinear };
+}
+
+void SimpleEnvelope::calculateBlock (int startValue, int numValues)
+{
+    auto& state = getEnvelopeState (currentVoice);
+    auto* values = getCalculatedValues() + startValue;
+    updateReleaseStep();
+
+    for (int i = 0; i < numValues; ++i)
+    {
+        if (state.phase == Phase::Attack)
+        {
+            state.value = state.attackStep.apply (state.value);
+
+            if (state.value >= 1.0f)
+            {
+                state.value = 1.0f;
+                state.phase = Phase::Sustain;
+            }
+        }
+        else if (state.phase == Phase::Release)
+        {
+            state.value = release.step.apply (state.value);
+
+            if (state.value <= silence)
+            {
+                state.value = 0.0f;
+                state.phase = Phase::Idle;
+            }
+        }
+        else
+        {
+            // The rest of the range stays as it is.
+            juce::FloatVectorOperations::fill (values + i, state.value, numValues - i);
+            return;
+        }
+
+        values[i] = state.value;
+    }
+}
+
+} // namespace orva
