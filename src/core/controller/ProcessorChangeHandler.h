@@ -1,6 +1,7 @@
 #pragma once
 
 #include <juce_events/juce_events.h>
+#include "base/notices/WeakListenerList.h"
 
 namespace orva
 {
@@ -35,16 +36,16 @@ public:
     /** Any thread but the audio thread. A later change replaces one that has not been delivered yet. */
     void sendProcessorChangeMessage (Processor*, EventType);
 
-    void addListener (Listener*);
-    void removeListener (Listener*);
+    void addListener (Listener* l)       { listeners.add (l); }
+    void removeListener (Listener* l)    { listeners.remove (l); }
 
 private:
     void handleAsyncUpdate() override;
 
-    juce::CriticalSection changeLock, listenerLock;
+    juce::CriticalSection changeLock;
     juce::WeakReference<Processor> changedProcessor;
     EventType pendingEvent = EventType::None;
-    juce::Array<juce::WeakReference<Listener>> listeners;
+    WeakListenerList<Listener> listeners;
 
     JUCE_DECLARE_NON_COPYABLE (ProcessorChangeHandler)
 };

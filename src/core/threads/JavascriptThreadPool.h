@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include "base/threads/MultiProducerQueue.h"
 #include "base/threads/WakeUp.h"
 #include "core/controller/ControlledObject.h"
@@ -68,15 +69,19 @@ private:
     template <typename Ticket>
     using TaskQueue = MultiProducerQueue<SuspendHelpers::Suspended<Task, Ticket>>;
 
+    struct ScopedTaskKind;
+
     void run() override;
-    juce::Result runNow (Task::Kind, ScriptTaskTarget*, const Task::Function&);
     void enqueueTask (Task::Kind, ScriptTaskTarget*, const Task::Function&);
     void runCompilations();
-    void runCallbacks (TaskQueue<SuspendHelpers::FreeTicket>&);
+    void runCallbacks();
     void repaintPanels();
 
+    template <typename Queue, typename Preparation>
+    void runTasks (Queue&, Preparation&&);
+
     WakeUp wakeUp;
-    Task::Kind currentTaskKind = Task::Kind::Compilation;   // of the task that holds the script lock
+    std::optional<Task::Kind> currentTaskKind;   // of what the pool's thread runs; no other thread looks
     juce::CriticalSection scriptLock;
     TaskQueue<SuspendHelpers::ScopedTicket> compilationQueue { 128 };
     TaskQueue<SuspendHelpers::FreeTicket> lowPriorityQueue { 8192 }, highPriorityQueue { 2048 };

@@ -3,6 +3,7 @@
 #include <array>
 #include <atomic>
 #include "core/threads/SafeFunctionCall.h"
+#include "core/threads/SuspendHelpers.h"
 
 namespace orva
 {
@@ -62,8 +63,9 @@ public:
         or no audio is running. For the scripting thread the processor must be a ScriptTaskTarget. */
     bool deferToThread (Processor*, const SafeFunctionCall::Function&, TargetThread);
 
-    /** Worker threads only; false at once for others. Waits for silence, at most for the given milliseconds or one second,
-        and writes back how long it took. */
+    /** Worker threads only; false at once for others. The caller holds a ticket. Waits for silence, at most for the given
+        milliseconds or one second, and writes back how much time it spent. After a wait in vain, which means that the host
+        has stopped asking for audio, the next ones don't wait until it asks again. */
     bool waitUntilVoicesAreKilled (int* timeoutMilliseconds = nullptr);
 
     /** May the caller do heavy work on the module tree right now? */
@@ -75,7 +77,7 @@ public:
     State getState() const noexcept               { return state.load(); }
 
     //==============================================================================
-    /** Audio thread, once per block: true when the block is to be rendered. */
+    /** Audio thread, once per block and with the audio lock held: true when the block is to be rendered. */
     bool handleKillState();
 
     /** While set, all deferred work runs at once and audio blocks return immediately. Returns the previous value. */
@@ -93,23 +95,23 @@ public:
     bool areGuardWarningsEnabled() const noexcept              { return guardWarningsEnabled; }
 
 private:
-    friend class SuspendHelpersAccess;
+    friend class SuspendHelpers::ScopedTicket;
     friend struct LockHelpers;
 
-    static constexpr int numTicketSlots = 4096;
+    void runNow (Processor*, const SafeFunctionCall::Function&);
+    bool letVoicesFadeOut();
+    bool moveState (State from, State to) noexcept    { return state.compare_exchange_strong (from, to); }
 
     MainController& mainController;
     const juce::Thread::ThreadID sampleLoadingThread, scriptingThread;
     std::atomic<juce::Thread::ThreadID> audioThread { nullptr };
-    std::array<std::atomic<juce::Thread::ThreadID>, 5> lockHolders {};
 
     std::atomic<State> state { State::WaitingForAudio };
-    std::atomic<bool> audioStarted { false }, stateRestoreActive { false }, guardWarningsEnabled { true };
+    std::atomic<int> numTickets { 0 };
+    std::atomic<bool> audioStarted { false }, stateRestoreActive { false }, waitedInVain { false }, guardWarningsEnabled { true };
 
-    juce::CriticalSection ticketLock;
-    std::array<juce::uint16, numTicketSlots> tickets {};
-    int numTickets = 0;
-    juce::uint16 lastTicket = 0;
+    /** The threads that hold the locks, by LockHelpers::Type. */
+    std::array<std::atomic<juce::Thread::ThreadID>, 5> lockHolders {};
 
     JUCE_DECLARE_NON_COPYABLE (KillStateHandler)
 };

@@ -44,11 +44,29 @@ struct LockHelpers
         JUCE_DECLARE_NON_COPYABLE (SafeLock)
     };
 
+    /** Audio thread: the audio lock, if it is free. */
+    class TryAudioLock
+    {
+    public:
+        explicit TryAudioLock (MainController&) noexcept;
+        ~TryAudioLock() noexcept;
+
+        bool isLocked() const noexcept     { return locked; }
+
+    private:
+        MainController& controller;
+        const bool locked;
+        juce::Thread::ThreadID previousHolder = nullptr;
+
+        JUCE_DECLARE_NON_COPYABLE (TryAudioLock)
+    };
+
     static bool isLockedBySameThread (const MainController*, Type) noexcept;
 
 private:
     static juce::CriticalSection& getMutex (MainController&, Type);
     static void checkRank (const MainController&, Type);
+    static juce::Thread::ThreadID setHolder (MainController&, Type, juce::Thread::ThreadID) noexcept;
 };
 
 } // namespace orva

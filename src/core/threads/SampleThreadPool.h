@@ -34,7 +34,7 @@ public:
         void setProgress (double p) noexcept            { progress.store (p); }
 
         bool isQueued() const noexcept                  { return queued.load(); }
-        bool isRunning() const noexcept                 { return running.load(); }
+        bool isRunning() const noexcept;
         void clearQueuedFlag() noexcept                 { queued.store (false); }
 
         void requestStop() noexcept                     { stopRequested.store (true); }
@@ -48,7 +48,7 @@ public:
         friend class SampleThreadPool;
 
         const juce::String name;
-        std::atomic<bool> queued { false }, running { false }, stopRequested { false };
+        std::atomic<bool> queued { false }, stopRequested { false };
         std::atomic<double> progress { 0.0 };
         std::atomic<SampleThreadPool*> pool { nullptr };
 
@@ -67,7 +67,7 @@ public:
     /** Takes out every job that waits, without running it. */
     void clearPendingJobs();
 
-    /** Ends the thread. A job that runs is asked to stop. False when it didn't end in time. */
+    /** Ends the thread; waiting jobs never run. False when the job that runs, which is asked to stop, didn't end in time. */
     bool stop (int timeoutMilliseconds);
 
     using juce::Thread::getThreadId;
@@ -76,13 +76,14 @@ public:
 
 private:
     void run() override;
-    void runNext (const juce::WeakReference<Job>&);
+    void runJob (const juce::WeakReference<Job>&);
     Job* beginRun (const juce::WeakReference<Job>&);
+    void endRun (const juce::WeakReference<Job>&, Job::Status);
 
     WakeUp wakeUp;
     MultiProducerQueue<juce::WeakReference<Job>> jobQueue { 8192 };
     std::atomic<Job*> currentJob { nullptr };
-    juce::SpinLock lifetimeLock;   // between taking a job up and retiring it
+    juce::SpinLock lifetimeLock;   // between taking a job up or putting it back, and retiring it
 
     JUCE_DECLARE_NON_COPYABLE (SampleThreadPool)
 };

@@ -6,6 +6,7 @@
 namespace orva
 {
 
+class KillStateHandler;
 class MainController;
 
 namespace SuspendHelpers
@@ -22,13 +23,10 @@ public:
     ScopedTicket& operator= (ScopedTicket&&) noexcept;
     ~ScopedTicket();
 
-    bool isHeld() const noexcept    { return ticketId != 0; }
+    bool isHeld() const noexcept    { return handler != nullptr; }
 
 private:
-    void release() noexcept;
-
-    MainController* mainController = nullptr;
-    juce::uint16 ticketId = 0;
+    KillStateHandler* handler = nullptr;
 };
 
 /** Stands where a ticket is expected, for work that may run while voices play. */

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <juce_gui_extra/juce_gui_extra.h>
+#include "base/notices/LockfreeAsyncUpdater.h"
+#include "base/threads/MultiProducerQueue.h"
+
+namespace orva
+{
+
+class Processor;
+
+/** The console of an instance: scripts and services write, and a console panel shows the document. */
+class CodeHandler : private LockfreeAsyncUpdater
+{
+public:
+    enum WarningLevel
+    {
+        Message,
+        Error
+    };
+
+    ~CodeHandler() override;
+
+    /** Any thread. Appears in the document within 30 ms. */
+    void writeToConsole (const juce::String& text, int warningLevel, const Processor* source);
+
+    /** Message thread. Holds the newest few thousand lines. */
+    juce::CodeDocument& getConsoleDocument() noexcept    { return consoleDocument; }
+    void clearConsole();
+
+private:
+    struct ConsoleMessage
+    {
+        int warningLevel = Message;
+        juce::String source, text;
+    };
+
+    void handleAsyncUpdate() override;
+
+    MultiProducerQueue<ConsoleMessage> messages;
+    juce::CodeDocument consoleDocument;
+};
+
+} // namespace orva

@@ -1,0 +1,132 @@
+#include "core/controller/SampleManager.h"
+
+#include "core/controller/MainController.h"
+#include "core/tree/Processor.h"
+
+namespace orva
+{
+
+SampleManager::SampleManager (MainController& c) : mainController (c), listenerUpdater (*this), preloadJob (*this) {}
+
+SampleManager::~SampleManager()
+{
+    stopThread (2000);
+}
+
+void SampleManager::stopThread (int timeoutMilliseconds)
+{
+    preloadJob.requestStop();
+    threadPool.stop (timeoutMilliseconds);
+}
+
+//==============================================================================
+void SampleManager::addDeferredFunction (Processor* processor, const SafeFunctionCall::Function& function)
+{
+    {
+        const juce::ScopedLock lock (stateLock);
+        pendingProcessors.push_back (processor);
+    }
+
+    ++numDeferredCalls;
+    deferredCalls.push ({ { SafeFunctionCall (processor, function), SuspendHelpers::ScopedTicket (&mainController) }, processor });
+
+    if (! preloading.exchange (true))
+        sendPreloadStateChange();
+
+    if (preloadJob.isQueued())
+        return;
+
+    // The voices are about to end, so nobody needs the sample data that waits to be read.
+    threadPool.clearPendingJobs();
+    threadPool.addJob (&preloadJob);
+}
+
+bool SampleManager::isProcessorPending (const Processor* processor) const
+{
+    const juce::ScopedLock lock (stateLock);
+    return std::find (pendingProcessors.begin(), pendingProcessors.end(), processor) != pendingProcessors.end();
+}
+
+void SampleManager::removePending (const Processor* processor)
+{
+    const juce::ScopedLock lock (stateLock);
+
+    if (const auto entry = std::find (pendingProcessors.begin(), pendingProcessors.end(), processor); entry != pendingProcessors.end())
+        pendingProcessors.erase (entry);
+}
+
+juce::String SampleManager::getPreloadMessage() const
+{
+    const juce::ScopedLock lock (stateLock);
+    return preloadMessage;
+}
+
+void SampleManager::setPreloadMessage (const juce::String& message)
+{
+    const juce::ScopedLock lock (stateLock);
+    preloadMessage = message;
+}
+
+//==============================================================================
+SampleManager::PreloadJob::PreloadJob (SampleManager& m) : Job ("Internal Preloading"), manager (m) {}
+
+SampleManager::PreloadJob::~PreloadJob()
+{
+    retire();
+}
+
+SampleThreadPool::Job::Status SampleManager::PreloadJob::runJob()
+{
+    const auto hasServedAll = manager.runDeferredCalls();
+
+    setProgress (0.0);
+    manager.preloading = false;
+    manager.preloadedOnce = true;
+    manager.sendPreloadStateChange();
+    clearQueuedFlag();
+
+    // A call that came after the last look at the queue found this job queued still, and relies on it.
+    if (! hasServedAll || manager.numDeferredCalls == 0)
+        return Status::finished;
+
+    manager.preloading = true;
+    return Status::runAgain;
+}
+
+bool SampleManager::runDeferredCalls()
+{
+    // Each call keeps its ticket until the next one is taken, so that no voice starts in between.
+    DeferredCall current;
+
+    for (DeferredCall next; ! preloadJob.shouldStop() && deferredCalls.pop (next);)
+    {
+        --numDeferredCalls;
+        current = std::move (next);
+
+        setPreloadMessage ("Kill voices...");
+        mainController.getKillStateHandler().waitUntilVoicesAreKilled();   // after a wait in vain the call runs as well
+        setPreloadMessage ({});
+
+        const auto status = current.suspended.call.call();
+        removePending (current.processor);
+
+        if (status == SafeFunctionCall::Status::cancelled)
+            return false;
+    }
+
+    return ! preloadJob.shouldStop();
+}
+
+//==============================================================================
+SampleManager::PreloadListenerUpdater::PreloadListenerUpdater (SampleManager& m) : manager (m)
+{
+    startTimer (30);
+}
+
+void SampleManager::PreloadListenerUpdater::timerCallback()
+{
+    if (pending.exchange (false))
+        manager.preloadListeners.call ([this] (PreloadListener& l) { l.preloadStateChanged (manager.isPreloading()); });
+}
+
+} // namespace orva

@@ -1,0 +1,217 @@
+#include "core/threads/JavascriptThreadPool.h"
+
+#include "core/controller/CodeHandler.h"
+#include "core/controller/MainController.h"
+#include "core/threads/LockHelpers.h"
+
+namespace orva
+{
+
+using Kind = JavascriptThreadPool::Task::Kind;
+using TargetThread = KillStateHandler::TargetThread;
+
+static constexpr int longestWaitForVoices = 1000;
+
+//==============================================================================
+JavascriptThreadPool::Task::Task (Kind k, ScriptTaskTarget* t, Function f) : kind (k), target (t), function (std::move (f)) {}
+
+juce::Result JavascriptThreadPool::Task::runWithResult (JavascriptThreadPool& pool) const
+{
+    if (target == nullptr)
+        return juce::Result::fail ("Processor deleted");
+
+    if (pool.threadShouldExit())
+        return juce::Result::fail ("Aborted");
+
+    if (function == nullptr)
+        return juce::Result::fail ("invalid function");
+
+    try
+    {
+        const LockHelpers::SafeLock lock (pool.getController(), LockHelpers::Type::ScriptLock);
+        const ScopedTaskKind running (pool, kind);
+        return function (target.get());
+    }
+    catch (const juce::Result& result)
+    {
+        return result;
+    }
+    catch (const juce::String& text)
+    {
+        return juce::Result::fail (text);   // an empty text becomes "Unknown Error"
+    }
+    catch (const std::exception& e)
+    {
+        return juce::Result::fail (e.what());
+    }
+    catch (const LockHelpers::BadLockException&)
+    {
+        return juce::Result::fail ("Script task started while a lock was held");
+    }
+}
+
+/** Notes what the scripting thread is doing; other threads that run a task leave it alone. */
+struct JavascriptThreadPool::ScopedTaskKind
+{
+    ScopedTaskKind (JavascriptThreadPool& p, Kind kind) : pool (p), isPoolThread (juce::Thread::getCurrentThreadId() == p.getThreadId())
+    {
+        if (isPoolThread)
+            previous = std::exchange (pool.currentTaskKind, kind);
+    }
+
+    ~ScopedTaskKind()
+    {
+        if (isPoolThread)
+            pool.currentTaskKind = previous;
+    }
+
+    JavascriptThreadPool& pool;
+    const bool isPoolThread;
+    std::optional<Kind> previous;
+};
+
+//==============================================================================
+JavascriptThreadPool::JavascriptThreadPool (MainController* controller)
+    : juce::Thread ("Javascript Thread"), ControlledObject (controller)
+{
+    startThread (Priority::high);
+}
+
+JavascriptThreadPool::~JavascriptThreadPool()
+{
+    // Killing a thread would leave its locks taken for ever, so a script that doesn't end is waited for.
+    signalThreadShouldExit();
+    wakeUp.wake();
+    waitForThreadToExit (-1);
+}
+
+void JavascriptThreadPool::stop()
+{
+    signalThreadShouldExit();
+    wakeUp.wake();
+
+    if (! waitForThreadToExit (1000))
+        return;   // it still reads the queues; they are dropped with the pool
+
+    compilationQueue.clear();
+    highPriorityQueue.clear();
+    lowPriorityQueue.clear();
+    deferredPanels.clear();
+}
+
+//==============================================================================
+void JavascriptThreadPool::addJob (Kind kind, ScriptTaskTarget* target, const Task::Function& function)
+{
+    const auto& killState = getController()->getKillStateHandler();
+
+    switch (killState.getCurrentThread())
+    {
+        case TargetThread::AudioThread:
+            return;
+
+        case TargetThread::SampleLoadingThread:
+            if (kind == Kind::LowPriorityCallback)
+                enqueueTask (kind, target, function);
+            else if (const auto result = Task (kind, target, function).runWithResult (*this); result.failed())
+                getController()->getCodeHandler().writeToConsole (result.getErrorMessage(), 1, target != nullptr ? target->getTaskProcessor() : nullptr);
+
+            return;
+
+        case TargetThread::ScriptingThread:
+            if (kind == Kind::LowPriorityCallback && kind != currentTaskKind)
+                enqueueTask (kind, target, function);
+            else
+                Task (kind, target, function).runWithResult (*this);
+
+            return;
+
+        case TargetThread::MessageThread:
+            if (! killState.isAudioRunning())
+            {
+                Task (kind, target, function).runWithResult (*this);
+                return;
+            }
+
+            break;
+
+        case TargetThread::Free:
+            break;
+    }
+
+    enqueueTask (kind, target, function);
+}
+
+void JavascriptThreadPool::addDeferredPaintJob (DeferredRepaintTarget* panel)
+{
+    deferredPanels.push (panel);
+}
+
+void JavascriptThreadPool::enqueueTask (Kind kind, ScriptTaskTarget* target, const Task::Function& function)
+{
+    Task task (kind, target, function);
+
+    if (kind == Kind::Compilation)
+        compilationQueue.push ({ std::move (task), SuspendHelpers::ScopedTicket (getController()) });
+    else
+        (kind == Kind::HighPriorityCallback ? highPriorityQueue : lowPriorityQueue).push ({ std::move (task), {} });
+
+    wakeUp.wake();
+}
+
+//==============================================================================
+void JavascriptThreadPool::run()
+{
+    while (! threadShouldExit())
+    {
+        runCompilations();
+        runCallbacks();
+        repaintPanels();
+        wakeUp.wait (500);
+    }
+}
+
+void JavascriptThreadPool::runCompilations()
+{
+    runTasks (compilationQueue, [this] (const Task& task)
+    {
+        auto waited = longestWaitForVoices;
+
+        if (getController()->getKillStateHandler().waitUntilVoicesAreKilled (&waited) && task.getTarget() != nullptr)
+            task.getTarget()->extendTimeOut (waited);
+    });
+}
+
+void JavascriptThreadPool::runCallbacks()
+{
+    for (auto* queue : { &highPriorityQueue, &lowPriorityQueue })
+        runTasks (*queue, [] (const Task&) {});
+}
+
+template <typename Queue, typename Preparation>
+void JavascriptThreadPool::runTasks (Queue& queue, Preparation&& prepare)
+{
+    queue.callForEveryElement ([&] (auto& waiting)
+    {
+        if (threadShouldExit())
+            return QueueDrain::Stop;
+
+        prepare (waiting.call);
+        waiting.call.runWithResult (*this);
+        return QueueDrain::Continue;
+    });
+}
+
+void JavascriptThreadPool::repaintPanels()
+{
+    const ScopedTaskKind repainting (*this, Kind::LowPriorityCallback);
+
+    deferredPanels.callForEveryElement ([] (juce::WeakReference<DeferredRepaintTarget>& panel)
+    {
+        if (panel != nullptr)
+            panel->repaintDeferred();
+
+        return QueueDrain::Continue;
+    });
+}
+
+} // namespace orva

@@ -1,0 +1,218 @@
+#include "core/threads/KillStateHandler.h"
+
+#include "core/controller/MainController.h"
+#include "core/controller/RootChain.h"
+#include "core/controller/SampleManager.h"
+#include "core/threads/JavascriptThreadPool.h"
+#include "core/threads/LockHelpers.h"
+#include "core/tree/Processor.h"
+
+namespace orva
+{
+
+static constexpr int pollMilliseconds = 20;
+static constexpr int defaultNumPolls = 50;
+
+KillStateHandler::KillStateHandler (MainController& c)
+    : mainController (c),
+      sampleLoadingThread (c.getSampleThreadPool().getThreadId()),
+      scriptingThread (c.getJavascriptThreadPool().getThreadId())
+{
+}
+
+//==============================================================================
+KillStateHandler::TargetThread KillStateHandler::getCurrentThread() const noexcept
+{
+    const auto caller = juce::Thread::getCurrentThreadId();
+
+    if (caller == audioThread.load())     return TargetThread::AudioThread;
+    if (caller == sampleLoadingThread)    return TargetThread::SampleLoadingThread;
+    if (caller == scriptingThread)        return TargetThread::ScriptingThread;
+
+    return juce::MessageManager::existsAndIsLockedByCurrentThread() ? TargetThread::MessageThread : TargetThread::Free;
+}
+
+KillStateHandler::ScopedAudioThread::ScopedAudioThread (KillStateHandler& h) noexcept
+    : handler (h), previous (h.audioThread.exchange (juce::Thread::getCurrentThreadId()))
+{
+}
+
+KillStateHandler::ScopedAudioThread::~ScopedAudioThread() noexcept
+{
+    handler.audioThread.store (previous);
+}
+
+//==============================================================================
+bool KillStateHandler::isAudioRunning() const noexcept
+{
+    return audioStarted && ! stateRestoreActive && state != State::ShutDown;
+}
+
+bool KillStateHandler::isSuspended() const noexcept
+{
+    if (mainController.isBeingDestroyed() || mainController.getSampleManager().isNonRealtime() || ! isAudioRunning())
+        return true;
+
+    return ! juce::MessageManager::existsAndIsLockedByCurrentThread() && state.load() >= State::Suspended;
+}
+
+bool KillStateHandler::setStateRestoreActive (bool isActive) noexcept
+{
+    return stateRestoreActive.exchange (isActive);
+}
+
+//==============================================================================
+bool KillStateHandler::deferToThread (Processor* processor, const SafeFunctionCall::Function& function, TargetThread target)
+{
+    if (! isAudioRunning())
+    {
+        runNow (processor, function);
+        return true;
+    }
+
+    if (getCurrentThread() == target)
+    {
+        const SuspendHelpers::ScopedTicket ticket (&mainController);
+
+        // Whatever the wait answers: a host that has stopped asking for audio must not lose the work.
+        waitUntilVoicesAreKilled();
+        runNow (processor, function);
+        return true;
+    }
+
+    if (target == TargetThread::ScriptingThread)
+    {
+        if (auto* script = dynamic_cast<ScriptTaskTarget*> (processor))
+        {
+            mainController.getJavascriptThreadPool().addJob (JavascriptThreadPool::Task::Kind::Compilation, script, [function] (ScriptTaskTarget* s)
+            {
+                function (s->getTaskProcessor());
+                return s->getLastResult();
+            });
+
+            return false;
+        }
+
+        jassertfalse;   // only script processors have work for that thread
+    }
+
+    mainController.getSampleManager().addDeferredFunction (processor, function);
+    return false;
+}
+
+void KillStateHandler::runNow (Processor* processor, const SafeFunctionCall::Function& function)
+{
+    try
+    {
+        function (processor);
+    }
+    catch (const AbortSignal&) {}
+}
+
+bool KillStateHandler::waitUntilVoicesAreKilled (int* timeoutMilliseconds)
+{
+    const auto caller = getCurrentThread();
+
+    if (caller != TargetThread::SampleLoadingThread && caller != TargetThread::ScriptingThread)
+        return false;
+
+    const auto maxPolls = timeoutMilliseconds != nullptr ? *timeoutMilliseconds / pollMilliseconds : defaultNumPolls;
+    int numPolls = 0;
+
+    while (isAudioRunning() && state.load() < State::Suspended)
+    {
+        if (numPolls >= maxPolls || waitedInVain)
+        {
+            waitedInVain = true;
+            return false;
+        }
+
+        juce::Thread::sleep (pollMilliseconds);
+        ++numPolls;
+    }
+
+    if (timeoutMilliseconds != nullptr)
+        *timeoutMilliseconds = numPolls * maxPolls;
+
+    return true;
+}
+
+//==============================================================================
+bool KillStateHandler::handleKillState()
+{
+    waitedInVain = false;
+
+    if (! audioStarted)
+    {
+        moveState (State::WaitingForAudio, State::Clear);
+        audioStarted = true;
+    }
+
+    switch (state.load())
+    {
+        case State::Clear:
+            if (numTickets == 0)
+                return true;
+
+            moveState (State::Clear, State::KillingVoices);
+
+            if (auto* root = mainController.getRootChain())
+                root->fadeOutAllVoices();
+
+            return letVoicesFadeOut();
+
+        case State::KillingVoices:
+            return letVoicesFadeOut();
+
+        case State::Suspended:
+            // Whoever takes a ticket looks at the state afterwards, and this looks for tickets after it has changed the
+            // state. So one of them always notices the other.
+            if (numTickets != 0 || ! moveState (State::Suspended, State::Clear))
+                return false;
+
+            if (numTickets != 0)
+            {
+                moveState (State::Clear, State::Suspended);
+                return false;
+            }
+
+            if (auto* root = mainController.getRootChain())
+                root->resetVoicesNow();
+
+            return true;
+
+        case State::ShuttingDown:
+            if (auto* root = mainController.getRootChain(); root != nullptr && root->isSounding())
+                return true;
+
+            quit();
+            return false;
+
+        case State::WaitingForAudio:
+        case State::ShutDown:
+            break;
+    }
+
+    return false;
+}
+
+bool KillStateHandler::letVoicesFadeOut()
+{
+    if (auto* root = mainController.getRootChain(); root != nullptr && root->isSounding())
+        return true;
+
+    moveState (State::KillingVoices, State::Suspended);
+    return false;
+}
+
+void KillStateHandler::quit()
+{
+    const LockHelpers::SafeLock lock (&mainController, LockHelpers::Type::AudioLock);
+
+    if (auto* root = mainController.getRootChain())
+        root->resetVoicesNow();
+
+    state = State::ShutDown;
+}
+
+} // namespace orva

@@ -1,0 +1,101 @@
+#include "core/threads/LockHelpers.h"
+
+#include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
+#include "core/threads/JavascriptThreadPool.h"
+
+namespace orva
+{
+
+bool LockHelpers::isLockedBySameThread (const MainController* controller, Type type) noexcept
+{
+    if (type == Type::MessageLock)
+        return juce::MessageManager::existsAndIsLockedByCurrentThread();
+
+    return controller->getKillStateHandler().lockHolders[(size_t) type].load() == juce::Thread::getCurrentThreadId();
+}
+
+juce::CriticalSection& LockHelpers::getMutex (MainController& controller, Type type)
+{
+    switch (type)
+    {
+        case Type::ScriptLock:      return controller.getJavascriptThreadPool().getLock();
+        case Type::SampleLock:      return controller.getSampleManager().getLock();
+        case Type::IteratorLock:    return controller.getIteratorLock();
+        case Type::AudioLock:       return controller.getLock();
+        case Type::MessageLock:     break;
+    }
+
+    throw BadLockException { type };
+}
+
+void LockHelpers::checkRank (const MainController& controller, Type type)
+{
+    const auto isWorkerWithMessageLock = [&]
+    {
+        using Thread = KillStateHandler::TargetThread;
+        const auto thread = controller.getKillStateHandler().getCurrentThread();
+
+        return (thread == Thread::SampleLoadingThread || thread == Thread::ScriptingThread)
+               && isLockedBySameThread (&controller, Type::MessageLock);
+    };
+
+    const auto holdsHigherLock = [&]
+    {
+        for (auto higher = (int) type + 1; higher <= (int) Type::AudioLock; ++higher)
+            if (isLockedBySameThread (&controller, (Type) higher))
+                return true;
+
+        return false;
+    };
+
+    const auto mixesSampleAndIteratorLock = type == Type::IteratorLock && isLockedBySameThread (&controller, Type::SampleLock);
+
+    if (type == Type::MessageLock || isWorkerWithMessageLock() || holdsHigherLock() || mixesSampleAndIteratorLock)
+        throw BadLockException { type };
+}
+
+//==============================================================================
+LockHelpers::SafeLock::SafeLock (MainController* controller, Type t, bool useRealLock) : mainController (controller), type (t)
+{
+    if (! useRealLock || (type != Type::MessageLock && isLockedBySameThread (controller, type)))
+        return;
+
+    checkRank (*controller, type);
+
+    mutex = &getMutex (*controller, type);
+    mutex->enter();
+    setHolder (*controller, type, juce::Thread::getCurrentThreadId());
+}
+
+LockHelpers::SafeLock::~SafeLock() noexcept
+{
+    if (mutex != nullptr)
+    {
+        setHolder (*mainController, type, nullptr);
+        mutex->exit();
+    }
+}
+
+//==============================================================================
+LockHelpers::TryAudioLock::TryAudioLock (MainController& c) noexcept : controller (c), locked (c.getLock().tryEnter())
+{
+    if (locked)
+        previousHolder = setHolder (controller, Type::AudioLock, juce::Thread::getCurrentThreadId());
+}
+
+LockHelpers::TryAudioLock::~TryAudioLock() noexcept
+{
+    if (locked)
+    {
+        setHolder (controller, Type::AudioLock, previousHolder);
+        controller.getLock().exit();
+    }
+}
+
+juce::Thread::ThreadID LockHelpers::setHolder (MainController& controller, Type type, juce::Thread::ThreadID holder) noexcept
+{
+    return controller.getKillStateHandler().lockHolders[(size_t) type].exchange (holder);
+}
+
+} // namespace orva

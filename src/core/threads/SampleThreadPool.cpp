@@ -1,0 +1,137 @@
+#include "core/threads/SampleThreadPool.h"
+
+namespace orva
+{
+
+SampleThreadPool::Job::Job (const juce::String& jobName) : name (jobName)
+{
+    juce::WeakReference<Job> createMaster (this);
+}
+
+SampleThreadPool::Job::~Job()
+{
+    jassert (! isRunning());   // the subclass calls retire in its destructor
+    retire();
+}
+
+bool SampleThreadPool::Job::isRunning() const noexcept
+{
+    const auto* owner = pool.load();
+    return owner != nullptr && owner->currentJob == this;
+}
+
+void SampleThreadPool::Job::retire()
+{
+    auto* owner = pool.load();
+
+    if (owner == nullptr)
+        return;
+
+    {
+        const juce::SpinLock::ScopedLockType lock (owner->lifetimeLock);
+        masterReference.clear();
+    }
+
+    requestStop();
+
+    // A job may end its own life on the pool's thread.
+    while (isRunning() && juce::Thread::getCurrentThreadId() != owner->getThreadId())
+        juce::Thread::sleep (1);
+}
+
+//==============================================================================
+SampleThreadPool::SampleThreadPool() : juce::Thread ("Sample Loading Thread")
+{
+    startThread (Priority::highest);
+}
+
+SampleThreadPool::~SampleThreadPool()
+{
+    // Killing a thread would leave its locks taken for ever, so a job that doesn't listen is waited for.
+    stop (-1);
+}
+
+bool SampleThreadPool::stop (int timeoutMilliseconds)
+{
+    signalThreadShouldExit();
+
+    {
+        const juce::SpinLock::ScopedLockType lock (lifetimeLock);
+
+        if (currentJob != nullptr)
+            currentJob->requestStop();
+    }
+
+    wakeUp.wake();
+    return waitForThreadToExit (timeoutMilliseconds);
+}
+
+void SampleThreadPool::addJob (Job* job)
+{
+    job->stopRequested = false;
+    job->pool = this;
+    job->queued = true;
+
+    jobQueue.push (job);
+    wakeUp.wake();
+}
+
+void SampleThreadPool::clearPendingJobs()
+{
+    jobQueue.callForEveryElement ([this] (juce::WeakReference<Job>& waiting)
+    {
+        const juce::SpinLock::ScopedLockType lock (lifetimeLock);
+
+        if (auto* job = waiting.get())
+        {
+            job->queued = false;
+            job->requestStop();
+        }
+
+        return QueueDrain::Continue;
+    });
+}
+
+//==============================================================================
+void SampleThreadPool::run()
+{
+    while (! threadShouldExit())
+    {
+        juce::WeakReference<Job> next;
+
+        if (jobQueue.pop (next))
+            runJob (next);
+        else
+            wakeUp.wait (500);
+    }
+}
+
+void SampleThreadPool::runJob (const juce::WeakReference<Job>& reference)
+{
+    if (auto* job = beginRun (reference))
+        endRun (reference, job->runJob());
+}
+
+SampleThreadPool::Job* SampleThreadPool::beginRun (const juce::WeakReference<Job>& reference)
+{
+    const juce::SpinLock::ScopedLockType lock (lifetimeLock);
+    currentJob = reference.get();
+    return currentJob;
+}
+
+void SampleThreadPool::endRun (const juce::WeakReference<Job>& reference, Job::Status status)
+{
+    const juce::SpinLock::ScopedLockType lock (lifetimeLock);
+
+    if (auto* job = reference.get())
+    {
+        job->queued = status == Job::Status::runAgain;
+
+        if (job->queued)
+            jobQueue.push (juce::WeakReference<Job> (reference));
+    }
+
+    currentJob = nullptr;
+}
+
+} // namespace orva
