@@ -21,6 +21,7 @@ class EventIdTable;
 class GlobalSettingManager;
 class JavascriptThreadPool;
 class LockFreeDispatcher;
+class MacroManager;
 class ModulatorSynthChain;
 class OrvaEvent;
 class PooledUIUpdater;
@@ -56,68 +57,82 @@ public:
 
     /** The root of the module tree as the services see it: null until the instance has built it, and again from the
         moment it is torn down. The owner of the root chain sets it. */
-    RootChain* getRootChain() const noexcept;
-    void setRootChain (RootChain*) noexcept;
+    RootChain* getRootChain() const noexcept             { return rootChain.load(); }
+    void setRootChain (RootChain*);
 
     /** The plug-in's processor; null in a headless instance. */
     virtual juce::AudioProcessor* getAudioProcessor()    { return nullptr; }
 
     //==============================================================================
-    PooledUIUpdater& getUIUpdater() noexcept;
-    JavascriptThreadPool& getJavascriptThreadPool() noexcept;
-    CodeHandler& getCodeHandler() noexcept;
-    EventIdTable& getEventIdTable() noexcept;
-    LockFreeDispatcher& getLockFreeDispatcher() noexcept;
-    ProcessorChangeHandler& getProcessorChangeHandler() noexcept;
-    CustomKeyboardState& getKeyboardState() noexcept;
-    SampleManager& getSampleManager() noexcept;
+    PooledUIUpdater& getUIUpdater() noexcept                          { return *uiUpdater; }
+    JavascriptThreadPool& getJavascriptThreadPool() noexcept          { return *javascriptThreadPool; }
+    CodeHandler& getCodeHandler() noexcept                            { return *codeHandler; }
+    EventIdTable& getEventIdTable() noexcept                          { return *eventIdTable; }
+    LockFreeDispatcher& getLockFreeDispatcher() noexcept              { return *lockFreeDispatcher; }
+    ProcessorChangeHandler& getProcessorChangeHandler() noexcept      { return *processorChangeHandler; }
+    CustomKeyboardState& getKeyboardState() noexcept                  { return *keyboardState; }
+    SampleManager& getSampleManager() noexcept                        { return *sampleManager; }
     SampleThreadPool& getSampleThreadPool() noexcept;
-    KillStateHandler& getKillStateHandler() noexcept;
-    const KillStateHandler& getKillStateHandler() const noexcept;
-    GlobalAsyncModuleHandler& getGlobalAsyncModuleHandler() noexcept;
-    GlobalSettingManager& getGlobalSettingManager() noexcept;
+    MacroManager& getMacroManager() noexcept                          { return *macroManager; }
+    KillStateHandler& getKillStateHandler() noexcept                  { return *killStateHandler; }
+    const KillStateHandler& getKillStateHandler() const noexcept      { return *killStateHandler; }
+    GlobalAsyncModuleHandler& getGlobalAsyncModuleHandler() noexcept  { return *asyncModuleHandler; }
+    GlobalSettingManager& getGlobalSettingManager() noexcept          { return settings; }
 
     /** For changes of controls. Changes within half a second form one step. */
-    juce::UndoManager& getControlUndoManager() noexcept;
+    juce::UndoManager& getControlUndoManager() noexcept               { return controlUndoManager; }
 
     //==============================================================================
     /** The audio lock. The block step only tries it and is silent when it is taken: hold it for pointer swaps. */
-    juce::CriticalSection& getLock() noexcept;
+    juce::CriticalSection& getLock() noexcept            { return audioLock; }
 
     /** Held while the module tree is walked or changed; taken before the audio lock. */
-    juce::CriticalSection& getIteratorLock() noexcept;
+    juce::CriticalSection& getIteratorLock() noexcept    { return iteratorLock; }
 
     //==============================================================================
-    /** The tempo that modules follow: the override when there is one, else the host's. */
-    double getTempo() const noexcept;
-    double getHostTempo() const noexcept;
+    /** The tempo that modules follow: the override when there is one, else what the host reports. */
+    double getHostTempo() const noexcept                 { return tempo.load(); }
 
     /** Overrides the host's tempo, within 32 and 280; 0 or less follows the host again. */
     void setHostBpm (double newTempo);
 
-    /** A listener hears of changes only: ask getTempo for the present tempo. */
+    /** A listener hears of changes only: ask getHostTempo for the present tempo. */
     void addTempoListener (TempoListener*);
     void removeTempoListener (TempoListener*);
 
-    //==============================================================================
-    /** Seconds of audio rendered so far. */
-    double getUptime() const noexcept;
+    /** Audio thread: the host's transport at the start of the present block. */
+    const juce::AudioPlayHead::CurrentPositionInfo& getHostPosition() const noexcept    { return hostPosition; }
 
-    /** Rate and largest block size of the module tree; both include oversampling. 0 before the first preparation. */
-    double getProcessingSampleRate() const noexcept;
-    int getProcessingBlockSize() const noexcept;
+    //==============================================================================
+    /** The root chain has changed the number of channels that it renders. */
+    void setNumInternalChannels (int numChannels);
+
+    /** Seconds of audio rendered so far. */
+    double getUptime() const noexcept                    { return uptime.load(); }
 
     /** Any thread: the next block starts with an all-notes-off. */
-    void allNotesOff() noexcept;
+    void allNotesOff() noexcept                          { allNotesOffRequested = true; }
+
+    /** Multiplies the pitch of each voice that starts. */
+    double getGlobalPitchFactor() const noexcept         { return globalPitchFactor.load(); }
+    void setGlobalPitchFactor (double factor) noexcept   { globalPitchFactor = factor; }
+
+    /** Replaces the interface's look by one that a script draws; null goes back to the plain one. Message thread. */
+    void setCurrentScriptLookAndFeel (juce::ReferenceCountedObject*);
+    juce::ReferenceCountedObject* getCurrentScriptLookAndFeel() const noexcept    { return scriptLookAndFeel.get(); }
+
+    /** Null in a headless instance. */
+    juce::LookAndFeel* getGlobalLookAndFeel() const noexcept                      { return lookAndFeel.get(); }
 
     //==============================================================================
-    /** Set by the instance's destructor before anything is taken down: all work then runs at once. */
-    void beginDestruction() noexcept;
-    bool isBeingDestroyed() const noexcept;
+    /** First thing in the destructor of every instance: ends both worker threads and drops their work. From then on all
+        work on the module tree runs at once, on the thread that destroys the instance. */
+    void beginDestruction();
+    bool isBeingDestroyed() const noexcept               { return beingDestroyed.load(); }
 
-    /** Default of the ramps that modules play when they are bypassed; see ScopedSoftBypassDisabler. */
-    bool isSoftBypassAllowed() const noexcept;
-    void setSoftBypassAllowed (bool) noexcept;
+    /** Whether modules fade when they are bypassed; see ScopedSoftBypassDisabler. */
+    bool isSoftBypassAllowed() const noexcept            { return softBypassAllowed.load(); }
+    void setSoftBypassAllowed (bool isAllowed) noexcept  { softBypassAllowed = isAllowed; }
 
 private:
     friend class ControlledObject;
@@ -125,9 +140,33 @@ private:
     void addControlledObject (ControlledObject*);
     void removeControlledObject (ControlledObject*);
     void timerCallback() override;
+    void updateTempo();
 
-    struct Services;
-    std::unique_ptr<Services> services;
+    GlobalSettingManager& settings;
+    const ControllerParts parts;
+    std::atomic<RootChain*> rootChain { nullptr };
+    std::atomic<bool> beingDestroyed { false }, softBypassAllowed { true }, allNotesOffRequested { false };
+    std::atomic<double> uptime { 0.0 }, tempo { 120.0 }, reportedTempo { 120.0 }, globalPitchFactor { 1.0 };
+    juce::AudioPlayHead::CurrentPositionInfo hostPosition;
+    juce::Array<juce::WeakReference<ControlledObject>> controlledObjects;
+    juce::Array<juce::WeakReference<TempoListener>> tempoListeners;   // guarded by the audio lock
+
+    // The services are built in this order and may use those above them while they are built.
+    std::unique_ptr<PooledUIUpdater> uiUpdater;
+    juce::CriticalSection audioLock, iteratorLock;
+    juce::UndoManager controlUndoManager { 30000, 30 };
+    std::unique_ptr<JavascriptThreadPool> javascriptThreadPool;
+    std::unique_ptr<CodeHandler> codeHandler;
+    std::unique_ptr<EventIdTable> eventIdTable;
+    std::unique_ptr<LockFreeDispatcher> lockFreeDispatcher;
+    std::unique_ptr<ProcessorChangeHandler> processorChangeHandler;
+    std::unique_ptr<CustomKeyboardState> keyboardState;
+    std::unique_ptr<SampleManager> sampleManager;
+    std::unique_ptr<MacroManager> macroManager;
+    std::unique_ptr<KillStateHandler> killStateHandler;
+    std::unique_ptr<GlobalAsyncModuleHandler> asyncModuleHandler;
+    juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject> scriptLookAndFeel;
+    std::unique_ptr<juce::LookAndFeel> lookAndFeel;
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (MainController)
     JUCE_DECLARE_NON_COPYABLE (MainController)

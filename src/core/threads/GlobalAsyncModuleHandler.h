@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+#include <vector>
 #include "core/threads/SafeFunctionCall.h"
 
 namespace orva
@@ -18,7 +20,8 @@ public:
         Add
     };
 
-    explicit GlobalAsyncModuleHandler (MainController& c) noexcept : mainController (c) {}
+    explicit GlobalAsyncModuleHandler (MainController&) noexcept;
+    ~GlobalAsyncModuleHandler();
 
     /** Inserts a module that is ready to play; the function does the insertion. On the scripting thread it has happened
         when this returns. */
@@ -30,8 +33,19 @@ public:
     /** The interface's side of a change that was made elsewhere. */
     void addPendingUIJob (Processor*, What);
 
+    /** Deletes at once what waits for the message thread. For the end of an instance. */
+    void deletePendingModules();
+
 private:
+    void changeTree (Processor*, const SafeFunctionCall::Function&, What);
+    void finish (Processor*, What);
+    std::unique_ptr<Processor> takePending (Processor* moduleOrNullForAny);
+
     MainController& mainController;
+    juce::CriticalSection pendingLock;
+    std::vector<std::unique_ptr<Processor>> pendingModules;   // out of the tree, to be deleted
+
+    JUCE_DECLARE_NON_COPYABLE (GlobalAsyncModuleHandler)
 };
 
 } // namespace orva

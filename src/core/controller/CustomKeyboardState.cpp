@@ -1,0 +1,125 @@
+#include "core/controller/CustomKeyboardState.h"
+
+namespace orva
+{
+
+CustomKeyboardState::CustomKeyboardState()
+{
+    addListener (this);
+}
+
+CustomKeyboardState::~CustomKeyboardState()
+{
+    removeListener (this);
+}
+
+void CustomKeyboardState::setColourForKey (int noteNumber, juce::Colour colour)
+{
+    if (juce::isPositiveAndBelow (noteNumber, numColouredKeys))
+    {
+        keyColours[(size_t) noteNumber] = colour.getARGB();
+        sendPooledChangeMessage();
+    }
+}
+
+juce::Colour CustomKeyboardState::getColourForKey (int noteNumber) const noexcept
+{
+    return juce::isPositiveAndBelow (noteNumber, numColouredKeys) ? juce::Colour (keyColours[(size_t) noteNumber]) : juce::Colour();
+}
+
+//==============================================================================
+CustomKeyboardState::ShortMessage CustomKeyboardState::pack (const juce::uint8* data, int size) noexcept
+{
+    ShortMessage message;
+    message.size = juce::jmin (size, (int) message.bytes.size());
+    std::copy_n (data, message.size, message.bytes.begin());
+    message.milliseconds = juce::Time::getMillisecondCounter();
+    return message;
+}
+
+void CustomKeyboardState::addNextMidiMessage (const juce::MidiMessage& message)
+{
+    jassert (message.getRawDataSize() <= 3);
+    fromInterface.push (pack (message.getRawData(), message.getRawDataSize()));
+}
+
+void CustomKeyboardState::handleNoteOn (juce::MidiKeyboardState*, int channel, int note, float velocity)
+{
+    if (! showingHostMessages)
+        addNextMidiMessage (juce::MidiMessage::noteOn (channel, note, velocity));
+}
+
+void CustomKeyboardState::handleNoteOff (juce::MidiKeyboardState*, int channel, int note, float velocity)
+{
+    if (! showingHostMessages)
+        addNextMidiMessage (juce::MidiMessage::noteOff (channel, note, velocity));
+}
+
+//==============================================================================
+void CustomKeyboardState::exchangeMessages (juce::MidiBuffer& midi, int numSamples)
+{
+    for (const auto message : midi)
+    {
+        if (message.numBytes > 3)
+            continue;
+
+        // The interface has slept for long: rather no key down than one that stays.
+        if (! fromHost.push (pack (message.data, message.numBytes)))
+            releaseAllKeys();
+
+        triggerAsyncUpdate();
+    }
+
+    addQueuedMessages (midi, numSamples);
+}
+
+void CustomKeyboardState::addQueuedMessages (juce::MidiBuffer& midi, int numSamples)
+{
+    std::array<ShortMessage, 256> waiting;
+    size_t numWaiting = 0;
+
+    while (numWaiting < waiting.size() && fromInterface.pop (waiting[numWaiting]))
+        ++numWaiting;
+
+    if (numWaiting == 0)
+        return;
+
+    // They were played since the last block: keep their distances.
+    const auto first = waiting[0].milliseconds;
+    const auto scale = numSamples / (double) (waiting[numWaiting - 1].milliseconds - first + 1);
+
+    for (size_t i = 0; i < numWaiting; ++i)
+    {
+        const auto position = juce::roundToInt ((waiting[i].milliseconds - first) * scale);
+        midi.addEvent (waiting[i].bytes.data(), waiting[i].size, juce::jlimit (0, numSamples - 1, position));
+    }
+}
+
+void CustomKeyboardState::releaseAllKeys()
+{
+    fromHost.clear();
+    allKeysReleased = true;
+    triggerAsyncUpdate();
+}
+
+//==============================================================================
+void CustomKeyboardState::handleAsyncUpdate()
+{
+    const juce::ScopedValueSetter<bool> fromHostOnly (showingHostMessages, true);
+
+    if (allKeysReleased.exchange (false))
+        allNotesOff (0);
+
+    for (ShortMessage message; fromHost.pop (message);)
+        show ({ message.bytes.data(), message.size });
+}
+
+void CustomKeyboardState::show (const juce::MidiMessage& message)
+{
+    processNextMidiEvent (message);
+
+    if (message.isChannelPressure() || message.isPitchWheel() || message.isControllerOfType (74) || message.isControllerOfType (1))
+        expressionListeners.call ([&] (ExpressionListener& l) { l.handleExpressionMessage (message); });
+}
+
+} // namespace orva

@@ -1,0 +1,122 @@
+#include "core/threads/GlobalAsyncModuleHandler.h"
+
+#include "core/controller/MainController.h"
+#include "core/macros/MacroManager.h"
+#include "core/threads/LockFreeDispatcher.h"
+#include "core/tree/Processor.h"
+
+namespace orva
+{
+
+using TargetThread = KillStateHandler::TargetThread;
+
+GlobalAsyncModuleHandler::GlobalAsyncModuleHandler (MainController& c) noexcept : mainController (c) {}
+
+GlobalAsyncModuleHandler::~GlobalAsyncModuleHandler()
+{
+    deletePendingModules();
+}
+
+//==============================================================================
+void GlobalAsyncModuleHandler::addAsync (Processor* module, const SafeFunctionCall::Function& insert)
+{
+    changeTree (module, insert, What::Add);
+}
+
+void GlobalAsyncModuleHandler::removeAsync (Processor* module, const SafeFunctionCall::Function& remove)
+{
+    if (remove == nullptr)
+        addPendingUIJob (module, What::Delete);
+    else
+        changeTree (module, remove, What::Delete);
+}
+
+void GlobalAsyncModuleHandler::changeTree (Processor* module, const SafeFunctionCall::Function& change, What what)
+{
+    const auto changeAndNotify = [this, change, what] (Processor* p)
+    {
+        const auto status = change (p);
+        addPendingUIJob (p, what);
+        return status;
+    };
+
+    auto& killState = mainController.getKillStateHandler();
+
+    const auto runsAtOnce = what == What::Add ? killState.getCurrentThread() == TargetThread::ScriptingThread
+                                              : mainController.isBeingDestroyed();
+
+    if (runsAtOnce)
+        changeAndNotify (module);
+    else
+        killState.deferToThread (module, changeAndNotify, TargetThread::SampleLoadingThread);
+}
+
+//==============================================================================
+static void rebuildParent (Processor& module)
+{
+    if (auto* parent = module.getParentProcessor())
+        parent->sendRebuildMessage (true);
+}
+
+void GlobalAsyncModuleHandler::addPendingUIJob (Processor* module, What what)
+{
+    if (what == What::Delete)
+    {
+        module->markForDeletion();
+
+        const juce::ScopedLock lock (pendingLock);
+        pendingModules.emplace_back (module);
+    }
+
+    if (mainController.isBeingDestroyed())
+    {
+        finish (module, what);
+        return;
+    }
+
+    mainController.getLockFreeDispatcher().callOnMessageThread (module, [this, what] (Dispatchable* target)
+    {
+        finish (static_cast<Processor*> (target), what);
+        return Dispatchable::Status::OK;
+    });
+}
+
+void GlobalAsyncModuleHandler::finish (Processor* module, What what)
+{
+    if (what == What::Add)
+    {
+        rebuildParent (*module);
+        return;
+    }
+
+    const auto owned = takePending (module);
+
+    if (owned != nullptr)
+    {
+        mainController.getMacroManager().forgetProcessor (*owned);
+        owned->notifyDeleteListeners();
+        rebuildParent (*owned);
+    }
+}
+
+std::unique_ptr<Processor> GlobalAsyncModuleHandler::takePending (Processor* module)
+{
+    const juce::ScopedLock lock (pendingLock);
+
+    const auto entry = std::find_if (pendingModules.begin(), pendingModules.end(), [module] (const auto& m) { return module == nullptr || m.get() == module; });
+
+    if (entry == pendingModules.end())
+        return {};
+
+    auto owned = std::move (*entry);
+    pendingModules.erase (entry);
+    return owned;
+}
+
+void GlobalAsyncModuleHandler::deletePendingModules()
+{
+    while (auto owned = takePending (nullptr))
+        owned->notifyDeleteListeners();
+}
+
+} // namespace orva
