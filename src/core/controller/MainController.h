@@ -104,6 +104,13 @@ public:
     const juce::AudioPlayHead::CurrentPositionInfo& getHostPosition() const noexcept    { return hostPosition; }
 
     //==============================================================================
+    /** Any thread but the audio thread, before the first block and whenever the host's values change. */
+    void prepareForPlayback (double sampleRate, int samplesPerBlock);
+
+    /** Audio thread: replaces the audio by what the instrument plays to the messages. Takes blocks of any length up to the
+        prepared one. */
+    void renderBlock (juce::AudioBuffer<float>&, juce::MidiBuffer&);
+
     /** The root chain has changed the number of channels that it renders. */
     void setNumInternalChannels (int numChannels);
 

@@ -1,10 +1,8 @@
 #pragma once
 
-#include "core/controller/ControlledObject.h"
-#include "core/threads/Dispatchable.h"
-#include "core/tree/Processor.h"
-
 #include <vector>
+#include "base/notices/WeakListenerList.h"
+#include "core/tree/Processor.h"
 
 namespace orva
 {
@@ -19,78 +17,91 @@ class MPEData : public ControlledObject,
                 private Processor::DeleteListener
 {
 public:
-    enum EventType { MpeModeChanged, MpeModulatorAdded, MpeModulatorRemoved, MpeDataReloaded };
+    explicit MPEData (MainController*);
 
+    /** Also runs a reset: when the two messages reach the modules, all notes are off and the expression is neutral. */
+    void setMpeMode (bool shouldBeEnabled);
+    bool isMpeEnabled() const noexcept      { return mpeEnabled; }
+
+    //==============================================================================
+    void addConnection (MpeModule*, juce::NotificationType = juce::sendNotification);
+    void removeConnection (MpeModule*);
+    bool isConnected (const MpeModule*) const;
+
+    /** In the order in which they were connected. */
+    std::vector<MpeModule*> getConnectedModulators() const;
+    juce::StringArray getListOfUnconnectedModulators (bool prettyNames) const;
+
+    /** "GlideXYMPE" becomes "Glide XY". */
+    static juce::String getPrettyName (const juce::String& id);
+
+    /** Disconnects all modulators and gives every one its default settings. The mode stays. */
+    void reset();
+
+    //==============================================================================
+    juce::ValueTree exportAsValueTree() const override;
+
+    /** Runs once the voices have stopped, on the sample-loading thread. */
+    void restoreFromValueTree (const juce::ValueTree&) override;
+
+    //==============================================================================
+    enum EventType
+    {
+        MpeModeChanged = 0,
+        MpeModulatorAdded,
+        MpeModulatorRemoved,
+        MpeDataReloaded
+    };
+
+    /** Told on the message thread, of a changed mode on the thread that changes it. */
     class Listener
     {
     public:
-        virtual ~Listener() = default;
+        Listener()             { juce::WeakReference<Listener> createMaster (this); }
+        virtual ~Listener()    = default;
+
         virtual void mpeModeChanged (bool isEnabled) = 0;
-        virtual void mpeModulatorAssigned (MpeModule* modulator, bool wasAssigned) = 0;
+        virtual void mpeModulatorAssigned (MpeModule*, bool wasAssigned) = 0;
         virtual void mpeDataReloaded() = 0;
+
+        /** A modulator for per-note expression has appeared or gone. */
         virtual void mpeConnectionsChanged() {}
 
     private:
         JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
     };
 
-    explicit MPEData (MainController*);
-    ~MPEData() override;
+    void addListener (Listener* l)       { listeners.add (l); }
+    void removeListener (Listener* l)    { listeners.remove (l); }
 
-    juce::ValueTree exportAsValueTree() const override;
-
-    /** Runs once the voices have stopped, on the sample-loading thread. */
-    void restoreFromValueTree (const juce::ValueTree&) override;
-
-    /** Disconnects all modulators and gives every one its default settings. The mode stays. */
-    void reset();
-
-    void setMpeMode (bool shouldBeEnabled);
-    bool isMpeEnabled() const noexcept      { return mpeEnabled; }
-
-    void addConnection (MpeModule*, juce::NotificationType = juce::sendNotification);
-    void removeConnection (MpeModule*);
-    bool isConnected (const MpeModule*) const;
-    int getNumConnections() const;
-    MpeModule* getConnectedModulator (int index) const;
-
-    juce::StringArray getListOfUnconnectedModulators (bool prettyNames) const;
-    static juce::String getPrettyName (const juce::String& id);
-
-    void addListener (Listener*);
-    void removeListener (Listener*);
-
-    /** Tells the listeners on the message thread. */
     void sendAsyncNotificationMessage (MpeModule*, EventType);
-
-    /** Tells the listeners that a modulator has appeared or gone. */
     void sendConnectionsChanged();
 
 private:
     void processorDeleted (Processor*) override;
     void rebuildRequested (bool) override {}
-    void restoreNow (juce::ValueTree);
+    void restoreNow (const juce::ValueTree&);
     void notifyListeners (MpeModule*, EventType);
+    Processor* getRoot() const;
+
+    /** False when it wasn't connected. */
+    bool disconnect (Processor*);
 
     std::atomic<bool> mpeEnabled { false };
-
     juce::CriticalSection connectionLock;
     std::vector<juce::WeakReference<Processor>> connections;
+    WeakListenerList<Listener> listeners;
 
-    juce::CriticalSection listenerLock;
-    std::vector<juce::WeakReference<Listener>> listeners;
-
-    JUCE_DECLARE_WEAK_REFERENCEABLE (MPEData)
     JUCE_DECLARE_NON_COPYABLE (MPEData)
 };
 
-/** What the settings need of a modulator for per-note expression. It bypasses itself as the callbacks say, and calls
-    `MPEData::removeConnection` and `removeListener` in its destructor. */
+/** What the settings need of a modulator for per-note expression. It bypasses itself as the callbacks say; its destructor
+    calls `MPEData::removeConnection`. */
 class MpeModule : public MPEData::Listener
 {
 public:
-    /** The module itself; valid until its own destructor has run. */
-    virtual Processor& getMpeProcessor() noexcept = 0;
+    /** The module itself. */
+    virtual Processor* getMpeProcessor() noexcept = 0;
     virtual void resetToDefaultSettings() = 0;
 };
 

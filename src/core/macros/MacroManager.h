@@ -1,37 +1,32 @@
 #pragma once
 
+#include <array>
 #include "core/macros/MacroControlBroadcaster.h"
 #include "core/macros/MidiControllerAutomationHandler.h"
-
-#include <array>
 
 namespace orva
 {
 
-/** The controller's macro settings. */
+/** The controller's macro settings, and what binds MIDI controllers to macros and attributes. */
 class MacroManager
 {
 public:
-    explicit MacroManager (MainController* controller) : automationHandler (controller)   { midiControllers.fill (-1); }
+    explicit MacroManager (MainController*);
 
-    /** The chain whose macros the interface, presets and MIDI learn use: the root. nullptr until it stands. */
+    /** The chain whose macros the interface, presets and MIDI learn use: the root. Null until it stands. */
     MacroControlBroadcaster* getMacroChain() const noexcept             { return macroChain; }
     void setMacroChain (MacroControlBroadcaster* newChain) noexcept     { macroChain = newChain; }
 
     MidiControllerAutomationHandler& getMidiControlAutomationHandler() noexcept                { return automationHandler; }
     const MidiControllerAutomationHandler& getMidiControlAutomationHandler() const noexcept    { return automationHandler; }
 
-    /** The MIDI controller of a macro, or -1. */
-    int getMidiController (int macroIndex) const noexcept
-    {
-        return juce::isPositiveAndBelow (macroIndex, MacroControlBroadcaster::numMacros) ? midiControllers[(size_t) macroIndex].load() : -1;
-    }
+    /** Before a module is deleted: takes it and all below out of macros and assignments. When this returns, no thread
+        sets an attribute of theirs through them. */
+    void forgetProcessor (Processor&);
 
-    void setMidiController (int macroIndex, int ccNumber) noexcept
-    {
-        if (juce::isPositiveAndBelow (macroIndex, MacroControlBroadcaster::numMacros))
-            midiControllers[(size_t) macroIndex] = ccNumber;
-    }
+    /** The MIDI controller of a macro, or -1. */
+    int getMidiController (int macroIndex) const noexcept;
+    void setMidiController (int macroIndex, int ccNumber) noexcept;
 
     /** The macro that waits for a control to be touched, or -1. */
     int getLearningMacro() const noexcept                       { return learningMacro; }
@@ -42,6 +37,8 @@ public:
     void setEnabledOnFrontend (bool shouldBeEnabled) noexcept   { enabledOnFrontend = shouldBeEnabled; }
 
 private:
+    static bool isMacro (int index) noexcept    { return juce::isPositiveAndBelow (index, MacroControlBroadcaster::numMacros); }
+
     std::atomic<MacroControlBroadcaster*> macroChain { nullptr };
     std::array<std::atomic<int>, MacroControlBroadcaster::numMacros> midiControllers;
     std::atomic<int> learningMacro { -1 };

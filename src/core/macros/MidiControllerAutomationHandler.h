@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+#include <juce_audio_basics/juce_audio_basics.h>
 #include "base/notices/SafeChangeBroadcaster.h"
 #include "core/macros/MPEData.h"
 
@@ -26,7 +28,7 @@ public:
         bool isLive() const noexcept                                        { return used && processor != nullptr; }
 
         juce::ValueTree exportAsValueTree() const;
-        void restoreFromValueTree (const juce::ValueTree&, MainController&);
+        void restoreFromValueTree (const juce::ValueTree&, Processor* root);
 
         /** The value for the controller's data byte: inverted, ranged and snapped. */
         float getTargetValue (int controllerValue) const;
@@ -43,7 +45,6 @@ public:
     };
 
     explicit MidiControllerAutomationHandler (MainController*);
-    ~MidiControllerAutomationHandler() override;
 
     juce::ValueTree exportAsValueTree() const override;
 
@@ -75,24 +76,30 @@ public:
     /** Replaces the assignment of the same target, for editors of ranges and directions. */
     void updateAssignment (const AutomationData&);
 
+    /** The module is about to be deleted. When this returns, the audio thread no longer reaches it from here. */
+    void forgetProcessor (const Processor*);
+
     MPEData& getMPEData() noexcept              { return mpeData; }
     const MPEData& getMPEData() const noexcept  { return mpeData; }
 
 private:
     using Assignments = std::vector<AutomationData>;
 
-    void installAssignments (Assignments);
+    static constexpr size_t minRoom = 64;
+
+    static void addIfNew (Assignments&, AutomationData&&);
     bool applyToTargets (int ccNumber, int controllerValue);
+
+    /** Allocates nothing. */
     void completeLearn (int ccNumber);
 
     MainController* const mainController;
     MPEData mpeData;
     juce::MidiBuffer scratchBuffer;
 
-    // Read and written under the controller's lock, which the block step holds.
+    // Under the audio lock, which the block step holds.
     Assignments automationData;
     AutomationData pendingLearn;
-    std::atomic<bool> anyUsed { false }, learning { false };
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (MidiControllerAutomationHandler)
 };

@@ -62,7 +62,7 @@ void GlobalAsyncModuleHandler::addPendingUIJob (Processor* module, What what)
 {
     if (what == What::Delete)
     {
-        module->markForDeletion();
+        module->setPendingDelete (true);
 
         const juce::ScopedLock lock (pendingLock);
         pendingModules.emplace_back (module);

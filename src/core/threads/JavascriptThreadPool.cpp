@@ -12,6 +12,26 @@ using TargetThread = KillStateHandler::TargetThread;
 
 static constexpr int longestWaitForVoices = 1000;
 
+/** Notes what the scripting thread is doing; other threads that run a task leave it alone. */
+struct JavascriptThreadPool::ScopedTaskKind
+{
+    ScopedTaskKind (JavascriptThreadPool& p, Kind kind) : pool (p), isPoolThread (juce::Thread::getCurrentThreadId() == p.getThreadId())
+    {
+        if (isPoolThread)
+            previous = std::exchange (pool.currentTaskKind, kind);
+    }
+
+    ~ScopedTaskKind()
+    {
+        if (isPoolThread)
+            pool.currentTaskKind = previous;
+    }
+
+    JavascriptThreadPool& pool;
+    const bool isPoolThread;
+    std::optional<Kind> previous;
+};
+
 //==============================================================================
 JavascriptThreadPool::Task::Task (Kind k, ScriptTaskTarget* t, Function f) : kind (k), target (t), function (std::move (f)) {}
 
@@ -49,26 +69,6 @@ juce::Result JavascriptThreadPool::Task::runWithResult (JavascriptThreadPool& po
         return juce::Result::fail ("Script task started while a lock was held");
     }
 }
-
-/** Notes what the scripting thread is doing; other threads that run a task leave it alone. */
-struct JavascriptThreadPool::ScopedTaskKind
-{
-    ScopedTaskKind (JavascriptThreadPool& p, Kind kind) : pool (p), isPoolThread (juce::Thread::getCurrentThreadId() == p.getThreadId())
-    {
-        if (isPoolThread)
-            previous = std::exchange (pool.currentTaskKind, kind);
-    }
-
-    ~ScopedTaskKind()
-    {
-        if (isPoolThread)
-            pool.currentTaskKind = previous;
-    }
-
-    JavascriptThreadPool& pool;
-    const bool isPoolThread;
-    std::optional<Kind> previous;
-};
 
 //==============================================================================
 JavascriptThreadPool::JavascriptThreadPool (MainController* controller)

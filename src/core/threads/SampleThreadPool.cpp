@@ -58,8 +58,8 @@ bool SampleThreadPool::stop (int timeoutMilliseconds)
     {
         const juce::SpinLock::ScopedLockType lock (lifetimeLock);
 
-        if (currentJob != nullptr)
-            currentJob->requestStop();
+        if (auto* job = currentJob.load())
+            job->requestStop();
     }
 
     wakeUp.wake();
