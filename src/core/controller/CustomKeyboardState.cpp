@@ -56,7 +56,7 @@ void CustomKeyboardState::handleNoteOff (juce::MidiKeyboardState*, int channel, 
 }
 
 //==============================================================================
-void CustomKeyboardState::exchangeMessages (juce::MidiBuffer& midi, int numSamples)
+void CustomKeyboardState::showMessages (const juce::MidiBuffer& midi)
 {
     for (const auto message : midi)
     {
@@ -69,11 +69,9 @@ void CustomKeyboardState::exchangeMessages (juce::MidiBuffer& midi, int numSampl
 
         triggerAsyncUpdate();
     }
-
-    addQueuedMessages (midi, numSamples);
 }
 
-void CustomKeyboardState::addQueuedMessages (juce::MidiBuffer& midi, int numSamples)
+void CustomKeyboardState::addPlayedMessages (juce::MidiBuffer& midi, int numSamples)
 {
     std::array<ShortMessage, 256> waiting;
     size_t numWaiting = 0;

@@ -50,8 +50,11 @@ public:
     void setLowestKeyToDisplay (int noteNumber) noexcept { lowestKey = noteNumber; }
 
     //==============================================================================
-    /** Audio thread: notes the host's messages, and adds those of the on-screen keyboards. */
-    void exchangeMessages (juce::MidiBuffer&, int numSamples);
+    /** Audio thread: the host plays these messages. */
+    void showMessages (const juce::MidiBuffer&);
+
+    /** Audio thread: adds what the on-screen keyboards play. */
+    void addPlayedMessages (juce::MidiBuffer&, int numSamples);
 
     /** Audio thread: releases all keys. */
     void releaseAllKeys();
@@ -70,7 +73,6 @@ private:
     void handleNoteOff (juce::MidiKeyboardState*, int channel, int note, float velocity) override;
     void handleAsyncUpdate() override;
     void show (const juce::MidiMessage&);
-    void addQueuedMessages (juce::MidiBuffer&, int numSamples);
 
     LockfreeQueue<ShortMessage> fromHost { 4096 }, fromInterface { 1024 };
     std::atomic<bool> allKeysReleased { false };

@@ -1,18 +1,24 @@
 #include "core/controller/MainController.h"
 
 #include "base/notices/PooledUIUpdater.h"
+#include "core/controller/BlockRenderer.h"
 #include "core/controller/CodeHandler.h"
 #include "core/controller/ControlledObject.h"
 #include "core/controller/CustomKeyboardState.h"
 #include "core/controller/EventIdTable.h"
+#include "core/controller/HostBlockAdapter.h"
+#include "core/controller/HostTransport.h"
+#include "core/controller/NonRealtimeProcessor.h"
 #include "core/controller/ProcessorChangeHandler.h"
 #include "core/controller/SampleManager.h"
-#include "core/controller/TempoListener.h"
+#include "core/logging/DebugLogger.h"
 #include "core/macros/MacroManager.h"
 #include "core/settings/GlobalSettingManager.h"
+#include "core/synth/ModulatorSynthChain.h"
 #include "core/threads/JavascriptThreadPool.h"
 #include "core/threads/LockFreeDispatcher.h"
 #include "core/threads/LockHelpers.h"
+#include "core/tree/ProcessorIterator.h"
 
 namespace orva
 {
@@ -22,6 +28,9 @@ MainController::MainController (GlobalSettingManager& s, ControllerParts p)
       parts (std::move (p)),
       uiUpdater (std::make_unique<PooledUIUpdater>()),
       javascriptThreadPool (std::make_unique<JavascriptThreadPool> (this)),
+      hostBlockAdapter (std::make_unique<HostBlockAdapter> (*this)),
+      blockRenderer (std::make_unique<BlockRenderer> (*this)),
+      hostTransport (std::make_unique<HostTransport> (*this, settings)),
       codeHandler (std::make_unique<CodeHandler>()),
       eventIdTable (std::make_unique<EventIdTable>()),
       lockFreeDispatcher (std::make_unique<LockFreeDispatcher> (*this)),
@@ -30,7 +39,8 @@ MainController::MainController (GlobalSettingManager& s, ControllerParts p)
       sampleManager (std::make_unique<SampleManager> (*this)),
       macroManager (std::make_unique<MacroManager> (this)),
       killStateHandler (std::make_unique<KillStateHandler> (*this)),
-      asyncModuleHandler (std::make_unique<GlobalAsyncModuleHandler> (*this))
+      asyncModuleHandler (std::make_unique<GlobalAsyncModuleHandler> (*this)),
+      debugLogger (std::make_unique<DebugLogger> (*this))
 {
     keyboardState->enablePooledUpdate (uiUpdater.get());
 
@@ -101,33 +111,49 @@ void MainController::timerCallback()
 }
 
 //==============================================================================
-void MainController::addTempoListener (TempoListener* listener)
+double MainController::getHostTempo() const noexcept                      { return hostTransport->getTempo(); }
+void MainController::setHostBpm (double newTempo)                         { hostTransport->setTempoOverride (newTempo); }
+void MainController::addTempoListener (TempoListener* listener)           { hostTransport->addListener (listener); }
+void MainController::removeTempoListener (TempoListener* listener)        { hostTransport->removeListener (listener); }
+const HostTransport::Position& MainController::getHostPosition() const noexcept { return hostTransport->getPosition(); }
+
+double MainController::getUptime() const noexcept                         { return blockRenderer->getUptime(); }
+int MainController::getHostBlockSize() const noexcept                     { return blockRenderer->getHostBlockSize(); }
+void MainController::allNotesOff() noexcept                               { blockRenderer->requestAllNotesOff(); }
+
+void MainController::prepareForPlayback (double sampleRate, int samplesPerBlock)
 {
+    if (auto* chain = getMainSynthChain())
+        chain->getMatrix().setNumDestinationChannels (4, juce::sendNotification);
+
+    blockRenderer->prepare (sampleRate, samplesPerBlock);
+}
+
+void MainController::renderBlock (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi)
+{
+    blockRenderer->render (audio, midi);
+}
+
+void MainController::setNumInternalChannels (int)
+{
+    blockRenderer->refreshChannels();
+}
+
+void MainController::setNonRealtime (bool isNonRealtime)
+{
+    if (sampleManager->isNonRealtime() == isNonRealtime)
+        return;
+
+    sampleManager->setNonRealtime (isNonRealtime);
+
+    if (rootChain == nullptr)
+        return;
+
+    Processor::Iterator<NonRealtimeProcessor> modules (rootChain.load()->getRootProcessor());
     const LockHelpers::SafeLock lock (this, LockHelpers::Type::AudioLock);
-    tempoListeners.addIfNotAlreadyThere (listener);
-}
 
-void MainController::removeTempoListener (TempoListener* listener)
-{
-    const LockHelpers::SafeLock lock (this, LockHelpers::Type::AudioLock);
-    tempoListeners.removeAllInstancesOf (listener);
-}
-
-void MainController::setHostBpm (double newTempo)
-{
-    settings.tempoOverride = newTempo > 0.0 ? juce::jlimit (32.0, 280.0, newTempo) : -1.0;
-    updateTempo();
-}
-
-void MainController::updateTempo()
-{
-    const auto override = settings.tempoOverride.load();
-    const auto newTempo = override > 0.0 ? override : reportedTempo.load();
-
-    if (tempo.exchange (newTempo) != newTempo)
-        for (const auto& listener : tempoListeners)
-            if (listener != nullptr)
-                listener->tempoChanged (newTempo);
+    while (auto* module = modules.getNextProcessor())
+        module->nonRealtimeModeChanged (isNonRealtime);
 }
 
 //==============================================================================

@@ -14,11 +14,15 @@ namespace juce { class AudioProcessor; }
 namespace orva
 {
 
+class BlockRenderer;
 class CodeHandler;
 class ControlledObject;
 class CustomKeyboardState;
+class DebugLogger;
 class EventIdTable;
 class GlobalSettingManager;
+class HostBlockAdapter;
+class HostTransport;
 class JavascriptThreadPool;
 class LockFreeDispatcher;
 class MacroManager;
@@ -77,6 +81,10 @@ public:
     KillStateHandler& getKillStateHandler() noexcept                  { return *killStateHandler; }
     const KillStateHandler& getKillStateHandler() const noexcept      { return *killStateHandler; }
     GlobalAsyncModuleHandler& getGlobalAsyncModuleHandler() noexcept  { return *asyncModuleHandler; }
+    HostTransport& getHostTransport() noexcept                        { return *hostTransport; }
+    BlockRenderer& getBlockRenderer() noexcept                        { return *blockRenderer; }
+    HostBlockAdapter& getHostBlockAdapter() noexcept                  { return *hostBlockAdapter; }
+    DebugLogger& getDebugLogger() noexcept                            { return *debugLogger; }
     GlobalSettingManager& getGlobalSettingManager() noexcept          { return settings; }
 
     /** For changes of controls. Changes within half a second form one step. */
@@ -90,35 +98,41 @@ public:
     juce::CriticalSection& getIteratorLock() noexcept    { return iteratorLock; }
 
     //==============================================================================
-    /** The tempo that modules follow: the override when there is one, else what the host reports. */
-    double getHostTempo() const noexcept                 { return tempo.load(); }
+    /** The tempo that modules follow, in beats per minute: the override when there is one, else what the host reports. */
+    double getHostTempo() const noexcept;
 
     /** Overrides the host's tempo, within 32 and 280; 0 or less follows the host again. */
     void setHostBpm (double newTempo);
 
-    /** A listener hears of changes only: ask getHostTempo for the present tempo. */
+    /** A listener hears of changes only: ask getHostTempo for the present tempo. Remove it before it dies. */
     void addTempoListener (TempoListener*);
     void removeTempoListener (TempoListener*);
 
     /** Audio thread: the host's transport at the start of the present block. */
-    const juce::AudioPlayHead::CurrentPositionInfo& getHostPosition() const noexcept    { return hostPosition; }
+    const juce::AudioPlayHead::CurrentPositionInfo& getHostPosition() const noexcept;
 
     //==============================================================================
     /** Any thread but the audio thread, before the first block and whenever the host's values change. */
     void prepareForPlayback (double sampleRate, int samplesPerBlock);
 
     /** Audio thread: replaces the audio by what the instrument plays to the messages. Takes blocks of any length up to the
-        prepared one. */
+        prepared one; for longer ones ask the HostBlockAdapter. */
     void renderBlock (juce::AudioBuffer<float>&, juce::MidiBuffer&);
+
+    /** The largest block that renderBlock takes; 0 before the preparation. */
+    int getHostBlockSize() const noexcept;
 
     /** The root chain has changed the number of channels that it renders. */
     void setNumInternalChannels (int numChannels);
 
+    /** True while the host renders offline. Not on the audio thread. */
+    void setNonRealtime (bool);
+
     /** Seconds of audio rendered so far. */
-    double getUptime() const noexcept                    { return uptime.load(); }
+    double getUptime() const noexcept;
 
     /** Any thread: the next block starts with an all-notes-off. */
-    void allNotesOff() noexcept                          { allNotesOffRequested = true; }
+    void allNotesOff() noexcept;
 
     /** Multiplies the pitch of each voice that starts. */
     double getGlobalPitchFactor() const noexcept         { return globalPitchFactor.load(); }
@@ -147,22 +161,22 @@ private:
     void addControlledObject (ControlledObject*);
     void removeControlledObject (ControlledObject*);
     void timerCallback() override;
-    void updateTempo();
 
     GlobalSettingManager& settings;
     const ControllerParts parts;
     std::atomic<RootChain*> rootChain { nullptr };
-    std::atomic<bool> beingDestroyed { false }, softBypassAllowed { true }, allNotesOffRequested { false };
-    std::atomic<double> uptime { 0.0 }, tempo { 120.0 }, reportedTempo { 120.0 }, globalPitchFactor { 1.0 };
-    juce::AudioPlayHead::CurrentPositionInfo hostPosition;
+    std::atomic<bool> beingDestroyed { false }, softBypassAllowed { true };
+    std::atomic<double> globalPitchFactor { 1.0 };
     juce::Array<juce::WeakReference<ControlledObject>> controlledObjects;
-    juce::Array<juce::WeakReference<TempoListener>> tempoListeners;   // guarded by the audio lock
 
     // The services are built in this order and may use those above them while they are built.
     std::unique_ptr<PooledUIUpdater> uiUpdater;
     juce::CriticalSection audioLock, iteratorLock;
     juce::UndoManager controlUndoManager { 30000, 30 };
     std::unique_ptr<JavascriptThreadPool> javascriptThreadPool;
+    std::unique_ptr<HostBlockAdapter> hostBlockAdapter;
+    std::unique_ptr<BlockRenderer> blockRenderer;
+    std::unique_ptr<HostTransport> hostTransport;
     std::unique_ptr<CodeHandler> codeHandler;
     std::unique_ptr<EventIdTable> eventIdTable;
     std::unique_ptr<LockFreeDispatcher> lockFreeDispatcher;
@@ -172,6 +186,7 @@ private:
     std::unique_ptr<MacroManager> macroManager;
     std::unique_ptr<KillStateHandler> killStateHandler;
     std::unique_ptr<GlobalAsyncModuleHandler> asyncModuleHandler;
+    std::unique_ptr<DebugLogger> debugLogger;
     juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject> scriptLookAndFeel;
     std::unique_ptr<juce::LookAndFeel> lookAndFeel;
 

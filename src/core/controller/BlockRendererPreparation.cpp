@@ -1,0 +1,139 @@
+#include "core/controller/BlockRenderer.h"
+
+#include "core/controller/MainController.h"
+#include "core/controller/RootChain.h"
+#include "core/threads/LockHelpers.h"
+#include "core/tree/Processor.h"
+
+namespace orva
+{
+
+/** Keeps blocks silent without holding the audio lock, so that allocations and preparations may take their time. */
+class BlockRenderer::ScopedPause
+{
+public:
+    explicit ScopedPause (BlockRenderer& r) : renderer (r)
+    {
+        ++renderer.numPauses;
+
+        // A block that has begun ends first.
+        const LockHelpers::SafeLock lock (&renderer.controller, LockHelpers::Type::AudioLock);
+    }
+
+    ~ScopedPause()    { --renderer.numPauses; }
+
+private:
+    BlockRenderer& renderer;
+};
+
+//==============================================================================
+void BlockRenderer::prepare (double newSampleRate, int newBlockSize)
+{
+    const ScopedPause pause (*this);
+
+    hostSampleRate = newSampleRate;
+    hostBlockSize = newBlockSize;
+
+    refreshOversampling();
+    allocateBuffers();
+    prepareTree();
+
+    if (getBlockSize() % raster != 0)
+        controller.postOverlayMessage (OverlayMessageBroadcaster::CustomError,
+                                       "The buffer size " + juce::String (getBlockSize()) + " is not supported. Use a multiple of " + juce::String (raster));
+}
+
+void BlockRenderer::allocateBuffers()
+{
+    const auto* root = controller.getRootChain();
+    const auto numSamples = hostBlockSize + 2 * raster;
+
+    rendered.setSize (root != nullptr ? root->getNumRenderChannels() : 2, numSamples);
+    rendered.clear();
+    numLeftOver = 0;
+
+    if (oversampler != nullptr)
+        oversampler->initProcessing ((size_t) numSamples);
+}
+
+void BlockRenderer::prepareTree()
+{
+    auto* root = controller.getRootChain();
+
+    if (root == nullptr || hostSampleRate <= 0.0 || hostBlockSize <= 0)
+        return;
+
+    root->prepareToPlay (getSampleRate(), (hostBlockSize + raster - 1) / raster * raster * oversamplingFactor);
+
+    if (auto* processor = root->getRootProcessor())
+    {
+        const LockHelpers::SafeLock iteratorLock (&controller, LockHelpers::Type::IteratorLock);
+        const LockHelpers::SafeLock audioLock (&controller, LockHelpers::Type::AudioLock);
+        processor->setFlagRecursive (true);
+    }
+}
+
+void BlockRenderer::refreshChannels()
+{
+    if (controller.getRootChain() == nullptr)
+        return;
+
+    const ScopedPause pause (*this);
+
+    if (! refreshOversampling())
+        allocateBuffers();
+}
+
+//==============================================================================
+void BlockRenderer::setMinimumSampleRate (double newRate) noexcept
+{
+    minimumSampleRate = juce::jlimit (1.0, 384000.0, newRate);
+}
+
+int BlockRenderer::findOversamplingFactor() const noexcept
+{
+    const auto wanted = (int) (minimumSampleRate / hostSampleRate);
+    return juce::jlimit (1, maxOversampling, juce::nextPowerOfTwo (juce::jmax (1, wanted)));
+}
+
+bool BlockRenderer::refreshOversampling()
+{
+    auto* root = controller.getRootChain();
+
+    if (root == nullptr || hostSampleRate <= 0.0)
+        return false;
+
+    const auto fitsChannels = oversampler == nullptr || (int) oversampler->numChannels == root->getNumRenderChannels();
+
+    if (findOversamplingFactor() == oversamplingFactor && fitsChannels)
+        return false;
+
+    requestAllNotesOff();
+    controller.getKillStateHandler().deferToThread (root->getRootProcessor(), [this] (Processor*)
+    {
+        if (auto* presentRoot = controller.getRootChain())
+            rebuildOversampler (*presentRoot);
+
+        return SafeFunctionCall::Status::OK;
+    }, KillStateHandler::TargetThread::SampleLoadingThread);
+
+    return true;
+}
+
+void BlockRenderer::rebuildOversampler (RootChain& root)
+{
+    const auto factor = findOversamplingFactor();
+    std::unique_ptr<Oversampler> next;
+
+    if (factor > 1)
+        next = std::make_unique<Oversampler> ((size_t) root.getNumRenderChannels(), (size_t) std::log2 (factor), Oversampler::filterHalfBandPolyphaseIIR, true);
+
+    const ScopedPause pause (*this);
+    std::swap (oversampler, next);
+    allocateBuffers();
+
+    if (oversamplingFactor.exchange (factor) != factor)
+        prepareTree();
+}
+
+} // namespace orva

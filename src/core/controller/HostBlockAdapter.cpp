@@ -1,0 +1,129 @@
+#include "core/controller/HostBlockAdapter.h"
+
+#include <juce_audio_processors/juce_audio_processors.h>
+#include "core/controller/MainController.h"
+
+namespace orva
+{
+
+HostBlockAdapter::HostBlockAdapter (MainController& c) : HostBlockAdapter (c, hostNeedsFixedBlocks()) {}
+
+HostBlockAdapter::HostBlockAdapter (MainController& c, bool rendersFixedBlocks) : controller (c), usesFixedBlocks (rendersFixedBlocks) {}
+
+bool HostBlockAdapter::hostNeedsFixedBlocks()
+{
+    return juce::PluginHostType().type == juce::PluginHostType::FruityLoops
+           || juce::File::getSpecialLocation (juce::File::hostApplicationPath).getFullPathName().contains ("OsxFL");
+}
+
+void HostBlockAdapter::prepareHostBlocks (double sampleRate, int samplesPerBlock)
+{
+    workMidi.ensureSize (1024);
+
+    if (usesFixedBlocks && samplesPerBlock > largestHostBlock)
+        prepareFixedBlocks (samplesPerBlock);
+
+    controller.prepareForPlayback (sampleRate, usesFixedBlocks ? fixedBlockSize : juce::jmin (samplesPerBlock, largestSlice));
+}
+
+void HostBlockAdapter::processHostBlock (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi)
+{
+    if (usesFixedBlocks)
+        processInFixedBlocks (audio, midi);
+    else
+        processInSlices (audio, midi);
+}
+
+//==============================================================================
+void HostBlockAdapter::processInSlices (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi)
+{
+    const auto numSamples = audio.getNumSamples();
+    const auto sliceSize = juce::jmin (largestSlice, controller.getHostBlockSize());
+
+    if (sliceSize <= 0 || numSamples <= sliceSize)
+    {
+        controller.renderBlock (audio, midi);   // silent when unprepared
+        return;
+    }
+
+    for (int start = 0; start < numSamples; start += sliceSize)
+    {
+        const auto length = juce::jmin (sliceSize, numSamples - start);
+        juce::AudioBuffer<float> slice (audio.getArrayOfWritePointers(), audio.getNumChannels(), start, length);
+
+        workMidi.clear();
+        workMidi.addEvents (midi, start, length, -start);
+        controller.renderBlock (slice, workMidi);
+    }
+
+    midi.clear();
+}
+
+//==============================================================================
+void HostBlockAdapter::prepareFixedBlocks (int samplesPerBlock)
+{
+    largestHostBlock = samplesPerBlock;
+    fixedBlockSize = juce::jmin (samplesPerBlock, largestFixedBlock);
+
+    workBuffer.setSize (2, fixedBlockSize);
+    gatheredMidi.clear();
+    gatheredMidi.ensureSize (1024);
+    laterMidi.ensureSize (1024);
+
+    // One block of silence makes up for the samples that a block waits for.
+    ready.setSize (2, 3 * samplesPerBlock);
+    ready.clear();
+    numGathered = 0;
+    readPosition = 0;
+    numReady = fixedBlockSize;
+
+    if (auto* processor = controller.getAudioProcessor())
+        processor->setLatencySamples (fixedBlockSize);
+}
+
+void HostBlockAdapter::processInFixedBlocks (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi)
+{
+    const auto numSamples = audio.getNumSamples();
+    audio.clear();
+
+    if (numSamples > largestHostBlock)
+        return;
+
+    gatheredMidi.addEvents (midi, 0, numSamples, numGathered);
+    midi.clear();
+
+    for (numGathered += numSamples; numGathered >= fixedBlockSize; numGathered -= fixedBlockSize)
+        renderFixedBlock();
+
+    const auto ringSize = ready.getNumSamples();
+
+    for (int i = 0; i < juce::jmin (2, audio.getNumChannels()); ++i)
+        for (int sample = 0; sample < numSamples; ++sample)
+            audio.setSample (i, sample, ready.getSample (i, (readPosition + sample) % ringSize));
+
+    readPosition = (readPosition + numSamples) % ringSize;
+    numReady -= numSamples;
+}
+
+void HostBlockAdapter::renderFixedBlock()
+{
+    workMidi.clear();
+    workMidi.addEvents (gatheredMidi, 0, fixedBlockSize, 0);
+
+    // What belongs to later blocks stays, and moves up.
+    laterMidi.clear();
+    laterMidi.addEvents (gatheredMidi, fixedBlockSize, -1, -fixedBlockSize);
+    gatheredMidi.swapWith (laterMidi);
+
+    controller.renderBlock (workBuffer, workMidi);
+
+    const auto ringSize = ready.getNumSamples();
+
+    for (int i = 0; i < workBuffer.getNumChannels(); ++i)
+        for (int sample = 0; sample < fixedBlockSize; ++sample)
+            ready.setSample (i, (readPosition + numReady + sample) % ringSize, workBuffer.getSample (i, sample));
+
+    numReady += fixedBlockSize;
+}
+
+} // namespace orva

@@ -1,0 +1,88 @@
+#include "core/controller/HostTransport.h"
+
+#include "core/controller/MainController.h"
+#include "core/settings/GlobalSettingManager.h"
+#include "core/threads/LockHelpers.h"
+
+namespace orva
+{
+
+HostTransport::HostTransport (MainController& c, GlobalSettingManager& s) : controller (c), settings (s) {}
+
+static HostTransport::Position readPosition (juce::AudioPlayHead* playHead)
+{
+    HostTransport::Position result;
+    const auto host = playHead != nullptr ? playHead->getPosition() : juce::nullopt;
+
+    if (! host.hasValue())
+        return result;
+
+    const auto signature = host->getTimeSignature().orFallback (juce::AudioPlayHead::TimeSignature());
+    const auto loop = host->getLoopPoints().orFallback (juce::AudioPlayHead::LoopPoints());
+
+    result.bpm = host->getBpm().orFallback (120.0);
+    result.timeSigNumerator = signature.numerator;
+    result.timeSigDenominator = signature.denominator;
+    result.timeInSamples = host->getTimeInSamples().orFallback (0);
+    result.timeInSeconds = host->getTimeInSeconds().orFallback (0.0);
+    result.ppqPosition = host->getPpqPosition().orFallback (0.0);
+    result.ppqPositionOfLastBarStart = host->getPpqPositionOfLastBarStart().orFallback (0.0);
+    result.ppqLoopStart = loop.ppqStart;
+    result.ppqLoopEnd = loop.ppqEnd;
+    result.isPlaying = host->getIsPlaying();
+    result.isRecording = host->getIsRecording();
+    result.isLooping = host->getIsLooping();
+
+    return result;
+}
+
+void HostTransport::startBlock (juce::AudioPlayHead* playHead, double secondsAhead)
+{
+    position = readPosition (playHead);
+
+    if (! (position.bpm > 0.0))
+        position.bpm = 120.0;
+
+    if (position.isPlaying)
+        position.ppqPosition += secondsAhead * position.bpm / 60.0;
+
+    playing = position.isPlaying;
+    hostTempo = position.bpm;
+    updateTempo();
+}
+
+void HostTransport::updateTempo()
+{
+    const auto replacement = settings.tempoOverride.load();
+    const auto newTempo = replacement > 0.0 ? replacement : hostTempo.load();
+
+    if (tempo.exchange (newTempo) == newTempo)
+        return;
+
+    for (const auto& listener : listeners)
+        if (listener != nullptr)
+            listener->tempoChanged (newTempo);
+}
+
+void HostTransport::setTempoOverride (double newTempo)
+{
+    settings.tempoOverride = newTempo > 0.0 ? juce::jlimit (32.0, 280.0, newTempo) : -1.0;
+
+    const LockHelpers::SafeLock lock (&controller, LockHelpers::Type::AudioLock);
+    updateTempo();
+}
+
+//==============================================================================
+void HostTransport::addListener (TempoListener* listener)
+{
+    const LockHelpers::SafeLock lock (&controller, LockHelpers::Type::AudioLock);
+    listeners.addIfNotAlreadyThere (listener);
+}
+
+void HostTransport::removeListener (TempoListener* listener)
+{
+    const LockHelpers::SafeLock lock (&controller, LockHelpers::Type::AudioLock);
+    listeners.removeAllInstancesOf (listener);
+}
+
+} // namespace orva

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <juce_audio_basics/juce_audio_basics.h>
+#include "core/controller/TempoListener.h"
+
+namespace orva
+{
+
+class GlobalSettingManager;
+class MainController;
+
+/** What the host's transport does, and the tempo that follows from it. */
+class HostTransport
+{
+public:
+    using Position = juce::AudioPlayHead::CurrentPositionInfo;
+
+    HostTransport (MainController&, GlobalSettingManager&);
+
+    /** Audio thread, with the audio lock held: reads the host's position, and tells the listeners of a new tempo. The tree
+        renders this many seconds ahead of the host. */
+    void startBlock (juce::AudioPlayHead*, double secondsAhead);
+
+    /** Audio thread: as of the present block. */
+    const Position& getPosition() const noexcept     { return position; }
+
+    bool isPlaying() const noexcept                  { return playing; }
+
+    //==============================================================================
+    /** Beats per minute: the override when there is one, else what the host reports. */
+    double getTempo() const noexcept                 { return tempo; }
+
+    /** Within 32 and 280; 0 or less follows the host again. */
+    void setTempoOverride (double);
+
+    void addListener (TempoListener*);
+    void removeListener (TempoListener*);
+
+private:
+    void updateTempo();
+
+    MainController& controller;
+    GlobalSettingManager& settings;
+    Position position;
+    std::atomic<double> tempo { 120.0 }, hostTempo { 120.0 };
+    std::atomic<bool> playing { false };
+    juce::Array<juce::WeakReference<TempoListener>> listeners;   // guarded by the audio lock
+
+    JUCE_DECLARE_NON_COPYABLE (HostTransport)
+};
+
+} // namespace orva
