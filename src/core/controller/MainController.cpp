@@ -87,6 +87,7 @@ void MainController::setRootChain (RootChain* newRoot)
 {
     const LockHelpers::SafeLock lock (this, LockHelpers::Type::AudioLock);
     rootChain = newRoot;
+    macroManager->setMacroChain (dynamic_cast<MacroControlBroadcaster*> (newRoot));
 }
 
 SampleThreadPool& MainController::getSampleThreadPool() noexcept

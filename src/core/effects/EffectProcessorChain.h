@@ -48,6 +48,8 @@ public:
         audio thread, or for others while the chain isn't rendered. */
     void fadeOutMasterEffects();
 
+    bool isFadingOutTails() const noexcept    { return tailCountdown > 0; }
+
     /** Ends such a fade: the effects return with a fade, or with their tails cleared. */
     void restoreMasterEffects();
     void resetMasterEffects();

@@ -4,6 +4,8 @@
 #include "core/midi/MidiProcessor.h"
 #include "core/tree/ChainHandler.h"
 
+#include <vector>
+
 namespace orva
 {
 
@@ -51,7 +53,7 @@ public:
     void setInternalAttribute (int, float) override         {}
     Processor* getChildProcessor (int index) override       { return handler.getProcessor (index); }
     const Processor* getChildProcessor (int index) const override   { return getHandler()->getProcessor (index); }
-    int getNumChildProcessors() const override              { return processors.size(); }
+    int getNumChildProcessors() const override              { return handler.getNumProcessors(); }
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
 
     // --- Chain ---
@@ -63,12 +65,10 @@ public:
     FactoryType* getFactoryType() const override            { return factoryType.get(); }
 
 private:
-    void processWholeBuffers (OrvaEventBuffer&, int numSamples);
     void exchangeWithFutureEvents (OrvaEventBuffer&, int numSamples);
 
     MidiProcessorChainHandler handler { *this };
-    juce::OwnedArray<MidiProcessor> processors;
-    juce::Array<juce::WeakReference<MidiProcessor>> wholeBufferProcessors;
+    std::vector<std::unique_ptr<MidiProcessor>> processors;    // those that work on the whole buffer come first
     OrvaEventBuffer futureEventBuffer;
     std::atomic<bool> allNotesOffRequested { false };
     std::unique_ptr<FactoryType> factoryType;

@@ -11,6 +11,7 @@
 
 #include <array>
 #include <atomic>
+#include <bitset>
 #include <memory>
 
 namespace orva
@@ -36,9 +37,20 @@ public:
     enum AttributeIndex { Gain, Balance, VoiceLimit, KillFadeTime, numSynthAttributes };
     enum InternalChain  { MidiProcessorIndex, GainModulation, PitchModulation, EffectChain, numInternalChains };
 
+    enum EditorStates
+    {
+        OverviewFolded = numEditorStates,
+        MidiProcessorShown,
+        GainModulationShown,
+        PitchModulationShown,
+        EffectChainShown,
+        numSynthEditorStates
+    };
+
     static constexpr int maxVoices = 256;
     static constexpr int numTimers = 4;
     static constexpr int noClock = 4095;
+    static constexpr double minTimerInterval = 0.001;
 
     using SoundSet = FixedPointerSet<ModulatorSynthSound, maxVoices>;
     using VoiceSet = FixedPointerSet<ModulatorSynthVoice, maxVoices>;
@@ -73,6 +85,7 @@ public:
     void setBypassed (bool shouldBeBypassed, juce::NotificationType) override;
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     using Processor::getSampleRate;
+    using Processor::getNumVoices;
 
     // --- RoutableProcessor ---
     void sourceChannelCountChanged() override;
@@ -100,6 +113,9 @@ public:
     /** The first voice that isn't sounding, or nullptr. Never steals. */
     ModulatorSynthVoice* findIdleVoice() const noexcept;
     void noteOn (int midiChannel, int midiNoteNumber, float velocity) override;
+    void allNotesOff (int midiChannel, bool allowTailOff) override;
+    void handleSustainPedal (int midiChannel, bool isDown) override;
+    void handleSostenutoPedal (int midiChannel, bool isDown) override;
 
     // --- Voices ---
     virtual int countActiveVoices() const;
@@ -107,6 +123,7 @@ public:
     virtual void resetVoicesNow();
     virtual void fadeOutAllVoices();
     void stopVoiceInChains (int voiceIndex);
+    void resetVoiceInChains (int voiceIndex);
     ModulatorSynthVoice* getSynthVoice (int index) const noexcept;
     void voiceWasReset (ModulatorSynthVoice&) noexcept;
 
@@ -119,7 +136,7 @@ public:
     ModulatorSynthVoice* getLastStartedVoice() const noexcept   { return lastStartedVoice.load(); }
 
     // --- Soft bypass: effects fade out, voices are killed, then the module is left out of rendering ---
-    void setSoftBypass (bool shouldBeSoftBypassed, bool useRamp = true);
+    void setSoftBypass (bool shouldBeSoftBypassed);
     bool isSoftBypassed() const noexcept                    { return softBypassed; }
 
     // --- Timers and clock, set by scripts ---
@@ -141,9 +158,6 @@ public:
     OrvaEventBuffer& getEventBuffer() noexcept              { return eventBuffer; }
     const juce::AudioBuffer<float>& getInternalBuffer() const noexcept  { return internalBuffer; }
 
-    /** Per-sample pitch factors of the voice that was calculated last, or nullptr. */
-    const float* getPitchValues() const noexcept;
-
     float getGain() const noexcept                          { return gain; }
     float getBalanceGain (bool right) const noexcept        { return right ? rightBalanceGain : leftBalanceGain; }
 
@@ -155,6 +169,9 @@ public:
     void setGroup (ModulatorSynth* newGroup) noexcept       { parentGroup = newGroup; }
     void setChainDisabled (InternalChain, bool shouldBeDisabled) noexcept;
 
+    /** True when voices only start, and go on, with an envelope in the gain chain. */
+    bool needsGainEnvelope() const noexcept                 { return requireGainEnvelope; }
+
     /** Puts the envelope into the gain chain that a sounding synthesiser needs. */
     virtual void insertDefaultEnvelope();
 
@@ -162,6 +179,8 @@ protected:
     /** Builds the gain and pitch chains and those that the concrete class has declared in `modChains`. */
     void finaliseModulationChains();
 
+    /** The steps of `renderBlock`, for those that replace it. */
+    void beginBlock();
     void processEventBuffer (const OrvaEventBuffer& incoming, int numSamples);
     virtual void prepareSubBlock (int startSample, int numSamples);
     void renderActiveVoices (int startSample, int numSamples);
@@ -193,10 +212,12 @@ protected:
     std::atomic<bool> softBypassed { false };
 
 private:
-    void setVoiceLimit (int newLimit);
+    void setVoiceLimit (float newLimit);
     void setBalance (float newBalance);
     void updateKillFade();
+    void passChannelCountToEffects();
 
+    void renderBetweenEvents (int numSamples);
     void renderSubBlock (int startSample, int numSamples);
     void insertTimerEvents (int timerIndex, int numSamples);
     void insertTransportEvents (int numSamples);
@@ -204,6 +225,8 @@ private:
     int stealVoices (bool markOnly);
     int stealVoiceWithSiblings (ModulatorSynthVoice&, bool markOnly);
     void startVoiceForSound (ModulatorSynthSound&, const OrvaEvent&);
+    void releaseIfNotHeld (ModulatorSynthVoice&, float velocity);
+    void handlePedals (const OrvaEvent&);
     void handleVolumeFade (const OrvaEvent&);
     void handlePitchFade (const OrvaEvent&);
 
@@ -213,7 +236,7 @@ private:
     std::atomic<float> killFadeTime { 20.0f };
     std::atomic<ModulatorSynthVoice*> lastStartedVoice { nullptr };
     bool requireGainEnvelope = true;
-    bool pitchValuesInScratch = false;
+    std::bitset<17> sustainPedals;    // by channel
 
     std::array<std::atomic<double>, numTimers> timerIntervals {}, nextTimerTimes {};
     std::atomic<bool> timersInUse { false };

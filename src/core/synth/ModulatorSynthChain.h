@@ -67,7 +67,7 @@ public:
 
     // --- RootChain ---
     Processor* getRootProcessor() noexcept override         { return this; }
-    int getNumRenderChannels() const override;
+    int getNumRenderChannels() const override               { return getMatrix().getNumSourceChannels(); }
 
     // --- The channel filter of the root chain ---
     bool areAllChannelsEnabled() const noexcept             { return allChannelsEnabled; }
@@ -81,18 +81,19 @@ public:
     void setPackageName (const juce::String& newName)       { packageName = newName; }
 
 private:
-    void renderChildren (int numSamples);
     void handleOwnEvents();
+    void mixSumInto (juce::AudioBuffer<float>& output, int numSamples);
     void applyChannelFilter (OrvaEventBuffer&) const noexcept;
 
     std::array<std::atomic<bool>, 16> channelFilter {};
     std::atomic<bool> allChannelsEnabled { true };
     ModulatorSynthChainHandler handler { *this };
-    juce::OwnedArray<ModulatorSynth> synths;
+    std::vector<std::unique_ptr<ModulatorSynth>> synths;
     std::unique_ptr<FactoryType> factoryType;
     std::unique_ptr<FactoryType::Constrainer> childChainConstrainer;
     juce::String packageName;
 
+    JUCE_DECLARE_WEAK_REFERENCEABLE (ModulatorSynthChain)
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ModulatorSynthChain)
 };
 

@@ -99,6 +99,7 @@ private:
     double eventPitchFactor = 1.0;
     LinearRamp<float> gainFader { 1.0f };
     LinearRamp<double> pitchFader { 1.0 };
+    int gainFadeLength = 0, pitchFadeLength = 0;
 
     bool isActive = false, isTailingOff = false, killThisVoice = false;
     float killFadeLevel = 1.0f, killFadeFactor = 0.5f;

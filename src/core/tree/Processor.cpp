@@ -1,5 +1,6 @@
 #include "core/tree/Processor.h"
 #include "core/controller/MainController.h"
+#include "core/macros/MacroManager.h"
 #include "core/controller/ProcessorChangeHandler.h"
 #include "core/factory/FactoryType.h"
 #include "core/threads/LockFreeDispatcher.h"
@@ -47,6 +48,9 @@ Processor::Processor (MainController* controller, const juce::String& id, int vo
 
 Processor::~Processor()
 {
+    if (auto* macros = getMainController()->getMacroManager().getMacroChain())
+        macros->removeProcessorFromMacros (this);
+
     removeAllChangeListeners();
     masterReference.clear();
 

@@ -1,0 +1,248 @@
+#include "core/macros/MPEData.h"
+#include "core/controller/CustomKeyboardState.h"
+#include "core/controller/MainController.h"
+#include "core/controller/RootChain.h"
+#include "core/threads/LockFreeDispatcher.h"
+#include "core/tree/ProcessorIterator.h"
+
+namespace orva
+{
+
+MPEData::MPEData (MainController* controller)
+    : ControlledObject (controller)
+{
+}
+
+Processor* MPEData::getRoot() const
+{
+    auto* chain = getController()->getRootChain();
+    return chain != nullptr ? chain->getRootProcessor() : nullptr;
+}
+
+//==============================================================================
+void MPEData::setMpeMode (bool shouldBeEnabled)
+{
+    auto& keyboard = getController()->getKeyboardState();
+    keyboard.addNextMidiMessage (juce::MidiMessage::controllerEvent (1, 74, 64));
+    keyboard.addNextMidiMessage (juce::MidiMessage::pitchWheel (1, 8192));
+    getController()->allNotesOff();
+
+    mpeEnabled = shouldBeEnabled;
+    listeners.call ([=] (auto& l) { l.mpeModeChanged (shouldBeEnabled); });
+}
+
+void MPEData::addConnection (MpeModule* modulator, juce::NotificationType notification)
+{
+    auto* processor = modulator->getMpeProcessor();
+
+    {
+        const juce::ScopedLock sl (connectionLock);
+
+        if (std::find (connections.begin(), connections.end(), processor) != connections.end())
+            return;
+
+        connections.emplace_back (processor);
+    }
+
+    processor->addDeleteListener (this);
+    modulator->mpeModulatorAssigned (modulator, true);
+
+    if (notification != juce::dontSendNotification)
+        sendAsyncNotificationMessage (modulator, MpeModulatorAdded);
+}
+
+void MPEData::removeConnection (MpeModule* modulator)
+{
+    if (modulator == nullptr)
+        return;
+
+    auto* processor = modulator->getMpeProcessor();
+
+    if (! disconnect (processor))
+    {
+        sendConnectionsChanged();
+        return;
+    }
+
+    if (processor->isInAudioTree())
+        modulator->mpeModulatorAssigned (modulator, false);
+
+    sendAsyncNotificationMessage (modulator, MpeModulatorRemoved);
+}
+
+bool MPEData::disconnect (Processor* processor)
+{
+    {
+        const juce::ScopedLock sl (connectionLock);
+
+        if (std::erase (connections, processor) == 0)
+            return false;
+    }
+
+    processor->removeDeleteListener (this);
+    return true;
+}
+
+void MPEData::processorDeleted (Processor* processor)
+{
+    if (auto* modulator = dynamic_cast<MpeModule*> (processor); modulator != nullptr && disconnect (processor))
+        sendAsyncNotificationMessage (modulator, MpeModulatorRemoved);
+}
+
+std::vector<MpeModule*> MPEData::getConnectedModulators() const
+{
+    std::vector<MpeModule*> modulators;
+    const juce::ScopedLock sl (connectionLock);
+
+    for (const auto& connection : connections)
+        if (auto* modulator = dynamic_cast<MpeModule*> (connection.get()))
+            modulators.push_back (modulator);
+
+    return modulators;
+}
+
+bool MPEData::isConnected (const MpeModule* modulator) const
+{
+    const auto connected = getConnectedModulators();
+    return std::find (connected.begin(), connected.end(), modulator) != connected.end();
+}
+
+juce::StringArray MPEData::getListOfUnconnectedModulators (bool prettyNames) const
+{
+    juce::StringArray ids;
+
+    for (Processor::Iterator<MpeModule> i (getRoot()); auto* modulator = i.getNextProcessor();)
+        if (const auto& id = modulator->getMpeProcessor()->getId(); ! isConnected (modulator))
+            ids.add (prettyNames ? getPrettyName (id) : id);
+
+    return ids;
+}
+
+juce::String MPEData::getPrettyName (const juce::String& id)
+{
+    const auto isUpperCase = [] (juce::juce_wchar c) { return juce::CharacterFunctions::isUpperCase (c); };
+
+    juce::String pretty;
+    juce::juce_wchar previous = 0;
+
+    for (auto text = id.replace ("MPE", {}).getCharPointer(); ! text.isEmpty(); ++text)
+    {
+        if (previous != 0 && isUpperCase (*text) && ! isUpperCase (previous))
+            pretty << " ";
+
+        pretty << juce::String::charToString (*text);
+        previous = *text;
+    }
+
+    return pretty;
+}
+
+void MPEData::reset()
+{
+    for (auto* modulator : getConnectedModulators())
+    {
+        auto* processor = modulator->getMpeProcessor();
+        disconnect (processor);
+        processor->setBypassed (true, juce::dontSendNotification);
+        processor->sendChangeMessage();
+    }
+
+    if (auto* root = getRoot())
+        for (Processor::Iterator<MpeModule> i (root); auto* modulator = i.getNextProcessor();)
+            modulator->resetToDefaultSettings();
+}
+
+//==============================================================================
+juce::ValueTree MPEData::exportAsValueTree() const
+{
+    juce::ValueTree tree ("MPEData");
+    tree.setProperty ("Enabled", isMpeEnabled(), nullptr);
+
+    for (auto* modulator : getConnectedModulators())
+    {
+        auto child = modulator->getMpeProcessor()->exportAsValueTree();
+
+        for (const auto* name : { "EditorStates", "ChildProcessors" })
+            child.removeChild (child.getChildWithName (name), nullptr);
+
+        for (const auto* name : { "Type", "Intensity" })
+            child.removeProperty (name, nullptr);
+
+        tree.appendChild (child, nullptr);
+    }
+
+    return tree;
+}
+
+void MPEData::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    getController()->getKillStateHandler().deferToThread (getRoot(), [this, tree] (Processor*)
+    {
+        restoreNow (tree);
+        return SafeFunctionCall::Status::OK;
+    }, KillStateHandler::TargetThread::SampleLoadingThread);
+}
+
+void MPEData::restoreNow (const juce::ValueTree& tree)
+{
+    reset();
+    setMpeMode (tree.getProperty ("Enabled", false));
+
+    for (const auto& saved : tree)
+    {
+        auto* processor = Processor::findProcessorWithId (getRoot(), saved["ID"].toString());
+
+        if (auto* modulator = dynamic_cast<MpeModule*> (processor))
+        {
+            auto state = saved.createCopy();
+            state.setProperty ("Type", "MPEModulator", nullptr);
+            state.setProperty ("Intensity", 1.0, nullptr);
+            state.appendChild (juce::ValueTree ("ChildProcessors"), nullptr);
+
+            processor->restoreFromValueTree (state);
+            addConnection (modulator, juce::dontSendNotification);
+        }
+    }
+
+    sendAsyncNotificationMessage (nullptr, MpeDataReloaded);
+}
+
+//==============================================================================
+void MPEData::sendAsyncNotificationMessage (MpeModule* modulator, EventType type)
+{
+    const juce::WeakReference<Processor> processor (modulator != nullptr ? modulator->getMpeProcessor() : nullptr);
+
+    getController()->getLockFreeDispatcher().callOnMessageThread (this, [processor, type] (Dispatchable* target)
+    {
+        auto* assigned = dynamic_cast<MpeModule*> (processor.get());
+
+        if (assigned != nullptr || type == MpeModeChanged || type == MpeDataReloaded)
+            static_cast<MPEData*> (target)->notifyListeners (assigned, type);
+
+        return Dispatchable::Status::OK;
+    });
+}
+
+void MPEData::notifyListeners (MpeModule* modulator, EventType type)
+{
+    listeners.call ([=, this] (Listener& l)
+    {
+        if (&l == modulator)
+            return;
+
+        switch (type)
+        {
+            case MpeModeChanged:       l.mpeModeChanged (isMpeEnabled()); break;
+            case MpeModulatorAdded:    l.mpeModulatorAssigned (modulator, true); break;
+            case MpeModulatorRemoved:  l.mpeModulatorAssigned (modulator, false); break;
+            case MpeDataReloaded:      l.mpeDataReloaded(); break;
+        }
+    });
+}
+
+void MPEData::sendConnectionsChanged()
+{
+    listeners.call ([] (auto& l) { l.mpeConnectionsChanged(); });
+}
+
+} // namespace orva

@@ -1,0 +1,243 @@
+#include "core/macros/MacroControlBroadcaster.h"
+#include "core/controller/MainController.h"
+#include "core/macros/MacroManager.h"
+#include "core/macros/ParameterLookup.h"
+
+namespace orva
+{
+
+//==============================================================================
+bool MacroControlBroadcaster::MacroControlledParameterData::isFor (const Processor* p, int attributeIndex) const noexcept
+{
+    return processor == p && parameterIndex == attributeIndex;
+}
+
+void MacroControlBroadcaster::MacroControlledParameterData::apply (float macroValue) const
+{
+    auto* target = processor.get();
+
+    if (target == nullptr)
+        return;
+
+    const auto position = juce::jlimit (0.0, 1.0, static_cast<double> (macroValue / 127.0f));
+    const auto value = macroRange.convertFrom0to1 (inverted ? 1.0 - position : position);
+    target->setInternalAttribute (parameterIndex, static_cast<float> (value));
+
+    if (readOnly)
+        target->sendChangeMessage();
+}
+
+//==============================================================================
+juce::String MacroControlBroadcaster::MacroControlData::getMacroName() const
+{
+    const juce::SpinLock::ScopedLockType sl (lock);
+    return macroName;
+}
+
+void MacroControlBroadcaster::MacroControlData::setMacroName (const juce::String& newName)
+{
+    auto name = newName;
+    const juce::SpinLock::ScopedLockType sl (lock);
+    std::swap (macroName, name);
+}
+
+MacroControlBroadcaster::ParameterList MacroControlBroadcaster::MacroControlData::getParameters() const
+{
+    const juce::SpinLock::ScopedLockType sl (lock);
+    return parameters;
+}
+
+/** Frees the old list once no thread applies it any more. */
+void MacroControlBroadcaster::MacroControlData::setParameters (ParameterList::Data newParameters)
+{
+    ParameterList list;
+    list.list = std::make_shared<const ParameterList::Data> (std::move (newParameters));
+
+    {
+        const juce::SpinLock::ScopedLockType sl (lock);
+        std::swap (parameters, list);
+    }
+
+    // The limit is for an attribute that changes its own macro.
+    for (int i = 0; i < 100 && list.list.use_count() > 1; ++i)
+        juce::Thread::sleep (1);
+}
+
+int MacroControlBroadcaster::MacroControlData::indexOf (const std::function<bool (const MacroControlledParameterData&)>& matches) const
+{
+    const auto list = getParameters();
+    const auto found = std::find_if (list.begin(), list.end(), matches);
+    return found != list.end() ? static_cast<int> (found - list.begin()) : -1;
+}
+
+void MacroControlBroadcaster::MacroControlData::addParameter (Processor* p, int attributeIndex, const juce::String& name, juce::NormalisableRange<double> range)
+{
+    MacroControlledParameterData added;
+    added.processorId = p->getId();
+    added.parameterIndex = attributeIndex;
+    added.parameterName = name;
+    added.processor = p;
+    added.parameterRange = added.macroRange = range;
+
+    {
+        const juce::ScopedLock sl (broadcaster->editLock);
+        auto next = *getParameters().list;
+        next.push_back (added);
+        setParameters (std::move (next));
+    }
+
+    broadcaster->connectionChanged (macroIndex, p, attributeIndex, true);
+}
+
+void MacroControlBroadcaster::MacroControlData::removeParameter (int index)
+{
+    MacroControlledParameterData removed;
+
+    {
+        const juce::ScopedLock sl (broadcaster->editLock);
+        auto next = *getParameters().list;
+
+        if (! juce::isPositiveAndBelow (index, next.size()))
+            return;
+
+        removed = next[static_cast<size_t> (index)];
+        next.erase (next.begin() + index);
+        setParameters (std::move (next));
+    }
+
+    if (auto* processor = removed.processor.get())
+        processor->sendChangeMessage();
+
+    broadcaster->connectionChanged (macroIndex, removed.processor.get(), removed.parameterIndex, false);
+}
+
+void MacroControlBroadcaster::MacroControlData::removeParameterByName (const juce::String& name, const Processor* p)
+{
+    removeParameter (indexOf ([&] (auto& c) { return c.parameterName == name && (p == nullptr || c.processor == p); }));
+}
+
+void MacroControlBroadcaster::MacroControlData::removeAllParametersOf (const Processor* p)
+{
+    for (;;)
+    {
+        const auto index = indexOf ([p] (auto& c) { return c.processor == p; });
+
+        if (index < 0)
+            return;
+
+        removeParameter (index);
+    }
+}
+
+//==============================================================================
+MacroControlBroadcaster::MacroControlBroadcaster (Processor& chain)
+    : ownerChain (chain)
+{
+    juce::WeakReference<MacroControlBroadcaster> createMaster (this);
+
+    for (int i = 0; i < numMacros; ++i)
+    {
+        auto& macro = macroControls[static_cast<size_t> (i)];
+        macro.broadcaster = this;
+        macro.macroIndex = i;
+        macro.macroName = macro.getDefaultName();
+    }
+}
+
+MacroControlBroadcaster::MacroControlData* MacroControlBroadcaster::getMacroControlData (int macroIndex)
+{
+    return juce::isPositiveAndBelow (macroIndex, numMacros) ? &macroControls[static_cast<size_t> (macroIndex)] : nullptr;
+}
+
+void MacroControlBroadcaster::setMacroControl (int macroIndex, float newValue, juce::NotificationType notification)
+{
+    auto* macro = getMacroControlData (macroIndex);
+
+    if (macro == nullptr)
+        return;
+
+    macro->currentValue = newValue;
+
+    for (const auto& connection : macro->getParameters())
+        connection.apply (newValue);
+
+    if (notification == juce::sendNotification || notification == juce::sendNotificationAsync)
+        ownerChain.sendChangeMessage();
+}
+
+int MacroControlBroadcaster::getMacroIndexFor (const Processor* p, int parameterIndex) const
+{
+    for (const auto& macro : macroControls)
+        if (macro.indexOf ([=] (auto& c) { return c.isFor (p, parameterIndex); }) >= 0)
+            return macro.macroIndex;
+
+    return -1;
+}
+
+void MacroControlBroadcaster::addControlledParameter (int macroIndex, const juce::String& processorId, int parameterIndex,
+                                                      const juce::String& name, juce::NormalisableRange<double> range)
+{
+    auto* processor = Processor::findProcessorWithId (&ownerChain, processorId);
+    auto* macro = getMacroControlData (macroIndex);
+
+    if (processor == nullptr || macro == nullptr)
+        return;
+
+    for (auto& other : macroControls)
+        if (other.indexOf ([=] (auto& c) { return c.isFor (processor, parameterIndex); }) >= 0)
+            other.removeParameterByName (name, processor);
+
+    macro->addParameter (processor, parameterIndex, name, range);
+    processor->sendChangeMessage();
+    ownerChain.sendChangeMessage();
+}
+
+void MacroControlBroadcaster::removeProcessorFromMacros (const Processor* processor)
+{
+    if (processor == &ownerChain)
+        return;
+
+    for (auto& macro : macroControls)
+        macro.removeAllParametersOf (processor);
+}
+
+void MacroControlBroadcaster::resetMacro (int macroIndex)
+{
+    if (auto* macro = getMacroControlData (macroIndex))
+    {
+        while (macro->getParameters().size() > 0)
+            macro->removeParameter (0);
+
+        macro->setMacroName (macro->getDefaultName());
+        macro->currentValue = 0.0f;
+        ownerChain.getMainController()->getMacroManager().setMidiController (macroIndex, -1);
+        ownerChain.sendChangeMessage();
+    }
+}
+
+//==============================================================================
+void MacroControlBroadcaster::connectionChanged (int macroIndex, Processor* processor, int parameterIndex, bool wasAdded)
+{
+    connectionListeners.call ([=] (auto& l) { l.macroConnectionChanged (macroIndex, processor, parameterIndex, wasAdded); });
+}
+
+void MacroControlBroadcaster::sendMacroConnectionChangeMessageForAll (bool wasAdded)
+{
+    std::vector<std::pair<int, MacroControlledParameterData>> changes;
+
+    for (const auto& macro : macroControls)
+        for (const auto& connection : macro.getParameters())
+            changes.emplace_back (macro.macroIndex, connection);
+
+    if (changes.empty())
+        return;
+
+    juce::MessageManager::callAsync ([self = juce::WeakReference (this), changes = std::move (changes), wasAdded]
+    {
+        for (const auto& [macroIndex, connection] : changes)
+            if (self != nullptr && connection.processor != nullptr)
+                self->connectionChanged (macroIndex, connection.processor.get(), connection.parameterIndex, wasAdded);
+    });
+}
+
+} // namespace orva

@@ -1,0 +1,138 @@
+#include "core/controller/MainController.h"
+#include "core/macros/MacroControlBroadcaster.h"
+#include "core/macros/MacroManager.h"
+#include "core/macros/ParameterLookup.h"
+
+namespace orva
+{
+
+namespace
+{
+    juce::ValueTree saveConnection (const MacroControlBroadcaster::MacroControlledParameterData& connection)
+    {
+        return { "controlled_parameter",
+                 { { "id", connection.processor->getId() },
+                   { "parameter", connection.parameterIndex },
+                   { "parameter_name", connection.parameterName },
+                   { "min", connection.parameterRange.start },
+                   { "max", connection.parameterRange.end },
+                   { "low", connection.macroRange.start },
+                   { "high", connection.macroRange.end },
+                   { "inverted", connection.inverted ? "1" : "0" },
+                   { "readonly", connection.readOnly ? "1" : "0" } } };
+    }
+
+    /** The bounds are taken as they stand, also when they are equal or fall. */
+    juce::NormalisableRange<double> loadRange (const juce::ValueTree& tree, const char* startName, const char* endName)
+    {
+        juce::NormalisableRange<double> range { 0.0, 1.0 };
+        const double start = tree.getProperty (startName, 0.0), end = tree.getProperty (endName, 1.0);
+
+        if (std::isfinite (start) && std::isfinite (end))
+        {
+            range.start = start;
+            range.end = end;
+        }
+
+        return range;
+    }
+
+    bool loadFlag (const juce::ValueTree& tree, const char* name, bool valueIfMissing)
+    {
+        return tree.hasProperty (name) ? tree[name].toString().getIntValue() != 0 : valueIfMissing;
+    }
+}
+
+void MacroControlBroadcaster::saveMacrosToValueTree (juce::ValueTree& parent) const
+{
+    juce::ValueTree macros ("macro_controls");
+
+    for (const auto& macro : macroControls)
+    {
+        juce::ValueTree macroTree ("macro", { { "name", macro.getMacroName() },
+                                              { "value", static_cast<double> (macro.currentValue) },
+                                              { "midi_cc", ownerChain.getMainController()->getMacroManager().getMidiController (macro.macroIndex) } });
+
+        for (const auto& connection : macro.getParameters())
+            if (connection.processor != nullptr)
+                macroTree.appendChild (saveConnection (connection), nullptr);
+
+        macros.appendChild (macroTree, nullptr);
+    }
+
+    parent.appendChild (macros, nullptr);
+}
+
+void MacroControlBroadcaster::loadMacrosFromValueTree (const juce::ValueTree& parent, bool loadMacroValues)
+{
+    const auto macros = parent.getChildWithName ("macro_controls");
+
+    if (macros.getNumChildren() == numMacros)
+    {
+        sendMacroConnectionChangeMessageForAll (false);
+
+        for (auto& macro : macroControls)
+            loadMacro (macro, macros.getChild (macro.macroIndex));
+
+        sendMacroConnectionChangeMessageForAll (true);
+
+        for (auto& macro : macroControls)
+            setMacroControl (macro.macroIndex, macro.currentValue, juce::sendNotification);
+    }
+
+    if (loadMacroValues)
+        loadMacroValuesFromValueTree (parent);
+}
+
+void MacroControlBroadcaster::loadMacroValuesFromValueTree (const juce::ValueTree& parent)
+{
+    const auto macros = parent.getChildWithName ("macro_controls");
+
+    for (int i = 0; i < juce::jmin (numMacros, macros.getNumChildren()); ++i)
+        setMacroControl (i, loadValue (macros.getChild (i)), juce::sendNotification);
+}
+
+void MacroControlBroadcaster::loadMacro (MacroControlData& macro, const juce::ValueTree& tree)
+{
+    macro.setMacroName (tree["name"].toString());
+    macro.currentValue = loadValue (tree);
+    ownerChain.getMainController()->getMacroManager().setMidiController (macro.macroIndex, tree.getProperty ("midi_cc", -1));
+
+    ParameterList::Data connections;
+
+    for (const auto& connectionTree : tree)
+        if (auto connection = loadConnection (connectionTree); connection.processor != nullptr)
+            connections.push_back (std::move (connection));
+
+    const juce::ScopedLock sl (editLock);
+    macro.setParameters (std::move (connections));
+}
+
+float MacroControlBroadcaster::loadValue (const juce::ValueTree& macroTree)
+{
+    const auto value = static_cast<float> (macroTree["value"]);
+    return std::isfinite (value) ? juce::jlimit (0.0f, 127.0f, value) : 0.0f;
+}
+
+/** Without its module when the chain has none with that id. An attribute that has moved is found by its name. */
+MacroControlBroadcaster::MacroControlledParameterData MacroControlBroadcaster::loadConnection (const juce::ValueTree& tree) const
+{
+    MacroControlledParameterData connection;
+    connection.processorId = tree["id"].toString();
+    connection.parameterIndex = tree.getProperty ("parameter", -1);
+    connection.parameterName = tree["parameter_name"].toString();
+    connection.parameterRange = loadRange (tree, "min", "max");
+    connection.macroRange = loadRange (tree, "low", "high");
+    connection.inverted = loadFlag (tree, "inverted", false);
+    connection.readOnly = loadFlag (tree, "readonly", true);
+    connection.processor = Processor::findProcessorWithId (&ownerChain, connection.processorId);
+
+    if (const auto* processor = connection.processor.get())
+        if (processor->getIdentifierForParameterIndex (connection.parameterIndex).toString() != connection.parameterName)
+            if (const auto index = findParameterIndex (*processor, connection.parameterName); index >= 0)
+                connection.parameterIndex = index;
+
+    return connection;
+}
+
+} // namespace orva

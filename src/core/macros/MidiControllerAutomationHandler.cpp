@@ -1,0 +1,295 @@
+#include "core/macros/MidiControllerAutomationHandler.h"
+#include "core/controller/MainController.h"
+#include "core/macros/MacroManager.h"
+#include "core/macros/ParameterLookup.h"
+#include "core/synth/ModulatorSynthChain.h"
+
+namespace orva
+{
+
+//==============================================================================
+juce::ValueTree MidiControllerAutomationHandler::AutomationData::exportAsValueTree() const
+{
+    juce::ValueTree tree ("Controller");
+    tree.setProperty ("Controller", ccNumber, nullptr);
+    tree.setProperty ("Processor", processor->getId(), nullptr);
+    tree.setProperty ("MacroIndex", macroIndex, nullptr);
+    tree.setProperty ("Start", parameterRange.start, nullptr);
+    tree.setProperty ("End", parameterRange.end, nullptr);
+    tree.setProperty ("FullStart", fullRange.start, nullptr);
+    tree.setProperty ("FullEnd", fullRange.end, nullptr);
+    tree.setProperty ("Skew", parameterRange.skew, nullptr);
+    tree.setProperty ("Interval", parameterRange.interval, nullptr);
+    tree.setProperty ("Attribute", processor->getIdentifierForParameterIndex (attribute).toString(), nullptr);
+    tree.setProperty ("Inverted", inverted, nullptr);
+    return tree;
+}
+
+void MidiControllerAutomationHandler::AutomationData::restoreFromValueTree (const juce::ValueTree& tree, Processor* root)
+{
+    const auto getNumber = [&tree] (const char* name, double valueIfMissing)
+    {
+        const double value = tree.getProperty (name, valueIfMissing);
+        return std::isfinite (value) ? value : valueIfMissing;
+    };
+
+    ccNumber = tree.getProperty ("Controller", 1);
+    processor = Processor::findProcessorWithId (root, tree["Processor"].toString());
+    macroIndex = tree["MacroIndex"];
+
+    // Older trees hold the index itself.
+    const auto attributeText = tree.getProperty ("Attribute", attribute).toString();
+    const auto isName = attributeText.containsAnyOf ("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ");
+
+    if (! isName)
+        attribute = attributeText.getIntValue();
+    else if (processor != nullptr)
+        attribute = findParameterIndex (*processor, attributeText);
+
+    parameterRange.start = getNumber ("Start", 0.0);
+    parameterRange.end = getNumber ("End", 0.0);
+    parameterRange.skew = juce::jmax (0.001, getNumber ("Skew", 1.0));
+    parameterRange.interval = getNumber ("Interval", 0.0);
+
+    fullRange = parameterRange;
+    fullRange.start = getNumber ("FullStart", parameterRange.start);
+    fullRange.end = getNumber ("FullEnd", parameterRange.end);
+
+    inverted = tree.getProperty ("Inverted", false);
+    used = true;
+}
+
+float MidiControllerAutomationHandler::AutomationData::getTargetValue (int controllerValue) const
+{
+    const auto position = controllerValue / 127.0;
+    return static_cast<float> (parameterRange.snapToLegalValue (parameterRange.convertFrom0to1 (inverted ? 1.0 - position : position)));
+}
+
+//==============================================================================
+MidiControllerAutomationHandler::MidiControllerAutomationHandler (MainController* controller)
+    : mainController (controller), mpeData (controller)
+{
+    enablePooledUpdate (&controller->getUIUpdater());
+    scratchBuffer.ensureSize (2048);
+    automationData.reserve (minRoom);
+}
+
+juce::ValueTree MidiControllerAutomationHandler::exportAsValueTree() const
+{
+    juce::ValueTree tree ("MidiAutomation");
+
+    for (const auto& assignment : getAssignments())
+        if (assignment.isLive())
+            tree.appendChild (assignment.exportAsValueTree(), nullptr);
+
+    return tree;
+}
+
+void MidiControllerAutomationHandler::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    if (! tree.hasType ("MidiAutomation"))
+        return;
+
+    Assignments restored;
+
+    for (const auto& child : tree)
+    {
+        AutomationData data;
+        data.restoreFromValueTree (child, mainController->getRootChain()->getRootProcessor());
+
+        if (juce::isPositiveAndBelow (data.ccNumber, numControllers))
+            addIfNew (restored, std::move (data));
+    }
+
+    restored.reserve (restored.size() + minRoom);
+
+    {
+        AutomationData none;
+        const juce::ScopedLock sl (mainController->getLock());
+        std::swap (automationData, restored);
+        std::swap (pendingLearn, none);
+    }
+
+    sendPooledChangeMessage();
+}
+
+void MidiControllerAutomationHandler::clearAssignments()
+{
+    const juce::ScopedLock sl (mainController->getLock());
+    automationData.clear();
+    pendingLearn = {};
+}
+
+/** Two assignments of one controller to the same target would only repeat each other. */
+void MidiControllerAutomationHandler::addIfNew (Assignments& list, AutomationData&& data)
+{
+    const auto isSame = [&data] (const AutomationData& other) { return other.ccNumber == data.ccNumber && other.isFor (data.processor.get(), data.attribute); };
+
+    if (std::none_of (list.begin(), list.end(), isSame))
+        list.push_back (std::move (data));
+}
+
+//==============================================================================
+void MidiControllerAutomationHandler::setPendingLearn (Processor* processor, int attributeIndex, juce::NormalisableRange<double> range, int macroIndex)
+{
+    AutomationData data;
+    data.processor = processor;
+    data.attribute = attributeIndex;
+    data.parameterRange = data.fullRange = range;
+    data.macroIndex = macroIndex;
+    data.used = true;
+
+    const juce::ScopedLock sl (mainController->getLock());
+
+    // The audio thread completes the learn, and must find room for it.
+    if (automationData.size() == automationData.capacity())
+        automationData.reserve (automationData.size() + minRoom);
+
+    std::swap (pendingLearn, data);
+}
+
+void MidiControllerAutomationHandler::cancelPendingLearn()
+{
+    const juce::ScopedLock sl (mainController->getLock());
+    pendingLearn = {};
+}
+
+bool MidiControllerAutomationHandler::isLearning (const Processor* processor, int attributeIndex) const
+{
+    const juce::ScopedLock sl (mainController->getLock());
+    return pendingLearn.used && pendingLearn.isFor (processor, attributeIndex);
+}
+
+void MidiControllerAutomationHandler::assignPendingLearn (int ccNumber)
+{
+    const juce::ScopedLock sl (mainController->getLock());
+    completeLearn (ccNumber);
+}
+
+void MidiControllerAutomationHandler::completeLearn (int ccNumber)
+{
+    if (! pendingLearn.used || ! juce::isPositiveAndBelow (ccNumber, numControllers))
+        return;
+
+    pendingLearn.ccNumber = ccNumber;
+    addIfNew (automationData, std::move (pendingLearn));
+    pendingLearn = {};
+    sendPooledChangeMessage();
+}
+
+void MidiControllerAutomationHandler::removeAssignment (const Processor* processor, int attributeIndex, juce::NotificationType notification)
+{
+    {
+        const juce::ScopedLock sl (mainController->getLock());
+        std::erase_if (automationData, [=] (auto& data) { return data.isFor (processor, attributeIndex); });
+    }
+
+    if (notification != juce::dontSendNotification)
+        sendPooledChangeMessage();
+}
+
+void MidiControllerAutomationHandler::updateAssignment (const AutomationData& changed)
+{
+    {
+        const juce::ScopedLock sl (mainController->getLock());
+
+        for (auto& data : automationData)
+            if (data.ccNumber == changed.ccNumber && data.isFor (changed.processor.get(), changed.attribute))
+                data = changed;
+    }
+
+    sendPooledChangeMessage();
+}
+
+void MidiControllerAutomationHandler::forgetProcessor (const Processor* processor)
+{
+    const juce::ScopedLock sl (mainController->getLock());
+
+    if (pendingLearn.processor == processor)
+        pendingLearn = {};
+
+    for (auto& data : automationData)
+        if (data.processor == processor)
+            data.processor = nullptr;
+}
+
+int MidiControllerAutomationHandler::getAssignedController (const Processor* processor, int attributeIndex) const
+{
+    for (const auto& data : getAssignments())
+        if (data.isFor (processor, attributeIndex))
+            return data.ccNumber;
+
+    return -1;
+}
+
+std::vector<MidiControllerAutomationHandler::AutomationData> MidiControllerAutomationHandler::getAssignments() const
+{
+    Assignments copy;
+
+    for (auto room = minRoom;; room *= 2)
+    {
+        copy.reserve (room);
+        const juce::ScopedLock sl (mainController->getLock());
+
+        if (automationData.size() <= room)
+        {
+            copy = automationData;
+            break;
+        }
+    }
+
+    std::stable_sort (copy.begin(), copy.end(), [] (auto& a, auto& b) { return a.ccNumber < b.ccNumber; });
+    return copy;
+}
+
+//==============================================================================
+void MidiControllerAutomationHandler::processControllerMessages (juce::MidiBuffer& buffer)
+{
+    if (buffer.isEmpty() || (automationData.empty() && ! pendingLearn.used))
+        return;
+
+    scratchBuffer.clear();
+
+    for (const auto event : buffer)
+    {
+        const auto isController = event.numBytes == 3 && (event.data[0] & 0xf0) == 0xb0;
+
+        if (isController && pendingLearn.used)
+            completeLearn (event.data[1]);
+
+        if (! isController || ! applyToTargets (event.data[1], event.data[2]))
+            scratchBuffer.addEvent (event.data, event.numBytes, event.samplePosition);
+    }
+
+    buffer.swapWith (scratchBuffer);
+}
+
+/** True when the controller has a live target, which then has the value. */
+bool MidiControllerAutomationHandler::applyToTargets (int ccNumber, int controllerValue)
+{
+    auto isAssigned = false;
+
+    for (auto& data : automationData)
+    {
+        if (data.ccNumber != ccNumber || ! data.isLive())
+            continue;
+
+        isAssigned = true;
+
+        if (data.macroIndex != -1)
+        {
+            if (auto* macros = mainController->getMacroManager().getMacroChain())
+                macros->setMacroControl (data.macroIndex, static_cast<float> (controllerValue), juce::sendNotification);
+        }
+        else if (const auto value = data.getTargetValue (controllerValue); value != data.lastValue)
+        {
+            data.processor->setInternalAttribute (data.attribute, value);
+            data.processor->sendChangeMessage();
+            data.lastValue = value;
+        }
+    }
+
+    return isAssigned;
+}
+
+} // namespace orva

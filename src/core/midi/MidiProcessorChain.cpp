@@ -1,0 +1,143 @@
+#include "core/midi/MidiProcessorChain.h"
+
+#include "core/midi/MidiProcessorFactoryType.h"
+#include "core/synth/ModulatorSynth.h"
+#include "core/tree/ScriptModule.h"
+
+namespace orva
+{
+
+MidiProcessorChain::MidiProcessorChain (MainController* controller, const juce::String& id, ModulatorSynth* owner)
+    : MidiProcessor (controller, id),
+      factoryType (std::make_unique<MidiProcessorFactoryType> (owner))
+{
+    setOwnerSynth (owner);
+    setEditorState (Visible, false);
+}
+
+MidiProcessorChain::~MidiProcessorChain()
+{
+    handler.clearAsync (this);
+}
+
+Processor* MidiProcessorChain::getParentProcessor()                 { return getOwnerSynth(); }
+const Processor* MidiProcessorChain::getParentProcessor() const     { return getOwnerSynth(); }
+
+void MidiProcessorChain::setFactoryType (std::unique_ptr<FactoryType> newFactory)
+{
+    factoryType = std::move (newFactory);
+}
+
+void MidiProcessorChain::prepareToPlay (double sampleRate, int samplesPerBlock)
+{
+    Processor::prepareToPlay (sampleRate, samplesPerBlock);
+
+    for (auto& processor : processors)
+        processor->prepareToPlay (sampleRate, samplesPerBlock);
+}
+
+//==============================================================================
+void MidiProcessorChain::renderEventBuffer (OrvaEventBuffer& buffer, int numSamples)
+{
+    if (allNotesOffRequested.exchange (false))
+    {
+        buffer.clear();
+        buffer.addEvent (OrvaEvent (OrvaEvent::Type::AllNotesOff, 0, 0));
+    }
+
+    for (auto& processor : processors)
+    {
+        if (! processor->processesWholeBuffer())
+            break;
+
+        processor->processWholeBuffer (buffer, numSamples);
+        buffer.alignEventsToRaster (numSamples);
+    }
+
+    for (auto& event : buffer)
+        if (! event.isIgnored())
+            processEvent (event);
+
+    buffer.sortTimeStamps();
+    exchangeWithFutureEvents (buffer, numSamples);
+    buffer.alignEventsToRaster (numSamples);
+}
+
+/** Events that were held back for this block come in behind the processors; those that are too late for it go out. */
+void MidiProcessorChain::exchangeWithFutureEvents (OrvaEventBuffer& buffer, int numSamples)
+{
+    futureEventBuffer.moveEventsBelow (numSamples, buffer);
+    buffer.moveEventsFrom (numSamples, futureEventBuffer);
+    futureEventBuffer.addToTimeStamps (-numSamples);
+}
+
+void MidiProcessorChain::addFutureEvent (const OrvaEvent& event)
+{
+    futureEventBuffer.addEvent (event);
+}
+
+void MidiProcessorChain::processEvent (OrvaEvent& event)
+{
+    if (isBypassed())
+    {
+        if (event.isTimerEvent())
+            event.ignoreEvent (true);
+
+        return;
+    }
+
+    for (auto& processor : processors)
+    {
+        if (event.isIgnored())
+            return;
+
+        if (! processor->isBypassed())
+            processor->processEvent (event);
+        else if (event.isTimerEvent() && event.getTimerIndex() == processor->getSynthTimerIndex())
+            event.ignoreEvent (true);
+    }
+}
+
+//==============================================================================
+Processor* MidiProcessorChain::MidiProcessorChainHandler::getProcessor (int index)
+{
+    return juce::isPositiveAndBelow (index, getNumProcessors()) ? midiChain.processors[static_cast<size_t> (index)].get() : nullptr;
+}
+
+int MidiProcessorChain::MidiProcessorChainHandler::getNumProcessors() const
+{
+    return static_cast<int> (midiChain.processors.size());
+}
+
+void MidiProcessorChain::MidiProcessorChainHandler::insertChild (std::unique_ptr<Processor> child, Processor* sibling)
+{
+    std::unique_ptr<MidiProcessor> processor (dynamic_cast<MidiProcessor*> (child.release()));
+
+    auto& list = midiChain.processors;
+    const auto position = std::find_if (list.begin(), list.end(), [sibling] (auto& p) { return p.get() == sibling; });
+
+    // Those that work on the whole buffer come first.
+    const auto border = std::find_if (list.begin(), list.end(), [] (auto& p) { return ! p->processesWholeBuffer(); });
+    list.insert (processor->processesWholeBuffer() ? std::min (position, border) : std::max (position, border), std::move (processor));
+}
+
+std::unique_ptr<Processor> MidiProcessorChain::MidiProcessorChainHandler::takeChild (Processor& child)
+{
+    auto& list = midiChain.processors;
+    const auto found = std::find_if (list.begin(), list.end(), [&child] (auto& p) { return p.get() == &child; });
+
+    if (found == list.end())
+        return nullptr;
+
+    auto taken = std::move (*found);
+    list.erase (found);
+    return taken;
+}
+
+void MidiProcessorChain::MidiProcessorChainHandler::childAdded (Processor& child)
+{
+    if (auto* script = dynamic_cast<ScriptModule*> (&child))
+        script->compileScript();
+}
+
+} // namespace orva

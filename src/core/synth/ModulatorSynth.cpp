@@ -1,0 +1,387 @@
+#include "core/synth/ModulatorSynth.h"
+
+#include "core/controller/MainController.h"
+#include "core/controller/RootChain.h"
+#include "core/effects/EffectProcessorChain.h"
+#include "core/factory/Constrainers.h"
+#include "core/factory/ModuleFactories.h"
+#include "core/factory/ValueText.h"
+#include "core/midi/MidiProcessorChain.h"
+#include "core/settings/GlobalSettingManager.h"
+#include "core/threads/LockHelpers.h"
+
+namespace orva
+{
+
+namespace
+{
+    constexpr std::array attributeIds { "Gain", "Balance", "VoiceLimit", "KillFadeTime" };
+    constexpr std::array defaultValues { 1.0f, 0.0f, 64.0f, 20.0f };
+
+    float getVoiceAmountFactor (int multiplier)
+    {
+        return multiplier == 2 || multiplier == 4 || multiplier == 8 ? 1.0f / static_cast<float> (multiplier) : 1.0f;
+    }
+}
+
+ModulatorSynth::ModulatorSynth (MainController* controller, const juce::String& id, int numVoices)
+    : Processor (controller, id, numVoices),
+      RoutableProcessor (static_cast<Processor&> (*this)),
+      midiProcessorChain (std::make_unique<MidiProcessorChain> (controller, "Midi Processor", this)),
+      effectChain (std::make_unique<EffectProcessorChain> (*this, *this, eventBuffer, "FX", numVoices))
+{
+    juce::WeakReference<ModulatorSynth> createMaster (this);
+
+    modChains.addChain (*this, "GainModulation", Modulation::GainMode);
+    modChains.addChain (*this, "PitchModulation", Modulation::PitchMode);
+
+    for (auto* name : attributeIds)
+        parameterNames.add (name);
+
+    for (auto* name : { "OverviewFolded", "MidiProcessorShown", "GainModulationShown", "PitchModulationShown", "EffectChainShown" })
+        editorStateIds.add (name);
+
+    setVoiceLimit (static_cast<float> (numVoices));
+}
+
+std::unique_ptr<ProcessorDocumentation> ModulatorSynth::createDocumentation() const
+{
+    return std::make_unique<Documentation>();
+}
+
+ModulatorSynth::Documentation::Documentation()
+{
+    parameters = {
+        { Gain, "Gain", "Gain", "The volume of the synth. It is stored as gain value from `0...1` so you need to use the conversion functions when using decibel ranges" },
+        { Balance, "Balance", "Balance", "The stereo balance of the synth. The range is `-100...100`" },
+        { VoiceLimit, "VoiceLimit", "VoiceLimit", "The number of voices that this synth can play." },
+        { KillFadeTime, "KillFadeTime", "KillFadeTime", "If you play more than the number of available voices this determines the fade out time of the voice that is going to be killed in ms" }
+    };
+
+    chains = {
+        { MidiProcessorIndex, "MidiProcessor", "MIDI", "Every MIDI message that is received by the sound generator will be processed by this chain. If you ignore the message here, it won't be passed to child modules" },
+        { GainModulation, "GainModulation", "Gain", "The volume modulation of this sound generator. The modulation range 0...1 will be used as gain value" },
+        { PitchModulation, "PitchModulation", "Pitch", "The pitch modulation of this sound generator. The modulation range 0...1 will be converted to pitch values according to the BiPolar parameter" },
+        { EffectChain, "EffectChain", "FX", "the effect chain of this module" }
+    };
+}
+
+ModulatorSynth::~ModulatorSynth()
+{
+    const LockHelpers::SafeLock lock (getMainController(), LockHelpers::Type::AudioLock, isInAudioTree());
+    activeVoices.clear();
+    voicesToBeRemoved.clear();
+    clearVoices();
+}
+
+void ModulatorSynth::finaliseModulationChains()
+{
+    modChains.finalise();
+    gainChain = modChains.getChain (0);
+    pitchChain = modChains.getChain (1);
+
+    // The monophonic gain works on the sum of the voices.
+    getGainRecord().expandVoiceValues = true;
+    getGainRecord().includeMonoValues = false;
+    getPitchRecord().expandVoiceValues = true;
+
+    pitchChain->getFactoryType()->setOwnedConstrainer (std::make_unique<NoGlobalEnvelopeConstrainer>());
+    gainChain->valueToTextConverter = gainValueToDecibelText;
+    pitchChain->valueToTextConverter = pitchValueToSemitoneText;
+
+    for (int i = 0; i < numInternalChains; ++i)
+        ModulatorSynth::getChildProcessor (i)->setParentProcessor (this);
+}
+
+void ModulatorSynth::setChainDisabled (InternalChain chain, bool shouldBeDisabled) noexcept
+{
+    disabledChains[static_cast<size_t> (chain)] = shouldBeDisabled;
+}
+
+void ModulatorSynth::insertDefaultEnvelope()
+{
+    auto envelope = gainChain->getFactoryType()->createProcessorByType ("SimpleEnvelope", "DefaultEnvelope");
+    jassert (envelope != nullptr);
+
+    if (envelope != nullptr)
+    {
+        gainChain->getHandler()->add (std::move (envelope), nullptr);
+        setEditorState (GainModulationShown, true);
+    }
+}
+
+//==============================================================================
+float ModulatorSynth::getAttribute (int index) const
+{
+    switch (index)
+    {
+        case Gain:          return gain;
+        case Balance:       return balance;
+        case VoiceLimit:    return static_cast<float> (voiceLimit);
+        case KillFadeTime:  return killFadeTime;
+        default:            return 0.0f;
+    }
+}
+
+float ModulatorSynth::getDefaultValue (int index) const
+{
+    return juce::isPositiveAndBelow (index, defaultValues.size()) ? defaultValues[static_cast<size_t> (index)] : 0.0f;
+}
+
+void ModulatorSynth::setInternalAttribute (int index, float value)
+{
+    if (! std::isfinite (value))
+        return;
+
+    switch (index)
+    {
+        case Gain:          gain = value; break;
+        case Balance:       setBalance (value); break;
+        case VoiceLimit:    setVoiceLimit (value); break;
+        case KillFadeTime:  killFadeTime = value; updateKillFade(); break;
+        default:            break;
+    }
+}
+
+void ModulatorSynth::setBalance (float newBalance)
+{
+    balance = newBalance;
+
+    const auto isCentred = newBalance == 0.0f;
+    const auto angle = (juce::jlimit (-1.0f, 1.0f, newBalance) + 1.0f) * juce::MathConstants<float>::pi * 0.25f;
+
+    leftBalanceGain = isCentred ? 1.0f : std::cos (angle) * juce::MathConstants<float>::sqrt2;
+    rightBalanceGain = isCentred ? 1.0f : std::sin (angle) * juce::MathConstants<float>::sqrt2;
+}
+
+void ModulatorSynth::setVoiceLimit (float newLimit)
+{
+    const auto limit = newLimit >= 2.0f ? static_cast<int> (juce::jmin (newLimit, static_cast<float> (maxVoices))) : 2;
+    const auto factor = getVoiceAmountFactor (getMainController()->getGlobalSettingManager().voiceAmountMultiplier);
+
+    voiceLimit = limit;
+    effectiveVoiceLimit = juce::jmax (2, static_cast<int> (static_cast<float> (limit) * factor));
+}
+
+/** A killed voice falls to -60 dB within the fade time. */
+void ModulatorSynth::updateKillFade()
+{
+    const auto numSamples = static_cast<int> (juce::jlimit (0.0, 1.0e9, killFadeTime.load() * 0.001 * getSampleRate()));
+    const auto factor = numSamples > 0 ? std::pow (0.001f, 1.0f / static_cast<float> (numSamples)) : 0.0f;
+
+    for (int i = 0; i < voices.size(); ++i)
+        getSynthVoice (i)->killFadeFactor = factor;
+}
+
+//==============================================================================
+juce::ValueTree ModulatorSynth::exportAsValueTree() const
+{
+    auto tree = Processor::exportAsValueTree();
+    tree.appendChild (getMatrix().exportAsValueTree(), nullptr);
+
+    for (int i = 0; i < numSynthAttributes; ++i)
+        saveAttribute (tree, attributeIds[static_cast<size_t> (i)], i);
+
+    tree.setProperty ("IconColour", juce::String::toHexString (static_cast<int> (iconColour.getARGB())), nullptr);
+    return tree;
+}
+
+void ModulatorSynth::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    getMatrix().restoreFromValueTree (tree.getChildWithName ("RoutingMatrix"));
+
+    for (int i = 0; i < numSynthAttributes; ++i)
+        loadAttribute (tree, attributeIds[static_cast<size_t> (i)], i);
+
+    iconColour = juce::Colour (static_cast<juce::uint32> (tree.getProperty ("IconColour", "0").toString().getHexValue32()));
+    Processor::restoreFromValueTree (tree);
+}
+
+Processor* ModulatorSynth::getChildProcessor (int index)
+{
+    return const_cast<Processor*> (std::as_const (*this).ModulatorSynth::getChildProcessor (index));
+}
+
+const Processor* ModulatorSynth::getChildProcessor (int index) const
+{
+    switch (index)
+    {
+        case MidiProcessorIndex:    return midiProcessorChain.get();
+        case GainModulation:        return gainChain;
+        case PitchModulation:       return pitchChain;
+        case EffectChain:           return effectChain.get();
+        default:                    return nullptr;
+    }
+}
+
+//==============================================================================
+void ModulatorSynth::prepareToPlay (double sampleRate, int samplesPerBlock)
+{
+    const LockHelpers::SafeLock lock (getMainController(), LockHelpers::Type::AudioLock, isInAudioTree());
+
+    if (sampleRate <= 0.0)
+        return;
+
+    internalBuffer.setSize (getMatrix().getNumSourceChannels(), juce::jmax (samplesPerBlock, internalBuffer.getNumSamples()));
+    internalBuffer.clear();
+
+    for (int i = 0; i < voices.size(); ++i)
+        getSynthVoice (i)->prepareToPlay (sampleRate, samplesPerBlock);
+
+    setCurrentPlaybackSampleRate (sampleRate);
+    Processor::prepareToPlay (sampleRate, samplesPerBlock);
+
+    midiProcessorChain->prepareToPlay (sampleRate, samplesPerBlock);
+    modChains.prepareToPlay (sampleRate, samplesPerBlock);
+    effectChain->prepareToPlay (sampleRate, samplesPerBlock);
+    updateKillFade();
+
+    const auto type = getType();
+    requireGainEnvelope = parentGroup == nullptr
+                       && type != juce::Identifier ("GlobalModulatorContainer")
+                       && type != juce::Identifier ("MacroModulationSource");
+}
+
+void ModulatorSynth::sourceChannelCountChanged()
+{
+    if (internalBuffer.getNumSamples() > 0)
+        internalBuffer.setSize (getMatrix().getNumSourceChannels(), internalBuffer.getNumSamples());
+
+    passChannelCountToEffects();
+}
+
+void ModulatorSynth::destinationChannelCountChanged()
+{
+    passChannelCountToEffects();
+}
+
+void ModulatorSynth::passChannelCountToEffects()
+{
+    const auto numChannels = getMatrix().getNumSourceChannels();
+
+    for (int i = 0; i < effectChain->getNumChildProcessors(); ++i)
+    {
+        if (auto* effect = dynamic_cast<RoutableProcessor*> (effectChain->getChildProcessor (i)))
+        {
+            effect->getMatrix().setNumSourceChannels (numChannels, juce::sendNotification);
+            effect->getMatrix().setNumDestinationChannels (numChannels, juce::sendNotification);
+        }
+    }
+}
+
+//==============================================================================
+void ModulatorSynth::setBypassed (bool shouldBeBypassed, juce::NotificationType notification)
+{
+    Processor::setBypassed (shouldBeBypassed, notification);
+    setSoftBypass (shouldBeBypassed);
+}
+
+void ModulatorSynth::setSoftBypass (bool shouldBeSoftBypassed)
+{
+    if (shouldBeSoftBypassed)
+        effectChain->fadeOutMasterEffects();
+    else
+        effectChain->restoreMasterEffects();
+
+    if (! isInAudioTree())
+    {
+        softBypassed = shouldBeSoftBypassed;
+        return;
+    }
+
+    // The voices fade out before the synthesiser leaves the rendering, or returns to it.
+    getMainController()->getKillStateHandler().deferToThread (this, [shouldBeSoftBypassed] (Processor* p)
+    {
+        dynamic_cast<ModulatorSynth*> (p)->softBypassed = shouldBeSoftBypassed;
+        return SafeFunctionCall::Status::OK;
+    }, KillStateHandler::TargetThread::SampleLoadingThread);
+}
+
+//==============================================================================
+int ModulatorSynth::countActiveVoices() const
+{
+    return activeVoices.size() - voicesToBeRemoved.size();
+}
+
+bool ModulatorSynth::isSounding() const
+{
+    return ! softBypassed && (! activeVoices.isEmpty() || effectChain->isFadingOutTails());
+}
+
+void ModulatorSynth::resetVoicesNow()
+{
+    {
+        const LockHelpers::SafeLock lock (getMainController(), LockHelpers::Type::AudioLock, isInAudioTree());
+
+        for (int i = 0; i < voices.size(); ++i)
+            getSynthVoice (i)->resetVoice();
+
+        activeVoices.clear();
+        voicesToBeRemoved.clear();
+    }
+
+    effectChain->resetMasterEffects();
+}
+
+void ModulatorSynth::fadeOutAllVoices()
+{
+    if (parentGroup != nullptr)
+    {
+        parentGroup->fadeOutAllVoices();
+    }
+    else
+    {
+        for (auto* voice : activeVoices)
+            voice->kill();
+    }
+
+    effectChain->fadeOutMasterEffects();
+}
+
+ModulatorSynthVoice* ModulatorSynth::getSynthVoice (int index) const noexcept
+{
+    return static_cast<ModulatorSynthVoice*> (voices[index]);
+}
+
+void ModulatorSynth::stopVoiceInChains (int voiceIndex)
+{
+    for (auto& record : modChains)
+        record->stopVoice (voiceIndex);
+
+    effectChain->stopEffectVoice (voiceIndex);
+}
+
+void ModulatorSynth::resetVoiceInChains (int voiceIndex)
+{
+    for (auto& record : modChains)
+        record->resetVoice (voiceIndex);
+
+    effectChain->resetEffectVoice (voiceIndex);
+}
+
+void ModulatorSynth::voiceWasReset (ModulatorSynthVoice& voice) noexcept
+{
+    if (activeVoices.contains (&voice))
+        voicesToBeRemoved.insert (&voice);
+}
+
+void ModulatorSynth::removeFinishedVoices() noexcept
+{
+    for (auto* voice : voicesToBeRemoved)
+        activeVoices.remove (voice);
+
+    voicesToBeRemoved.clear();
+}
+
+void ModulatorSynth::setSoundCollector (std::unique_ptr<SoundCollectorBase> newCollector)
+{
+    soundCollector = std::move (newCollector);
+}
+
+bool ModulatorSynth::isRootChain() const
+{
+    return getMainController()->getRootChain() != nullptr
+        && getMainController()->getRootChain()->getRootProcessor() == static_cast<const Processor*> (this);
+}
+
+} // namespace orva

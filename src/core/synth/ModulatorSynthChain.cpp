@@ -1,0 +1,271 @@
+#include "core/synth/ModulatorSynthChain.h"
+#include "core/controller/MainController.h"
+#include "core/effects/EffectProcessorChain.h"
+#include "core/factory/Constrainers.h"
+#include "core/factory/ModuleFactories.h"
+#include "core/macros/MacroManager.h"
+#include "core/midi/MidiProcessorChain.h"
+#include "core/modulation/ModulatorChain.h"
+
+namespace orva
+{
+
+ModulatorSynthChain::ModulatorSynthChain (MainController* controller, const juce::String& id, int numVoices)
+    : ModulatorSynth (controller, id, numVoices),
+      MacroControlBroadcaster (static_cast<Processor&> (*this)),
+      factoryType (std::make_unique<ModulatorSynthChainFactoryType> (numVoices, this)),
+      childChainConstrainer (std::make_unique<NoMidiInputConstrainer>())
+{
+    juce::WeakReference<ModulatorSynthChain> createMaster (this);
+
+    finaliseModulationChains();
+    gain = 1.0f;
+
+    editorStateIds.add ("InterfaceShown");
+    setEditorState (BodyShown, false);
+
+    // A container has no voices: what needs some can't work in its chains.
+    pitchChain->setBypassed (true, juce::dontSendNotification);
+    setChainDisabled (PitchModulation, true);
+    gainChain->getFactoryType()->setConstrainer (childChainConstrainer.get());
+    effectChain->getFactoryType()->setConstrainer (childChainConstrainer.get());
+    effectChain->setVoiceEffectsOnSum (true);
+}
+
+ModulatorSynthChain::~ModulatorSynthChain()
+{
+    auto& macros = getMainController()->getMacroManager();
+
+    if (macros.getMacroChain() == this)
+        macros.setMacroChain (nullptr);
+
+    handler.clearAsync (this);
+}
+
+void ModulatorSynthChain::setFactoryType (std::unique_ptr<FactoryType> newFactory)
+{
+    factoryType = std::move (newFactory);
+}
+
+//==============================================================================
+Processor* ModulatorSynthChain::getChildProcessor (int index)
+{
+    return index < numInternalChains ? ModulatorSynth::getChildProcessor (index) : handler.getProcessor (index - numInternalChains);
+}
+
+const Processor* ModulatorSynthChain::getChildProcessor (int index) const
+{
+    return const_cast<ModulatorSynthChain*> (this)->getChildProcessor (index);
+}
+
+int ModulatorSynthChain::getNumChildProcessors() const
+{
+    return numInternalChains + handler.getNumProcessors();
+}
+
+Processor* ModulatorSynthChain::ModulatorSynthChainHandler::getProcessor (int index)
+{
+    return juce::isPositiveAndBelow (index, getNumProcessors()) ? synthChain.synths[static_cast<size_t> (index)].get() : nullptr;
+}
+
+int ModulatorSynthChain::ModulatorSynthChainHandler::getNumProcessors() const
+{
+    return static_cast<int> (synthChain.synths.size());
+}
+
+void ModulatorSynthChain::ModulatorSynthChainHandler::prepareChild (Processor& child)
+{
+    auto& matrix = dynamic_cast<ModulatorSynth&> (child).getMatrix();
+    matrix.setNumDestinationChannels (synthChain.getMatrix().getNumSourceChannels(), juce::sendNotification);
+    matrix.setTargetProcessor (&synthChain);
+}
+
+void ModulatorSynthChain::ModulatorSynthChainHandler::insertChild (std::unique_ptr<Processor> child, Processor* sibling)
+{
+    auto& list = synthChain.synths;
+    const auto position = std::find_if (list.begin(), list.end(), [sibling] (auto& s) { return s.get() == sibling; });
+    list.insert (position, std::unique_ptr<ModulatorSynth> (dynamic_cast<ModulatorSynth*> (child.release())));
+}
+
+std::unique_ptr<Processor> ModulatorSynthChain::ModulatorSynthChainHandler::takeChild (Processor& child)
+{
+    auto& list = synthChain.synths;
+    const auto found = std::find_if (list.begin(), list.end(), [&child] (auto& s) { return s.get() == &child; });
+
+    if (found == list.end())
+        return nullptr;
+
+    auto taken = std::move (*found);
+    list.erase (found);
+    return taken;
+}
+
+//==============================================================================
+juce::ValueTree ModulatorSynthChain::exportAsValueTree() const
+{
+    auto tree = ModulatorSynth::exportAsValueTree();
+
+    if (isRootChain())
+    {
+        const auto& automation = getMainController()->getMacroManager().getMidiControlAutomationHandler();
+
+        tree.setProperty ("packageName", packageName, nullptr);
+        saveMacrosToValueTree (tree);
+        tree.appendChild (automation.exportAsValueTree(), nullptr);
+        tree.appendChild (automation.getMPEData().exportAsValueTree(), nullptr);
+    }
+
+    return tree;
+}
+
+/** The macros are restored by the controller. */
+void ModulatorSynthChain::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    packageName = tree["packageName"].toString();
+    ModulatorSynth::restoreFromValueTree (tree);
+
+    if (! isRootChain())
+        return;
+
+    auto& automation = getMainController()->getMacroManager().getMidiControlAutomationHandler();
+    automation.restoreFromValueTree (tree.getChildWithName ("MidiAutomation"));
+
+    // Without a tree of its own, per-note expression is reset and switched off.
+    automation.getMPEData().restoreFromValueTree (tree.getChildWithName ("MPEData"));
+}
+
+//==============================================================================
+void ModulatorSynthChain::prepareToPlay (double sampleRate, int samplesPerBlock)
+{
+    ModulatorSynth::prepareToPlay (sampleRate, samplesPerBlock);
+
+    for (auto& synth : synths)
+        synth->prepareToPlay (sampleRate, samplesPerBlock);
+}
+
+void ModulatorSynthChain::sourceChannelCountChanged()
+{
+    const auto numChannels = getMatrix().getNumSourceChannels();
+
+    if (isRootChain())
+        getMainController()->setNumInternalChannels (numChannels);
+
+    for (auto& synth : synths)
+        synth->getMatrix().setNumDestinationChannels (numChannels, juce::sendNotification);
+
+    ModulatorSynth::sourceChannelCountChanged();
+}
+
+int ModulatorSynthChain::countActiveVoices() const
+{
+    int numVoices = 0;
+
+    for (const auto& synth : synths)
+        numVoices += synth->countActiveVoices();
+
+    return numVoices;
+}
+
+bool ModulatorSynthChain::isSounding() const
+{
+    if (isSoftBypassed())
+        return false;
+
+    return effectChain->isFadingOutTails() || std::any_of (synths.begin(), synths.end(), [] (auto& s) { return s->isSounding(); });
+}
+
+void ModulatorSynthChain::resetVoicesNow()
+{
+    for (auto& synth : synths)
+        synth->resetVoicesNow();
+
+    effectChain->resetMasterEffects();
+}
+
+void ModulatorSynthChain::fadeOutAllVoices()
+{
+    for (auto& synth : synths)
+        synth->fadeOutAllVoices();
+
+    effectChain->fadeOutMasterEffects();
+}
+
+//==============================================================================
+void ModulatorSynthChain::setAllChannelsEnabled (bool shouldBeEnabled)
+{
+    if (allChannelsEnabled.exchange (shouldBeEnabled) && ! shouldBeEnabled)
+        getMainController()->allNotesOff();
+}
+
+void ModulatorSynthChain::setChannelEnabled (int channel, bool shouldBeEnabled)
+{
+    if (juce::isPositiveAndBelow (channel - 1, channelFilter.size())
+        && channelFilter[static_cast<size_t> (channel - 1)].exchange (shouldBeEnabled) && ! shouldBeEnabled && ! allChannelsEnabled)
+        getMainController()->allNotesOff();
+}
+
+bool ModulatorSynthChain::isChannelEnabled (int channel) const noexcept
+{
+    return juce::isPositiveAndBelow (channel - 1, channelFilter.size()) && channelFilter[static_cast<size_t> (channel - 1)];
+}
+
+void ModulatorSynthChain::applyChannelFilter (OrvaEventBuffer& events) const noexcept
+{
+    for (auto& event : events)
+        if (! event.isAllNotesOff() && ! isChannelEnabled (event.getChannel()))
+            event.ignoreEvent (true);
+}
+
+//==============================================================================
+void ModulatorSynthChain::renderBlock (juce::AudioBuffer<float>& output, const OrvaEventBuffer& incoming)
+{
+    if (isSoftBypassed())
+        return;
+
+    const auto numSamples = output.getNumSamples();
+    beginBlock();
+
+    if (! allChannelsEnabled && isRootChain())
+    {
+        auto filtered = incoming;
+        applyChannelFilter (filtered);
+        processEventBuffer (filtered, numSamples);
+    }
+    else
+    {
+        processEventBuffer (incoming, numSamples);
+    }
+
+    juce::AudioBuffer<float> block (internalBuffer.getArrayOfWritePointers(), internalBuffer.getNumChannels(), numSamples);
+
+    for (auto& synth : synths)
+        if (! synth->isSoftBypassed())
+            synth->renderBlock (block, eventBuffer);
+
+    handleOwnEvents();
+    prepareSubBlock (0, numSamples);
+    finishSubBlock (0, numSamples);
+    effectChain->processMasterEffects (block);
+    mixSumInto (output, numSamples);
+    updateOutputDisplay (numSamples);
+}
+
+/** A stereo container always plays left on left and right on right; only one with more channels asks its matrix. */
+void ModulatorSynthChain::mixSumInto (juce::AudioBuffer<float>& output, int numSamples)
+{
+    if (internalBuffer.getNumChannels() != 2)
+        return mixInto (output, numSamples);
+
+    for (int i = 0; i < juce::jmin (2, output.getNumChannels()); ++i)
+        output.addFrom (i, 0, internalBuffer, i, 0, numSamples, gain * getBalanceGain (i != 0));
+}
+
+/** The children play the notes; the container's own modulators and effects only follow controllers. */
+void ModulatorSynthChain::handleOwnEvents()
+{
+    for (const auto& event : eventBuffer)
+        if (! event.isIgnored() && (event.isController() || event.isPitchBend()))
+            handleEvent (event);
+}
+
+} // namespace orva

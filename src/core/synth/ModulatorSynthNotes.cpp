@@ -1,0 +1,324 @@
+#include "core/controller/MainController.h"
+#include "core/effects/EffectProcessorChain.h"
+#include "core/macros/MacroManager.h"
+#include "core/synth/ModulatorSynth.h"
+
+namespace orva
+{
+
+//==============================================================================
+// Everything here runs on the audio thread, which holds the audio lock. The voice list only changes under that lock, so
+// it is read without the one of juce::Synthesiser.
+
+void ModulatorSynth::handleEvent (const OrvaEvent& event)
+{
+    const auto isEnding = getMainController()->getKillStateHandler().getState() >= KillStateHandler::State::KillingVoices;
+
+    if (isEnding && ! event.isAllNotesOff())
+        return;
+
+    forwardEventToChains (event);
+
+    switch (event.getType())
+    {
+        case OrvaEvent::Type::NoteOn:       handleNoteOnEvent (event); break;
+        case OrvaEvent::Type::NoteOff:      handleNoteOffEvent (event); break;
+        case OrvaEvent::Type::Controller:   handlePedals (event); break;
+        case OrvaEvent::Type::VolumeFade:   handleVolumeFade (event); break;
+        case OrvaEvent::Type::PitchFade:    handlePitchFade (event); break;
+
+        // It is the panic of the whole instance, whatever channel it carries.
+        case OrvaEvent::Type::AllNotesOff:  allNotesOff (0, true); break;
+
+        default: break;
+    }
+}
+
+void ModulatorSynth::forwardEventToChains (const OrvaEvent& event)
+{
+    if (event.isAllNotesOff())
+        for (int i = 0; i < numTimers; ++i)
+            stopSynthTimer (i);
+
+    for (auto& record : modChains)
+        record->handleEvent (event);
+
+    effectChain->handleEffectEvent (event);
+}
+
+void ModulatorSynth::handleVolumeFade (const OrvaEvent& event)
+{
+    for (auto* voice : activeVoices)
+        if (voice->isSounding() && voice->getCurrentEvent().getEventId() == event.getEventId())
+            voice->fadeGainTo (event.getGainFactor(), event.getFadeTime() * 0.001);
+}
+
+void ModulatorSynth::handlePitchFade (const OrvaEvent& event)
+{
+    for (auto* voice : activeVoices)
+        if (voice->isSounding() && voice->getCurrentEvent().getEventId() == event.getEventId())
+            voice->fadePitchTo (event.getPitchFactor(), event.getFadeTime() * 0.001);
+}
+
+//==============================================================================
+void ModulatorSynth::noteOn (int midiChannel, int midiNoteNumber, float velocity)
+{
+    handleNoteOnEvent (OrvaEvent (OrvaEvent::Type::NoteOn, midiNoteNumber, static_cast<int> (velocity * 127.0f), midiChannel));
+}
+
+void ModulatorSynth::handleNoteOnEvent (const OrvaEvent& event)
+{
+    const auto numSounds = gatherSoundsForEvent (event);
+
+    if (numSounds == 0)
+        return;
+
+    makeRoomForVoices (numSounds);
+
+    for (auto* sound : soundsToBeStarted)
+        startVoiceForSound (*sound, event);
+}
+
+int ModulatorSynth::gatherSoundsForEvent (const OrvaEvent& event)
+{
+    soundsToBeStarted.clear();
+
+    if (soundCollector != nullptr)
+    {
+        soundCollector->collectSounds (event, soundsToBeStarted);
+    }
+    else
+    {
+        for (auto* sound : sounds)
+            if (auto& s = static_cast<ModulatorSynthSound&> (*sound);
+                soundMatchesEvent (s, event.getChannel(), event.getNoteNumberIncludingTransposeAmount(), event.getFloatVelocity()))
+                soundsToBeStarted.insert (&s);
+    }
+
+    return soundsToBeStarted.size();
+}
+
+bool ModulatorSynth::soundMatchesEvent (ModulatorSynthSound& sound, int channel, int note, float velocity)
+{
+    return sound.appliesToChannel (channel)
+        && sound.appliesToNote (note)
+        && sound.appliesToVelocity (juce::roundToInt (velocity * 127.0f));
+}
+
+void ModulatorSynth::startVoiceForSound (ModulatorSynthSound& sound, const OrvaEvent& event)
+{
+    const auto anyChannel = getMainController()->getMacroManager().getMidiControlAutomationHandler().getMPEData().isMpeEnabled();
+
+    for (auto* voice : activeVoices)
+        if (voice->getCurrentlyPlayingNote() == event.getNoteNumber()
+            && (anyChannel || voice->isPlayingChannel (event.getChannel()))
+            && voice->getCurrentEvent() != event)
+            onRetriggeredNote (*voice);
+
+    if (auto* voice = findIdleVoice())
+    {
+        voice->setStartEvent (event, getMainController()->getUptime());
+        preStartVoice (voice->getVoiceIndex(), event);
+        startVoiceWithEvent (*voice, sound, event);
+    }
+}
+
+void ModulatorSynth::onRetriggeredNote (ModulatorSynthVoice& voice)
+{
+    voice.kill();
+}
+
+ModulatorSynthVoice* ModulatorSynth::findIdleVoice() const noexcept
+{
+    for (int i = 0; i < voices.size(); ++i)
+        if (auto* voice = getSynthVoice (i); ! voice->isSounding())
+            return voice;
+
+    return nullptr;
+}
+
+void ModulatorSynth::preStartVoice (int voiceIndex, const OrvaEvent& event)
+{
+    for (auto& record : modChains)
+        record->startVoice (voiceIndex);
+
+    effectChain->startEffectVoice (voiceIndex, event);
+}
+
+bool ModulatorSynth::startVoiceWithEvent (ModulatorSynthVoice& voice, ModulatorSynthSound& sound, const OrvaEvent& event)
+{
+    if (requireGainEnvelope && ! gainChain->hasPolyEnvelopes())
+        return false;
+
+    const auto channel = juce::jlimit (1, 16, event.getChannel());
+
+    voicesToBeRemoved.remove (&voice);
+    activeVoices.insert (&voice);
+    lastStartedVoice = &voice;
+
+    startVoice (&voice, &sound, channel, event.getNoteNumber(), event.getFloatVelocity());
+    voice.setSustainPedalDown (sustainPedals[static_cast<size_t> (channel)]);
+    voice.startUptimeDelta = voice.uptimeDelta;
+    return true;
+}
+
+//==============================================================================
+void ModulatorSynth::handleNoteOffEvent (const OrvaEvent& event)
+{
+    for (auto* voice : activeVoices)
+    {
+        if (voice->getCurrentEvent().getEventId() != event.getEventId() || ! voice->isPlayingChannel (event.getChannel()))
+            continue;
+
+        voice->setKeyDown (false);
+        releaseIfNotHeld (*voice, event.getFloatVelocity());
+    }
+}
+
+void ModulatorSynth::releaseIfNotHeld (ModulatorSynthVoice& voice, float velocity)
+{
+    if (! (voice.isKeyDown() || voice.isSustainPedalDown() || voice.isSostenutoPedalDown()))
+        voice.stopNote (velocity, true);
+}
+
+void ModulatorSynth::allNotesOff (int midiChannel, bool allowTailOff)
+{
+    for (auto* voice : activeVoices)
+        if (voice->isSounding() && (midiChannel <= 0 || voice->isPlayingChannel (midiChannel)))
+            voice->stopNote (1.0f, allowTailOff);
+
+    if (midiChannel <= 0)
+        sustainPedals.reset();
+    else if (midiChannel <= 16)
+        sustainPedals.reset (static_cast<size_t> (midiChannel));
+}
+
+void ModulatorSynth::handlePedals (const OrvaEvent& event)
+{
+    const auto isDown = event.getControllerValue() > 63;
+
+    switch (event.getControllerNumber())
+    {
+        case 64:  handleSustainPedal (event.getChannel(), isDown); break;
+        case 66:  handleSostenutoPedal (event.getChannel(), isDown); break;
+        default:  break;
+    }
+}
+
+void ModulatorSynth::handleSustainPedal (int midiChannel, bool isDown)
+{
+    sustainPedals.set (static_cast<size_t> (juce::jlimit (1, 16, midiChannel)), isDown);
+
+    for (auto* voice : activeVoices)
+    {
+        if (! voice->isPlayingChannel (midiChannel) || (isDown && ! voice->isKeyDown()))
+            continue;
+
+        voice->setSustainPedalDown (isDown);
+        releaseIfNotHeld (*voice, 1.0f);
+    }
+}
+
+void ModulatorSynth::handleSostenutoPedal (int midiChannel, bool isDown)
+{
+    for (auto* voice : activeVoices)
+    {
+        if (! voice->isPlayingChannel (midiChannel) || (isDown && ! voice->isKeyDown()))
+            continue;
+
+        voice->setSostenutoPedalDown (isDown);
+        releaseIfNotHeld (*voice, 1.0f);
+    }
+}
+
+//==============================================================================
+/** Frees one voice more than the note needs: the next note then finds a free one while that voice still fades. */
+bool ModulatorSynth::makeRoomForVoices (int numToStart)
+{
+    const auto limit = juce::jmin (effectiveVoiceLimit.load(), voices.size());
+
+    soundsToBeStarted.truncate (limit);
+    numToStart = juce::jmin (numToStart, limit);
+
+    auto numFree = limit + voicesToBeRemoved.size() - activeVoices.size();
+    auto hasStolen = false;
+
+    while (numFree <= numToStart)
+    {
+        const auto numStolen = stealVoices (numFree != 0);
+
+        if (numStolen == 0)
+            break;
+
+        numFree += numStolen;
+        hasStolen = true;
+    }
+
+    return hasStolen;
+}
+
+/** Ends the oldest note, a released one if there is any, and returns the number of its voices. */
+int ModulatorSynth::stealVoices (bool markOnly)
+{
+    for (const auto releasedOnly : { true, false })
+    {
+        ModulatorSynthVoice* oldest = nullptr;
+
+        for (auto* voice : activeVoices)
+        {
+            if (! voice->isSounding() || (releasedOnly && ! voice->isReleased()))
+                continue;
+
+            if (! voice->isBeingKilled())
+            {
+                if (oldest == nullptr || voice->getStartUptime() < oldest->getStartUptime())
+                    oldest = voice;
+            }
+            else if (! markOnly)
+            {
+                return stealVoiceWithSiblings (*voice, false);
+            }
+        }
+
+        if (oldest != nullptr)
+            return stealVoiceWithSiblings (*oldest, markOnly);
+    }
+
+    for (auto* voice : activeVoices)
+        if (voice->isSounding() && voice->isBeingKilled())
+            return stealVoiceWithSiblings (*voice, false);
+
+    return 0;
+}
+
+int ModulatorSynth::stealVoiceWithSiblings (ModulatorSynthVoice& stolen, bool markOnly)
+{
+    const auto event = stolen.getCurrentEvent();
+    int numStolen = 0;
+
+    for (auto* voice : activeVoices)
+    {
+        if (! voice->isSounding() || voice->getCurrentEvent() != event)
+            continue;
+
+        if (markOnly)
+            voice->kill();
+        else
+            voice->resetVoice();
+
+        ++numStolen;
+    }
+
+    return numStolen;
+}
+
+juce::SynthesiserVoice* ModulatorSynth::findVoiceToSteal (juce::SynthesiserSound* sound, int channel, int note) const
+{
+    for (auto* voice : activeVoices)
+        if (voice->isBeingKilled())
+            return voice;
+
+    return Synthesiser::findVoiceToSteal (sound, channel, note);
+}
+
+} // namespace orva

@@ -1,0 +1,245 @@
+#include "core/controller/MainController.h"
+#include "core/effects/EffectProcessorChain.h"
+#include "core/midi/MidiProcessorChain.h"
+#include "core/synth/ModulatorSynth.h"
+
+namespace orva
+{
+
+void ModulatorSynth::renderBlock (juce::AudioBuffer<float>& output, const OrvaEventBuffer& incoming)
+{
+    const auto numSamples = output.getNumSamples();
+    jassert (numSamples % OrvaEventBuffer::rasterSize == 0 && numSamples <= internalBuffer.getNumSamples());
+
+    beginBlock();
+    processEventBuffer (incoming, numSamples);
+    renderBetweenEvents (numSamples);
+
+    juce::AudioBuffer<float> block (internalBuffer.getArrayOfWritePointers(), internalBuffer.getNumChannels(), numSamples);
+    effectChain->processMasterEffects (block);
+    mixInto (output, numSamples);
+    updateOutputDisplay (numSamples);
+}
+
+void ModulatorSynth::beginBlock()
+{
+    clearInternalBuffer();
+    modChains.beginBlock();
+    effectChain->beginBlock();
+}
+
+void ModulatorSynth::clearInternalBuffer()
+{
+    internalBuffer.clear();
+}
+
+void ModulatorSynth::renderBetweenEvents (int numSamples)
+{
+    int position = 0;
+
+    const auto renderUpTo = [&] (int end)
+    {
+        if (end > position)
+        {
+            renderSubBlock (position, end - position);
+            position = end;
+        }
+    };
+
+    for (const auto& event : eventBuffer)
+    {
+        if (event.isIgnored())
+            continue;
+
+        renderUpTo (juce::jmin (event.getTimeStamp(), numSamples));
+        handleEvent (event);
+    }
+
+    renderUpTo (numSamples);
+}
+
+void ModulatorSynth::renderSubBlock (int startSample, int numSamples)
+{
+    prepareSubBlock (startSample, numSamples);
+    renderActiveVoices (startSample, numSamples);
+    finishSubBlock (startSample, numSamples);
+}
+
+void ModulatorSynth::prepareSubBlock (int startSample, int numSamples)
+{
+    for (auto& record : modChains)
+        record->calculateMonophonicValues (startSample, numSamples);
+
+    effectChain->computeVoiceEffectChains (startSample, numSamples);
+}
+
+void ModulatorSynth::renderActiveVoices (int startSample, int numSamples)
+{
+    removeFinishedVoices();
+
+    for (auto* voice : activeVoices)
+    {
+        calculateVoiceModulation (*voice, startSample, numSamples);
+        voice->renderNextBlock (internalBuffer, startSample, numSamples);
+    }
+
+    removeFinishedVoices();
+}
+
+void ModulatorSynth::calculateVoiceModulation (ModulatorSynthVoice& voice, int startSample, int numSamples)
+{
+    for (auto& record : modChains)
+        record->calculateVoiceValues (voice.voiceIndex, startSample, numSamples);
+
+    auto& pitch = getPitchRecord();
+    const auto isGliding = voice.pitchFader.isRamping();
+
+    voice.uptimeDelta = voice.startUptimeDelta;
+
+    if (pitch.getCurrentValues() == nullptr)
+        voice.uptimeDelta *= pitch.getConstantValue();
+
+    if (! isGliding)
+    {
+        voice.uptimeDelta *= voice.eventPitchFactor;
+        return;
+    }
+
+    auto* values = pitch.getCurrentValues() != nullptr ? pitch.getWritableValues()
+                                                       : pitch.fillCurrentValues (startSample, numSamples, 1.0f);
+
+    for (int i = startSample; i < startSample + numSamples; ++i)
+        values[i] *= static_cast<float> (voice.pitchFader.next());
+
+    voice.eventPitchFactor = voice.pitchFader.getCurrent();
+}
+
+void ModulatorSynth::finishSubBlock (int startSample, int numSamples)
+{
+    if (const auto* monoGain = getGainRecord().expandMonophonicValues (startSample, numSamples))
+        for (int i = 0; i < internalBuffer.getNumChannels(); ++i)
+            juce::FloatVectorOperations::multiply (internalBuffer.getWritePointer (i, startSample), monoGain + startSample, numSamples);
+
+    if (! disabledChains[EffectChain])
+        effectChain->processSubBlock (internalBuffer, startSample, numSamples);
+}
+
+//==============================================================================
+void ModulatorSynth::mixInto (juce::AudioBuffer<float>& output, int numSamples)
+{
+    auto& matrix = getMatrix();
+    const auto numSources = juce::jmin (internalBuffer.getNumChannels(), matrix.getNumSourceChannels());
+    const auto numDestinations = juce::jmin (output.getNumChannels(), matrix.getNumDestinationChannels());
+
+    for (int i = 0; i < numSources; ++i)
+        if (const auto destination = matrix.getConnection (i); juce::isPositiveAndBelow (destination, numDestinations))
+            output.addFrom (destination, 0, internalBuffer, i, 0, numSamples, gain * getBalanceGain (i % 2 != 0));
+
+    if (matrix.meteringEnabled)
+    {
+        for (int i = 0; i < numSources; ++i)
+            matrix.sourceLevels[static_cast<size_t> (i)] = internalBuffer.getMagnitude (i, 0, numSamples);
+
+        for (int i = 0; i < numDestinations; ++i)
+            matrix.destinationLevels[static_cast<size_t> (i)] = output.getMagnitude (i, 0, numSamples);
+    }
+}
+
+void ModulatorSynth::updateOutputDisplay (int numSamples)
+{
+    if (! isRootChain())
+        return;
+
+    for (int i = 0; i < juce::jmin (2, internalBuffer.getNumChannels()); ++i)
+        displayLevels[static_cast<size_t> (2 * i + 1)] = internalBuffer.getMagnitude (i, 0, numSamples) * gain * getBalanceGain (i != 0);
+}
+
+//==============================================================================
+void ModulatorSynth::processEventBuffer (const OrvaEventBuffer& incoming, int numSamples)
+{
+    eventBuffer.copyFrom (incoming);
+
+    if (timersInUse)
+        for (int i = 0; i < numTimers; ++i)
+            insertTimerEvents (i, numSamples);
+
+    if (isRootChain())
+        insertTransportEvents (numSamples);
+
+    midiProcessorChain->renderEventBuffer (eventBuffer, numSamples);
+}
+
+void ModulatorSynth::startSynthTimer (int timerIndex, double intervalInSeconds)
+{
+    const auto i = static_cast<size_t> (timerIndex);
+    const auto interval = juce::jmax (minTimerInterval, intervalInSeconds);
+
+    timerIntervals[i] = interval;
+    nextTimerTimes[i] = getMainController()->getUptime() + interval;
+    timersInUse = true;
+}
+
+void ModulatorSynth::stopSynthTimer (int timerIndex)
+{
+    timerIntervals[static_cast<size_t> (timerIndex)] = 0.0;
+    nextTimerTimes[static_cast<size_t> (timerIndex)] = 0.0;
+}
+
+/** A timer that is overdue fires at the start of the block. */
+void ModulatorSynth::insertTimerEvents (int timerIndex, int numSamples)
+{
+    const auto i = static_cast<size_t> (timerIndex);
+    const auto interval = timerIntervals[i].load();
+    const auto now = getMainController()->getUptime();
+
+    if (interval <= 0.0)
+        return;
+
+    for (auto next = nextTimerTimes[i].load(); interval > 0.0; next += interval)
+    {
+        const auto offset = static_cast<int> (juce::jlimit (0.0, 1.0e9, (next - now) * getSampleRate()));
+        const auto timeStamp = offset - offset % OrvaEventBuffer::rasterSize;
+
+        if (timeStamp >= numSamples)
+        {
+            nextTimerTimes[i] = next;
+            return;
+        }
+
+        eventBuffer.addEvent (OrvaEvent::createTimerEvent (timerIndex, timeStamp));
+    }
+}
+
+/** Tells the modules of the host's start and stop, and of the tick of the clock's grid that falls into the block. */
+void ModulatorSynth::insertTransportEvents (int numSamples)
+{
+    const auto& host = getMainController()->getHostPosition();
+
+    if (host.isPlaying != lastPlayState)
+    {
+        lastPlayState = host.isPlaying;
+        eventBuffer.addEvent (OrvaEvent (host.isPlaying ? OrvaEvent::Type::MidiStart : OrvaEvent::Type::MidiStop, 0, 0));
+    }
+
+    if (! host.isPlaying || clockExponent == noClock)
+        return;
+
+    const auto tempo = getMainController()->getHostTempo();
+    const auto samplesPerQuarter = getSampleRate() * 60.0 / (tempo > 0.0 ? tempo : 120.0);
+    const auto ticksPerQuarter = std::exp2 (clockExponent.load());
+    const auto lastTick = std::trunc ((host.ppqPosition + numSamples / samplesPerQuarter) * ticksPerQuarter);
+
+    if (lastTick == std::trunc (host.ppqPosition * ticksPerQuarter))
+        return;
+
+    const auto position = static_cast<int> ((lastTick / ticksPerQuarter - host.ppqPosition) * samplesPerQuarter);
+
+    if (juce::isPositiveAndBelow (position, numSamples))
+    {
+        OrvaEvent tick (OrvaEvent::Type::SongPosition, position % 128, (position / 128) % 128);
+        tick.setTimeStamp (position);
+        eventBuffer.addEvent (tick);
+    }
+}
+
+} // namespace orva

@@ -1,0 +1,207 @@
+#include "core/synth/ModulatorSynthVoice.h"
+
+#include "core/effects/EffectProcessorChain.h"
+#include "core/synth/ModulatorSynth.h"
+
+namespace orva
+{
+
+namespace
+{
+    constexpr float silentFadeLevel = 0.001f;
+
+    /** Returns the fade's length. One that is asked for again while it runs goes on undisturbed. */
+    template <typename Type>
+    int startFade (LinearRamp<Type>& fader, Type target, int numSamples, int previousLength) noexcept
+    {
+        if (numSamples <= 0)
+            fader.jumpTo (target);
+        else if (target != fader.getTarget() || numSamples != previousLength)
+            fader.rampTo (target, numSamples);
+
+        return numSamples;
+    }
+
+    template <typename Function>
+    void applyPerSample (juce::AudioBuffer<float>& buffer, int startSample, int numSamples, Function&& nextGain) noexcept
+    {
+        auto* const* channels = buffer.getArrayOfWritePointers();
+
+        for (int i = startSample; i < startSample + numSamples; ++i)
+        {
+            const float gain = nextGain();
+
+            for (int channel = 0; channel < buffer.getNumChannels(); ++channel)
+                channels[channel][i] *= gain;
+        }
+    }
+}
+
+ModulatorSynthVoice::ModulatorSynthVoice (ModulatorSynth* owner)
+    : ownerSynth (owner), voiceIndex (owner->Synthesiser::getNumVoices())
+{
+}
+
+void ModulatorSynthVoice::prepareToPlay (double sampleRate, int samplesPerBlock)
+{
+    setCurrentPlaybackSampleRate (sampleRate);
+
+    if (samplesPerBlock > voiceBuffer.getNumSamples())
+        voiceBuffer.setSize (voiceBuffer.getNumChannels(), samplesPerBlock);
+
+    voiceBuffer.clear();
+}
+
+//==============================================================================
+void ModulatorSynthVoice::setStartEvent (const OrvaEvent& event, double uptimeOfController) noexcept
+{
+    currentEvent = event;
+    startUptime = uptimeOfController;
+    transposeAmount = event.getTransposeAmount();
+    fadeGainTo (event.getGainFactor(), 0.0);
+    fadePitchTo (event.getPitchFactor(), 0.0);
+}
+
+void ModulatorSynthVoice::startNote (int, float, juce::SynthesiserSound*, int)
+{
+    killThisVoice = false;
+    isTailingOff = false;
+    voiceUptime = startUptimeDelta = uptimeDelta = 0.0;
+    isActive = true;
+}
+
+void ModulatorSynthVoice::stopNote (float, bool)
+{
+    // A pedal that is lifted stops the notes that it held, and once more those that were released before.
+    if (! isTailingOff)
+    {
+        isTailingOff = true;
+        ownerSynth->stopVoiceInChains (voiceIndex);
+    }
+
+    checkRelease();
+}
+
+void ModulatorSynthVoice::setInactive() noexcept
+{
+    isActive = false;
+    uptimeDelta = 0.0;
+}
+
+void ModulatorSynthVoice::resetVoice()
+{
+    clearCurrentNote();
+    ownerSynth->resetVoiceInChains (voiceIndex);
+
+    uptimeDelta = voiceUptime = 0.0;
+    startUptime = std::numeric_limits<double>::max();
+    isActive = isTailingOff = killThisVoice = false;
+    killFadeLevel = 1.0f;
+    gainFader.jumpTo (1.0f);
+    pitchFader.jumpTo (1.0);
+    currentEvent = {};
+
+    ownerSynth->voiceWasReset (*this);
+}
+
+void ModulatorSynthVoice::checkRelease()
+{
+    if (killThisVoice && killFadeLevel < silentFadeLevel)
+        return resetVoice();
+
+    const auto& gainChain = *ownerSynth->getGainChain();
+
+    // The envelope that started the voice was bypassed since.
+    if (! gainChain.hasPolyEnvelopes() && ownerSynth->needsGainEnvelope())
+        return kill();
+
+    const auto envelopePlays = gainChain.hasPolyEnvelopes() && gainChain.isPlaying (voiceIndex);
+
+    if (! envelopePlays && ! ownerSynth->getEffectChain().hasTailingVoiceEffects())
+        resetVoice();
+}
+
+//==============================================================================
+void ModulatorSynthVoice::fadeGainTo (float newGain, double seconds) noexcept
+{
+    gainFadeLength = startFade (gainFader, newGain, static_cast<int> (getSampleRate() * seconds), gainFadeLength);
+
+    if (! gainFader.isRamping())
+        eventGainFactor = newGain;
+}
+
+void ModulatorSynthVoice::fadePitchTo (double newFactor, double seconds) noexcept
+{
+    pitchFadeLength = startFade (pitchFader, newFactor, static_cast<int> (getSampleRate() * seconds), pitchFadeLength);
+
+    if (! pitchFader.isRamping())
+        eventPitchFactor = newFactor;
+}
+
+//==============================================================================
+void ModulatorSynthVoice::renderNextBlock (juce::AudioBuffer<float>& output, int startSample, int numSamples)
+{
+    if (! isActive)
+        return;
+
+    calculateBlock (startSample, numSamples);
+    applyEventGain (startSample, numSamples);
+
+    if (killThisVoice)
+        applyKillFade (startSample, numSamples);
+
+    for (int i = juce::jmin (voiceBuffer.getNumChannels(), output.getNumChannels()); --i >= 0;)
+        output.addFrom (i, startSample, voiceBuffer, i, startSample, numSamples);
+
+    if (isActive)
+        checkRelease();
+}
+
+void ModulatorSynthVoice::applyEventGain (int startSample, int numSamples) noexcept
+{
+    if (! gainFader.isRamping())
+    {
+        if (eventGainFactor == 0.0f)
+            killThisVoice = true;
+
+        if (eventGainFactor != 1.0f)
+            voiceBuffer.applyGain (startSample, numSamples, eventGainFactor);
+
+        return;
+    }
+
+    applyPerSample (voiceBuffer, startSample, numSamples, [this] { return eventGainFactor = gainFader.next(); });
+}
+
+void ModulatorSynthVoice::applyKillFade (int startSample, int numSamples) noexcept
+{
+    applyPerSample (voiceBuffer, startSample, numSamples, [this] { return killFadeLevel *= killFadeFactor; });
+}
+
+//==============================================================================
+void ModulatorSynthVoice::applyGainModulation (int startSample, int numSamples, int numChannels) noexcept
+{
+    const auto& record = ownerSynth->getGainRecord();
+
+    for (int i = 0; i < numChannels; ++i)
+    {
+        auto* samples = voiceBuffer.getWritePointer (i, startSample);
+
+        if (const auto* values = record.getCurrentValues())
+            juce::FloatVectorOperations::multiply (samples, values + startSample, numSamples);
+        else
+            juce::FloatVectorOperations::multiply (samples, record.getConstantValue(), numSamples);
+    }
+}
+
+void ModulatorSynthVoice::applyVoiceEffects (int startSample, int numSamples)
+{
+    ownerSynth->getEffectChain().renderVoiceEffects (voiceIndex, voiceBuffer, startSample, numSamples);
+}
+
+const float* ModulatorSynthVoice::getPitchValues() const noexcept
+{
+    return ownerSynth->getPitchRecord().getCurrentValues();
+}
+
+} // namespace orva

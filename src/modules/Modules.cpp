@@ -1,0 +1,31 @@
+#include "modules/Modules.h"
+#include "core/factory/ModuleRegistry.h"
+#include "core/synth/ModulatorSynthChain.h"
+#include "modules/modulators/SimpleEnvelope.h"
+#include "modules/synths/SineSynth.h"
+
+namespace orva
+{
+
+/** Modulators take a mode, and modules with voices their number. */
+template <class Module>
+static std::unique_ptr<Processor> create (const ModuleArguments& a)
+{
+    if constexpr (std::is_constructible_v<Module, MainController*, juce::String, int, Modulation::Mode>)
+        return std::make_unique<Module> (a.controller, a.id, a.numVoices, a.mode);
+    else if constexpr (std::is_constructible_v<Module, MainController*, juce::String, Modulation::Mode>)
+        return std::make_unique<Module> (a.controller, a.id, a.mode);
+    else if constexpr (std::is_constructible_v<Module, MainController*, juce::String, int>)
+        return std::make_unique<Module> (a.controller, a.id, a.numVoices);
+    else
+        return std::make_unique<Module> (a.controller, a.id);
+}
+
+void registerModules()
+{
+    ModuleRegistry::add ("SynthChain", create<ModulatorSynthChain>);
+    ModuleRegistry::add ("SineSynth", create<SineSynth>);
+    ModuleRegistry::add ("SimpleEnvelope", create<SimpleEnvelope>);
+}
+
+} // namespace orva

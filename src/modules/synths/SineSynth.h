@@ -1,0 +1,61 @@
+#pragma once
+
+#include "core/data/WaveformBroadcaster.h"
+#include "core/synth/ModulatorSynth.h"
+
+namespace orva
+{
+
+/** Plays one sine wave per voice, tuned in octaves and semitones or as a harmonic, through a small waveshaper. */
+class SineSynth : public ModulatorSynth,
+                  public WaveformBroadcaster
+{
+public:
+    enum SpecialParameters
+    {
+        OctaveTranspose = numSynthAttributes,
+        SemiTones,
+        UseFreqRatio,
+        CoarseFreqRatio,
+        FineFreqRatio,
+        SaturationAmount,
+        numSineAttributes
+    };
+
+    struct Documentation : public ModulatorSynth::Documentation
+    {
+        Documentation();
+    };
+
+    SineSynth (MainController*, const juce::String& id, int numVoices);
+
+    juce::Identifier getType() const override       { return "SineSynth"; }
+    juce::String getName() const override           { return "Sine Wave Generator"; }
+    juce::String getDescription() const override    { return "A sine wave generator"; }
+    std::unique_ptr<ProcessorDocumentation> createDocumentation() const override;
+
+    float getAttribute (int index) const override;
+    float getDefaultValue (int index) const override;
+    void setInternalAttribute (int index, float value) override;
+
+    juce::ValueTree exportAsValueTree() const override;
+    void restoreFromValueTree (const juce::ValueTree&) override;
+
+    Table getWaveformTableValues (int displayIndex) override;
+
+    /** The frequency of a voice over that of its note. Sounding voices keep theirs. */
+    double getPitchRatio() const noexcept           { return pitchRatio; }
+
+private:
+    void updatePitchRatio();
+
+    Relaxed<int> octaveTranspose { 0 }, semiTones { 0 };
+    Relaxed<bool> useFreqRatio { false };
+    Relaxed<float> coarseFreqRatio { 1.0f }, fineFreqRatio { 0.0f }, saturationAmount { 0.0f };
+    Relaxed<double> pitchRatio { 1.0 };
+    std::array<float, 128> previewTable {};
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (SineSynth)
+};
+
+} // namespace orva
