@@ -90,7 +90,12 @@ private:
 
         std::copy_n (bytes.begin(), checkWordPosition, shifts.begin());
         bytes = bytes.subspan (numBytes);
-        return std::all_of (shifts.begin(), shifts.end(), [] (int shift) { return shift <= maxShift; });
+
+        if (std::all_of (shifts.begin(), shifts.end(), [] (int shift) { return shift <= maxShift; }))
+            return true;
+
+        shifts = {};
+        return false;
     }
 
     void writeSubBlock (const SubBlock& subBlock, int position, SampleType* dest, const Shifts& shifts) noexcept

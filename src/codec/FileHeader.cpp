@@ -3,7 +3,7 @@
 namespace olac
 {
 
-static constexpr double sampleRates[] = { 44100.0, 48000.0, 88200.0, 96000.0 };
+static constexpr std::array sampleRates { 44100.0, 48000.0, 88200.0, 96000.0 };
 
 uint32_t createCheckWord (juce::Random& random)
 {
@@ -57,8 +57,7 @@ void FileHeader::readCompressedFormat (juce::InputStream& input)
 
 bool FileHeader::write (juce::OutputStream& output, juce::Random& random) const
 {
-    const auto rate = std::find (std::begin (sampleRates), std::end (sampleRates), sampleRate);
-    const auto rateIndex = rate != std::end (sampleRates) ? (int) std::distance (std::begin (sampleRates), rate) : 0;
+    const auto rateIndex = canHoldSampleRate() ? std::find (sampleRates.begin(), sampleRates.end(), sampleRate) - sampleRates.begin() : 0;
     constexpr auto alwaysSet = 1;
 
     return output.writeByte ((char) version)
@@ -67,6 +66,11 @@ bool FileHeader::write (juce::OutputStream& output, juce::Random& random) const
         && output.writeByte ((char) (rateIndex << 6 | numChannels << 2 | alwaysSet))
         && output.writeInt ((int) blockOffsets.size())
         && output.write (blockOffsets.data(), blockOffsets.size() * 4);
+}
+
+bool FileHeader::canHoldSampleRate() const noexcept
+{
+    return std::find (sampleRates.begin(), sampleRates.end(), sampleRate) != sampleRates.end();
 }
 
 juce::int64 FileHeader::getNumFrames() const noexcept

@@ -35,6 +35,7 @@ public:
     bool isOldFormat() const noexcept       { return version < 2; }
     bool hasNormalisation() const noexcept  { return version >= 3; }
     juce::int64 getNumFrames() const noexcept;
+    bool canHoldSampleRate() const noexcept;
     int getBytesPerFrame() const noexcept   { return 2 * numChannels; }
 
     /** Position of a block in the file. The position after the last block is the end of the file. */

@@ -74,6 +74,12 @@ public:
     static juce::String getFlagName (Flag flag);
 
 private:
+    class Extraction;
+
+    void sendStatus (const juce::String& message);
+    void sendVerbose (const juce::String& message);
+    void sendError (const juce::String& message);
+
     Listener* const listener;
     juce::Thread* const thread;
 };

@@ -33,7 +33,7 @@ juce::StringArray OrvaLosslessAudioFormat::getQualityOptions()
 
 juce::AudioFormatReader* OrvaLosslessAudioFormat::createReaderFor (juce::InputStream* source, bool)
 {
-    return new OrvaLosslessAudioFormatReader (source);
+    return source != nullptr ? new OrvaLosslessAudioFormatReader (source) : nullptr;
 }
 
 juce::MemoryMappedAudioFormatReader* OrvaLosslessAudioFormat::createMemoryMappedReader (const juce::File& file)

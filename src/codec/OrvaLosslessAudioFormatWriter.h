@@ -20,6 +20,9 @@ public:
     /** Set these before the first write. */
     EncoderOptions options;
 
+    /** False for a sample rate that is written as 44100 Hz. */
+    bool canHoldSampleRate() const noexcept     { return header.canHoldSampleRate(); }
+
     /** Keeps the encoded data in a file beside the given one instead of in memory. Call it before the first write. */
     bool useTemporaryFile (const juce::File& neighbour);
 

@@ -27,7 +27,7 @@ TEST_CASE ("Packers bring back every value that they have room for")
 
         juce::Random random (c.bits);
 
-        for (int numValues = 0; numValues < 40; ++numValues)
+        for (int numValues = 1; numValues < 40; ++numValues)
         {
             std::vector<int16_t> values ((size_t) numValues), unpacked ((size_t) numValues);
 

@@ -31,6 +31,18 @@ inline juce::AudioBuffer<float> makeSignal (int numChannels, int numSamples, int
     return signal;
 }
 
+/** Needs all 16 bits, and no line through it fits. */
+inline juce::AudioBuffer<float> makeNoise (int numSamples)
+{
+    juce::AudioBuffer<float> noise (1, numSamples);
+    juce::Random random (2);
+
+    for (int i = 0; i < numSamples; ++i)
+        noise.setSample (0, i, 2.0f * random.nextFloat() - 1.0f);
+
+    return noise;
+}
+
 /** Encodes a signal, handing it to the writer in pieces of the given length. */
 inline juce::MemoryBlock encode (const juce::AudioBuffer<float>& signal, EncoderOptions options = {},
                                  int samplesPerWrite = std::numeric_limits<int>::max(), double sampleRate = 44100.0)

@@ -1,0 +1,364 @@
+#include "codec/OlacArchiver.h"
+#include "codec/FlacCheck.h"
+#include "codec/OrvaLosslessAudioFormatWriter.h"
+
+namespace olac
+{
+
+static constexpr const char* flagNames[] = { "BeginMetadata", "EndMetadata", "BeginName", "EndName", "BeginTime", "EndTime",
+                                             "BeginMonolithLength", "EndMonolithLength", "BeginMonolith", "EndMonolith",
+                                             "SplitMonolith", "ResumeMonolith", "EndOfArchive" };
+
+juce::String OlacArchiver::getFlagName (Flag flag)
+{
+    return juce::isPositiveAndBelow ((int) flag, std::size (flagNames)) ? flagNames[flag] : "Undefined";
+}
+
+/** Names come from the archive: one that leads out of the target folder, or that JUCE takes for an absolute path, is refused. */
+static bool isSafeFileName (const juce::String& name, const juce::File& folder)
+{
+    return name.isNotEmpty()
+        && ! name.containsAnyOf ("/\\:") && ! name.contains ("..")
+        && folder.getChildFile (name).getParentDirectory() == folder
+        && folder.getChildFile (name) != folder;
+}
+
+//==============================================================================
+/** One run through an archive. Its steps give false as soon as something is wrong. */
+class OlacArchiver::Extraction
+{
+public:
+    Extraction (OlacArchiver& owner, const ExtractData& settings)
+        : archiver (owner),
+          data (settings),
+          numParts (juce::jmax (1, data.archiveFile.getParentDirectory().getNumberOfChildFiles (
+                                       juce::File::findFiles, data.archiveFile.getFileNameWithoutExtension() + ".*")))
+    {
+        openPart (data.archiveFile);
+    }
+
+    bool run()
+    {
+        if (! data.targetDirectory.isDirectory() && data.targetDirectory.createDirectory().failed())
+            archiver.sendStatus ("Can't create target directory");
+
+        juce::String metadata;
+
+        if (! (expect (BeginMetadata) && readText (metadata) && expect (EndMetadata)))
+            return false;
+
+        archiver.sendVerbose (metadata);
+        auto flag = archiver.readFlag (*input);
+
+        if (flag == BeginHeaderFile)
+        {
+            if (! extractHeaderFile())
+                return false;
+
+            flag = archiver.readFlag (*input);
+        }
+
+        for (; flag == BeginName; flag = archiver.readFlag (*input))
+            if (! readEntry())
+                return false;
+
+        return flag == EndOfArchive || fail ("Read error");
+    }
+
+private:
+    //==============================================================================
+    void openPart (const juce::File& file)
+    {
+        auto stream = std::make_unique<juce::FileInputStream> (file);
+        input.reset();
+
+        if (stream->openedOk())
+            input = std::make_unique<juce::BufferedInputStream> (stream.release(), 65536, true);
+        else
+            input = std::make_unique<juce::MemoryInputStream> (nullptr, 0, false);
+    }
+
+    bool fail (const juce::String& message)
+    {
+        archiver.sendError (message);
+        return false;
+    }
+
+    bool expect (Flag flag)
+    {
+        return archiver.readAndCheckFlag (input.get(), flag) || fail ("Read error");
+    }
+
+    bool readText (juce::String& text)
+    {
+        constexpr size_t maxLength = 1 << 20;
+        std::string bytes;
+
+        while (! input->isExhausted() && bytes.size() < maxLength)
+        {
+            const auto byte = input->readByte();
+
+            if (byte == 0)
+            {
+                text = juce::String::fromUTF8 (bytes.data(), (int) bytes.size());
+                return juce::CharPointer_UTF8::isValidString (bytes.data(), (int) bytes.size()) || fail ("Read error");
+            }
+
+            bytes += byte;
+        }
+
+        return fail ("Read error");
+    }
+
+    bool readLength (juce::int64& length)
+    {
+        length = input->readInt64();
+        return (length >= 0 && length <= input->getNumBytesRemaining()) || fail ("Read error");
+    }
+
+    /** Copies bytes of the archive, or skips them when there is no output. */
+    bool copy (juce::OutputStream* output, juce::int64 length, const juce::String& fileName)
+    {
+        if (output == nullptr)
+            return input->setPosition (input->getPosition() + length) || fail ("Read error");
+
+        return output->writeFromInputStream (*input, length) == length || fail ("File write error for " + fileName);
+    }
+
+    bool shouldExit() const
+    {
+        return archiver.thread != nullptr && archiver.thread->threadShouldExit();
+    }
+
+    static void setProgress (double* progress, double value)
+    {
+        if (progress != nullptr)
+            *progress = value;
+    }
+
+    //==============================================================================
+    bool extractHeaderFile()
+    {
+        archiver.sendVerbose ("    Read Header file");
+        juce::int64 length = 0;
+
+        if (! readLength (length))
+            return false;
+
+        archiver.sendVerbose (juce::String (length) + " bytes");
+        const auto target = data.targetDirectory.getChildFile ("header.dat");
+        const juce::TemporaryFile temporary (target);
+
+        {
+            juce::FileOutputStream output (temporary.getFile());
+
+            if (output.failedToOpen())
+                return fail ("File write error for " + target.getFileName());
+
+            if (! copy (&output, length, target.getFileName()))
+                return false;
+        }
+
+        return expect (EndHeaderFile)
+            && (temporary.overwriteTargetFileWithTemporary() || fail ("File write error for " + target.getFileName()));
+    }
+
+    bool readEntry()
+    {
+        juce::String name, time;
+
+        if (! (readText (name) && expect (EndName)))
+            return false;
+
+        archiver.sendVerbose ("  Reading Monolith " + name);
+
+        if (! isSafeFileName (name, data.targetDirectory))
+            return fail ("Read error");
+
+        archiver.sendStatus ("Extracting " + name);
+        const auto progressInPart = (double) input->getPosition() / (double) juce::jmax<juce::int64> (1, input->getTotalLength());
+        setProgress (data.partProgress, progressInPart);
+        setProgress (data.totalProgress, (progressInPart + partNumber - 1) / numParts);
+
+        if (! (expect (BeginTime) && readText (time) && expect (EndTime)) || shouldExit())
+            return false;
+
+        const auto target = data.targetDirectory.getChildFile (name);
+
+        if (! shouldExtract (target, juce::Time::fromISO8601 (time)))
+        {
+            archiver.sendVerbose ("  Skipping File ");
+            return readMonolith (nullptr, name);
+        }
+
+        archiver.sendVerbose ("  Overwriting File ");
+        return extractEntry (target);
+    }
+
+    bool shouldExtract (const juce::File& target, juce::Time time) const
+    {
+        if (! target.existsAsFile() || data.overwriteMode == overwriteAlways)
+            return true;
+
+        return data.overwriteMode == overwriteIfNewer && time > target.getCreationTime();
+    }
+
+    /** Reads the data of an entry, which may go on in further parts. */
+    bool readMonolith (juce::OutputStream* output, const juce::String& name)
+    {
+        for (auto start = BeginMonolith;; start = ResumeMonolith)
+        {
+            juce::int64 length = 0;
+
+            if (! (expect (BeginMonolithLength) && readLength (length) && expect (EndMonolithLength)))
+                return false;
+
+            if (start == BeginMonolith && output != nullptr)
+                archiver.sendStatus ("Creating temp file");
+
+            if (shouldExit() || ! (expect (start) && copy (output, length, name)))
+                return false;
+
+            if (const auto flag = archiver.readFlag (*input); flag != SplitMonolith)
+                return flag == EndMonolith || fail ("Read error");
+
+            openPart (archiver.getPartFile (data.archiveFile, ++partNumber));
+        }
+    }
+
+    //==============================================================================
+    bool extractEntry (const juce::File& target)
+    {
+        const juce::TemporaryFile flac (target.getSiblingFile ("TmpFlac.flac"));
+        juce::FileOutputStream output (flac.getFile());
+
+        if (output.failedToOpen())
+            return fail ("File write error for " + target.getFileName());
+
+        if (! readMonolith (&output, target.getFileName()) || shouldExit())
+            return false;
+
+        output.flush();
+
+        if (output.getStatus().failed())
+            return fail ("File write error for " + target.getFileName());
+
+        const juce::TemporaryFile monolith (target);
+        return decompress (flac.getFile(), monolith.getFile(), target.getFileName())
+            && (monolith.overwriteTargetFileWithTemporary() || fail ("File write error for " + target.getFileName()));
+    }
+
+    bool decompress (const juce::File& flacFile, const juce::File& monolith, const juce::String& name)
+    {
+        if (! isIntactFlacFile (flacFile, archiver.thread))
+            return ! shouldExit() && fail ("Read error");
+
+        const std::unique_ptr<juce::AudioFormatReader> reader (juce::FlacAudioFormat().createReaderFor (flacFile.createInputStream().release(), true));
+
+        if (reader == nullptr || reader->numChannels < 1 || reader->numChannels > 2)
+            return fail ("Read error");
+
+        archiver.sendVerbose ("    Samplerate: " + juce::String (reader->sampleRate, 1));
+        archiver.sendVerbose ("    Channels: " + juce::String (reader->numChannels));
+        archiver.sendVerbose ("    Length: " + juce::String (reader->lengthInSamples));
+
+        auto output = std::make_unique<juce::FileOutputStream> (monolith);
+
+        if (output->failedToOpen())
+            return fail ("File write error for " + name);
+
+        OrvaLosslessAudioFormatWriter writer (output.release(), reader->sampleRate, (int) reader->numChannels);
+        writer.options.normalisation = data.fullDynamics ? EncoderOptions::Normalisation::perChunk : EncoderOptions::Normalisation::off;
+
+        constexpr juce::int64 maxSamplesInMemory = 1207959552;
+
+        if (reader->lengthInSamples * reader->numChannels > maxSamplesInMemory && ! writer.useTemporaryFile (monolith))
+            return fail ("File write error for " + name);
+
+        archiver.sendStatus ("Decompressing " + name);
+        return convert (*reader, writer, name)
+            && (writer.flush() || fail ("File write error: Flushing file " + name));
+    }
+
+    bool convert (juce::AudioFormatReader& reader, OrvaLosslessAudioFormatWriter& writer, const juce::String& name)
+    {
+        constexpr int maxSamplesPerRead = 262144;
+        juce::AudioBuffer<float> buffer ((int) reader.numChannels, maxSamplesPerRead);
+
+        for (juce::int64 position = 0; position < reader.lengthInSamples; position += maxSamplesPerRead)
+        {
+            if (shouldExit())
+                return false;
+
+            const auto numSamples = (int) std::min<juce::int64> (maxSamplesPerRead, reader.lengthInSamples - position);
+
+            if (! reader.read (&buffer, 0, numSamples, position, true, true))
+                return fail ("Read error");
+
+            if (! writer.writeFromAudioSampleBuffer (buffer, 0, numSamples))
+                return fail ("File write error for " + name);
+
+            setProgress (data.fileProgress, (double) position / (double) reader.lengthInSamples);
+        }
+
+        return true;
+    }
+
+    OlacArchiver& archiver;
+    const ExtractData& data;
+    const int numParts;
+    int partNumber = 1;
+    std::unique_ptr<juce::InputStream> input;
+};
+
+//==============================================================================
+OlacArchiver::OlacArchiver (Listener* l, juce::Thread* t) noexcept
+    : listener (l), thread (t)
+{
+}
+
+bool OlacArchiver::extractSampleData (const ExtractData& data)
+{
+    return Extraction (*this, data).run();
+}
+
+OlacArchiver::Flag OlacArchiver::readFlag (juce::InputStream& input)
+{
+    const auto value = input.getNumBytesRemaining() >= 4 ? input.readInt() : -1;
+    const auto flag = juce::isPositiveAndBelow (value, (int) Undefined) ? (Flag) value : Undefined;
+    sendVerbose ("    R " + getFlagName (flag));
+    return flag;
+}
+
+bool OlacArchiver::readAndCheckFlag (juce::InputStream* input, Flag expected)
+{
+    sendVerbose ("    R " + getFlagName (expected));
+    return input != nullptr && input->getNumBytesRemaining() >= 4 && input->readInt() == expected;
+}
+
+juce::File OlacArchiver::getPartFile (const juce::File& firstPart, int partNumber)
+{
+    const auto file = firstPart.withFileExtension (".or" + juce::String (partNumber));
+    sendVerbose ("New Part " + file.getFileName());
+    return file;
+}
+
+void OlacArchiver::sendStatus (const juce::String& message)
+{
+    if (listener != nullptr)
+        listener->onStatus (message);
+}
+
+void OlacArchiver::sendVerbose (const juce::String& message)
+{
+    if (listener != nullptr)
+        listener->onVerbose (message);
+}
+
+void OlacArchiver::sendError (const juce::String& message)
+{
+    if (listener != nullptr)
+        listener->onCriticalError (message);
+}
+
+} // namespace olac

@@ -1,0 +1,161 @@
+#include "codec/OlacArchiver.h"
+#include "codec/OlacSubSectionReader.h"
+#include "tests/support/TestHome.h"
+#include "tools/packer/Packer.h"
+
+#include <doctest/doctest.h>
+
+using orva::packer::Settings;
+using orva::test::testHome;
+
+static void writeWav (const juce::String& name, int numSamples, int numChannels = 1, double sampleRate = 44100.0, int bits = 16)
+{
+    juce::AudioBuffer<float> signal (numChannels, numSamples);
+    juce::Random random (name.hashCode());
+
+    for (int channel = 0; channel < numChannels; ++channel)
+        for (int i = 0; i < numSamples; ++i)
+            signal.setSample (channel, i, 0.8f * std::sin ((float) i * 0.05f) * std::exp ((float) -i * 0.0003f) + 0.01f * random.nextFloat());
+
+    const auto file = testHome().getChildFile ("wav").getChildFile (name);
+    file.create();
+    std::unique_ptr<juce::AudioFormatWriter> writer (juce::WavAudioFormat().createWriterFor (file.createOutputStream().release(), sampleRate, (unsigned int) numChannels, bits, {}, 0));
+    writer->writeFromAudioSampleBuffer (signal, 0, numSamples);
+}
+
+static Settings makeSettings (const juce::StringArray& maps)
+{
+    Settings settings;
+    settings.wavFolder = testHome().getChildFile ("wav");
+    settings.sampleFolder = testHome().getChildFile ("samples");
+    settings.mapFolder = testHome().getChildFile ("maps");
+    settings.archive = testHome().getChildFile ("archive/Test 1.0.0.or1");
+    settings.maxPartSize = 5000;
+
+    for (const auto& map : maps)
+    {
+        const auto file = testHome().getChildFile ("map" + juce::String (settings.maps.size()) + ".xml");
+        file.replaceWithText (map);
+        settings.maps.add (file);
+    }
+
+    return settings;
+}
+
+static const juce::String keyRange = R"( Root="60" LoKey="0" HiKey="127" LoVel="0" HiVel="127" )";
+
+static void packQuietly (const Settings& settings)
+{
+    orva::packer::pack (settings, [] (const juce::String&) {});
+}
+
+/** Compares a part of a channel file with the WAV file that it came from. */
+static void checkSample (const juce::String& channelFile, const juce::ValueTree& sample, const juce::String& wavName)
+{
+    CAPTURE (wavName);
+    olac::OrvaLosslessAudioFormatReader monolith (testHome().getChildFile ("samples").getChildFile (channelFile).createInputStream().release());
+    olac::OlacSubSectionReader packed (monolith, sample["MonolithOffset"], sample["MonolithLength"]);
+    std::unique_ptr<juce::AudioFormatReader> wav (juce::WavAudioFormat().createReaderFor (testHome().getChildFile ("wav").getChildFile (wavName).createInputStream().release(), true));
+
+    CHECK ((juce::int64) sample["MonolithOffset"] % 4096 == 0);
+    REQUIRE (packed.lengthInSamples == wav->lengthInSamples);
+    REQUIRE (packed.numChannels == wav->numChannels);
+    CHECK ((double) sample["SampleRate"] == wav->sampleRate);
+
+    const auto length = (int) wav->lengthInSamples;
+    juce::AudioBuffer<float> actual ((int) wav->numChannels, length), expected ((int) wav->numChannels, length);
+    packed.read (&actual, 0, length, 0, true, true);
+    wav->read (&expected, 0, length, 0, true, true);
+
+    for (int channel = 0; channel < actual.getNumChannels(); ++channel)
+    {
+        juce::FloatVectorOperations::subtract (actual.getWritePointer (channel), expected.getReadPointer (channel), length);
+        CHECK (actual.getMagnitude (channel, 0, length) < 0.6f / 32767.0f);
+    }
+}
+
+TEST_CASE ("Maps point to their samples, and the archive installs the same channel files")
+{
+    writeWav ("a.wav", 10000);
+    writeWav ("sub/b.wav", 4096);
+    writeWav ("c.wav", 300);
+    writeWav ("close.wav", 9000, 2, 48000.0, 24);
+    writeWav ("room.wav", 9000, 1, 48000.0, 24);
+
+    const auto settings = makeSettings ({ R"(<samplemap ID="Keys/Main" RRGroupAmount="2" MicPositions=";">)"
+                                            R"(<sample FileName="{PROJECT_FOLDER}a.wav" RRGroup="1")" + keyRange + "/>"
+                                            R"(<sample FileName="{PROJECT_FOLDER}sub/b.wav" RRGroup="2")" + keyRange + "/>"
+                                            R"(<sample FileName="{PROJECT_FOLDER}c.wav" RRGroup="1" LoopEnabled="1")" + keyRange + "/></samplemap>",
+                                          R"(<samplemap ID="Room" MicPositions="Close;Room;"><sample RRGroup="1")" + keyRange
+                                            + R"(><file FileName="{PROJECT_FOLDER}close.wav"/><file FileName="{PROJECT_FOLDER}room.wav"/></sample></samplemap>)" });
+    packQuietly (settings);
+
+    const auto keys = juce::ValueTree::fromXml (settings.mapFolder.getChildFile ("map0.xml").loadFileAsString());
+    const auto room = juce::ValueTree::fromXml (settings.mapFolder.getChildFile ("map1.xml").loadFileAsString());
+    CHECK ((int) keys["SaveMode"] == 2);
+    REQUIRE (keys.getNumChildren() == 3);
+    CHECK ((int) keys.getChild (2)["LoopEnabled"] == 1);
+    checkSample ("Keys_Main.ch1", keys.getChild (0), "a.wav");
+    checkSample ("Keys_Main.ch1", keys.getChild (1), "sub/b.wav");
+    checkSample ("Keys_Main.ch1", keys.getChild (2), "c.wav");
+    checkSample ("Room.ch1", room.getChild (0), "close.wav");
+    checkSample ("Room.ch2", room.getChild (0), "room.wav");
+
+    CHECK (settings.archive.withFileExtension ("or2").existsAsFile());
+    olac::OlacArchiver::ExtractData data;
+    data.archiveFile = settings.archive;
+    data.targetDirectory = testHome().getChildFile ("installed");
+    REQUIRE (olac::OlacArchiver (nullptr, nullptr).extractSampleData (data));
+
+    for (const auto* name : { "Keys_Main.ch1", "Room.ch1", "Room.ch2" })
+        CHECK (data.targetDirectory.getChildFile (name).hasIdenticalContentTo (settings.sampleFolder.getChildFile (name)));
+
+    // A smaller archive leaves no parts of the older one behind.
+    auto unsplit = settings;
+    unsplit.maxPartSize = 1 << 30;
+    packQuietly (unsplit);
+    CHECK (settings.archive.getParentDirectory().getNumberOfChildFiles (juce::File::findFiles) == 1);
+}
+
+TEST_CASE ("Maps that the sampler couldn't play are refused with a reason")
+{
+    writeWav ("a.wav", 1000);
+    writeWav ("b.wav", 1000, 1, 48000.0);
+    writeWav ("float.wav", 1000, 1, 44100.0, 32);
+    writeWav ("rate.wav", 1000, 1, 22050.0);
+
+    const auto map = [] (const juce::String& samples, const juce::String& mics = ";")
+    {
+        return "<samplemap ID=\"Keys\" MicPositions=\"" + mics + "\">" + samples + "</samplemap>";
+    };
+
+    const auto sample = [] (const juce::String& name, const juce::String& more = {})
+    {
+        return "<sample FileName=\"{PROJECT_FOLDER}" + name + "\" RRGroup=\"1\"" + keyRange + ">" + more + "</sample>";
+    };
+
+    struct Case { juce::String map; const char* reason; };
+
+    for (const auto& c : { Case { "<x/>", "isn't a sample map" },
+                           Case { map (""), "no samples" },
+                           Case { map (sample ("a.wav").replace ("LoVel", "x")), "no LoVel" },
+                           Case { map (sample ("a.wav").replace ("RRGroup=\"1\"", "RRGroup=\"0\"")), "RRGroup" },
+                           Case { map (sample ("a.wav"), "Close;Room;"), "MicPositions" },
+                           Case { map (sample ("none.wav")), "none.wav is missing" },
+                           Case { map (sample ("a.wav") + sample ("a.wav")), "used twice" },
+                           Case { map (sample ("a.wav") + sample ("b.wav")), "b.wav differs" },
+                           Case { map (sample ("float.wav")), "16 nor 24 bits" },
+                           Case { map (sample ("rate.wav")), "44100" } })
+    {
+        const auto settings = makeSettings ({ c.map });
+        juce::String problem;
+
+        try                                    { packQuietly (settings); }
+        catch (const std::runtime_error& e)    { problem = e.what(); }
+
+        CAPTURE (problem);
+        CHECK (problem.contains (c.reason));
+        CHECK_FALSE (settings.sampleFolder.getChildFile ("Keys.ch1").exists());
+        CHECK_FALSE (settings.archive.exists());
+    }
+}

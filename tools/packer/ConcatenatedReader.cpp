@@ -1,0 +1,77 @@
+#include "tools/packer/ConcatenatedReader.h"
+#include "codec/FileHeader.h"
+
+namespace orva::packer
+{
+
+ConcatenatedReader::ConcatenatedReader()
+    : juce::AudioFormatReader (nullptr, "WAV files")
+{
+}
+
+std::unique_ptr<juce::AudioFormatReader> ConcatenatedReader::open (const juce::File& file)
+{
+    auto stream = file.createInputStream();
+    std::unique_ptr<juce::AudioFormatReader> reader (stream != nullptr ? juce::WavAudioFormat().createReaderFor (stream.release(), true) : nullptr);
+
+    if (reader == nullptr || reader->lengthInSamples <= 0)
+        throw std::runtime_error (file.getFullPathName().toStdString() + " is missing or isn't a WAV file with samples");
+
+    return reader;
+}
+
+juce::int64 ConcatenatedReader::add (const juce::File& file)
+{
+    const auto reader = open (file);
+    const auto refuse = [&] (const char* reason) { throw std::runtime_error (file.getFullPathName().toStdString() + reason); };
+
+    if (reader->usesFloatingPointData || (reader->bitsPerSample != 16 && reader->bitsPerSample != 24))
+        refuse (" has neither 16 nor 24 bits");
+
+    if (reader->numChannels > 2)
+        refuse (" has more than two channels");
+
+    if (! parts.empty() && (reader->numChannels != numChannels || reader->sampleRate != sampleRate))
+        refuse (" differs from the other samples of its map in channels or sample rate");
+
+    numChannels = reader->numChannels;
+    sampleRate = reader->sampleRate;
+    bitsPerSample = juce::jmax (bitsPerSample, reader->bitsPerSample);
+
+    const auto numBlocks = (lengthInSamples + olac::samplesPerBlock - 1) / olac::samplesPerBlock;
+    const auto start = numBlocks * olac::samplesPerBlock;
+    openPart = nullptr;
+    parts.push_back ({ file, { start, start + reader->lengthInSamples } });
+    lengthInSamples = parts.back().range.getEnd();
+    return start;
+}
+
+bool ConcatenatedReader::readSamples (int* const* destChannels, int numDestChannels, int startOffsetInDestBuffer,
+                                      juce::int64 startSampleInFile, int numSamples)
+{
+    for (int i = 0; i < numDestChannels; ++i)
+        if (destChannels[i] != nullptr)
+            std::fill_n (destChannels[i] + startOffsetInDestBuffer, numSamples, 0);
+
+    for (const auto& part : parts)
+    {
+        const auto wanted = part.range.getIntersectionWith ({ startSampleInFile, startSampleInFile + numSamples });
+
+        if (wanted.isEmpty())
+            continue;
+
+        if (openPart != &part)
+        {
+            openReader = open (part.file);
+            openPart = &part;
+        }
+
+        if (! openReader->readSamples (destChannels, numDestChannels, startOffsetInDestBuffer + (int) (wanted.getStart() - startSampleInFile),
+                                       wanted.getStart() - part.range.getStart(), (int) wanted.getLength()))
+            return false;
+    }
+
+    return true;
+}
+
+} // namespace orva::packer

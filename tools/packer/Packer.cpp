@@ -1,0 +1,193 @@
+#include "tools/packer/Packer.h"
+#include "codec/OrvaLosslessAudioFormatWriter.h"
+#include "tools/packer/ArchiveWriter.h"
+#include "tools/packer/ConcatenatedReader.h"
+
+namespace orva::packer
+{
+
+static void require (bool condition, const juce::String& problem)
+{
+    if (! condition)
+        throw std::runtime_error (problem.toStdString());
+}
+
+//==============================================================================
+/** A sample without one of these answers no note, or is never found. */
+static constexpr const char* requiredProperties[] = { "FileName", "Root", "LoKey", "HiKey", "LoVel", "HiVel", "RRGroup" };
+
+static juce::ValueTree readMap (const juce::File& file)
+{
+    const auto xml = juce::parseXML (file);
+    require (xml != nullptr && xml->hasTagName ("samplemap"), file.getFullPathName() + " isn't a sample map");
+
+    const auto map = juce::ValueTree::fromXml (*xml);
+    require (map["ID"].toString().isNotEmpty() && map.getNumChildren() > 0, file.getFullPathName() + " has no ID or no samples");
+    return map;
+}
+
+static int getNumMics (const juce::ValueTree& map)
+{
+    return juce::jmax (1, map.getChild (0).getNumChildren());
+}
+
+static void checkMap (const juce::ValueTree& map)
+{
+    const auto id = map["ID"].toString() + ": ";
+    const auto numMics = getNumMics (map);
+    const auto numNames = map["MicPositions"].toString().retainCharacters (";").length();
+    require (numNames == numMics, id + "MicPositions must name each microphone, followed by \";\" (only \";\" for a single one)");
+
+    for (const auto& sample : map)
+    {
+        for (const auto* property : requiredProperties)
+            require (sample.hasProperty (property) || (numMics > 1 && juce::String (property) == "FileName"),
+                     id + "a sample has no " + property);
+
+        const int group = sample["RRGroup"];
+        require (group >= 1 && group <= (int) map.getProperty ("RRGroupAmount", 1), id + "a sample's RRGroup isn't between 1 and RRGroupAmount");
+        require (juce::jmax (1, sample.getNumChildren()) == numMics, id + "a sample has another number of microphones than the first one");
+    }
+}
+
+static juce::File findWavFile (const juce::ValueTree& sampleOrMic, const juce::File& folder)
+{
+    const auto name = sampleOrMic["FileName"].toString();
+    constexpr auto wildcard = "{PROJECT_FOLDER}";
+    require (name.startsWith (wildcard), name + " doesn't begin with " + wildcard);
+    return folder.getChildFile (name.substring ((int) std::strlen (wildcard)));
+}
+
+//==============================================================================
+class MapPacker
+{
+public:
+    MapPacker (const Settings& s, ArchiveWriter* archiveToFill, const std::function<void (const juce::String&)>& logger)
+        : settings (s), archive (archiveToFill), log (logger)
+    {
+    }
+
+    void pack (const juce::File& mapFile)
+    {
+        auto map = readMap (mapFile);
+        checkMap (map);
+
+        for (int mic = 0; mic < getNumMics (map); ++mic)
+            packChannel (map, mic);
+
+        map.setProperty ("SaveMode", 2, nullptr);
+        map.removeProperty ("MonolithReference", nullptr);
+
+        const auto target = settings.mapFolder.getChildFile (mapFile.getFileName());
+        require (target != mapFile, "The finished maps need another folder than " + mapFile.getParentDirectory().getFullPathName());
+        require (target.getParentDirectory().createDirectory() && target.replaceWithText (map.toXmlString()), "Can't write " + target.getFullPathName());
+        log (target.getFileName() + ": " + juce::String (map.getNumChildren()) + " samples");
+    }
+
+private:
+    /** Packs the samples of one microphone into a channel file, and notes in the map where they are. */
+    void packChannel (juce::ValueTree& map, int mic)
+    {
+        ConcatenatedReader samples;
+        juce::Time newest;
+
+        for (auto sample : map)
+        {
+            const auto source = sample.getNumChildren() > 0 ? sample.getChild (mic) : sample;
+            const auto wavFile = findWavFile (source, settings.wavFolder);
+            require (usedFiles.insert (wavFile.getFullPathName()).second, wavFile.getFullPathName() + " is used twice: equal names would share one sound");
+
+            const auto offset = samples.add (wavFile);
+            newest = juce::jmax (newest, wavFile.getLastModificationTime());
+
+            if (mic == 0)
+            {
+                sample.setProperty ("MonolithOffset", offset, nullptr);
+                sample.setProperty ("MonolithLength", samples.getLastLength(), nullptr);
+                sample.setProperty ("SampleRate", samples.sampleRate, nullptr);
+            }
+            else
+            {
+                require (samples.getLastLength() == (juce::int64) sample["MonolithLength"],
+                         wavFile.getFullPathName() + " isn't as long as the first microphone's file");
+            }
+        }
+
+        const auto name = map["ID"].toString().replaceCharacter ('/', '_') + ".ch" + juce::String (mic + 1);
+        writeChannelFile (samples, settings.sampleFolder.getChildFile (name));
+
+        if (archive != nullptr)
+            archive->addMonolith (name, newest, encodeAsFlac (samples));
+    }
+
+    void writeChannelFile (ConcatenatedReader& samples, const juce::File& target)
+    {
+        const auto problem = "Can't write " + target.getFullPathName();
+        require (target.getParentDirectory().createDirectory(), problem);
+        const juce::TemporaryFile temporary (target);
+
+        {
+            auto output = std::make_unique<juce::FileOutputStream> (temporary.getFile());
+            require (output->openedOk(), problem);
+
+            olac::OrvaLosslessAudioFormatWriter writer (output.release(), samples.sampleRate, (int) samples.numChannels);
+            require (writer.canHoldSampleRate(), target.getFileName() + ": samples have 44100, 48000, 88200 or 96000 Hz");
+
+            if (settings.fullDynamics)
+                writer.options.normalisation = olac::EncoderOptions::Normalisation::perChunk;
+
+            require (writer.writeFromAudioReader (samples, 0, -1) && writer.flush(), problem);
+        }
+
+        require (temporary.overwriteTargetFileWithTemporary(), problem);
+        log (target.getFileName() + ": " + juce::File::descriptionOfSizeInBytes (target.getSize()) + ", "
+             + juce::String (50.0 * (double) target.getSize() / (double) (samples.lengthInSamples * samples.numChannels), 1) + " % of 16-bit WAV files");
+    }
+
+    static juce::MemoryBlock encodeAsFlac (ConcatenatedReader& samples)
+    {
+        juce::MemoryBlock file;
+        constexpr auto smallest = 8;
+        auto output = std::make_unique<juce::MemoryOutputStream> (file, false);
+        std::unique_ptr<juce::AudioFormatWriter> writer (juce::FlacAudioFormat().createWriterFor (output.get(), samples.sampleRate, samples.numChannels,
+                                                                                                  (int) samples.bitsPerSample, {}, smallest));
+        require (writer != nullptr, "Can't encode FLAC");
+        output.release();
+        require (writer->writeFromAudioReader (samples, 0, -1), "Can't encode FLAC");
+        writer.reset();
+        return file;
+    }
+
+    const Settings& settings;
+    ArchiveWriter* const archive;
+    const std::function<void (const juce::String&)>& log;
+    std::set<juce::String> usedFiles;
+};
+
+//==============================================================================
+void pack (const Settings& settings, const std::function<void (const juce::String&)>& log)
+{
+    std::unique_ptr<ArchiveWriter> archive;
+
+    if (settings.archive != juce::File())
+    {
+        require (settings.archive.getParentDirectory().createDirectory(), "Can't write " + settings.archive.getFullPathName());
+
+        juce::DynamicObject::Ptr metadata = new juce::DynamicObject();
+        metadata->setProperty ("Name", settings.archive.getFileNameWithoutExtension());
+        archive = std::make_unique<ArchiveWriter> (settings.archive, settings.maxPartSize, juce::JSON::toString (metadata.get(), true));
+    }
+
+    MapPacker packer (settings, archive.get(), log);
+
+    for (const auto& map : settings.maps)
+        packer.pack (map);
+
+    if (archive != nullptr)
+    {
+        archive->finish();
+        log (settings.archive.getFileName() + ": " + juce::File::descriptionOfSizeInBytes (settings.archive.getSize()));
+    }
+}
+
+} // namespace orva::packer
