@@ -1,176 +1,8 @@
 #include "codec/BlockDecoder.h"
-#include "codec/SubBlock.h"
 
 namespace olac
 {
 
-static constexpr int maxShift = 8;
-
-/** The part of a block that a call asks for, counted from the block's start. */
-using Window = juce::Range<int>;
-using Shifts = BlockDecoder::Shifts;
-
-//==============================================================================
-static void writeSamples (int16_t* dest, const int16_t* source, int numSamples, int) noexcept
-{
-    std::copy_n (source, numSamples, dest);
-}
-
-static void writeSamples (float* dest, const int16_t* source, int numSamples, int shift) noexcept
-{
-    if (shift == 0)
-    {
-        for (int i = 0; i < numSamples; ++i)
-            dest[i] = (float) source[i] * (1.0f / 32767.0f);
-    }
-    else
-    {
-        const auto fullScale = 32767.0f * (float) (1 << shift);
-
-        for (int i = 0; i < numSamples; ++i)
-            dest[i] = (float) source[i] / fullScale;
-    }
-}
-
-//==============================================================================
-/** Decodes the channel blocks of one block, the right one after the left. Samples go to `dest`, where the window's first
-    one has index 0. */
-template <typename SampleType>
-class ChannelBlockDecoder
-{
-public:
-    ChannelBlockDecoder (std::span<const uint8_t> blockData, Window samplesToWrite) noexcept
-        : bytes (blockData), window (samplesToWrite)
-    {
-    }
-
-    /** A null destination skips the channel block. Damaged data gives silence, also for the channel that follows. */
-    void decode (SampleType* dest, Shifts& shifts, bool hasShifts) noexcept
-    {
-        int position = 0;
-
-        if (readPrefix (shifts, hasShifts))
-        {
-            while (position < samplesPerBlock)
-            {
-                const auto subBlock = SubBlock::parse (bytes, samplesPerBlock - position);
-
-                if (! subBlock)
-                {
-                    bytes = {};
-                    break;
-                }
-
-                if (dest != nullptr)
-                    writeSubBlock (*subBlock, position, dest, shifts);
-
-                if (subBlock->canBeReference())
-                {
-                    reference = subBlock;
-                    referenceIsUnpacked = false;
-                }
-
-                position += subBlock->getNumSamples();
-            }
-        }
-
-        if (dest != nullptr)
-            silence (dest, { position, samplesPerBlock });
-    }
-
-private:
-    bool readPrefix (Shifts& shifts, bool hasShifts) noexcept
-    {
-        const auto checkWordPosition = hasShifts ? shifts.size() : 0;
-        const auto numBytes = checkWordPosition + 4;
-        shifts = {};
-
-        if (bytes.size() < numBytes)
-            return false;
-
-        std::copy_n (bytes.begin(), checkWordPosition, shifts.begin());
-        bytes = bytes.subspan (numBytes);
-
-        if (std::all_of (shifts.begin(), shifts.end(), [] (int shift) { return shift <= maxShift; }))
-            return true;
-
-        shifts = {};
-        return false;
-    }
-
-    void writeSubBlock (const SubBlock& subBlock, int position, SampleType* dest, const Shifts& shifts) noexcept
-    {
-        const auto part = window.getIntersectionWith ({ position, position + subBlock.getNumSamples() });
-
-        if (part.isEmpty())
-            return;
-
-        if (subBlock.isSilent())
-        {
-            silence (dest, part);
-            return;
-        }
-
-        if constexpr (std::is_same_v<SampleType, int16_t>)
-        {
-            if (part.getLength() == subBlock.getNumSamples() && ! subBlock.isRelative())
-            {
-                subBlock.unpack (dest + (position - window.getStart()));
-                return;
-            }
-        }
-
-        subBlock.unpack (samples);
-
-        if (subBlock.isRelative())
-            addReference (subBlock.getNumSamples());
-
-        for (auto start = part.getStart(); start < part.getEnd();)
-        {
-            const auto chunk = start / samplesPerChunk;
-            const auto end = juce::jmin (part.getEnd(), (chunk + 1) * samplesPerChunk);
-
-            writeSamples (dest + (start - window.getStart()), samples + (start - position), end - start, shifts[(size_t) chunk]);
-            start = end;
-        }
-    }
-
-    void addReference (int numSamples) noexcept
-    {
-        if (! referenceIsUnpacked)
-        {
-            std::fill (std::begin (referenceSamples), std::end (referenceSamples), int16_t {});
-
-            if (reference)
-                reference->unpack (referenceSamples);
-
-            referenceIsUnpacked = true;
-        }
-
-        for (int i = 0; i < numSamples; ++i)
-            samples[i] = (int16_t) (samples[i] + referenceSamples[i]);
-    }
-
-    void silence (SampleType* dest, juce::Range<int> positions) noexcept
-    {
-        const auto part = window.getIntersectionWith (positions);
-
-        if (! part.isEmpty())
-            std::fill_n (dest + (part.getStart() - window.getStart()), part.getLength(), SampleType {});
-    }
-
-    std::span<const uint8_t> bytes;
-    const Window window;
-
-    int16_t samples[samplesPerBlock];
-
-    // Only relative sub-blocks need these samples, so they are unpacked when one comes.
-    std::optional<SubBlock> reference;
-    bool referenceIsUnpacked = false;
-    int16_t referenceSamples[samplesPerBlock];
-};
-
-//==============================================================================
 BlockDecoder::BlockDecoder (const FileHeader& h, ByteSource& s) noexcept
     : header (h), source (s)
 {
@@ -180,7 +12,7 @@ void BlockDecoder::readIntoDestination (int* const* dest, int numDestChannels, i
 {
     Channels<float> channels {};
 
-    for (int i = 0; i < juce::jmin (2, numDestChannels); ++i)
+    for (int i = 0; i < juce::jmin (header.numChannels, numDestChannels); ++i)
         if (dest[i] != nullptr)
             channels[(size_t) i] = reinterpret_cast<float*> (dest[i]) + destOffset;
 
@@ -206,14 +38,13 @@ void BlockDecoder::decode (SampleBuffer& target, int targetStart, juce::int64 st
     target.normalisedRanges.remove (targetStart, targetStart + numSamples);
 
     read<int16_t> ({ target.getFixedSamples (0, targetStart), isStereo ? target.getFixedSamples (1, targetStart) : nullptr },
-                   startSample, numSamples, [&] (int offset, Window window, const Shifts& left, const Shifts& right)
+                   startSample, numSamples, [&] (int positionOfBlock, juce::Range<int> window, const BlockShifts& shifts)
     {
         for (int chunk = 0; chunk < chunksPerBlock; ++chunk)
         {
-            const auto part = window.getIntersectionWith ({ chunk * samplesPerChunk, (chunk + 1) * samplesPerChunk })
-                                + targetStart + offset - window.getStart();
-            const auto rightShift = target.singleChannelData ? uint8_t {} : right[(size_t) chunk];
-            target.normalisedRanges.add ({ left[(size_t) chunk], rightShift, part.getStart(), part.getEnd() });
+            const auto part = window.getIntersectionWith ({ chunk * samplesPerChunk, (chunk + 1) * samplesPerChunk }) + targetStart + positionOfBlock;
+            const auto left = shifts[0][(size_t) chunk], right = shifts[1][(size_t) chunk];
+            target.normalisedRanges.add ({ left, target.singleChannelData ? uint8_t {} : right, part.getStart(), part.getEnd() });
         }
     });
 }
@@ -255,10 +86,8 @@ void BlockDecoder::read (Channels<SampleType> dest, juce::int64 startSample, int
         }
         else
         {
-            Shifts left {}, right {};
-            const Window window (positionInBlock, positionInBlock + length);
-            readBlock (blockDest, position / samplesPerBlock, window, left, right);
-            blockDone ((int) offset, window, left, right);
+            const juce::Range<int> window (positionInBlock, positionInBlock + length);
+            blockDone ((int) offset - positionInBlock, window, readBlock (blockDest, position / samplesPerBlock, window));
         }
 
         offset += length;
@@ -266,23 +95,19 @@ void BlockDecoder::read (Channels<SampleType> dest, juce::int64 startSample, int
 }
 
 template <typename SampleType>
-void BlockDecoder::readBlock (Channels<SampleType> dest, juce::int64 blockIndex, Window window, Shifts& left, Shifts& right) const
+BlockDecoder::BlockShifts BlockDecoder::readBlock (Channels<SampleType> dest, juce::int64 blockIndex, juce::Range<int> window) const
 {
     ChannelBlockDecoder<SampleType> decoder (getBlockData (blockIndex), window);
-    decoder.decode (dest[0], left, header.hasNormalisation());
+    const auto left = decoder.decode (dest[0], header.hasNormalisation());
 
     if (dest[1] == nullptr)
-        return;
+        return { left, {} };
 
     if (header.numChannels == 2)
-    {
-        decoder.decode (dest[1], right, header.hasNormalisation());
-    }
-    else
-    {
-        std::copy_n (dest[0], window.getLength(), dest[1]);
-        right = left;
-    }
+        return { left, decoder.decode (dest[1], header.hasNormalisation()) };
+
+    std::copy_n (dest[0], window.getLength(), dest[1]);
+    return { left, left };
 }
 
 template <typename SampleType>

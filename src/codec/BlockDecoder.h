@@ -1,7 +1,7 @@
 #pragma once
 
 #include "codec/ByteSource.h"
-#include "codec/FileHeader.h"
+#include "codec/ChannelBlockDecoder.h"
 #include "codec/SampleBuffer.h"
 
 namespace olac
@@ -23,18 +23,16 @@ public:
     /** Fills up to two channels of floats for JUCE, which hands them on as pointers to int. Null pointers are left out. */
     void readIntoDestination (int* const* dest, int numDestChannels, int destOffset, juce::int64 startSample, int numSamples) const;
 
-    /** How many bits the samples of each chunk of a block are scaled up. */
-    using Shifts = std::array<uint8_t, chunksPerBlock>;
-
 private:
     template <typename SampleType>
     using Channels = std::array<SampleType*, 2>;    // null where a channel isn't wanted
+    using BlockShifts = std::array<Shifts, 2>;
 
     template <typename SampleType, typename ShiftsCallback>
     void read (Channels<SampleType> dest, juce::int64 startSample, int numSamples, ShiftsCallback&& blockDone) const;
 
     template <typename SampleType>
-    void readBlock (Channels<SampleType> dest, juce::int64 blockIndex, juce::Range<int> window, Shifts& left, Shifts& right) const;
+    BlockShifts readBlock (Channels<SampleType> dest, juce::int64 blockIndex, juce::Range<int> window) const;
 
     template <typename SampleType>
     void readUncompressed (Channels<SampleType> dest, juce::int64 startSample, int numSamples) const;

@@ -176,7 +176,7 @@ private:
             return fail ("Read error");
 
         archiver.sendStatus ("Extracting " + name);
-        const auto progressInPart = (double) input->getPosition() / (double) juce::jmax<juce::int64> (1, input->getTotalLength());
+        const auto progressInPart = (double) input->getPosition() / (double) std::max<juce::int64> (1, input->getTotalLength());
         setProgress (data.partProgress, progressInPart);
         setProgress (data.totalProgress, (progressInPart + partNumber - 1) / numParts);
 
