@@ -1,0 +1,114 @@
+#pragma once
+
+#include "base/debug/DebugInformationBase.h"
+
+namespace orva
+{
+
+class JavascriptCodeEditor;
+
+/** What the code editors, the watch table and hover help ask of a language engine. Message thread only. */
+class ApiProviderBase
+{
+public:
+    class Holder;
+    class ApiComponentBase;
+
+    virtual ~ApiProviderBase() = default;
+
+    virtual int getNumDebugObjects() const = 0;
+
+    /** The row at that index, or null. It belongs to the provider. */
+    virtual DebugInformationBase* getDebugInformation (int index) = 0;
+
+    /** The badge of a row type. */
+    virtual void getColourAndLetterForType (int type, juce::Colour& colour, char& letter);
+
+    /** One line about the token under the mouse, or an empty text. */
+    virtual juce::String evaluateForDebugger (const juce::String& token);
+
+    /** The object whose kind or name is the token, or null. */
+    virtual DebugableObjectBase* getDebugObject (const juce::String& token);
+};
+
+/** Owns a provider and knows the views that show it.
+
+    Editors report to it and ask it what to do; all those hooks do nothing unless overridden. */
+class ApiProviderBase::Holder
+{
+public:
+    Holder();
+    virtual ~Holder();
+
+    virtual ApiProviderBase* getApiProvider() = 0;
+
+    /** Describes the classes and methods that completion offers; one child per class with one child per
+        function, whose properties are "name", "arguments", "description", "returnType" and "typenumber". */
+    virtual juce::ValueTree buildApiTree()              { return {}; }
+
+    /** Tells every registered view that the provider has changed. */
+    virtual void refreshProvider();
+
+    //==============================================================================
+    virtual int getCodeFontSize() const                 { return 15; }
+    virtual void noteActiveEditor (JavascriptCodeEditor*, const juce::CodeDocument::Position&) {}
+    virtual JavascriptCodeEditor* getCurrentEditor()    { return nullptr; }
+    virtual void gotoDefinition (const juce::String& /*token*/, const juce::String& /*namespaceName*/) {}
+
+    /** True when the holder has used the key. */
+    virtual bool keyPressedInEditor (const juce::KeyPress&, JavascriptCodeEditor*)      { return false; }
+
+    virtual void extendEditorMenu (juce::PopupMenu&, JavascriptCodeEditor*, const juce::MouseEvent*) {}
+    virtual void editorMenuItemChosen (int /*itemId*/, JavascriptCodeEditor*) {}
+    virtual void paintOverEditor (const juce::Identifier& /*snippet*/, juce::Graphics&, JavascriptCodeEditor*) {}
+    virtual void gutterMouseDown (const juce::Identifier& /*snippet*/, JavascriptCodeEditor*, const juce::MouseEvent&) {}
+
+    //==============================================================================
+    void addApiView (ApiComponentBase*);
+    void removeApiView (ApiComponentBase*);
+
+    /** Repaints all editors that still exist, once per message loop turn however often it is triggered. */
+    class RepaintUpdater : public juce::AsyncUpdater
+    {
+    public:
+        ~RepaintUpdater() override              { cancelPendingUpdate(); }
+
+        void addEditor (juce::Component*);
+        void removeEditor (juce::Component*);
+
+    private:
+        void handleAsyncUpdate() override;
+
+        juce::Array<juce::WeakReference<juce::Component>> editors;
+    };
+
+    RepaintUpdater repaintUpdater;
+
+private:
+    juce::Array<juce::WeakReference<ApiComponentBase>> views;
+
+    JUCE_DECLARE_WEAK_REFERENCEABLE (Holder)
+    JUCE_DECLARE_NON_COPYABLE (Holder)
+};
+
+/** The base of every view that displays a holder's provider. Holder and view may be deleted in any order. */
+class ApiProviderBase::ApiComponentBase
+{
+public:
+    explicit ApiComponentBase (Holder*);
+    virtual ~ApiComponentBase();
+
+    virtual void providerRefreshed() {}
+
+protected:
+    /** Null without a holder, or when it has none. */
+    ApiProviderBase* getProvider() const;
+
+    juce::WeakReference<Holder> holder;
+
+private:
+    JUCE_DECLARE_WEAK_REFERENCEABLE (ApiComponentBase)
+    JUCE_DECLARE_NON_COPYABLE (ApiComponentBase)
+};
+
+} // namespace orva

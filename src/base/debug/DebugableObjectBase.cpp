@@ -1,0 +1,70 @@
+#include "base/debug/DebugableObjectBase.h"
+#include "base/debug/DebugInformationBase.h"
+
+namespace orva
+{
+
+// The master is made here, not by the first weak reference, which may come from any thread.
+DebugableObjectBase::DebugableObjectBase()    { masterReference.getSharedPointer (this); }
+DebugableObjectBase::~DebugableObjectBase()   { masterReference.clear(); }
+
+std::unique_ptr<DebugInformationBase> DebugableObjectBase::getDebugInformationForProperty (const juce::Identifier&)
+{
+    return {};
+}
+
+static juce::String textForArray (const juce::var& value, int depth)
+{
+    constexpr int numShown = 4, maxDepth = 200;
+
+    const auto* elements = value.getArray();
+
+    if (elements == nullptr)
+        return DebugableObjectBase::getTextForValue (value);
+
+    if (depth > maxDepth)
+        return "[...]";
+
+    juce::StringArray texts;
+
+    for (int i = 0; i < juce::jmin (numShown, elements->size()); ++i)
+        texts.add (textForArray (elements->getReference (i), depth + 1));
+
+    return "[" + texts.joinIntoString (", ") + (elements->size() > numShown ? ", (...)]" : "]");
+}
+
+juce::String DebugableObjectBase::getTextForArray (const juce::var& array)
+{
+    return textForArray (array, 0);
+}
+
+juce::String DebugableObjectBase::getTextForValue (const juce::var& value)
+{
+    if (value.isArray())
+        return getTextForArray (value);
+
+    if (auto* object = dynamic_cast<DebugableObjectBase*> (value.getObject()))
+        return object->getDebugValue();
+
+    return value.toString();
+}
+
+juce::String DebugableObjectBase::getVarTypeName (const juce::var& value)
+{
+    if (value.isArray())                        return "Array";
+    if (value.isBool())                         return "bool";
+    if (value.isInt() || value.isInt64())       return "int";
+    if (value.isDouble())                       return "double";
+    if (value.isString())                       return "String";
+    if (value.isMethod())                       return "function";
+
+    if (value.isObject())
+    {
+        auto* object = dynamic_cast<DebugableObjectBase*> (value.getObject());
+        return object != nullptr ? object->getDebugDataType() : juce::String ("Object");
+    }
+
+    return "undefined";
+}
+
+} // namespace orva

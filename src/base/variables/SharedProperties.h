@@ -1,0 +1,62 @@
+#pragma once
+
+#include <atomic>
+#include "base/variables/VariableObject.h"
+#include "base/variables/ListBits.h"
+
+namespace orva
+{
+
+/** The properties of a script object, for operations that any thread may do at any time.
+
+    Plain objects are read in place. Objects of other classes are asked through their own functions, which must not touch
+    further arrays or objects. */
+class SharedProperties
+{
+public:
+    /** Where a place in a script found a name the last time; the next look-up starts there. */
+    using Hint = std::atomic<int>;
+
+    explicit SharedProperties (juce::DynamicObject& o) noexcept;
+
+    /** Copies the value into a var that was just made; false when there is no such property. Methods count only when
+        `evenMethods` is set: to a script they are no properties. */
+    bool read (const juce::Identifier& name, juce::var& newVar, Hint&, bool evenMethods = false) const;
+    bool read (const juce::Identifier& name, juce::var& newVar) const     { Hint none { 0 }; return read (name, newVar, none); }
+
+    void write (const juce::Identifier& name, const juce::var& value, Hint&);
+    void write (const juce::Identifier& name, const juce::var& value)     { Hint none { 0 }; write (name, value, none); }
+
+    //==============================================================================
+    /** By position, in the order of definition. */
+    int size() const noexcept;
+    juce::Identifier getName (int index) const;
+    juce::var getValue (int index) const;
+    void setValue (int index, const juce::var& value);
+
+    /** All names and values at one moment. */
+    juce::NamedValueSet copy() const;
+
+private:
+    struct Property
+    {
+        juce::Identifier name;
+        juce::var value;
+    };
+
+    enum class Kind : std::uint16_t { plain, variables, other };
+
+    static std::uint16_t classify (const juce::ReferenceCountedObject&);
+
+    VariableObject& getVariables() const noexcept       { return static_cast<VariableObject&> (object); }
+    ListBits<Property>& getList() const noexcept        { return reinterpret_cast<ListBits<Property>&> (object.getProperties()); }
+    int find (const juce::Identifier&, Hint&) const noexcept;
+
+    juce::DynamicObject& object;
+    const Kind kind;
+
+    static_assert (sizeof (ListBits<Property>) == sizeof (juce::NamedValueSet));
+    static_assert (sizeof (Property) == sizeof (juce::NamedValueSet::NamedValue));
+};
+
+} // namespace orva

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <juce_core/juce_core.h>
+#include "scripting/engine/run/Lane.h"
+
+namespace orva
+{
+
+/** What a script engine asks of the instance that it runs in. */
+class ScriptEnvironment
+{
+public:
+    virtual ~ScriptEnvironment() = default;
+
+    /** The lane of the calling thread. `background` means that the thread holds the script lock. */
+    virtual script::Lane getCurrentLane() const = 0;
+
+    /** The text of a script that is embedded in the project, or an empty text. */
+    virtual juce::String getEmbeddedScript (const juce::String& name) const = 0;
+};
+
+} // namespace orva

@@ -1,0 +1,93 @@
+#include "scripting/engine/api/ApiClass.h"
+
+namespace orva
+{
+
+ApiClass::ApiClass (int numConstants) : constants (static_cast<size_t> (numConstants)) {}
+ApiClass::~ApiClass() = default;
+
+void ApiClass::addConstant (const juce::Identifier& name, const juce::var& value)
+{
+    for (auto& constant : constants)
+    {
+        if (constant.name.isNull())
+        {
+            constant = { name, value };
+            return;
+        }
+    }
+}
+
+void ApiClass::addFunction (const juce::Identifier& name, size_t numArguments, AnyFunction function)
+{
+    if (auto& list = functions[numArguments]; list.size() < maxFunctionsPerCount)
+        list.push_back ({ name, function });
+}
+
+ApiClass::Slot ApiClass::findSlot (const juce::Identifier& name) const noexcept
+{
+    for (int index = 0; index < maxFunctionsPerCount; ++index)
+        for (int numArguments = 0; numArguments <= maxArguments; ++numArguments)
+            if (const Slot slot { index, numArguments }; isAt (slot, name))
+                return slot;
+
+    return {};
+}
+
+juce::var ApiClass::invokeSlot (Slot slot, const juce::var* a)
+{
+    if (! juce::isPositiveAndNotGreaterThan (slot.numArguments, maxArguments)
+         || static_cast<size_t> (slot.index) >= functions[slot.numArguments].size())
+        return {};
+
+    using V = const juce::var&;
+    const auto function = functions[slot.numArguments][static_cast<size_t> (slot.index)].call;
+
+    switch (slot.numArguments)
+    {
+        case 0:  return reinterpret_cast<juce::var (*) (ApiClass&)> (function) (*this);
+        case 1:  return reinterpret_cast<juce::var (*) (ApiClass&, V)> (function) (*this, a[0]);
+        case 2:  return reinterpret_cast<juce::var (*) (ApiClass&, V, V)> (function) (*this, a[0], a[1]);
+        case 3:  return reinterpret_cast<juce::var (*) (ApiClass&, V, V, V)> (function) (*this, a[0], a[1], a[2]);
+        case 4:  return reinterpret_cast<juce::var (*) (ApiClass&, V, V, V, V)> (function) (*this, a[0], a[1], a[2], a[3]);
+        default: return reinterpret_cast<juce::var (*) (ApiClass&, V, V, V, V, V)> (function) (*this, a[0], a[1], a[2], a[3], a[4]);
+    }
+}
+
+//==============================================================================
+int ApiClass::findConstant (const juce::Identifier& name) const noexcept
+{
+    for (size_t i = 0; i < constants.size(); ++i)
+        if (constants[i].name == name)
+            return static_cast<int> (i);
+
+    return -1;
+}
+
+juce::var ApiClass::getConstantValue (int index) const
+{
+    return juce::isPositiveAndBelow (index, getNumConstants()) ? constants[static_cast<size_t> (index)].value : juce::var();
+}
+
+void ApiClass::getAllFunctionNames (juce::Array<juce::Identifier>& names) const
+{
+    juce::StringArray sorted;
+
+    for (auto& list : functions)
+        for (auto& function : list)
+            sorted.add (function.name.toString());
+
+    sorted.sort (false);
+
+    for (auto& name : sorted)
+        names.add (name);
+}
+
+void ApiClass::getAllConstantNames (juce::Array<juce::Identifier>& names) const
+{
+    for (auto& constant : constants)
+        if (constant.name.isValid())
+            names.add (constant.name);
+}
+
+} // namespace orva

@@ -1,0 +1,95 @@
+#pragma once
+
+#include <vector>
+#include "base/debug/DebugableObjectBase.h"
+#include "scripting/engine/api/ApiBinding.h"
+
+namespace orva
+{
+
+/** Everything that a script reaches through a dotted name: API classes such as Synth, and the objects they hand out.
+
+    The constructor of a derived class registers its constants and functions; after that the tables never change, so a
+    script binds a call once, while it is parsed, and any thread may call.
+
+        SynthApi::SynthApi()  : ApiClass (0)
+        {
+            addFunction ("playNote", api<&SynthApi::playNote>);     // int playNote (int number, int velocity)
+        }
+
+    Arguments are converted as juce::var converts them, without checks. A function without a result returns undefined.
+    A juce::String that a function throws becomes a script error at the place of the call. */
+class ApiClass : public juce::ReferenceCountedObject,
+                 public DebugableObjectBase
+{
+public:
+    static constexpr int maxArguments = 5, maxFunctionsPerCount = 48;
+
+    /** Where a function stands: its position among the functions with that number of arguments. */
+    struct Slot
+    {
+        int index = -1, numArguments = 0;
+
+        bool exists() const noexcept    { return index >= 0; }
+    };
+
+    explicit ApiClass (int numConstants);
+    ~ApiClass() override;
+
+    //==============================================================================
+    /** A constant beyond the number given to the constructor is dropped. */
+    void addConstant (const juce::Identifier& name, const juce::var& value);
+
+    /** A 49th function with the same number of arguments is dropped. */
+    template <typename... Arguments>
+    void addFunction (const juce::Identifier& name, juce::var (*function) (ApiClass&, Arguments...))
+    {
+        static_assert (sizeof... (Arguments) <= maxArguments && (std::is_same_v<Arguments, const juce::var&> && ...));
+        addFunction (name, sizeof... (Arguments), reinterpret_cast<AnyFunction> (function));
+    }
+
+    //==============================================================================
+    /** Searches slot by slot, and within one slot by the number of arguments. */
+    Slot findSlot (const juce::Identifier& name) const noexcept;
+
+    /** Whether a slot found in one object holds that name in this one too. */
+    bool isAt (Slot slot, const juce::Identifier& name) const noexcept
+    {
+        const auto& list = functions[slot.numArguments];
+        return static_cast<size_t> (slot.index) < list.size() && list[static_cast<size_t> (slot.index)].name == name;
+    }
+
+    /** Calls a function of this object with as many arguments as it takes. A slot that doesn't exist gives void. */
+    juce::var invokeSlot (Slot, const juce::var* arguments);
+
+    int getNumConstants() const noexcept                        { return static_cast<int> (constants.size()); }
+    int findConstant (const juce::Identifier& name) const noexcept;
+
+    //==============================================================================
+    /** Void when there is no such constant. */
+    juce::var getConstantValue (int index) const override;
+
+    /** Sorted. */
+    void getAllFunctionNames (juce::Array<juce::Identifier>&) const override;
+    void getAllConstantNames (juce::Array<juce::Identifier>&) const override;
+
+    /** The current value of the instance, for those that have one. */
+    virtual juce::String getValueAsText() const                 { return {}; }
+
+    /** What readLock and writeLock take on a constant that holds this object. */
+    juce::ReadWriteLock& getScriptLock() noexcept               { return scriptLock; }
+
+private:
+    using AnyFunction = void (*)();
+
+    struct Function { juce::Identifier name; AnyFunction call; };
+    struct Constant { juce::Identifier name; juce::var value; };
+
+    void addFunction (const juce::Identifier&, size_t numArguments, AnyFunction);
+
+    juce::ReadWriteLock scriptLock;
+    std::vector<Function> functions[maxArguments + 1];
+    std::vector<Constant> constants;
+};
+
+} // namespace orva

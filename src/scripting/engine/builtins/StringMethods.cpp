@@ -1,0 +1,93 @@
+#include "scripting/engine/builtins/BuiltinClass.h"
+#include "scripting/engine/lang/CharacterClass.h"
+
+namespace orva::script
+{
+
+namespace
+{
+    using Args = const juce::var::NativeFunctionArgs&;
+
+    juce::String textOf (Args a)                    { return a.thisObject.toString(); }
+    juce::String textAt (Args a, int index)         { return getArgument (a, index).toString(); }
+    int intAt (Args a, int index)                   { return static_cast<int> (getArgument (a, index)); }
+
+    juce::String characterAt (const juce::String& text, int index)
+    {
+        return index >= 0 ? text.substring (index, index + 1) : juce::String();
+    }
+
+    juce::var substring (Args a)
+    {
+        const auto start = juce::jmax (0, intAt (a, 0)), end = intAt (a, 1);
+        return end > start ? textOf (a).substring (start, end) : juce::String();
+    }
+
+    juce::var indexOf (Args a)                      { return textOf (a).indexOf (textAt (a, 0)); }
+    juce::var charAt (Args a)                       { return characterAt (textOf (a), intAt (a, 0)); }
+    juce::var charCodeAt (Args a)                   { return static_cast<int> (characterAt (textOf (a), intAt (a, 0))[0]); }
+    juce::var toLowerCase (Args a)                  { return CharacterClass::toLowerCase (textOf (a)); }
+    juce::var toUpperCase (Args a)                  { return CharacterClass::toUpperCase (textOf (a)); }
+    juce::var trim (Args a)                         { return textOf (a).trim(); }
+
+    juce::var fromCharCode (Args a)
+    {
+        constexpr int lastCodePoint = 0x10ffff;
+        const auto code = intAt (a, 0);
+        return code > 0 && code <= lastCodePoint ? juce::String::charToString (static_cast<juce::juce_wchar> (code)) : juce::String();
+    }
+
+    juce::var replace (Args a)
+    {
+        const auto old = textAt (a, 0);
+        return old.isEmpty() ? textOf (a) : textOf (a).replace (old, textAt (a, 1));
+    }
+
+    juce::var lastIndexOf (Args a)
+    {
+        const auto wanted = textAt (a, 0);
+        return wanted.isEmpty() ? -1 : textOf (a).lastIndexOf (wanted);
+    }
+
+    juce::var concat (Args a)
+    {
+        auto text = textOf (a);
+
+        for (int i = 0; i < a.numArguments; ++i)
+            text << a.arguments[i].toString();
+
+        return text;
+    }
+
+    /** Only the first character of the separator counts. Without any piece the result is void, no empty array. */
+    juce::var split (Args a)
+    {
+        const auto text = textOf (a);
+        const auto separator = textAt (a, 0);
+        juce::var pieces;
+
+        if (separator.isEmpty())
+        {
+            for (auto c = text.getCharPointer(); ! c.isEmpty();)
+                pieces.append (juce::String::charToString (c.getAndAdvance()));
+        }
+        else
+        {
+            for (auto& piece : juce::StringArray::fromTokens (text, separator.substring (0, 1), {}))
+                pieces.append (piece);
+        }
+
+        return pieces;
+    }
+
+    constexpr NativeMethod methods[] =
+    {
+        { "substring", substring }, { "indexOf", indexOf }, { "charAt", charAt }, { "charCodeAt", charCodeAt },
+        { "fromCharCode", fromCharCode }, { "replace", replace }, { "split", split }, { "lastIndexOf", lastIndexOf },
+        { "toLowerCase", toLowerCase }, { "toUpperCase", toUpperCase }, { "trim", trim }, { "concat", concat }
+    };
+}
+
+BuiltinClass::Methods getStringMethods() noexcept    { return methods; }
+
+} // namespace orva::script

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+namespace orva::script
+{
+
+/** Letters, digits and case of Unicode characters, whatever the host's locale is. */
+struct CharacterClass
+{
+    static bool isLetter (juce::juce_wchar) noexcept;
+    static bool isLetterOrDigit (juce::juce_wchar) noexcept;
+    static juce::String toLowerCase (const juce::String&);
+    static juce::String toUpperCase (const juce::String&);
+};
+
+} // namespace orva::script

@@ -1,0 +1,44 @@
+#include "scripting/engine/lang/Error.h"
+
+namespace orva::script
+{
+
+CodeLocation::LineAndColumn CodeLocation::getLineAndColumn() const
+{
+    LineAndColumn result;
+    const auto* text = source->text.toRawUTF8();
+
+    for (int i = 0; i < position && text[i] != 0; ++i)
+    {
+        if (text[i] == '\n')
+            result = { result.line + 1, 1 };
+        else if ((text[i] & 0xc0) != 0x80)      // not within a character
+            ++result.column;
+    }
+
+    return result;
+}
+
+void CodeLocation::throwError (const juce::String& message) const
+{
+    throw Error (message, *this);
+}
+
+//==============================================================================
+Error::Error (const juce::String& text, const CodeLocation& location)
+    : charPosition (location.position), message (text), locationName (location.source->fileName)
+{
+    const auto place = location.getLineAndColumn();
+    line = place.line;
+    column = place.column;
+}
+
+juce::String Error::getLocationString() const
+{
+    if (locationName.isNotEmpty() && ! locationName.contains ("()"))
+        return locationName + " (" + juce::String (line) + ")";
+
+    return "Line " + juce::String (line) + ", column " + juce::String (column);
+}
+
+} // namespace orva::script

@@ -1,0 +1,127 @@
+#pragma once
+
+#include "scripting/engine/nodes/Operators.h"
+
+namespace orva::script
+{
+
+/** What stands on the left of an assignment. Variables of the running lane are written in place. */
+class Target
+{
+public:
+    explicit Target (Expression& e) : expression (&e), place (e.getAssignablePlace()) {}
+
+    void assign (Scope& scope, const juce::var& value) const
+    {
+        if (auto& variable = place.in (scope.origins); isPresent (variable))
+            assignPlaced (variable, value);
+        else
+            expression->assign (scope, value);
+    }
+
+    /** Adds to an integer variable; false when it is none. */
+    bool tryToAdd (Scope& scope, int step) const noexcept
+    {
+        auto& variable = place.in (scope.origins);
+
+        if (! isInt64 (variable))
+            return false;
+
+        bitsOf (variable).payload += static_cast<std::uint64_t> (static_cast<juce::int64> (step));
+        return true;
+    }
+
+private:
+    Expression* const expression;
+    const Place place;
+};
+
+/** target = newValue */
+class Assignment final : public Expression
+{
+public:
+    Assignment (const CodeLocation& l, ExpPtr t, ExpPtr v)
+        : Expression (l), targetExpression (std::move (t)), target (*targetExpression), newValue (std::move (v)) {}
+
+    const juce::var& evaluate (Scope& scope, Value& result) override
+    {
+        const auto& value = newValue.get (scope, result);
+        target.assign (scope, value);
+        return value;
+    }
+
+    Expression& getTarget() const noexcept      { return *targetExpression; }
+
+private:
+    const ExpPtr targetExpression;
+    const Target target;
+    const Operand newValue;
+};
+
+/** target += value and its like, and ++target. The operation's left operand is the target. */
+class SelfAssignment : public Expression
+{
+public:
+    /** `increment` is 1 or -1 when that is all that the operation adds. */
+    SelfAssignment (const CodeLocation& l, std::unique_ptr<BinaryOperatorBase> op, int increment = 0)
+        : Expression (l), operation (std::move (op)), target (*operation->left), step (increment) {}
+
+    const juce::var& evaluate (Scope& scope, Value& result) override
+    {
+        const auto& value = operation->evaluate (scope, result);
+        target.assign (scope, value);
+        return value;
+    }
+
+    StatementResult perform (Scope& scope, juce::var*) final
+    {
+        if (step == 0 || ! target.tryToAdd (scope, step))
+        {
+            Value unused;
+            SelfAssignment::evaluate (scope, unused);
+        }
+
+        return StatementResult::normal;
+    }
+
+protected:
+    const std::unique_ptr<BinaryOperatorBase> operation;
+    const Target target;
+
+private:
+    const int step;
+};
+
+/** target++ and target--: the value is the old one. */
+class PostAssignment final : public SelfAssignment
+{
+public:
+    using SelfAssignment::SelfAssignment;
+
+    const juce::var& evaluate (Scope& scope, Value& result) override
+    {
+        Value oldValue, unused;
+        const auto& old = result.copy (operation->left.get (scope, oldValue));
+        SelfAssignment::evaluate (scope, unused);
+        return old;
+    }
+};
+
+/** condition ? a : b. It can be assigned to. */
+class ConditionalOp final : public Expression
+{
+public:
+    ConditionalOp (const CodeLocation& l, ExpPtr c, ExpPtr yes, ExpPtr no)
+        : Expression (l), condition (std::move (c)), trueBranch (std::move (yes)), falseBranch (std::move (no)) {}
+
+    const juce::var& evaluate (Scope& scope, Value& result) override    { return choose (scope).get (scope, result); }
+    void assign (Scope& scope, const juce::var& value) override         { choose (scope)->assign (scope, value); }
+
+private:
+    const Operand& choose (Scope& scope) const      { return condition->isTrue (scope) ? trueBranch : falseBranch; }
+
+    const ExpPtr condition;
+    const Operand trueBranch, falseBranch;
+};
+
+} // namespace orva::script

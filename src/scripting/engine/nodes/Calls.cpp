@@ -1,0 +1,252 @@
+#include "scripting/engine/nodes/Calls.h"
+#include "base/variables/SharedProperties.h"
+#include "scripting/engine/nodes/Access.h"
+#include "scripting/engine/nodes/References.h"
+#include "scripting/engine/root/RootObject.h"
+#include "scripting/engine/run/ObjectKind.h"
+
+namespace orva::script
+{
+
+/** Native code throws plain texts: they become script errors at the place of the call. */
+template <typename Function>
+static void withLocation (const CodeLocation& location, Function&& function)
+{
+    try
+    {
+        function();
+    }
+    catch (const juce::String& message)
+    {
+        location.throwError (message);
+    }
+}
+
+const juce::var& ApiCall::evaluate (Scope& scope, Value& newValue)
+{
+    ArgumentValues values (arguments.size());
+
+    for (auto& argument : arguments)
+        values.add (scope, argument);
+
+    withLocation (location, [&] { newValue.make ([&] { return apiClass->invokeSlot (slot, values.data()); }); });
+    newValue.widen();
+    return newValue.get();
+}
+
+//==============================================================================
+FunctionCall::FunctionCall (const CodeLocation& l, ExpPtr c, ArgumentList a)
+    : Expression (l), callee (std::move (c)), arguments (std::move (a)),
+      method (dynamic_cast<const DotOperator*> (&*callee)),
+      name (dynamic_cast<UnqualifiedName*> (&*callee)),
+      stringMethod   (method != nullptr ? BuiltinClass::find (getStringMethods(), method->child) : nullptr),
+      arrayMethod    (method != nullptr ? BuiltinClass::find (getArrayMethods(), method->child) : nullptr),
+      globalFunction (name != nullptr ? BuiltinClass::find (getGlobalFunctions(), name->name) : nullptr)
+{
+}
+
+const juce::var& FunctionCall::evaluate (Scope& scope, Value& newValue)
+{
+    withLocation (location, [&] { method != nullptr ? callMethod (scope, newValue) : callFunction (scope, newValue); });
+    newValue.widen();
+    return newValue.get();
+}
+
+void FunctionCall::callFunction (Scope& scope, Value& result)
+{
+    if (globalFunction != nullptr)
+        if (auto* variable = name->findRootVariable (scope); variable != nullptr && scope.root.builtins.isOriginal (*variable))
+            return callNative (scope, globalFunction, juce::var (&scope.getObject()), result);
+
+    // The function is kept, since it may be replaced while it runs.
+    const auto function = callee->getResult (scope);
+    const ObjectKind kind (function);
+
+    if (auto* inlineFunction = kind.getInlineFunction())
+        callInlineFunction (scope, *inlineFunction, result);
+    else
+        callValue (scope, function, juce::var (&scope.getObject()), result);
+}
+
+void FunctionCall::callMethod (Scope& scope, Value& result)
+{
+    Value parentValue;
+    const auto& parent = method->parent.get (scope, parentValue);
+    const auto isConstant = dynamic_cast<const ConstReference*> (&*method->parent) != nullptr;
+    const auto& thisObject = isConstant || &parent == &parentValue.get() ? parent : parentValue.copy (parent);
+    const ObjectKind kind (thisObject);
+
+    if (auto* apiObject = kind.getScriptingObject())
+        return callApiObject (scope, *apiObject, isConstant, result);
+
+    if (auto* builtin = findBuiltin (scope, thisObject))
+        return callNative (scope, builtin, thisObject, result);
+
+    const auto function = findMethod (scope, thisObject);
+
+    if (auto* inlineFunction = ObjectKind (function).getInlineFunction())
+        callInlineFunction (scope, *inlineFunction, result);
+    else
+        callValue (scope, function, thisObject, result);
+}
+
+void FunctionCall::callApiObject (Scope& scope, ApiClass& object, bool isConstant, Value& result)
+{
+    auto slot = knownSlot.load (std::memory_order_relaxed);
+
+    if (! slot.exists() || ! object.isAt (slot, method->child))
+    {
+        slot = object.findSlot (method->child);
+        knownSlot.store (slot, std::memory_order_relaxed);
+    }
+
+    const auto numGiven = static_cast<int> (arguments.size());
+
+    // A constant shows the mistake; other values let it pass.
+    if (isConstant)
+    {
+        if (! slot.exists())
+            location.throwError ("function not found");
+
+        if (numGiven != slot.numArguments)
+            location.throwError ("argument amount mismatch: " + juce::String (numGiven) + ", Expected: " + juce::String (slot.numArguments));
+    }
+
+    if (numGiven > ApiClass::maxArguments)
+        return;
+
+    ArgumentValues values (ApiClass::maxArguments);
+
+    for (auto& argument : arguments)
+        values.add (scope, argument);
+
+    values.pad (static_cast<size_t> (slot.numArguments));
+    result.make ([&] { return object.invokeSlot (slot, values.data()); });
+}
+
+void FunctionCall::callInlineFunction (Scope& scope, InlineFunction::Object& function, Value& result) const
+{
+    constexpr size_t maxInlineArguments = 5;
+
+    if (arguments.size() > maxInlineArguments)
+        return;
+
+    ArgumentValues values (maxInlineArguments);
+
+    for (auto& argument : arguments)
+        values.add (scope, argument);
+
+    result.make ([&] { return function.callWithArguments (scope, values.data(), values.size()); });
+}
+
+void FunctionCall::callNative (Scope& scope, NativeCall function, const juce::var& thisObject, Value& result) const
+{
+    ArgumentValues values (maxArguments);
+
+    for (size_t i = 0; i < arguments.size() && i < maxArguments; ++i)
+        values.add (scope, arguments[i]);
+
+    result.make ([&] { return function ({ thisObject, values.data(), values.size() }); });
+}
+
+void FunctionCall::callValue (Scope& scope, const juce::var& function, const juce::var& thisObject, Value& result) const
+{
+    if (auto* object = ObjectKind (function).getFunction())
+    {
+        FunctionObject::Call call (scope, *object, thisObject);
+
+        for (size_t i = 0; i < arguments.size() && i < maxArguments; ++i)
+        {
+            Value value;
+            call.setArgument (i, arguments[i].get (scope, value));
+        }
+
+        return call.run (result);
+    }
+
+    ArgumentValues values (maxArguments);
+
+    for (size_t i = 0; i < arguments.size() && i < maxArguments; ++i)
+        values.add (scope, arguments[i]);
+
+    const juce::var::NativeFunctionArgs args (thisObject, values.data(), values.size());
+
+    if (function.isMethod())
+    {
+        result.make ([&] { return function.getNativeFunction() (args); });
+    }
+    else if (method != nullptr)
+    {
+        auto* object = ObjectKind (thisObject).getDynamicObject();
+
+        if (object == nullptr)
+            location.throwError ("Unknown function '" + method->child + "'");
+
+        result.make ([&] { return object->invokeMethod (method->child, args); });
+    }
+    else
+    {
+        location.throwError ("This expression is not a function!");
+    }
+}
+
+//==============================================================================
+FunctionCall::NativeCall FunctionCall::findBuiltin (const Scope& scope, const juce::var& thisObject) const noexcept
+{
+    auto& builtins = scope.root.builtins;
+
+    if (isString (thisObject) && builtins.string.isOriginal() && stringMethod != nullptr)
+        return stringMethod;
+
+    if (isArray (thisObject) && builtins.array.isOriginal() && arrayMethod != nullptr)
+        return arrayMethod;
+
+    return nullptr;
+}
+
+juce::var FunctionCall::findMethod (Scope& scope, const juce::var& thisObject) const
+{
+    static const juce::Identifier prototypeId ("prototype");
+    constexpr int maxPrototypes = 200;
+
+    juce::var function;
+
+    const auto readFrom = [&] (const juce::var& holder, bool evenMethods)
+    {
+        SharedProperties::Hint hint { 0 };
+        auto* object = ObjectKind (holder).getDynamicObject();
+        return object != nullptr && SharedProperties (*object).read (method->child, function, hint, evenMethods);
+    };
+
+    auto holder = thisObject;
+
+    for (int i = 0; i < maxPrototypes; ++i)
+    {
+        auto* object = ObjectKind (holder).getDynamicObject();
+
+        if (object == nullptr)
+            break;
+
+        if (readFrom (holder, false))
+            return function;
+
+        juce::var prototype;
+        SharedProperties (*object).read (prototypeId, prototype);
+        holder = prototype;
+    }
+
+    // A native method of the object itself is called by its name.
+    if (auto* object = ObjectKind (thisObject).getDynamicObject(); object != nullptr && object->hasMethod (method->child))
+        return {};
+
+    auto& builtins = scope.root.builtins;
+
+    if ((isString (thisObject) && readFrom (builtins.string.get(), true))
+         || (isArray (thisObject) && readFrom (builtins.array.get(), true))
+         || readFrom (builtins.object.get(), true))
+        return function;
+
+    return {};
+}
+
+} // namespace orva::script

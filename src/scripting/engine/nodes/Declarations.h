@@ -1,0 +1,46 @@
+#pragma once
+
+#include "scripting/engine/nodes/Expression.h"
+#include "scripting/engine/root/ConstantStore.h"
+
+namespace orva::script
+{
+
+/** var name = value: a variable of the running function, or of the root outside of functions.
+
+    The other declarations are assignments to the place that the parser gives their name. */
+class VarStatement final : public Statement
+{
+public:
+    VarStatement (const CodeLocation& l, const juce::Identifier& n, Place ownPlace, ExpPtr i)
+        : Statement (l), name (n), place (ownPlace), initialiser (std::move (i)) {}
+
+    StatementResult perform (Scope&, juce::var*) override;
+
+private:
+    const juce::Identifier name;
+    const Place place;                  /**< empty unless a function declares the variable in its own code */
+    const Operand initialiser;
+};
+
+/** const var name = value */
+class ConstVarStatement final : public Statement
+{
+public:
+    ConstVarStatement (const CodeLocation& l, Constant& c, Constant::Retired& r, ExpPtr i)
+        : Statement (l), constant (c), retired (r), initialiser (std::move (i)) {}
+
+    StatementResult perform (Scope& scope, juce::var*) override
+    {
+        Value value;
+        constant.set (initialiser.get (scope, value), retired);
+        return StatementResult::normal;
+    }
+
+private:
+    Constant& constant;
+    Constant::Retired& retired;
+    const Operand initialiser;
+};
+
+} // namespace orva::script

@@ -1,0 +1,132 @@
+#include "scripting/engine/nodes/Operators.h"
+#include "scripting/engine/api/BufferProcessor.h"
+#include "scripting/engine/nodes/BufferArithmetic.h"
+#include "scripting/engine/run/DeepValues.h"
+#include "scripting/engine/run/ObjectKind.h"
+
+namespace orva::script
+{
+
+/** Undefined counts as 0, void doesn't. */
+static bool isNumeric (const juce::var& v) noexcept     { return isPlain (v) && bitsOf (v).type != varTypes.none; }
+static bool isNothing (const juce::var& v) noexcept     { return bitsOf (v).type == varTypes.none || bitsOf (v).type == varTypes.undefined; }
+
+juce::var BinaryOperator::combine (const juce::var& a, const juce::var& b) const
+{
+    if (isNumeric (a) && isNumeric (b))
+        return isReal (a) || isReal (b) ? getWithDoubles (toDouble (a), toDouble (b))
+                                        : getWithInts (toInt64 (a), toInt64 (b));
+
+    if (isNothing (a) && isNothing (b))
+        return getWithUndefinedArg();
+
+    if (a.isObject() || (isNumeric (a) && ObjectKind (b).getBuffer() != nullptr))
+        return getWithArrayOrObject (a, b);
+
+    return getWithStrings (a.toString(), b.toString());
+}
+
+void BinaryOperator::throwTypeError (const char* type) const
+{
+    location.throwError (getTokenName (getOperation()) + " is not allowed on the " + type + " type");
+}
+
+//==============================================================================
+juce::var AdditionOp::getWithArrayOrObject (const juce::var& a, const juce::var& b) const
+{
+    if (auto* buffer = ObjectKind (a).getBuffer())
+        BufferArithmetic::add (*buffer, b, location);
+    else
+        BinaryOperator::getWithArrayOrObject (a, b);
+
+    return a;
+}
+
+juce::var SubtractionOp::getWithArrayOrObject (const juce::var& a, const juce::var& b) const
+{
+    if (auto* buffer = ObjectKind (a).getBuffer())
+        BufferArithmetic::subtract (*buffer, b, location);
+    else
+        BinaryOperator::getWithArrayOrObject (a, b);
+
+    return a;
+}
+
+juce::var MultiplyOp::getWithArrayOrObject (const juce::var& a, const juce::var& b) const
+{
+    if (auto* buffer = ObjectKind (a).getBuffer())
+        BufferArithmetic::multiply (*buffer, b, location);
+    else
+        BinaryOperator::getWithArrayOrObject (a, b);
+
+    return a;
+}
+
+//==============================================================================
+/** Lets a DSP object process buffers; does nothing when the left operand is none. */
+static void feedProcessor (const juce::var& processor, const juce::var& buffers)
+{
+    if (isArray (buffers) || ObjectKind (buffers).getBuffer() != nullptr)
+        if (auto* object = dynamic_cast<BufferProcessor*> (processor.getObject()))
+            object->processBlock (buffers);
+}
+
+juce::var LeftShiftOp::getWithArrayOrObject (const juce::var& a, const juce::var& b) const
+{
+    if (auto* buffer = ObjectKind (a).getBuffer())
+        BufferArithmetic::writeInto (*buffer, b);
+    else
+        feedProcessor (a, b);
+
+    return a;
+}
+
+juce::var RightShiftOp::getWithArrayOrObject (const juce::var& a, const juce::var& b) const
+{
+    auto* destination = ObjectKind (b).getBuffer();
+
+    if (auto* source = ObjectKind (a).getBuffer())
+    {
+        if (destination != nullptr)
+            BufferArithmetic::copy (*source, *destination);
+    }
+    else if (destination != nullptr && isNumeric (a))
+    {
+        BufferArithmetic::fill (*destination, toDouble (a));
+    }
+    else
+    {
+        feedProcessor (a, b);
+    }
+
+    return a;
+}
+
+//==============================================================================
+template <typename Operation, bool resultWhenEqual>
+juce::var EqualityOperator<Operation, resultWhenEqual>::getWithArrayOrObject (const juce::var& a, const juce::var& b) const
+{
+    return isEqual (a, b) == resultWhenEqual;
+}
+
+template class EqualityOperator<operations::Equal, true>;
+template class EqualityOperator<operations::NotEqual, false>;
+
+bool TypeEqualsOp::isTrue (Scope& scope)
+{
+    const auto isSame = [] (const juce::var& a, const juce::var& b)
+    {
+        if (isInteger (a) && isInteger (b))
+            return toInt64 (a) == toInt64 (b);
+
+        if (bitsOf (a).type != bitsOf (b).type
+             || (ObjectKind (a).getFunction() != nullptr) != (ObjectKind (b).getFunction() != nullptr))
+            return false;
+
+        return isEqual (a, b);
+    };
+
+    return withValues (scope, isSame) != negated;
+}
+
+} // namespace orva::script

@@ -1,0 +1,124 @@
+#pragma once
+
+#include "base/variables/VariableObject.h"
+#include "scripting/engine/nodes/Expression.h"
+#include "scripting/engine/root/ConstantStore.h"
+#include "scripting/engine/root/RegisterTable.h"
+
+namespace orva::script
+{
+
+/** A name that the parser could bind to nothing: a variable of the running function or of one of its callers, or of the root. */
+class UnqualifiedName final : public Expression
+{
+public:
+    /** `ownPlace` is where the function around the name keeps it, if it declares it. */
+    UnqualifiedName (const CodeLocation& l, const juce::Identifier& n, bool definition, Place ownPlace = {})
+        : Expression (l), name (n), place (ownPlace), isDefinition (definition) {}
+
+    const juce::var& evaluate (Scope&, Value& newValue) override;
+    void assign (Scope&, const juce::var&) override;
+
+    Place getPlace() const override             { return place; }
+    Place getAssignablePlace() const override   { return place; }
+    bool isSimple() const override              { return true; }
+
+    /** An assignment may then create the variable, at the root. */
+    void markAsDefinition() noexcept            { isDefinition = true; }
+
+    /** The root variable that the name means in this scope; null when a function has one of that name, or nobody. */
+    VarSlot* findRootVariable (Scope&);
+
+    const juce::Identifier name;
+
+private:
+    juce::var* findInFrames (Scope&) const noexcept;
+    VarSlot* getRootVariable (Scope&);
+
+    const Place place;
+    bool isDefinition;
+    std::atomic<VarSlot*> rootVariable { nullptr };     // never changes once it was found
+};
+
+/** A constant of a namespace. */
+class ConstReference final : public Expression
+{
+public:
+    ConstReference (const CodeLocation& l, const Constant& c) : Expression (l), constant (c) {}
+
+    const juce::var& evaluate (Scope&, Value&) override     { return constant.get(); }
+    void assign (Scope&, const juce::var&) override         { location.throwError ("Can't assign to this expression!"); }
+    bool isSimple() const override                          { return true; }
+
+    const Constant& getConstant() const noexcept            { return constant; }
+
+private:
+    const Constant& constant;
+};
+
+/** A `reg` variable. */
+class RegisterName final : public Expression
+{
+public:
+    RegisterName (const CodeLocation& l, RegisterTable::Register& r) : Expression (l), slot (r) {}
+
+    const juce::var& evaluate (Scope&, Value& newValue) override    { return slot.value.read (newValue.get()); }
+    void assign (Scope&, const juce::var& value) override           { slot.value.set (value); }
+    bool isSimple() const override                                  { return true; }
+
+    RegisterTable::Register& getRegister() const noexcept           { return slot; }
+
+private:
+    RegisterTable::Register& slot;
+};
+
+/** A `global` variable. */
+class GlobalReference final : public Expression
+{
+public:
+    GlobalReference (const CodeLocation& l, VariableObject& g, const juce::Identifier& name)
+        : Expression (l), globals (&g), slot (g.getVariables().findOrAdd (name)) {}
+
+    const juce::var& evaluate (Scope&, Value& newValue) override    { return slot.read (newValue.get()); }
+    void assign (Scope&, const juce::var& value) override           { slot.set (value); }
+    bool isSimple() const override                                  { return true; }
+
+private:
+    const VariableObject::Ptr globals;      // keeps the slot alive
+    VarSlot& slot;
+};
+
+/** A `local` variable of an inline function or of a callback. */
+class LocalReference final : public Expression
+{
+public:
+    LocalReference (const CodeLocation& l, Place p) : Expression (l), place (p) {}
+
+    Place getPlace() const override             { return place; }
+    Place getAssignablePlace() const override   { return place; }
+    bool isSimple() const override              { return true; }
+
+    /** Reached only before the variable's first value in this run. */
+    const juce::var& evaluate (Scope&, Value& newValue) override    { return newValue.get(); }
+    void assign (Scope& scope, const juce::var& value) override     { assignPlaced (place.in (scope.origins), value); }
+
+private:
+    const Place place;
+};
+
+/** A parameter of a callback. */
+class CallbackParameterReference final : public Expression
+{
+public:
+    CallbackParameterReference (const CodeLocation& l, Place p) : Expression (l), place (p) {}
+
+    Place getPlace() const override             { return place; }
+    bool isSimple() const override              { return true; }
+
+    const juce::var& evaluate (Scope&, Value& newValue) override    { return newValue.setUndefined(); }
+
+private:
+    const Place place;
+};
+
+} // namespace orva::script

@@ -1,0 +1,134 @@
+#include "scripting/engine/nodes/Assignments.h"
+#include "scripting/engine/nodes/Declarations.h"
+#include "scripting/engine/nodes/References.h"
+#include "scripting/engine/parse/ExpressionTreeBuilder.h"
+
+namespace orva::script
+{
+
+using namespace TokenTypes;
+
+/** Names are compared with those of the root namespace, wherever the declaration stands. */
+void ExpressionTreeBuilder::checkNotDefined (const juce::Identifier& name, bool asConstant, bool asRegister, bool asGlobal) const
+{
+    const auto check = [&] (bool isDefined, const char* kind)
+    {
+        if (isDefined)
+            throwError ("Identifier " + name + " is already defined as " + kind);
+    };
+
+    check (asConstant && specialData.constants.find (name) != nullptr, "const variable");
+    check (asRegister && specialData.registers.getRegisterIndex (name) >= 0, "register variable");
+    check (asGlobal && specialData.globals != nullptr && specialData.globals->getVariables().find (name) != nullptr, "global variable");
+}
+
+ExpPtr ExpressionTreeBuilder::parseInitialiser()
+{
+    return matchIf (assign) ? parseExpression() : makeUndefined();
+}
+
+/** Further names after a comma are plain variables, whatever the list began with. */
+StatementPtr ExpressionTreeBuilder::finishDeclaration (StatementPtr first)
+{
+    if (currentType != comma)
+    {
+        match (semicolon);
+        return first;
+    }
+
+    auto list = make<BlockStatement>();
+    list->statements.push_back (std::move (first));
+
+    while (matchIf (comma))
+        list->statements.push_back (parseVariable());
+
+    match (semicolon);
+    return list;
+}
+
+/** One name with its initialiser. */
+StatementPtr ExpressionTreeBuilder::parseVariable()
+{
+    const auto place = location;
+    const auto name = parseIdentifier();
+    checkNotDefined (name, true, true, true);
+
+    auto initialiser = parseInitialiser();
+    const auto ownPlace = currentFunction != nullptr ? currentFunction->add (name) : Place();
+    return std::make_unique<VarStatement> (place, name, ownPlace, std::move (initialiser));
+}
+
+StatementPtr ExpressionTreeBuilder::parseVar()
+{
+    return finishDeclaration (parseVariable());
+}
+
+/** Without a comma the ";" is left, and becomes an empty statement. */
+StatementPtr ExpressionTreeBuilder::parseConst()
+{
+    matchIf (var_);
+
+    const auto place = location;
+    const auto name = parseIdentifier();
+
+    if (specialData.constants.find (name) == nullptr)
+        checkNotDefined (name, false, true, true);
+
+    auto initialiser = parseInitialiser();
+    auto& constant = currentNamespace->constants.add (name, {});
+    constant.set ("uninitialised", currentNamespace->retiredConstants);
+
+    auto statement = std::make_unique<ConstVarStatement> (place, constant, currentNamespace->retiredConstants, std::move (initialiser));
+
+    if (currentType == comma)
+        return finishDeclaration (std::move (statement));
+
+    return statement;
+}
+
+/** A register beyond the last slot is dropped: only its initialiser runs. */
+StatementPtr ExpressionTreeBuilder::parseRegister()
+{
+    const auto place = location;
+    const auto name = parseIdentifier();
+    auto& registers = currentNamespace->registers;
+
+    checkNotDefined (name, true, false, specialData.registers.getRegisterIndex (name) < 0);
+
+    auto initialiser = parseInitialiser();
+    auto index = registers.getRegisterIndex (name);
+
+    if (index < 0)
+        index = registers.setRegister (name, juce::var::undefined());
+
+    if (index < 0)
+        return finishDeclaration (std::move (initialiser));
+
+    return finishDeclaration (std::make_unique<Assignment> (place, make<RegisterName> (registers[index]), std::move (initialiser)));
+}
+
+StatementPtr ExpressionTreeBuilder::parseGlobal()
+{
+    const auto place = location;
+    const auto name = parseIdentifier();
+
+    if (specialData.globals == nullptr)
+        throwError ("There are no global variables");
+
+    auto target = make<GlobalReference> (*specialData.globals, name);
+    return finishDeclaration (std::make_unique<Assignment> (place, std::move (target), parseInitialiser()));
+}
+
+StatementPtr ExpressionTreeBuilder::parseLocal()
+{
+    auto* body = currentInlineFunction != nullptr ? inlineFunctionBody : callbackBody;
+
+    if (body == nullptr)
+        throwError ("Cannot define local variables outside of inline functions or callbacks.");
+
+    const auto place = location;
+    auto target = make<LocalReference> (body->addLocal (parseIdentifier(), root.memory));
+    return finishDeclaration (std::make_unique<Assignment> (place, std::move (target), parseInitialiser()));
+}
+
+} // namespace orva::script

@@ -1,0 +1,281 @@
+#include "scripting/engine/nodes/Access.h"
+#include "scripting/engine/nodes/Assignments.h"
+#include "scripting/engine/nodes/Calls.h"
+#include "scripting/engine/nodes/Literals.h"
+#include "scripting/engine/nodes/References.h"
+#include "scripting/engine/parse/Nesting.h"
+#include "scripting/engine/parse/OperatorTable.h"
+
+namespace orva::script
+{
+
+using namespace TokenTypes;
+
+ExpPtr ExpressionTreeBuilder::parseExpression()
+{
+    static const juce::Identifier console ("Console");
+
+    const Nesting nesting (*this);
+    const auto leadingName = currentType == identifier ? juce::Identifier (currentValue.toString()) : juce::Identifier();
+    auto left = parseLogicOperator();
+    const auto place = location;
+
+    if (matchIf (in_))
+    {
+        iteratorOfIn = leadingName;
+        return parseExpression();
+    }
+
+    if (matchIf (question))
+    {
+        auto whenTrue = parseExpression();
+        match (colon);
+        return std::make_unique<ConditionalOp> (place, std::move (left), std::move (whenTrue), parseExpression());
+    }
+
+    if (matchIf (assign))
+        return std::make_unique<Assignment> (place, std::move (left), parseExpression());
+
+    if (auto* type = OperatorType::find (operators::inPlace, currentType))
+    {
+        skip();
+        return std::make_unique<SelfAssignment> (place, type->make (place, std::move (left), parseExpression()));
+    }
+
+    // Output to the console is left out of the program, with all that it would have evaluated.
+    return leadingName == console ? makeUndefined() : std::move (left);
+}
+
+ExpPtr ExpressionTreeBuilder::parseOperators (std::span<const OperatorType> types, ParseOperand parseLeft, ParseOperand parseRight)
+{
+    auto left = (this->*parseLeft)();
+
+    while (auto* type = OperatorType::find (types, currentType))
+    {
+        const auto place = location;
+        skip();
+        left = type->make (place, std::move (left), (this->*parseRight)());
+        addToHeight();
+    }
+
+    return left;
+}
+
+ExpPtr ExpressionTreeBuilder::parseLogicOperator()
+{
+    return parseOperators (operators::logic, &ExpressionTreeBuilder::parseComparator, &ExpressionTreeBuilder::parseComparator);
+}
+
+ExpPtr ExpressionTreeBuilder::parseComparator()
+{
+    return parseOperators (operators::comparisons, &ExpressionTreeBuilder::parseShiftOperator, &ExpressionTreeBuilder::parseShiftOperator);
+}
+
+/** Everything to the right of a shift is its count. */
+ExpPtr ExpressionTreeBuilder::parseShiftOperator()
+{
+    return parseOperators (operators::shifts, &ExpressionTreeBuilder::parseAdditionSubtraction, &ExpressionTreeBuilder::parseExpression);
+}
+
+ExpPtr ExpressionTreeBuilder::parseAdditionSubtraction()
+{
+    return parseOperators (operators::sums, &ExpressionTreeBuilder::parseMultiplyDivide, &ExpressionTreeBuilder::parseMultiplyDivide);
+}
+
+ExpPtr ExpressionTreeBuilder::parseMultiplyDivide()
+{
+    return parseOperators (operators::products, &ExpressionTreeBuilder::parseUnary, &ExpressionTreeBuilder::parseUnary);
+}
+
+void ExpressionTreeBuilder::addToHeight()
+{
+    constexpr int maxHeight = 5000;
+
+    if (++height > maxHeight)
+        throwError ("The expression is too long");
+}
+
+//==============================================================================
+ExpPtr ExpressionTreeBuilder::makeInteger (juce::int64 value) const
+{
+    return make<LiteralValue> (value);
+}
+
+/** The target stands in the operation, which reads it before it is written. */
+template <typename Node>
+ExpPtr ExpressionTreeBuilder::makeIncrement (ExpPtr target, int step)
+{
+    return make<Node> (make<AdditionOp> (std::move (target), makeInteger (step)), step);
+}
+
+ExpPtr ExpressionTreeBuilder::parseUnary()
+{
+    const Nesting nesting (*this);
+    const auto place = location;
+
+    if (matchIf (minus))        return parseNegation();
+    if (matchIf (logicalNot))   return std::make_unique<EqualsOp> (place, makeInteger (0), parseUnary());
+    if (matchIf (plusplus))     return makeIncrement<SelfAssignment> (parseFactor(), 1);
+    if (matchIf (minusminus))   return makeIncrement<SelfAssignment> (parseFactor(), -1);
+
+    if (matchIf (typeof_))
+    {
+        ArgumentList argument;
+        argument.emplace_back (parseUnary());
+        return std::make_unique<FunctionCall> (place, make<UnqualifiedName> ("typeof", true), std::move (argument));
+    }
+
+    return parseFactor();
+}
+
+/** -x is 0 - x. Numbers are negated at once. */
+ExpPtr ExpressionTreeBuilder::parseNegation()
+{
+    const auto place = location;
+    auto operand = parseUnary();
+
+    if (auto* literalNumber = dynamic_cast<const LiteralValue*> (operand.get()))
+    {
+        if (isInt64 (literalNumber->value))     return makeInteger (static_cast<juce::int64> (0 - static_cast<std::uint64_t> (toInt64 (literalNumber->value))));
+        if (isReal (literalNumber->value))      return make<LiteralValue> (0.0 - toDouble (literalNumber->value));
+    }
+
+    return std::make_unique<SubtractionOp> (place, makeInteger (0), std::move (operand));
+}
+
+//==============================================================================
+ExpPtr ExpressionTreeBuilder::parseFactor (JavascriptNamespace* ns)
+{
+    if (currentType == identifier)
+        return parseName (ns);
+
+    if (matchIf (openParen))
+    {
+        auto inner = parseExpression();
+        match (closeParen);
+        return parseSuffixes (std::move (inner));
+    }
+
+    if (matchIf (true_))        return parseSuffixes (makeInteger (1));
+    if (matchIf (false_))       return parseSuffixes (makeInteger (0));
+    if (matchIf (null_))        return parseSuffixes (make<LiteralValue> (juce::var()));
+    if (matchIf (undefined_))   return parseSuffixes (makeUndefined());
+    if (matchIf (openBrace))    return parseSuffixes (parseObject());
+    if (matchIf (openBracket))  return parseSuffixes (parseArray());
+    if (matchIf (function_))    return parseFunctionLiteral();
+    if (matchIf (isDefined_))   return parseIsDefined();
+
+    if (currentType == literal)
+    {
+        auto value = make<LiteralValue> (currentValue);
+        skip();
+        return parseSuffixes (std::move (value));
+    }
+
+    if (currentType == new_)
+        throwError ("new is not supported anymore");
+
+    throwError ("Found " + getTokenName (currentType) + " when expecting an expression");
+}
+
+ExpPtr ExpressionTreeBuilder::parseSuffixes (ExpPtr expression)
+{
+    for (;; addToHeight())
+    {
+        const auto place = expression->location;
+
+        if (matchIf (dot))
+        {
+            expression = std::make_unique<DotOperator> (place, std::move (expression), parseIdentifier());
+        }
+        else if (matchIf (openParen))
+        {
+            expression = std::make_unique<FunctionCall> (place, std::move (expression), parseArguments());
+        }
+        else if (matchIf (openBracket))
+        {
+            expression = std::make_unique<ArraySubscript> (place, std::move (expression), parseExpression());
+            match (closeBracket);
+        }
+        else
+        {
+            if (matchIf (plusplus))     return makeIncrement<PostAssignment> (std::move (expression), 1);
+            if (matchIf (minusminus))   return makeIncrement<PostAssignment> (std::move (expression), -1);
+
+            return expression;
+        }
+    }
+}
+
+/** After "(", up to and with ")". */
+ArgumentList ExpressionTreeBuilder::parseArguments()
+{
+    ArgumentList arguments;
+
+    while (currentType != closeParen)
+    {
+        arguments.emplace_back (parseExpression());
+
+        if (currentType != closeParen)
+            match (comma);
+    }
+
+    skip();
+    return arguments;
+}
+
+ExpPtr ExpressionTreeBuilder::parseObject()
+{
+    auto object = make<ObjectDeclaration>();
+
+    while (currentType != closeBrace)
+    {
+        const auto name = currentValue.toString();
+        match (currentType == literal && currentValue.isString() ? literal : identifier);
+        match (colon);
+
+        if (name.isEmpty())
+            throwError ("A property needs a name");
+
+        object->members.emplace_back (juce::Identifier (name), parseExpression());
+
+        if (currentType != closeBrace)
+            match (comma);
+    }
+
+    skip();
+    return object;
+}
+
+ExpPtr ExpressionTreeBuilder::parseArray()
+{
+    auto array = make<ArrayDeclaration>();
+
+    while (currentType != closeBracket)
+    {
+        array->values.emplace_back (parseExpression());
+
+        if (currentType != closeBracket)
+            match (comma);
+    }
+
+    skip();
+    return array;
+}
+
+ExpPtr ExpressionTreeBuilder::parseIsDefined()
+{
+    match (openParen);
+    auto tested = parseExpression();
+    match (closeParen);
+    return make<IsDefinedTest> (std::move (tested));
+}
+
+juce::Identifier ExpressionTreeBuilder::parseIdentifier()
+{
+    const auto name = currentValue.toString();
+    match (identifier);
+    return juce::Identifier (name);
+}
+
+} // namespace orva::script

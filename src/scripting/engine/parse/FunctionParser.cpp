@@ -1,0 +1,149 @@
+#include "scripting/engine/nodes/Assignments.h"
+#include "scripting/engine/nodes/Literals.h"
+#include "scripting/engine/nodes/References.h"
+#include "scripting/engine/parse/ExpressionTreeBuilder.h"
+
+namespace orva::script
+{
+
+using namespace TokenTypes;
+
+std::vector<juce::Identifier> ExpressionTreeBuilder::parseParameterNames()
+{
+    std::vector<juce::Identifier> names;
+    match (openParen);
+
+    while (currentType != closeParen)
+    {
+        names.push_back (parseIdentifier());
+
+        if (currentType != closeParen)
+            match (comma);
+    }
+
+    skip();
+    return names;
+}
+
+/** After the keyword "function". The name is null when none is written. */
+ExpressionTreeBuilder::NamedFunction ExpressionTreeBuilder::parseFunctionDefinition()
+{
+    const auto start = location.position;
+    const auto name = currentType == identifier ? parseIdentifier() : juce::Identifier();
+
+    juce::ReferenceCountedObjectPtr<FunctionObject> function (new FunctionObject());
+    function->parameters = parseParameterNames();
+    function->layout = new FrameLayout();
+    function->layout->add ("this");
+
+    for (auto& parameter : function->parameters)
+        function->layout->names.push_back (parameter);
+
+    {
+        const Scoped<FrameLayout*> frame (currentFunction, function->layout.get());
+        const Scoped<std::vector<juce::Identifier>> iterators (currentIterators, {});
+        function->body = parseBracedBlock();
+    }
+
+    const auto* code = location.source->text.toRawUTF8();
+    function->functionCode = juce::String (juce::CharPointer_UTF8 (code + start), juce::CharPointer_UTF8 (code + location.position));
+    function->comment = std::exchange (lastComment, {});
+    function->signature = makeSignature (name, function->parameters);
+    return { name, function };
+}
+
+ExpPtr ExpressionTreeBuilder::parseFunctionLiteral()
+{
+    const auto definition = parseFunctionDefinition();
+
+    if (definition.name.isValid())
+        throwError ("Inline functions definitions cannot have a name");
+
+    return make<LiteralValue> (juce::var (definition.function.get()));
+}
+
+/** A definition in a list of statements: a callback, or a variable of the root that gets its value when the statement runs. */
+StatementPtr ExpressionTreeBuilder::parseFunctionStatement()
+{
+    const auto place = location;
+
+    if (currentType == identifier)
+        if (auto* callback = specialData.findCallback (juce::Identifier (currentValue.toString())))
+            return parseCallbackDefinition (*callback);
+
+    const auto definition = parseFunctionDefinition();
+
+    if (definition.name.isNull())
+        throwError ("Functions defined at statement-level must have a name");
+
+    return std::make_unique<Assignment> (place, make<UnqualifiedName> (definition.name, true),
+                                         make<LiteralValue> (juce::var (definition.function.get())));
+}
+
+/** The script writes exactly as many parameter names as the callback has parameters. */
+StatementPtr ExpressionTreeBuilder::parseCallbackDefinition (Callback& callback)
+{
+    match (identifier);
+    match (openParen);
+
+    for (int i = 0; i < callback.paramCount; ++i)
+    {
+        if (i > 0)
+            match (comma);
+
+        callback.parameters[static_cast<size_t> (i)].name = parseIdentifier();
+    }
+
+    match (closeParen);
+
+    auto body = std::make_unique<FunctionBody>();
+
+    {
+        const Scoped<Callback*> scopedCallback (currentCallback, &callback);
+        const Scoped<FunctionBody*> scopedBody (callbackBody, body.get());
+        const Scoped<FrameLayout*> noFrame (currentFunction, nullptr);
+        const Scoped<std::vector<juce::Identifier>> iterators (currentIterators, {});
+        body->block = parseBracedBlock();
+    }
+
+    callback.body.set (std::move (body));
+    return makeEmptyStatement();
+}
+
+/** The body of a function whose name and parameters the pre-parse has entered. */
+StatementPtr ExpressionTreeBuilder::parseInlineFunction()
+{
+    if (currentInlineFunction != nullptr)
+        throwError ("No nested inline functions allowed.");
+
+    match (function_);
+    const auto name = parseIdentifier();
+    match (openParen);
+
+    while (currentType != closeParen && currentType != eof)
+        skip();
+
+    match (closeParen);
+
+    auto* function = currentNamespace->findInlineFunction (name);
+
+    if (function == nullptr)
+        throwError ("Error at inline function parsing");
+
+    function->comment = std::exchange (lastComment, {});
+    auto body = std::make_unique<FunctionBody>();
+
+    {
+        const Scoped<InlineFunction::Object*> scopedFunction (currentInlineFunction, function);
+        const Scoped<FunctionBody*> scopedBody (inlineFunctionBody, body.get());
+        const Scoped<FrameLayout*> noFrame (currentFunction, nullptr);
+        const Scoped<std::vector<juce::Identifier>> iterators (currentIterators, {});
+        body->block = parseBracedBlock();
+    }
+
+    function->body.set (std::move (body));
+    matchIf (semicolon);
+    return makeEmptyStatement();
+}
+
+} // namespace orva::script

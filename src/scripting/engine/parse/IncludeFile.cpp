@@ -1,0 +1,29 @@
+#include "scripting/engine/parse/IncludeFile.h"
+
+namespace orva::script
+{
+
+static juce::File getFileForPath (const juce::String& name)
+{
+    return name.startsWithChar ('/') || name.startsWithChar ('~') ? juce::File (name) : juce::File();
+}
+
+IncludeFile::IncludeFile (const juce::String& nameInScript)
+    : name (nameInScript.removeCharacters ("\"'").replace ("{DEVICE}", "Desktop")), file (getFileForPath (name))
+{
+}
+
+bool IncludeFile::isIn (const std::vector<IncludeRecord>& records) const
+{
+    return std::any_of (records.begin(), records.end(), [this] (auto& record)
+    {
+        return file != juce::File() ? record.file == file : record.scriptName == name;
+    });
+}
+
+juce::String IncludeFile::loadText (const ScriptEnvironment& environment) const
+{
+    return file != juce::File() ? file.loadFileAsString() : environment.getEmbeddedScript (name);
+}
+
+} // namespace orva::script

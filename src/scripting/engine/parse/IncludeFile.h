@@ -1,0 +1,26 @@
+#pragma once
+
+#include "scripting/engine/ScriptEnvironment.h"
+#include "scripting/engine/root/OrvaSpecialData.h"
+
+namespace orva::script
+{
+
+/** What an include statement names: a file for an absolute path, else a script that is embedded in the project. */
+struct IncludeFile
+{
+    /** From the text in the statement; "{DEVICE}" in it stands for the kind of device. */
+    explicit IncludeFile (const juce::String& nameInScript);
+
+    bool isIn (const std::vector<IncludeRecord>&) const;
+
+    /** Empty when there is no such script. */
+    juce::String loadText (const ScriptEnvironment&) const;
+
+    const juce::String name;
+
+    /** Only for a path. */
+    const juce::File file;
+};
+
+} // namespace orva::script

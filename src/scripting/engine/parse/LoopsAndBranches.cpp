@@ -1,0 +1,175 @@
+#include "scripting/engine/nodes/Assignments.h"
+#include "scripting/engine/nodes/Literals.h"
+#include "scripting/engine/nodes/References.h"
+#include "scripting/engine/parse/ExpressionTreeBuilder.h"
+
+namespace orva::script
+{
+
+using namespace TokenTypes;
+
+StatementPtr ExpressionTreeBuilder::parseIf()
+{
+    const auto place = location;
+    match (openParen);
+    auto condition = parseExpression();
+    match (closeParen);
+    auto trueBranch = parseStatement();
+    auto falseBranch = matchIf (else_) ? parseStatement() : makeEmptyStatement();
+    return std::make_unique<IfStatement> (place, std::move (condition), std::move (trueBranch), std::move (falseBranch));
+}
+
+StatementPtr ExpressionTreeBuilder::parseDoOrWhileLoop (bool isDoLoop)
+{
+    auto loop = make<LoopStatement>();
+    loop->isDoLoop = isDoLoop;
+    loop->initialiser = makeEmptyStatement();
+    loop->iterator = makeEmptyStatement();
+
+    if (isDoLoop)
+    {
+        loop->body = parseBracedBlock();
+        match (while_);
+    }
+
+    match (openParen);
+    loop->condition = parseExpression();
+    match (closeParen);
+
+    if (! isDoLoop)
+        loop->body = parseStatement();
+
+    return loop;
+}
+
+StatementPtr ExpressionTreeBuilder::parseFor()
+{
+    auto loop = make<LoopStatement>();
+    match (openParen);
+
+    const auto hasVar = matchIf (var_);
+    iteratorOfIn = {};
+
+    if (currentType == semicolon)
+    {
+        loop->initialiser = makeEmptyStatement();
+    }
+    else
+    {
+        auto first = parseExpression();
+
+        if (! hasVar && currentType == closeParen && iteratorOfIn.isValid())
+            return parseForIn (loop->location, std::move (first), iteratorOfIn);
+
+        // The counter may be a new variable of the root.
+        if (auto* assignment = dynamic_cast<Assignment*> (first.get()))
+            if (auto* name = dynamic_cast<UnqualifiedName*> (&assignment->getTarget()))
+                name->markAsDefinition();
+
+        loop->initialiser = std::move (first);
+    }
+
+    match (semicolon);
+
+    if (currentType == semicolon)
+        loop->condition = makeInteger (1);
+    else
+        loop->condition = parseExpression();
+
+    match (semicolon);
+
+    if (currentType == closeParen)
+        loop->iterator = makeEmptyStatement();
+    else
+        loop->iterator = parseExpression();
+
+    match (closeParen);
+    loop->body = parseStatement();
+    return loop;
+}
+
+StatementPtr ExpressionTreeBuilder::parseForIn (const CodeLocation& place, ExpPtr iterable, const juce::Identifier& iterator)
+{
+    match (closeParen);
+
+    auto loop = std::make_unique<ForInStatement> (place, iterator, std::move (iterable));
+    currentIterators.push_back (iterator);
+    loop->body = parseStatement();
+    currentIterators.pop_back();
+    return loop;
+}
+
+StatementPtr ExpressionTreeBuilder::parseReturn()
+{
+    const auto place = location;
+
+    if (matchIf (semicolon))
+        return std::make_unique<ReturnStatement> (place, makeUndefined());
+
+    auto value = parseExpression();
+    matchIf (semicolon);
+    return std::make_unique<ReturnStatement> (place, std::move (value));
+}
+
+//==============================================================================
+StatementPtr ExpressionTreeBuilder::parseSwitch()
+{
+    auto statement = make<SwitchStatement>();
+    match (openParen);
+    statement->condition = parseExpression();
+    match (closeParen);
+    match (openBrace);
+
+    std::vector<ExpPtr> labelsWithoutBody;
+
+    while (currentType == case_ || currentType == default_)
+    {
+        auto clause = parseCaseStatement();
+
+        // Labels that follow each other belong to the next body.
+        clause->conditions.insert (clause->conditions.begin(), std::make_move_iterator (labelsWithoutBody.begin()),
+                                   std::make_move_iterator (labelsWithoutBody.end()));
+        labelsWithoutBody.clear();
+
+        if (clause->body == nullptr)
+            labelsWithoutBody = std::move (clause->conditions);
+        else if (clause->isDefault)
+            statement->defaultCase = std::move (clause);
+        else
+            statement->cases.push_back (std::move (clause));
+    }
+
+    match (closeBrace);
+    return statement;
+}
+
+/** A label with the statements up to the next one; without a body when the next label follows at once. */
+std::unique_ptr<CaseStatement> ExpressionTreeBuilder::parseCaseStatement()
+{
+    const auto isEnd = [this] { return currentType == case_ || currentType == default_ || currentType == closeBrace || currentType == eof; };
+
+    auto clause = make<CaseStatement>();
+    clause->isDefault = currentType == default_;
+    skip();
+
+    if (! clause->isDefault)
+        clause->conditions.push_back (parseExpression());
+
+    match (colon);
+
+    if (currentType == openBrace)
+    {
+        clause->body = parseBracedBlock();
+    }
+    else if (! isEnd())
+    {
+        clause->body = make<BlockStatement>();
+
+        while (! isEnd())
+            parseStatementInto (*clause->body);
+    }
+
+    return clause;
+}
+
+} // namespace orva::script

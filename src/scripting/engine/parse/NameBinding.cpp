@@ -1,0 +1,168 @@
+#include "scripting/engine/nodes/Calls.h"
+#include "scripting/engine/nodes/Literals.h"
+#include "scripting/engine/nodes/References.h"
+#include "scripting/engine/parse/ExpressionTreeBuilder.h"
+
+namespace orva::script
+{
+
+using namespace TokenTypes;
+
+/** Binds a name to the first thing that has it: what the running code declares, then namespaces and their members, the API and
+    globals, and callback parameters. Anything else is looked up when it is used. */
+ExpPtr ExpressionTreeBuilder::parseName (JavascriptNamespace* ns)
+{
+    auto id = juce::Identifier (currentValue.toString());
+    const auto isQualified = ns != nullptr;
+
+    if (! isQualified)
+    {
+        ns = currentNamespace;
+
+        if (ns != &specialData && id == ns->id)
+        {
+            skip();
+            match (dot);
+
+            if (currentType != identifier)
+                match (identifier);
+
+            id = juce::Identifier (currentValue.toString());
+        }
+
+        if (auto variable = bindToRunningCode (id))
+        {
+            skip();
+            return parseSuffixes (std::move (variable));
+        }
+    }
+
+    if (auto* other = specialData.findNamespace (id))
+    {
+        skip();
+        match (dot);
+        return parseFactor (other);
+    }
+
+    for (auto* owner : { ns, static_cast<JavascriptNamespace*> (&specialData) })
+        if (auto* function = owner->findInlineFunction (id))
+            return parseSuffixes (parseInlineFunctionUse (*function));
+
+    if (auto member = bindToNamespace (id, *ns))
+    {
+        skip();
+        return parseSuffixes (std::move (member));
+    }
+
+    if (auto* apiClass = specialData.findApiClass (id))
+        return parseSuffixes (parseApiMember (*apiClass));
+
+    ExpPtr reference;
+
+    if (specialData.globals != nullptr && specialData.globals->getVariables().find (id) != nullptr)
+        reference = make<GlobalReference> (*specialData.globals, id);
+    else if (auto* parameter = currentCallback != nullptr ? LaneVariable::find (currentCallback->parameters, id) : nullptr)
+        reference = make<CallbackParameterReference> (parameter->place);
+    else if (auto* local = currentCallback != nullptr ? LaneVariable::find (callbackBody->locals, id) : nullptr)
+        reference = make<LocalReference> (local->place);
+    else
+        reference = make<UnqualifiedName> (id, false, currentFunction != nullptr ? currentFunction->find (id) : Place());
+
+    skip();
+    return parseSuffixes (std::move (reference));
+}
+
+/** Loop variables, and what an inline function declares. */
+ExpPtr ExpressionTreeBuilder::bindToRunningCode (const juce::Identifier& id)
+{
+    if (std::find (currentIterators.begin(), currentIterators.end(), id) != currentIterators.end())
+        return make<LoopStatement::IteratorName> (id);
+
+    if (currentInlineFunction != nullptr)
+    {
+        if (auto* parameter = LaneVariable::find (currentInlineFunction->parameters, id))
+            return make<InlineFunction::ParameterReference> (parameter->place);
+
+        if (auto* local = LaneVariable::find (inlineFunctionBody->locals, id))
+            return make<LocalReference> (local->place);
+    }
+
+    return {};
+}
+
+ExpPtr ExpressionTreeBuilder::bindToNamespace (const juce::Identifier& id, JavascriptNamespace& ns)
+{
+    for (auto* owner : { &ns, static_cast<JavascriptNamespace*> (&specialData) })
+        if (auto* constant = owner->constants.find (id))
+            return make<ConstReference> (*constant);
+
+    for (auto* owner : { &ns, static_cast<JavascriptNamespace*> (&specialData) })
+        if (const auto index = owner->registers.getRegisterIndex (id); index >= 0)
+            return make<RegisterName> (owner->registers[index]);
+
+    return {};
+}
+
+//==============================================================================
+/** A call, or without "(" the function as a value. */
+ExpPtr ExpressionTreeBuilder::parseInlineFunctionUse (InlineFunction::Object& function)
+{
+    const auto place = location;
+    skip();
+
+    if (! matchIf (openParen))
+        return std::make_unique<LiteralValue> (place, juce::var (&function));
+
+    auto arguments = parseArguments();
+
+    if (static_cast<int> (arguments.size()) != function.getNumParameters())
+        place.throwError ("Inline function call " + function.name + ": parameter amount mismatch: " + juce::String (arguments.size())
+                            + " (Expected: " + juce::String (function.getNumParameters()) + ")");
+
+    return std::make_unique<InlineFunction::FunctionCall> (place, function, std::move (arguments));
+}
+
+ExpPtr ExpressionTreeBuilder::parseApiMember (ApiClass& apiClass)
+{
+    const auto place = location;
+    skip();
+    match (dot);
+    const auto member = parseIdentifier();
+
+    if (const auto index = apiClass.findConstant (member); index >= 0)
+        return std::make_unique<ApiConstant> (place, apiClass.getConstantValue (index));
+
+    return parseApiFunctionCall (apiClass, member, place);
+}
+
+ExpPtr ExpressionTreeBuilder::parseApiFunctionCall (ApiClass& apiClass, const juce::Identifier& functionName, const CodeLocation& place)
+{
+    const auto fullName = apiClass.getObjectName() + "." + functionName;
+    const auto slot = apiClass.findSlot (functionName);
+
+    if (! slot.exists())
+        throwError ("Function / constant not found: " + fullName);
+
+    ArgumentList arguments;
+    match (openParen);
+
+    while (currentType != closeParen)
+    {
+        if (static_cast<int> (arguments.size()) == slot.numArguments)
+            throwError ("Too many arguments in API call " + fullName + "(). Expected: " + juce::String (slot.numArguments));
+
+        arguments.emplace_back (parseExpression());
+
+        if (currentType != closeParen)
+            match (comma);
+    }
+
+    if (static_cast<int> (arguments.size()) != slot.numArguments)
+        throwError ("Call to " + fullName + "(): argument number mismatch : " + juce::String (arguments.size())
+                      + " (Expected : " + juce::String (slot.numArguments) + ")");
+
+    skip();
+    return std::make_unique<ApiCall> (place, apiClass, slot, std::move (arguments));
+}
+
+} // namespace orva::script

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+namespace orva::script
+{
+
+/** What juce::var does with arrays and objects, for values that scripts have built: they may contain themselves. Beyond 200
+    levels these functions throw a juce::String. */
+
+/** Equality as juce::var has it: arrays by their elements, objects by identity, anything else after conversion. */
+bool isEqual (const juce::var&, const juce::var&);
+
+/** A copy whose arrays and plain objects are copies too. */
+juce::var cloneDeeply (const juce::var&);
+
+/** Over several lines, with up to 15 decimal places. */
+juce::String toJson (const juce::var&);
+
+} // namespace orva::script

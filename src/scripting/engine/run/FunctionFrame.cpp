@@ -1,0 +1,134 @@
+#include "scripting/engine/run/FunctionFrame.h"
+
+namespace orva::script
+{
+
+static Place placeInFrame (size_t index) noexcept
+{
+    return { Place::Origin::frame, index * sizeof (VarBits) };
+}
+
+Place FrameLayout::find (const juce::Identifier& name) const noexcept
+{
+    for (size_t i = 0; i < names.size(); ++i)
+        if (names[i] == name)
+            return placeInFrame (i);
+
+    return {};
+}
+
+Place FrameLayout::add (const juce::Identifier& name)
+{
+    if (const auto existing = find (name); ! existing.isEmpty())
+        return existing;
+
+    names.push_back (name);
+    return placeInFrame (names.size() - 1);
+}
+
+//==============================================================================
+FunctionFrame::~FunctionFrame()
+{
+    releaseValues();
+}
+
+void FunctionFrame::begin (FrameLayout& newLayout)
+{
+    if (layout != &newLayout)
+        layout = &newLayout;
+
+    values.assign (newLayout.names.size(), VarBits { nullptr, { 0 } });
+    runningThread.store (juce::Thread::getCurrentThreadId(), std::memory_order_relaxed);
+}
+
+void FunctionFrame::end() noexcept
+{
+    if (getReferenceCount() == 1)
+        releaseValues();
+
+    runningThread.store (nullptr, std::memory_order_release);
+}
+
+void FunctionFrame::releaseValues() noexcept
+{
+    for (auto& value : values)
+        makeAbsent (reinterpret_cast<juce::var&> (value));
+
+    if (! getProperties().isEmpty())
+        getProperties().clear();
+}
+
+juce::var* FunctionFrame::find (const juce::Identifier& name) noexcept
+{
+    for (size_t i = 0; i < values.size(); ++i)
+        if (layout->names[i] == name && isPresent ((*this)[i]))
+            return &(*this)[i];
+
+    return getProperties().isEmpty() ? nullptr : getProperties().getVarPointer (name);
+}
+
+//==============================================================================
+bool FunctionFrame::isOpen() const noexcept
+{
+    const auto thread = runningThread.load (std::memory_order_acquire);
+    return thread == nullptr || thread == juce::Thread::getCurrentThreadId();
+}
+
+const juce::var* FunctionFrame::findOpen (const juce::Identifier& name) const noexcept
+{
+    return isOpen() ? const_cast<FunctionFrame*> (this)->find (name) : nullptr;
+}
+
+bool FunctionFrame::hasProperty (const juce::Identifier& name) const
+{
+    return findOpen (name) != nullptr;
+}
+
+const juce::var& FunctionFrame::getProperty (const juce::Identifier& name) const
+{
+    static const juce::var none;
+    const auto* value = findOpen (name);
+    return value != nullptr ? *value : none;
+}
+
+void FunctionFrame::setProperty (const juce::Identifier& name, const juce::var& value)
+{
+    if (! isOpen())
+        return;
+
+    for (size_t i = 0; i < values.size(); ++i)
+        if (layout->names[i] == name)
+            return assignPlaced ((*this)[i], value);
+
+    getProperties().set (name, value);
+}
+
+void FunctionFrame::removeProperty (const juce::Identifier& name)
+{
+    if (auto* value = const_cast<juce::var*> (findOpen (name)))
+        *value = juce::var::undefined();
+}
+
+juce::DynamicObject::Ptr FunctionFrame::clone()
+{
+    juce::DynamicObject::Ptr copy (new juce::DynamicObject());
+
+    if (isOpen())
+    {
+        for (auto& property : getProperties())
+            copy->setProperty (property.name, property.value);
+
+        for (size_t i = 0; i < values.size(); ++i)
+            if (isPresent ((*this)[i]))
+                copy->setProperty (layout->names[i], (*this)[i]);
+    }
+
+    return copy;
+}
+
+void FunctionFrame::writeAsJSON (juce::OutputStream& out, int indentLevel, bool allOnOneLine, int maximumDecimalPlaces)
+{
+    clone()->writeAsJSON (out, indentLevel, allOnOneLine, maximumDecimalPlaces);
+}
+
+} // namespace orva::script

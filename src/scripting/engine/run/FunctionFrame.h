@@ -1,0 +1,65 @@
+#pragma once
+
+#include <atomic>
+#include <vector>
+#include "scripting/engine/run/Place.h"
+
+namespace orva::script
+{
+
+/** The names that a function object's own code gives to variables: "this", its parameters and what it declares with var. */
+struct FrameLayout : public juce::ReferenceCountedObject
+{
+    using Ptr = juce::ReferenceCountedObjectPtr<FrameLayout>;
+
+    /** The place of the name, which is added unless it is there. */
+    Place add (const juce::Identifier&);
+    Place find (const juce::Identifier&) const noexcept;
+
+    std::vector<juce::Identifier> names;
+};
+
+/** The variables of one running call of a function object.
+
+    The function's own names stand in fixed places; names that others add, such as an inline function that it calls, are
+    properties like those of any object. Functions see the variables of their callers, so a frame is also found by name.
+
+    Scripts get hold of a frame as `this`. While its call runs, only the thread that runs it can use it that way. */
+class FunctionFrame : public juce::DynamicObject
+{
+public:
+    using Ptr = juce::ReferenceCountedObjectPtr<FunctionFrame>;
+
+    FunctionFrame() = default;
+    ~FunctionFrame() override;
+
+    void begin (FrameLayout&);
+
+    /** Releases the variables, unless somebody keeps the frame: then they live as long as it does. */
+    void end() noexcept;
+
+    std::uintptr_t getOrigin() const noexcept           { return reinterpret_cast<std::uintptr_t> (values.data()); }
+    juce::var& operator[] (size_t index) noexcept       { return reinterpret_cast<juce::var&> (values[index]); }
+
+    /** The variable of that name, or null. */
+    juce::var* find (const juce::Identifier&) noexcept;
+
+    //==============================================================================
+    bool hasProperty (const juce::Identifier&) const override;
+    const juce::var& getProperty (const juce::Identifier&) const override;
+    void setProperty (const juce::Identifier&, const juce::var&) override;
+    void removeProperty (const juce::Identifier&) override;
+    juce::DynamicObject::Ptr clone() override;
+    void writeAsJSON (juce::OutputStream&, int indentLevel, bool allOnOneLine, int maximumDecimalPlaces) override;
+
+private:
+    bool isOpen() const noexcept;
+    const juce::var* findOpen (const juce::Identifier&) const noexcept;
+    void releaseValues() noexcept;
+
+    FrameLayout::Ptr layout;
+    std::vector<VarBits> values;
+    std::atomic<juce::Thread::ThreadID> runningThread { nullptr };
+};
+
+} // namespace orva::script
