@@ -1,0 +1,264 @@
+#include "ElectricPiano.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int oversampling = 4;
+constexpr double innerRate = contentSampleRate * oversampling;
+
+/** 0 at the lowest key, E1, and 1 at the highest, E7. */
+double keyPosition (int note)       { return std::clamp ((note - 28) / 72.0, 0.0, 1.0); }
+
+/** Seconds until a free tine has faded by 60 dB. */
+double sustainOf (int note)         { return 18.0 * std::pow (2.0, -3.2 * std::pow (keyPosition (note), 1.5)); }
+
+/** Every key has a character of its own, always the same: -1 ... 1. */
+double characterOf (int note, int trait)
+{
+    Noise noise ((uint32_t) (note * 31 + trait * 977));
+    noise.next();
+    return noise.next();
+}
+
+/** The slope of the pickup's field where the tine is: its signal is this times the tine's speed. */
+double fieldSlope (double position)
+{
+    constexpr double offset = 0.5;
+    const auto x = position + offset;
+    const auto d = 1.0 + x * x;
+    return 2.0 * x / (d * d);
+}
+
+std::vector<DecayingSine> partialsOf (const Strike& strike, double swing)
+{
+    const auto frequency = frequencyOf (strike.note);
+    const auto sustain = sustainOf (strike.note);
+    const auto hardness = std::pow (strike.velocity, 1.5);
+
+    Noise stroke ((uint32_t) (strike.note * 131 + strike.variation * 17 + (int) (strike.velocity * 100.0)));
+    const auto vary = [&] (double amount) { return 1.0 + amount * stroke.next(); };
+
+    std::vector<DecayingSine> partials;
+    const auto add = [&] (double ratio, double amplitude, double seconds)
+    {
+        if (frequency * ratio < 17000.0)
+            partials.emplace_back (frequency * ratio, swing * amplitude, seconds, 0.0, innerRate);
+    };
+
+    add (1.0, 0.72, sustain);
+    add (1.0, 0.24 * vary (0.1), sustain * 0.22);
+    add (1.0 + 0.25 / frequency, 0.07 * vary (0.3), sustain * 1.1);       // the tonebar, a breath away from the tine
+
+    // The tine's own upper modes: the bell in the attack.
+    const auto bell = 6.27 * (1.0 + 0.05 * characterOf (strike.note, 1));
+    const auto bellTime = 1.1 * std::pow (2.0, -2.0 * keyPosition (strike.note));
+    add (bell, (0.005 + 0.024 * hardness) * vary (0.15), bellTime);
+    add (17.55 * (1.0 + 0.03 * characterOf (strike.note, 2)), (0.0006 + 0.0045 * hardness) * vary (0.25), bellTime * 0.35);
+    return partials;
+}
+
+/** The hammer's tip leaves the tine after this many seconds; harder strokes are shorter. */
+double contactTime (const Strike& strike)
+{
+    return (0.0032 - 0.0022 * strike.velocity) * (1.0 - 0.5 * keyPosition (strike.note));
+}
+
+/** The knock of the key bed that the frame carries into the pickups. */
+void addKnock (Signal& signal, uint32_t seed, double level, double frequency, double seconds)
+{
+    Noise noise (seed);
+    auto body = Biquad::lowPass (frequency, 1.2, contentSampleRate);
+    auto rumble = Biquad::highPass (70.0, 0.7, contentSampleRate);
+    const auto length = std::min (signal.size(), (size_t) (seconds * contentSampleRate));
+    const auto decay = std::exp (std::log (0.001) / (seconds * contentSampleRate));
+    double envelope = level;
+
+    for (size_t i = 0; i < length; ++i, envelope *= decay)
+    {
+        const auto attack = std::min (1.0, (double) i / 48.0);
+        signal[i] += (float) (attack * envelope * rumble.process (body.process (noise.next())));
+    }
+}
+
+/** What lies between pickup and socket: coil and cable round the top off. */
+void applyPickupCircuit (Signal& signal)
+{
+    auto coil = Biquad::lowPass (8200.0, 0.8, contentSampleRate);
+    auto warmth = Biquad::bell (260.0, 0.6, 1.5, contentSampleRate);
+    auto bite = Biquad::bell (2700.0, 0.6, 5.0, contentSampleRate);
+    auto block = Biquad::highPass (28.0, 0.7, contentSampleRate);
+
+    for (auto& x : signal)
+        x = (float) block.process (bite.process (warmth.process (coil.process (x))));
+}
+
+void scaleTo (std::vector<Signal*> channels, double loudness, double target)
+{
+    float peak = 0.0f;
+
+    for (auto* channel : channels)
+        for (auto x : *channel)
+            peak = std::max (peak, std::abs (x));
+
+    const auto gain = (float) std::min (target / std::max (loudness, 1.0e-9), 0.9 / std::max ((double) peak, 1.0e-9));
+
+    for (auto* channel : channels)
+        for (auto& x : *channel)
+            x *= gain;
+}
+
+} // namespace
+
+Signal renderTine (const Strike& strike)
+{
+    const auto swing = (0.12 + 1.65 * std::pow (strike.velocity, 1.4)) * (1.0 - 0.66 * keyPosition (strike.note));
+    auto partials = partialsOf (strike, swing);
+
+    const auto seconds = std::min (12.0, sustainOf (strike.note) * 1.05);
+    const auto contact = contactTime (strike) * innerRate;
+    const auto speedScale = 1.0 / (2.0 * M_PI * frequencyOf (strike.note));
+    Signal inner ((size_t) (seconds * innerRate));
+
+    for (size_t i = 0; i < inner.size(); ++i)
+    {
+        double position = 0.0, speed = 0.0;
+
+        for (auto& partial : partials)
+        {
+            position += partial.value();
+            speed += partial.slope();
+            partial.advance();
+        }
+
+        const auto pushed = (double) i < contact ? 0.5 - 0.5 * std::cos (M_PI * (double) i / contact) : 1.0;
+        inner[i] = (float) (pushed * fieldSlope (position * pushed) * speed * speedScale);
+    }
+
+    auto signal = decimateByFour (inner);
+    applyPickupCircuit (signal);
+    scaleTo ({ &signal }, loudnessOf (signal, (int) (0.5 * contentSampleRate), contentSampleRate), 0.09);
+    addKnock (signal, (uint32_t) (strike.note * 7 + strike.variation), 0.05 * (0.3 + strike.velocity), 420.0, 0.07);
+
+    std::vector<Signal> channels { std::move (signal) };
+    trimTail (channels, contentSampleRate);
+    return std::move (channels[0]);
+}
+
+Signal renderRelease (const Strike& strike)
+{
+    Signal signal ((size_t) (0.4 * contentSampleRate));
+    const auto frequency = frequencyOf (strike.note);
+    Noise vary ((uint32_t) (strike.note * 53 + strike.variation * 7 + 5));
+
+    DecayingSine tine (frequency, 0.02, 0.22 - 0.14 * keyPosition (strike.note), 0.0, contentSampleRate);
+    DecayingSine bell (std::min (9000.0, frequency * 6.27), 0.004 * (1.0 + 0.4 * vary.next()), 0.05, 0.0, contentSampleRate);
+
+    for (size_t i = 0; i < signal.size(); ++i)
+    {
+        signal[i] = (float) ((tine.value() + bell.value()) * std::min (1.0, (double) i / 240.0));
+        tine.advance();
+        bell.advance();
+    }
+
+    const auto seed = (uint32_t) (strike.note * 19 + strike.variation * 101);
+    addKnock (signal, seed, 0.16 * (1.0 + 0.2 * vary.next()), 900.0 + 200.0 * vary.next(), 0.09);      // felt
+    addKnock (signal, seed + 1, 0.10, 240.0, 0.16);                                                    // wood
+
+    std::vector<Signal> channels { std::move (signal) };
+    trimTail (channels, contentSampleRate);
+    return std::move (channels[0]);
+}
+
+Pad renderPad (int note)
+{
+    const auto frequency = frequencyOf (note);
+    const auto periods = std::round (frequency * 4.0);
+    const auto loopLength = (int) std::lround (periods / frequency * contentSampleRate);
+    const auto fadeIn = (int) (0.6 * contentSampleRate);
+
+    Pad pad;
+    pad.loopStart = fadeIn;
+    pad.loopEnd = fadeIn + loopLength;
+    pad.channels.assign (2, Signal ((size_t) (pad.loopEnd + 4800)));
+
+    // Every partial fits a whole number of times into the loop; the strays beside the harmonics make it move.
+    struct Partial { int harmonic, stray; double level; };
+    constexpr Partial partials[] = { { 1, 0, 1.0 }, { 1, 1, 0.45 }, { 1, -2, 0.35 }, { 2, 0, 0.30 }, { 2, 3, 0.18 },
+                                     { 2, -2, 0.16 }, { 3, 1, 0.10 }, { 3, -3, 0.08 }, { 4, 2, 0.05 }, { 5, -1, 0.025 } };
+
+    for (int channel = 0; channel < 2; ++channel)
+    {
+        auto& signal = pad.channels[(size_t) channel];
+        Noise phases ((uint32_t) (note * 3 + channel + 1));
+
+        for (auto& partial : partials)
+        {
+            const auto cycles = partial.harmonic * periods + partial.stray;
+            const auto phase = partial.stray == 0 ? 0.0 : M_PI * phases.next();
+
+            if (cycles * contentSampleRate / loopLength > 15000.0)
+                continue;
+
+            for (size_t i = 0; i < signal.size(); ++i)
+                signal[i] += (float) (partial.level * std::sin (2.0 * M_PI * cycles * (double) i / loopLength + phase));
+        }
+
+        for (int i = 0; i < fadeIn; ++i)
+            signal[(size_t) i] *= (float) std::pow (std::sin (0.5 * M_PI * i / fadeIn), 2.0);
+    }
+
+    scaleTo ({ &pad.channels[0], &pad.channels[1] }, loudnessOf (pad.channels[0], pad.loopEnd, contentSampleRate), 0.07);
+    return pad;
+}
+
+RoomTake renderInRoom (const Strike& strike)
+{
+    const auto tine = renderTine (strike);
+    auto lowCut = Biquad::highPass (85.0, 0.8, contentSampleRate);
+    auto cone = Biquad::lowPass (4800.0, 0.9, contentSampleRate);
+    auto presence = Biquad::bell (2300.0, 0.9, 3.5, contentSampleRate);
+
+    Signal speaker (tine.size());
+
+    for (size_t i = 0; i < tine.size(); ++i)
+    {
+        const auto driven = std::tanh (2.2 * tine[i] + 0.12) - std::tanh (0.12);       // a valve, a little off centre
+        speaker[i] = (float) (0.45 * presence.process (cone.process (lowCut.process (driven))));
+    }
+
+    RoomTake take;
+    take.close = { speaker, speaker };
+    take.room.assign (2, Signal (speaker.size() + (size_t) (0.6 * contentSampleRate)));
+
+    for (int channel = 0; channel < 2; ++channel)
+    {
+        auto& room = take.room[(size_t) channel];
+        Noise echoes (channel == 0 ? 11u : 23u);
+
+        for (int echo = 0; echo < 420; ++echo)
+        {
+            const auto time = 0.007 + 0.55 * std::pow ((echo + 0.5 + 0.4 * echoes.next()) / 420.0, 1.6);
+            const auto level = (float) (0.35 * std::pow (10.0, -3.0 * time / 0.6) * (echoes.next() > 0.0 ? 1.0 : -1.0));
+            const auto delay = (size_t) (time * contentSampleRate);
+
+            for (size_t i = 0; i < speaker.size(); ++i)
+                room[i + delay] += level * speaker[i];
+        }
+
+        auto air = Biquad::lowPass (3600.0, 0.6, contentSampleRate);
+        auto floor = Biquad::highPass (120.0, 0.7, contentSampleRate);
+
+        for (auto& x : room)
+            x = (float) floor.process (air.process (x));
+    }
+
+    scaleTo ({ &take.room[0], &take.room[1] }, loudnessOf (take.room[0], (int) contentSampleRate, contentSampleRate), 0.05);
+    trimTail (take.room, contentSampleRate);
+
+    for (auto& channel : take.close)
+        channel.resize (take.room[0].size());       // both microphones hear the same stretch
+
+    return take;
+}

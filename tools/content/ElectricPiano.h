@@ -1,0 +1,39 @@
+#pragma once
+
+#include "Signal.h"
+
+constexpr double contentSampleRate = 48000.0;
+
+/** One strike of a key. Equal strikes with another `variation` differ as two strokes of a hammer do. */
+struct Strike
+{
+    int note = 60;
+    double velocity = 0.7;      // 0 ... 1
+    int variation = 0;
+};
+
+/*  The instrument: a hammer strikes a tine, which swings with its tonebar in front of a magnetic pickup. The pickup's
+    field is curved, so a wide swing bends the tone: soft notes are round, hard ones bark. */
+
+/** The pickup's signal, until it has faded by 60 dB or for 12 seconds. */
+Signal renderTine (const Strike&);
+
+/** The damper falling back on the tine, and the key's wood. */
+Signal renderRelease (const Strike&);
+
+/** A bowed, slowly moving layer in stereo that repeats without a seam from `loopStart` to `loopEnd`. */
+struct Pad
+{
+    std::vector<Signal> channels;
+    int loopStart = 0, loopEnd = 0;
+};
+
+Pad renderPad (int note);
+
+/** The tine through an amplifier in a room, in stereo: close to the speaker, and from across the room. */
+struct RoomTake
+{
+    std::vector<Signal> close, room;
+};
+
+RoomTake renderInRoom (const Strike&);
