@@ -35,6 +35,9 @@ function (orva_room name)
         target_link_libraries (orva_${name} PUBLIC ${below} PRIVATE orva_warnings)
         target_include_directories (orva_${name} PUBLIC ${CMAKE_SOURCE_DIR}/src)
         target_precompile_headers (orva_${name} REUSE_FROM ${header})
+
+        # JUCE's headers cost seconds for each compiler run and our own files a fraction of one: compile several at once.
+        set_target_properties (orva_${name} PROPERTIES UNITY_BUILD ON UNITY_BUILD_BATCH_SIZE 6)
     else()
         add_library (orva_${name} INTERFACE)
         target_link_libraries (orva_${name} INTERFACE ${below})

@@ -7,7 +7,6 @@ using juce::String;
 
 namespace
 {
-constexpr const char* newLine = "\r\n";
 
 /** "- Label: **value**  " and a line break. */
 String boldLine (const char* label, const String& value)

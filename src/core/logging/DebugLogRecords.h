@@ -9,6 +9,9 @@
 namespace orva::debuglog
 {
 
+/** The log is read in any editor, so its lines end as on every system. */
+inline constexpr const char* newLine = "\r\n";
+
 /** The places in the code that are measured and checked. */
 enum class Location : uint8_t
 {
