@@ -51,7 +51,7 @@ public:
 
     //==============================================================================
     virtual int getCodeFontSize() const                 { return 15; }
-    virtual void noteActiveEditor (JavascriptCodeEditor*, const juce::CodeDocument::Position&) {}
+    virtual void noteActiveEditor (JavascriptCodeEditor*, int /*characterIndex*/) {}
     virtual JavascriptCodeEditor* getCurrentEditor()    { return nullptr; }
     virtual void gotoDefinition (const juce::String& /*token*/, const juce::String& /*namespaceName*/) {}
 
