@@ -42,19 +42,62 @@ juce::AudioBuffer<float> makePianoNotes()
     return audio;
 }
 
+/** Two minutes of the channel files in the folder that ORVA_SAMPLES names, or notes made here when it is not set. */
+juce::AudioBuffer<float> getSignal()
+{
+    const auto folder = juce::SystemStats::getEnvironmentVariable ("ORVA_SAMPLES", {});
+
+    if (folder.isEmpty())
+        return makePianoNotes();
+
+    juce::AudioBuffer<float> audio (1, (int) (120 * sampleRate));
+    audio.clear();
+    int length = 0;
+
+    for (const auto& file : juce::File (folder).findChildFiles (juce::File::findFiles, false, "*.ch*"))
+    {
+        olac::OrvaLosslessAudioFormatReader reader (file.createInputStream().release());
+        const auto numSamples = (int) std::min<juce::int64> (reader.lengthInSamples, audio.getNumSamples() - length);
+        reader.read (&audio, length, numSamples, 0, true, false);
+        length += numSamples;
+    }
+
+    audio.setSize (1, length, true);
+    return audio;
+}
+
+/** Leaves out the silence at the ends of samples, which fills their last blocks. */
+int countAudibleSamples (const juce::AudioBuffer<float>& audio)
+{
+    int result = 0;
+
+    for (int start = 0; start < audio.getNumSamples(); start += olac::samplesPerBlock)
+    {
+        auto length = juce::jmin (olac::samplesPerBlock, audio.getNumSamples() - start);
+
+        while (length > 0 && audio.getSample (0, start + length - 1) == 0.0f)
+            --length;
+
+        result += length;
+    }
+
+    return result;
+}
+
 struct EncodedAudio
 {
     EncodedAudio()
     {
-        const auto audio = makePianoNotes();
+        const auto audio = getSignal();
         numSamples = audio.getNumSamples();
+        numAudibleSamples = countAudibleSamples (audio);
 
         const auto encode = [&] (std::unique_ptr<juce::AudioFormatWriter> writer) { writer->writeFromAudioSampleBuffer (audio, 0, numSamples); };
         encode (std::make_unique<olac::OrvaLosslessAudioFormatWriter> (new juce::MemoryOutputStream (olac, false), sampleRate, 1));
         encode (std::unique_ptr<juce::AudioFormatWriter> (juce::FlacAudioFormat().createWriterFor (new juce::MemoryOutputStream (flac, false), sampleRate, 1, 16, {}, 5)));
     }
 
-    int numSamples = 0;
+    int numSamples = 0, numAudibleSamples = 0;
     juce::MemoryBlock olac, flac;
 };
 
@@ -82,7 +125,7 @@ void decodeOlac (benchmark::State& state)
 
     orva::bench::countAudio (state, audio.numSamples, sampleRate);
 
-    state.counters["part of the size as 16-bit WAV"] = (double) audio.olac.getSize() / (2.0 * audio.numSamples);
+    state.counters["part of the size as 16-bit WAV"] = (double) audio.olac.getSize() / (2.0 * audio.numAudibleSamples);
     state.counters["times the size as FLAC"] = (double) audio.olac.getSize() / (double) audio.flac.getSize();
     orva::bench::atMost (state, "part of the size as 16-bit WAV", 0.65);
 }

@@ -37,9 +37,22 @@ bool OrvaLosslessAudioFormatWriter::write (const int** samplesToWrite, int numSa
     if (temporaryStream == nullptr || hasFailed)
         return false;
 
-    const auto* source = reinterpret_cast<const float* const*> (samplesToWrite);
+    std::vector<float> silence;
+    std::array<const float*, 2> source {};
+
+    for (int channel = 0; channel < header.numChannels; ++channel)
+    {
+        source[(size_t) channel] = reinterpret_cast<const float*> (samplesToWrite[channel]);
+
+        if (source[(size_t) channel] == nullptr)
+        {
+            silence.resize ((size_t) numSamples);
+            source[(size_t) channel] = silence.data();
+        }
+    }
+
     hasSamples = true;
-    hasFailed = ! (options.compress ? writeCompressed (source, numSamples) : writeUncompressed (source, numSamples));
+    hasFailed = ! (options.compress ? writeCompressed (source.data(), numSamples) : writeUncompressed (source.data(), numSamples));
     return ! hasFailed;
 }
 

@@ -26,7 +26,7 @@ public:
     /** Keeps the encoded data in a file beside the given one instead of in memory. Call it before the first write. */
     bool useTemporaryFile (const juce::File& neighbour);
 
-    /** Takes pointers to float samples, of any number, for each of the writer's channels. */
+    /** Takes any number of float samples for each of the writer's channels. A null pointer stands for silence. */
     bool write (const int** samplesToWrite, int numSamples) override;
 
     /** Completes the file. False when something of it couldn't be written. */

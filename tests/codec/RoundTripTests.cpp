@@ -1,6 +1,7 @@
 #include "codec/OlacSubSectionReader.h"
 #include "codec/OrvaLosslessAudioFormat.h"
 #include "tests/codec/TestFiles.h"
+#include "tests/support/RealtimeGuard.h"
 #include "tests/support/TestHome.h"
 
 #include <doctest/doctest.h>
@@ -211,4 +212,23 @@ TEST_CASE ("A partly mapped file gives the samples that it maps, and refuses oth
         CHECK (buffer.getSample (1, 0) == doctest::Approx (signal.getSample (1, 6 * 4096 - 1)).epsilon (0.0001));
         CHECK (buffer.getSample (1, 1) == 0.0f);
     }
+}
+
+TEST_CASE ("Streaming from a mapped file takes no memory and no lock")
+{
+    const auto file = orva::test::testHome().getChildFile ("sample.ch1");
+    EncoderOptions options;
+    options.normalisation = EncoderOptions::Normalisation::perChunk;
+    const auto data = test::encode (test::makeSignal (2, 60000), options);
+    REQUIRE (file.replaceWithData (data.getData(), data.getSize()));
+
+    const std::unique_ptr<juce::MemoryMappedAudioFormatReader> mapped (OrvaLosslessAudioFormat().createMemoryMappedReader (file));
+    REQUIRE (mapped->mapEntireFile());
+    const OlacSubSectionReader section (dynamic_cast<OlacMemoryMappedAudioFormatReader&> (*mapped), 100, 50000);
+    SampleBuffer buffer (false, 2, 12000);
+
+    orva::test::RealtimeGuard guard ("decoding");
+
+    for (int position = 0; position < 60000; position += 5000)
+        section.readIntoBuffer (buffer, 0, 12000, position);
 }

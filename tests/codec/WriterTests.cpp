@@ -95,6 +95,24 @@ TEST_CASE ("Samples out of range are limited, and what isn't a number is silent"
         CHECK (buffer.getFixedSamples (0)[i] == std::array { 32767, -32767, 0, 32767 }[(size_t) i]);
 }
 
+TEST_CASE ("A missing channel is silent")
+{
+    const auto signal = test::makeSignal (1, 5000);
+    juce::MemoryBlock file;
+
+    {
+        OrvaLosslessAudioFormatWriter writer (new juce::MemoryOutputStream (file, false), 44100.0, 2);
+        const int* channels[] { reinterpret_cast<const int*> (signal.getReadPointer (0)), nullptr };
+        REQUIRE (writer.write (channels, 5000));
+    }
+
+    OrvaLosslessAudioFormatReader reader (new juce::MemoryInputStream (file, false));
+    juce::AudioBuffer<float> buffer (2, 5000);
+    REQUIRE (reader.read (&buffer, 0, 5000, 0, true, true));
+    CHECK (buffer.getMagnitude (0, 0, 5000) > 0.0f);
+    CHECK (buffer.getMagnitude (1, 0, 5000) == 0.0f);
+}
+
 TEST_CASE ("A writer reports what it can't write, and takes nothing after the end")
 {
     /** A disk that is full after some bytes */

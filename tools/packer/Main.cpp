@@ -18,10 +18,12 @@ int main (int argc, char* argv[])
     juce::ArgumentList arguments (argc, argv);
     const auto getFile = [&] (const char* option) { return juce::File::getCurrentWorkingDirectory().getChildFile (arguments.removeValueForOption (option)); };
 
-    if (argc < 2 || arguments.removeOptionIfFound ("--help|-h") || ! arguments.containsOption ("--wav") || ! arguments.containsOption ("--samples") || ! arguments.containsOption ("--maps"))
+    const auto wantsHelp = arguments.removeOptionIfFound ("--help|-h");
+
+    if (wantsHelp || ! (arguments.containsOption ("--wav") && arguments.containsOption ("--samples") && arguments.containsOption ("--maps")))
     {
         std::cout << usage;
-        return argc < 2 ? 1 : 0;
+        return wantsHelp ? 0 : 1;
     }
 
     orva::packer::Settings settings;
