@@ -31,6 +31,32 @@ int getRequiredBits (const int16_t* values, int numValues) noexcept
 namespace BitCompressors
 {
 
+/** The samples that each byte stands for, where a whole number of them fits into one. */
+template <int valuesPerByte>
+struct ByteTable
+{
+    /** The function gives the sample for the bits of one value. */
+    constexpr explicit ByteTable (int16_t (*getValue) (int bits))
+    {
+        constexpr auto numBits = 8 / valuesPerByte;
+
+        for (int byte = 0; byte < 256; ++byte)
+            for (int i = 0; i < valuesPerByte; ++i)
+                values[(size_t) byte][(size_t) i] = getValue ((byte >> (i * numBits)) & ((1 << numBits) - 1));
+    }
+
+    void unpack (int16_t* dest, const uint8_t* source, int numValues) const noexcept
+    {
+        for (; numValues >= valuesPerByte; numValues -= valuesPerByte, dest += valuesPerByte)
+            std::memcpy (dest, values[*source++].data(), 2 * valuesPerByte);
+
+        if (numValues > 0)
+            std::memcpy (dest, values[*source].data(), 2 * (size_t) numValues);
+    }
+
+    std::array<std::array<int16_t, valuesPerByte>, 256> values {};
+};
+
 bool ZeroBit::decompress (int16_t* dest, const uint8_t*, int numValues) const noexcept
 {
     std::fill_n (dest, numValues, int16_t {});
@@ -50,9 +76,8 @@ bool OneBit::compress (uint8_t* dest, const int16_t* source, int numValues) cons
 
 bool OneBit::decompress (int16_t* dest, const uint8_t* source, int numValues) const noexcept
 {
-    for (int i = 0; i < numValues; ++i)
-        dest[i] = (source[i / 8] >> (i % 8)) & 1;
-
+    static constexpr ByteTable<8> table ([] (int bit) { return (int16_t) bit; });
+    table.unpack (dest, source, numValues);
     return true;
 }
 
@@ -69,12 +94,8 @@ bool TwoBit::compress (uint8_t* dest, const int16_t* source, int numValues) cons
 
 bool TwoBit::decompress (int16_t* dest, const uint8_t* source, int numValues) const noexcept
 {
-    for (int i = 0; i < numValues; ++i)
-    {
-        const auto code = source[i / 4] >> (2 * (i % 4));
-        dest[i] = (int16_t) ((code & 1) * (1 - (code & 2)));
-    }
-
+    static constexpr ByteTable<4> table ([] (int bits) { return (int16_t) ((bits & 1) * (1 - (bits & 2))); });
+    table.unpack (dest, source, numValues);
     return true;
 }
 
@@ -82,12 +103,6 @@ bool TwoBit::decompress (int16_t* dest, const uint8_t* source, int numValues) co
 static uint8_t toNibble (int value) noexcept
 {
     return (uint8_t) (value < 0 ? (-value & 7) | 8 : value & 7);
-}
-
-static int16_t fromNibble (int nibble) noexcept
-{
-    const auto magnitude = nibble & 7;
-    return (int16_t) ((nibble & 8) != 0 ? -magnitude : magnitude);
 }
 
 bool FourBit::compress (uint8_t* dest, const int16_t* source, int numValues) const noexcept
@@ -103,15 +118,8 @@ bool FourBit::compress (uint8_t* dest, const int16_t* source, int numValues) con
 
 bool FourBit::decompress (int16_t* dest, const uint8_t* source, int numValues) const noexcept
 {
-    for (int i = 0; i < numValues / 2; ++i)
-    {
-        dest[2 * i] = fromNibble (source[i]);
-        dest[2 * i + 1] = fromNibble (source[i] >> 4);
-    }
-
-    if (numValues % 2 != 0)
-        dest[numValues - 1] = fromNibble (source[numValues / 2]);
-
+    static constexpr ByteTable<2> table ([] (int nibble) { return (int16_t) ((nibble & 7) * ((nibble & 8) != 0 ? -1 : 1)); });
+    table.unpack (dest, source, numValues);
     return true;
 }
 

@@ -26,6 +26,7 @@ public:
     /** A 16-bit buffer over the memory of one or two channels that the caller keeps alive. */
     SampleBuffer (int16_t* const* channels, int numChannels, int numSamples);
 
+    // A buffer that was moved from may only be destroyed or assigned to.
     SampleBuffer (SampleBuffer&&) = default;
     SampleBuffer& operator= (SampleBuffer&&) = default;
 
