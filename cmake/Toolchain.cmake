@@ -1,4 +1,12 @@
-# Read before project(): the build type and the compiler cache.
+# Read before project(): the compiler, the build type and the compiler cache.
+
+# With the precompiled header of JUCE, clang needs a fifth of the time of g++. Both build the project; CXX chooses another one.
+find_program (ORVA_CLANG clang++-16)
+
+if (ORVA_CLANG AND NOT DEFINED CMAKE_CXX_COMPILER AND NOT DEFINED ENV{CXX})
+    set (CMAKE_C_COMPILER clang-16)
+    set (CMAKE_CXX_COMPILER clang++-16)
+endif()
 
 if (NOT CMAKE_BUILD_TYPE)
     set (CMAKE_BUILD_TYPE RelWithDebInfo CACHE STRING "" FORCE)
