@@ -45,8 +45,7 @@ void SafeChangeBroadcaster::sendSynchronousChangeMessage()
         return;
     }
 
-    const juce::ScopedLock sl (listeners.getLock());
-    listeners.call ([this] (SafeChangeListener& listener) { listener.changeListenerCallback (this); });
+    listeners.callWhileLocked ([this] (SafeChangeListener& listener) { listener.changeListenerCallback (this); });
 }
 
 } // namespace orva

@@ -7,95 +7,103 @@ namespace orva
 
 /** Listeners that may die without removing themselves. Any thread may add and remove them.
 
-    A listener must not delete the list's owner while it is called.
+    While they are called, listeners may add and remove others and themselves, and even delete the list.
 */
 template <typename Listener>
 class WeakListenerList
 {
 public:
+    WeakListenerList() = default;
+    ~WeakListenerList() { clear(); }
+
     /** Adds it at the end, unless it is there. */
     void add (Listener* listener)
     {
-        const juce::ScopedLock sl (lock);
-        entries.addIfNotAlreadyThere (listener);
+        const juce::ScopedLock sl (list->lock);
+        list->entries.addIfNotAlreadyThere (listener);
     }
 
     /** Null removes the listeners that are gone. */
     void remove (Listener* listener)
     {
-        const juce::ScopedLock sl (lock);
-        entries.removeIf ([listener] (auto& entry) { return entry.get() == listener; });
+        const juce::ScopedLock sl (list->lock);
+        list->entries.removeIf ([listener] (auto& entry) { return entry.get() == listener; });
     }
 
     void clear()
     {
-        const juce::ScopedLock sl (lock);
-        entries.clear();
+        const juce::ScopedLock sl (list->lock);
+        list->entries.clear();
     }
 
     /** Includes listeners that are gone and not yet noticed. */
     int size() const
     {
-        const juce::ScopedLock sl (lock);
-        return entries.size();
+        const juce::ScopedLock sl (list->lock);
+        return list->entries.size();
     }
 
-    /** Calls function (Listener&) for each, in order, without holding the lock. Listeners may add and remove others, and
-        themselves. */
+    /** Calls function (Listener&) for each, in order. */
     template <typename Function>
     void call (Function&& function)
     {
+        callEach (std::shared_ptr<List> (list), function);
+    }
+
+    /** The same, but other threads that add or remove listeners wait until all have been called. */
+    template <typename Function>
+    void callWhileLocked (Function&& function)
+    {
+        const std::shared_ptr<List> kept (list);
+        const juce::ScopedLock sl (kept->lock);
+        callEach (kept, function);
+    }
+
+private:
+    using Entry = juce::WeakReference<Listener>;
+
+    struct List
+    {
+        /** The entry at this place, after dropping dead ones there; null at the end. */
+        Entry getLive (int index)
+        {
+            const juce::ScopedLock sl (lock);
+
+            while (index < entries.size() && entries.getReference (index) == nullptr)
+                entries.remove (index);
+
+            return entries[index];
+        }
+
+        /** One that removed itself has made room for the next. */
+        int getIndexAfter (int index, const Entry& called)
+        {
+            const juce::ScopedLock sl (lock);
+            return entries[index] == called ? index + 1 : index;
+        }
+
+        juce::CriticalSection lock;
+        juce::Array<Entry> entries;
+    };
+
+    template <typename Function>
+    static void callEach (const std::shared_ptr<List>& kept, Function& function)
+    {
         for (int i = 0;;)
         {
-            const auto entry = getLive (i);
+            const auto entry = kept->getLive (i);
 
             if (entry == nullptr)
                 return;
 
             function (*entry);
-
-            // One that removed itself has made room for the next.
-            const juce::ScopedLock sl (lock);
-
-            if (entries[i] == entry)
-                ++i;
+            i = kept->getIndexAfter (i, entry);
         }
     }
 
-    /** As `call`, from the last to the first. */
-    template <typename Function>
-    void callInReverse (Function&& function)
-    {
-        for (int i = size(); --i >= 0;)
-            if (const auto entry = getEntry (i); entry != nullptr)
-                function (*entry);
-    }
+    const std::shared_ptr<List> list = std::make_shared<List>();
 
-    /** To keep the listeners as they are over several calls. */
-    const juce::CriticalSection& getLock() const noexcept { return lock; }
-
-private:
-    using Entry = juce::WeakReference<Listener>;
-
-    Entry getEntry (int index) const
-    {
-        const juce::ScopedLock sl (lock);
-        return entries[index];
-    }
-
-    /** The entry at this place, after dropping dead ones there; null at the end. */
-    Entry getLive (int index)
-    {
-        const juce::ScopedLock sl (lock);
-
-        while (index < entries.size() && entries.getReference (index) == nullptr)
-            entries.remove (index);
-
-        return entries[index];
-    }
-
-    juce::CriticalSection lock;
-    juce::Array<Entry> entries;
+    JUCE_DECLARE_NON_COPYABLE (WeakListenerList)
 };
 
 } // namespace orva

@@ -135,6 +135,36 @@ TEST_CASE ("whoever is gone at the tick is left out")
     CHECK (listener.numCalls == 2);
 }
 
+TEST_CASE ("a listener may delete the broadcaster that calls it")
+{
+    PooledUIUpdater updater;
+    Counter deleting, next;
+
+    for (auto isPooled : { false, true })
+    {
+        auto broadcaster = std::make_unique<SafeChangeBroadcaster>();
+        broadcaster->enablePooledUpdate (&updater);
+        deleting.reaction = [&] (SafeChangeBroadcaster*) { broadcaster.reset(); };
+        broadcaster->addChangeListener (&deleting);
+        broadcaster->addChangeListener (&next);
+
+        if (isPooled)
+        {
+            broadcaster->sendPooledChangeMessage();
+            updater.timerCallback();
+        }
+        else
+        {
+            broadcaster->sendSynchronousChangeMessage();
+        }
+
+        CHECK (broadcaster == nullptr);
+    }
+
+    CHECK (deleting.numCalls == 2);
+    CHECK (next.numCalls == 0);
+}
+
 TEST_CASE ("a broadcaster that finds the pool full can send again later")
 {
     PooledUIUpdater updater;
