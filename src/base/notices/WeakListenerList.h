@@ -50,7 +50,18 @@ public:
         callEach (std::shared_ptr<List> (list), function);
     }
 
-    /** The same, but other threads that add or remove listeners wait until all have been called. */
+    /** As `call`, from the last to the first. */
+    template <typename Function>
+    void callInReverse (Function&& function)
+    {
+        const std::shared_ptr<List> kept (list);
+
+        for (int i = size(); --i >= 0;)
+            if (const auto entry = kept->get (i); entry != nullptr)
+                function (*entry);
+    }
+
+    /** As `call`, but other threads that add or remove listeners wait until all have been called. */
     template <typename Function>
     void callWhileLocked (Function&& function)
     {
@@ -64,6 +75,12 @@ private:
 
     struct List
     {
+        Entry get (int index) const
+        {
+            const juce::ScopedLock sl (lock);
+            return entries[index];
+        }
+
         /** The entry at this place, after dropping dead ones there; null at the end. */
         Entry getLive (int index)
         {
