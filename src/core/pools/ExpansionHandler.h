@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/notices/WeakListenerList.h"
+#include "codec/OlacArchiver.h"
 #include "core/pools/Expansion.h"
 #include "core/pools/SharedPoolBase.h"
 
@@ -12,13 +14,12 @@ namespace orva
 
     It belongs to the message thread. Any thread may look expansions up and build references.
 */
-class ExpansionHandler
+class ExpansionHandler : private olac::OlacArchiver::Listener
 {
 public:
     struct Listener
     {
-        Listener();
-        virtual ~Listener();
+        virtual ~Listener() = default;
 
         /** The list changed; the argument is the current expansion or null. */
         virtual void expansionPackCreated (Expansion* current)          { expansionPackLoaded (current); }
@@ -41,7 +42,7 @@ public:
     using Factory = std::function<std::unique_ptr<Expansion> (const juce::File& folder)>;
 
     explicit ExpansionHandler (MainController* controller);
-    ~ExpansionHandler();
+    ~ExpansionHandler() override;
 
     /** Makes the expansion of a folder, or null. Without a factory no expansion is ever created. */
     void setExpansionFactory (Factory newFactory);
@@ -85,15 +86,15 @@ public:
     /** The expansion that a text beginning with "{EXP::Name}" refers to, or null. */
     Expansion* getExpansionForWildcardReference (const juce::String& referenceText) const;
 
-    /** The listed expansion in this folder, or null. */
-    Expansion* getExpansionForRootFolder (const juce::File& folder) const;
+    /** The name of the expansion in this folder, also of one that isn't listed; empty when there is none. */
+    juce::String getNameForFolder (const juce::File& folder) const;
 
     /** Loads an image from the expansion that the reference names, else from the instrument's own pool. */
     PooledImage loadImageReference (const PoolHelpers::Reference& reference,
                                     PoolHelpers::LoadPolicy policy = PoolHelpers::LoadPolicy::ReuseOrLoadWeak) const;
 
-    void addListener (Listener* listener);
-    void removeListener (Listener* listener);
+    void addListener (Listener* listener)                               { listeners.add (listener); }
+    void removeListener (Listener* listener)                            { listeners.remove (listener); }
 
     bool isEnabled() const noexcept                                     { return enabled; }
     void setEnabled (bool shouldBeEnabled) noexcept                     { enabled = shouldBeEnabled; }
@@ -102,30 +103,51 @@ public:
     juce::String encryptionKey;
 
 private:
-    class Notifier;
-    class Installer;
+    /** Events that wait for their delivery. A new list includes a new current expansion. */
+    struct Notifier : juce::AsyncUpdater
+    {
+        enum Event : int { None = 0, Loaded, Created };
 
-    Expansion* createExpansionForFile (const juce::File& folder, bool& initialised);
-    juce::Result initialise (Expansion&) const;
-    void rememberError (Expansion&, const juce::String& message);
-    void forgetErrors (Expansion&);
+        explicit Notifier (ExpansionHandler& h) : handler (h) {}
+        ~Notifier() override                                            { cancelPendingUpdate(); }
+
+        void send (Event event, juce::NotificationType notification);
+        void handleAsyncUpdate() override;
+
+        ExpansionHandler& handler;
+        std::atomic<int> pending { None };
+    };
+
+    void onStatus (const juce::String& message) override;
+    void onVerbose (const juce::String&) override                       {}
+    void onCriticalError (const juce::String& message) override         { sendLogMessage (message, true); }
+
+    std::unique_ptr<Expansion> createExpansionForFile (const juce::File& folder);
+    void install (const juce::String& name, const juce::File& resourceFile);
+
+    juce::Result initialise (Expansion& expansion) const;
+    void checkAllowedExpansions (juce::Result& result, const Expansion& expansion) const;
+    void rememberError (Expansion& expansion, const juce::String& message);
+    void forgetError (const Expansion& expansion);
+
+    void add (juce::OwnedArray<Expansion>& list, std::unique_ptr<Expansion> expansion);
+    std::unique_ptr<Expansion> take (juce::OwnedArray<Expansion>& list, int index);
     void sortByName();
     void sendLogMessage (const juce::String& message, bool isCritical);
 
     MainController* const controller;
     Factory factory;
-    juce::Array<int> allowedTypes { 0, 1, 2 };
+    juce::Array<int> allowedTypes { Expansion::FileBased, Expansion::Intermediate, Expansion::Encrypted };
     std::atomic<bool> enabled { true };
-    std::unique_ptr<Notifier> notifier;
+    WeakListenerList<Listener> listeners;
 
-    juce::CriticalSection listenerLock;
-    juce::Array<juce::WeakReference<Listener>> listeners;
-
-    juce::CriticalSection listLock;     // other threads look expansions up
+    juce::CriticalSection lock;     // for the lists and the folder's path, which any thread reads
     juce::OwnedArray<Expansion> expansions, uninitialisedExpansions;
+    mutable juce::String expansionFolderPath;
+
     juce::Array<ErrorEntry> initialisationErrors;
     juce::WeakReference<Expansion> currentExpansion;
-    mutable juce::String expansionFolderPath;
+    Notifier notifier { *this };
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (ExpansionHandler)
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ExpansionHandler)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/notices/WeakListenerList.h"
 #include "core/pools/PoolReference.h"
 
 #include <juce_events/juce_events.h>
@@ -23,8 +24,7 @@ public:
 
     struct Listener
     {
-        Listener();
-        virtual ~Listener();
+        virtual ~Listener() = default;
 
         virtual void poolEntryAdded()                   {}
         virtual void poolEntryRemoved()                 {}
@@ -51,7 +51,7 @@ public:
     /** Reads and writes the pool's compressed resource blob: see core/pools/PoolDataProvider.h */
     class DataProvider;
 
-    PoolBase (MainController* controller, FileHandlerBase* parentHandler);
+    PoolBase (MainController* controller, FileHandlerBase* parentHandler, FileHandlerBase::SubDirectories kind);
     ~PoolBase() override;
 
     virtual int getNumLoadedFiles() const = 0;
@@ -73,10 +73,10 @@ public:
 
     virtual juce::Identifier getId() const = 0;
 
-    void addListener (Listener* listener);
+    void addListener (Listener* listener)                   { listeners.add (listener); }
 
     /** With null it drops the listeners that are gone. */
-    void removeListener (Listener* listener);
+    void removeListener (Listener* listener)                { listeners.remove (listener); }
 
     /** Asynchronous notices replace one another until the message thread delivers the last. */
     void notifyPoolChange (EventType event, juce::NotificationType notification, const Reference& reference = {});
@@ -84,19 +84,38 @@ public:
     DataProvider& getDataProvider() const noexcept          { return *dataProvider; }
     FileHandlerBase* getFileHandler() const noexcept        { return parentHandler; }
 
+    /** The kind of resource that the pool serves. */
+    FileHandlerBase::SubDirectories getKind() const noexcept    { return kind; }
+
     /** When set, entries are shared with the pools of every other instance in the process. */
     void setUseSharedCache (bool shouldShare) noexcept      { useSharedCache = shouldShare; }
     bool usesSharedCache() const noexcept                   { return useSharedCache; }
 
-protected:
-    std::atomic<bool> useSharedCache { false };
-
 private:
-    class Notifier;
+    /** Keeps the last event until the message thread delivers it. */
+    struct Notifier : juce::AsyncUpdater
+    {
+        explicit Notifier (PoolBase& p) : pool (p) {}
+        ~Notifier() override                                { cancelPendingUpdate(); }
+
+        void store (EventType newEvent, const Reference& newReference);
+        void handleAsyncUpdate() override;
+
+        PoolBase& pool;
+        std::atomic<bool> suspended { false };
+
+    private:
+        juce::CriticalSection lock;
+        EventType event = EventType::Added;
+        Reference reference;
+    };
 
     FileHandlerBase* const parentHandler;
-    std::unique_ptr<Notifier> notifier;
+    const FileHandlerBase::SubDirectories kind;
+    std::atomic<bool> useSharedCache { false };
     std::unique_ptr<DataProvider> dataProvider;
+    WeakListenerList<Listener> listeners;
+    Notifier notifier { *this };
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (PoolBase)
 };

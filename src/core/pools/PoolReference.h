@@ -7,6 +7,7 @@
 namespace orva
 {
 
+class ExpansionHandler;
 class PoolBase;
 
 namespace PoolHelpers
@@ -80,9 +81,8 @@ public:
     static bool isAbsolutePathText (const juce::String& text);
 
 private:
-    void resolveAbsolutePath (MainController&);
-    void resolveRelativeText (MainController&);
-    void resolveInsideExpansions (MainController&, const juce::File& expansionFolder);
+    void resolveAbsolutePath (const ExpansionHandler& expansions, const juce::String& path);
+    void resolveRelativeText (MainController& controller, const juce::String& referenceText);
 
     juce::String text;
     juce::File file;

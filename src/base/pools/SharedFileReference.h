@@ -1,6 +1,6 @@
 #pragma once
 
-#include <juce_core/juce_core.h>
+#include <juce_audio_basics/juce_audio_basics.h>
 
 namespace orva
 {
@@ -24,5 +24,8 @@ public:
 private:
     juce::ReferenceCountedObjectPtr<SharedObject> object;
 };
+
+using MidiFileReference = SharedFileReference<juce::MidiFile>;
+using TextFileReference = SharedFileReference<juce::String>;
 
 } // namespace orva

@@ -1,0 +1,105 @@
+#include "base/pools/PoolItemCodec.h"
+
+#include "base/compression/Dictionaries.h"
+#include "base/pools/SafeDecoding.h"
+
+namespace orva
+{
+
+void PoolItemCodec::writeItem (juce::OutputStream& output, const juce::ValueTree& tree)
+{
+    juce::MemoryBlock frame;
+
+    if (zstd::ZCompressor<SampleMapDictionaryProvider> (zstd::ZCompressorBase::compressOnly).compress (tree, frame).wasOk())
+        output.write (frame.getData(), frame.getSize());
+}
+
+void PoolItemCodec::readItem (std::unique_ptr<juce::InputStream> input, juce::ValueTree& tree)
+{
+    // Making the decompressor digests the dictionary, so there is one for the process.
+    static juce::CriticalSection lock;
+    static zstd::ZCompressor<SampleMapDictionaryProvider> decompressor (zstd::ZCompressorBase::decompressOnly);
+
+    juce::MemoryBlock frame;
+    input->readIntoMemoryBlock (frame);
+    juce::ValueTree result;
+
+    const juce::ScopedLock sl (lock);
+
+    if (decompressor.expand (frame, result).wasOk())
+        tree = result;
+}
+
+void PoolItemCodec::writeItem (juce::OutputStream& output, const juce::Image& image, const juce::File& sourceFile)
+{
+    juce::MemoryOutputStream png;
+    juce::PNGImageFormat().writeImageToStream (image, png);
+    juce::MemoryBlock source;
+
+    const auto isImage = [&]
+    {
+        juce::MemoryInputStream stream (source, false);
+        return SafeDecoding::readImage (stream).isValid();
+    };
+
+    if (sourceFile.loadFileAsData (source) && source.getSize() < png.getDataSize() && isImage())
+        output.write (source.getData(), source.getSize());
+    else
+        output.write (png.getData(), png.getDataSize());
+}
+
+void PoolItemCodec::readItem (std::unique_ptr<juce::InputStream> input, juce::Image& image)
+{
+    if (const auto decoded = SafeDecoding::readImage (*input); decoded.isValid())
+        image = decoded;
+}
+
+void PoolItemCodec::writeItem (juce::OutputStream& output, const juce::AudioBuffer<float>& buffer)
+{
+    constexpr int bestCompression = 8;
+    juce::MemoryBlock flac;
+
+    std::unique_ptr<juce::AudioFormatWriter> writer (juce::FlacAudioFormat().createWriterFor (new juce::MemoryOutputStream (flac, false), 44100.0,
+                                                                                              (unsigned) buffer.getNumChannels(), 24, {}, bestCompression));
+
+    if (writer == nullptr)
+        return;
+
+    const auto written = writer->writeFromAudioSampleBuffer (buffer, 0, buffer.getNumSamples());
+    writer.reset();
+
+    if (written)
+        output.write (flac.getData(), flac.getSize());
+}
+
+void PoolItemCodec::readItem (std::unique_ptr<juce::InputStream> input, juce::AudioBuffer<float>& buffer)
+{
+    const auto numBytes = input->getTotalLength();
+    const std::unique_ptr<juce::AudioFormatReader> reader (juce::FlacAudioFormat().createReaderFor (input.release(), true));
+
+    if (reader != nullptr)
+        SafeDecoding::readAudio (*reader, numBytes, buffer);
+}
+
+void PoolItemCodec::writeItem (juce::OutputStream& output, const MidiFileReference& midiFile)
+{
+    midiFile.getFile().writeTo (output, 1);
+}
+
+void PoolItemCodec::readItem (std::unique_ptr<juce::InputStream> input, MidiFileReference& midiFile)
+{
+    midiFile.getFile().clear();
+    midiFile.getFile().readFrom (*input);
+}
+
+void PoolItemCodec::writeItem (juce::OutputStream& output, const TextFileReference& text)
+{
+    output.writeString (text.getFile());
+}
+
+void PoolItemCodec::readItem (std::unique_ptr<juce::InputStream> input, TextFileReference& text)
+{
+    text.getFile() = input->readEntireStreamAsString();
+}
+
+} // namespace orva
