@@ -22,6 +22,10 @@ struct ControllerParts
 
     /** The pool of the sampler's sounds. */
     Creator<PoolBase, FileHandlerBase&> createSamplePool;
+
+    /** The name of a sample that a sample map needs and the sample folder lacks; empty when all are there. */
+    std::function<juce::String (MainController&, const juce::ValueTree& sampleMap, const juce::File& sampleFolder,
+                                const juce::Array<juce::File>& existingFiles)> findMissingSample;
 };
 
 } // namespace orva

@@ -13,6 +13,7 @@
 #include "core/controller/SampleManager.h"
 #include "core/logging/DebugLogger.h"
 #include "core/macros/MacroManager.h"
+#include "core/pools/ExpansionHandler.h"
 #include "core/settings/GlobalSettingManager.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "core/threads/JavascriptThreadPool.h"
@@ -40,6 +41,7 @@ MainController::MainController (GlobalSettingManager& s, ControllerParts p)
       macroManager (std::make_unique<MacroManager> (this)),
       killStateHandler (std::make_unique<KillStateHandler> (*this)),
       asyncModuleHandler (std::make_unique<GlobalAsyncModuleHandler> (*this)),
+      expansionHandler (std::make_unique<ExpansionHandler> (this)),
       debugLogger (std::make_unique<DebugLogger> (*this))
 {
     keyboardState->enablePooledUpdate (uiUpdater.get());

@@ -20,6 +20,7 @@ class ControlledObject;
 class CustomKeyboardState;
 class DebugLogger;
 class EventIdTable;
+class ExpansionHandler;
 class GlobalSettingManager;
 class HostBlockAdapter;
 class HostTransport;
@@ -85,6 +86,9 @@ public:
     BlockRenderer& getBlockRenderer() noexcept                        { return *blockRenderer; }
     HostBlockAdapter& getHostBlockAdapter() noexcept                  { return *hostBlockAdapter; }
     DebugLogger& getDebugLogger() noexcept                            { return *debugLogger; }
+    ExpansionHandler& getExpansionHandler() noexcept                  { return *expansionHandler; }
+
+    const ControllerParts& getParts() const noexcept                  { return parts; }
     GlobalSettingManager& getGlobalSettingManager() noexcept          { return settings; }
 
     /** For changes of controls. Changes within half a second form one step. */
@@ -186,6 +190,7 @@ private:
     std::unique_ptr<MacroManager> macroManager;
     std::unique_ptr<KillStateHandler> killStateHandler;
     std::unique_ptr<GlobalAsyncModuleHandler> asyncModuleHandler;
+    std::unique_ptr<ExpansionHandler> expansionHandler;
     std::unique_ptr<DebugLogger> debugLogger;
     juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject> scriptLookAndFeel;
     std::unique_ptr<juce::LookAndFeel> lookAndFeel;

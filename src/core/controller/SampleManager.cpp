@@ -1,12 +1,19 @@
 #include "core/controller/SampleManager.h"
 
 #include "core/controller/MainController.h"
+#include "core/pools/FrontendHandler.h"
 #include "core/tree/Processor.h"
 
 namespace orva
 {
 
-SampleManager::SampleManager (MainController& c) : mainController (c), listenerUpdater (*this), preloadJob (*this) {}
+SampleManager::SampleManager (MainController& c)
+    : mainController (c),
+      fileHandler (std::make_unique<FrontendHandler> (&c)),
+      listenerUpdater (*this),
+      preloadJob (*this)
+{
+}
 
 SampleManager::~SampleManager()
 {

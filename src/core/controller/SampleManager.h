@@ -10,6 +10,7 @@
 namespace orva
 {
 
+class FrontendHandler;
 class MainController;
 
 /** The sample-loading thread of an instance, the work that is deferred to it, and who wants to know that it is busy. */
@@ -32,6 +33,9 @@ public:
     ~SampleManager();
 
     SampleThreadPool& getThreadPool() noexcept          { return threadPool; }
+
+    /** The instrument's folders and pools. */
+    FrontendHandler& getFileHandler() noexcept          { return *fileHandler; }
 
     /** Guards sample maps and sounds; taken as LockHelpers::Type::SampleLock. */
     juce::CriticalSection& getLock() noexcept           { return sampleLock; }
@@ -99,6 +103,7 @@ private:
     void removePending (const Processor*);
 
     MainController& mainController;
+    const std::unique_ptr<FrontendHandler> fileHandler;
     std::atomic<bool> nonRealtime { false }, preloading { false }, preloadedOnce { false };
 
     mutable juce::CriticalSection stateLock;

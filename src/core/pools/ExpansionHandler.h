@@ -147,6 +147,7 @@ private:
 
     juce::Array<ErrorEntry> initialisationErrors;
     juce::WeakReference<Expansion> currentExpansion;
+    double installProgress = 0.0;
     Notifier notifier { *this };
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (ExpansionHandler)

@@ -1,0 +1,139 @@
+#include "core/pools/PoolReference.h"
+
+#include "base/checked/CheckedInput.h"
+#include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
+#include "core/pools/ExpansionHandler.h"
+#include "core/pools/FrontendHandler.h"
+
+namespace orva::PoolHelpers
+{
+
+static const char* const audioFilesWildcard = "{AUDIO_FILES}";
+static const char* const projectWildcard = "{PROJECT_FOLDER}";
+
+Reference::Reference (MainController* controller, const juce::String& referenceText, FileHandlerBase::SubDirectories resourceKind)
+    : kind (resourceKind)
+{
+    if (referenceText.isEmpty())
+        return;
+
+    if (kind == FileHandlerBase::AudioFiles && referenceText.startsWith (audioFilesWildcard))
+    {
+        mode = Mode::AbsoluteFile;
+        text = referenceText;
+        file = FrontendHandler::getAdditionalAudioFilesDirectory().getChildFile (text.fromFirstOccurrenceOf (audioFilesWildcard, false, false));
+    }
+    else if (isAbsolutePathText (referenceText))
+    {
+        resolveAbsolutePath (controller->getExpansionHandler(), referenceText);
+    }
+    else
+    {
+        resolveRelativeText (*controller, referenceText);
+    }
+
+    hashCode = text.hashCode64();
+}
+
+/** Files in the expansion folder get a text that names their expansion. */
+void Reference::resolveAbsolutePath (const ExpansionHandler& expansions, const juce::String& path)
+{
+    file = juce::File (path);
+    mode = Mode::AbsoluteFile;
+    text = path;
+
+    const auto expansionFolder = expansions.getExpansionFolder();
+
+    if (! expansions.isEnabled() || ! file.isAChildOf (expansionFolder))
+        return;
+
+    const auto relativePath = file.getRelativePathFrom (expansionFolder).replaceCharacter ('\\', '/');
+    auto name = relativePath.fromFirstOccurrenceOf (FileHandlerBase::getIdentifier (kind), false, false);
+
+    if (kind == FileHandlerBase::SampleMaps)
+        name = name.upToLastOccurrenceOf (".xml", false, false);
+
+    mode = Mode::ExpansionFolder;
+    text = "{EXP::" + expansions.getNameForFolder (expansionFolder.getChildFile (relativePath.upToFirstOccurrenceOf ("/", false, false))) + "}" + name;
+}
+
+void Reference::resolveRelativeText (MainController& controller, const juce::String& referenceText)
+{
+    if (const auto* expansion = controller.getExpansionHandler().getExpansionForWildcardReference (referenceText))
+    {
+        text = referenceText;
+
+        if (expansion->getExpansionType() == Expansion::FileBased || kind == FileHandlerBase::Samples)
+        {
+            mode = Mode::ExpansionFolder;
+            file = expansion->getSubDirectory (kind).getChildFile (text.fromFirstOccurrenceOf ("}", false, false));
+        }
+        else
+        {
+            mode = Mode::Embedded;
+        }
+    }
+    else if (referenceText.startsWith (projectWildcard) || kind == FileHandlerBase::SampleMaps)
+    {
+        text = referenceText;
+        mode = Mode::Embedded;
+
+        if (kind == FileHandlerBase::Samples)
+        {
+            mode = Mode::ProjectFolder;
+            file = controller.getSampleManager().getFileHandler().getSubDirectory (kind)
+                             .getChildFile (text.replaceCharacter ('\\', '/').replace (projectWildcard, {}));
+        }
+    }
+}
+
+Reference Reference::fromEmbeddedItem (PoolBase& pool, const juce::String& itemId, FileHandlerBase::SubDirectories kind)
+{
+    Reference reference;
+    reference.text = itemId;
+    reference.mode = Mode::Embedded;
+    reference.hashCode = itemId.hashCode64();
+    reference.originPool = &pool;
+    reference.kind = kind;
+    return reference;
+}
+
+bool Reference::isValid() const
+{
+    return mode == Mode::AbsoluteFile ? file.existsAsFile() : mode != Mode::None;
+}
+
+juce::var Reference::createDragDescription() const
+{
+    auto* object = new juce::DynamicObject();
+    object->setProperty ("HashCode", hashCode);
+    object->setProperty ("Mode", (int) mode);
+    object->setProperty ("Reference", text);
+    object->setProperty ("Type", (int) kind);
+    object->setProperty ("File", file.getFullPathName());
+    return object;
+}
+
+Reference Reference::fromDragDescription (const juce::var& description)
+{
+    Reference reference;
+
+    if (description.getDynamicObject() == nullptr)
+        return reference;
+
+    const auto path = description["File"].toString();
+    reference.hashCode = (juce::int64) description["HashCode"];
+    reference.mode = (Mode) (int) description["Mode"];
+    reference.text = description["Reference"].toString();
+    reference.kind = (FileHandlerBase::SubDirectories) (int) description["Type"];
+    reference.file = juce::File::isAbsolutePath (path) ? juce::File (path) : juce::File();
+    return reference;
+}
+
+bool Reference::isAbsolutePathText (const juce::String& text)
+{
+    return text.startsWithChar ('/') || text.startsWithChar ('~') || (! text.startsWithChar ('{') && text.substring (1).startsWith (":\\"));
+}
+
+} // namespace orva::PoolHelpers
