@@ -7,16 +7,16 @@
 namespace orva
 {
 
-/** Modulators take a mode, and modules with voices their number. */
+/** Modules with voices take their number, and modulators a mode. (A mode would also pass for a number, so that comes first.) */
 template <class Module>
 static std::unique_ptr<Processor> create (const ModuleArguments& a)
 {
     if constexpr (std::is_constructible_v<Module, MainController*, juce::String, int, Modulation::Mode>)
         return std::make_unique<Module> (a.controller, a.id, a.numVoices, a.mode);
-    else if constexpr (std::is_constructible_v<Module, MainController*, juce::String, Modulation::Mode>)
-        return std::make_unique<Module> (a.controller, a.id, a.mode);
     else if constexpr (std::is_constructible_v<Module, MainController*, juce::String, int>)
         return std::make_unique<Module> (a.controller, a.id, a.numVoices);
+    else if constexpr (std::is_constructible_v<Module, MainController*, juce::String, Modulation::Mode>)
+        return std::make_unique<Module> (a.controller, a.id, a.mode);
     else
         return std::make_unique<Module> (a.controller, a.id);
 }

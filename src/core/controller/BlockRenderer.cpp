@@ -56,21 +56,14 @@ void BlockRenderer::render (juce::AudioBuffer<float>& output, juce::MidiBuffer& 
 }
 
 //==============================================================================
-// Notes that are down when the instrument falls silent must still end, so their ends are kept.
+// Notes and pedals that are down when the instrument falls silent must still come up, so those messages are kept.
 void BlockRenderer::skipBlock (juce::AudioBuffer<float>& output, juce::MidiBuffer& midi)
 {
     controller.getKeyboardState().showMessages (midi);
 
     for (const auto message : midi)
-    {
-        if (message.numBytes > 3)
-            continue;
-
-        const OrvaEvent event (message.getMessage());   // its time stamp is 0
-
-        if ((event.isNoteOff() || event.isAllNotesOff()) && std::find (waitingEvents.begin(), waitingEvents.end(), event) == waitingEvents.end())
-            waitingEvents.addEvent (event);
-    }
+        if (message.numBytes <= 3)
+            keepForLater (OrvaEvent (message.getMessage()));   // its time stamp is 0
 
     output.clear();
     midi.clear();
@@ -78,6 +71,28 @@ void BlockRenderer::skipBlock (juce::AudioBuffer<float>& output, juce::MidiBuffe
 
     if (hostSampleRate > 0.0)
         uptime = uptime + output.getNumSamples() / hostSampleRate;
+}
+
+void BlockRenderer::keepForLater (const OrvaEvent& event)
+{
+    const auto isPedal = event.isControllerOfType (64) || event.isControllerOfType (66);
+
+    if (! event.isNoteOff() && ! event.isAllNotesOff() && ! isPedal)
+        return;
+
+    for (auto& waiting : waitingEvents)
+    {
+        if (waiting == event)
+            return;
+
+        if (isPedal && waiting.isControllerOfType (event.getControllerNumber()) && waiting.getChannel() == event.getChannel())
+        {
+            waiting.setControllerValue (event.getControllerValue());
+            return;
+        }
+    }
+
+    waitingEvents.addEvent (event);
 }
 
 void BlockRenderer::collectEvents (juce::MidiBuffer& midi, int numSamples)

@@ -66,6 +66,7 @@ private:
 
     // Steps of a block
     void skipBlock (juce::AudioBuffer<float>&, juce::MidiBuffer&);
+    void keepForLater (const OrvaEvent&);
     void collectEvents (juce::MidiBuffer&, int numSamples);
     void renderTree (RootChain&, int numSamples);
     void renderOversampled (RootChain&, juce::AudioBuffer<float>&);

@@ -14,8 +14,15 @@ void ModulatorSynth::handleEvent (const OrvaEvent& event)
 {
     const auto isEnding = getMainController()->getKillStateHandler().getState() >= KillStateHandler::State::KillingVoices;
 
+    // While the voices fade out for a change of the tree, only what ends notes counts. A pedal that comes up unnoticed would
+    // hold all later ones.
     if (isEnding && ! event.isAllNotesOff())
+    {
+        if (event.isController())
+            handlePedals (event);
+
         return;
+    }
 
     forwardEventToChains (event);
 
