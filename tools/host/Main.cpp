@@ -1,3 +1,4 @@
+#include "tools/host/Display.h"
 #include "tools/host/commands/Commands.h"
 
 #include <juce_events/juce_events.h>
@@ -83,6 +84,7 @@ int main (int argc, char** argv)
     if (arguments.containsOption ("--clean-home"))
         home = std::make_unique<CleanHome>();
 
+    host::registerWindowManagerNames();
     juce::ScopedJuceInitialiser_GUI juce;
     return juce::ConsoleApplication::invokeCatchingFailures ([&]
     {

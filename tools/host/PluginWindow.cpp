@@ -22,6 +22,8 @@ public:
 
         for (auto* child : std::initializer_list<juce::Component*> { editor.get(), &keyboard, &line })
             addAndMakeVisible (child);
+
+        childBoundsChanged (editor.get());
     }
 
     juce::AudioProcessorEditor& getEditor()     { return *editor; }

@@ -57,6 +57,10 @@ void takePicture (Plugin& plugin, const Arguments& arguments)
     juce::MessageManager::getInstance()->runDispatchLoopUntil (static_cast<int> (1000.0 * getNumber (arguments, "--seconds", 1.5)));
 
     const auto picture = window.takePictureOfEditor();
+
+    if (picture.isNull())
+        juce::ConsoleApplication::fail ("The editor has no size");
+
     file.deleteFile();
     juce::FileOutputStream stream (file);
 
