@@ -1,9 +1,5 @@
 #include "tools/host/PluginWindow.h"
-
-namespace juce
-{
-Image createSnapshotOfNativeWindow (void* nativeWindowHandle);
-}
+#include "tools/host/Display.h"
 
 namespace host
 {
@@ -61,8 +57,20 @@ PluginWindow::PluginWindow (juce::AudioPluginInstance& plugin, juce::MidiKeyboar
 
 juce::Image PluginWindow::takePictureOfEditor()
 {
-    const auto picture = juce::createSnapshotOfNativeWindow (getPeer()->getNativeHandle());
-    return picture.getClippedImage (getLocalArea (&content.getEditor(), content.getEditor().getLocalBounds())).createCopy();
+    const auto screen = takeScreenshot (reinterpret_cast<unsigned long> (getPeer()->getNativeHandle()));
+    const auto area = getLocalArea (&content.getEditor(), content.getEditor().getLocalBounds())
+                          .getIntersection ({ screen.width, screen.height });
+
+    if (area.isEmpty())
+        return {};
+
+    juce::Image picture (juce::Image::RGB, area.getWidth(), area.getHeight(), false);
+
+    for (int y = 0; y < area.getHeight(); ++y)
+        for (int x = 0; x < area.getWidth(); ++x)
+            picture.setPixelAt (x, y, juce::Colour (screen.pixels[static_cast<size_t> ((area.getY() + y) * screen.width + area.getX() + x)]));
+
+    return picture;
 }
 
 void PluginWindow::closeButtonPressed()

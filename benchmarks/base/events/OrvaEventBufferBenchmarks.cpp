@@ -1,0 +1,59 @@
+#include "base/events/OrvaEventBuffer.h"
+#include "benchmarks/support/Limits.h"
+
+#include <juce_audio_basics/juce_audio_basics.h>
+
+using namespace orva;
+using namespace orva::bench;
+
+namespace
+{
+constexpr int numEvents = 64;
+
+/** Notes as scripts and arpeggiators make them: not in the order of time. */
+int timeStampOf (int index)
+{
+    return (index * 37) % 512;
+}
+
+void fillEventBuffer (benchmark::State& state)
+{
+    OrvaEventBuffer buffer;
+
+    for (auto _ : state)
+    {
+        buffer.clear();
+
+        for (int i = 0; i < numEvents; ++i)
+        {
+            OrvaEvent event (OrvaEvent::Type::NoteOn, 60, 100);
+            event.setTimeStamp (timeStampOf (i));
+            buffer.addEvent (event);
+        }
+
+        benchmark::DoNotOptimize (buffer.begin());
+    }
+
+    atMost (state, time, 10.0e-6);
+}
+
+void fillMidiBuffer (benchmark::State& state)
+{
+    juce::MidiBuffer buffer;
+    buffer.ensureSize (4096);
+
+    for (auto _ : state)
+    {
+        buffer.clear();
+
+        for (int i = 0; i < numEvents; ++i)
+            buffer.addEvent (juce::MidiMessage::noteOn (1, 60, juce::uint8 (100)), timeStampOf (i));
+
+        benchmark::DoNotOptimize (buffer.data.begin());
+    }
+}
+
+BENCHMARK (fillEventBuffer);
+BENCHMARK (fillMidiBuffer);
+const Comparison buffers ("fillEventBuffer", "fillMidiBuffer", 1.0);
+}

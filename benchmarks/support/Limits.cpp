@@ -1,0 +1,152 @@
+#include "benchmarks/support/Limits.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <map>
+#include <vector>
+
+namespace orva::bench
+{
+
+namespace
+{
+// A limit travels as one more counter, named after the one that it limits.
+const std::string leastMark = " >=", mostMark = " <=";
+
+struct ComparedPair
+{
+    std::string measured, reference;
+    double largestRatio;
+};
+
+std::vector<ComparedPair>& getComparisons()
+{
+    static std::vector<ComparedPair> comparisons;
+    return comparisons;
+}
+}
+
+void countAudio (benchmark::State& state, int samplesPerIteration, double sampleRate)
+{
+    state.counters[realTime] = benchmark::Counter (samplesPerIteration / sampleRate, benchmark::Counter::kIsIterationInvariantRate);
+}
+
+void atLeast (benchmark::State& state, const std::string& counter, double limit)
+{
+    state.counters[counter + leastMark] = limit;
+}
+
+void atMost (benchmark::State& state, const std::string& counter, double limit)
+{
+    state.counters[counter + mostMark] = limit;
+}
+
+Comparison::Comparison (std::string measured, std::string reference, double largestRatio)
+{
+    getComparisons().push_back ({ std::move (measured), std::move (reference), largestRatio });
+}
+
+namespace
+{
+/** Prints what the benchmark library prints, and keeps the best of each value. */
+class LimitReporter : public benchmark::ConsoleReporter
+{
+public:
+    LimitReporter() : ConsoleReporter (OO_Tabular) {}
+
+    /** Returns the number of missed limits. */
+    int printLimits()
+    {
+        for (auto& [benchmark, values] : results)
+            for (auto& [name, limit] : values)
+                for (bool least : { true, false })
+                    if (const auto& mark = least ? leastMark : mostMark; name.ends_with (mark))
+                        print (benchmark, name.substr (0, name.size() - mark.size()), limit, least);
+
+        for (auto& [measured, reference, largestRatio] : getComparisons())
+            if (results.contains (measured) && results.contains (reference))
+                printLine (measured + " against " + reference, results[measured][time] / results[reference][time], largestRatio, false);
+
+        return missed;
+    }
+
+private:
+    void ReportRuns (const std::vector<Run>& runs) override
+    {
+        for (auto& run : runs)
+            if (run.run_type == Run::RT_Iteration)
+                keepBest (run);
+
+        auto withoutLimits = runs;
+
+        for (auto& run : withoutLimits)
+            std::erase_if (run.counters, [] (auto& counter) { return isLimit (counter.first); });
+
+        ConsoleReporter::ReportRuns (withoutLimits);
+    }
+
+    static bool isLimit (const std::string& name)
+    {
+        return name.ends_with (leastMark) || name.ends_with (mostMark);
+    }
+
+    void keepBest (const Run& run)
+    {
+        auto& best = results[run.run_name.str()];
+
+        const auto keep = [&] (const std::string& name, double value, bool largest)
+        {
+            const auto [place, isNew] = best.emplace (name, value);
+
+            if (! isNew)
+                place->second = largest ? std::max (place->second, value) : std::min (place->second, value);
+        };
+
+        failed |= run.error_occurred;
+        keep (time, run.cpu_accumulated_time / static_cast<double> (std::max<benchmark::IterationCount> (1, run.iterations)), false);
+
+        for (auto& [name, counter] : run.counters)
+            keep (name, counter.value, run.counters.contains (name + leastMark));
+    }
+
+    void print (const std::string& benchmark, const std::string& counter, double limit, bool least)
+    {
+        const auto value = results[benchmark].find (counter);
+
+        if (value == results[benchmark].end())
+        {
+            std::printf ("MISSED  %s has no counter \"%s\"\n", benchmark.c_str(), counter.c_str());
+            ++missed;
+            return;
+        }
+
+        printLine (benchmark + ", " + counter, value->second, limit, least);
+    }
+
+    void printLine (const std::string& what, double value, double limit, bool least)
+    {
+        const bool reached = least ? value >= limit : value <= limit;
+        std::printf ("%-7s %-60s %12.4g  %s %.4g\n", reached ? "ok" : "MISSED", what.c_str(), value, least ? ">=" : "<=", limit);
+        missed += reached ? 0 : 1;
+    }
+
+public:
+    bool failed = false;
+
+private:
+    std::map<std::string, std::map<std::string, double>> results;
+    int missed = 0;
+};
+}
+
+int runBenchmarks()
+{
+    LimitReporter reporter;
+    benchmark::RunSpecifiedBenchmarks (&reporter);
+
+    std::printf ("\n");
+    return reporter.printLimits() > 0 || reporter.failed ? 1 : 0;
+}
+
+} // namespace orva::bench
