@@ -66,7 +66,7 @@ public:
 
         for (auto& [measured, reference, largestRatio] : getComparisons())
             if (results.contains (measured) && results.contains (reference))
-                printLine (measured + " against " + reference, results[measured][time] / results[reference][time], largestRatio, false);
+                printLine (measured + " against " + reference, results[measured][cpuTime] / results[reference][cpuTime], largestRatio, false);
 
         return missed;
     }
@@ -78,12 +78,14 @@ private:
             if (run.run_type == Run::RT_Iteration)
                 keepBest (run);
 
-        auto withoutLimits = runs;
+        // Of repetitions, the median says enough.
+        auto shown = runs;
+        std::erase_if (shown, [] (auto& run) { return run.repetitions > 1 && run.aggregate_name != "median"; });
 
-        for (auto& run : withoutLimits)
+        for (auto& run : shown)
             std::erase_if (run.counters, [] (auto& counter) { return isLimit (counter.first); });
 
-        ConsoleReporter::ReportRuns (withoutLimits);
+        ConsoleReporter::ReportRuns (shown);
     }
 
     static bool isLimit (const std::string& name)
@@ -104,7 +106,7 @@ private:
         };
 
         failed |= run.error_occurred;
-        keep (time, run.cpu_accumulated_time / static_cast<double> (std::max<benchmark::IterationCount> (1, run.iterations)), false);
+        keep (cpuTime, run.cpu_accumulated_time / static_cast<double> (std::max<benchmark::IterationCount> (1, run.iterations)), false);
 
         for (auto& [name, counter] : run.counters)
             keep (name, counter.value, run.counters.contains (name + leastMark));

@@ -16,7 +16,7 @@ namespace orva::bench
 
             countAudio (state, block.getNumSamples(), 44100.0);
             atLeast (state, realTime, 50);                          // 50 times as fast as it sounds
-            atMost (state, time, 0.2e-3);                           // and 0.2 ms for a block
+            atMost (state, cpuTime, 0.2e-3);                           // and 0.2 ms for a block
         }
         BENCHMARK (renderPiano);
 
@@ -26,7 +26,7 @@ namespace orva::bench
 */
 
 /** The processor time of one iteration, in seconds. */
-inline constexpr auto time = "time";
+inline constexpr auto cpuTime = "time";
 
 /** How many times faster than real time a benchmark renders, see countAudio. */
 inline constexpr auto realTime = "times real time";
@@ -34,7 +34,7 @@ inline constexpr auto realTime = "times real time";
 /** Call it after the loop: each iteration rendered that many samples. */
 void countAudio (benchmark::State&, int samplesPerIteration, double sampleRate);
 
-/** @param counter   `time`, or the name of any of the benchmark's counters */
+/** @param counter   `cpuTime`, or the name of any of the benchmark's counters */
 void atLeast (benchmark::State&, const std::string& counter, double limit);
 void atMost (benchmark::State&, const std::string& counter, double limit);
 

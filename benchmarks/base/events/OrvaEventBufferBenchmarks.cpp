@@ -34,7 +34,7 @@ void fillEventBuffer (benchmark::State& state)
         benchmark::DoNotOptimize (buffer.begin());
     }
 
-    atMost (state, time, 10.0e-6);
+    atMost (state, cpuTime, 5.0e-6);
 }
 
 void fillMidiBuffer (benchmark::State& state)
