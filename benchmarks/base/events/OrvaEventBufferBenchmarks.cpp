@@ -16,7 +16,7 @@ int timeStampOf (int index)
     return (index * 37) % 512;
 }
 
-void fillEventBuffer (benchmark::State& state)
+void sortIntoEventBuffer (benchmark::State& state)
 {
     OrvaEventBuffer buffer;
 
@@ -37,7 +37,7 @@ void fillEventBuffer (benchmark::State& state)
     atMost (state, cpuTime, 5.0e-6);
 }
 
-void fillMidiBuffer (benchmark::State& state)
+void sortIntoMidiBuffer (benchmark::State& state)
 {
     juce::MidiBuffer buffer;
     buffer.ensureSize (4096);
@@ -53,7 +53,7 @@ void fillMidiBuffer (benchmark::State& state)
     }
 }
 
-BENCHMARK (fillEventBuffer);
-BENCHMARK (fillMidiBuffer);
-const Comparison buffers ("fillEventBuffer", "fillMidiBuffer", 1.0);
+BENCHMARK (sortIntoEventBuffer);
+BENCHMARK (sortIntoMidiBuffer);
+const Comparison buffers ("sortIntoEventBuffer", "sortIntoMidiBuffer", 1.0);
 }
