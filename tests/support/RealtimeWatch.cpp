@@ -1,4 +1,5 @@
 #include "tests/support/RealtimeWatch.h"
+#include "tests/support/player/Sanitizers.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -8,10 +9,6 @@
 #include <execinfo.h>
 #include <pthread.h>
 #include <utility>
-
-#if defined (__SANITIZE_ADDRESS__) || defined (__SANITIZE_THREAD__)
- #define ORVA_UNDER_SANITIZER 1
-#endif
 
 namespace orva::test
 {

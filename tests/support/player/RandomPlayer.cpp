@@ -1,4 +1,5 @@
 #include "tests/support/player/RandomPlayer.h"
+#include "tests/support/player/Sanitizers.h"
 
 #include <juce_events/juce_events.h>
 #include <sys/resource.h>
@@ -15,11 +16,7 @@ constexpr float silence = 0.0001f;          // -80 dB
 constexpr float tooLoud = 16.0f;            // 24 dB
 constexpr int reportsOfAKind = 5;
 
-#if defined (__SANITIZE_ADDRESS__) || defined (__SANITIZE_THREAD__)
-constexpr double allowedLoad = 30.0;
-#else
-constexpr double allowedLoad = 1.0;
-#endif
+constexpr double allowedLoad = ORVA_UNDER_SANITIZER ? 30.0 : 1.0;
 
 double now()
 {

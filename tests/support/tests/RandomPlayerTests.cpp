@@ -1,4 +1,5 @@
 #include "tests/support/RandomTest.h"
+#include "tests/support/player/Sanitizers.h"
 
 #include <doctest/doctest.h>
 #include <juce_core/juce_core.h>
@@ -111,14 +112,11 @@ TEST_CASE ("the random player hears what is wrong with an instrument")
 
             INFO (reported << (onOneThread ? " on one thread: " : ": ") << problems.joinIntoString ("\n").toStdString());
             CHECK (numActions > 0);
-            CHECK (problems.isEmpty() == (fault == Fault::none));
+            CHECK (problems.isEmpty() == (fault == Fault::none || (ORVA_UNDER_SANITIZER && fault == Fault::isSlow)));
 
-           #if defined (__SANITIZE_ADDRESS__) || defined (__SANITIZE_THREAD__)
-            if (fault == Fault::isSlow)
-                continue;
-           #endif
 
-            CHECK (problems[0].startsWith (reported.c_str()));
+            if (! problems.isEmpty())
+                CHECK (problems[0].startsWith (reported.c_str()));
         }
     }
 }

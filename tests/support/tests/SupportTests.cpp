@@ -2,6 +2,7 @@
 #include "tests/support/RealtimeWatch.h"
 #include "tests/support/ScriptedPrompt.h"
 #include "tests/support/TestHome.h"
+#include "tests/support/player/Sanitizers.h"
 
 #include <doctest/doctest.h>
 #include <juce_events/juce_events.h>
@@ -30,10 +31,8 @@ TEST_CASE ("a realtime watch sees what the audio thread must not do")
         c.action();
         watch.stop();
 
-       #if defined (__SANITIZE_ADDRESS__) || defined (__SANITIZE_THREAD__)
-        if (! c.seenUnderSanitizer)
+        if (ORVA_UNDER_SANITIZER && ! c.seenUnderSanitizer)
             continue;
-       #endif
 
         INFO (std::string (c.what));
         CHECK (watch.numViolations() > 0);

@@ -85,8 +85,11 @@ void checkInstances (Plugin& plugin, const Arguments& arguments)
     auto settings = getPlayerSettings (arguments);
     settings.seconds = 1.0;
 
-    for (; created < wanted; ++settings.seed)
+    while (created < wanted)
+    {
         failWith (RandomPlayer (player, { { "replace an instance", replaceSome } }).play (settings));
+        ++settings.seed;
+    }
 
     std::cout << "Created and deleted " << created << " instances while another one played; the slowest took "
               << juce::String (slowest, 0) << " ms, memory grew by " << juce::String (getMegabytes() - memoryAfterFirst, 1) << " MB after the first few\n";
