@@ -1,7 +1,14 @@
 #include "modules/Modules.h"
 #include "core/factory/ModuleRegistry.h"
 #include "core/synth/ModulatorSynthChain.h"
+#include "modules/modulators/AhdsrEnvelope.h"
+#include "modules/modulators/ControlModulator.h"
+#include "modules/modulators/KeyModulator.h"
+#include "modules/modulators/LfoModulator.h"
+#include "modules/modulators/MacroModulator.h"
+#include "modules/modulators/RandomModulator.h"
 #include "modules/modulators/SimpleEnvelope.h"
+#include "modules/modulators/VelocityModulator.h"
 #include "modules/synths/SineSynth.h"
 
 namespace orva
@@ -25,7 +32,15 @@ void registerModules()
 {
     ModuleRegistry::add ("SynthChain", create<ModulatorSynthChain>);
     ModuleRegistry::add ("SineSynth", create<SineSynth>);
+
+    ModuleRegistry::add ("Velocity", create<VelocityModulator>);
+    ModuleRegistry::add ("KeyNumber", create<KeyModulator>);
+    ModuleRegistry::add ("Random", create<RandomModulator>);
+    ModuleRegistry::add ("LFO", create<LfoModulator>);
+    ModuleRegistry::add ("MidiController", create<ControlModulator>);
+    ModuleRegistry::add ("MacroModulator", create<MacroModulator>);
     ModuleRegistry::add ("SimpleEnvelope", create<SimpleEnvelope>);
+    ModuleRegistry::add ("AHDSR", create<AhdsrEnvelope>);
 }
 
 } // namespace orva

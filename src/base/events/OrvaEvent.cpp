@@ -50,6 +50,10 @@ OrvaEvent::OrvaEvent (const juce::MidiMessage& message)
     channel = (uint8_t) ((status & 15) + 1);
     noteNumber = (uint8_t) first;
     velocity = (uint8_t) second;
+
+    if ((status & 0xf0) == 0xd0)
+        startOffset = 1;    // tells channel pressure from key pressure
+
     setTimeStamp ((int) juce::jlimit (0.0, (double) maxTimeStamp, message.getTimeStamp()));
 }
 
@@ -64,7 +68,7 @@ juce::MidiMessage OrvaEvent::toMidiMessage() const
     {
         case Type::NoteOn:        return { 0x90 | nibble, transposedNote, juce::jmin (127, (int) velocity) };
         case Type::NoteOff:       return { 0x80 | nibble, transposedNote, 0 };
-        case Type::Aftertouch:    return { 0xa0 | nibble, number, value };
+        case Type::Aftertouch:    return isChannelPressure() ? juce::MidiMessage (0xd0 | nibble, number) : juce::MidiMessage (0xa0 | nibble, number, value);
         case Type::Controller:    return { 0xb0 | nibble, number, value };
         case Type::AllNotesOff:   return { 0xb0 | nibble, 123, 0 };
         case Type::ProgramChange: return { 0xc0 | nibble, number };

@@ -94,6 +94,10 @@ public:
     int getControllerValue() const noexcept           { return velocity; }
     void setControllerValue (int value) noexcept      { velocity = (uint8_t) value; }
 
+    /** The pressure of one key, or of the whole channel. */
+    int getAftertouchValue() const noexcept           { return isChannelPressure() ? noteNumber : velocity; }
+    bool isChannelPressure() const noexcept           { return isAftertouch() && startOffset != 0; }
+
     /** 0 to 16383, with 8192 in the middle. */
     int getPitchBendValue() const noexcept            { return noteNumber + (velocity << 7); }
     void setPitchBendValue (int position) noexcept

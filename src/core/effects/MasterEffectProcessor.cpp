@@ -1,5 +1,6 @@
 #include "core/effects/MasterEffectProcessor.h"
 #include "core/controller/MainController.h"
+#include "base/icons/ChainBarPathFactory.h"
 
 namespace orva
 {
@@ -187,6 +188,11 @@ void MasterEffectProcessor::resetMonoVoice()
 {
     for (const auto& chain : modChains)
         chain->resetVoice (0);
+}
+
+juce::Path MasterEffectProcessor::getSymbol() const
+{
+    return ChainBarPathFactory().createPath ("master-effects");
 }
 
 //==============================================================================

@@ -57,6 +57,7 @@ public:
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
+    juce::Path getSymbol() const override;
 
     void sourceChannelCountChanged() override         {}
     void destinationChannelCountChanged() override    {}

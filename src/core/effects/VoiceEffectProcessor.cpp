@@ -1,4 +1,5 @@
 #include "core/effects/VoiceEffectProcessor.h"
+#include "base/icons/ChainBarPathFactory.h"
 
 namespace orva
 {
@@ -47,6 +48,11 @@ void VoiceEffectProcessor::resetVoice (int voiceIndex)
 {
     for (const auto& chain : modChains)
         chain->resetVoice (voiceIndex);
+}
+
+juce::Path VoiceEffectProcessor::getSymbol() const
+{
+    return ChainBarPathFactory().createPath ("polyphonic-effects");
 }
 
 } // namespace orva

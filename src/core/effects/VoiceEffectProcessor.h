@@ -27,6 +27,8 @@ public:
     virtual void stopVoice (int voiceIndex);
     virtual void resetVoice (int voiceIndex);
 
+    juce::Path getSymbol() const override;
+
 
     /** In a container the effect has no voices and works on the sum, in `processSubBlock`. Set by the effect chain. */
     bool renderedOnSum = false;

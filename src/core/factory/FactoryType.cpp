@@ -1,4 +1,5 @@
 #include "core/factory/FactoryType.h"
+#include <juce_gui_basics/juce_gui_basics.h>
 
 namespace orva
 {

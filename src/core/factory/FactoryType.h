@@ -2,8 +2,9 @@
 
 #include <functional>
 #include <memory>
-#include <juce_gui_basics/juce_gui_basics.h>
 #include "core/tree/Processor.h"
+
+namespace juce { class PopupMenu; }
 
 namespace orva
 {

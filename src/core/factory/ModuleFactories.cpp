@@ -1,4 +1,5 @@
 #include "core/factory/ModuleFactories.h"
+#include <juce_gui_basics/juce_gui_basics.h>
 #include "core/factory/ModuleRegistry.h"
 
 namespace orva

@@ -1,4 +1,5 @@
 #include "core/midi/MidiProcessorFactoryType.h"
+#include <juce_gui_basics/juce_gui_basics.h>
 
 #include "core/factory/ModuleRegistry.h"
 #include "core/midi/MidiProcessor.h"

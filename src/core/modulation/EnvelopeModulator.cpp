@@ -1,4 +1,5 @@
 #include "core/modulation/EnvelopeModulator.h"
+#include "base/icons/ChainBarPathFactory.h"
 
 namespace orva
 {
@@ -64,6 +65,11 @@ void EnvelopeModulator::setInternalAttribute (int index, float value)
     {
         retrigger = value > 0.5f;
     }
+}
+
+juce::Path EnvelopeModulator::getSymbol() const
+{
+    return ChainBarPathFactory().createPath ("envelope");
 }
 
 juce::ValueTree EnvelopeModulator::exportAsValueTree() const

@@ -50,6 +50,8 @@ public:
     float getDefaultValue (int index) const override;
     void setInternalAttribute (int index, float value) override;
 
+    juce::Path getSymbol() const override;
+
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
 

@@ -1,4 +1,5 @@
 #include "core/modulation/TimeVariantModulator.h"
+#include "base/icons/ChainBarPathFactory.h"
 
 namespace orva
 {
@@ -12,6 +13,11 @@ void TimeVariantModulator::prepareToPlay (double newSampleRate, int samplesPerBl
 {
     Modulator::prepareToPlay (newSampleRate, samplesPerBlock);
     prepareToModulate (newSampleRate, samplesPerBlock);
+}
+
+juce::Path TimeVariantModulator::getSymbol() const
+{
+    return ChainBarPathFactory().createPath ("time-variant-modulator");
 }
 
 juce::ValueTree TimeVariantModulator::exportAsValueTree() const

@@ -15,6 +15,8 @@ public:
 
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
 
+    juce::Path getSymbol() const override;
+
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
 

@@ -1,4 +1,5 @@
 #include "core/modulation/VoiceStartModulator.h"
+#include "base/icons/ChainBarPathFactory.h"
 
 namespace orva
 {
@@ -27,6 +28,11 @@ void VoiceStartModulator::stopVoice (int voiceIndex)
 float VoiceStartModulator::getVoiceStartValue (int voiceIndex) const
 {
     return voiceValues[static_cast<size_t> (voiceIndex)];
+}
+
+juce::Path VoiceStartModulator::getSymbol() const
+{
+    return ChainBarPathFactory().createPath ("voice-start-modulator");
 }
 
 juce::ValueTree VoiceStartModulator::exportAsValueTree() const

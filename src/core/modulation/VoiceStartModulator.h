@@ -28,6 +28,8 @@ public:
 
     Processor* getProcessor() override    { return this; }
 
+    juce::Path getSymbol() const override;
+
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
 

@@ -3,6 +3,7 @@
 #include "core/macros/MacroManager.h"
 #include "core/controller/ProcessorChangeHandler.h"
 #include "core/factory/FactoryType.h"
+#include "core/macros/MacroManager.h"
 #include "core/threads/LockFreeDispatcher.h"
 #include "core/tree/ChainHandler.h"
 #include "core/tree/ProcessorDocumentation.h"
@@ -105,15 +106,27 @@ juce::Identifier Processor::getIdentifierForParameterIndex (int index) const
     return parameterNames[index];
 }
 
-void Processor::saveAttribute (juce::ValueTree& tree, const juce::Identifier& property, int index) const
+void Processor::saveAttribute (juce::ValueTree& tree, const juce::Identifier& key, int index) const
 {
-    tree.setProperty (property, static_cast<double> (getAttribute (index)), nullptr);
+    tree.setProperty (key, static_cast<double> (getAttribute (index)), nullptr);
 }
 
-void Processor::loadAttribute (const juce::ValueTree& tree, const juce::Identifier& property, int index, float valueIfMissing)
+void Processor::loadAttribute (const juce::ValueTree& tree, const juce::Identifier& key, int index, float valueIfMissing)
 {
-    const auto value = static_cast<float> (tree.getProperty (property, valueIfMissing));
+    const auto value = static_cast<float> (tree.getProperty (key, valueIfMissing));
     setInternalAttribute (index, std::isfinite (value) ? value : valueIfMissing);
+}
+
+void Processor::saveAttributes (juce::ValueTree& tree, std::span<const SavedAttribute> attributes) const
+{
+    for (const auto& a : attributes)
+        saveAttribute (tree, a.key, a.index);
+}
+
+void Processor::loadAttributes (const juce::ValueTree& tree, std::span<const SavedAttribute> attributes)
+{
+    for (const auto& a : attributes)
+        loadAttribute (tree, a.key, a.index, a.valueIfMissing);
 }
 
 //==============================================================================

@@ -4,7 +4,7 @@
 namespace orva
 {
 
-static constexpr float silence = 0.0001f;    // where an exponential release ends
+static constexpr float endOfRelease = 0.0001f;
 
 SimpleEnvelope::SimpleEnvelope (MainController* controller, const juce::String& id, int voices, Mode m)
     : Modulation (m), EnvelopeModulator (controller, id, voices, m)
@@ -56,18 +56,14 @@ void SimpleEnvelope::setInternalAttribute (int index, float value)
 juce::ValueTree SimpleEnvelope::exportAsValueTree() const
 {
     auto tree = EnvelopeModulator::exportAsValueTree();
-    saveAttribute (tree, "Attack", Attack);
-    saveAttribute (tree, "Release", Release);
-    saveAttribute (tree, "LinearMode", LinearMode);
+    saveAttributes (tree, savedAttributes);
     return tree;
 }
 
 void SimpleEnvelope::restoreFromValueTree (const juce::ValueTree& tree)
 {
     EnvelopeModulator::restoreFromValueTree (tree);
-    loadAttribute (tree, "Attack", Attack);
-    loadAttribute (tree, "Release", Release);
-    loadAttribute (tree, "LinearMode", LinearMode, 1.0f);
+    loadAttributes (tree, savedAttributes);
 }
 
 //==============================================================================
@@ -141,7 +137,7 @@ void SimpleEnvelope::updateReleaseStep() noexcept
     const bool isLinear = linearMode;
 
     if (numSteps != release.numSteps || isLinear != release.isLinear)
-        release = { createStep (isLinear, numSteps, 9.210441f, 0.0f, -silence), numSteps, isLinear };
+        release = { createStep (isLinear, numSteps, 9.210441f, 0.0f, -endOfRelease), numSteps, isLinear };
 }
 
 void SimpleEnvelope::calculateBlock (int startValue, int numValues)
@@ -166,7 +162,7 @@ void SimpleEnvelope::calculateBlock (int startValue, int numValues)
         {
             state.value = release.step.apply (state.value);
 
-            if (state.value <= silence)
+            if (state.value <= endOfRelease)
             {
                 state.value = 0.0f;
                 state.phase = Phase::Idle;

@@ -37,6 +37,8 @@ public:
     void calculateBlock (int startValue, int numValues) override;
 
 private:
+    static constexpr SavedAttribute savedAttributes[] { { "Attack", Attack }, { "Release", Release }, { "LinearMode", LinearMode, 1.0f } };
+
     enum class Phase
     {
         Attack,

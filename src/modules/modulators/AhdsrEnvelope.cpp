@@ -1,0 +1,309 @@
+#include "modules/modulators/AhdsrEnvelope.h"
+#include "core/controller/MainController.h"
+#include "core/modulation/ModulationChainBuffer.h"
+
+namespace orva
+{
+
+static constexpr float endOfDecay = 0.001f;    // where a decay has reached its level
+
+AhdsrEnvelope::AhdsrEnvelope (MainController* controller, const juce::String& id, int voices, Mode m)
+    : Modulation (m), EnvelopeModulator (controller, id, voices, m)
+{
+    parameterNames.addArray ({ "Attack", "AttackLevel", "Hold", "Decay", "Sustain", "Release", "AttackCurve", "DecayCurve", "EcoMode" });
+
+    for (const char* chainName : { "Attack Time", "Attack Level", "Decay Time", "Sustain Level", "Release Time" })
+    {
+        modChains.addChain (*this, chainName, GainMode, ModulationChainBufferArray::ChainType::VoiceStartOnly);
+        editorStateIds.add (juce::String (chainName).removeCharacters (" ") + "ChainShown");
+    }
+
+    modChains.finalise();
+    createStates();
+}
+
+std::unique_ptr<EnvelopeModulator::ModulatorState> AhdsrEnvelope::createSubclassedState (int voiceIndex) const
+{
+    return std::make_unique<AhdsrEnvelopeState> (voiceIndex);
+}
+
+//==============================================================================
+float AhdsrEnvelope::getAttribute (int index) const
+{
+    switch (index)
+    {
+        case Monophonic:
+        case Retrigger:   return EnvelopeModulator::getAttribute (index);
+        case Attack:      return attackTime;
+        case AttackLevel: return juce::Decibels::gainToDecibels (attackGain.get());
+        case Hold:        return holdTime;
+        case Decay:       return decayTime;
+        case Sustain:     return juce::Decibels::gainToDecibels (sustainGain.get());
+        case Release:     return releaseTime;
+        case AttackCurve: return attackCurve;
+        case DecayCurve:  return decayCurve;
+        case EcoMode:     return 1.0f;
+        default:          return -1.0f;
+    }
+}
+
+float AhdsrEnvelope::getDefaultValue (int index) const
+{
+    static constexpr float defaults[numParameters] { 0.0f, 1.0f, 20.0f, 0.0f, 10.0f, 300.0f, 0.0f, 20.0f, 1.0f, 1.0f, 1.0f };
+    return juce::isPositiveAndBelow (index, static_cast<int> (numParameters)) ? defaults[index] : -1.0f;
+}
+
+void AhdsrEnvelope::setInternalAttribute (int index, float value)
+{
+    switch (index)
+    {
+        case Attack:      attackTime = value; break;
+        case AttackLevel: attackGain = juce::Decibels::decibelsToGain (value); break;
+        case Hold:        holdTime = value; break;
+        case Decay:       decayTime = value; break;
+        case Sustain:     sustainGain = juce::Decibels::decibelsToGain (value); break;
+        case Release:     releaseTime = juce::jmax (1.0f, value); break;
+        case AttackCurve: attackCurve = value; break;
+        case DecayCurve:  decayCurve = value; break;
+        case EcoMode:     break;
+        default:          EnvelopeModulator::setInternalAttribute (index, value); break;
+    }
+
+    ++settingsVersion;
+}
+
+juce::ValueTree AhdsrEnvelope::exportAsValueTree() const
+{
+    auto tree = EnvelopeModulator::exportAsValueTree();
+    saveAttributes (tree, savedAttributes);
+    return tree;
+}
+
+void AhdsrEnvelope::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    EnvelopeModulator::restoreFromValueTree (tree);
+    loadAttributes (tree, savedAttributes);
+}
+
+//==============================================================================
+void AhdsrEnvelope::prepareToPlay (double newSampleRate, int samplesPerBlock)
+{
+    EnvelopeModulator::prepareToPlay (newSampleRate, samplesPerBlock);
+    ++settingsVersion;
+}
+
+void AhdsrEnvelope::handleOrvaEvent (const OrvaEvent& event)
+{
+    EnvelopeModulator::handleOrvaEvent (event);
+    modChains.handleEvent (event);
+
+    // The shared state ends with the last key, not with the voices.
+    if (isMonophonic() && (event.isNoteOnOrOff() || event.isAllNotesOff()) && getNumHeldKeys() == 0)
+        getEnvelopeState (0).state = State::Release;
+}
+
+float AhdsrEnvelope::startVoice (int voiceIndex)
+{
+    auto& state = getEnvelopeState (voiceIndex);
+    showState (State::Attack);
+
+    if (! restartsOnNoteOn())
+        return calculateNextValue (state);
+
+    for (int i = 0; i < numChains; ++i)
+    {
+        modChains[i].startVoice (voiceIndex);
+        state.factors[static_cast<size_t> (i)] = modChains[i].getConstantValue();
+    }
+
+    applySettings (state);
+
+    if (isMonophonic() && isRetriggering() && state.state != State::Idle)
+    {
+        state.state = State::Retrigger;
+    }
+    else
+    {
+        state.state = State::Attack;
+        state.value = 0.0f;
+    }
+
+    return calculateNextValue (state);
+}
+
+void AhdsrEnvelope::stopVoice (int voiceIndex)
+{
+    if (auto& state = getEnvelopeState (voiceIndex); ! isMonophonic() && state.state != State::Idle)
+        state.state = State::Release;
+}
+
+void AhdsrEnvelope::reset (int voiceIndex)
+{
+    if (isMonophonic() || voiceIndex == lastStartedVoice)
+        showState (State::Idle);
+
+    if (! isMonophonic())
+    {
+        auto& state = getEnvelopeState (voiceIndex);
+        state.state = State::Idle;
+        state.value = 0.0f;
+    }
+}
+
+bool AhdsrEnvelope::isPlaying (int voiceIndex) const
+{
+    return isMonophonic() || getEnvelopeState (voiceIndex).state != State::Idle;
+}
+
+void AhdsrEnvelope::showState (State newState) noexcept
+{
+    if (displayedState != newState)
+    {
+        displayedState = newState;
+        displayedStateTime = getMainController()->getUptime();
+    }
+}
+
+//==============================================================================
+void AhdsrEnvelope::applySettings (AhdsrEnvelopeState& s) const noexcept
+{
+    s.settingsVersion = settingsVersion;
+    s.attackLevel = attackGain * s.factors[AttackLevelChain];
+    s.sustainLevel = sustainGain * s.factors[SustainLevelChain];
+    s.attack = createAttack (attackTime * s.factors[AttackTimeChain], s.attackLevel);
+    s.decay = createDecay (decayTime * s.factors[DecayTimeChain], s.sustainLevel);
+    s.release = createDecay (releaseTime * s.factors[ReleaseTimeChain], 0.0f);
+}
+
+/** Starts slowly for curves above the middle, fast below it, and reaches the level at the given time. */
+AhdsrEnvelope::Step AhdsrEnvelope::createAttack (float milliseconds, float level) const noexcept
+{
+    if (! (milliseconds >= 1.0f))
+        return { 0.0f, level };
+
+    const auto numSteps = toSteps (milliseconds);
+    const double curve = attackCurve;
+    auto base = 1.2;
+
+    if (curve > 0.5001)
+        base = (curve - 0.5) * 200.0;
+    else if (curve < 0.4999)
+        base = 0.01 / (1.0 - 2.0 * curve);
+
+    if (std::abs (base - 1.0) < 0.0001)
+        return { 1.0f, static_cast<float> (level / numSteps) };
+
+    const auto factor = std::pow (base, 1.0 / numSteps);
+    return { static_cast<float> (factor), static_cast<float> (level * (factor - 1.0) / (base - 1.0)) };
+}
+
+/** Falls exponentially to a point just below the level, which it passes at about the given time. */
+AhdsrEnvelope::Step AhdsrEnvelope::createDecay (float milliseconds, float level) const noexcept
+{
+    const auto distanceBelow = juce::jmax (0.0000001, decayCurve * 0.0001);
+    const auto numSteps = toSteps (milliseconds);
+    const auto coefficient = numSteps > 0.0 ? std::exp (-std::log ((distanceBelow + 1.0) / distanceBelow) / numSteps) : 0.0;
+
+    return { static_cast<float> (coefficient), static_cast<float> ((1.0 - coefficient) * (level - distanceBelow)) };
+}
+
+//==============================================================================
+float AhdsrEnvelope::calculateNextValue (AhdsrEnvelopeState& s) const noexcept
+{
+    switch (s.state)
+    {
+        case State::Retrigger:
+            s.state = State::Attack;
+            [[fallthrough]];
+
+        case State::Attack:
+        {
+            s.value = s.attack.apply (s.value);
+            const auto goesOnToHold = s.attackLevel > s.sustainLevel;
+            const auto target = goesOnToHold ? s.attackLevel : s.sustainLevel;
+
+            if (s.value >= target)
+            {
+                s.value = target;
+                s.holdCounter = 0;
+                s.state = goesOnToHold ? State::Hold : State::Sustain;
+            }
+
+            break;
+        }
+
+        case State::Hold:
+            if (++s.holdCounter < toSteps (holdTime))
+                break;
+
+            s.state = State::Decay;
+            [[fallthrough]];
+
+        case State::Decay:
+            s.value = s.decay.apply (s.value);
+
+            if (s.value - s.sustainLevel < endOfDecay)
+            {
+                s.state = State::Sustain;
+
+                if (s.sustainLevel == 0.0f)
+                {
+                    s.value = 0.0f;
+                    s.state = State::Idle;
+                }
+            }
+
+            break;
+
+        case State::Release:
+            s.value = s.release.apply (s.value);
+
+            if (s.value <= endOfDecay)
+            {
+                s.value = 0.0f;
+                s.state = State::Idle;
+            }
+
+            break;
+
+        case State::Sustain:
+            s.value = s.sustainLevel;
+            break;
+
+        case State::Idle:
+            break;
+    }
+
+    return s.value;
+}
+
+void AhdsrEnvelope::calculateBlock (int startValue, int numValues)
+{
+    auto& state = getEnvelopeState (currentVoice);
+    auto* values = getCalculatedValues() + startValue;
+
+    if (state.settingsVersion != settingsVersion)
+        applySettings (state);
+
+    if (state.state == State::Sustain)
+        fillSustain (state, values, numValues);
+    else
+        for (int i = 0; i < numValues; ++i)
+            values[i] = calculateNextValue (state);
+
+    if (isCurrentVoiceLastStarted())
+        showState (state.state);
+}
+
+/** A new sustain level is reached within the block. */
+void AhdsrEnvelope::fillSustain (AhdsrEnvelopeState& s, float* values, int numValues) const noexcept
+{
+    const auto step = (s.sustainLevel - s.value) / static_cast<float> (numValues);
+
+    for (int i = 0; i < numValues; ++i)
+        values[i] = s.value + static_cast<float> (i) * step;
+
+    s.value = s.sustainLevel;
+}
+
+} // namespace orva

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "core/data/LookupTableProcessor.h"
+#include "core/modulation/TimeVariantModulator.h"
+#include "dsp/ControlSmoother.h"
+
+namespace orva
+{
+
+/** Follows a MIDI controller, the aftertouch or the pitch wheel, through an optional curve. */
+class ControlModulator : public TimeVariantModulator,
+                         public LookupTableProcessor
+{
+public:
+    enum SpecialParameters
+    {
+        Inverted = 0,
+        UseTable,
+        ControllerNumber,
+        SmoothTime,       // ms
+        DefaultValue,     // 0 to 127
+        numParameters
+    };
+
+    /** Beside the numbers of MIDI's own controllers. */
+    enum SpecialControllers
+    {
+        Aftertouch = 128,
+        PitchWheel = 129
+    };
+
+    ControlModulator (MainController*, const juce::String& id, Mode);
+
+    juce::Identifier getType() const override       { return "MidiController"; }
+    juce::String getName() const override           { return "Midi Controller"; }
+    juce::String getDescription() const override    { return "Creates a modulation signal from MIDI-CC messages."; }
+
+    float getAttribute (int index) const override;
+    void setInternalAttribute (int index, float value) override;
+    juce::ValueTree exportAsValueTree() const override;
+    void restoreFromValueTree (const juce::ValueTree&) override;
+
+    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+    void handleOrvaEvent (const OrvaEvent&) override;
+    void calculateBlock (int startValue, int numValues) override;
+
+    Table* getTable (int) const override            { return &table; }
+
+private:
+    static constexpr SavedAttribute savedAttributes[]
+    {
+        { "UseTable", UseTable }, { "Inverted", Inverted }, { "ControllerNumber", ControllerNumber },
+        { "SmoothTime", SmoothTime }, { "DefaultValue", DefaultValue }
+    };
+
+    void setInputValue (float) noexcept;
+
+    mutable SampleLookupTable table;
+    Relaxed<bool> inverted { false }, useTable { false };
+    Relaxed<int> controllerNumber { 1 };
+    Relaxed<float> smoothTime { 200.0f }, defaultValue { 0.0f };
+    Relaxed<float> inputValue { 0.0f }, targetValue { 1.0f };
+
+    // Audio thread
+    ControlSmoother smoother;
+    float shownInputValue = -1.0f;
+};
+
+} // namespace orva

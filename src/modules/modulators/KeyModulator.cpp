@@ -1,0 +1,91 @@
+#include "modules/modulators/KeyModulator.h"
+
+namespace orva
+{
+
+/** "C3" for note 60. */
+static juce::String getNoteNameAt (float position)
+{
+    const auto note = juce::roundToInt (position * 127.0f);
+    return juce::isPositiveAndBelow (note, 128) ? juce::MidiMessage::getMidiNoteName (note, true, true, 3) : juce::String();
+}
+
+KeyModulator::KeyModulator (MainController* controller, const juce::String& id, int voices, Mode m)
+    : Modulation (m), VoiceStartModulator (controller, id, voices, m), LookupTableProcessor (controller)
+{
+    parameterNames.addArray ({ "KeyMode", "NumberMode" });
+    std::fill_n (keyTable.getWritePointer(), keyTable.getTableSize(), 1.0f);
+    curveTable.xConverter = getNoteNameAt;
+    curveTable.fillLookUpTable();
+}
+
+Table* KeyModulator::getTable (int index) const
+{
+    if (index == 2)
+        index = keyMode;
+
+    if (index == KeyTable)
+        return &keyTable;
+
+    return index == CurveTable ? &curveTable : nullptr;
+}
+
+float KeyModulator::getAttribute (int index) const
+{
+    return index == KeyMode ? static_cast<float> (keyMode.get()) : -1.0f;
+}
+
+void KeyModulator::setInternalAttribute (int index, float value)
+{
+    if (index == KeyMode)
+        keyMode = static_cast<int> (value);
+}
+
+juce::ValueTree KeyModulator::exportAsValueTree() const
+{
+    auto tree = VoiceStartModulator::exportAsValueTree();
+    saveAttributes (tree, savedAttributes);
+    tree.setProperty ("MidiTableData", curveTable.exportData(), nullptr);
+    tree.setProperty ("KeyTableData", keyTable.exportData(), nullptr);
+    return tree;
+}
+
+void KeyModulator::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    VoiceStartModulator::restoreFromValueTree (tree);
+    loadAttributes (tree, savedAttributes);
+    curveTable.restoreData (tree["MidiTableData"]);
+    keyTable.restoreData (tree["KeyTableData"]);
+}
+
+float KeyModulator::calculateVoiceStartValue (const OrvaEvent& event)
+{
+    const auto note = event.getNoteNumber() & 127;
+
+    if (keyMode == KeyTable)
+        return keyTable.get (note);
+
+    return keyMode == CurveTable ? curveTable.get (note) : 1.0f;
+}
+
+void KeyModulator::handleOrvaEvent (const OrvaEvent& event)
+{
+    VoiceStartModulator::handleOrvaEvent (event);
+
+    if (! event.isNoteOnOrOff())
+        return;
+
+    const auto note = static_cast<float> (event.getNoteNumber());
+
+    if (keyMode != CurveTable)
+    {
+        displayInputValue = event.isNoteOn() ? note : -note;
+        sendChangeMessage();
+    }
+    else if (event.isNoteOn())
+    {
+        sendTableIndexChangeMessage (false, &curveTable, note / 127.0f);
+    }
+}
+
+} // namespace orva

@@ -1,0 +1,399 @@
+#include "modules/modulators/LfoModulator.h"
+#include "core/controller/MainController.h"
+#include "core/controller/TempoSyncTable.h"
+#include "core/factory/Constrainers.h"
+#include "core/modulation/ModulationChainBuffer.h"
+
+namespace orva
+{
+
+/** The fixed waveforms, shared by all instances. */
+struct WaveTables
+{
+    using Values = std::array<float, LfoModulator::tableSize>;
+
+    WaveTables()
+    {
+        juce::Random random;
+
+        for (size_t i = 0; i < sine.size(); ++i)
+        {
+            const auto position = static_cast<float> (i) / LfoModulator::tableSize;
+            const auto isFirstHalf = position < 0.5f;
+
+            sine[i] = 0.5f + 0.5f * std::cos (position * juce::MathConstants<float>::twoPi);
+            triangle[i] = isFirstHalf ? 1.0f - 2.0f * position : 2.0f * position - 1.0f;
+            saw[i] = position;
+            square[i] = isFirstHalf ? 1.0f : 0.0f;
+            randomSteps[i] = i % 32 == 0 ? random.nextFloat() : randomSteps[i - 1];
+        }
+    }
+
+    static const WaveTables& get()
+    {
+        static const WaveTables tables;
+        return tables;
+    }
+
+    Values sine, triangle, saw, square;
+    Values randomSteps;    // only a picture
+};
+
+class LfoModulator::WaveformUpdater : public SafeChangeListener
+{
+public:
+    explicit WaveformUpdater (LfoModulator& l) : lfo (l)
+    {
+        lfo.customTable.addChangeListener (this);
+        lfo.steps.addChangeListener (this);
+    }
+
+    void changeListenerCallback (SafeChangeBroadcaster*) override    { lfo.waveformHasChanged(); }
+
+private:
+    LfoModulator& lfo;
+};
+
+//==============================================================================
+LfoModulator::LfoModulator (MainController* controller, const juce::String& id, Mode m)
+    : Modulation (m),
+      TimeVariantModulator (controller, id, m),
+      LookupTableProcessor (controller),
+      steps (&controller->getControlUndoManager(), &controller->getUIUpdater())
+{
+    parameterNames.addArray ({ "Frequency", "FadeIn", "WaveFormType", "Legato", "TempoSync", "SmoothingTime", "NumSteps", "LoopEnabled", "PhaseOffset" });
+    editorStateIds.addArray ({ "IntensityChainShown", "FrequencyChainShown" });
+
+    modChains.addChain (*this, "LFO Intensity Mod");
+    modChains.addChain (*this, "LFO Frequency Mod");
+    modChains.finalise();
+
+    for (const auto& record : modChains)
+        record->getChain().getFactoryType()->setOwnedConstrainer (std::make_unique<NoGlobalEnvelopeConstrainer>());
+
+    steps.setNumSliders (16);
+    customTable.enablePooledUpdate (&controller->getUIUpdater());
+    customTable.fillLookUpTable();
+    customTable.xConverter = [lfo = juce::WeakReference<Processor> (this)] (float position)
+    {
+        return lfo != nullptr ? static_cast<LfoModulator*> (lfo.get())->getPositionText (position) : juce::String();
+    };
+
+    valueConverter = [] (float value) { return 2.0f * value - 1.0f; };
+    waveformUpdater = std::make_unique<WaveformUpdater> (*this);
+    waveformHasChanged();
+
+    smoother.reset (1.0f);
+    WaveTables::get();
+}
+
+LfoModulator::~LfoModulator() = default;
+
+juce::String LfoModulator::getPositionText (float position) const
+{
+    if (! tempoSync)
+        return juce::String (juce::roundToInt (position * 1000.0f / frequency)) + " ms";
+
+    const auto* name = tempoIndex < TempoSyncTable::size ? TempoSyncTable::getEntry (tempoIndex).name : "Invalid";
+    return juce::String (juce::roundToInt (position * 100.0f)) + "% of " + name;
+}
+
+//==============================================================================
+float LfoModulator::getAttribute (int index) const
+{
+    switch (index)
+    {
+        case Frequency:     return tempoSync ? static_cast<float> (tempoIndex.get()) : frequency.get();
+        case FadeIn:        return fadeInTime;
+        case WaveFormType:  return static_cast<float> (waveform.get());
+        case Legato:        return legato ? 1.0f : 0.0f;
+        case TempoSync:     return tempoSync ? 1.0f : 0.0f;
+        case SmoothingTime: return smoothingTime;
+        case NumSteps:      return static_cast<float> (steps.getNumSliders());
+        case LoopEnabled:   return loopEnabled ? 1.0f : 0.0f;
+        case PhaseOffset:   return phaseOffset;
+        default:            return -1.0f;
+    }
+}
+
+float LfoModulator::getDefaultValue (int index) const
+{
+    static constexpr float defaults[numParameters] { 3.0f, 1000.0f, 1.0f, 1.0f, 0.0f, 5.0f, 16.0f, 1.0f, 0.0f };
+
+    if (index == Frequency && tempoSync)
+        return 8.0f;
+
+    return juce::isPositiveAndBelow (index, static_cast<int> (numParameters)) ? defaults[index] : -1.0f;
+}
+
+void LfoModulator::setInternalAttribute (int index, float value)
+{
+    switch (index)
+    {
+        case Frequency:
+            if (tempoSync)
+                tempoIndex = static_cast<int> (value);
+            else
+                frequency = value;
+
+            break;
+
+        case WaveFormType:
+            waveform = static_cast<int> (value);
+            waveformHasChanged();
+            break;
+
+        case FadeIn:        fadeInTime = value; break;
+        case Legato:        legato = value >= 0.5f; break;
+        case TempoSync:     tempoSync = value >= 0.5f; break;
+        case SmoothingTime: smoothingTime = value; break;
+        case NumSteps:      steps.setNumSliders (juce::jmax (1, static_cast<int> (value))); break;
+        case LoopEnabled:   loopEnabled = value > 0.5f; break;
+        case PhaseOffset:   phaseOffset = value; break;
+        default:            break;
+    }
+}
+
+void LfoModulator::setBypassed (bool shouldBeBypassed, juce::NotificationType notification)
+{
+    TimeVariantModulator::setBypassed (shouldBeBypassed, notification);
+    numHeldKeys = 0;
+}
+
+juce::ValueTree LfoModulator::exportAsValueTree() const
+{
+    auto tree = TimeVariantModulator::exportAsValueTree();
+    saveAttributes (tree, savedAttributes);
+    saveAttribute (tree, "LoopEnabled", LoopEnabled);
+    tree.setProperty ("CustomWaveform", customTable.exportData(), nullptr);
+    tree.setProperty ("StepData", steps.toBase64(), nullptr);
+    return tree;
+}
+
+void LfoModulator::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    TimeVariantModulator::restoreFromValueTree (tree);
+    loadAttributes (tree, savedAttributes);
+    loadAttribute (tree, "LoopEnabled", LoopEnabled, getAttribute (LoopEnabled));
+    customTable.restoreData (tree["CustomWaveform"]);
+    steps.fromBase64 (tree["StepData"]);
+}
+
+WaveformBroadcaster::Table LfoModulator::getWaveformTableValues (int)
+{
+    const auto& tables = WaveTables::get();
+    interpolate = waveform != Random && waveform != Steps;
+
+    if (waveform == Steps)
+    {
+        displayedSteps.resize (static_cast<size_t> (steps.getNumSliders()));
+
+        for (size_t i = 0; i < displayedSteps.size(); ++i)
+            displayedSteps[i] = steps.getValue (static_cast<int> (i));
+
+        return { displayedSteps.data(), static_cast<int> (displayedSteps.size()), 1.0f };
+    }
+
+    return { waveform == Random ? tables.randomSteps.data() : getWaveTable(), tableSize, 1.0f };
+}
+
+//==============================================================================
+void LfoModulator::prepareToPlay (double newSampleRate, int samplesPerBlock)
+{
+    TimeVariantModulator::prepareToPlay (newSampleRate, samplesPerBlock);
+    smoother.prepare (getControlRate());
+}
+
+void LfoModulator::handleOrvaEvent (const OrvaEvent& event)
+{
+    modChains.handleEvent (event);
+
+    if (event.isNoteOn())
+    {
+        if (numHeldKeys++ == 0 || ! legato)
+            restart();
+    }
+    else if (event.isNoteOff())
+    {
+        const auto othersAreHeld = numHeldKeys > 1;
+        numHeldKeys = juce::jmax (0, numHeldKeys - 1);
+
+        if (! (legato && othersAreHeld))
+            for (const auto& record : modChains)
+                record->stopVoice (0);
+    }
+    else if (event.isAllNotesOff())
+    {
+        numHeldKeys = 0;
+    }
+}
+
+void LfoModulator::restart()
+{
+    phase = phaseOffset * tableSize;
+    cycle = 0;
+    fadeInGain = 0.0f;
+
+    if (waveform == Steps)
+    {
+        stepIndex = 0;
+        stepValue = 1.0f - steps.getValue (0);
+        steps.setDisplayedIndex (0);
+    }
+
+    for (const auto& record : modChains)
+        record->startVoice (0);
+
+    frequencyFactor = modChains[FrequencyChain].getConstantValue();
+}
+
+void LfoModulator::updatePhaseStep() noexcept
+{
+    const auto hertz = tempoSync ? 1.0 / TempoSyncTable::getSeconds (getMainController()->getHostTempo(), tempoIndex) : frequency.get();
+
+    // More than one cycle between two values can't be told from less.
+    phaseStep = juce::jlimit (-1.0, 1.0, frequencyFactor * hertz / getControlRate()) * tableSize;
+}
+
+//==============================================================================
+void LfoModulator::calculateBlock (int startValue, int numValues)
+{
+    auto* values = getCalculatedValues() + startValue;
+
+    smoother.setTime (smoothingTime);
+    updatePhaseStep();
+    updateFadeIn();
+
+    for (int i = 0; i < numValues; ++i)
+    {
+        const auto depth = calculateWaveValue() * nextFadeInGain();
+        values[i] = smoother.next (1.0f - depth);
+        phase += phaseStep;
+    }
+
+    showTablePosition();
+
+    for (const auto& record : modChains)
+    {
+        record->calculateMonophonicValues (startValue * samplesPerValue, numValues * samplesPerValue);
+        record->calculateVoiceValues (0, startValue * samplesPerValue, numValues * samplesPerValue);
+    }
+
+    applyFrequencyModulation (startValue, numValues);
+    applyIntensityModulation (values, startValue, numValues);
+}
+
+/** How far the output goes down from 1. */
+float LfoModulator::calculateWaveValue()
+{
+    const auto newCycle = static_cast<juce::int64> (std::floor ((phase + phaseStep) / tableSize));
+    const auto isNewCycle = newCycle != cycle;
+    cycle = newCycle;
+
+    if (waveform == Steps)
+        return isNewCycle ? calculateStepValue() : stepValue;
+
+    if (waveform == Random)
+        return isNewCycle ? stepValue = generator.nextFloat() : stepValue;
+
+    if (waveform == Custom && ! loopEnabled && phase >= tableSize - 1)
+        return 1.0f - customTable.get (tableSize - 1);
+
+    return 1.0f - readWaveTable();
+}
+
+/** The first value of a new step lies half-way from the previous one. */
+float LfoModulator::calculateStepValue()
+{
+    const auto numSteps = steps.getNumSliders();
+    const auto previousValue = stepValue;
+    const auto staysAtEnd = ! loopEnabled && stepIndex == numSteps - 1;
+
+    if (! staysAtEnd)
+        stepIndex = static_cast<int> (juce::negativeAwareModulo (cycle, static_cast<juce::int64> (juce::jmax (1, numSteps))));
+
+    stepValue = 1.0f - steps.getValue (stepIndex);
+    steps.setDisplayedIndex (stepIndex);
+    return staysAtEnd ? stepValue : 0.5f * (previousValue + stepValue);
+}
+
+const float* LfoModulator::getWaveTable() const noexcept
+{
+    const auto& tables = WaveTables::get();
+
+    switch (waveform)
+    {
+        case Triangle: return tables.triangle.data();
+        case Saw:      return tables.saw.data();
+        case Square:   return tables.square.data();
+        case Custom:   return customTable.getReadPointer();
+        default:       return tables.sine.data();
+    }
+}
+
+float LfoModulator::readWaveTable() const noexcept
+{
+    const auto* fixedTable = waveform != Custom ? getWaveTable() : nullptr;
+    const auto valueAt = [&] (juce::int64 i)
+    {
+        const auto wrapped = static_cast<int> (i & (tableSize - 1));
+        return fixedTable != nullptr ? fixedTable[wrapped] : customTable.get (wrapped);
+    };
+
+    const auto floor = std::floor (phase);
+    const auto fraction = static_cast<float> (phase - floor);
+    const auto index = static_cast<juce::int64> (floor);
+    return (1.0f - fraction) * valueAt (index) + fraction * valueAt (index + 1);
+}
+
+//==============================================================================
+static constexpr float fadeInTarget = 1.3f;    // the fade passes 1 at its set time
+
+void LfoModulator::updateFadeIn() noexcept
+{
+    const auto numSteps = juce::jmax (0.000001, getControlRate() * 0.001 * fadeInTime);
+    fadeInCoefficient = fadeInTime != 0.0f ? static_cast<float> (std::exp (-std::log (fadeInTarget / 0.3) / numSteps)) : 0.0f;
+}
+
+float LfoModulator::nextFadeInGain() noexcept
+{
+    if (fadeInGain < 1.0f)
+        fadeInGain = juce::jmin (1.0f, fadeInTarget + fadeInCoefficient * (fadeInGain - fadeInTarget));
+
+    return fadeInGain;
+}
+
+void LfoModulator::applyFrequencyModulation (int startValue, int numValues)
+{
+    valuesUntilFrequencyUpdate -= numValues;
+
+    if (valuesUntilFrequencyUpdate <= 0)
+    {
+        valuesUntilFrequencyUpdate = 512;
+        frequencyFactor = modChains[FrequencyChain].getValueAt (startValue * samplesPerValue);
+    }
+}
+
+void LfoModulator::applyIntensityModulation (float* values, int startValue, int numValues)
+{
+    const auto& chain = modChains[IntensityChain];
+
+    for (int i = 0; i < numValues; ++i)
+    {
+        const auto depth = chain.getValueAt ((startValue + i) * samplesPerValue);
+        values[i] = values[i] * depth + 1.0f - depth;
+    }
+}
+
+void LfoModulator::showTablePosition()
+{
+    if (waveform != Custom || --blocksUntilDisplay > 0)
+        return;
+
+    blocksUntilDisplay = 10;
+    const auto hasEnded = ! loopEnabled && phase >= tableSize;
+    const auto index = static_cast<juce::int64> (std::floor (phase)) & (tableSize - 1);
+    sendTableIndexChangeMessage (false, &customTable, hasEnded ? 1.0f : static_cast<float> (index) / tableSize);
+}
+
+} // namespace orva

@@ -1,0 +1,123 @@
+#pragma once
+
+#include "base/data/SliderPackData.h"
+#include "core/data/LookupTableProcessor.h"
+#include "core/data/SliderPackProcessor.h"
+#include "core/data/WaveformBroadcaster.h"
+#include "core/modulation/TimeVariantModulator.h"
+#include "dsp/ControlSmoother.h"
+
+namespace orva
+{
+
+/** Repeats a waveform, a drawn table, a row of steps or random values, and starts anew with the first note. One chain
+    modulates its depth and one its frequency. */
+class LfoModulator : public TimeVariantModulator,
+                     public LookupTableProcessor,
+                     public SliderPackProcessor,
+                     public WaveformBroadcaster
+{
+public:
+    enum SpecialParameters
+    {
+        Frequency = 0,    // Hz, or the index of a note length when synced to the tempo
+        FadeIn,           // ms
+        WaveFormType,
+        Legato,
+        TempoSync,
+        SmoothingTime,    // ms
+        NumSteps,
+        LoopEnabled,
+        PhaseOffset,      // cycles
+        numParameters
+    };
+
+    enum Waveform
+    {
+        Sine = 1,
+        Triangle,
+        Saw,
+        Square,
+        Random,
+        Custom,
+        Steps
+    };
+
+    enum ChainIndex
+    {
+        IntensityChain = 0,
+        FrequencyChain
+    };
+
+    static constexpr int tableSize = 512;
+
+    LfoModulator (MainController*, const juce::String& id, Mode);
+    ~LfoModulator() override;
+
+    juce::Identifier getType() const override       { return "LFO"; }
+    juce::String getName() const override           { return "LFO Modulator"; }
+    juce::String getDescription() const override    { return "A LFO Modulator modulates the signal with a low frequency"; }
+
+    float getAttribute (int index) const override;
+    float getDefaultValue (int index) const override;
+    void setInternalAttribute (int index, float value) override;
+    void setBypassed (bool shouldBeBypassed, juce::NotificationType) override;
+    juce::ValueTree exportAsValueTree() const override;
+    void restoreFromValueTree (const juce::ValueTree&) override;
+
+    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+    void handleOrvaEvent (const OrvaEvent&) override;
+    void calculateBlock (int startValue, int numValues) override;
+
+    orva::Table* getTable (int) const override                     { return &customTable; }
+    SliderPackData* getSliderPackData (int) override               { return &steps; }
+    const SliderPackData* getSliderPackData (int) const override   { return &steps; }
+    WaveformBroadcaster::Table getWaveformTableValues (int displayIndex) override;
+
+private:
+    static constexpr SavedAttribute savedAttributes[]
+    {
+        { "TempoSync", TempoSync }, { "Frequency", Frequency }, { "FadeIn", FadeIn }, { "WaveformType", WaveFormType },
+        { "Legato", Legato }, { "SmoothingTime", SmoothingTime }, { "PhaseOffset", PhaseOffset }
+    };
+
+    class WaveformUpdater;
+
+    juce::String getPositionText (float position) const;
+    void updatePhaseStep() noexcept;
+    float nextFadeInGain() noexcept;
+
+    void restart();
+    float calculateWaveValue();
+    float calculateStepValue();
+    const float* getWaveTable() const noexcept;
+    float readWaveTable() const noexcept;
+    void applyFrequencyModulation (int startValue, int numValues);
+    void applyIntensityModulation (float* values, int startValue, int numValues);
+    void updateFadeIn() noexcept;
+    void showTablePosition();
+
+    // Settings
+    Relaxed<float> frequency { 3.0f }, fadeInTime { 1000.0f }, smoothingTime { 5.0f }, phaseOffset { 0.0f };
+    Relaxed<int> tempoIndex { 8 }, waveform { Sine };
+    Relaxed<bool> legato { true }, tempoSync { false }, loopEnabled { true };
+    mutable SampleLookupTable customTable;
+    SliderPackData steps;
+    std::vector<float> displayedSteps;
+    std::unique_ptr<WaveformUpdater> waveformUpdater;
+
+    // Audio thread
+    std::atomic<int> numHeldKeys { 0 };
+    double phase = 0.0, phaseStep = 0.0;    // in table values, never wrapped
+    juce::int64 cycle = 0;
+    int stepIndex = 0;
+    float stepValue = 1.0f;                 // of the present step or random value
+    float frequencyFactor = 1.0f;
+    int valuesUntilFrequencyUpdate = 0, blocksUntilDisplay = 0;
+
+    float fadeInGain = 1.0f, fadeInCoefficient = 0.0f;
+    ControlSmoother smoother;
+    juce::Random generator;
+};
+
+} // namespace orva

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "core/data/LookupTableProcessor.h"
+#include "core/macros/MacroControlledObject.h"
+#include "core/modulation/TimeVariantModulator.h"
+#include "dsp/ControlSmoother.h"
+
+namespace orva
+{
+
+/** Follows one of the instrument's macro controls: its "MacroValue" is connected to that macro. */
+class MacroModulator : public TimeVariantModulator,
+                       public MacroControlledObject,
+                       public LookupTableProcessor
+{
+public:
+    enum SpecialParameters
+    {
+        MacroIndex = 0,    // -1: none
+        SmoothTime,        // ms
+        UseTable,
+        MacroValue,        // 0 to 1, set by the macro
+        numParameters
+    };
+
+    MacroModulator (MainController*, const juce::String& id, Mode);
+
+    juce::Identifier getType() const override       { return "MacroModulator"; }
+    juce::String getName() const override           { return "Macro Control Modulator"; }
+    juce::String getDescription() const override    { return "A Modulator that enhances the macro control system."; }
+
+    float getAttribute (int index) const override;
+    void setInternalAttribute (int index, float value) override;
+    juce::ValueTree exportAsValueTree() const override;
+    void restoreFromValueTree (const juce::ValueTree&) override;
+
+    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+    void handleOrvaEvent (const OrvaEvent&) override    {}
+    void calculateBlock (int startValue, int numValues) override;
+
+    /** Leaves all macros and joins this one, or none for -1. */
+    void setMacroIndex (int newIndex);
+
+    using TimeVariantModulator::getProcessor;
+    Table* getTable (int) const override            { return &table; }
+
+private:
+    static constexpr SavedAttribute savedAttributes[] { { "UseTable", UseTable }, { "MacroIndex", MacroIndex }, { "SmoothTime", SmoothTime } };
+
+    void updateValue (juce::NotificationType) override                     {}
+    juce::NormalisableRange<double> getRange() const override              { return { 0.0, 1.0 }; }
+
+    mutable MidiTable table;
+    Relaxed<bool> useTable { false };
+    Relaxed<float> smoothTime { 200.0f }, targetValue { 1.0f };
+    ControlSmoother smoother;    // audio thread
+};
+
+} // namespace orva

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "core/data/LookupTableProcessor.h"
+#include "core/modulation/VoiceStartModulator.h"
+
+namespace orva
+{
+
+/** The velocity of the note, as it is or through an inversion, a curve and a decibel scale, in this order. */
+class VelocityModulator : public VoiceStartModulator,
+                          public LookupTableProcessor
+{
+public:
+    enum SpecialParameters
+    {
+        Inverted = 0,
+        UseTable,
+        DecibelMode
+    };
+
+    VelocityModulator (MainController*, const juce::String& id, int numVoices, Mode);
+
+    juce::Identifier getType() const override       { return "Velocity"; }
+    juce::String getName() const override           { return "Velocity Modulator"; }
+    juce::String getDescription() const override    { return "Creates a modulation value from the velocity of a incoming message."; }
+
+    float getAttribute (int index) const override;
+    void setInternalAttribute (int index, float value) override;
+    juce::ValueTree exportAsValueTree() const override;
+    void restoreFromValueTree (const juce::ValueTree&) override;
+
+    float calculateVoiceStartValue (const OrvaEvent&) override;
+
+    Table* getTable (int) const override            { return &table; }
+
+private:
+    static constexpr SavedAttribute savedAttributes[] { { "UseTable", UseTable }, { "Inverted", Inverted }, { "DecibelMode", DecibelMode } };
+
+    mutable MidiTable table;
+    Relaxed<bool> inverted { false }, useTable { false }, decibelMode { false };
+};
+
+} // namespace orva
