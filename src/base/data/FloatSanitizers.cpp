@@ -5,14 +5,14 @@ namespace orva
 
 namespace
 {
-struct Case
+struct SanitizerCase
 {
     const char* name;
     uint32_t bits;
     float expected;
 };
 
-constexpr Case cases[] {
+constexpr SanitizerCase sanitizerCases[] {
     { "Infinity", 0x7f800000, 0.0f },
     { "Denormal", 0x00066666, 0.0f },
     { "Negative Denormal", 0x80092492, 0.0f },
@@ -26,16 +26,16 @@ void FloatSanitizers::Test::runTest()
 {
     beginTest ("Testing array method");
 
-    float values[std::size (cases)];
-    std::transform (std::begin (cases), std::end (cases), values, [] (auto& c) { return std::bit_cast<float> (c.bits); });
-    sanitizeValues (values, (int) std::size (cases));
+    float values[std::size (sanitizerCases)];
+    std::transform (std::begin (sanitizerCases), std::end (sanitizerCases), values, [] (auto& c) { return std::bit_cast<float> (c.bits); });
+    sanitizeValues (values, (int) std::size (sanitizerCases));
 
-    for (size_t i = 0; i < std::size (cases); ++i)
-        expectEquals (values[i], cases[i].expected, cases[i].name);
+    for (size_t i = 0; i < std::size (sanitizerCases); ++i)
+        expectEquals (values[i], sanitizerCases[i].expected, sanitizerCases[i].name);
 
     beginTest ("Testing single method");
 
-    for (auto& c : cases)
+    for (auto& c : sanitizerCases)
         expectEquals (sanitizeValue (std::bit_cast<float> (c.bits)), c.expected, "Single " + juce::String (c.name));
 }
 

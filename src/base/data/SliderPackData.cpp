@@ -5,9 +5,6 @@
 namespace orva
 {
 
-using Reading = SpinReadWriteLock::ScopedReadLock;
-using Writing = SpinReadWriteLock::ScopedWriteLock;
-
 SliderPackData::SliderPackData (juce::UndoManager* managerToUse, PooledUIUpdater* updater) : undoManager (managerToUse)
 {
     masterReference.getSharedPointer (this);

@@ -73,6 +73,8 @@ public:
 
 private:
     using Values = std::vector<float>;
+    using Reading = SpinReadWriteLock::ScopedReadLock;
+    using Writing = SpinReadWriteLock::ScopedWriteLock;
 
     juce::UndoManager* const undoManager;
     std::atomic<bool> flashActive { true }, showValueOverlay { true };

@@ -10,7 +10,6 @@
 namespace orva
 {
 
-using namespace debuglog;
 using juce::String;
 
 namespace
@@ -19,10 +18,10 @@ constexpr int writeMilliseconds = 200;
 
 String getHeader()
 {
-    return String ("# Debug Log file\n\n") + newLine
-         + "Product: **" + ProductInfo::maker + " - " + ProductInfo::name + "**  " + newLine
-         + "Version: **" + ProductInfo::version + "**  " + newLine
-         + "Time created: **" + juce::Time::getCurrentTime().formatted ("%d.%B %Y - %H:%M:%S") + "**  " + newLine + newLine;
+    return String ("# Debug Log file\n\n") + debuglog::newLine
+         + "Product: **" + ProductInfo::maker + " - " + ProductInfo::name + "**  " + debuglog::newLine
+         + "Version: **" + ProductInfo::version + "**  " + debuglog::newLine
+         + "Time created: **" + juce::Time::getCurrentTime().formatted ("%d.%B %Y - %H:%M:%S") + "**  " + debuglog::newLine + debuglog::newLine;
 }
 
 String getSystemSpecification()
@@ -47,9 +46,9 @@ String getSystemSpecification()
     String text ("## System specification\n\n");
 
     for (auto& [label, value] : items)
-        text << label << ": **" << value << "**  " << newLine;
+        text << label << ": **" << value << "**  " << debuglog::newLine;
 
-    return text + newLine;
+    return text + debuglog::newLine;
 }
 } // namespace
 
@@ -110,7 +109,7 @@ juce::File DebugLogger::getLogFolder()
 void DebugLogger::enableLogging()
 {
     if (records == nullptr)
-        records = std::make_unique<LockfreeQueue<Record>> (maxWaitingRecords);
+        records = std::make_unique<LockfreeQueue<debuglog::Record>> (maxWaitingRecords);
 
     logFile = getLogFolder().getChildFile ("Debuglog.txt").getNonexistentSibling (true);
     logFile.create();
@@ -162,7 +161,7 @@ RecordType DebugLogger::makeRecord (Processor* processor, Location location, con
 
 void DebugLogger::logMessage (const String& message)
 {
-    auto record = makeRecord<StringMessage> (nullptr, Location::Empty, {});
+    auto record = makeRecord<debuglog::StringMessage> (nullptr, Location::Empty, {});
     record.message = message;
 
     const juce::ScopedLock sl (messageLock);
@@ -177,7 +176,7 @@ void DebugLogger::logParameterChange (const juce::Identifier& control, const juc
     if (! recording)
         return;
 
-    auto record = makeRecord<ParameterChange> (nullptr, Location::Empty, control.toString());
+    auto record = makeRecord<debuglog::ParameterChange> (nullptr, Location::Empty, control.toString());
     record.value = value;
     records->push (std::move (record));
 }
@@ -191,7 +190,7 @@ void DebugLogger::recordBlock (double sampleRate, int blockSize)
         if (oldValue == newValue)
             return;
 
-        auto record = makeRecord<AudioSettingChange> (nullptr, Location::MainRenderCallback, {});
+        auto record = makeRecord<debuglog::AudioSettingChange> (nullptr, Location::MainRenderCallback, {});
         record.kind = kind;
         record.oldValue = oldValue;
         record.newValue = newValue;
@@ -209,7 +208,7 @@ void DebugLogger::recordEvents (const OrvaEventBuffer& events)
         if (event.isAftertouch())
             continue;
 
-        auto record = makeRecord<Event> (nullptr, Location::MainRenderCallback, {});
+        auto record = makeRecord<debuglog::Event> (nullptr, Location::MainRenderCallback, {});
         record.event = event;
         records->push (std::move (record));
     }
@@ -217,7 +216,7 @@ void DebugLogger::recordEvents (const OrvaEventBuffer& events)
 
 void DebugLogger::recordFailure (Processor* processor, Location location, FailureKind kind, double value, const String& text)
 {
-    auto record = makeRecord<Failure> (processor, location, text);
+    auto record = makeRecord<debuglog::Failure> (processor, location, text);
     record.kind = kind;
     record.value = value;
     records->push (std::move (record));
@@ -242,20 +241,20 @@ bool DebugLogger::findRunawaySamples (Processor* processor, Location location, b
 
 void DebugLogger::storeStackTrace()
 {
-    const auto trace = juce::SystemStats::getStackBacktrace().replace ("\n", newLine);
+    const auto trace = juce::SystemStats::getStackBacktrace().replace ("\n", debuglog::newLine);
     const juce::ScopedLock sl (messageLock);
     stackTrace = trace;
 }
 
 //==============================================================================
-std::vector<Record> DebugLogger::takeRecords()
+std::vector<debuglog::Record> DebugLogger::takeRecords()
 {
-    std::vector<Record> taken;
+    std::vector<debuglog::Record> taken;
     std::map<String, size_t> controls;
 
-    for (Record record; records->pop (record);)
+    for (debuglog::Record record; records->pop (record);)
     {
-        if (const auto* change = std::get_if<ParameterChange> (&record))
+        if (const auto* change = std::get_if<debuglog::ParameterChange> (&record))
         {
             const auto [control, isFirst] = controls.try_emplace (change->text, taken.size());
 
@@ -292,7 +291,7 @@ void DebugLogger::timerCallback()
     if (juce::FileOutputStream file (logFile); file.openedOk())
         file.write (text.getData(), text.getDataSize());
 
-    const auto isError = [] (auto& r) { return std::holds_alternative<Failure> (r) || std::holds_alternative<PerformanceWarning> (r); };
+    const auto isError = [] (auto& r) { return std::holds_alternative<debuglog::Failure> (r) || std::holds_alternative<debuglog::PerformanceWarning> (r); };
 
     if (const auto numNew = (int) std::count_if (taken.begin(), taken.end(), isError); numNew > 0)
     {
@@ -302,13 +301,13 @@ void DebugLogger::timerCallback()
     }
 }
 
-void DebugLogger::writeRecords (juce::OutputStream& stream, std::vector<Record>& taken)
+void DebugLogger::writeRecords (juce::OutputStream& stream, std::vector<debuglog::Record>& taken)
 {
     for (auto& record : taken)
     {
-        stream << std::visit ([] (auto& r) { return r.toMarkdown(); }, record) << newLine;
+        stream << std::visit ([] (auto& r) { return r.toMarkdown(); }, record) << debuglog::newLine;
 
-        const auto* failure = std::get_if<Failure> (&record);
+        const auto* failure = std::get_if<debuglog::Failure> (&record);
 
         if (failure == nullptr || ! failure->hasStackTrace())
             continue;
@@ -320,7 +319,7 @@ void DebugLogger::writeRecords (juce::OutputStream& stream, std::vector<Record>&
         }();
 
         if (trace.isNotEmpty())
-            stream << "#### Stack back trace" << newLine << newLine << "```" << newLine << trace << "```" << newLine << newLine;
+            stream << "#### Stack back trace" << debuglog::newLine << debuglog::newLine << "```" << debuglog::newLine << trace << "```" << debuglog::newLine << debuglog::newLine;
     }
 }
 

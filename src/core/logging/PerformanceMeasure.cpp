@@ -5,10 +5,10 @@
 namespace orva
 {
 
-using namespace debuglog;
-
 namespace
 {
+using debuglog::Location;
+
 /** The share of a block's duration that one call may take. A place that isn't listed warns always. */
 float getBudget (Location location)
 {
@@ -34,13 +34,13 @@ float getBudget (Location location)
     }
 }
 
-float getMultiplier (int warningLevel)
+float getBudgetMultiplier (int warningLevel)
 {
     return warningLevel == 0 ? 3.0f : (warningLevel == 1 ? 2.0f : 1.0f);
 }
 
 /** Collected over all instances of the process; an addition that two of them make at once may get lost. */
-struct Statistics
+struct MeasureStatistics
 {
     struct Place
     {
@@ -60,7 +60,7 @@ struct Statistics
     std::atomic<Location> lastWarned { Location::Empty };
 };
 
-Statistics statistics;
+MeasureStatistics measureStatistics;
 } // namespace
 
 DebugLogger::ScopedPerformanceWarning::ScopedPerformanceWarning (Location l, Processor* p) noexcept : processor (p), location (l)
@@ -74,23 +74,23 @@ DebugLogger::ScopedPerformanceWarning::ScopedPerformanceWarning (Location l, Pro
     start = juce::Time::getMillisecondCounterHiRes();
 
     auto released = location;
-    statistics.lastWarned.compare_exchange_strong (released, Location::Empty);
+    measureStatistics.lastWarned.compare_exchange_strong (released, Location::Empty);
 }
 
 void DebugLogger::endMeasure (Location location, Processor& processor, double start)
 {
     const auto elapsed = juce::Time::getMillisecondCounterHiRes() - start;
     const auto blockTime = processor.getLargestBlockSize() * 1000.0 / processor.getSampleRate();
-    const auto average = statistics.places[(size_t) location].addAndGetAverage (elapsed);
-    const auto limit = getBudget (location) * getMultiplier (warningLevel);
+    const auto average = measureStatistics.places[(size_t) location].addAndGetAverage (elapsed);
+    const auto limit = getBudget (location) * getBudgetMultiplier (warningLevel);
 
     if (! recording || ! (elapsed > blockTime * limit))
         return;
 
-    if (auto none = Location::Empty; ! statistics.lastWarned.compare_exchange_strong (none, location))
+    if (auto none = Location::Empty; ! measureStatistics.lastWarned.compare_exchange_strong (none, location))
         return;
 
-    auto record = makeRecord<PerformanceWarning> (&processor, location, {});
+    auto record = makeRecord<debuglog::PerformanceWarning> (&processor, location, {});
     record.voiceAmount = controller.getRootChain() != nullptr ? controller.getRootChain()->countActiveVoices() : 0;
     record.peak = (float) (elapsed * 100.0 / blockTime);
     record.average = (float) (average * 100.0 / blockTime);

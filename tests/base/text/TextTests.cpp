@@ -1,4 +1,5 @@
 #include "base/text/DeviceType.h"
+#include "base/text/EmbeddedFonts.h"
 #include "base/text/RegexFunctions.h"
 
 #include <doctest/doctest.h>
@@ -52,4 +53,49 @@ TEST_CASE ("device names")
     CHECK (DeviceType::getDeviceName (-1) == "Desktop");
     CHECK (DeviceType::getDeviceName (4) == "iPhoneAUv3");
     CHECK (DeviceType::getDeviceName (5).isEmpty());
+}
+
+TEST_CASE ("the embedded typefaces have the names that presets use, and draw")
+{
+    struct Case
+    {
+        juce::Typeface::Ptr typeface;
+        const char *family, *style;
+    };
+
+    const Case cases[] {
+        { EmbeddedFonts::getBold(), "Oxygen", "Bold" },
+        { EmbeddedFonts::getRegular(), "Oxygen", "Regular" },
+        { EmbeddedFonts::getMonospaced(), "Source Code Pro", "Regular" },
+        { EmbeddedFonts::getMonospacedBold(), "Source Code Pro", "Bold" },
+    };
+
+    auto countInk = [] (const juce::Typeface::Ptr& typeface)
+    {
+        juce::Image image (juce::Image::SingleChannel, 200, 40, true);
+        juce::Graphics g (image);
+        g.setColour (juce::Colours::black);
+        g.setFont (juce::Font (typeface).withHeight (30.0f));
+        g.drawText ("Bellquist 8", image.getBounds(), juce::Justification::centred);
+
+        int ink = 0;
+
+        for (int y = 0; y < image.getHeight(); ++y)
+            for (int x = 0; x < image.getWidth(); ++x)
+                ink += image.getPixelAt (x, y).getAlpha();
+
+        return ink;
+    };
+
+    for (auto& c : cases)
+    {
+        const juce::Font font (c.typeface);
+        CHECK (font.getTypefaceName() == c.family);
+        CHECK (font.getTypefaceStyle() == c.style);
+        CHECK (countInk (c.typeface) > 10000);
+    }
+
+    const juce::Font code (EmbeddedFonts::getMonospaced());
+    CHECK (code.getStringWidthFloat ("iii") == doctest::Approx (code.getStringWidthFloat ("WWW")));
+    CHECK (countInk (EmbeddedFonts::getMonospacedBold()) > 1.15 * countInk (EmbeddedFonts::getMonospaced()));
 }

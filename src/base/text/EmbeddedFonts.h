@@ -1,0 +1,24 @@
+#pragma once
+
+#include <juce_graphics/juce_graphics.h>
+
+namespace orva
+{
+
+/** The typefaces of the interface. They are made on first use and shared by all instances of the process. */
+struct EmbeddedFonts
+{
+    /** Family "Oxygen". */
+    static juce::Typeface::Ptr getBold();
+    static juce::Typeface::Ptr getRegular();
+
+    /** Family "Source Code Pro", for code. */
+    static juce::Typeface::Ptr getMonospaced();
+    static juce::Typeface::Ptr getMonospacedBold();
+
+    static juce::Font getBoldFont (float height)        { return juce::Font (getBold()).withHeight (height); }
+    static juce::Font getRegularFont (float height)     { return juce::Font (getRegular()).withHeight (height); }
+    static juce::Font getMonospacedFont (float height)  { return juce::Font (getMonospaced()).withHeight (height); }
+};
+
+} // namespace orva
