@@ -33,19 +33,16 @@ public:
         if (! source->getOutlineForGlyph (glyph, path))
             return false;
 
-        if (thickness > 0.0f && ! path.isEmpty())
-        {
-            juce::Path border;
-            juce::PathStrokeType (thickness).createStrokedPath (border, path, {}, 100.0f);
-            path.addPath (border);
-        }
+        // Drawn twice side by side: unlike an outline of its own, that never cuts holes into the glyph.
+        if (thickness > 0.0f)
+            path.addPath (juce::Path (path), juce::AffineTransform::translation (thickness, 0.0f));
 
         return true;
     }
 
 private:
     const juce::Typeface::Ptr source;
-    const float thickness; // of a line around each glyph, in proportion to the height
+    const float thickness; // that is added to the lines of a glyph, in proportion to the height
 };
 
 juce::Typeface::Ptr make (const char* family, const char* style, const EmbeddedFile& file, float extraThickness = 0.0f)
