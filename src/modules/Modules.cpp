@@ -2,6 +2,7 @@
 #include "core/factory/ModuleRegistry.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "modules/modulators/AhdsrEnvelope.h"
+#include "modules/modulators/AudioFileEnvelope.h"
 #include "modules/modulators/ControlModulator.h"
 #include "modules/modulators/KeyModulator.h"
 #include "modules/modulators/LfoModulator.h"
@@ -39,6 +40,7 @@ void registerModules()
     ModuleRegistry::add ("LFO", create<LfoModulator>);
     ModuleRegistry::add ("MidiController", create<ControlModulator>);
     ModuleRegistry::add ("MacroModulator", create<MacroModulator>);
+    ModuleRegistry::add ("AudioFileEnvelope", create<AudioFileEnvelope>);
     ModuleRegistry::add ("SimpleEnvelope", create<SimpleEnvelope>);
     ModuleRegistry::add ("AHDSR", create<AhdsrEnvelope>);
 }

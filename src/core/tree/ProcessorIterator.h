@@ -29,6 +29,9 @@ private:
     std::vector<Entry> entries;
 };
 
+/** The controller's root chain as a module; none while there is no root. */
+Processor* getRootProcessor (MainController*);
+
 /** Walks the modules of one type. */
 template <class ModuleType>
 class Processor::Iterator
@@ -53,5 +56,16 @@ private:
     const ProcessorSnapshot snapshot;
     size_t next = 0;
 };
+
+/** The modules of one type, in the order of the tree; also for types that are no processors themselves. */
+template <class ModuleType>
+using TypedProcessorList = Processor::Iterator<ModuleType>;
+
+/** The first of them below the controller's root chain, or none. */
+template <class ModuleType>
+ModuleType* findFirstProcessorOfType (MainController* controller)
+{
+    return TypedProcessorList<ModuleType> (getRootProcessor (controller)).getNextProcessor();
+}
 
 } // namespace orva

@@ -28,14 +28,14 @@ void ProcessorSnapshot::collect (Processor* p, int depth)
 }
 
 //==============================================================================
+Processor* getRootProcessor (MainController* controller)
+{
+    auto* rootChain = controller->getRootChain();
+    return rootChain != nullptr ? rootChain->getRootProcessor() : nullptr;
+}
+
 namespace
 {
-    Processor* getRoot (const Processor* p)
-    {
-        auto* rootChain = p->getMainController()->getRootChain();
-        return rootChain != nullptr ? rootChain->getRootProcessor() : nullptr;
-    }
-
     bool hasChild (Processor& parent, const Processor* child)
     {
         for (int i = 0; i < parent.getNumChildProcessors(); ++i)
@@ -99,7 +99,7 @@ Processor* Processor::findProcessorWithId (Processor* root, const juce::String& 
 
 Processor* Processor::findParentProcessor (Processor* processor, bool getParentSynth)
 {
-    auto* root = getRoot (processor);
+    auto* root = getRootProcessor (processor->getMainController());
 
     if (processor == root)
         return nullptr;
@@ -150,7 +150,7 @@ juce::String Processor::getAutomationParameterName (Processor* processor, int in
 juce::StringArray Processor::getConnectableProcessorIds (Processor* asking)
 {
     juce::StringArray ids (" ");
-    Iterator<Processor> iterator (getRoot (asking));
+    Iterator<Processor> iterator (getRootProcessor (asking->getMainController()));
 
     while (auto* p = iterator.getNextProcessor())
     {

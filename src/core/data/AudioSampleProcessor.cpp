@@ -1,0 +1,148 @@
+#include "core/data/AudioSampleProcessor.h"
+#include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
+#include "core/pools/ExpansionHandler.h"
+#include "core/pools/FrontendHandler.h"
+#include "core/pools/PoolCollection.h"
+#include "core/tree/Processor.h"
+
+namespace orva
+{
+
+AudioSampleProcessor::AudioSampleProcessor (Processor& p) : self (p)
+{
+}
+
+AudioSampleProcessor::~AudioSampleProcessor()
+{
+    if (auto* p = pool.get())
+        p->removeListener (this);
+}
+
+AudioSampleProcessor::AudioPool& AudioSampleProcessor::getPoolFor (const PoolHelpers::Reference& reference) const
+{
+    auto& controller = *self.getMainController();
+
+    if (reference.getMode() == PoolHelpers::Reference::Mode::ExpansionFolder)
+        for (auto* expansion : controller.getExpansionHandler().getListOfAvailableExpansions())
+            if (reference.getFile().isAChildOf (expansion->getRootFolder()))
+                return expansion->getPoolCollection().getPool<juce::AudioBuffer<float>>();
+
+    return controller.getSampleManager().getFileHandler().getPoolCollection().getPool<juce::AudioBuffer<float>>();
+}
+
+void AudioSampleProcessor::setLoadedFile (const juce::String& referenceText)
+{
+    const PoolHelpers::Reference reference (self.getMainController(), referenceText, FileHandlerBase::AudioFiles);
+
+    if (loadedFile && loadedFile.getReference() == reference)
+        return;
+
+    if (reference.isValid())
+    {
+        auto& newPool = getPoolFor (reference);
+        exchangeFile (&newPool, newPool.loadFromReference (reference));
+    }
+    else
+    {
+        exchangeFile (nullptr, {});
+    }
+
+    self.sendChangeMessage();
+}
+
+/** The old file dies after the lock is released. */
+void AudioSampleProcessor::exchangeFile (AudioPool* newPool, PooledAudioFile newFile)
+{
+    if (auto* p = pool.get())
+        p->removeListener (this);
+
+    const auto fileData = newFile.getAdditionalData();
+
+    {
+        const juce::ScopedLock lock (getAudioFileLock());
+        std::swap (loadedFile, newFile);
+        const auto* data = getAudioData();
+
+        fileSampleRate = data != nullptr ? static_cast<double> (fileData["SampleRate"]) : -1.0;
+        sampleLength = 0;
+        loopRange = {};
+        loopEnabled = false;
+
+        if (data != nullptr)
+        {
+            setRange ({ 0, data->getNumSamples() });
+            readLoop (fileData);
+        }
+
+        loadedFileChanged();
+    }
+
+    pool = newPool;
+
+    if (newPool != nullptr)
+        newPool->addListener (this);
+}
+
+void AudioSampleProcessor::readLoop (const juce::var& fileData)
+{
+    if (! fileData["LoopEnabled"])
+        return;
+
+    const auto numSamples = getAudioData()->getNumSamples();
+    const auto start = juce::jlimit (0, numSamples, static_cast<int> (fileData["LoopStart"]));
+    const auto end = juce::jlimit (start, numSamples, static_cast<int> (fileData["LoopEnd"]) + 1);
+
+    loopEnabled = true;
+    loopRange = start < end ? juce::Range<int> (start, end) : sampleRange;
+    sampleRange.setEnd (loopRange.getEnd());
+}
+
+void AudioSampleProcessor::setRange (juce::Range<int> newRange)
+{
+    if (newRange.isEmpty())
+        return;
+
+    {
+        const juce::ScopedLock lock (getAudioFileLock());
+        const auto* data = getAudioData();
+        sampleRange = newRange.getIntersectionWith ({ 0, data != nullptr ? data->getNumSamples() : 0 });
+        sampleLength = sampleRange.getLength();
+
+        if (loopRange.getEnd() > sampleRange.getEnd())
+            loopRange.setEnd (sampleRange.getEnd());
+
+        sampleRangeChanged();
+    }
+
+    self.sendChangeMessage();
+}
+
+void AudioSampleProcessor::poolEntryReloaded (PoolHelpers::Reference reference)
+{
+    if (loadedFile && loadedFile.getReference() == reference)
+    {
+        setLoadedFile ({});
+        setLoadedFile (reference.getReferenceText());
+    }
+}
+
+//==============================================================================
+void AudioSampleProcessor::saveToValueTree (juce::ValueTree& tree) const
+{
+    tree.setProperty ("FileName", loadedFile ? getFileName() : juce::String(), nullptr);
+    tree.setProperty ("min", sampleRange.getStart(), nullptr);
+    tree.setProperty ("max", sampleRange.getEnd(), nullptr);
+    tree.setProperty ("loopStart", loopRange.getStart(), nullptr);
+    tree.setProperty ("loopEnd", loopRange.getEnd(), nullptr);
+}
+
+void AudioSampleProcessor::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    setLoadedFile (tree["FileName"].toString());
+
+    const int start = tree["min"], end = tree["max"];
+    setRange ({ start, juce::jmax (start, end) });
+}
+
+} // namespace orva

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "base/threads/Relaxed.h"
+#include "core/pools/SharedPoolBase.h"
+
+namespace orva
+{
+
+class Processor;
+
+/** A module that plays an audio file of the pool.
+
+    The audio thread reads file and ranges while it holds the lock of the module. Files are loaded and freed outside it. */
+class AudioSampleProcessor : public PoolBase::Listener
+{
+public:
+    explicit AudioSampleProcessor (Processor& self);
+    ~AudioSampleProcessor() override;
+
+    /** Loads a file by its reference text. What names no file unloads the present one. Not on the audio thread. */
+    void setLoadedFile (const juce::String& referenceText);
+
+    /** The part that is played, limited to the file. An empty range changes nothing. */
+    void setRange (juce::Range<int>);
+
+    void saveToValueTree (juce::ValueTree&) const;
+    void restoreFromValueTree (const juce::ValueTree&);
+
+    //==============================================================================
+    /** Held by the audio thread while it reads what the next functions return. */
+    virtual const juce::CriticalSection& getAudioFileLock() const = 0;
+
+    /** None when no file is loaded. */
+    const juce::AudioBuffer<float>* getAudioData() const noexcept    { return loadedFile.getData(); }
+    juce::Range<int> getRange() const noexcept          { return sampleRange; }
+    juce::Range<int> getLoopRange() const noexcept      { return loopRange; }
+    bool isLoopEnabled() const noexcept                 { return loopEnabled; }
+    int getSampleLength() const noexcept                { return sampleLength; }
+
+    /** -1 without a file. */
+    double getFileSampleRate() const noexcept           { return fileSampleRate; }
+    juce::String getFileName() const                    { return loadedFile.getReference().getReferenceText(); }
+
+protected:
+    /** Both are called with the lock held. */
+    virtual void sampleRangeChanged() {}
+    virtual void loadedFileChanged() {}
+
+private:
+    using AudioPool = SharedPoolBase<juce::AudioBuffer<float>>;
+
+    void poolEntryReloaded (PoolHelpers::Reference) override;
+    AudioPool& getPoolFor (const PoolHelpers::Reference&) const;
+    void exchangeFile (AudioPool*, PooledAudioFile);
+    void readLoop (const juce::var& fileData);
+
+    Processor& self;
+    juce::WeakReference<AudioPool> pool;
+    PooledAudioFile loadedFile;
+
+    juce::Range<int> sampleRange, loopRange;
+    Relaxed<int> sampleLength { 0 };
+    Relaxed<double> fileSampleRate { -1.0 };
+    bool loopEnabled = false;
+};
+
+} // namespace orva

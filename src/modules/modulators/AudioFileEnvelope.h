@@ -1,0 +1,87 @@
+#pragma once
+
+#include "core/data/AudioSampleProcessor.h"
+#include "core/modulation/TimeVariantModulator.h"
+#include "dsp/ControlSmoother.h"
+
+namespace orva
+{
+
+/** Follows the level of an audio file, which starts with each note. */
+class AudioFileEnvelope : public TimeVariantModulator,
+                          public AudioSampleProcessor
+{
+public:
+    enum SpecialParameters
+    {
+        Legato = 0,
+        SmoothTime,     // ms
+        Mode,
+        AttackTime,     // ms
+        ReleaseTime,    // ms
+        Gain,
+        Offset,
+        RampLength,     // control values; this and the next have no id
+        SyncMode,
+        numParameters
+    };
+
+    enum LevelMode
+    {
+        Raw = 1,
+        Peaks,       ///< the peak of each window, joined by ramps
+        Follower     ///< rises and falls with the attack and release time
+    };
+
+    enum ChainIndex
+    {
+        IntensityChain = 0,
+        FrequencyChain
+    };
+
+    AudioFileEnvelope (MainController*, const juce::String& id, Modulation::Mode);
+
+    juce::Identifier getType() const override       { return "AudioFileEnvelope"; }
+    juce::String getName() const override           { return "Audio File Envelope"; }
+    juce::String getDescription() const override    { return "deprecated"; }
+
+    float getAttribute (int index) const override;
+    void setInternalAttribute (int index, float value) override;
+    juce::ValueTree exportAsValueTree() const override;
+    void restoreFromValueTree (const juce::ValueTree&) override;
+
+    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+    void handleOrvaEvent (const OrvaEvent&) override;
+    void calculateBlock (int startValue, int numValues) override;
+
+    const juce::CriticalSection& getAudioFileLock() const override    { return fileLock; }
+
+private:
+    static constexpr SavedAttribute savedAttributes[]
+    {
+        { "Legato", Legato }, { "SmoothTime", SmoothTime }, { "Mode", Mode }, { "AttackTime", AttackTime }, { "ReleaseTime", ReleaseTime },
+        { "Gain", Gain }, { "Offset", Offset }, { "RampLength", RampLength }, { "SyncMode", SyncMode }
+    };
+
+    void sampleRangeChanged() override;
+    void updateSpeed() noexcept;
+    float getFollowerCoefficient (float milliseconds) const noexcept;
+    float readLevel() noexcept;
+    float shapeLevel (float level) noexcept;
+
+    std::array<Relaxed<float>, numParameters> values { 0.0f, 0.0f, 1.0f, 50.0f, 50.0f, 1.0f, 0.0f, 1024.0f, 1.0f };
+    juce::CriticalSection fileLock;
+    float peakLevel = 0.0f;       // of the range, guarded by the lock
+    double position = 0.0;
+
+    // Audio thread
+    int numHeldKeys = 0, blocksUntilDisplay = 0;
+    double speed = 1.0;           // samples of the file for each control value
+    float speedFactor = 1.0f, attackCoefficient = 0.0f, releaseCoefficient = 0.0f, followerLevel = 0.0f;
+    LinearRamp<float> ramp;
+    float windowPeak = 0.0f;
+    int windowCount = 0;
+    ControlSmoother smoother;
+};
+
+} // namespace orva
