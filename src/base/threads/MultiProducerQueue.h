@@ -22,13 +22,14 @@ template <typename Element>
 class MultiProducerQueue
 {
 public:
-    explicit MultiProducerQueue (size_t capacity = 512) : queue (capacity) {}
+    explicit MultiProducerQueue (size_t capacity = 512) : queue (capacity), audioThread (queue) {}
 
-    /** Any thread. False only when memory has run out; the element is then gone. */
-    bool push (Element&& element)
+    /** Any thread. False only when memory has run out; the element is then gone. The first push of a thread allocates its
+        place in the queue; the place of the audio thread, which says so, is there from the start. */
+    bool push (Element&& element, bool isOnAudioThread = false)
     {
         used.store (true, std::memory_order_release);
-        return queue.enqueue (std::move (element));
+        return isOnAudioThread ? queue.enqueue (audioThread, std::move (element)) : queue.enqueue (std::move (element));
     }
 
     /** Takes the oldest element out; false when there is none. */
@@ -61,6 +62,7 @@ private:
     bool wasUsed() const noexcept           { return used.load (std::memory_order_acquire); }
 
     moodycamel::ConcurrentQueue<Element> queue;
+    moodycamel::ProducerToken audioThread;
     std::atomic<bool> used { false };
 };
 

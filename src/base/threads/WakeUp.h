@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <concurrentqueue/concurrentqueue.h>   // its companion below needs it
 #include <concurrentqueue/lightweightsemaphore.h>
 
 namespace orva

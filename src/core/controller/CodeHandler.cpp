@@ -1,11 +1,14 @@
 #include "core/controller/CodeHandler.h"
 
+#include <juce_gui_extra/juce_gui_extra.h>
 #include "core/tree/Processor.h"
 
 namespace orva
 {
 
 static constexpr int maxLines = 4000;
+
+CodeHandler::CodeHandler() : consoleDocument (std::make_unique<juce::CodeDocument>()) {}
 
 CodeHandler::~CodeHandler() = default;
 
@@ -17,7 +20,7 @@ void CodeHandler::writeToConsole (const juce::String& text, int warningLevel, co
 
 void CodeHandler::clearConsole()
 {
-    consoleDocument.replaceAllContent ({});
+    consoleDocument->replaceAllContent ({});
 }
 
 void CodeHandler::handleAsyncUpdate()
@@ -33,12 +36,12 @@ void CodeHandler::handleAsyncUpdate()
         return QueueDrain::Continue;
     });
 
-    consoleDocument.insertText (consoleDocument.getNumCharacters(), lines);
+    consoleDocument->insertText (consoleDocument->getNumCharacters(), lines);
 
-    if (const auto surplus = consoleDocument.getNumLines() - maxLines; surplus > 0)
-        consoleDocument.deleteSection (0, juce::CodeDocument::Position (consoleDocument, surplus, 0).getPosition());
+    if (const auto surplus = consoleDocument->getNumLines() - maxLines; surplus > 0)
+        consoleDocument->deleteSection (0, juce::CodeDocument::Position (*consoleDocument, surplus, 0).getPosition());
 
-    consoleDocument.clearUndoHistory();
+    consoleDocument->clearUndoHistory();
 }
 
 } // namespace orva

@@ -1,8 +1,10 @@
 #pragma once
 
-#include <juce_gui_extra/juce_gui_extra.h>
+#include <memory>
 #include "base/notices/LockfreeAsyncUpdater.h"
 #include "base/threads/MultiProducerQueue.h"
+
+namespace juce { class CodeDocument; }
 
 namespace orva
 {
@@ -19,13 +21,14 @@ public:
         Error
     };
 
+    CodeHandler();
     ~CodeHandler() override;
 
     /** Any thread. Appears in the document within 30 ms. */
     void writeToConsole (const juce::String& text, int warningLevel, const Processor* source);
 
     /** Message thread. Holds the newest few thousand lines. */
-    juce::CodeDocument& getConsoleDocument() noexcept    { return consoleDocument; }
+    juce::CodeDocument& getConsoleDocument() noexcept    { return *consoleDocument; }
     void clearConsole();
 
 private:
@@ -38,7 +41,7 @@ private:
     void handleAsyncUpdate() override;
 
     MultiProducerQueue<ConsoleMessage> messages;
-    juce::CodeDocument consoleDocument;
+    const std::unique_ptr<juce::CodeDocument> consoleDocument;
 };
 
 } // namespace orva

@@ -2,7 +2,8 @@
 
 #include <functional>
 #include <memory>
-#include <juce_gui_basics/juce_gui_basics.h>
+
+namespace juce { class LookAndFeel; }
 
 namespace orva
 {

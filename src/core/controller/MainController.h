@@ -6,6 +6,7 @@
 #include <juce_events/juce_events.h>
 #include "core/controller/ControllerParts.h"
 #include "core/controller/OverlayMessageBroadcaster.h"
+#include "core/controller/ThreadWithQuasiModalProgressWindow.h"
 #include "core/threads/GlobalAsyncModuleHandler.h"
 #include "core/threads/KillStateHandler.h"
 
@@ -35,11 +36,13 @@ class RootChain;
 class SampleManager;
 class SampleThreadPool;
 class TempoListener;
+class VariableObject;
 
 /** The hub of one instrument instance: it owns the services that all modules and the interface share.
 
     Everything reaches it through ControlledObject. Each service is described in its own header. */
 class MainController : public OverlayMessageBroadcaster,
+                       public ThreadWithQuasiModalProgressWindow::Holder,
                        private juce::Timer
 {
 public:
@@ -65,6 +68,10 @@ public:
     RootChain* getRootChain() const noexcept             { return rootChain.load(); }
     void setRootChain (RootChain*);
 
+    /** Takes all modules out of the tree and forgets what belongs to the preset: once the instrument is silent, or at once
+        while the instance is being destroyed. */
+    void clearPreset();
+
     /** The plug-in's processor; null in a headless instance. */
     virtual juce::AudioProcessor* getAudioProcessor()    { return nullptr; }
 
@@ -88,15 +95,19 @@ public:
     DebugLogger& getDebugLogger() noexcept                            { return *debugLogger; }
     ExpansionHandler& getExpansionHandler() noexcept                  { return *expansionHandler; }
 
-    const ControllerParts& getParts() const noexcept                  { return parts; }
     GlobalSettingManager& getGlobalSettingManager() noexcept          { return settings; }
+
+    const ControllerParts& getParts() const noexcept                  { return parts; }
+
+    /** The variables that all scripts share as "Globals". */
+    VariableObject& getGlobalVariables() noexcept                     { return *globalVariables; }
 
     /** For changes of controls. Changes within half a second form one step. */
     juce::UndoManager& getControlUndoManager() noexcept               { return controlUndoManager; }
 
     //==============================================================================
     /** The audio lock. The block step only tries it and is silent when it is taken: hold it for pointer swaps. */
-    juce::CriticalSection& getLock() noexcept            { return audioLock; }
+    juce::CriticalSection& getLock() noexcept;
 
     /** Held while the module tree is walked or changed; taken before the audio lock. */
     juce::CriticalSection& getIteratorLock() noexcept    { return iteratorLock; }
@@ -165,6 +176,7 @@ private:
     void addControlledObject (ControlledObject*);
     void removeControlledObject (ControlledObject*);
     void timerCallback() override;
+    void clearPresetNow();
 
     GlobalSettingManager& settings;
     const ControllerParts parts;
@@ -192,6 +204,7 @@ private:
     std::unique_ptr<GlobalAsyncModuleHandler> asyncModuleHandler;
     std::unique_ptr<ExpansionHandler> expansionHandler;
     std::unique_ptr<DebugLogger> debugLogger;
+    juce::ReferenceCountedObjectPtr<VariableObject> globalVariables;
     juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject> scriptLookAndFeel;
     std::unique_ptr<juce::LookAndFeel> lookAndFeel;
 

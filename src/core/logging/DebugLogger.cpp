@@ -147,18 +147,6 @@ double DebugLogger::getSecondsSinceStart() const
     return (juce::Time::getMillisecondCounterHiRes() - startTime) * 0.001;
 }
 
-template <typename RecordType>
-RecordType DebugLogger::makeRecord (Processor* processor, Location location, const String& text) const
-{
-    RecordType record;
-    record.callbackIndex = callbackIndex;
-    record.time = getSecondsSinceStart();
-    record.location = location;
-    record.processor = processor;
-    record.text = text;
-    return record;
-}
-
 void DebugLogger::logMessage (const String& message)
 {
     auto record = makeRecord<debuglog::StringMessage> (nullptr, Location::Empty, {});

@@ -33,6 +33,9 @@ public:
 
     bool isLogging() const noexcept             { return logging; }
 
+    /** Logging, and there is room for more errors. */
+    bool isRecording() const noexcept           { return recording; }
+
     /** The folder "Logs" of the application-data folder; created when missing. */
     static juce::File getLogFolder();
 
@@ -176,5 +179,17 @@ private:
 
     JUCE_DECLARE_NON_COPYABLE (DebugLogger)
 };
+
+template <typename Record>
+Record DebugLogger::makeRecord (Processor* processor, Location location, const juce::String& text) const
+{
+    Record record;
+    record.callbackIndex = callbackIndex;
+    record.time = getSecondsSinceStart();
+    record.location = location;
+    record.processor = processor;
+    record.text = text;
+    return record;
+}
 
 } // namespace orva

@@ -1,13 +1,18 @@
 #pragma once
 
-#include <juce_core/juce_core.h>
+#include <atomic>
+#include <memory>
+#include "base/notices/WeakListenerList.h"
 
 namespace orva
 {
 
 class MainController;
 
-/** Settings that belong to the user's machine, kept in "GeneralSettings.xml". A controller is handed its manager. */
+namespace OrvaSettings { class Data; }
+
+/** Settings that belong to the user's machine. They are read from files of the application-data folder, and written back
+    when the instance goes. A controller is handed its manager. */
 class GlobalSettingManager
 {
 public:
@@ -15,35 +20,44 @@ public:
     {
     public:
         virtual ~ScaleFactorListener() = default;
-        virtual void scaleFactorChanged (double newScaleFactor) = 0;
+        virtual void onScaleFactorChange (double newScaleFactor) = 0;
 
     private:
         JUCE_DECLARE_WEAK_REFERENCEABLE (ScaleFactorListener)
     };
 
+    /** Reads what the interface needs from the start: its scale and how it is drawn. */
     GlobalSettingManager();
-
-    /** Writes the settings file. */
     virtual ~GlobalSettingManager();
 
-    /** Reads the settings file and hands its values on. Call it once the instance exists. */
+    /** Reads the settings file and applies it. Call it once the instance stands. */
     void loadGlobalSettings (MainController*);
 
-    int diskMode = 0;
-    bool samplesFound = false;
-    std::atomic<double> tempoOverride { -1.0 };   ///< beats per minute; follows the host unless above 0
-    int voiceAmountMultiplier = 2;
-    int channelData = 1;                          ///< as MidiChannelFilterData takes it
-    bool useOpenGL = false;
-    double scaleFactor = 1.0;
+    std::atomic<int> diskMode { 0 };
+    std::atomic<bool> samplesFound { false };
+    std::atomic<double> tempoOverride { -1.0 };      ///< in beats per minute; above 0 it replaces the host's
+    std::atomic<int> voiceAmountMultiplier { 2 };
+    std::atomic<int> channelData { 1 };              ///< of the root chain's MidiChannelFilterData
+    std::atomic<bool> useOpenGL { false };
 
+    //==============================================================================
     /** Message thread. */
-    void addScaleFactorListener (ScaleFactorListener*);
-    void removeScaleFactorListener (ScaleFactorListener*);
-    void setScaleFactor (double newScaleFactor);
+    double getScaleFactor() const noexcept                              { return scaleFactor; }
+    void setScaleFactor (double newScaleFactor, juce::NotificationType = juce::sendNotification);
+
+    void addScaleFactorListener (ScaleFactorListener* l)                { scaleFactorListeners.add (l); }
+    void removeScaleFactorListener (ScaleFactorListener* l)             { scaleFactorListeners.remove (l); }
+
+    //==============================================================================
+    /** The tree of single settings; it exists as long as the controller. */
+    OrvaSettings::Data& getSettings() noexcept                          { return *settings; }
 
 private:
-    juce::Array<juce::WeakReference<ScaleFactorListener>> scaleFactorListeners;
+    friend class MainController;
+
+    double scaleFactor = 1.0;
+    WeakListenerList<ScaleFactorListener> scaleFactorListeners;
+    std::unique_ptr<OrvaSettings::Data> settings;
 
     JUCE_DECLARE_NON_COPYABLE (GlobalSettingManager)
 };

@@ -1,5 +1,6 @@
 #include "core/synth/ModulatorSynthChain.h"
 #include "core/controller/MainController.h"
+#include "core/controller/ProcessorChangeHandler.h"
 #include "core/effects/EffectProcessorChain.h"
 #include "core/factory/Constrainers.h"
 #include "core/factory/ModuleFactories.h"
@@ -191,28 +192,40 @@ void ModulatorSynthChain::fadeOutAllVoices()
 }
 
 //==============================================================================
-void ModulatorSynthChain::setAllChannelsEnabled (bool shouldBeEnabled)
+void ModulatorSynthChain::resetToEmptyState()
 {
-    if (allChannelsEnabled.exchange (shouldBeEnabled) && ! shouldBeEnabled)
-        getMainController()->allNotesOff();
+    for (auto* chain : { static_cast<Chain*> (this), static_cast<Chain*> (&getMidiProcessorChain()), static_cast<Chain*> (getGainChain()), static_cast<Chain*> (&getEffectChain()) })
+        chain->getHandler()->clear();
+
+    getMatrix().setNumSourceChannels (2, juce::sendNotification);
+    getMatrix().resetToDefault();
+
+    for (int i = 0; i < getNumInternalChains(); ++i)
+        getChildProcessor (i)->setEditorState (Visible, false);
+
+    for (int i = 0; i < getNumParameters(); ++i)
+        setInternalAttribute (i, getDefaultValue (i));
+
+    for (int i = 0; i < numMacros; ++i)
+        resetMacro (i);
+
+    getMainController()->getProcessorChangeHandler().sendProcessorChangeMessage (this, ProcessorChangeHandler::EventType::PresetCleared);
+    sendChangeMessage();
 }
 
-void ModulatorSynthChain::setChannelEnabled (int channel, bool shouldBeEnabled)
+void ModulatorSynthChain::setChannelFilter (int data)
 {
-    if (juce::isPositiveAndBelow (channel - 1, channelFilter.size())
-        && channelFilter[static_cast<size_t> (channel - 1)].exchange (shouldBeEnabled) && ! shouldBeEnabled && ! allChannelsEnabled)
+    if (channelFilter.exportData() != data)
+    {
+        channelFilter.restoreFromData (data);
         getMainController()->allNotesOff();
-}
-
-bool ModulatorSynthChain::isChannelEnabled (int channel) const noexcept
-{
-    return juce::isPositiveAndBelow (channel - 1, channelFilter.size()) && channelFilter[static_cast<size_t> (channel - 1)];
+    }
 }
 
 void ModulatorSynthChain::applyChannelFilter (OrvaEventBuffer& events) const noexcept
 {
     for (auto& event : events)
-        if (! event.isAllNotesOff() && ! isChannelEnabled (event.getChannel()))
+        if (! event.isAllNotesOff() && ! channelFilter.isChannelEnabled (event.getChannel()))
             event.ignoreEvent (true);
 }
 
@@ -225,7 +238,7 @@ void ModulatorSynthChain::renderBlock (juce::AudioBuffer<float>& output, const O
     const auto numSamples = output.getNumSamples();
     beginBlock();
 
-    if (! allChannelsEnabled && isRootChain())
+    if (! channelFilter.areAllChannelsEnabled() && isRootChain())
     {
         auto filtered = incoming;
         applyChannelFilter (filtered);

@@ -3,6 +3,7 @@
 #include "core/controller/RootChain.h"
 #include "core/factory/FactoryType.h"
 #include "core/macros/MacroControlBroadcaster.h"
+#include "core/settings/MidiChannelFilterData.h"
 #include "core/synth/ModulatorSynth.h"
 #include "core/tree/ChainHandler.h"
 
@@ -70,12 +71,13 @@ public:
     int getNumRenderChannels() const override               { return getMatrix().getNumSourceChannels(); }
 
     // --- The channel filter of the root chain ---
-    bool areAllChannelsEnabled() const noexcept             { return allChannelsEnabled; }
-    void setAllChannelsEnabled (bool shouldBeEnabled);
-    bool isChannelEnabled (int channel) const noexcept;
+    const MidiChannelFilterData& getChannelFilter() const noexcept    { return channelFilter; }
 
-    /** Channels count from 1 to 16. Switching one off also releases the notes that it holds. */
-    void setChannelEnabled (int channel, bool shouldBeEnabled);
+    /** Empties the root chain and gives it back its defaults. Only the pitch modulation stays. */
+    void resetToEmptyState();
+
+    /** As MidiChannelFilterData takes it. Also releases the notes that are held. */
+    void setChannelFilter (int data);
 
     const juce::String& getPackageName() const noexcept     { return packageName; }
     void setPackageName (const juce::String& newName)       { packageName = newName; }
@@ -85,8 +87,7 @@ private:
     void mixSumInto (juce::AudioBuffer<float>& output, int numSamples);
     void applyChannelFilter (OrvaEventBuffer&) const noexcept;
 
-    std::array<std::atomic<bool>, 16> channelFilter {};
-    std::atomic<bool> allChannelsEnabled { true };
+    MidiChannelFilterData channelFilter;
     ModulatorSynthChainHandler handler { *this };
     std::vector<std::unique_ptr<ModulatorSynth>> synths;
     std::unique_ptr<FactoryType> factoryType;

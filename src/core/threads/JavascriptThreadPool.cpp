@@ -143,7 +143,8 @@ void JavascriptThreadPool::addJob (Kind kind, ScriptTaskTarget* target, const Ta
 
 void JavascriptThreadPool::addDeferredPaintJob (DeferredRepaintTarget* panel)
 {
-    deferredPanels.push (panel);
+    const auto isOnAudioThread = getController()->getKillStateHandler().getCurrentThread() == TargetThread::AudioThread;
+    deferredPanels.push (panel, isOnAudioThread);
 }
 
 void JavascriptThreadPool::enqueueTask (Kind kind, ScriptTaskTarget* target, const Task::Function& function)

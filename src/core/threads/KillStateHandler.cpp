@@ -70,12 +70,21 @@ bool KillStateHandler::deferToThread (Processor* processor, const SafeFunctionCa
         return true;
     }
 
-    if (getCurrentThread() == target)
-    {
-        const SuspendHelpers::ScopedTicket ticket (&mainController);
+    const auto caller = getCurrentThread();
 
+    // The sample-loading thread does script work itself.
+    const auto runsHere = caller == target || (caller == TargetThread::SampleLoadingThread && target == TargetThread::ScriptingThread);
+    SuspendHelpers::ScopedTicket ticket;
+
+    if (runsHere)
+    {
         // Whatever the wait answers: a host that has stopped asking for audio must not lose the work.
+        ticket = SuspendHelpers::ScopedTicket (&mainController);
         waitUntilVoicesAreKilled();
+    }
+
+    if (caller == target)
+    {
         runNow (processor, function);
         return true;
     }
@@ -90,7 +99,7 @@ bool KillStateHandler::deferToThread (Processor* processor, const SafeFunctionCa
                 return s->getLastResult();
             });
 
-            return false;
+            return runsHere;
         }
 
         jassertfalse;   // only script processors have work for that thread

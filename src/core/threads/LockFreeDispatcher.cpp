@@ -24,9 +24,12 @@ bool LockFreeDispatcher::isSuspended() const noexcept
 
 bool LockFreeDispatcher::callOnMessageThread (Dispatchable* target, Dispatchable::Function function)
 {
-    Job job { target, std::move (function) };
+    using Thread = KillStateHandler::TargetThread;
 
-    if (! isSuspended() && mainController.getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::MessageThread)
+    Job job { target, std::move (function) };
+    const auto thread = mainController.getKillStateHandler().getCurrentThread();
+
+    if (thread == Thread::MessageThread && ! isSuspended())
     {
         const juce::ScopedValueSetter<bool> callback (inCallback, true);
 
@@ -34,7 +37,7 @@ bool LockFreeDispatcher::callOnMessageThread (Dispatchable* target, Dispatchable
             return true;
     }
 
-    jobs.push (std::move (job));
+    jobs.push (std::move (job), thread == Thread::AudioThread);
     return false;
 }
 

@@ -51,7 +51,7 @@ SampleThreadPool::~SampleThreadPool()
     stop (-1);
 }
 
-bool SampleThreadPool::stop (int timeoutMilliseconds)
+void SampleThreadPool::requestStop()
 {
     signalThreadShouldExit();
 
@@ -63,22 +63,33 @@ bool SampleThreadPool::stop (int timeoutMilliseconds)
     }
 
     wakeUp.wake();
+}
+
+bool SampleThreadPool::stop (int timeoutMilliseconds)
+{
+    requestStop();
     return waitForThreadToExit (timeoutMilliseconds);
 }
 
-void SampleThreadPool::addJob (Job* job)
+bool SampleThreadPool::addJob (Job* job)
 {
     job->stopRequested = false;
     job->pool = this;
     job->queued = true;
 
-    jobQueue.push (job);
+    if (! jobQueue.push (job))
+    {
+        job->queued = false;
+        return false;
+    }
+
     wakeUp.wake();
+    return true;
 }
 
 void SampleThreadPool::clearPendingJobs()
 {
-    jobQueue.callForEveryElement ([this] (juce::WeakReference<Job>& waiting)
+    for (juce::WeakReference<Job> waiting; jobQueue.pop (waiting);)
     {
         const juce::SpinLock::ScopedLockType lock (lifetimeLock);
 
@@ -87,9 +98,7 @@ void SampleThreadPool::clearPendingJobs()
             job->queued = false;
             job->requestStop();
         }
-
-        return QueueDrain::Continue;
-    });
+    }
 }
 
 //==============================================================================
@@ -125,10 +134,7 @@ void SampleThreadPool::endRun (const juce::WeakReference<Job>& reference, Job::S
 
     if (auto* job = reference.get())
     {
-        job->queued = status == Job::Status::runAgain;
-
-        if (job->queued)
-            jobQueue.push (juce::WeakReference<Job> (reference));
+        job->queued = status == Job::Status::runAgain && jobQueue.push (reference);
     }
 
     currentJob = nullptr;

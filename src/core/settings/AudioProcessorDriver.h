@@ -1,0 +1,38 @@
+#pragma once
+
+#include <juce_audio_devices/juce_audio_devices.h>
+#include "core/settings/GlobalSettingManager.h"
+
+namespace orva
+{
+
+/** The settings of an instance that may play through an audio device of its own. Inside a host it has none, and all that
+    concerns devices does nothing. */
+class AudioProcessorDriver : public GlobalSettingManager
+{
+public:
+    explicit AudioProcessorDriver (juce::AudioDeviceManager* = nullptr);
+
+    /** Saves the device settings. */
+    ~AudioProcessorDriver() override;
+
+    /** The file in which a category of settings is kept; no file for most. */
+    static juce::File getSettingsFile (const juce::Identifier& category);
+
+    /** Writes what the user has chosen; without a choice it writes nothing. */
+    void saveDeviceSettingsAsXml() const;
+
+    void setAudioDevice (const juce::String& outputDeviceName);
+    void setCurrentBufferSize (int);
+    void setCurrentSampleRate (double);
+
+    juce::AudioDeviceManager* getDeviceManager() const noexcept    { return deviceManager; }
+
+private:
+    template <typename Change>
+    void changeSetup (Change&&);
+
+    juce::AudioDeviceManager* const deviceManager;
+};
+
+} // namespace orva

@@ -1,0 +1,85 @@
+#pragma once
+
+#include "base/events/OrvaEventBuffer.h"
+#include "core/controller/RootChain.h"
+#include "core/threads/ScriptTaskTarget.h"
+#include "core/tree/Processor.h"
+
+namespace orva::test
+{
+
+/** A module that does nothing, and takes script tasks. */
+class TestModule : public Processor,
+                   public ScriptTaskTarget
+{
+public:
+    explicit TestModule (MainController* controller) : Processor (controller, "Test", 1) {}
+
+    juce::Identifier getType() const override                            { return "Test"; }
+    juce::String getDescription() const override                         { return {}; }
+    float getAttribute (int) const override                              { return 0.0f; }
+    void setInternalAttribute (int, float) override                      {}
+    Processor* getChildProcessor (int) override                          { return nullptr; }
+    const Processor* getChildProcessor (int) const override              { return nullptr; }
+    int getNumChildProcessors() const override                           { return 0; }
+
+    Processor* getTaskProcessor() noexcept override                      { return this; }
+    void extendTimeOut (int milliseconds) override                       { extension += milliseconds; }
+    juce::Result getLastResult() const override                          { return juce::Result::ok(); }
+
+    std::atomic<int> extension { 0 };
+};
+
+/** Plays one long sound: a ramp that counts the rendered samples, silent from the end of its fade until it is reset. */
+class TestRoot : public RootChain
+{
+public:
+    explicit TestRoot (MainController* controller) : module (controller) {}
+
+    Processor* getRootProcessor() noexcept override                      { return &module; }
+    void fadeOutAllVoices() override                                     { blocksLeft = 3; }
+    void resetVoicesNow() override                                       { blocksLeft = -1; }
+    bool isSounding() const override                                     { return blocksLeft != 0; }
+    int countActiveVoices() const override                               { return isSounding() ? 1 : 0; }
+    int getNumRenderChannels() const override                            { return numChannels; }
+    void prepareToPlay (double newRate, int newSize) override            { sampleRate = newRate; blockSize = newSize; }
+
+    void renderBlock (juce::AudioBuffer<float>& output, const OrvaEventBuffer& events) override
+    {
+        isRendering = true;
+
+        for (const auto& event : events)
+            received.push_back ({ numRendered + event.getTimeStamp(), event });
+
+        for (int i = 0; i < output.getNumSamples(); ++i)
+            for (int channel = 0; channel < output.getNumChannels(); ++channel)
+                output.addSample (channel, i, (float) (numRendered + i));
+
+        largestBlock = juce::jmax (largestBlock, output.getNumSamples());
+        allOnRaster = allOnRaster && output.getNumSamples() % 8 == 0;
+        numRendered += output.getNumSamples();
+        blocksLeft = juce::jmax (blocksLeft > 0 ? 0 : -1, blocksLeft - 1);
+
+        if (whileRendering != nullptr)
+            whileRendering();
+
+        isRendering = false;
+    }
+
+    struct Received
+    {
+        int position;
+        OrvaEvent event;
+    };
+
+    TestModule module;
+    std::function<void()> whileRendering;
+    std::atomic<bool> isRendering { false };
+    std::atomic<int> blocksLeft { -1 };    // negative: plays on
+    std::vector<Received> received;
+    int numRendered = 0, largestBlock = 0, numChannels = 2, blockSize = 0;
+    double sampleRate = 0.0;
+    bool allOnRaster = true;
+};
+
+} // namespace orva::test

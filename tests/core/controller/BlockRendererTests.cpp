@@ -1,0 +1,257 @@
+#include <doctest/doctest.h>
+#include "core/controller/BlockRenderer.h"
+#include "core/controller/HostBlockAdapter.h"
+#include "core/controller/TempoListener.h"
+#include "tests/core/TestRoot.h"
+#include "tests/support/HeadlessInstance.h"
+#include "tests/support/RealtimeGuard.h"
+
+namespace orva::test
+{
+
+struct PlayingInstance : public HeadlessInstance
+{
+    explicit PlayingInstance (int size = 512) : root (setRoot (std::make_unique<TestRoot> (this)))
+    {
+        root.received.reserve (1000);
+        prepareForPlayback (48000.0, size);
+    }
+
+    TestRoot& root;
+};
+
+TEST_CASE ("block step: every block size gives the same samples, and notes start within 8 samples of their time")
+{
+    const std::vector<std::vector<int>> hosts { { 1 }, { 7 }, { 64 }, { 100 }, { 512 }, { 512, 1, 3, 8, 77, 300, 9 } };
+
+    for (const auto& sizes : hosts)
+    {
+        CAPTURE (sizes.size());
+        CAPTURE (sizes[0]);
+
+        PlayingInstance instance;
+        int position = 0, numErrors = 0;
+
+        for (size_t block = 0; position < 4000; ++block)
+        {
+            const auto size = sizes[block % sizes.size()];
+            juce::AudioBuffer<float> audio (2, size);
+            juce::MidiBuffer midi;
+
+            for (int i = 0; i < size; ++i)
+                if ((position + i) % 101 == 0)
+                    midi.addEvent (juce::MidiMessage::noteOn (1, (position + i) / 101, 1.0f), i);
+
+            {
+                const RealtimeGuard guard ("a block");
+                instance.renderBlock (audio, midi);
+            }
+
+            for (int i = 0; i < size; ++i)
+                numErrors += audio.getSample (1, i) == (float) (position + i) ? 0 : 1;
+
+            position += size;
+        }
+
+        CHECK (numErrors == 0);
+        CHECK (instance.root.allOnRaster);
+        CHECK (instance.root.largestBlock <= 512);
+        CHECK (instance.root.received.size() >= 39);
+
+        for (const auto& note : instance.root.received)
+        {
+            const auto wanted = note.event.getNoteNumber() * 101;
+            CHECK (note.position >= wanted);
+            CHECK (note.position < wanted + 8);
+        }
+    }
+}
+
+TEST_CASE ("block step: the ends of notes survive silent blocks")
+{
+    PlayingInstance instance;
+    juce::AudioBuffer<float> audio (2, 64);
+    juce::MidiBuffer midi;
+
+    midi.addEvent (juce::MidiMessage::noteOn (1, 60, 1.0f), 0);
+    midi.addEvent (juce::MidiMessage::noteOn (1, 62, 1.0f), 0);
+    instance.renderBlock (audio, midi);
+
+    const auto playWhileSilent = [&] (int note)
+    {
+        midi.addEvent (juce::MidiMessage::noteOff (1, note), 40);
+        midi.addEvent (juce::MidiMessage::noteOn (1, 70, 1.0f), 41);
+        audio.setSample (0, 0, 1.0f);
+        instance.renderBlock (audio, midi);
+        CHECK (audio.getMagnitude (0, 64) == 0.0f);
+        CHECK (midi.isEmpty());
+    };
+
+    // Once because another thread holds the lock, once because silence was asked for.
+    {
+        std::atomic<bool> locked { false }, mayUnlock { false };
+        std::thread holder ([&] { const juce::ScopedLock lock (instance.getLock()); locked = true; while (! mayUnlock) juce::Thread::sleep (1); });
+
+        while (! locked)
+            juce::Thread::sleep (1);
+
+        playWhileSilent (60);
+        mayUnlock = true;
+        holder.join();
+    }
+
+    {
+        const SuspendHelpers::ScopedTicket ticket (&instance);
+
+        for (int i = 0; i < 5; ++i)
+            instance.renderBlock (audio, midi);
+
+        playWhileSilent (62);
+    }
+
+    instance.renderBlock (audio, midi);
+
+    // Both notes, and both ends. What was started in a silent block never comes.
+    const auto& events = instance.root.received;
+    REQUIRE (events.size() == 4);
+    CHECK (events[2].event.isNoteOff());
+    CHECK (events[2].event.getEventId() == events[0].event.getEventId());
+    CHECK (events[3].event.getEventId() == events[1].event.getEventId());
+}
+
+TEST_CASE ("block step: a note played twice before its end pairs with its own ends")
+{
+    PlayingInstance instance;
+    juce::AudioBuffer<float> audio (2, 64);
+    juce::MidiBuffer midi;
+
+    for (int i = 0; i < 6; ++i)
+        midi.addEvent (i < 2 ? juce::MidiMessage::noteOn (1, 60, 1.0f) : juce::MidiMessage::noteOff (1, 60), 8 * i);
+
+    instance.renderBlock (audio, midi);
+
+    const auto& events = instance.root.received;
+    REQUIRE (events.size() == 6);
+    CHECK (events[2].event.getEventId() == events[0].event.getEventId());
+    CHECK (events[3].event.getEventId() == events[1].event.getEventId());
+    CHECK (events[4].event.isIgnored());
+
+    instance.allNotesOff();
+    midi.addEvent (juce::MidiMessage::noteOn (1, 61, 1.0f), 0);
+    instance.renderBlock (audio, midi);
+    REQUIRE (events.size() == 7);
+    CHECK (events[6].event.isAllNotesOff());
+}
+
+//==============================================================================
+TEST_CASE ("host blocks: longer ones are cut, and one host gets blocks of one size")
+{
+    juce::AudioBuffer<float> audio (2, 2000);
+    juce::MidiBuffer midi;
+
+    SUBCASE ("slices")
+    {
+        PlayingInstance instance;
+        HostBlockAdapter adapter (instance, false);
+
+        audio.setSample (0, 0, 1.0f);
+        adapter.processHostBlock (audio, midi);
+
+        adapter.prepareHostBlocks (48000.0, 256);
+        midi.addEvent (juce::MidiMessage::noteOn (1, 60, 1.0f), 1000);
+        const auto before = instance.root.numRendered;
+        adapter.processHostBlock (audio, midi);
+
+        CHECK (instance.root.largestBlock <= 512);
+        CHECK (audio.getSample (0, 1999) == (float) (before + 1999));
+        REQUIRE (instance.root.received.size() == 1);
+        CHECK (instance.root.received[0].position == before + 1000);
+    }
+
+    SUBCASE ("fixed blocks")
+    {
+        PlayingInstance instance;
+        HostBlockAdapter adapter (instance, true);
+        adapter.prepareHostBlocks (48000.0, 1024);
+        CHECK (adapter.getFixedBlockSize() == 256);
+
+        int position = 0, numErrors = 0;
+
+        for (const auto size : { 100, 1024, 3, 700, 256, 1 })
+        {
+            juce::AudioBuffer<float> block (2, size);
+            midi.addEvent (juce::MidiMessage::noteOn (1, 60, 1.0f), size - 1);
+            adapter.processHostBlock (block, midi);
+
+            for (int i = 0; i < size; ++i)
+                numErrors += block.getSample (0, i) == (float) juce::jmax (0, position + i - 256) ? 0 : 1;
+
+            position += size;
+        }
+
+        CHECK (numErrors == 0);
+        REQUIRE (instance.root.received.size() == 4);   // the other two wait for a full block
+        CHECK (instance.root.received[0].position == 99);
+        CHECK (instance.root.received[3].position == 1826);
+    }
+}
+
+TEST_CASE ("oversampling: the factor follows from the wanted rate")
+{
+    struct { double hostRate, minimum; int factor; } cases[]
+    {
+        { 44100.0, 1.0, 1 }, { 44100.0, 44000.0, 1 }, { 44100.0, 96000.0, 2 }, { 48000.0, 96000.0, 2 }, { 44100.0, 176400.0, 4 }, { 44100.0, 384000.0, 8 }
+    };
+
+    for (const auto& c : cases)
+    {
+        CAPTURE (c.minimum);
+        PlayingInstance instance;
+        instance.prepareForPlayback (c.hostRate, 512);
+        instance.getBlockRenderer().setMinimumSampleRate (c.minimum);
+        CHECK (instance.getBlockRenderer().refreshOversampling() == (c.factor != 1));
+        CHECK (instance.root.sampleRate == c.hostRate * c.factor);
+        CHECK (instance.root.blockSize == 512 * c.factor);
+
+        juce::AudioBuffer<float> audio (2, 100);
+        juce::MidiBuffer midi;
+        instance.renderBlock (audio, midi);
+        instance.root.received.clear();
+        midi.addEvent (juce::MidiMessage::noteOn (1, 60, 1.0f), 52);
+        instance.renderBlock (audio, midi);
+        REQUIRE (instance.root.received.size() == 1);
+        CHECK (instance.root.received[0].position == 152 * c.factor);
+    }
+}
+
+//==============================================================================
+TEST_CASE ("tempo: the override wins, within its limits, and listeners hear of changes only")
+{
+    struct Listener : public TempoListener
+    {
+        void tempoChanged (double newTempo) override    { tempo = newTempo; ++numCalls; }
+        double tempo = 0.0;
+        int numCalls = 0;
+    };
+
+    PlayingInstance instance;
+    Listener listener;
+    instance.addTempoListener (&listener);
+    instance.addTempoListener (&listener);
+
+    struct { double wanted, tempo; int numCalls; } cases[] { { 20.0, 32.0, 1 }, { 400.0, 280.0, 2 }, { 300.0, 280.0, 2 }, { 0.0, 120.0, 3 } };
+
+    for (const auto& c : cases)
+    {
+        instance.setHostBpm (c.wanted);
+        CHECK (instance.getHostTempo() == c.tempo);
+        CHECK (listener.tempo == c.tempo);
+        CHECK (listener.numCalls == c.numCalls);
+    }
+
+    instance.removeTempoListener (&listener);
+    instance.setHostBpm (60.0);
+    CHECK (listener.numCalls == 3);
+}
+
+} // namespace orva::test

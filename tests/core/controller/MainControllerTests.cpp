@@ -1,0 +1,143 @@
+#include <doctest/doctest.h>
+#include "core/controller/ControlledObject.h"
+#include "core/controller/CustomKeyboardState.h"
+#include "core/controller/ProcessorChangeHandler.h"
+#include "core/threads/JavascriptThreadPool.h"
+#include "core/threads/LockFreeDispatcher.h"
+#include "tests/core/TestRoot.h"
+#include "tests/support/HeadlessInstance.h"
+#include "tests/support/Messages.h"
+
+namespace orva::test
+{
+
+static int countThreads()
+{
+    return juce::File ("/proc/self/task").getNumberOfChildFiles (juce::File::findDirectories);
+}
+
+TEST_CASE ("instance: starts and stops a thousand times without a thread or message left")
+{
+    {
+        HeadlessInstance startsWhatTheProcessShares;
+        pumpMessages (50);
+    }
+
+    const auto numThreads = countThreads();
+    static std::atomic<int> numLateCalls;
+    numLateCalls = 0;
+
+    for (int i = 0; i < 1000; ++i)
+    {
+        HeadlessInstance instance;
+        auto& root = instance.setRoot (std::make_unique<TestRoot> (&instance));
+
+        if (i % 10 != 0)
+            continue;
+
+        // Some play, and go with work still waiting.
+        instance.prepareForPlayback (48000.0, 64);
+        juce::AudioBuffer<float> audio (2, 64);
+        juce::MidiBuffer midi;
+        instance.renderBlock (audio, midi);
+
+        instance.getJavascriptThreadPool().addJob (JavascriptThreadPool::Task::Kind::LowPriorityCallback, &root.module, [] (ScriptTaskTarget*) { return juce::Result::ok(); });
+        instance.getProcessorChangeHandler().sendProcessorChangeMessage (&root.module, ProcessorChangeHandler::EventType::ProcessorRenamed);
+        instance.postOverlayMessage (OverlayMessageBroadcaster::CustomError, "late");
+
+        std::thread ([&]
+        {
+            instance.getLockFreeDispatcher().callOnMessageThread (&root.module, [] (Dispatchable*) { ++numLateCalls; return Dispatchable::Status::OK; });
+        }).join();
+    }
+
+    pumpMessages (100);
+    CHECK (numLateCalls == 0);
+    CHECK (countThreads() == numThreads);
+}
+
+TEST_CASE ("controlled objects: told of the end while all threads run, and safe after it")
+{
+    struct Object : public ControlledObject
+    {
+        using ControlledObject::ControlledObject;
+
+        void controllerIsClosing() override
+        {
+            ++numCalls;
+            threadsRan = getController()->getJavascriptThreadPool().isThreadRunning();
+        }
+
+        int numCalls = 0;
+        bool threadsRan = false;
+    };
+
+    auto instance = std::make_unique<HeadlessInstance>();
+    auto registered = std::make_unique<Object> (instance.get(), true);
+    Object plain (instance.get());
+    { const Object gone (instance.get(), true); }
+    const juce::WeakReference<MainController> reference (instance.get());
+
+    instance.reset();
+
+    CHECK (registered->numCalls == 1);
+    CHECK (registered->threadsRan);
+    CHECK (registered->getController() == nullptr);
+    CHECK (plain.numCalls == 0);
+    CHECK (reference == nullptr);
+}
+
+TEST_CASE ("keyboard state: shows what the host plays, and plays what the interface shows")
+{
+    HeadlessInstance instance;
+    instance.setRoot (std::make_unique<TestRoot> (&instance));
+    instance.prepareForPlayback (48000.0, 512);
+    auto& keys = instance.getKeyboardState();
+
+    juce::AudioBuffer<float> audio (2, 512);
+    juce::MidiBuffer midi;
+    auto& received = static_cast<TestRoot*> (instance.getRootChain())->received;
+
+    midi.addEvent (juce::MidiMessage::noteOn (2, 60, 1.0f), 0);
+    instance.renderBlock (audio, midi);
+    CHECK (waitUntil ([&] { return keys.isNoteOn (2, 60); }));
+
+    keys.noteOn (1, 64, 0.5f);
+    keys.noteOff (1, 64, 0.0f);
+    keys.addNextMidiMessage (juce::MidiMessage::pitchWheel (1, 100));
+    instance.renderBlock (audio, midi);
+    instance.renderBlock (audio, midi);
+
+    REQUIRE (received.size() == 4);
+    CHECK (received[1].event.getNoteNumber() == 64);
+    CHECK (received[2].event.isNoteOff());
+    CHECK (received[3].event.isPitchBend());
+
+    instance.allNotesOff();
+    instance.renderBlock (audio, midi);
+    CHECK (waitUntil ([&] { return ! keys.isNoteOn (2, 60); }));
+}
+
+TEST_CASE ("overlay messages: the last one arrives, and a critical one stays")
+{
+    struct Editor : public OverlayMessageBroadcaster::Listener
+    {
+        void handleOverlayMessage (int, const juce::String& text) override    { texts.add (text); }
+        juce::StringArray texts;
+    };
+
+    HeadlessInstance instance;
+    Editor first, second;
+    instance.addOverlayListener (&first);
+
+    instance.postOverlayMessage (OverlayMessageBroadcaster::CustomInformation, "one");
+    instance.postOverlayMessage (OverlayMessageBroadcaster::CriticalCustomError, "two");
+    instance.postOverlayMessage (OverlayMessageBroadcaster::CustomError, "three");
+    pumpMessages (50);
+    CHECK (first.texts.joinIntoString (" ") == "two");
+
+    instance.addOverlayListener (&second);
+    CHECK (second.texts.joinIntoString (" ") == "two");
+}
+
+} // namespace orva::test
