@@ -1,3 +1,4 @@
+#include "tests/support/player/RunLength.h"
 #include "tools/host/PluginPlayer.h"
 #include "tools/host/commands/Commands.h"
 
@@ -13,8 +14,8 @@ using orva::test::RandomPlayer;
 RandomPlayer::Settings getPlayerSettings (const Arguments& arguments)
 {
     const auto settings = getRenderSettings (arguments);
-    return { .seconds = getNumber (arguments, "--seconds", 3.0),
-             .seed = static_cast<juce::int64> (getNumber (arguments, "--seed", 1.0)),
+    return { .seconds = getNumber (arguments, "--seconds", orva::test::randomTestSeconds()),
+             .seed = static_cast<juce::int64> (getNumber (arguments, "--seed", static_cast<double> (orva::test::randomTestSeed()))),
              .sampleRate = settings.sampleRate,
              .largestBlock = settings.largestBlock,
              .changingBlockSizes = settings.changingBlocks,
