@@ -1,0 +1,228 @@
+#include "core/pools/ExpansionHandler.h"
+#include "core/pools/FrontendHandler.h"
+#include "core/pools/PoolCollection.h"
+#include "core/synth/ModulatorSynthChain.h"
+#include "tests/support/HeadlessInstance.h"
+#include "tests/support/Messages.h"
+#include "tests/support/TestHome.h"
+
+#include <doctest/doctest.h>
+
+using namespace orva;
+using Archiver = olac::OlacArchiver;
+
+namespace
+{
+
+/** Reads its name from the file "expansion_info.xml", its folder's name otherwise. A folder "Broken" fails. */
+struct TestExpansion : Expansion
+{
+    using Expansion::Expansion;
+
+    juce::Result initialise() override
+    {
+        const auto xml = juce::parseXML (getInfoFile (getRootFolder(), FileBased));
+        data = juce::ValueTree ("Info", { { "Name", xml != nullptr ? xml->getStringAttribute ("Name") : getRootFolder().getFileName() } });
+        return getName() == "Broken" ? juce::Result::fail ("Can't read it") : juce::Result::ok();
+    }
+
+    ExpansionType getExpansionType() const override     { return getInfoFile (getRootFolder(), FileBased).existsAsFile() ? FileBased : Intermediate; }
+    juce::File getSubDirectory (SubDirectories kind) const override     { return getRootFolder().getChildFile (getIdentifier (kind)); }
+};
+
+struct Fixture : ExpansionHandler::Listener
+{
+    Fixture()
+    {
+        handler.setExpansionFactory ([this] (const juce::File& folder) { return std::make_unique<TestExpansion> (&instance, folder); });
+        handler.addListener (this);
+    }
+
+    ~Fixture() override                                                 { handler.removeListener (this); }
+
+    void expansionPackCreated (Expansion* current) override             { events.add ("created " + (current != nullptr ? current->getName() : "-")); }
+    void expansionPackLoaded (Expansion* current) override              { events.add ("loaded " + (current != nullptr ? current->getName() : "-")); }
+    void logMessage (const juce::String& message, bool) override        { const juce::ScopedLock sl (lock); messages.add (message); }
+
+    juce::File addPack (const juce::String& folder, const juce::String& name)
+    {
+        const auto pack = handler.getExpansionFolder().getChildFile (folder);
+        pack.createDirectory();
+        pack.getChildFile ("expansion_info.xml").replaceWithText ("<ExpansionInfo Name=\"" + name + "\"/>");
+        return pack;
+    }
+
+    juce::String takeEvents()
+    {
+        test::pumpMessages (20);
+        return std::exchange (events, {}).joinIntoString (", ");
+    }
+
+    juce::String getNames() const
+    {
+        juce::StringArray names;
+
+        for (const auto* expansion : handler.getListOfAvailableExpansions())
+            names.add (expansion->getName());
+
+        return names.joinIntoString (", ");
+    }
+
+    test::HeadlessInstance instance;
+    ExpansionHandler& handler = instance.getExpansionHandler();
+    juce::CriticalSection lock;
+    juce::StringArray events, messages;
+};
+
+/** A sample archive with one entry. */
+juce::File writeArchive (const juce::File& file, const juce::String& metadata)
+{
+    juce::MemoryBlock flac;
+    std::unique_ptr<juce::AudioFormatWriter> writer (juce::FlacAudioFormat().createWriterFor (new juce::MemoryOutputStream (flac, false), 44100.0, 2, 16, {}, 5));
+    juce::AudioBuffer<float> audio (2, 4096);
+    audio.clear();
+    writer->writeFromAudioSampleBuffer (audio, 0, 4096);
+    writer.reset();
+
+    juce::MemoryOutputStream archive;
+    const auto flag = [&] (Archiver::Flag f) { archive.writeInt (f); };
+
+    flag (Archiver::BeginMetadata);
+    archive.writeString (metadata);
+    flag (Archiver::EndMetadata);
+    flag (Archiver::BeginHeaderFile);
+    archive.writeInt64 (4);
+    archive.write ("info", 4);
+    flag (Archiver::EndHeaderFile);
+    flag (Archiver::BeginName);
+    archive.writeString ("Keys.ch1");
+    flag (Archiver::EndName);
+    flag (Archiver::BeginTime);
+    archive.writeString ("2026-01-01T00:00:00.000Z");
+    flag (Archiver::EndTime);
+    flag (Archiver::BeginMonolithLength);
+    archive.writeInt64 ((juce::int64) flac.getSize());
+    flag (Archiver::EndMonolithLength);
+    flag (Archiver::BeginMonolith);
+    archive.write (flac.getData(), flac.getSize());
+    flag (Archiver::EndMonolith);
+    flag (Archiver::EndOfArchive);
+
+    file.replaceWithData (archive.getData(), archive.getDataSize());
+    return file;
+}
+
+} // namespace
+
+TEST_CASE_FIXTURE (Fixture, "expansions: a scan lists new ones by name and remembers what failed")
+{
+    addPack ("1", "Zither");
+    addPack ("2", "Alto");
+    addPack ("3", "Broken");
+    handler.getExpansionFolder().getChildFile ("no pack").createDirectory();
+
+    CHECK (handler.createAvailableExpansions());
+    CHECK (takeEvents() == "created -");
+    CHECK (getNames() == "Alto, Zither");
+    CHECK (messages.joinIntoString (", ") == "Can't read it");
+    CHECK (handler.getInitialisationErrors().getFirst().message == "Can't read it");
+
+    CHECK_FALSE (handler.createAvailableExpansions());
+    CHECK (takeEvents().isEmpty());
+}
+
+TEST_CASE_FIXTURE (Fixture, "expansions: the current one is chosen by name")
+{
+    addPack ("1", "Alto");
+    handler.createAvailableExpansions();
+    takeEvents();
+
+    CHECK (handler.setCurrentExpansion ("Alto"));
+    CHECK (takeEvents() == "loaded Alto");
+    CHECK (handler.setCurrentExpansion (""));
+    CHECK (takeEvents() == "loaded -");
+    CHECK_FALSE (handler.setCurrentExpansion ("alto"));
+    CHECK (handler.getCurrentExpansion() == nullptr);
+}
+
+TEST_CASE_FIXTURE (Fixture, "expansions: types that are not allowed step aside and come back")
+{
+    addPack ("1", "Alto");
+    handler.createAvailableExpansions();
+    handler.setCurrentExpansion ("Alto");
+    takeEvents();
+
+    handler.setAllowedExpansions ({});
+    CHECK (handler.getNumExpansions() == 0);
+    CHECK (takeEvents() == "loaded -");
+    CHECK (handler.getInitialisationErrors().getFirst().message == "Trying to load a FileBased expansion");
+
+    handler.setAllowedExpansions ({ Expansion::FileBased });
+    CHECK (getNames() == "Alto");
+    CHECK (takeEvents() == "created -");
+    CHECK (handler.getInitialisationErrors().isEmpty());
+}
+
+TEST_CASE_FIXTURE (Fixture, "expansions: references name their resources")
+{
+    const auto pack = addPack ("Pack", "Pack Deluxe");
+    handler.createAvailableExpansions();
+
+    const auto map = pack.getChildFile ("SampleMaps/Big.xml");
+    const PoolHelpers::Reference fromFile (&instance, map.getFullPathName(), FileHandlerBase::SampleMaps);
+    CHECK (fromFile.getReferenceText() == "{EXP::Pack Deluxe}Big");
+    CHECK (fromFile.getFile() == map);
+
+    const PoolHelpers::Reference fromText (&instance, "{EXP::Pack Deluxe}a.png", FileHandlerBase::Images);
+    CHECK (fromText.getMode() == PoolHelpers::Reference::Mode::ExpansionFolder);
+    CHECK (fromText.getFile() == pack.getChildFile ("Images/a.png"));
+
+    fromText.getFile().getParentDirectory().createDirectory();
+    juce::FileOutputStream stream (fromText.getFile());
+    juce::PNGImageFormat().writeImageToStream (juce::Image (juce::Image::ARGB, 3, 2, true), stream);
+    stream.flush();
+
+    const auto image = handler.loadImageReference (fromText);
+    REQUIRE (image);
+    CHECK (image.getData()->getWidth() == 3);
+    CHECK (image.getReference() == fromText);
+}
+
+TEST_CASE_FIXTURE (Fixture, "expansions: a pack is installed and found again")
+{
+    instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 8));
+
+    const auto archive = writeArchive (test::testHome().getChildFile ("pack.or1"), "{\"OxiName\": \"New Pack\"}");
+    REQUIRE (handler.installFromResourceFile (archive));
+    CHECK (test::waitUntil ([&] { return handler.getNumExpansions() == 1; }));
+    CHECK (getNames() == "New Pack");
+    CHECK (handler.getExpansionFolder().getChildFile ("New Pack/Samples/Keys.ch1").existsAsFile());
+    CHECK (handler.getExpansionFolder().getChildFile ("New Pack/info.oxi").loadFileAsString() == "info");
+}
+
+TEST_CASE_FIXTURE (Fixture, "expansions: damaged and hostile packs change nothing")
+{
+    instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 8));
+    const auto file = test::testHome().getChildFile ("pack.or1");
+    const auto folder = handler.getExpansionFolder();
+
+    for (const auto* metadata : { "{}", "no json", "{\"OxiName\": \"../../x\"}", "{\"OxiName\": \"/x\"}", "{\"OxiName\": \"..\"}" })
+    {
+        CAPTURE (metadata);
+        CHECK_FALSE (handler.installFromResourceFile (writeArchive (file, metadata)));
+    }
+
+    file.replaceWithText ("no archive");
+    CHECK_FALSE (handler.installFromResourceFile (file));
+    CHECK (folder.getNumberOfChildFiles (juce::File::findFilesAndDirectories) == 0);
+
+    // It breaks off in the middle: no description arrives, so no expansion appears.
+    juce::MemoryBlock bytes;
+    writeArchive (file, "{\"OxiName\": \"Half\"}").loadFileAsData (bytes);
+    file.replaceWithData (bytes.getData(), bytes.getSize() - 60);
+    CHECK (handler.installFromResourceFile (file));
+    CHECK (test::waitUntil ([&] { const juce::ScopedLock sl (lock); return messages.contains ("Read error"); }));
+    test::pumpMessages (50);
+    CHECK (handler.getNumExpansions() == 0);
+    CHECK_FALSE (folder.getChildFile ("Half/info.oxi").exists());
+}
