@@ -1,0 +1,144 @@
+#include <doctest/doctest.h>
+#include "core/macros/MacroManager.h"
+#include "core/synth/ModulatorSynthChain.h"
+#include "tests/support/HeadlessInstance.h"
+#include "tests/support/RealtimeGuard.h"
+
+using namespace orva;
+
+namespace
+{
+
+/** MIDI controllers that move the root's gain and balance. */
+struct AutomationTest
+{
+    test::HeadlessInstance instance;
+    ModulatorSynthChain& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 1));
+    MidiControllerAutomationHandler& handler = instance.getMacroManager().getMidiControlAutomationHandler();
+
+    void assign (int ccNumber, int attribute, juce::NormalisableRange<double> range, int macroIndex = -1)
+    {
+        handler.setPendingLearn (&root, attribute, range, macroIndex);
+        handler.assignPendingLearn (ccNumber);
+    }
+
+    /** True when the message was consumed. */
+    bool send (int ccNumber, int value, int channel = 1)
+    {
+        juce::MidiBuffer midi;
+        midi.addEvent (juce::MidiMessage::controllerEvent (channel, ccNumber, value), 0);
+
+        {
+            test::RealtimeGuard guard ("MIDI automation");
+            handler.processControllerMessages (midi);
+        }
+
+        return midi.isEmpty();
+    }
+
+    float gain() const    { return root.getAttribute (ModulatorSynth::Gain); }
+};
+
+} // namespace
+
+TEST_CASE ("An assigned controller sets its attribute through the range")
+{
+    struct Case
+    {
+        double start, end, interval;
+        bool inverted;
+        int value;
+        float expected;
+    };
+
+    for (const auto& c : { Case { 0.0, 1.0, 0.0, false, 127, 1.0f },
+                           Case { 0.0, 1.0, 0.0, true, 127, 0.0f },
+                           Case { 0.0, 3.0, 0.0, true, 0, 3.0f },
+                           Case { 0.0, 10.0, 1.0, false, 64, 5.0f } })
+    {
+        AutomationTest t;
+        t.assign (7, ModulatorSynth::Gain, { c.start, c.end, c.interval });
+
+        auto assignment = t.handler.getAssignments().front();
+        assignment.inverted = c.inverted;
+        t.handler.updateAssignment (assignment);
+
+        CHECK (t.send (7, c.value, 10));
+        CHECK (t.gain() == c.expected);
+        CHECK_FALSE (t.send (8, 1));
+    }
+}
+
+TEST_CASE ("A macro gets the raw value")
+{
+    AutomationTest t;
+    t.assign (7, ModulatorSynth::Gain, { 0.0, 1.0 }, 2);
+    CHECK (t.send (7, 64));
+    CHECK (t.root.getMacroControlData (2)->getCurrentValue() == 64.0f);
+    CHECK (t.gain() == 1.0f);
+}
+
+TEST_CASE ("Learning takes the next controller, and leaves other messages in their order")
+{
+    AutomationTest t;
+    t.handler.setPendingLearn (&t.root, ModulatorSynth::Gain, { 0.0, 1.0 }, -1);
+    CHECK (t.handler.isLearning (&t.root, ModulatorSynth::Gain));
+
+    juce::MidiBuffer midi;
+    midi.addEvent (juce::MidiMessage::noteOn (1, 60, 1.0f), 3);
+    midi.addEvent (juce::MidiMessage::controllerEvent (1, 21, 0), 4);
+    midi.addEvent (juce::MidiMessage::noteOff (1, 60), 5);
+    t.handler.processControllerMessages (midi);
+
+    CHECK (midi.getNumEvents() == 2);
+    CHECK (midi.getFirstEventTime() == 3);
+    CHECK (midi.getLastEventTime() == 5);
+    CHECK (t.gain() == 0.0f);
+    CHECK (t.handler.getAssignedController (&t.root, ModulatorSynth::Gain) == 21);
+    CHECK_FALSE (t.handler.isLearning (&t.root, ModulatorSynth::Gain));
+
+    t.handler.removeAssignment (&t.root, ModulatorSynth::Gain, juce::dontSendNotification);
+    CHECK_FALSE (t.send (21, 1));
+}
+
+TEST_CASE ("Assignments survive saving and loading")
+{
+    AutomationTest t;
+    t.assign (20, ModulatorSynth::Gain, { 0.0, 2.0, 0.5, 0.7 });
+    t.assign (7, ModulatorSynth::Balance, { -1.0, 1.0 });
+    const auto saved = t.handler.exportAsValueTree();
+
+    t.handler.restoreFromValueTree (juce::ValueTree ("Other"));
+    CHECK (t.handler.getAssignments().size() == 2);
+
+    t.handler.restoreFromValueTree (juce::ValueTree ("MidiAutomation"));
+    CHECK (t.handler.getAssignments().empty());
+
+    t.handler.restoreFromValueTree (saved);
+    CHECK (t.handler.exportAsValueTree().isEquivalentTo (saved));
+}
+
+TEST_CASE ("Unusable entries do no harm")
+{
+    AutomationTest t;
+    juce::ValueTree tree ("MidiAutomation");
+
+    const auto add = [&] (int ccNumber, const char* processor, const char* attribute)
+    {
+        tree.appendChild ({ "Controller", { { "Controller", ccNumber }, { "Processor", processor }, { "MacroIndex", -1 }, { "End", 1.0 }, { "Attribute", attribute } } }, nullptr);
+    };
+
+    const auto rootId = t.root.getId().toStdString();
+    add (128, rootId.c_str(), "Gain");
+    add (-1, rootId.c_str(), "Gain");
+    add (5, "Nobody", "Gain");
+    add (6, rootId.c_str(), "NoSuchParameter");
+    add (7, rootId.c_str(), "1");
+
+    t.handler.restoreFromValueTree (tree);
+    CHECK (t.handler.getAssignments().size() == 3);
+    CHECK_FALSE (t.send (5, 1));
+    CHECK (t.send (6, 1));
+    CHECK (t.send (7, 127));
+    CHECK (t.root.getAttribute (ModulatorSynth::Balance) == 1.0f);
+}

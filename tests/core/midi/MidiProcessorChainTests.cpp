@@ -1,0 +1,153 @@
+#include <doctest/doctest.h>
+#include "core/midi/MidiProcessorChain.h"
+#include "core/synth/ModulatorSynthChain.h"
+#include "tests/support/HeadlessInstance.h"
+
+using namespace orva;
+
+namespace
+{
+
+/** Calls a function for each event, or for each buffer. */
+struct TestMidiProcessor : public MidiProcessor
+{
+    TestMidiProcessor (MainController* controller, const juce::String& id) : MidiProcessor (controller, id) {}
+
+    juce::Identifier getType() const override             { return "TestMidiProcessor"; }
+    juce::String getDescription() const override          { return {}; }
+    float getAttribute (int) const override               { return 0.0f; }
+    void setInternalAttribute (int, float) override       {}
+
+    bool processesWholeBuffer() const override            { return onBuffer != nullptr; }
+    void processWholeBuffer (OrvaEventBuffer& buffer, int) override    { onBuffer (buffer); }
+    void processEvent (OrvaEvent& event) override         { if (onEvent != nullptr) onEvent (event); }
+
+    std::function<void (OrvaEvent&)> onEvent;
+    std::function<void (OrvaEventBuffer&)> onBuffer;
+};
+
+OrvaEvent note (int number, int timeStamp)
+{
+    OrvaEvent event (OrvaEvent::Type::NoteOn, number, 100);
+    event.setTimeStamp (timeStamp);
+    return event;
+}
+
+struct ChainTest
+{
+    test::HeadlessInstance instance;
+    MidiProcessorChain& chain = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 1)).getMidiProcessorChain();
+    OrvaEventBuffer buffer;
+
+    TestMidiProcessor& add (std::function<void (OrvaEvent&)> onEvent, std::function<void (OrvaEventBuffer&)> onBuffer = nullptr)
+    {
+        auto processor = std::make_unique<TestMidiProcessor> (&instance, "Test" + juce::String (chain.getNumChildProcessors()));
+        auto& added = *processor;
+        added.onEvent = std::move (onEvent);
+        added.onBuffer = std::move (onBuffer);
+        chain.getHandler()->add (std::move (processor), nullptr);
+        return added;
+    }
+
+    /** Notes as "number@time", those that are ignored in brackets. */
+    juce::String render (int numSamples)
+    {
+        chain.renderEventBuffer (buffer, numSamples);
+        juce::StringArray notes;
+
+        for (const auto& event : buffer)
+        {
+            const auto text = juce::String (event.getNoteNumber()) + "@" + juce::String (event.getTimeStamp());
+            notes.add (event.isIgnored() ? "(" + text + ")" : text);
+        }
+
+        buffer.clear();
+        return notes.joinIntoString (" ");
+    }
+};
+
+} // namespace
+
+TEST_CASE ("MIDI processors see each event in turn, and the block gets a sorted raster")
+{
+    ChainTest t;
+    t.add ([] (auto& e) { if (e.getNoteNumber() == 1) e.setTimeStamp (100); });
+    t.add ([] (auto& e) { if (e.getNoteNumber() == 2) e.ignoreEvent (true); });
+    t.add ([] (auto& e) { if (e.getNoteNumber() == 2) FAIL ("an ignored event was passed on"); });
+
+    for (const auto& event : { note (1, 0), note (2, 4), note (3, 5), note (4, 511) })
+        t.buffer.addEvent (event);
+
+    CHECK (t.render (512) == "(2@0) 3@8 1@96 4@504");
+}
+
+TEST_CASE ("Events that were moved beyond the block arrive in theirs, behind others of the same time")
+{
+    ChainTest t;
+    t.add ([&] (auto& e)
+    {
+        if (e.getNoteNumber() == 1)
+            e.setTimeStamp (600);
+
+        if (e.getNoteNumber() == 2)
+            t.chain.addFutureEvent (note (9, 16));
+    });
+
+    t.buffer.addEvent (note (1, 0));
+    t.buffer.addEvent (note (2, 16));
+    CHECK (t.render (512) == "2@16 9@16");
+
+    t.buffer.addEvent (note (3, 88));
+    CHECK (t.render (512) == "3@88 1@88");
+    CHECK (t.render (512) == "");
+}
+
+TEST_CASE ("A processor that works on the whole buffer comes first, whatever its bypass")
+{
+    ChainTest t;
+    auto& single = t.add ([] (auto& e) { e.setNoteNumber (e.getNoteNumber() + 10); });
+    auto& whole = t.add (nullptr, [] (auto& b) { b.addEvent (note (5, 3)); });
+    CHECK (t.chain.getChildProcessor (0) == &whole);
+
+    CHECK (t.render (64) == "15@0");
+
+    single.setBypassed (true, juce::dontSendNotification);
+    whole.setBypassed (true, juce::dontSendNotification);
+    CHECK (t.render (64) == "5@0");
+
+    t.chain.getHandler()->remove (&whole);
+    CHECK (t.render (64) == "");
+}
+
+TEST_CASE ("The timer of a bypassed processor is silent, those of others go on")
+{
+    ChainTest t;
+    auto& bypassed = t.add (nullptr);
+    bypassed.setSynthTimerIndex (2);
+    bypassed.setBypassed (true, juce::dontSendNotification);
+
+    for (int timer = 0; timer < 4; ++timer)
+        t.buffer.addEvent (OrvaEvent::createTimerEvent (timer, 0));
+
+    CHECK (t.render (64) == "0@0 0@0 (0@0) 0@0");
+
+    t.chain.setBypassed (true, juce::dontSendNotification);
+    t.buffer.addEvent (OrvaEvent::createTimerEvent (0, 0));
+    t.buffer.addEvent (note (7, 0));
+    CHECK (t.render (64) == "(0@0) 7@0");
+}
+
+TEST_CASE ("A request for all notes off replaces the events of one block")
+{
+    ChainTest t;
+    t.chain.requestAllNotesOff();
+    t.buffer.addEvent (note (1, 0));
+    t.chain.renderEventBuffer (t.buffer, 64);
+
+    REQUIRE (t.buffer.getNumUsed() == 1);
+    CHECK (t.buffer[0].isAllNotesOff());
+
+    t.buffer.clear();
+    t.buffer.addEvent (note (1, 0));
+    CHECK (t.render (64) == "1@0");
+}
