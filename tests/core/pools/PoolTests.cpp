@@ -140,7 +140,8 @@ TEST_CASE_FIXTURE (Fixture, "pools: an entry lives as long as somebody holds it,
     CHECK (notices.take() == "changed " + reference.getReferenceText());
     CHECK (audioFiles.getNumLoadedFiles() == 1);
 
-    first = first;
+    const auto& same = first;
+    first = same;
     CHECK (first);
 
     first = {};
