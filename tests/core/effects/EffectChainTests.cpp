@@ -1,0 +1,135 @@
+#include <doctest/doctest.h>
+#include "base/events/OrvaEventBuffer.h"
+#include "core/effects/EffectProcessorChain.h"
+#include "tests/core/TestModules.h"
+#include "tests/support/HeadlessInstance.h"
+#include "tests/support/RealtimeGuard.h"
+
+using namespace orva;
+using namespace orva::test;
+
+namespace
+{
+    struct TestVoiceEffect : VoiceEffectProcessor
+    {
+        TestVoiceEffect (MainController* c, const juce::String& id) : VoiceEffectProcessor (c, id, 4)    { modChains.finalise(); }
+
+        juce::Identifier getType() const override                       { return "PolyphonicFilter"; }
+        juce::String getDescription() const override                    { return "For tests"; }
+        float getAttribute (int) const override                         { return 0.0f; }
+        void setInternalAttribute (int, float) override                 {}
+        bool producesTail() const override                              { return true; }
+        void processSubBlock (juce::AudioBuffer<float>&, int, int) override    {}
+
+        void processVoiceBlock (int, juce::AudioBuffer<float>&, int start, int num) override
+        {
+            chunks.push_back ({ start, num });
+        }
+
+        std::vector<std::pair<int, int>> chunks;
+    };
+
+    struct EffectChainOwner : TestModule, RoutableProcessor
+    {
+        explicit EffectChainOwner (MainController* c) : TestModule (c, "Owner"), RoutableProcessor (static_cast<Processor&> (*this)) {}
+
+        void sourceChannelCountChanged() override         {}
+        void destinationChannelCountChanged() override    {}
+
+        template <class Effect, typename... Arguments>
+        Effect& add (const juce::String& id, Processor* sibling, Arguments... arguments)
+        {
+            auto effect = std::make_unique<Effect> (getMainController(), id, arguments...);
+            auto& result = *effect;
+            chain.getHandler()->add (std::move (effect), sibling);
+            return result;
+        }
+
+        juce::String getOrder()
+        {
+            juce::String order;
+
+            for (int i = 0; i < chain.getNumChildProcessors(); ++i)
+                order << chain.getChildProcessor (i)->getId();
+
+            return order;
+        }
+
+        OrvaEventBuffer events;
+        EffectProcessorChain chain { *this, *this, events, "FX", 4 };
+    };
+}
+
+TEST_CASE ("Effects stand in the order in which they run")
+{
+    HeadlessInstance instance;
+    EffectChainOwner owner (&instance);
+    auto& handler = *owner.chain.getHandler();
+
+    auto& a = owner.add<TestGainEffect> ("A", nullptr, 1.0f);
+    auto& c = owner.add<TestGainEffect> ("C", nullptr, 1.0f);
+    auto& v = owner.add<TestVoiceEffect> ("V", &a);
+    auto& b = owner.add<TestGainEffect> ("B", &c, 1.0f);
+    CHECK (owner.getOrder() == "VABC");
+
+    struct Case { Processor* effect; int delta; const char* order; };
+
+    for (const auto& move : { Case { &c, 1, "VABC" }, Case { &a, 2, "VCBA" }, Case { &b, -5, "VBCA" }, Case { &v, 1, "VBCA" } })
+    {
+        handler.moveProcessor (move.effect, move.delta);
+        CHECK (owner.getOrder() == move.order);
+    }
+
+    handler.remove (&c);
+    CHECK (owner.getOrder() == "VBA");
+}
+
+TEST_CASE ("Voice effects work in short chunks and keep their voice while they ring out")
+{
+    HeadlessInstance instance;
+    EffectChainOwner owner (&instance);
+    auto& effect = owner.add<TestVoiceEffect> ("V", nullptr);
+    owner.chain.prepareToPlay (48000.0, 256);
+
+    juce::AudioBuffer<float> audio (2, 256);
+    audio.clear();
+    audio.setSample (1, 200, 0.02f);
+
+    const auto render = [&] (int start, int num)
+    {
+        effect.chunks.reserve (16);
+        RealtimeGuard guard ("Rendering voice effects");
+        owner.chain.renderVoiceEffects (1, audio, start, num);
+    };
+
+    render (64, 136);
+    CHECK (effect.chunks == std::vector<std::pair<int, int>> { { 64, 64 }, { 128, 64 }, { 192, 8 } });
+    CHECK_FALSE (owner.chain.hasTailingVoiceEffects());
+
+    render (200, 8);
+    CHECK (owner.chain.hasTailingVoiceEffects());
+}
+
+TEST_CASE ("Tails of master effects are faded out, then the effects return")
+{
+    HeadlessInstance instance;
+    EffectChainOwner owner (&instance);
+    auto& effect = owner.add<TestGainEffect> ("A", nullptr, 0.5f);
+    owner.chain.prepareToPlay (48000.0, 64);
+    owner.chain.fadeOutMasterEffects();
+
+    juce::AudioBuffer<float> audio (2, 64);
+    int numBlocks = 0, numBlocksOut = 0;
+
+    do
+    {
+        owner.chain.beginBlock();
+        owner.chain.processMasterEffects (audio);
+        numBlocksOut += effect.getSoftBypassState() == MasterEffectProcessor::SoftBypassState::Bypassed;
+    }
+    while (++numBlocks < 200 && effect.getSoftBypassState() != MasterEffectProcessor::SoftBypassState::Active);
+
+    CHECK (numBlocksOut > 10);
+    CHECK (numBlocks == doctest::Approx (90 + 75).epsilon (0.02));    // 120 ms, and 100 ms back in
+    CHECK (effect.numTailsCleared > 0);
+}

@@ -1,0 +1,52 @@
+#include <doctest/doctest.h>
+#include "core/factory/ModuleFactories.h"
+#include "core/factory/ModuleRegistry.h"
+#include "modules/Modules.h"
+#include "tests/core/TestModules.h"
+#include "tests/support/HeadlessInstance.h"
+
+using namespace orva;
+using namespace orva::test;
+
+namespace
+{
+    /** Gives every parameter of a module a value near its default, and fills its chains with all that they offer. */
+    void fillAtRandom (Processor& module, juce::Random& random, int depth)
+    {
+        for (int i = 0; i < module.getNumParameters(); ++i)
+            module.setInternalAttribute (i, std::floor (module.getDefaultValue (i) * 100.0f * random.nextFloat()) * 0.01f);
+
+        if (auto* modulation = dynamic_cast<Modulation*> (&module))
+            modulation->setIntensity (0.25f * static_cast<float> (random.nextInt (5)));
+
+        auto* chain = dynamic_cast<Chain*> (&module);
+
+        if (chain != nullptr && depth < 3)
+        {
+            for (const auto& type : chain->getFactoryType()->getAllowedTypes())
+                if (ModuleRegistry::contains (type.typeId))
+                    chain->getHandler()->add (chain->getFactoryType()->createProcessorByType (type.typeId, type.displayName + juce::String (random.nextInt())), nullptr);
+        }
+
+        for (int i = 0; i < module.getNumChildProcessors(); ++i)
+            fillAtRandom (*module.getChildProcessor (i), random, depth + (chain != nullptr));
+    }
+}
+
+TEST_CASE ("A tree with every module that there is restores as it was saved")
+{
+    registerModules();
+    HeadlessInstance instance;
+    auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 8));
+    juce::Random random (1);
+    fillAtRandom (root, random, 0);
+    const auto saved = root.exportAsValueTree();
+
+    root.restoreFromValueTree (saved);
+    const auto again = root.exportAsValueTree();
+    CHECK (again.isEquivalentTo (saved));
+
+    // Where they differ, the texts show it better.
+    if (! again.isEquivalentTo (saved))
+        CHECK (again.toXmlString() == saved.toXmlString());
+}

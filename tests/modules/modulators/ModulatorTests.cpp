@@ -1,0 +1,235 @@
+#include <doctest/doctest.h>
+#include "core/macros/MacroManager.h"
+#include "modules/Modules.h"
+#include "modules/modulators/ControlModulator.h"
+#include "modules/modulators/KeyModulator.h"
+#include "modules/modulators/LfoModulator.h"
+#include "modules/modulators/MacroModulator.h"
+#include "modules/modulators/RandomModulator.h"
+#include "modules/modulators/VelocityModulator.h"
+#include "tests/core/TestChain.h"
+
+using namespace orva;
+using namespace orva::test;
+
+TEST_CASE ("The velocity modulator's curve, inversion and decibel scale")
+{
+    TestChain chain;
+    auto& modulator = chain.add<VelocityModulator>();
+    auto* table = modulator.getTable (0);
+
+    struct Case { int velocity; bool inverted, useTable, decibels; float expected; };
+
+    for (const auto& c : std::initializer_list<Case> {
+             { 0, false, false, false, 0.0f }, { 127, false, false, false, 1.0f }, { 127, true, false, false, 0.0f },
+             { 0, false, false, true, 0.0f }, { 127, false, false, true, 1.0f }, { 64, false, false, true, 0.003309f }, { 100, false, false, true, 0.0865f },
+             { 9, false, true, false, 9.0f }, { 104, false, true, false, 104.0f }, { 126, true, true, false, 0.0f }, { 22, true, true, false, 104.0f } })
+    {
+        CAPTURE (c.velocity);
+        modulator.setInternalAttribute (VelocityModulator::Inverted, c.inverted ? 1.0f : 0.0f);
+        modulator.setInternalAttribute (VelocityModulator::UseTable, c.useTable ? 1.0f : 0.0f);
+        modulator.setInternalAttribute (VelocityModulator::DecibelMode, c.decibels ? 1.0f : 0.0f);
+
+        for (int i = 0; i < 128; ++i)
+            table->getWritePointer()[i] = static_cast<float> (i);
+
+        CHECK (modulator.calculateVoiceStartValue ({ OrvaEvent::Type::NoteOn, 60, c.velocity }) == doctest::Approx (c.expected).epsilon (0.001));
+    }
+}
+
+TEST_CASE ("The key modulator has a value for each key")
+{
+    TestChain chain;
+    auto& modulator = chain.add<KeyModulator>();
+    const auto getValue = [&] (int note) { return modulator.calculateVoiceStartValue ({ OrvaEvent::Type::NoteOn, note, 100 }); };
+
+    modulator.getTable (0)->getWritePointer()[60] = 0.25f;
+    CHECK (getValue (60) == 0.25f);
+    CHECK (getValue (61) == 1.0f);
+
+    modulator.setInternalAttribute (KeyModulator::KeyMode, 1.0f);
+    CHECK (getValue (127) > 0.99f);
+    CHECK (getValue (0) == 0.0f);
+    CHECK (modulator.getTable (1)->xConverter (60.0f / 127.0f) == "C3");
+}
+
+TEST_CASE ("Random values spread over the whole range and stay with their voice")
+{
+    TestChain chain;
+    auto& modulator = chain.add<RandomModulator>();
+    chain.startVoice (0);
+    const auto value = chain.render (0, 0, 8).front();
+    float lowest = 1.0f, highest = 0.0f;
+
+    for (int i = 0; i < 500; ++i)
+    {
+        chain.startVoice (1);
+        lowest = juce::jmin (lowest, modulator.getVoiceStartValue (1));
+        highest = juce::jmax (highest, modulator.getVoiceStartValue (1));
+    }
+
+    CHECK (lowest < 0.05f);
+    CHECK (highest > 0.95f);
+    CHECK (chain.render (0, 0, 8).front() == value);
+}
+
+//==============================================================================
+TEST_CASE ("The MIDI controller modulator follows its source")
+{
+    TestChain chain;
+    auto& modulator = chain.add<ControlModulator>();
+    modulator.setInternalAttribute (ControlModulator::SmoothTime, 0.0f);
+    CHECK (chain.render (0, 0, 8).front() == 1.0f);
+
+    const auto channelPressure = OrvaEvent (juce::MidiMessage::channelPressureChange (1, 100));
+
+    struct Case { float controller; bool inverted; OrvaEvent event; float expected; };
+
+    for (const auto& c : std::initializer_list<Case> {
+             { 1.0f, false, { OrvaEvent::Type::Controller, 1, 64 }, 64.0f / 127.0f },
+             { 1.0f, false, { OrvaEvent::Type::Controller, 2, 0 }, 64.0f / 127.0f },
+             { 1.0f, true, { OrvaEvent::Type::Controller, 1, 64 }, 63.0f / 127.0f },
+             { 129.0f, false, { OrvaEvent::Type::PitchBend, 0, 64 }, 8192.0f / 16383.0f },
+             { 128.0f, false, { OrvaEvent::Type::Aftertouch, 60, 127 }, 1.0f },
+             { 128.0f, false, channelPressure, 100.0f / 127.0f } })
+    {
+        CAPTURE (c.controller);
+        modulator.setInternalAttribute (ControlModulator::ControllerNumber, c.controller);
+        modulator.setInternalAttribute (ControlModulator::Inverted, c.inverted ? 1.0f : 0.0f);
+        chain.sendEvent (c.event);
+        CHECK (chain.render (0, 0, 8).front() == doctest::Approx (c.expected));
+    }
+
+    CHECK (channelPressure.toMidiMessage().isChannelPressure());
+
+    modulator.setInternalAttribute (ControlModulator::ControllerNumber, 129.0f);
+    modulator.setInternalAttribute (ControlModulator::DefaultValue, 127.0f);
+    CHECK (chain.render (0, 0, 8).front() == 1.0f);
+
+    modulator.setInternalAttribute (ControlModulator::SmoothTime, 200.0f);
+    chain.sendEvent ({ OrvaEvent::Type::PitchBend, 0, 0 });
+    const auto values = chain.renderLong (0, 1200);
+    const auto poleAfterOneMillisecond = std::exp (-juce::MathConstants<float>::twoPi * 1.0f / 200.0f);
+    CHECK (values[5] == doctest::Approx (poleAfterOneMillisecond).epsilon (0.001));
+    CHECK (values.back() < 0.01f);
+}
+
+TEST_CASE ("The macro modulator joins one macro and follows it")
+{
+    TestChain chain;
+    auto root = std::make_unique<ModulatorSynthChain> (&chain.instance, "Root", 4);
+    auto& macros = static_cast<MacroControlBroadcaster&> (*root);
+    chain.instance.setRoot (std::move (root));
+    chain.instance.getMacroManager().setMacroChain (&macros);
+
+    auto& modulator = chain.add<MacroModulator>();
+    modulator.setInternalAttribute (MacroModulator::SmoothTime, 0.0f);
+    modulator.setInternalAttribute (MacroModulator::MacroIndex, 5.0f);
+    modulator.setInternalAttribute (MacroModulator::MacroIndex, 2.0f);
+    CHECK (macros.getMacroIndexFor (&modulator, MacroModulator::MacroValue) == 2);
+    CHECK (modulator.getAttribute (MacroModulator::MacroIndex) == 2.0f);
+
+    macros.setMacroControl (5, 127.0f, juce::dontSendNotification);
+    macros.setMacroControl (2, 63.5f, juce::dontSendNotification);
+    CHECK (chain.render (0, 0, 8).front() == doctest::Approx (0.5f));
+
+    modulator.setInternalAttribute (MacroModulator::MacroIndex, -1.0f);
+    CHECK (macros.getMacroIndexFor (&modulator, MacroModulator::MacroValue) == -1);
+    chain.buffer.getChain().getHandler()->clear();
+}
+
+//==============================================================================
+namespace
+{
+    LfoModulator& addLfo (TestChain& chain, std::initializer_list<std::pair<int, float>> attributes)
+    {
+        auto& lfo = chain.add<LfoModulator>();
+        lfo.setInternalAttribute (LfoModulator::FadeIn, 0.0f);
+        lfo.setInternalAttribute (LfoModulator::SmoothingTime, 0.0f);
+
+        for (const auto& [index, value] : attributes)
+            lfo.setInternalAttribute (index, value);
+
+        return lfo;
+    }
+}
+
+TEST_CASE ("An LFO draws its waveform from the first note on")
+{
+    // A cycle of 600 control values
+    struct Case { int waveform; float start, quarter, half, threeQuarters; };
+
+    for (const auto& c : std::initializer_list<Case> {
+             { LfoModulator::Sine, 1.0f, 0.5f, 0.0f, 0.5f }, { LfoModulator::Triangle, 1.0f, 0.5f, 0.0f, 0.5f },
+             { LfoModulator::Saw, 0.0f, 0.25f, 0.5f, 0.75f }, { LfoModulator::Square, 1.0f, 1.0f, 0.0f, 0.0f } })
+    {
+        CAPTURE (c.waveform);
+        TestChain chain;
+        addLfo (chain, { { LfoModulator::Frequency, 10.0f }, { LfoModulator::WaveFormType, static_cast<float> (c.waveform) } });
+        chain.renderLong (0, 77);
+        chain.startVoice (0);
+        const auto values = chain.renderLong (0, 1200);
+
+        CHECK (values[0] == doctest::Approx (c.start).epsilon (0.01));
+        CHECK (values[150] == doctest::Approx (c.quarter).epsilon (0.01));
+        CHECK (values[302] == doctest::Approx (c.half).epsilon (0.01));
+        CHECK (values[450] == doctest::Approx (c.threeQuarters).epsilon (0.01));
+        CHECK (values[750] == doctest::Approx (c.quarter).epsilon (0.01));
+    }
+}
+
+TEST_CASE ("An LFO follows the tempo and fades in")
+{
+    TestChain chain;
+    chain.instance.setHostBpm (120.0);
+    auto& lfo = addLfo (chain, { { LfoModulator::TempoSync, 1.0f }, { LfoModulator::Frequency, 8.7f } });
+    CHECK (lfo.getAttribute (LfoModulator::Frequency) == 8.0f);
+    CHECK (lfo.getTable (0)->xConverter (0.5f) == "50% of 1/8");
+
+    chain.startVoice (0);
+    const auto values = chain.renderLong (0, 1600);    // 4 Hz: 1500 values a cycle
+    CHECK (values[750] == doctest::Approx (0.0f).epsilon (0.01));
+    CHECK (values[1500] == doctest::Approx (1.0f).epsilon (0.01));
+
+    lfo.setInternalAttribute (LfoModulator::FadeIn, 1000.0f);
+    chain.stopVoice (0);
+    chain.startVoice (0);
+    const auto faded = chain.renderLong (0, 7500);
+    CHECK (faded[750] > 0.7f);
+    CHECK (faded[750] < 0.9f);
+    CHECK (faded[6750] == doctest::Approx (0.0f).epsilon (0.01));
+}
+
+TEST_CASE ("An LFO plays its steps, once or in a loop")
+{
+    for (const bool loops : { true, false })
+    {
+        TestChain chain;
+        auto& lfo = addLfo (chain, { { LfoModulator::Frequency, 10.0f }, { LfoModulator::WaveFormType, static_cast<float> (LfoModulator::Steps) }, { LfoModulator::NumSteps, 3.0f }, { LfoModulator::LoopEnabled, loops ? 1.0f : 0.0f } });
+
+        for (int i = 0; i < 3; ++i)
+            lfo.getSliderPackData (0)->setValue (i, 0.25f * static_cast<float> (i), juce::dontSendNotification);
+
+        chain.startVoice (0);
+        const auto values = chain.renderLong (0, 2400);
+        CAPTURE (loops);
+        CHECK (values[300] == 0.0f);
+        CHECK (values[900] == 0.25f);
+        CHECK (values[1500] == 0.5f);
+        CHECK (values[2100] == (loops ? 0.0f : 0.5f));
+    }
+}
+
+TEST_CASE ("Legato notes leave an LFO running")
+{
+    TestChain chain;
+    addLfo (chain, { { LfoModulator::Frequency, 10.0f } });
+    chain.startVoice (0, 127, 60);
+    chain.renderLong (0, 300);
+    chain.startVoice (1, 127, 64);
+    CHECK (chain.render (1, 0, 8).front() < 0.1f);
+    chain.stopVoice (0, 60);
+    chain.stopVoice (1, 64);
+    chain.startVoice (0, 127, 60);
+    CHECK (chain.render (0, 0, 8).front() > 0.9f);
+}
