@@ -192,11 +192,8 @@ void Table::restoreData (const juce::String& text)
     if (! checked::decodeBase64 (text, data) || data.isEmpty())
         return;
 
-    juce::Array<GraphPoint> points;
-    points.resize ((int) (data.getSize() / sizeof (GraphPoint)));
-    std::memcpy (points.data(), data.getData(), sizeof (GraphPoint) * (size_t) points.size());
-
-    setGraphPoints (std::move (points));
+    const auto numPoints = (int) (data.getSize() / sizeof (GraphPoint));
+    setGraphPoints (juce::Array<GraphPoint> (static_cast<const GraphPoint*> (data.getData()), numPoints));
     fillLookUpTable();
 }
 
