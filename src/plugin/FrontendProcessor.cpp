@@ -1,17 +1,227 @@
 #include "plugin/FrontendProcessor.h"
 
+#include "base/ProductInfo.h"
+#include "base/notices/PooledUIUpdater.h"
+#include "core/controller/BlockRenderer.h"
+#include "core/controller/HostBlockAdapter.h"
+#include "core/controller/SampleManager.h"
+#include "core/controller/ScopedSoftBypassDisabler.h"
+#include "core/macros/MacroManager.h"
+#include "core/pools/ExpansionHandler.h"
+#include "core/pools/FrontendHandler.h"
+#include "core/pools/PoolCollection.h"
+#include "core/pools/PoolDataProvider.h"
+#include "core/synth/ModulatorSynthChain.h"
+#include "core/threads/LockHelpers.h"
+#include "core/tree/ProcessorIterator.h"
+#include "plugin/FrontendEditor.h"
+#include "plugin/StateChunk.h"
+
 namespace orva
 {
 
-FrontendProcessor::FrontendProcessor()
+FrontendProcessor::FrontendProcessor (const juce::ValueTree& preset, Stream images, Stream audioFiles, Stream sampleMaps,
+                                      Stream midiFiles, const juce::ValueTree* /*externalFiles*/)
     : juce::AudioProcessor (BusesProperties().withOutput ("Channel 1+2", juce::AudioChannelSet::stereo())
-                                             .withOutput ("Channel 3+4", juce::AudioChannelSet::stereo()))
+                                              .withOutput ("Channel 3+4", juce::AudioChannelSet::stereo())),
+      MainController (static_cast<GlobalSettingManager&> (*this)),
+      rootChain (std::make_unique<ModulatorSynthChain> (this, "Master Chain", 256))
 {
+    setRootChain (rootChain.get());
+
+    loadPool (std::move (images), FileHandlerBase::Images, "ImageResources.dat");
+    loadPool (std::move (audioFiles), FileHandlerBase::AudioFiles, "AudioResources.dat");
+    loadPool (std::move (sampleMaps), FileHandlerBase::SampleMaps, "SampleMapResources.dat");
+    loadPool (std::move (midiFiles), FileHandlerBase::MidiFiles, "MidiFilesResources.dat");
+    getExpansionHandler().createAvailableExpansions();
+
+    restoreInstrument (preset);
+    updater.suspendSoon();
 }
 
-void FrontendProcessor::processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuffer&)
+FrontendProcessor::~FrontendProcessor()
 {
-    buffer.clear();
+    // The host's thread is not the one on which timers run.
+    lock = std::make_unique<juce::MessageManagerLock>();
+
+    updater.stopTimer();
+    beginDestruction();
+
+    samplesFound = getSampleManager().getFileHandler().allSamplesFound.load();
+    channelData = rootChain->getChannelFilter().exportData();
+
+    clearPreset();
+    setRootChain (nullptr);
+    rootChain.reset();
 }
+
+void FrontendProcessor::loadPool (Stream stream, FileHandlerBase::SubDirectories kind, const juce::String& fileName)
+{
+    auto& files = getSampleManager().getFileHandler();
+
+    if (stream == nullptr)
+    {
+        const auto file = files.getRootFolder().getChildFile (fileName);
+
+        if (! file.existsAsFile())
+        {
+            postOverlayMessage (CriticalCustomError, "The file " + file.getFullPathName() + " can't be found.");
+            return;
+        }
+
+        stream = file.createInputStream();
+    }
+
+    if (stream != nullptr)
+        files.getPoolCollection().getPool (kind)->getDataProvider().restorePool (std::move (stream));
+}
+
+void FrontendProcessor::restoreInstrument (const juce::ValueTree& preset)
+{
+    const ScopedSoftBypassDisabler disabler (this);
+
+    rootChain->setId (preset["ID"].toString(), juce::dontSendNotification);
+    rootChain->restoreFromValueTree (preset);
+    rootChain->loadMacrosFromValueTree (preset);
+
+    if (getSampleRate() > 0.0)
+        rootChain->prepareToPlay (getSampleRate(), getBlockSize());
+}
+
+//==============================================================================
+void FrontendProcessor::prepareToPlay (double sampleRate, int samplesPerBlock)
+{
+    outputSmoother.prepare (sampleRate);
+    getHostBlockAdapter().prepareHostBlocks (sampleRate, samplesPerBlock);
+}
+
+void FrontendProcessor::processBlock (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi)
+{
+    isBypassedByHost = false;
+    render (audio, midi);
+}
+
+/** Hosts switch between this and processBlock while notes sound. So the output fades, and the notes end unheard. */
+void FrontendProcessor::processBlockBypassed (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi)
+{
+    if (! std::exchange (isBypassedByHost, true))
+        allNotesOff();
+
+    midi.clear();
+    render (audio, midi);
+}
+
+void FrontendProcessor::render (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi)
+{
+    // The block step returns at once during a restore, and the host's buffer still holds an older block.
+    if (getKillStateHandler().isStateRestoreActive())
+        audio.clear();
+
+    getHostBlockAdapter().processHostBlock (audio, midi);
+    outputSmoother.process (audio, isBypassedByHost);
+}
+
+bool FrontendProcessor::beginStateRestore()
+{
+    // What the host is to hear while the tree changes is played in advance.
+    juce::AudioBuffer<float> ending (getTotalNumOutputChannels(), juce::roundToInt (getSampleRate() * OutputSmoother::fadeSeconds));
+    juce::MidiBuffer noMidi;
+    const juce::ScopedLock lock (getCallbackLock());
+
+    if (getKillStateHandler().isAudioRunning())
+    {
+        render (ending, noMidi);
+        outputSmoother.playEnding (ending);
+        getBlockRenderer().dropLeftOver();
+    }
+
+    return getKillStateHandler().setStateRestoreActive (true);
+}
+
+void FrontendProcessor::setNonRealtime (bool isNonRealtime) noexcept
+{
+    MainController::setNonRealtime (isNonRealtime);
+    juce::AudioProcessor::setNonRealtime (isNonRealtime);
+}
+
+const juce::String FrontendProcessor::getName() const
+{
+    return ProductInfo::name;
+}
+
+/** An instrument without inputs: hosts can't change its two stereo outputs. */
+bool FrontendProcessor::isBusesLayoutSupported (const BusesLayout& layout) const
+{
+    return ! layout.inputBuses.isEmpty() && layout.inputBuses.getReference (0).size() == 2;
+}
+
+//==============================================================================
+void FrontendProcessor::getStateInformation (juce::MemoryBlock& data)
+{
+    StateChunk (*this).write (data);
+}
+
+void FrontendProcessor::setStateInformation (const void* data, int numBytes)
+{
+    StateChunk (*this).read (data, numBytes);
+}
+
+//==============================================================================
+juce::AudioProcessorEditor* FrontendProcessor::createEditor()
+{
+    return new FrontendEditor (*this);
+}
+
+void FrontendProcessor::editorOpened()
+{
+    if (++numOpenEditors > 1)
+        return;
+
+    updater.stopTimer();
+    updater.interfaceHidden = false;
+    updateSuspendState();
+}
+
+void FrontendProcessor::editorClosed()
+{
+    if (--numOpenEditors == 0)
+        updater.suspendSoon();
+}
+
+void FrontendProcessor::SuspendUpdater::suspendSoon()
+{
+    interfaceHidden = true;
+    startTimer (500);
+}
+
+void FrontendProcessor::SuspendUpdater::timerCallback()
+{
+    processor.updateSuspendState();
+    stopTimer();
+}
+
+void FrontendProcessor::updateSuspendState()
+{
+    const auto hidden = updater.interfaceHidden;
+
+    if (getUIUpdater().isSuspended() == hidden)
+        return;
+
+    std::vector<juce::WeakReference<Processor>> modules;
+
+    for (Processor::Iterator<Processor> all (rootChain.get()); auto* module = all.getNextProcessor();)
+        if (dynamic_cast<SuspendableTimer::Manager*> (module) != nullptr)
+            modules.push_back (module);
+
+    for (auto& module : modules)
+        if (auto* manager = dynamic_cast<SuspendableTimer::Manager*> (module.get()))
+            manager->suspendStateChanged (hidden);
+
+    getUIUpdater().suspendTimer (hidden);
+}
+
+//==============================================================================
+ModulatorSynthChain* FrontendProcessor::getMainSynthChain()                { return rootChain.get(); }
+const ModulatorSynthChain* FrontendProcessor::getMainSynthChain() const    { return rootChain.get(); }
 
 } // namespace orva

@@ -1,12 +1,47 @@
 #include <doctest/doctest.h>
+#include "core/synth/ModulatorSynthChain.h"
+#include "plugin/FrontendFactory.h"
 #include "plugin/FrontendProcessor.h"
+
+namespace orva::test
+{
+
+/** The loudest sample of the first two channels while a middle C is held for half a second. */
+static float playNote (FrontendProcessor& processor, int blockSize = 512)
+{
+    juce::AudioBuffer<float> audio (4, blockSize);
+    juce::MidiBuffer midi;
+    midi.addEvent (juce::MidiMessage::noteOn (1, 60, 0.8f), 0);
+    auto peak = 0.0f;
+
+    for (int done = 0; done < 24000; done += blockSize)
+    {
+        processor.processBlock (audio, midi);
+        midi.clear();
+        peak = juce::jmax (peak, audio.getMagnitude (0, 0, blockSize), audio.getMagnitude (1, 0, blockSize));
+    }
+
+    return peak;
+}
 
 TEST_CASE ("the plug-in offers two stereo outputs and no input")
 {
-    orva::FrontendProcessor processor;
+    const auto processor = createFrontendProcessor();
 
-    CHECK (processor.getBusCount (true) == 0);
-    REQUIRE (processor.getBusCount (false) == 2);
-    CHECK (processor.getBus (false, 0)->getName() == "Channel 1+2");
-    CHECK (processor.getBus (false, 1)->getName() == "Channel 3+4");
+    CHECK (processor->getBusCount (true) == 0);
+    REQUIRE (processor->getBusCount (false) == 2);
+    CHECK (processor->getBus (false, 0)->getName() == "Channel 1+2");
+    CHECK (processor->getBus (false, 1)->getName() == "Channel 3+4");
 }
+
+TEST_CASE ("the product plays a note")
+{
+    const auto processor = createFrontendProcessor();
+    processor->prepareToPlay (48000.0, 512);
+
+    const auto peak = playNote (*processor);
+    CHECK (peak > 0.01f);
+    CHECK (peak < 1.0f);
+}
+
+} // namespace orva::test

@@ -101,7 +101,8 @@ void BlockRenderer::collectEvents (juce::MidiBuffer& midi, int numSamples)
     controller.getKeyboardState().addPlayedMessages (midi, numSamples);
     controller.getMacroManager().getMidiControlAutomationHandler().processControllerMessages (midi);
 
-    if (allNotesOffRequested.exchange (false))
+    // Before the first block nothing can sound, and the notes that come with it have to play.
+    if (allNotesOffRequested.exchange (false) && uptime > 0.0)
     {
         controller.getKeyboardState().releaseAllKeys();
         waitingEvents.clear();

@@ -48,6 +48,9 @@ public:
     /** Seconds of audio rendered so far. */
     double getUptime() const noexcept           { return uptime; }
 
+    /** Forgets the few samples that were rendered ahead. While no block is rendered. */
+    void dropLeftOver() noexcept                { numLeftOver = 0; }
+
     /** Any thread: the next block starts with an all-notes-off, in place of its own events. */
     void requestAllNotesOff() noexcept          { allNotesOffRequested = true; }
 

@@ -1,9 +1,10 @@
 #include "base/system/OpenFileLimit.h"
+#include "plugin/FrontendFactory.h"
 #include "plugin/FrontendProcessor.h"
 
 /** Called by JUCE's plug-in wrapper whenever a host creates an instance. */
 juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter()
 {
     orva::raiseOpenFileLimit();
-    return new orva::FrontendProcessor();
+    return orva::createFrontendProcessor().release();
 }

@@ -1,0 +1,51 @@
+#include "plugin/FrontendFactory.h"
+
+#include <mutex>
+#include "ProductData.h"
+#include "base/compression/Dictionaries.h"
+#include "core/controller/SampleManager.h"
+#include "core/pools/FrontendHandler.h"
+#include "modules/Modules.h"
+#include "plugin/FrontendProcessor.h"
+
+namespace orva
+{
+
+static void registerEverything()
+{
+    static std::once_flag once;
+    std::call_once (once, registerModules);
+}
+
+/** Invalid when the frame can't be expanded. */
+template <typename DictionaryProvider>
+static juce::ValueTree expandTree (const EmbeddedFile& frame)
+{
+    juce::ValueTree tree;
+    zstd::ZCompressor<DictionaryProvider> (zstd::ZCompressorBase::decompressOnly).expand (juce::MemoryBlock (frame.data, frame.size), tree);
+    return tree;
+}
+
+static FrontendProcessor::Stream openPool (const EmbeddedFile& pool)
+{
+    return std::make_unique<juce::MemoryInputStream> (pool.data, pool.size, false);
+}
+
+std::unique_ptr<FrontendProcessor> createFrontendProcessor()
+{
+    // The host's thread is not the one on which timers run: none may see a half-built instance.
+    const juce::MessageManagerLock lock;
+    registerEverything();
+
+    const auto preset = expandTree<PresetDictionaryProvider> (product::preset);
+    const auto externalFiles = expandTree<JavascriptDictionaryProvider> (product::externalFiles);
+
+    auto processor = std::make_unique<FrontendProcessor> (preset, openPool (product::images), openPool (product::audioFiles),
+                                                          openPool (product::sampleMaps), openPool (product::midiFiles), &externalFiles);
+
+    processor->loadGlobalSettings (processor.get());
+    processor->getSampleManager().getFileHandler().applySampleCheckResult();
+    return processor;
+}
+
+} // namespace orva

@@ -1,0 +1,102 @@
+#include <doctest/doctest.h>
+#include "core/macros/MacroManager.h"
+#include "core/synth/ModulatorSynthChain.h"
+#include "plugin/FrontendFactory.h"
+#include "plugin/FrontendProcessor.h"
+
+namespace orva::test
+{
+
+static juce::MemoryBlock getState (FrontendProcessor& processor)
+{
+    juce::MemoryBlock state;
+    processor.getStateInformation (state);
+    return state;
+}
+
+static void setState (FrontendProcessor& processor, const juce::MemoryBlock& state)
+{
+    processor.setStateInformation (state.getData(), (int) state.getSize());
+}
+
+static Processor& getFirstSynth (FrontendProcessor& processor)
+{
+    auto& root = *processor.getMainSynthChain();
+    return *root.getChildProcessor (root.getNumInternalChains());
+}
+
+/** Changes one value of every kind that a host keeps. */
+static void changeEverything (FrontendProcessor& processor)
+{
+    auto& root = *processor.getMainSynthChain();
+    auto& synth = getFirstSynth (processor);
+    auto& automation = processor.getMacroManager().getMidiControlAutomationHandler();
+
+    root.setAttribute (ModulatorSynth::Gain, 0.25f, juce::sendNotification);
+    synth.setAttribute (ModulatorSynth::Balance, -0.5f, juce::sendNotification);
+    synth.setBypassed (true, juce::sendNotification);
+    root.setChannelFilter (0b1010);
+
+    automation.setPendingLearn (&synth, ModulatorSynth::Gain, { 0.0, 1.0 }, -1);
+    automation.assignPendingLearn (74);
+    automation.getMPEData().setMpeMode (true);
+}
+
+TEST_CASE ("a state restores all that the user can change")
+{
+    const auto source = createFrontendProcessor(), target = createFrontendProcessor();
+    changeEverything (*source);
+
+    const auto state = getState (*source);
+    REQUIRE (state != getState (*target));
+    setState (*target, state);
+
+    CHECK (getState (*target) == state);
+    CHECK (getFirstSynth (*target).isBypassed());
+    CHECK (getFirstSynth (*target).getAttribute (ModulatorSynth::Balance) == -0.5f);
+
+    auto& automation = target->getMacroManager().getMidiControlAutomationHandler();
+    CHECK (automation.getAssignedController (&getFirstSynth (*target), ModulatorSynth::Gain) == 74);
+    CHECK (automation.getMPEData().isMpeEnabled());
+}
+
+TEST_CASE ("damaged states leave the modules alone")
+{
+    const auto processor = createFrontendProcessor();
+    const auto modules = [&] { return processor->getMainSynthChain()->exportAsValueTree(); };
+    const auto before = modules();
+    const auto state = getState (*processor);
+
+    for (const auto numBytes : { (size_t) 0, (size_t) 7, state.getSize() / 2 })
+    {
+        juce::MemoryBlock damaged (state.getData(), numBytes);
+        setState (*processor, damaged);
+        CHECK (modules().isEquivalentTo (before));
+    }
+
+    setState (*processor, juce::MemoryBlock ("no state at all", 15));
+    CHECK (modules().isEquivalentTo (before));
+}
+
+TEST_CASE ("a state of another version gives its values to the modules that both have")
+{
+    const auto processor = createFrontendProcessor();
+    changeEverything (*processor);
+
+    const auto data = getState (*processor);
+    auto state = juce::ValueTree::readFromData (data.getData(), data.getSize());
+    auto children = state.getChildWithName ("Modules").getChild (0).getChildWithName ("ChildProcessors");
+    const auto numModules = processor->getMainSynthChain()->getNumChildProcessors();
+    children.removeChild (children.getNumChildren() - 1, nullptr);
+
+    const auto newer = createFrontendProcessor();
+    juce::MemoryOutputStream older;
+    state.writeToStream (older);
+    setState (*newer, older.getMemoryBlock());
+
+    CHECK (newer->getMainSynthChain()->getNumChildProcessors() == numModules);
+    CHECK (newer->getMainSynthChain()->getAttribute (ModulatorSynth::Gain) == 0.25f);
+    CHECK (getFirstSynth (*newer).getAttribute (ModulatorSynth::Balance) == -0.5f);
+}
+
+} // namespace orva::test
