@@ -114,13 +114,18 @@ struct TestGainEffect : MasterEffectProcessor
     int numTailsCleared = 0;
 };
 
+inline void registerTestEffect()
+{
+    ModuleRegistry::add ("SimpleGain", [] (const ModuleArguments& a) -> std::unique_ptr<Processor> { return std::make_unique<TestGainEffect> (a.controller, a.id, 1.0f); });
+}
+
 /** Lets the factories make them, under the types whose place they take. */
 inline void registerTestModules()
 {
     ModuleRegistry::add ("Velocity", [] (const ModuleArguments& a) -> std::unique_ptr<Processor> { return std::make_unique<TestVoiceStart> (a.controller, a.id, a.numVoices, a.mode); });
     ModuleRegistry::add ("LFO", [] (const ModuleArguments& a) -> std::unique_ptr<Processor> { return std::make_unique<TestTimeVariant> (a.controller, a.id, a.mode); });
     ModuleRegistry::add ("SimpleEnvelope", [] (const ModuleArguments& a) -> std::unique_ptr<Processor> { return std::make_unique<TestEnvelope> (a.controller, a.id, a.numVoices, a.mode); });
-    ModuleRegistry::add ("SimpleGain", [] (const ModuleArguments& a) -> std::unique_ptr<Processor> { return std::make_unique<TestGainEffect> (a.controller, a.id, 1.0f); });
+    registerTestEffect();
 }
 
 } // namespace orva::test
