@@ -289,12 +289,24 @@ TEST_CASE ("Modules come and go while notes are played")
     auto& modules = instrument.instance.getGlobalAsyncModuleHandler();
     int numAdded = 0;
 
+    // The lists of the chains change on another thread, so they are only read through an iterator.
+    const auto findSynths = [&]
+    {
+        juce::Array<ModulatorSynth*> synths;
+
+        for (Processor::Iterator<ModulatorSynth> i (&instrument.root); auto* synth = i.getNextProcessor();)
+            if (! synth->isPendingDelete())
+                synths.add (synth);
+
+        return synths;
+    };
+
     const auto findChain = [&] (juce::Random& random)
     {
         juce::Array<ModulatorSynthChain*> chains;
 
-        for (Processor::Iterator<ModulatorSynthChain> i (&instrument.root); auto* chain = i.getNextProcessor();)
-            if (! chain->isPendingDelete())
+        for (auto* synth : findSynths())
+            if (auto* chain = dynamic_cast<ModulatorSynthChain*> (synth))
                 chains.add (chain);
 
         return chains[random.nextInt (chains.size())];
@@ -302,9 +314,8 @@ TEST_CASE ("Modules come and go while notes are played")
 
     const auto findSynth = [&] (juce::Random& random) -> ModulatorSynth*
     {
-        auto& chain = *findChain (random);
-        const auto num = chain.getHandler()->getNumProcessors();
-        return num > 0 ? dynamic_cast<ModulatorSynth*> (chain.getHandler()->getProcessor (random.nextInt (num))) : nullptr;
+        const auto synths = findSynths();
+        return synths.size() > 1 ? synths[1 + random.nextInt (synths.size() - 1)] : nullptr;    // not the root
     };
 
     const auto insertInto = [&numChanges] (ModulatorSynthChain* chain)
@@ -333,7 +344,7 @@ TEST_CASE ("Modules come and go while notes are played")
     {
         { "add", [&] (auto& random)
         {
-            if (auto* chain = findChain (random); chain->getHandler()->getNumProcessors() < 5)
+            if (auto* chain = findChain (random); findSynths().size() < 12)
             {
                 const auto type = random.nextInt (4) == 0 ? "SynthChain" : "SineSynth";
                 modules.addAsync (chain->getFactoryType()->createProcessorByType (type, "Added " + juce::String (++numAdded)).release(), insertInto (chain));
