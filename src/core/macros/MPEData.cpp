@@ -122,16 +122,15 @@ juce::String MPEData::getPrettyName (const juce::String& id)
 {
     const auto isUpperCase = [] (juce::juce_wchar c) { return juce::CharacterFunctions::isUpperCase (c); };
 
+    const auto name = id.replace ("MPE", {});
     juce::String pretty;
-    juce::juce_wchar previous = 0;
 
-    for (auto text = id.replace ("MPE", {}).getCharPointer(); ! text.isEmpty(); ++text)
+    for (int i = 0; i < name.length(); ++i)
     {
-        if (previous != 0 && isUpperCase (*text) && ! isUpperCase (previous))
+        if (i > 0 && isUpperCase (name[i]) && ! isUpperCase (name[i - 1]))
             pretty << " ";
 
-        pretty << juce::String::charToString (*text);
-        previous = *text;
+        pretty << name.substring (i, i + 1);
     }
 
     return pretty;
