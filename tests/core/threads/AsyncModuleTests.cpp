@@ -91,7 +91,8 @@ TEST_CASE ("clearing the preset empties the tree and forgets what scripts have l
     const BackgroundAudio audio (instance);
     instance.clearPreset();
 
-    CHECK (waitUntil ([&] { return root.getHandler()->getNumProcessors() == 0 && instance.getKeyboardState().getColourForKey (60).isTransparent(); }));
+    CHECK (waitUntil ([&] { return instance.getKeyboardState().getColourForKey (60).isTransparent(); }));
+    CHECK (root.getHandler()->getNumProcessors() == 0);
     CHECK (root.getAttribute (ModulatorSynth::Gain) == 1.0f);
     CHECK (instance.getGlobalVariables().getValue ("left").isUndefined());
 }
