@@ -5,6 +5,7 @@
 #include "base/compression/Dictionaries.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
+#include "core/presets/FactoryPresets.h"
 #include "modules/Modules.h"
 #include "plugin/FrontendProcessor.h"
 
@@ -31,6 +32,32 @@ static FrontendProcessor::Stream openPool (const EmbeddedFile& pool)
     return std::make_unique<juce::MemoryInputStream> (pool.data, pool.size, false);
 }
 
+/** Only on the first start: what the user has made of them since stays. */
+static void installFactoryPresets (FrontendProcessor& processor)
+{
+    const auto folder = processor.getSampleManager().getFileHandler().getSubDirectory (FileHandlerBase::UserPresets);
+
+    if (folder.isDirectory())
+        return;
+
+    const auto result = extractFactoryPresets (expandTree<UserPresetDictionaryProvider> (product::userPresets), folder);
+
+    if (result.failed())
+        processor.postOverlayMessage (OverlayMessageBroadcaster::CriticalCustomError, result.getErrorMessage());
+}
+
+/** Samples count as found until a check has failed. Without them the instrument stays silent. */
+static void startPlaying (FrontendProcessor& processor)
+{
+    auto& samples = processor.getSampleManager();
+
+    samples.getFileHandler().allSamplesFound = processor.samplesFound.load();
+    samples.getFileHandler().applySampleCheckResult();
+
+    if (processor.samplesFound)
+        samples.preloadEverything();
+}
+
 std::unique_ptr<FrontendProcessor> createFrontendProcessor()
 {
     // The host's thread is not the one on which timers run: none may see a half-built instance.
@@ -43,8 +70,10 @@ std::unique_ptr<FrontendProcessor> createFrontendProcessor()
     auto processor = std::make_unique<FrontendProcessor> (preset, openPool (product::images), openPool (product::audioFiles),
                                                           openPool (product::sampleMaps), openPool (product::midiFiles), &externalFiles);
 
+    installFactoryPresets (*processor);
+    processor->samplesFound = true;
     processor->loadGlobalSettings (processor.get());
-    processor->getSampleManager().getFileHandler().applySampleCheckResult();
+    startPlaying (*processor);
     return processor;
 }
 

@@ -21,7 +21,7 @@ namespace orva
 {
 
 FrontendProcessor::FrontendProcessor (const juce::ValueTree& preset, Stream images, Stream audioFiles, Stream sampleMaps,
-                                      Stream midiFiles, const juce::ValueTree* /*externalFiles*/)
+                                      Stream midiFiles, const juce::ValueTree* externalFiles)
     : juce::AudioProcessor (BusesProperties().withOutput ("Channel 1+2", juce::AudioChannelSet::stereo())
                                               .withOutput ("Channel 3+4", juce::AudioChannelSet::stereo())),
       MainController (static_cast<GlobalSettingManager&> (*this)),
@@ -35,6 +35,14 @@ FrontendProcessor::FrontendProcessor (const juce::ValueTree& preset, Stream imag
     loadPool (std::move (midiFiles), FileHandlerBase::MidiFiles, "MidiFilesResources.dat");
     getExpansionHandler().createAvailableExpansions();
 
+    if (externalFiles != nullptr)
+    {
+        setExternalScripts (externalFiles->getChildWithName ("ExternalScripts"));
+        loadCustomFonts (externalFiles->getChildWithName ("CustomFonts"));
+    }
+
+    // The samples are loaded in one go when the instance stands.
+    getSampleManager().holdPreloadBack();
     restoreInstrument (preset);
     updater.suspendSoon();
 }

@@ -12,6 +12,7 @@
 #include "core/controller/HostTransport.h"
 #include "core/controller/NonRealtimeProcessor.h"
 #include "core/controller/ProcessorChangeHandler.h"
+#include "core/controller/RLottieManager.h"
 #include "core/controller/SampleManager.h"
 #include "core/logging/DebugLogger.h"
 #include "core/macros/MacroManager.h"

@@ -5,6 +5,8 @@
 #include <juce_data_structures/juce_data_structures.h>
 #include <juce_events/juce_events.h>
 #include "core/controller/ControllerParts.h"
+#include "core/controller/FontRegistry.h"
+#include "core/controller/GlobalScriptCompileBroadcaster.h"
 #include "core/controller/OverlayMessageBroadcaster.h"
 #include "core/controller/ThreadWithQuasiModalProgressWindow.h"
 #include "core/threads/GlobalAsyncModuleHandler.h"
@@ -31,6 +33,7 @@ class MacroManager;
 class ModulatorSynthChain;
 class OrvaEvent;
 class PooledUIUpdater;
+class RLottieManager;
 class ProcessorChangeHandler;
 class RootChain;
 class SampleManager;
@@ -41,7 +44,9 @@ class VariableObject;
 /** The hub of one instrument instance: it owns the services that all modules and the interface share.
 
     Everything reaches it through ControlledObject. Each service is described in its own header. */
-class MainController : public OverlayMessageBroadcaster,
+class MainController : public GlobalScriptCompileBroadcaster,
+                       public FontRegistry,
+                       public OverlayMessageBroadcaster,
                        public ThreadWithQuasiModalProgressWindow::Holder,
                        private juce::Timer
 {
@@ -98,6 +103,9 @@ public:
     GlobalSettingManager& getGlobalSettingManager() noexcept          { return settings; }
 
     const ControllerParts& getParts() const noexcept                  { return parts; }
+
+    /** Null until RLottieManager::getOrCreate has made it. */
+    std::unique_ptr<RLottieManager>& getAnimationManager() noexcept   { return animationManager; }
 
     /** The variables that all scripts share as "Globals". */
     VariableObject& getGlobalVariables() noexcept                     { return *globalVariables; }
@@ -205,6 +213,7 @@ private:
     std::unique_ptr<ExpansionHandler> expansionHandler;
     std::unique_ptr<DebugLogger> debugLogger;
     juce::ReferenceCountedObjectPtr<VariableObject> globalVariables;
+    std::unique_ptr<RLottieManager> animationManager;
     juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject> scriptLookAndFeel;
     std::unique_ptr<juce::LookAndFeel> lookAndFeel;
 

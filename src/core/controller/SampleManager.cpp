@@ -1,8 +1,10 @@
 #include "core/controller/SampleManager.h"
 
 #include "core/controller/MainController.h"
+#include "core/controller/RootChain.h"
+#include "core/controller/SamplerModule.h"
 #include "core/pools/FrontendHandler.h"
-#include "core/tree/Processor.h"
+#include "core/tree/ProcessorIterator.h"
 
 namespace orva
 {
@@ -134,6 +136,41 @@ void SampleManager::PreloadListenerUpdater::timerCallback()
 {
     if (pending.exchange (false))
         manager.preloadListeners.call ([this] (PreloadListener& l) { l.preloadStateChanged (manager.isPreloading()); });
+}
+
+//==============================================================================
+void SampleManager::preloadEverything()
+{
+    if (! preloadHeldBack.exchange (false) || mainController.getRootChain() == nullptr)
+        return;
+
+    TypedProcessorList<SamplerModule> samplers (mainController.getRootChain()->getRootProcessor());
+
+    while (auto* sampler = samplers.getNextProcessor())
+    {
+        if (! sampler->isPreloadRefreshDeferred())
+            continue;
+
+        mainController.getKillStateHandler().deferToThread (dynamic_cast<Processor*> (sampler), [] (Processor* p)
+        {
+            return dynamic_cast<SamplerModule&> (*p).refreshPreloadSizes() ? SafeFunctionCall::Status::OK
+                                                                          : SafeFunctionCall::Status::cancelled;
+        }, KillStateHandler::TargetThread::SampleLoadingThread);
+    }
+}
+
+void SampleManager::setDiskMode (int mode)
+{
+    const auto isHardDisk = mode == 1;
+
+    if (hardDisk.exchange (isHardDisk) == isHardDisk || mainController.getRootChain() == nullptr)
+        return;
+
+    mainController.allNotesOff();
+    TypedProcessorList<SamplerModule> samplers (mainController.getRootChain()->getRootProcessor());
+
+    while (auto* sampler = samplers.getNextProcessor())
+        sampler->setPreloadMultiplier (isHardDisk ? 2 : 1);
 }
 
 } // namespace orva

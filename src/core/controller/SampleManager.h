@@ -52,6 +52,17 @@ public:
     void stopThread (int timeoutMilliseconds);
 
     //==============================================================================
+    /** While an instance is built and while a preset loads, samplers only note that they have to load their samples. */
+    void holdPreloadBack() noexcept                     { preloadHeldBack = true; }
+    bool isPreloadHeldBack() const noexcept             { return preloadHeldBack; }
+
+    /** Ends the hold-back: each sampler that has noted it loads its samples, once the instrument is silent. */
+    void preloadEverything();
+
+    /** 1 stands for a slow hard disk, from which samplers load longer starts. */
+    void setDiskMode (int mode);
+
+    //==============================================================================
     bool isPreloading() const noexcept                  { return preloading.load(); }
     bool hasPreloadedOnce() const noexcept              { return preloadedOnce.load(); }
 
@@ -105,7 +116,7 @@ private:
 
     MainController& mainController;
     const std::unique_ptr<FrontendHandler> fileHandler;
-    std::atomic<bool> nonRealtime { false }, preloading { false }, preloadedOnce { false };
+    std::atomic<bool> nonRealtime { false }, preloading { false }, preloadedOnce { false }, preloadHeldBack { false }, hardDisk { false };
 
     mutable juce::CriticalSection stateLock;
     juce::String preloadMessage;                       // both guarded by stateLock

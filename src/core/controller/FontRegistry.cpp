@@ -1,0 +1,63 @@
+#include "core/controller/FontRegistry.h"
+
+namespace orva
+{
+
+void FontRegistry::loadCustomFonts (const juce::ValueTree& fontData)
+{
+    for (const auto& font : fontData)
+    {
+        const auto* data = font["Data"].getBinaryData();
+
+        if (data == nullptr)
+            return;
+
+        if (auto typeface = juce::Typeface::createSystemTypefaceFor (data->getData(), data->getSize()))
+            customFonts.push_back ({ typeface, font["FontId"].toString() });
+    }
+}
+
+juce::Font FontRegistry::getFontFromString (juce::String name, float size) const
+{
+    if (name == "Default")
+        return globalFont;
+
+    for (const auto& font : customFonts)
+        if (font.id.isNotEmpty() && font.id == name)
+            return juce::Font (font.typeface).withHeight (size);
+
+    const auto isBold = name.contains (" Bold"), isItalic = name.contains (" Italic");
+    name = name.replace (" Bold", {}).replace (" Italic", {});
+    juce::Font result (name, size, juce::Font::plain);
+
+    for (const auto& font : customFonts)
+    {
+        if (font.getName() == name)
+        {
+            result = juce::Font (font.typeface).withHeight (size);
+            break;
+        }
+    }
+
+    if (isBold)
+        result.setBold (true);
+
+    if (isItalic)
+        result.setItalic (true);
+
+    return result;
+}
+
+void FontRegistry::setGlobalFont (const juce::String& name)
+{
+    globalFont = name.isNotEmpty() ? getFontFromString (name, 14.0f)
+                                   : juce::Font (juce::Font::getDefaultSansSerifFontName(), 13.0f, juce::Font::plain);
+}
+
+void FontRegistry::fillWithCustomFonts (juce::StringArray& names) const
+{
+    for (const auto& font : customFonts)
+        names.addIfNotAlreadyThere (font.getName());
+}
+
+} // namespace orva

@@ -1,0 +1,72 @@
+#include "core/controller/RLottieManager.h"
+
+#include "core/controller/MainController.h"
+
+namespace orva
+{
+
+juce::WeakReference<RLottieManager> RLottieManager::getOrCreate (MainController* controller)
+{
+    auto& manager = controller->getAnimationManager();
+
+    if (manager == nullptr)
+    {
+        manager = std::make_unique<OrvaRLottieManager>();
+        manager->init();
+
+        if (manager->errorMessage.isNotEmpty())
+            controller->postOverlayMessage (OverlayMessageBroadcaster::CustomError, manager->errorMessage);
+    }
+
+    return manager.get();
+}
+
+void RLottieManager::init()
+{
+    errorMessage = {};
+
+    if (library != nullptr)
+        return;
+
+    // The texts name the file as it is called on every platform.
+    const auto namedFile = getLibraryFolder().getChildFile ("librlottie.dylib");
+    const auto file = namedFile.existsAsFile() ? namedFile : namedFile.withFileExtension ("so");
+
+    if (! file.existsAsFile())
+        return setError ("The file " + namedFile.getFullPathName() + " can't be found.");
+
+    library = std::make_unique<juce::DynamicLibrary>();
+
+    if (! library->open (file.getFullPathName()))
+        return setError ("The file exists, but the rLottie library can't be loaded correctly");
+
+    loadFunctions();
+}
+
+void RLottieManager::loadFunctions()
+{
+    const auto load = [this] (auto& function, const char* symbol, const char* name)
+    {
+        function = reinterpret_cast<std::decay_t<decltype (function)>> (library->getFunction (symbol));
+
+        if (function == nullptr)
+            setError ("The " + juce::String (name) + " function can't be found. Make sure you've build the library sucessfully.");
+
+        return function != nullptr;
+    };
+
+    load (functions.createFromData, "lottie_animation_from_data", "init")
+        && load (functions.destroy, "lottie_animation_destroy", "destroy")
+        && load (functions.render, "lottie_animation_render", "render")
+        && load (functions.getFrameRate, "lottie_animation_get_framerate", "framerate")
+        && load (functions.getTotalFrames, "lottie_animation_get_totalframe", "numFrames");
+}
+
+void RLottieManager::setError (const juce::String& message)
+{
+    errorMessage = message.isNotEmpty() ? message : "Unknown Error";
+    functions = {};
+    library.reset();
+}
+
+} // namespace orva

@@ -1,0 +1,22 @@
+#pragma once
+
+namespace orva
+{
+
+/** What the sample manager needs of the modules that stream samples from disk. */
+class SamplerModule
+{
+public:
+    virtual ~SamplerModule() = default;
+
+    /** The sampler was asked to load the starts of its samples while the manager held that back. */
+    virtual bool isPreloadRefreshDeferred() const = 0;
+
+    /** Loads the starts of all samples, with the instrument silent. False when it was interrupted. */
+    virtual bool refreshPreloadSizes() = 0;
+
+    /** 2 for a slow disk, which needs longer starts; else 1. */
+    virtual void setPreloadMultiplier (int) = 0;
+};
+
+} // namespace orva

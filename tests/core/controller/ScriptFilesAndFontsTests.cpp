@@ -1,0 +1,46 @@
+#include <doctest/doctest.h>
+#include "assets/AssetData.h"
+#include "core/controller/FontRegistry.h"
+#include "core/controller/GlobalScriptCompileBroadcaster.h"
+
+namespace orva::test
+{
+
+TEST_CASE ("embedded scripts are found by their exact name")
+{
+    GlobalScriptCompileBroadcaster scripts;
+    CHECK (scripts.getExternalScriptFromCollection ("Main.js").isEmpty());
+
+    scripts.setExternalScripts ({ "ExternalScripts", {}, { { "Script", { { "FileName", "DesktopMain.js" }, { "Content", "var a;" } } } } });
+    CHECK (scripts.getExternalScriptFromCollection ("{DEVICE}Main.js") == "var a;");
+    CHECK (scripts.getExternalScriptFromCollection ("desktopmain.js").isEmpty());
+
+    const auto file = scripts.getExternalScriptFile (juce::File ("/scripts/A.js"));
+    CHECK (scripts.getExternalScriptFile (juce::File ("/Scripts/a.js")) == file);
+    CHECK (scripts.getExternalScriptFile (juce::File ("/scripts/B.js")) != file);
+}
+
+TEST_CASE ("custom fonts are found by id and style")
+{
+    const auto& file = assets::Oxygen_Sans_ttf;
+    const juce::var data (file.data, file.size);
+
+    FontRegistry fonts;
+    fonts.loadCustomFonts ({ "CustomFonts", {}, { { "Font", { { "Data", data }, { "FontId", "Title" } } },
+                                                  { "Font", { { "FontId", "Broken" } } },
+                                                  { "Font", { { "Data", data }, { "FontId", "Late" } } } } });
+    juce::StringArray names ("Title");
+    fonts.fillWithCustomFonts (names);
+    CHECK (names == juce::StringArray ("Title"));
+
+    const auto plain = fonts.getFontFromString ("Title", 20.0f), bold = fonts.getFontFromString ("Title Bold", 20.0f);
+    CHECK (plain.getHeight() == 20.0f);
+    CHECK_FALSE (plain.isBold());
+    CHECK (bold.isBold());
+    CHECK (bold.getTypefaceName() == plain.getTypefaceName());
+
+    fonts.setGlobalFont ("Title");
+    CHECK (fonts.getFontFromString ("Default", 50.0f).getHeight() == 14.0f);
+}
+
+} // namespace orva::test
