@@ -1,0 +1,125 @@
+#include "sampler/streaming/OlacMonolithInfo.h"
+
+namespace orva
+{
+
+static juce::String makeMonolithId (const juce::Array<juce::File>& channelFiles)
+{
+    return channelFiles.isEmpty() ? juce::String()
+                                  : channelFiles.getFirst().getFileNameWithoutExtension().replaceCharacter ('_', '/');
+}
+
+OlacMonolithInfo::OlacMonolithInfo (const juce::ValueTree& sampleMap, const juce::Array<juce::File>& files)
+    : id (makeMonolithId (files)),
+      channelFiles (files)
+{
+    readSampleTables (sampleMap);
+
+    for (const auto& file : channelFiles)
+        mapChannelFile (file);
+}
+
+int OlacMonolithInfo::getNumChannelFiles (const juce::ValueTree& sampleMap)
+{
+    return juce::jmax (1, (int) sampleMap["MonolithSplitAmount"], sampleMap.getChild (0).getNumChildren());
+}
+
+juce::String OlacMonolithInfo::getChannelFileName (const juce::String& monolithReference, int channelIndex)
+{
+    return monolithReference.replaceCharacter ('/', '_') + ".ch" + juce::String (channelIndex + 1);
+}
+
+bool OlacMonolithInfo::hasReference (const juce::String& monolithReference) const
+{
+    return monolithReference.replaceCharacter ('/', '_') == id.replaceCharacter ('/', '_');
+}
+
+void OlacMonolithInfo::readSampleTables (const juce::ValueTree& sampleMap)
+{
+    const auto numTables = getNumChannelFiles (sampleMap);
+
+    if (numTables > maxNumChannelFiles || numTables != channelFiles.size())
+        throw SampleLoadingError { id, "The sample map doesn't fit its " + juce::String (channelFiles.size()) + " channel files" };
+
+    sampleTables.resize ((size_t) numTables);
+
+    for (auto& table : sampleTables)
+        table.reserve ((size_t) sampleMap.getNumChildren());
+
+    for (const auto& sample : sampleMap)
+        addSample (sample);
+}
+
+void OlacMonolithInfo::addSample (const juce::ValueTree& sample)
+{
+    const auto fileName = sample["FileName"].toString();
+
+    if (! sample.hasProperty ("MonolithLength") || ! sample.hasProperty ("MonolithOffset"))
+        throw SampleLoadingError { fileName, "\nhas no monolith metadata (probably an export error)" };
+
+    SampleEntry entry { sample["SampleRate"], sample["MonolithLength"], sample["MonolithOffset"], fileName };
+
+    for (size_t i = 0; i < sampleTables.size(); ++i)
+    {
+        // Each microphone has a name of its own. The samples of a split map have none but their own.
+        const auto microphone = sample.getChild ((int) i);
+        entry.fileName = microphone.isValid() ? microphone["FileName"].toString() : fileName;
+        sampleTables[i].push_back (entry);
+    }
+}
+
+void OlacMonolithInfo::mapChannelFile (const juce::File& file)
+{
+    if (file.getSize() <= 0)
+        throw SampleLoadingError { file.getFileName(), "File is corrupt" };
+
+    std::unique_ptr<juce::MemoryMappedAudioFormatReader> reader (olac::OrvaLosslessAudioFormat().createMemoryMappedReader (file));
+    auto* olacReader = dynamic_cast<olac::OlacMemoryMappedAudioFormatReader*> (reader.get());
+
+    if (olacReader == nullptr || ! olacReader->mapEntireFile() || olacReader->getMappedSection().isEmpty())
+        throw SampleLoadingError { file.getFileName(), "Error at memory mapping" };
+
+    reader.release();
+    memoryReaders.emplace_back (olacReader);
+}
+
+const OlacMonolithInfo::SampleEntry* OlacMonolithInfo::getEntry (int channelIndex, int sampleIndex) const noexcept
+{
+    if (! juce::isPositiveAndBelow (channelIndex, sampleTables.size()))
+        return nullptr;
+
+    const auto& table = sampleTables[(size_t) channelIndex];
+    return juce::isPositiveAndBelow (sampleIndex, table.size()) ? &table[(size_t) sampleIndex] : nullptr;
+}
+
+olac::OlacMemoryMappedAudioFormatReader* OlacMonolithInfo::getReader (int channelIndex) const noexcept
+{
+    return juce::isPositiveAndBelow (channelIndex, memoryReaders.size()) ? memoryReaders[(size_t) channelIndex].get() : nullptr;
+}
+
+std::unique_ptr<juce::AudioFormatReader> OlacMonolithInfo::createSubsectionReader (int sampleIndex, int channelIndex) const
+{
+    const auto* entry = getEntry (channelIndex, sampleIndex);
+
+    if (entry == nullptr)
+        return {};
+
+    auto stream = channelFiles[channelIndex].createInputStream();
+
+    if (stream == nullptr)
+        return {};
+
+    std::unique_ptr<juce::AudioFormatReader> file (olac::OrvaLosslessAudioFormat().createReaderFor (stream.release(), true));
+
+    if (file == nullptr)
+        return {};
+
+    if (entry->sampleRate > 0.0)
+        file->sampleRate = entry->sampleRate;
+
+    const auto offset = juce::jlimit<juce::int64> (0, file->lengthInSamples, entry->offset);
+    const auto length = juce::jlimit<juce::int64> (0, file->lengthInSamples - offset, entry->length);
+    return std::make_unique<juce::AudioSubsectionReader> (file.release(), offset, length, true);
+}
+
+} // namespace orva

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "codec/OlacMemoryMappedAudioFormatReader.h"
+#include "codec/OrvaLosslessAudioFormat.h"
+#include "sampler/streaming/SampleLoadingError.h"
+
+namespace orva
+{
+
+/** The channel files of one monolith, mapped into memory, and where each sample of its map lies in them.
+
+    Shared by every sound and sampler that plays from it, and never changed once it is built. A sample is found by its
+    channel file (the microphone position, or the file that holds it in a split map) and its index in the sample map. */
+class OlacMonolithInfo : public juce::ReferenceCountedObject
+{
+public:
+    using Ptr = juce::ReferenceCountedObjectPtr<OlacMonolithInfo>;
+
+    struct SampleEntry
+    {
+        double sampleRate = 0.0;
+        juce::int64 length = 0, offset = 0;     // in frames of the channel file
+        juce::String fileName;
+    };
+
+    static constexpr int maxNumChannelFiles = 8;
+
+    /** Throws a SampleLoadingError when the map or a file can't be used. */
+    OlacMonolithInfo (const juce::ValueTree& sampleMap, const juce::Array<juce::File>& channelFiles);
+
+    /** How many channel files a sample map asks for. */
+    static int getNumChannelFiles (const juce::ValueTree& sampleMap);
+
+    /** The name of a channel file, counted from 0, of a monolith reference like "Piano/Sustain". */
+    static juce::String getChannelFileName (const juce::String& monolithReference, int channelIndex);
+
+    /** The monolith reference that the first file's name stands for. */
+    const juce::String& getId() const noexcept      { return id; }
+    bool hasReference (const juce::String& monolithReference) const;
+
+    /** Null when there is no such sample. */
+    const SampleEntry* getEntry (int channelIndex, int sampleIndex) const noexcept;
+
+    /** Null when there is no such file. Any thread may read from it. */
+    olac::OlacMemoryMappedAudioFormatReader* getReader (int channelIndex) const noexcept;
+
+    /** A reader of one sample with a file stream of its own, for work beside the streaming; null when there is none. */
+    std::unique_ptr<juce::AudioFormatReader> createSubsectionReader (int sampleIndex, int channelIndex) const;
+
+private:
+    void readSampleTables (const juce::ValueTree& sampleMap);
+    void addSample (const juce::ValueTree& sample);
+    void mapChannelFile (const juce::File&);
+
+    const juce::String id;
+    const juce::Array<juce::File> channelFiles;
+    std::vector<std::vector<SampleEntry>> sampleTables;     // one per channel file
+    std::vector<std::unique_ptr<olac::OlacMemoryMappedAudioFormatReader>> memoryReaders;
+};
+
+} // namespace orva

@@ -1,0 +1,107 @@
+#include "sampler/streaming/SampleFileAccess.h"
+
+namespace orva
+{
+
+SampleFileAccess::SampleFileAccess (StreamingSamplerSoundPool& p, const juce::String& path)
+    : pool (&p),
+      file (juce::File::isAbsolutePath (path) ? juce::File (path) : juce::File()),
+      unresolvedName (juce::File::isAbsolutePath (path) ? juce::String() : path)
+{
+}
+
+SampleFileAccess::SampleFileAccess (OlacMonolithInfo::Ptr info, int channelIndex, int sampleIndex)
+    : monolith (info),
+      monolithChannel (channelIndex),
+      monolithSampleIndex (sampleIndex)
+{
+}
+
+SampleFileAccess::~SampleFileAccess()
+{
+    close();
+}
+
+bool SampleFileAccess::isMissing() const
+{
+    return isMonolithic() ? monolith->getEntry (monolithChannel, monolithSampleIndex) == nullptr
+                          : ! file.existsAsFile();
+}
+
+juce::String SampleFileAccess::getFileName() const
+{
+    if (isMonolithic())
+    {
+        const auto* entry = monolith->getEntry (monolithChannel, monolithSampleIndex);
+        return entry != nullptr ? entry->fileName : juce::String();
+    }
+
+    return unresolvedName.isNotEmpty() ? unresolvedName.fromLastOccurrenceOf ("\\", false, false) : file.getFileName();
+}
+
+bool SampleFileAccess::open()
+{
+    if (section == nullptr && reader == nullptr)
+    {
+        if (isMonolithic())
+            openSectionOfMonolith();
+        else
+            openFile();
+    }
+
+    return section != nullptr || reader != nullptr;
+}
+
+void SampleFileAccess::openSectionOfMonolith()
+{
+    const auto* entry = monolith->getEntry (monolithChannel, monolithSampleIndex);
+    auto* channelFile = monolith->getReader (monolithChannel);
+
+    if (entry == nullptr || channelFile == nullptr)
+        return;
+
+    section = std::make_unique<olac::OlacSubSectionReader> (*channelFile, entry->offset, entry->length);
+    stereo = section->numChannels > 1;
+    sampleRate = entry->sampleRate > 0.0 ? entry->sampleRate : section->sampleRate;
+    length = (int) juce::jmin<juce::int64> (section->lengthInSamples, std::numeric_limits<int>::max());
+}
+
+void SampleFileAccess::openFile()
+{
+    std::unique_ptr<juce::AudioFormatReader> opened (file.existsAsFile() ? pool->audioFormats.createReaderFor (file) : nullptr);
+
+    if (opened == nullptr || opened->numChannels == 0 || opened->sampleRate <= 0.0)
+        return;
+
+    reader = std::move (opened);
+    stereo = reader->numChannels > 1;
+    sampleRate = reader->sampleRate;
+    length = (int) juce::jlimit<juce::int64> (0, std::numeric_limits<int>::max(), reader->lengthInSamples);
+    pool->increaseNumOpenFileHandles();
+}
+
+void SampleFileAccess::close()
+{
+    section = nullptr;
+
+    if (reader != nullptr)
+    {
+        reader = nullptr;
+        pool->decreaseNumOpenFileHandles();
+    }
+}
+
+void SampleFileAccess::read (olac::SampleBuffer& target, int targetStart, int numSamples, int filePosition)
+{
+    if (numSamples <= 0)
+        return;
+
+    if (! open())
+        target.clear (targetStart, numSamples);
+    else if (section != nullptr)
+        section->readIntoBuffer (target, targetStart, numSamples, filePosition);
+    else if (! reader->read (&target.getFloatStorage(), targetStart, numSamples, filePosition, true, true))
+        target.clear (targetStart, numSamples);
+}
+
+} // namespace orva

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "codec/OlacSubSectionReader.h"
+#include "sampler/streaming/OlacMonolithInfo.h"
+#include "sampler/streaming/StreamingSamplerSoundPool.h"
+
+namespace orva
+{
+
+/** Where a streaming sound comes from: an audio file of its own, or one sample of a monolith.
+    It is used by one thread at a time, under the lock of its sound. */
+class SampleFileAccess
+{
+public:
+    /** A file of its own. A text that isn't an absolute path stands for a missing file. */
+    SampleFileAccess (StreamingSamplerSoundPool&, const juce::String& path);
+
+    /** A sample of a monolith. */
+    SampleFileAccess (OlacMonolithInfo::Ptr, int channelIndex, int sampleIndex);
+
+    ~SampleFileAccess();
+
+    bool isMonolithic() const noexcept          { return monolith != nullptr; }
+    OlacMonolithInfo* getMonolith() const       { return monolith.get(); }
+
+    /** Looks at the disk again, since files come and go. */
+    bool isMissing() const;
+
+    /** The name for messages, without folders. */
+    juce::String getFileName() const;
+
+    /** Does nothing when the source is open. False when it can't be opened. */
+    bool open();
+    void close();
+
+    // Known once the source was open:
+    bool isStereo() const noexcept              { return stereo; }
+    double getSampleRate() const noexcept       { return sampleRate; }
+    int getLength() const noexcept              { return length; }
+
+    /** Opens the source if needed. What can't be read is silent. The buffer holds 16 bits for monoliths and floats for files. */
+    void read (olac::SampleBuffer& target, int targetStart, int numSamples, int filePosition);
+
+private:
+    void openSectionOfMonolith();
+    void openFile();
+
+    StreamingSamplerSoundPool* const pool = nullptr;
+    const juce::File file;
+    const juce::String unresolvedName;
+
+    const OlacMonolithInfo::Ptr monolith;
+    const int monolithChannel = 0, monolithSampleIndex = -1;
+
+    std::unique_ptr<olac::OlacSubSectionReader> section;
+    std::unique_ptr<juce::AudioFormatReader> reader;
+
+    bool stereo = true;
+    double sampleRate = 0.0;
+    int length = 0;
+
+    JUCE_DECLARE_NON_COPYABLE (SampleFileAccess)
+};
+
+} // namespace orva

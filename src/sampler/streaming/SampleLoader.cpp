@@ -1,0 +1,177 @@
+#include "sampler/streaming/SampleLoader.h"
+
+namespace orva
+{
+
+SampleLoader::Unmapper::~Unmapper()
+{
+    retire();
+    runJob();
+}
+
+void SampleLoader::Unmapper::add (StreamingSamplerSound::Ptr&& sound)
+{
+    [[maybe_unused]] const auto added = sounds.push (std::move (sound));
+    jassert (added);    // a loader begins no note unless there is room for its release
+}
+
+SampleThreadPool::Job::Status SampleLoader::Unmapper::runJob()
+{
+    for (StreamingSamplerSound::Ptr sound; sounds.pop (sound);)
+    {
+        sound->removeVoiceUse();
+        sound->closeUnusedFile();
+    }
+
+    return Status::finished;
+}
+
+//==============================================================================
+SampleLoader::SampleLoader (SampleThreadPool& p) : Job ("SampleLoader"), pool (p)
+{
+    refreshBufferSizes();
+}
+
+SampleLoader::~SampleLoader()
+{
+    retire();
+    nonRealtime = true;
+    reset();
+}
+
+bool SampleLoader::beginNote (StreamingSamplerSound& newSound)
+{
+    reset();
+
+    if (unmapper.isFull() || newSound.getPreloadBuffer().isFloatingPoint() != bufferA.isFloatingPoint())
+        return false;
+
+    sound = newSound;
+    sound->addVoiceUse();
+
+    readBuffer = &sound->getPreloadBuffer();
+    readBufferPosition = 0;
+    writeBuffer = &bufferA;
+    writeBufferPosition = readBuffer->getNumSamples();
+
+    if (! sound->isWholeSampleLoaded())
+        requestRefill();
+
+    return true;
+}
+
+void SampleLoader::reset()
+{
+    ++newestRefill;
+    diskUsage = 0.0f;
+    readBuffer = &bufferA;
+
+    if (sound == nullptr)
+        return;
+
+    unmapper.add (std::exchange (sound, nullptr));
+
+    if (nonRealtime)
+        unmapper.runJob();
+    else
+        pool.addJob (&unmapper);
+}
+
+const olac::SampleBuffer* SampleLoader::getNextBuffer() const noexcept
+{
+    return finishedRefill.load() == newestRefill.load() ? writeBuffer : nullptr;
+}
+
+void SampleLoader::swapBuffers()
+{
+    jassert (getNextBuffer() != nullptr);
+
+    readBuffer = writeBuffer;
+    readBufferPosition = writeBufferPosition;
+    writeBuffer = readBuffer == &bufferA ? &bufferB : &bufferA;
+    writeBufferPosition += readBuffer->getNumSamples();
+    requestRefill();
+}
+
+//==============================================================================
+void SampleLoader::requestRefill()
+{
+    // When a queue is full, the refill never finishes, and the voice ends as it does with any slow disk.
+    if (! refills.push ({ sound, writeBuffer, writeBufferPosition, ++newestRefill }))
+        return;
+
+    if (nonRealtime)
+        runJob();
+    else
+        pool.addJob (this);
+}
+
+SampleThreadPool::Job::Status SampleLoader::runJob()
+{
+    const juce::ScopedLock sl (bufferLock);
+
+    for (Refill refill; refills.pop (refill);)
+        if (refill.number == newestRefill.load())
+            fill (refill);
+
+    return Status::finished;
+}
+
+void SampleLoader::fill (const Refill& refill)
+{
+    const auto now = [] { return juce::Time::getMillisecondCounterHiRes(); };
+    const auto start = now();
+
+    refill.sound->fillBuffer (*refill.target, refill.target->getNumSamples(), refill.position);
+    finishedRefill = refill.number;
+
+    const auto end = now();
+    const auto usage = (float) ((end - start) / juce::jmax (0.001, end - lastReadStart));
+    diskUsage = juce::jmax (diskUsage.load(), usage);
+    lastReadStart = start;
+}
+
+//==============================================================================
+void SampleLoader::setBufferSize (int numSamples)
+{
+    bufferSize = numSamples;
+    refreshBufferSizes();
+}
+
+void SampleLoader::setMinimumBufferSize (int numSamples)
+{
+    minimumBufferSize = numSamples;
+    refreshBufferSizes();
+}
+
+void SampleLoader::setStreamingBufferDataType (bool isFloat)
+{
+    if (bufferA.isFloatingPoint() == isFloat)
+        return;
+
+    const juce::ScopedLock sl (bufferLock);
+    reset();
+    bufferA = olac::SampleBuffer (isFloat);
+    bufferB = olac::SampleBuffer (isFloat);
+    refreshBufferSizes();
+}
+
+void SampleLoader::refreshBufferSizes()
+{
+    const juce::ScopedLock sl (bufferLock);
+    const auto size = juce::jmax (bufferSize, minimumBufferSize);
+
+    if (bufferA.getNumSamples() >= size)
+        return;
+
+    reset();
+
+    for (auto* buffer : { &bufferA, &bufferB })
+    {
+        buffer->setSize (2, size);
+        buffer->clear();
+        buffer->prepareNormalisation();
+    }
+}
+
+} // namespace orva

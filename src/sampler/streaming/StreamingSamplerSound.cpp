@@ -1,0 +1,313 @@
+#include "sampler/streaming/StreamingSamplerSound.h"
+
+namespace orva
+{
+
+StreamingSamplerSound::StreamingSamplerSound (const juce::String& path, StreamingSamplerSoundPool& pool)
+    : file (pool, path)
+{
+    juce::WeakReference<StreamingSamplerSound> createMaster (this);
+}
+
+StreamingSamplerSound::StreamingSamplerSound (OlacMonolithInfo::Ptr monolith, int channelIndex, int sampleIndex)
+    : file (monolith, channelIndex, sampleIndex),
+      preloadBuffer (false), crossfadeBuffer (false), loopCopy (false)
+{
+    juce::WeakReference<StreamingSamplerSound> createMaster (this);
+}
+
+void StreamingSamplerSound::removeVoiceUse() noexcept
+{
+    auto uses = voiceUses.load();
+
+    while (uses > 0 && ! voiceUses.compare_exchange_weak (uses, uses - 1)) {}
+}
+
+void StreamingSamplerSound::closeUnusedFile()
+{
+    const juce::ScopedLock sl (lock);
+
+    if (voiceUses == 0 && ! file.isMonolithic())
+        file.close();
+}
+
+juce::int64 StreamingSamplerSound::getMemoryUsage() const
+{
+    const juce::ScopedLock sl (lock);
+    juce::int64 numSamples = 0;
+
+    for (const auto* buffer : { &preloadBuffer, &loopCopy })
+        numSamples += (juce::int64) buffer->getNumSamples() * buffer->getNumChannels();
+
+    return numSamples * (preloadBuffer.isFloatingPoint() ? 4 : 2);
+}
+
+//==============================================================================
+void StreamingSamplerSound::setPurged (bool shouldBePurged)
+{
+    const juce::ScopedLock sl (lock);
+    purged = shouldBePurged;
+
+    if (purged)
+        freePreload();
+}
+
+void StreamingSamplerSound::setSampleRange (int start, int end, int largestStartOffset)
+{
+    const juce::ScopedLock sl (lock);
+    sampleStart = juce::jmax (0, start);
+    sampleEnd = juce::jmax (sampleStart, end);
+    startModulation = juce::jmax (0, largestStartOffset);
+    rebuildLoopData();
+}
+
+void StreamingSamplerSound::setLoop (bool enabled, int start, int end, int newCrossfadeLength)
+{
+    const juce::ScopedLock sl (lock);
+    loopEnabled = enabled;
+    loopStart = start;
+    loopEnd = end;
+    crossfadeLength = juce::jmax (0, newCrossfadeLength);
+    rebuildLoopData();
+}
+
+bool StreamingSamplerSound::readFileProperties()
+{
+    if (sampleRate > 0.0)
+        return true;
+
+    if (! file.open())
+        return false;
+
+    sampleRate = file.getSampleRate();
+    limitRanges();
+    return true;
+}
+
+void StreamingSamplerSound::limitRanges()
+{
+    const auto fileLength = sampleRate > 0.0 ? file.getLength() : unknown;
+    sampleStart = juce::jmin (sampleStart, fileLength);
+    sampleEnd = juce::jlimit (sampleStart, fileLength, sampleEnd);
+    loopStart = juce::jlimit (sampleStart, sampleEnd, loopStart);
+    loopEnd = juce::jlimit (loopStart, sampleEnd, loopEnd);
+}
+
+void StreamingSamplerSound::rebuildLoopData()
+{
+    readFileProperties();
+    limitRanges();
+    buildCrossfade();
+    applyPreloadSize (preloadSize, true);
+}
+
+//==============================================================================
+olac::SampleBuffer StreamingSamplerSound::makeBuffer (int numSamples) const
+{
+    return olac::SampleBuffer (! file.isMonolithic(), file.isStereo() ? 2 : 1, numSamples);
+}
+
+olac::SampleBuffer StreamingSamplerSound::readFaded (int filePosition, float startGain, float endGain)
+{
+    auto buffer = makeBuffer (crossfadeLength);
+    file.read (buffer, 0, crossfadeLength, filePosition);
+    buffer.flattenNormalisation();
+
+    for (int channel = 0; channel < buffer.getNumChannels(); ++channel)
+        buffer.applyGainRamp (channel, crossfadeLength, startGain, endGain);
+
+    return buffer;
+}
+
+static void addSamples (olac::SampleBuffer& target, const olac::SampleBuffer& source)
+{
+    const auto numSamples = target.getNumSamples();
+
+    for (int channel = 0; channel < target.getNumChannels(); ++channel)
+    {
+        if (target.isFloatingPoint())
+        {
+            juce::FloatVectorOperations::add (target.getFloatSamples (channel), source.getFloatSamples (channel), numSamples);
+            continue;
+        }
+
+        auto* to = target.getFixedSamples (channel);
+        const auto* from = source.getFixedSamples (channel);
+
+        for (int i = 0; i < numSamples; ++i)
+            to[i] = (int16_t) juce::jlimit (-32768, 32767, to[i] + from[i]);
+    }
+}
+
+void StreamingSamplerSound::buildCrossfade()
+{
+    crossfadeArea = {};
+    crossfadeBuffer = makeBuffer (0);
+
+    if (! isLooping() || sampleRate <= 0.0 || crossfadeLength == 0 || loopStart < crossfadeLength)
+        return;
+
+    auto intoLoop = readFaded (loopStart - crossfadeLength, 0.0f, 1.0f);
+    const auto outOfLoop = readFaded (loopEnd - crossfadeLength, 1.0f, 0.0f);
+
+    if (! intoLoop.hasSamples() || ! outOfLoop.hasSamples())
+        return;
+
+    addSamples (intoLoop, outOfLoop);
+    crossfadeBuffer = std::move (intoLoop);
+    crossfadeArea = { loopEnd - crossfadeLength, loopEnd };
+}
+
+//==============================================================================
+void StreamingSamplerSound::freePreload()
+{
+    preloadSize = loadedLength = 0;
+    wholeSampleLoaded = false;
+    preloadBuffer = makeBuffer (0);
+    loopCopy = makeBuffer (0);
+}
+
+void StreamingSamplerSound::applyPreloadSize (int samples, bool forceReload)
+{
+    const juce::ScopedLock sl (lock);
+
+    if (! forceReload && (samples == preloadSize || (samples == -1 && wholeSampleLoaded)))
+        return;
+
+    if (samples == 0 || purged || file.isMissing() || ! readFileProperties())
+    {
+        freePreload();
+        return;
+    }
+
+    preloadSize = samples;
+    choosePreloadLength();
+
+    try
+    {
+        preloadBuffer = makeBuffer (loadedLength);
+    }
+    catch (const std::bad_alloc&)
+    {
+        preloadBuffer = makeBuffer (0);
+    }
+
+    if (! preloadBuffer.hasSamples())
+    {
+        freePreload();
+        throw LoadingError { file.getFileName(), "Preload error (max memory exceeded)." };
+    }
+
+    fillPreload();
+    keepShortLoop();
+    closeUnusedFile();
+}
+
+void StreamingSamplerSound::choosePreloadLength()
+{
+    constexpr auto shortest = 2048, longest = 28000;    // beyond this, streaming the rest isn't worth it
+    const auto length = getSampleLength();
+    const auto wanted = juce::jmax ((juce::int64) shortest, (juce::int64) startModulation + preloadSize);
+
+    if (preloadSize >= 0 && wanted < length && wanted <= longest)
+        loadedLength = (int) wanted;
+    else if (isLooping() && wanted <= longest)
+        loadedLength = juce::jmax ((int) wanted, length);   // a short loop is written out, to leave the disk its time
+    else
+        loadedLength = juce::jmax (shortest, length);
+
+    wholeSampleLoaded = loadedLength >= length && ! isLooping();
+}
+
+void StreamingSamplerSound::fillPreload()
+{
+    preloadBuffer.clear();
+    preloadBuffer.prepareNormalisation();
+
+    const auto end = isLooping() ? loopEnd : sampleEnd;
+    readWithCrossfade (preloadBuffer, 0, juce::jmin (loadedLength, end - sampleStart), sampleStart);
+
+    if (isLooping())
+        repeatLoopInPreload();
+}
+
+void StreamingSamplerSound::repeatLoopInPreload()
+{
+    const auto firstEnd = loopEnd - sampleStart, loopLength = loopEnd - loopStart;
+
+    if (firstEnd >= loadedLength)
+        return;
+
+    auto loop = makeBuffer (loopLength);
+    olac::SampleBuffer::copy (loop, preloadBuffer, 0, loopStart - sampleStart, loopLength);
+
+    for (int i = firstEnd; i < loadedLength; i += loopLength)
+        olac::SampleBuffer::copy (preloadBuffer, loop, i, 0, juce::jmin (loopLength, loadedLength - i));
+}
+
+void StreamingSamplerSound::keepShortLoop()
+{
+    constexpr auto tooLong = 8192;
+    const auto loopLength = loopEnd - loopStart;
+    loopCopy = makeBuffer (0);
+
+    if (! isLooping() || loopEnd - sampleStart <= loadedLength || loopLength >= tooLong)
+        return;
+
+    auto copy = makeBuffer (loopLength);
+
+    if (copy.hasSamples())
+    {
+        readWithCrossfade (copy, 0, loopLength, loopStart);
+        loopCopy = std::move (copy);
+    }
+}
+
+//==============================================================================
+void StreamingSamplerSound::fillBuffer (olac::SampleBuffer& target, int numSamples, juce::int64 position)
+{
+    const juce::ScopedLock sl (lock);
+    const auto end = isLooping() ? loopEnd : sampleEnd;
+
+    for (int done = 0; done < numSamples;)
+    {
+        auto filePosition = sampleStart + position + done;
+
+        if (isLooping() && filePosition >= loopEnd)
+            filePosition = loopStart + (filePosition - loopStart) % (loopEnd - loopStart);
+
+        const auto length = (int) juce::jmin<juce::int64> (numSamples - done, end - filePosition);
+
+        if (length <= 0 || voiceUses == 0)
+        {
+            target.clear (done, numSamples - done);
+            return;
+        }
+
+        copyRange (target, done, length, (int) filePosition);
+        done += length;
+    }
+}
+
+void StreamingSamplerSound::copyRange (olac::SampleBuffer& target, int targetStart, int numSamples, int filePosition)
+{
+    if (loopCopy.hasSamples() && filePosition >= loopStart)
+        olac::SampleBuffer::copy (target, loopCopy, targetStart, filePosition - loopStart, numSamples);
+    else if (filePosition - sampleStart + numSamples <= loadedLength)
+        olac::SampleBuffer::copy (target, preloadBuffer, targetStart, filePosition - sampleStart, numSamples);
+    else
+        readWithCrossfade (target, targetStart, numSamples, filePosition);
+}
+
+void StreamingSamplerSound::readWithCrossfade (olac::SampleBuffer& target, int targetStart, int numSamples, int filePosition)
+{
+    file.read (target, targetStart, numSamples, filePosition);
+
+    const auto faded = crossfadeArea.getIntersectionWith ({ filePosition, filePosition + numSamples });
+
+    if (! faded.isEmpty())
+        olac::SampleBuffer::copy (target, crossfadeBuffer, targetStart + faded.getStart() - filePosition,
+                                  faded.getStart() - crossfadeArea.getStart(), faded.getLength());
+}
+
+} // namespace orva

@@ -1,0 +1,115 @@
+#pragma once
+
+#include "codec/SampleBuffer.h"
+#include "sampler/streaming/SampleFileAccess.h"
+
+namespace orva
+{
+
+/** One sample as it is streamed: its start is held in memory, and the rest is read while voices play it.
+
+    Positions are samples of the source file. Everything that changes the sound (ranges, loop, preload) is called while no
+    voice plays it, from any thread but the audio thread; `fillBuffer` runs on the sample-loading thread at any time. */
+class StreamingSamplerSound : public juce::SynthesiserSound
+{
+public:
+    using Ptr = juce::ReferenceCountedObjectPtr<StreamingSamplerSound>;
+    using LoadingError = SampleLoadingError;
+    using FileAccess = SampleFileAccess;
+
+    StreamingSamplerSound (const juce::String& path, StreamingSamplerSoundPool&);
+    StreamingSamplerSound (OlacMonolithInfo::Ptr, int channelIndex, int sampleIndex);
+
+    //==============================================================================
+    /** Loads the start of the sample; -1 loads all of it, 0 frees the memory. Unless forced, nothing happens when that
+        much is loaded already. Throws a LoadingError when memory runs out. */
+    void applyPreloadSize (int samples, bool forceReload);
+
+    /** A purged sound holds no preload until it is loaded again. */
+    void setPurged (bool shouldBePurged);
+
+    /** The part that is played, and the largest offset that a voice may add to its start. */
+    void setSampleRange (int start, int end, int startModulation);
+
+    /** The samples from start up to, not including, end repeat. The crossfade replaces the end of the loop, so that it
+        leads into its start; it needs as much material before the loop. */
+    void setLoop (bool enabled, int start, int end, int crossfadeLength);
+
+    //==============================================================================
+    /** Writes the samples that a voice plays from a position after the sample's start on, loops and all. */
+    void fillBuffer (olac::SampleBuffer& target, int numSamples, juce::int64 position);
+
+    /** Counts the voices that stream from the sound. Both are free of locks. */
+    void addVoiceUse() noexcept                                 { ++voiceUses; }
+    void removeVoiceUse() noexcept;
+
+    /** Closes the file of a sound that has its own, unless a voice streams from it. */
+    void closeUnusedFile();
+
+    const olac::SampleBuffer& getPreloadBuffer() const noexcept { return preloadBuffer; }
+    bool isWholeSampleLoaded() const noexcept                   { return wholeSampleLoaded; }
+    bool isLooping() const noexcept                             { return loopEnabled && loopEnd > loopStart; }
+    bool isStereo() const noexcept                              { return file.isStereo(); }
+    bool isMonolithic() const noexcept                          { return file.isMonolithic(); }
+    bool isPurged() const noexcept                              { return purged; }
+    bool isMissing() const                                      { return file.isMissing(); }
+    juce::String getFileName() const                            { return file.getFileName(); }
+
+    /** -1 until the source was read. */
+    double getSampleRate() const noexcept                       { return sampleRate; }
+    int getSampleStart() const noexcept                         { return sampleStart; }
+    int getSampleEnd() const noexcept                           { return sampleEnd; }
+    int getSampleLength() const noexcept                        { return sampleEnd - sampleStart; }
+    int getLoopStart() const noexcept                           { return loopStart; }
+    int getLoopEnd() const noexcept                             { return loopEnd; }
+
+    /** The bytes that the sound holds in memory. */
+    juce::int64 getMemoryUsage() const;
+
+    //==============================================================================
+    void setNotes (const juce::BigInteger& notes)               { noteBits = notes; }
+    bool appliesToNote (int note) override                      { return note >= 0 && noteBits[note]; }
+    bool appliesToChannel (int) override                        { return true; }
+
+private:
+    static constexpr auto unknown = std::numeric_limits<int>::max();
+
+    bool readFileProperties();
+    void limitRanges();
+    void rebuildLoopData();
+    void buildCrossfade();
+    olac::SampleBuffer readFaded (int filePosition, float startGain, float endGain);
+
+    void freePreload();
+    void choosePreloadLength();
+    void fillPreload();
+    void repeatLoopInPreload();
+    void keepShortLoop();
+
+    olac::SampleBuffer makeBuffer (int numSamples) const;
+    void copyRange (olac::SampleBuffer& target, int targetStart, int numSamples, int filePosition);
+    void readWithCrossfade (olac::SampleBuffer& target, int targetStart, int numSamples, int filePosition);
+
+    mutable juce::CriticalSection lock;
+    SampleFileAccess file;
+    std::atomic<int> voiceUses { 0 };
+    juce::BigInteger noteBits;
+    bool purged = false;
+
+    olac::SampleBuffer preloadBuffer;
+    int preloadSize = 0, loadedLength = 0;
+    bool wholeSampleLoaded = false;
+
+    double sampleRate = -1.0;
+    int sampleStart = 0, sampleEnd = unknown, startModulation = 0;
+
+    bool loopEnabled = false;
+    int loopStart = 0, loopEnd = unknown, crossfadeLength = 0;
+    juce::Range<int> crossfadeArea;         // the end of the loop, empty without a crossfade
+    olac::SampleBuffer crossfadeBuffer;     // what is played there
+    olac::SampleBuffer loopCopy;            // a short loop that the preload doesn't reach
+
+    JUCE_DECLARE_WEAK_REFERENCEABLE (StreamingSamplerSound)
+};
+
+} // namespace orva

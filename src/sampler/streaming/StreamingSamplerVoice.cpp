@@ -1,0 +1,144 @@
+#include "sampler/streaming/StreamingSamplerVoice.h"
+
+namespace orva
+{
+
+StreamingSamplerVoice::StreamingSamplerVoice (SampleThreadPool& pool) : loader (pool)
+{
+}
+
+void StreamingSamplerVoice::prepareToPlay (double outputSampleRate, int maxBlockSize)
+{
+    setCurrentPlaybackSampleRate (outputSampleRate);
+    loader.setMinimumBufferSize (getTempBufferSize (maxBlockSize));
+}
+
+void StreamingSamplerVoice::resetVoice()
+{
+    playing = false;
+    voicePosition = step = 0.0;
+    loader.reset();
+    clearCurrentNote();
+}
+
+void StreamingSamplerVoice::startNote (int, float, juce::SynthesiserSound* newSound, int)
+{
+    auto* sound = dynamic_cast<StreamingSamplerSound*> (newSound);
+
+    if (sound == nullptr || sound->getSampleLength() <= 0 || ! sound->getPreloadBuffer().hasSamples() || ! loader.beginNote (*sound))
+    {
+        resetVoice();
+        return;
+    }
+
+    voicePosition = juce::jlimit (0, sound->getPreloadBuffer().getNumSamples() - 1, startOffset);
+    step = juce::jmin (maxStep, sound->getSampleRate() / getSampleRate() * step);
+    playing = true;
+}
+
+//==============================================================================
+void StreamingSamplerVoice::renderNextBlock (juce::AudioBuffer<float>& output, int startSample, int numSamples)
+{
+    if (! playing)
+        return;
+
+    const auto readPosition = voicePosition - (double) loader.getReadBufferPosition();
+    const auto readIndex = (int) readPosition;
+    const auto fraction = readPosition - readIndex;
+
+    // Two more than the position reached: the second point of the interpolation, and one for rounding in the steps' sum.
+    const auto numNeeded = (int) (fraction + samplesThisBlock) + 3;
+    const auto source = findSource (readIndex, numNeeded);
+    const auto* steps = pitchData != nullptr ? pitchData + startSample : nullptr;
+
+    interpolate (source.channels[0], fraction, output.getWritePointer (0, startSample), steps, numSamples);
+
+    if (source.channels[1] != source.channels[0])
+        interpolate (source.channels[1], fraction, output.getWritePointer (1, startSample), steps, numSamples);
+    else
+        output.copyFrom (1, startSample, output, 0, startSample, numSamples);
+
+    if (source.available < numNeeded)
+        endWithFade (output, startSample, numSamples, numSamples * juce::jmax (0, source.available - 3) / numNeeded);
+    else
+        advance();
+}
+
+void StreamingSamplerVoice::interpolate (const float* source, double position, float* output, const float* steps, int numSamples) const
+{
+    for (int i = 0; i < numSamples; ++i)
+    {
+        const auto index = (int) position;
+        const auto fraction = (float) (position - index);
+        output[i] = source[index] * (1.0f - fraction) + source[index + 1] * fraction;
+        position += steps != nullptr ? (double) steps[i] : step;
+    }
+}
+
+void StreamingSamplerVoice::endWithFade (juce::AudioBuffer<float>& output, int startSample, int numSamples, int numAudible)
+{
+    for (int channel = 0; channel < 2; ++channel)
+    {
+        output.applyGainRamp (channel, startSample, numAudible, 1.0f, 0.0f);
+        output.clear (channel, startSample + numAudible, numSamples - numAudible);
+    }
+
+    resetVoice();
+}
+
+void StreamingSamplerVoice::advance()
+{
+    const auto& sound = *loader.getSound();
+    voicePosition += samplesThisBlock;
+
+    if (! sound.isLooping() && voicePosition >= sound.getSampleLength())
+        resetVoice();
+    else if (! sound.isWholeSampleLoaded() && voicePosition - (double) loader.getReadBufferPosition() >= loader.getReadBuffer().getNumSamples())
+        loader.swapBuffers();
+}
+
+//==============================================================================
+StreamingSamplerVoice::Source StreamingSamplerVoice::findSource (int readIndex, int numNeeded)
+{
+    const auto& buffer = loader.getReadBuffer();
+    const auto inBuffer = juce::jlimit (0, numNeeded, buffer.getNumSamples() - readIndex);
+
+    if (buffer.isFloatingPoint() && inBuffer == numNeeded)
+        return { { buffer.getFloatSamples (0, readIndex), buffer.getFloatSamples (buffer.getNumChannels() - 1, readIndex) }, numNeeded };
+
+    jassert (tempBuffer != nullptr && numNeeded <= tempBuffer->getNumSamples());
+    copyToTempBuffer (buffer, readIndex, 0, inBuffer);
+    auto available = inBuffer;
+
+    if (const auto* next = inBuffer < numNeeded ? loader.getNextBuffer() : nullptr)
+    {
+        const auto inNext = juce::jmin (numNeeded - inBuffer, next->getNumSamples());
+        copyToTempBuffer (*next, 0, inBuffer, inNext);
+        available += inNext;
+    }
+
+    tempBuffer->clear (available, numNeeded - available);
+
+    // Past its end, a sample that lies in memory is silent.
+    if (loader.getSound()->isWholeSampleLoaded())
+        available = numNeeded;
+
+    return { { tempBuffer->getReadPointer (0), tempBuffer->getReadPointer (loader.getSound()->isStereo() ? 1 : 0) }, available };
+}
+
+void StreamingSamplerVoice::copyToTempBuffer (const olac::SampleBuffer& source, int sourceStart, int destStart, int numSamples)
+{
+    if (numSamples <= 0)
+        return;
+
+    const auto numChannels = loader.getSound()->isStereo() ? 2 : 1;
+    float* dest[] = { tempBuffer->getWritePointer (0, destStart), tempBuffer->getWritePointer (1, destStart) };
+
+    if (! source.isFloatingPoint())
+        source.convertToFloatWithNormalisation (dest, numChannels, sourceStart, numSamples);
+    else
+        for (int channel = 0; channel < numChannels; ++channel)
+            juce::FloatVectorOperations::copy (dest[channel], source.getFloatSamples (channel, sourceStart), numSamples);
+}
+
+} // namespace orva

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "sampler/streaming/SampleLoader.h"
+
+namespace orva
+{
+
+/** Plays one streaming sound at a changing speed, with linear interpolation, and nothing else: gain, envelopes and
+    modulation belong to its owner, which tells it for each block how far to advance. */
+class StreamingSamplerVoice : public juce::SynthesiserVoice
+{
+public:
+    static constexpr double maxStep = 16.0;
+
+    explicit StreamingSamplerVoice (SampleThreadPool&);
+
+    /** The length of the shared buffer (see setTempBuffer) for blocks of a size. */
+    static constexpr int getTempBufferSize (int maxBlockSize)   { return (int) maxStep * maxBlockSize + 4; }
+
+    /** Two channels in which the voice puts its source samples together. Voices that never render at the same time share it. */
+    void setTempBuffer (juce::AudioBuffer<float>* buffer)       { tempBuffer = buffer; }
+
+    /** Not on the audio thread: makes room for the fastest speed. */
+    void prepareToPlay (double outputSampleRate, int maxBlockSize);
+
+    SampleLoader& getLoader() noexcept                          { return loader; }
+
+    //==============================================================================
+    // Before a note: the pitch ratio, and how many samples to skip (at most what the sound allows).
+    void setPitchRatio (double ratio) noexcept                  { step = ratio; }
+    void setStartOffset (int numSamples) noexcept               { startOffset = numSamples; }
+
+    // Before each block: the source samples that it consumes, and the step of each sample, at most 16 (null: always getStep).
+    void setSamplesThisBlock (double numSamples) noexcept       { samplesThisBlock = numSamples; }
+    void setPitchData (const float* stepOfEachSample) noexcept  { pitchData = stepOfEachSample; }
+
+    /** Source samples per output sample, from the start of a note on. */
+    double getStep() const noexcept                             { return step; }
+
+    /** In samples after the sample's start. */
+    double getVoicePosition() const noexcept                    { return voicePosition; }
+
+    /** Ask this, not JUCE's isVoiceActive, which only a juce::Synthesiser keeps up to date. */
+    bool isPlaying() const noexcept                             { return playing; }
+
+    void resetVoice();
+
+    //==============================================================================
+    bool canPlaySound (juce::SynthesiserSound*) override        { return true; }
+    void startNote (int, float, juce::SynthesiserSound*, int) override;
+    void stopNote (float, bool) override                        { resetVoice(); }
+    void pitchWheelMoved (int) override                         {}
+    void controllerMoved (int, int) override                    {}
+
+    /** Overwrites the first two channels. An idle voice leaves them alone. */
+    void renderNextBlock (juce::AudioBuffer<float>& output, int startSample, int numSamples) override;
+    using juce::SynthesiserVoice::renderNextBlock;
+
+private:
+    /** The samples of this block; available tells how many are there before the disk was late. */
+    struct Source
+    {
+        const float* channels[2];
+        int available;
+    };
+
+    Source findSource (int readIndex, int numNeeded);
+    void copyToTempBuffer (const olac::SampleBuffer&, int sourceStart, int destStart, int numSamples);
+    void interpolate (const float* source, double position, float* output, const float* steps, int numSamples) const;
+    void endWithFade (juce::AudioBuffer<float>& output, int startSample, int numSamples, int numAudible);
+    void advance();
+
+    SampleLoader loader;
+    juce::AudioBuffer<float>* tempBuffer = nullptr;
+    const float* pitchData = nullptr;
+    double samplesThisBlock = 0.0, voicePosition = 0.0, step = 0.0;
+    int startOffset = 0;
+    bool playing = false;
+};
+
+} // namespace orva

@@ -1,0 +1,268 @@
+#include "tests/codec/TestFiles.h"
+#include "sampler/streaming/StreamingSamplerVoice.h"
+#include "tests/support/Messages.h"
+#include <doctest/doctest.h>
+
+namespace orva::test
+{
+
+struct Loop
+{
+    int start = 0, end = 0, crossfade = 0;
+};
+
+/** Two samples one after the other in a monolith, and the second one as a WAV file too. */
+struct Samples
+{
+    static constexpr int length = 60000, offset = 8192;
+
+    explicit Samples (int numChannels)
+        : audio (olac::test::makeSignal (numChannels, length)),
+          folder (juce::File::createTempFile ("samples"))
+    {
+        folder.createDirectory();
+        juce::AudioBuffer<float> all (numChannels, offset + length);
+        all.clear();
+
+        for (int channel = 0; channel < numChannels; ++channel)
+        {
+            all.copyFrom (channel, offset, audio, channel, 0, length);
+            all.setSample (channel, offset - 1, 1.0f);      // would be heard if a read began too early
+        }
+
+        const auto monolith = olac::test::encode (all);
+        channelFile().replaceWithData (monolith.getData(), monolith.getSize());
+
+        auto stream = waveFile().createOutputStream();
+        std::unique_ptr<juce::AudioFormatWriter> writer (juce::WavAudioFormat().createWriterFor (stream.release(), 44100.0, (unsigned) numChannels, 24, {}, 0));
+        writer->writeFromAudioSampleBuffer (audio, 0, length);
+    }
+
+    ~Samples()      { folder.deleteRecursively(); }
+
+    juce::File channelFile() const      { return folder.getChildFile ("Test_Map.ch1"); }
+    juce::File waveFile() const         { return folder.getChildFile ("second.wav"); }
+
+    static juce::ValueTree makeMap()
+    {
+        return { "samplemap", {}, { { "sample", { { "FileName", "first.wav" }, { "MonolithOffset", 0 }, { "MonolithLength", offset }, { "SampleRate", 44100.0 } } },
+                                    { "sample", { { "FileName", "second.wav" }, { "MonolithOffset", offset }, { "MonolithLength", length }, { "SampleRate", 44100.0 } } } } };
+    }
+
+    StreamingSamplerSound::Ptr makeSound (bool fromMonolith)
+    {
+        if (! fromMonolith)
+            return new StreamingSamplerSound (waveFile().getFullPathName(), pool);
+
+        return new StreamingSamplerSound (new OlacMonolithInfo (makeMap(), { channelFile() }), 0, 1);
+    }
+
+    /** The sample as it is heard at a whole position, computed without any of the streaming. */
+    double getValue (int channel, juce::int64 position, const Loop& loop, bool fixedPoint) const
+    {
+        const auto at = [&] (juce::int64 i) { return i < length ? (double) audio.getSample (channel, (int) i) : 0.0; };
+
+        if (loop.end == 0)
+            return at (position);
+
+        if (position >= loop.end)
+            position = loop.start + (position - loop.start) % (loop.end - loop.start);
+
+        const auto faded = position - (loop.end - loop.crossfade);
+
+        if (faded < 0)
+            return at (position);
+
+        const auto gain = (double) faded / (fixedPoint ? loop.crossfade - 1 : loop.crossfade);
+        return gain * at (loop.start - loop.crossfade + faded) + (1.0 - gain) * at (position);
+    }
+
+    StreamingSamplerSoundPool pool;
+    const juce::AudioBuffer<float> audio;
+    const juce::File folder;
+};
+
+/** A voice as its owner drives it. */
+struct Player
+{
+    explicit Player (bool fixedPoint)
+    {
+        voice.prepareToPlay (44100.0, blockSize);
+        voice.getLoader().setStreamingBufferDataType (! fixedPoint);
+        voice.setTempBuffer (&tempBuffer);
+    }
+
+    void start (StreamingSamplerSound& sound, double pitch, int offset = 0)
+    {
+        voice.setPitchRatio (pitch);
+        voice.setStartOffset (offset);
+        voice.startNote (60, 1.0f, &sound, 0);
+    }
+
+    void render()
+    {
+        voice.setSamplesThisBlock (voice.getStep() * blockSize);
+        voice.renderNextBlock (output, 0, blockSize);
+    }
+
+    static constexpr int blockSize = 256;
+    SampleThreadPool pool;
+    StreamingSamplerVoice voice { pool };
+    juce::AudioBuffer<float> output { 2, blockSize };
+    juce::AudioBuffer<float> tempBuffer { 2, StreamingSamplerVoice::getTempBufferSize (blockSize) };
+};
+
+/** The largest difference between a streamed note and the same note computed from the audio. */
+static double compareNote (const Samples& samples, Player& player, StreamingSamplerSound& sound, const Loop& loop, double pitch, int offset)
+{
+    const auto numBlocks = (int) ((loop.end > 0 ? 4.0 : 1.1) * Samples::length / pitch / Player::blockSize);
+    double position = offset, worst = 0.0;
+    player.start (sound, pitch, offset);
+    REQUIRE (player.voice.isPlaying());
+
+    for (int block = 0; block < numBlocks && player.voice.isPlaying(); ++block)
+    {
+        REQUIRE (waitUntil ([&] { return sound.isWholeSampleLoaded() || player.voice.getLoader().getNextBuffer() != nullptr; }, 5000));
+        player.render();
+
+        for (int i = 0; i < Player::blockSize; ++i, position += pitch)
+            for (int channel = 0; channel < 2; ++channel)
+            {
+                const auto source = juce::jmin (channel, samples.audio.getNumChannels() - 1);
+                const auto index = (juce::int64) position;
+                const auto fraction = position - (double) index;
+                const auto expected = (1.0 - fraction) * samples.getValue (source, index, loop, sound.isMonolithic())
+                                        + fraction * samples.getValue (source, index + 1, loop, sound.isMonolithic());
+                worst = juce::jmax (worst, std::abs (expected - player.output.getSample (channel, i)));
+            }
+    }
+
+    CHECK (player.voice.isPlaying() == (loop.end > 0));
+    CHECK (position >= Samples::length);
+    player.voice.resetVoice();
+    return worst;
+}
+
+TEST_CASE ("a streamed note equals the one computed from its audio")
+{
+    const std::pair<const char*, Loop> loops[] {
+        { "no loop", {} },
+        { "a long loop", { 20000, 50000, 3000 } },
+        { "a short loop that stays in memory", { 40000, 45000, 1000 } },
+        { "a loop inside the preload", { 1500, 5000, 500 } },
+        { "a tiny loop", { 30000, 30100, 0 } },
+        { "a loop up to the sample's end", { 35000, Samples::length, 2000 } }
+    };
+
+    for (const auto numChannels : { 1, 2 })
+    {
+        Samples samples (numChannels);
+
+        for (const auto fromMonolith : { true, false })
+        {
+            const auto sound = samples.makeSound (fromMonolith);
+            Player player (fromMonolith);
+
+            for (const auto& [name, loop] : loops)
+                for (const auto preloadSize : { 0, 8192, -1 })
+                    for (const auto pitch : { 0.37, 1.0, 2.9, 16.0 })
+                    {
+                        CAPTURE (numChannels);
+                        CAPTURE (fromMonolith);
+                        CAPTURE (std::string (name));
+                        CAPTURE (preloadSize);
+                        CAPTURE (pitch);
+
+                        sound->applyPreloadSize (preloadSize == 0 ? 1000 : preloadSize, true);
+                        sound->setLoop (loop.end > 0, loop.start, loop.end, loop.crossfade);
+                        CHECK (compareNote (samples, player, *sound, loop, pitch, 100) < 1.5e-4);
+                    }
+        }
+
+        CHECK (waitUntil ([&] { return samples.pool.getNumOpenFileHandles() == 0; }, 2000));
+    }
+}
+
+TEST_CASE ("a late disk fades the voice out, and the next note plays")
+{
+    struct SlowJob : SampleThreadPool::Job
+    {
+        SlowJob() : Job ("Slow") {}
+        ~SlowJob() override     { retire(); }
+        Status runJob() override
+        {
+            blocked.wait (10000);
+            return Status::finished;
+        }
+
+        juce::WaitableEvent blocked;
+    };
+
+    Samples samples (1);
+    const auto sound = samples.makeSound (true);
+    sound->applyPreloadSize (4096, false);
+
+    Player player (true);
+    SlowJob slow;
+    player.pool.addJob (&slow);
+    player.start (*sound, 1.0);
+
+    int numBlocks = 0;
+
+    for (; player.voice.isPlaying() && numBlocks < 100; ++numBlocks)
+        player.render();
+
+    CHECK (numBlocks == 4096 / Player::blockSize);
+    CHECK (player.output.getSample (0, Player::blockSize - 1) == 0.0f);
+
+    slow.blocked.signal();
+    CHECK (compareNote (samples, player, *sound, {}, 1.0, 0) < 1.5e-4);
+}
+
+TEST_CASE ("the preload is as long as it needs to be")
+{
+    Samples samples (1);
+    const auto sound = samples.makeSound (true);
+
+    struct Case { int preloadSize, startModulation, expected; };
+
+    for (const auto& [preloadSize, startModulation, expected] : { Case { 1000, 0, 2048 }, { 8192, 0, 8192 }, { 8192, 1000, 9192 },
+                                                                  { 8192, 20000, Samples::length }, { -1, 0, Samples::length }, { 0, 0, 0 } })
+    {
+        CAPTURE (preloadSize);
+        CAPTURE (startModulation);
+        sound->setSampleRange (0, Samples::length, startModulation);
+        sound->applyPreloadSize (preloadSize, true);
+        CHECK (sound->getPreloadBuffer().getNumSamples() == expected);
+        CHECK (sound->isWholeSampleLoaded() == (expected == Samples::length));
+        CHECK (sound->getMemoryUsage() == 2 * expected);
+    }
+}
+
+TEST_CASE ("a damaged monolith is refused with its reason")
+{
+    Samples samples (1);
+    const auto build = [&] (const juce::ValueTree& map)
+    {
+        try
+        {
+            OlacMonolithInfo::Ptr info (new OlacMonolithInfo (map, { samples.channelFile() }));
+            return juce::String();
+        }
+        catch (const SampleLoadingError& error)
+        {
+            return error.getText();
+        }
+    };
+
+    auto map = Samples::makeMap();
+    CHECK (build (map).isEmpty());
+
+    map.getChild (1).removeProperty ("MonolithLength", nullptr);
+    CHECK (build (map) == "Error at loading sample second.wav: \nhas no monolith metadata (probably an export error)");
+
+    samples.channelFile().replaceWithText ({});
+    CHECK (build (Samples::makeMap()) == "Error at loading sample Test_Map.ch1: File is corrupt");
+}
+
+} // namespace orva::test
