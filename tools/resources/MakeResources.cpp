@@ -3,12 +3,12 @@
     Turns the readable files of an instrument into the resources that the plug-in carries:
 
         preset.xml                  the module tree                     preset.frame
-        scripts/*.js                what interface scripts include      externalFiles.frame
+        scripts/NAME.js             what interface scripts include      externalFiles.frame
         presets/BANK/NAME.preset    the factory user presets            userPresets.frame
         images/                     PNG and JPEG                        images.pool
         audio/                      WAV, AIFF and FLAC                  audioFiles.pool
-        maps/*.xml                  sample maps                         sampleMaps.pool
-        midi/*.mid                                                      midiFiles.pool
+        maps/NAME.xml               sample maps                         sampleMaps.pool
+        midi/NAME.mid                                                   midiFiles.pool
 
     Everything is read back before it is written. What is empty or doesn't come back the same ends the build.
 */
