@@ -25,8 +25,22 @@ struct Fixture
                 for (const auto& word : words)
                     bytes.push_back ((uint8_t) word.getHexValue32());
             else
-                frames.push_back (words);
+                addFrames (words);
         }
+    }
+
+    /** One frame, or several equal ones where an "x20" follows it. */
+    void addFrames (juce::StringArray words)
+    {
+        int count = 1;
+
+        if (const auto last = words[words.size() - 1]; last.startsWithChar ('x'))
+        {
+            count = last.substring (1).getIntValue();
+            words.remove (words.size() - 1);
+        }
+
+        frames.insert (frames.end(), (size_t) count, words);
     }
 
     /** "-100" is the stored value, "-100/4" one that is scaled up by 4. */
