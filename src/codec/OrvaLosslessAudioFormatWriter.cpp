@@ -138,7 +138,7 @@ bool OrvaLosslessAudioFormatWriter::complete()
     if (numInRemainder > 0 && ! encodeBlock (remainder.getArrayOfReadPointers(), 0, numInRemainder))
         return false;
 
-    return writeHeader() && copyTemporaryData();
+    return writeHeader() && copyTemporaryData() && flushOutput();
 }
 
 bool OrvaLosslessAudioFormatWriter::writeHeader()
@@ -155,7 +155,15 @@ bool OrvaLosslessAudioFormatWriter::copyTemporaryData()
         return output->write (memory->getData(), memory->getDataSize());
 
     juce::FileInputStream file (temporaryFile->getFile());
-    return file.openedOk() && output->writeFromInputStream (file, -1) == file.getTotalLength();
+    return file.openedOk() && output->writeFromInputStream (file, -1) == temporaryStream->getPosition();
+}
+
+/** A file stream keeps its last bytes back, and only its status tells when the disk doesn't take them. */
+bool OrvaLosslessAudioFormatWriter::flushOutput()
+{
+    output->flush();
+    const auto* file = dynamic_cast<juce::FileOutputStream*> (output);
+    return file == nullptr || file->getStatus().wasOk();
 }
 
 } // namespace olac

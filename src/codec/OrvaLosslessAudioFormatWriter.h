@@ -40,6 +40,7 @@ private:
     bool complete();
     bool writeHeader();
     bool copyTemporaryData();
+    bool flushOutput();
 
     FileHeader header;
     BlockEncoder encoder;

@@ -133,6 +133,11 @@ TEST_CASE ("A writer reports what it can't write, and takes nothing after the en
         CHECK (writer.flush() == (room == 1000000));
         CHECK_FALSE (writer.writeFromAudioSampleBuffer (signal, 0, 9000));
     }
+
+    // A file's last bytes wait in the stream, so they fail later than the others.
+    OrvaLosslessAudioFormatWriter writer (new juce::FileOutputStream (juce::File ("/dev/full")), 44100.0, 1);
+    CHECK (writer.writeFromAudioSampleBuffer (signal, 0, 100));
+    CHECK_FALSE (writer.flush());
 }
 
 TEST_CASE ("The format claims its own files and no others")

@@ -117,6 +117,35 @@ TEST_CASE ("Maps point to their samples, and the archive installs the same chann
     CHECK (settings.archive.getParentDirectory().getNumberOfChildFiles (juce::File::findFiles) == 1);
 }
 
+TEST_CASE ("An archive may be split anywhere")
+{
+    writeWav ("a.wav", 1500);
+    writeWav ("b.wav", 300);
+    const auto map = [] (const juce::String& name)
+    {
+        return "<samplemap ID=\"" + name + "\" MicPositions=\";\"><sample FileName=\"{PROJECT_FOLDER}" + name + ".wav\" RRGroup=\"1\"" + keyRange + "/></samplemap>";
+    };
+
+    auto settings = makeSettings ({ map ("a"), map ("b") });
+    settings.maxPartSize = 1 << 30;
+    packQuietly (settings);
+
+    olac::OlacArchiver::ExtractData data;
+    data.archiveFile = settings.archive;
+    data.targetDirectory = testHome().getChildFile ("installed");
+    const auto wholeSize = settings.archive.getSize();
+
+    // Among these are parts that end right behind the first file, or amid the name of the second.
+    for (settings.maxPartSize = 1024; settings.maxPartSize < wholeSize; settings.maxPartSize += 30)
+    {
+        CAPTURE (settings.maxPartSize);
+        data.targetDirectory.deleteRecursively();
+        packQuietly (settings);
+        REQUIRE (olac::OlacArchiver (nullptr, nullptr).extractSampleData (data));
+        REQUIRE (data.targetDirectory.getChildFile ("b.ch1").hasIdenticalContentTo (settings.sampleFolder.getChildFile ("b.ch1")));
+    }
+}
+
 TEST_CASE ("Maps that the sampler couldn't play are refused with a reason")
 {
     writeWav ("a.wav", 1000);

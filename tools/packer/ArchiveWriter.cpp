@@ -58,16 +58,18 @@ void ArchiveWriter::addMonolith (const juce::String& name, juce::Time time, cons
     constexpr auto numBytesForFlags = 24;
     const auto total = (juce::int64) flacFile.getSize();
 
-    for (juce::int64 position = 0;;)
+    // The first piece may be empty, when the part has no room left.
+    auto beginFlag = OlacArchiver::BeginMonolith;
+
+    for (juce::int64 position = 0;; beginFlag = OlacArchiver::ResumeMonolith)
     {
-        const auto isFirst = position == 0;
         const auto room = maxPartSize - output->getPosition() - numBytesForFlags;
         const auto length = std::clamp<juce::int64> (room, 0, total - position);
 
         writeFlag (OlacArchiver::BeginMonolithLength);
         output->writeInt64 (length);
         writeFlag (OlacArchiver::EndMonolithLength);
-        writeFlag (isFirst ? OlacArchiver::BeginMonolith : OlacArchiver::ResumeMonolith);
+        writeFlag (beginFlag);
         output->write (juce::addBytesToPointer (flacFile.getData(), position), (size_t) length);
         position += length;
 
