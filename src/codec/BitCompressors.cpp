@@ -9,7 +9,7 @@ namespace olac
 
 static_assert (std::endian::native == std::endian::little, "words of the file are copied as they are");
 
-const BitCompressorSet packers;
+constinit const BitCompressorSet packers;
 
 int getRequiredBits (const int16_t* values, int numValues) noexcept
 {

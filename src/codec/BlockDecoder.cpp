@@ -17,6 +17,10 @@ void BlockDecoder::readIntoDestination (int* const* dest, int numDestChannels, i
             channels[(size_t) i] = reinterpret_cast<float*> (dest[i]) + destOffset;
 
     read<float> (channels, startSample, numSamples, [] (auto...) {});
+
+    for (int i = header.numChannels; i < numDestChannels; ++i)
+        if (dest[i] != nullptr)
+            std::fill_n (dest[i] + destOffset, juce::jmax (0, numSamples), 0);
 }
 
 void BlockDecoder::decode (SampleBuffer& target, int targetStart, juce::int64 startSample, int numSamples) const

@@ -20,7 +20,8 @@ public:
         A mono file fills both channels of a stereo buffer; of a stereo file a mono buffer gets the left channel. */
     void decode (SampleBuffer& target, int targetStart, juce::int64 startSample, int numSamples) const;
 
-    /** Fills up to two channels of floats for JUCE, which hands them on as pointers to int. Null pointers are left out. */
+    /** Fills channels of floats for JUCE, which hands them on as pointers to int. Null pointers are left out; channels
+        that the file doesn't have are silent. */
     void readIntoDestination (int* const* dest, int numDestChannels, int destOffset, juce::int64 startSample, int numSamples) const;
 
 private:

@@ -122,7 +122,26 @@ private:
         if (output == nullptr)
             return input->setPosition (input->getPosition() + length) || fail ("Read error");
 
-        return output->writeFromInputStream (*input, length) == length || fail ("File write error for " + fileName);
+        // In pieces, so that the thread can stop amid a large file
+        for (constexpr juce::int64 maxPiece = 1 << 22; length > 0; length -= maxPiece)
+        {
+            if (shouldExit())
+                return false;
+
+            const auto piece = std::min (length, maxPiece);
+
+            if (output->writeFromInputStream (*input, piece) != piece)
+                return fail ("File write error for " + fileName);
+        }
+
+        return true;
+    }
+
+    /** The last bytes reach the disk only now. */
+    bool finish (juce::FileOutputStream& output, const juce::String& fileName)
+    {
+        output.flush();
+        return output.getStatus().wasOk() || fail ("File write error for " + fileName);
     }
 
     bool shouldExit() const
@@ -155,7 +174,7 @@ private:
             if (output.failedToOpen())
                 return fail ("File write error for " + target.getFileName());
 
-            if (! copy (&output, length, target.getFileName()))
+            if (! (copy (&output, length, target.getFileName()) && finish (output, target.getFileName())))
                 return false;
         }
 
@@ -238,10 +257,8 @@ private:
         if (! readMonolith (&output, target.getFileName()) || shouldExit())
             return false;
 
-        output.flush();
-
-        if (output.getStatus().failed())
-            return fail ("File write error for " + target.getFileName());
+        if (! finish (output, target.getFileName()))
+            return false;
 
         const juce::TemporaryFile monolith (target);
         return decompress (flac.getFile(), monolith.getFile(), target.getFileName())

@@ -93,6 +93,12 @@ TEST_CASE ("The old uncompressed formats are read")
         REQUIRE (reader.read (&buffer, 0, c.length + 1, 0, true, true));
         CHECK (buffer.getSample (c.numChannels - 1, c.length - 1) == c.last);
         CHECK (buffer.getSample (c.numChannels - 1, c.length) == 0.0f);
+
+        // A channel that the file doesn't have
+        buffer.setSize (3, 1);
+        buffer.setSample (2, 0, 1.0f);
+        reader.readSamples (reinterpret_cast<int* const*> (buffer.getArrayOfWritePointers()), 3, 0, 0, 1);
+        CHECK (buffer.getSample (2, 0) == 0.0f);
     }
 }
 

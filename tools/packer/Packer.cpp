@@ -167,6 +167,7 @@ private:
 //==============================================================================
 void pack (const Settings& settings, const std::function<void (const juce::String&)>& log)
 {
+    require (! settings.maps.isEmpty(), "There are no maps to pack");
     std::unique_ptr<ArchiveWriter> archive;
 
     if (settings.archive != juce::File())
