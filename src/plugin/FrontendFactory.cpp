@@ -51,6 +51,7 @@ static void startPlaying (FrontendProcessor& processor)
 {
     auto& samples = processor.getSampleManager();
 
+    samples.setDiskMode (processor.diskMode);
     samples.getFileHandler().allSamplesFound = processor.samplesFound.load();
     samples.getFileHandler().applySampleCheckResult();
 
@@ -73,6 +74,7 @@ std::unique_ptr<FrontendProcessor> createFrontendProcessor()
     installFactoryPresets (*processor);
     processor->samplesFound = true;
     processor->loadGlobalSettings (processor.get());
+    updateVoiceLimits (processor.get());
     startPlaying (*processor);
     return processor;
 }

@@ -62,4 +62,7 @@ private:
     JUCE_DECLARE_NON_COPYABLE (GlobalSettingManager)
 };
 
+/** Lets every synthesiser follow the voice-amount setting. */
+void updateVoiceLimits (MainController*);
+
 } // namespace orva

@@ -27,6 +27,10 @@ public:
     /** Void for a setting without a default. Some are read from the running instance. */
     juce::var getDefaultSetting (const juce::Identifier& id) const;
 
+    /** Lets the running instance follow a setting whose new value is in the tree already. Most settings are only read when
+        they are needed. */
+    void applySettingChange (const juce::Identifier& id, const juce::var& newValue);
+
     /** The categories that the tree holds. */
     static std::vector<juce::Identifier> getFileIds();
 
