@@ -2,6 +2,7 @@
 
 #include "base/events/OrvaEventBuffer.h"
 #include "core/effects/RoutableProcessor.h"
+#include "core/logging/DebugLogRecords.h"
 #include "core/modulation/ModulationChainBufferArray.h"
 #include "core/synth/FixedPointerSet.h"
 #include "core/synth/ModulatorSynthSound.h"
@@ -218,6 +219,7 @@ private:
     void passChannelCountToEffects();
 
     void renderBetweenEvents (int numSamples);
+    void checkSamples (debuglog::Location, int startSample, int numSamples);
     void renderSubBlock (int startSample, int numSamples);
     void insertTimerEvents (int timerIndex, int numSamples);
     void insertTransportEvents (int numSamples);

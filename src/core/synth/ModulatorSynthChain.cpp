@@ -4,6 +4,7 @@
 #include "core/effects/EffectProcessorChain.h"
 #include "core/factory/Constrainers.h"
 #include "core/factory/ModuleFactories.h"
+#include "core/logging/DebugLogger.h"
 #include "core/macros/MacroManager.h"
 #include "core/midi/MidiProcessorChain.h"
 #include "core/modulation/ModulatorChain.h"
@@ -235,6 +236,7 @@ void ModulatorSynthChain::renderBlock (juce::AudioBuffer<float>& output, const O
     if (isSoftBypassed())
         return;
 
+    const DebugLogger::ScopedPerformanceWarning measure (DebugLogger::Location::SynthChainRendering, this);
     const auto numSamples = output.getNumSamples();
     beginBlock();
 

@@ -1,5 +1,6 @@
 #include "core/controller/MainController.h"
 #include "core/effects/EffectProcessorChain.h"
+#include "core/logging/DebugLogger.h"
 #include "core/macros/MacroManager.h"
 #include "core/synth/ModulatorSynth.h"
 
@@ -75,6 +76,7 @@ void ModulatorSynth::noteOn (int midiChannel, int midiNoteNumber, float velocity
 
 void ModulatorSynth::handleNoteOnEvent (const OrvaEvent& event)
 {
+    const DebugLogger::ScopedPerformanceWarning measure (DebugLogger::Location::NoteOnCallback, this);
     const auto numSounds = gatherSoundsForEvent (event);
 
     if (numSounds == 0)

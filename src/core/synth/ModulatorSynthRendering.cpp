@@ -1,5 +1,6 @@
 #include "core/controller/MainController.h"
 #include "core/effects/EffectProcessorChain.h"
+#include "core/logging/DebugLogger.h"
 #include "core/midi/MidiProcessorChain.h"
 #include "core/synth/ModulatorSynth.h"
 
@@ -8,6 +9,7 @@ namespace orva
 
 void ModulatorSynth::renderBlock (juce::AudioBuffer<float>& output, const OrvaEventBuffer& incoming)
 {
+    const DebugLogger::ScopedPerformanceWarning measure (DebugLogger::Location::SynthRendering, this);
     const auto numSamples = output.getNumSamples();
     jassert (numSamples % OrvaEventBuffer::rasterSize == 0 && numSamples <= internalBuffer.getNumSamples());
 
@@ -16,6 +18,7 @@ void ModulatorSynth::renderBlock (juce::AudioBuffer<float>& output, const OrvaEv
     renderBetweenEvents (numSamples);
 
     juce::AudioBuffer<float> block (internalBuffer.getArrayOfWritePointers(), internalBuffer.getNumChannels(), numSamples);
+    checkSamples (DebugLogger::Location::SynthRendering, 0, numSamples);
     effectChain->processMasterEffects (block);
     mixInto (output, numSamples);
     updateOutputDisplay (numSamples);
@@ -75,6 +78,7 @@ void ModulatorSynth::prepareSubBlock (int startSample, int numSamples)
 
 void ModulatorSynth::renderActiveVoices (int startSample, int numSamples)
 {
+    const DebugLogger::ScopedPerformanceWarning measure (DebugLogger::Location::SynthVoiceRendering, this);
     removeFinishedVoices();
 
     for (auto* voice : activeVoices)
@@ -120,8 +124,19 @@ void ModulatorSynth::finishSubBlock (int startSample, int numSamples)
         for (int i = 0; i < internalBuffer.getNumChannels(); ++i)
             juce::FloatVectorOperations::multiply (internalBuffer.getWritePointer (i, startSample), monoGain + startSample, numSamples);
 
+    checkSamples (DebugLogger::Location::SynthPostVoiceRendering, startSample, numSamples);
+
     if (! disabledChains[EffectChain])
         effectChain->processSubBlock (internalBuffer, startSample, numSamples);
+}
+
+/** Tells a recording debug logger of runaway samples. */
+void ModulatorSynth::checkSamples (DebugLogger::Location location, int startSample, int numSamples)
+{
+    auto& logger = getMainController()->getDebugLogger();
+
+    for (int i = 0; i < internalBuffer.getNumChannels(); ++i)
+        logger.checkSampleData (this, location, i % 2 == 0, internalBuffer.getReadPointer (i, startSample), numSamples);
 }
 
 //==============================================================================
@@ -194,6 +209,8 @@ void ModulatorSynth::insertTimerEvents (int timerIndex, int numSamples)
 
     if (interval <= 0.0)
         return;
+
+    const DebugLogger::ScopedPerformanceWarning measure (DebugLogger::Location::TimerCallback, this);
 
     for (auto next = nextTimerTimes[i].load(); interval > 0.0; next += interval)
     {
