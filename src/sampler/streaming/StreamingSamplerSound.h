@@ -51,6 +51,7 @@ public:
     bool isLooping() const noexcept                             { return loopEnabled && loopEnd > loopStart; }
     bool isStereo() const noexcept                              { return file.isStereo(); }
     bool isMonolithic() const noexcept                          { return file.isMonolithic(); }
+    OlacMonolithInfo* getMonolith() const                       { return file.getMonolith(); }
     bool isPurged() const noexcept                              { return purged; }
     bool isMissing() const                                      { return file.isMissing(); }
     juce::String getFileName() const                            { return file.getFileName(); }
