@@ -1,0 +1,265 @@
+#include "dsp/filters/FilterBank.h"
+#include "dsp/filters/FilterSubTypes.h"
+
+namespace orva
+{
+
+namespace
+{
+enum SubType { moog, ladder, stateVariable, biquad = 4, onePole, phaseAllpass, ringMod, noSubType = 9 };
+
+struct Selection { int subType, subMode; };
+
+/** What each FilterMode selects. */
+constexpr Selection selections[numFilterModes] { { biquad, 0 }, { biquad, 1 }, { biquad, 2 }, { biquad, 3 }, { biquad, 4 }, { biquad, 5 },
+                                                 { stateVariable, 0 }, { stateVariable, 1 },
+                                                 { moog, 0 },
+                                                 { onePole, 0 }, { onePole, 1 },
+                                                 { noSubType, 0 },
+                                                 { stateVariable, 3 }, { stateVariable, 2 },
+                                                 { phaseAllpass, 0 },
+                                                 { ladder, 0 },
+                                                 { noSubType, 0 },
+                                                 { ringMod, 0 } };
+} // namespace
+
+//==============================================================================
+struct FilterBank::InternalBankBase
+{
+    virtual ~InternalBankBase() = default;
+
+    virtual void setSampleRate (double) = 0;
+    virtual void setType (int subMode) = 0;
+    virtual void setFrequency (double) = 0;
+    virtual void setQ (double) = 0;
+    virtual void setGain (double) = 0;
+
+    virtual void process (int voiceIndex, FilterRenderData&) = 0;
+    virtual void reset (int voiceIndex) = 0;
+    virtual void reset() = 0;
+};
+
+/** A monophonic bank has one filter, a polyphonic one a spare filter behind those of its voices. */
+template <typename T>
+class FilterBank::InternalBank : public InternalBankBase
+{
+public:
+    explicit InternalBank (int numVoices) : filters (static_cast<size_t> (numVoices == 1 ? 1 : numVoices + 1)) {}
+
+    void setSampleRate (double rate) override       { for (auto& f : filters) f.setSampleRate (rate); }
+    void setType (int subMode) override             { for (auto& f : filters) f.setType (subMode); }
+    void setFrequency (double frequency) override   { for (auto& f : filters) f.setFrequency (frequency); }
+    void setQ (double q) override                   { for (auto& f : filters) f.setQ (q); }
+    void setGain (double gain) override             { for (auto& f : filters) f.setGain (gain); }
+    void reset() override                           { for (auto& f : filters) f.reset(); }
+
+    void process (int voiceIndex, FilterRenderData& data) override      { getFilter (voiceIndex).processBlock (data); }
+    void reset (int voiceIndex) override                                { getFilter (voiceIndex).reset(); }
+
+private:
+    MultiChannelFilter<T>& getFilter (int voiceIndex)
+    {
+        return juce::isPositiveAndBelow (voiceIndex, filters.size()) ? filters[static_cast<size_t> (voiceIndex)] : filters.back();
+    }
+
+    std::vector<MultiChannelFilter<T>> filters;
+};
+
+//==============================================================================
+FilterBank::FilterBank (int voices) : numVoices (juce::jlimit (0, maxNumVoices, voices)) {}
+FilterBank::~FilterBank() = default;
+
+void FilterBank::setMode (int newMode)
+{
+    if (mode.exchange (newMode) == newMode || ! juce::isPositiveAndBelow (newMode, numFilterModes))
+        return;
+
+    const auto selection = selections[newMode];
+
+    if (selection.subType != noSubType)
+        selectSubType (selection.subType, selection.subMode);
+}
+
+std::unique_ptr<FilterBank::InternalBankBase> FilterBank::createBank (int subType) const
+{
+    switch (subType)
+    {
+        case moog:            return std::make_unique<InternalBank<MoogFilterSubType>> (numVoices);
+        case ladder:          return std::make_unique<InternalBank<LadderSubType>> (numVoices);
+        case stateVariable:   return std::make_unique<InternalBank<StateVariableFilterSubType>> (numVoices);
+        case biquad:          return std::make_unique<InternalBank<StaticBiquadSubType>> (numVoices);
+        case onePole:         return std::make_unique<InternalBank<SimpleOnePoleSubType>> (numVoices);
+        case phaseAllpass:    return std::make_unique<InternalBank<PhaseAllpassSubType>> (numVoices);
+        case ringMod:         return std::make_unique<InternalBank<RingmodFilterSubType>> (numVoices);
+        default:              return nullptr;
+    }
+}
+
+void FilterBank::selectSubType (int subType, int subMode)
+{
+    const auto start = [&]
+    {
+        const juce::SpinLock::ScopedLockType sl (lock);
+        return subType == currentSubType && subMode == currentSubMode ? std::nullopt : std::optional (settings);
+    }();
+
+    auto next = start ? createBank (subType) : nullptr;
+
+    if (next == nullptr)
+        return;
+
+    next->setType (subMode);
+    next->setFrequency (start->frequency);
+    next->setGain (start->gain);
+    next->setQ (start->q);
+    next->setSampleRate (start->sampleRate);
+
+    const juce::SpinLock::ScopedLockType sl (lock);
+
+    // Somebody may have turned a knob meanwhile
+    next->setFrequency (settings.frequency);
+    next->setGain (settings.gain);
+    next->setQ (settings.q);
+
+    if (settings.sampleRate != start->sampleRate)
+        next->setSampleRate (settings.sampleRate);
+
+    currentSubType = subType;
+    currentSubMode = subMode;
+    std::swap (bank, next);
+}
+
+//==============================================================================
+void FilterBank::setSampleRate (double newSampleRate)
+{
+    const juce::SpinLock::ScopedLockType sl (lock);
+    settings.sampleRate = newSampleRate;
+
+    if (bank != nullptr)
+        bank->setSampleRate (newSampleRate);
+}
+
+void FilterBank::setFrequency (double hertz)
+{
+    const juce::SpinLock::ScopedLockType sl (lock);
+    settings.frequency = hertz;
+
+    if (bank != nullptr)
+        bank->setFrequency (hertz);
+}
+
+void FilterBank::setQ (double newQ)
+{
+    const juce::SpinLock::ScopedLockType sl (lock);
+    settings.q = newQ;
+
+    if (bank != nullptr)
+        bank->setQ (newQ);
+}
+
+void FilterBank::setGain (float factor)
+{
+    const juce::SpinLock::ScopedLockType sl (lock);
+    settings.gain = factor;
+
+    if (bank != nullptr)
+        bank->setGain (factor);
+}
+
+//==============================================================================
+void FilterBank::processMonophonic (FilterRenderData& data) noexcept
+{
+    render (-1, data);
+}
+
+void FilterBank::processVoice (int voiceIndex, FilterRenderData& data) noexcept
+{
+    render (voiceIndex, data);
+}
+
+void FilterBank::render (int voiceIndex, FilterRenderData& data) noexcept
+{
+    const juce::SpinLock::ScopedLockType sl (lock);
+
+    if (voiceIndex == displayVoice)
+    {
+        displayFrequencyModulation = static_cast<float> (data.frequencyModulation);
+        displayGainModulation = static_cast<float> (data.gainModulation);
+    }
+
+    if (bank != nullptr)
+        bank->process (voiceIndex, data);
+}
+
+void FilterBank::resetVoice (int voiceIndex) noexcept
+{
+    const juce::SpinLock::ScopedLockType sl (lock);
+
+    if (bank != nullptr)
+        bank->reset (voiceIndex);
+}
+
+void FilterBank::reset() noexcept
+{
+    const juce::SpinLock::ScopedLockType sl (lock);
+
+    if (bank != nullptr)
+        bank->reset();
+}
+
+//==============================================================================
+void FilterBank::setDisplayVoice (int voiceIndex) noexcept
+{
+    const juce::SpinLock::ScopedLockType sl (lock);
+    displayVoice = voiceIndex;
+}
+
+juce::IIRCoefficients FilterBank::getDisplayCoefficients() const
+{
+    const auto shown = [this]
+    {
+        const juce::SpinLock::ScopedLockType sl (lock);
+        auto s = settings;
+        s.frequency *= displayFrequencyModulation;
+        s.gain *= displayGainModulation;
+        return s;
+    }();
+
+    return getDisplayCoefficients (mode, shown.frequency, shown.q, shown.gain, shown.sampleRate);
+}
+
+juce::IIRCoefficients FilterBank::getDisplayCoefficients (int mode, double frequency, double q, float gain, double sampleRate)
+{
+    using Coefficients = juce::IIRCoefficients;
+
+    const auto rate = sampleRate >= 1.0 ? sampleRate : 44100.0;
+    const auto f = limitToSampleRate (clampSafely (20.0, 20000.0, frequency), rate);
+    const auto g = static_cast<float> (clampSafely (0.01, 32.0, gain));
+    q = clampSafely (0.3, 8.0, q);
+
+    switch (static_cast<FilterMode> (mode))
+    {
+        case FilterMode::LowPass:
+        case FilterMode::OnePoleLowPass:            return Coefficients::makeLowPass (rate, f);
+        case FilterMode::HighPass:
+        case FilterMode::StateVariableHP:           return Coefficients::makeHighPass (rate, f, q);
+        case FilterMode::OnePoleHighPass:           return Coefficients::makeHighPass (rate, f);
+        case FilterMode::LadderFourPoleHP:          return Coefficients::makeHighPass (rate, f, 2.0 * q);
+        case FilterMode::LowShelf:                  return Coefficients::makeLowShelf (rate, f, q, g);
+        case FilterMode::HighShelf:                 return Coefficients::makeHighShelf (rate, f, q, g);
+        case FilterMode::Peak:
+        case FilterMode::StateVariablePeak:         return Coefficients::makePeakFilter (rate, f, q, g);
+        case FilterMode::StateVariableNotch:        return Coefficients::makeNotchFilter (rate, f, q);
+        case FilterMode::StateVariableBandPass:     return Coefficients::makeBandPass (rate, f, q);
+        case FilterMode::Allpass:
+        case FilterMode::RingMod:                   return Coefficients::makeAllPass (rate, f, q);
+        case FilterMode::LadderFourPoleLP:          return Coefficients::makeLowPass (rate, f, 6.0 * q);
+        case FilterMode::ResoLow:
+        case FilterMode::StateVariableLP:
+        case FilterMode::MoogLP:                    return Coefficients::makeLowPass (rate, f, 3.0 * q);
+    }
+
+    return {};
+}
+
+} // namespace orva

@@ -1,0 +1,75 @@
+#pragma once
+
+#include "dsp/filters/FilterModes.h"
+#include "dsp/filters/MultiChannelFilter.h"
+
+namespace orva
+{
+
+/** One filter, or one for each voice, whose algorithm can be exchanged while it sounds.
+
+    Any thread may call any function. A short spin lock guards the filters; `setMode` and `selectSubType` allocate and
+    free the filters outside of it, so don't call these two on the audio thread.
+*/
+class FilterBank
+{
+public:
+    static constexpr int maxNumVoices = 256;
+
+    /** With one voice the bank is monophonic. It renders nothing until a mode is set. */
+    explicit FilterBank (int numVoices);
+    ~FilterBank();
+
+    /** Takes an index of FilterMode. Those without a filter of their own keep the last one sounding. */
+    void setMode (int newMode);
+    int getMode() const noexcept        { return mode; }
+
+    /** @param subType  0 Moog, 1 ladder, 2 state variable, 4 biquad, 5 one pole, 6 phase all-pass, 7 ring modulator
+        @param subMode  the index of one of its modes
+    */
+    void selectSubType (int subType, int subMode);
+
+    void setSampleRate (double newSampleRate);
+    void setFrequency (double hertz);
+    void setQ (double newQ);
+    void setGain (float factor);
+
+    void processMonophonic (FilterRenderData&) noexcept;
+
+    /** A voice that the bank has no filter for renders through a spare one. */
+    void processVoice (int voiceIndex, FilterRenderData&) noexcept;
+
+    void resetVoice (int voiceIndex) noexcept;
+    void reset() noexcept;
+
+    /** Chooses the voice whose modulation the curve shows: -1 is the monophonic filter. */
+    void setDisplayVoice (int voiceIndex) noexcept;
+    juce::IIRCoefficients getDisplayCoefficients() const;
+
+    /** The curve of a mode; all zero for an unknown one. */
+    static juce::IIRCoefficients getDisplayCoefficients (int mode, double frequency, double q, float gain, double sampleRate);
+
+private:
+    struct InternalBankBase;
+    template <typename T> class InternalBank;
+    struct Settings { double frequency = 1000.0, q = 1.0, sampleRate = 44100.0; float gain = 1.0f; };
+
+    std::unique_ptr<InternalBankBase> createBank (int subType) const;
+    void render (int voiceIndex, FilterRenderData&) noexcept;
+
+    const int numVoices;
+    std::atomic<int> mode { -1 };
+
+    mutable juce::SpinLock lock; ///< guards all below
+
+    Settings settings;
+    float displayFrequencyModulation = 1.0f, displayGainModulation = 1.0f;
+    int displayVoice = -1;
+
+    int currentSubType = 9, currentSubMode = -1;
+    std::unique_ptr<InternalBankBase> bank;
+
+    JUCE_DECLARE_NON_COPYABLE (FilterBank)
+};
+
+} // namespace orva

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <juce_audio_basics/juce_audio_basics.h>
+
+namespace orva
+{
+
+/** Clamps a value; not-a-number becomes the lower limit. */
+inline double clampSafely (double low, double high, double value) noexcept
+{
+    return value > low ? (value < high ? value : high) : low;
+}
+
+/** Filters blow up when they are tuned to half the sample rate or above: the highest frequency for coefficients. */
+inline double limitToSampleRate (double frequency, double sampleRate) noexcept
+{
+    return std::min (frequency, 0.49 * sampleRate);
+}
+
+/** The second-order curves that filters are drawn with. */
+enum class FilterShape
+{
+    lowPass,
+    resonantLowPass,
+    highPass,
+    bandPass,
+    peak,
+    lowShelf,
+    highShelf,
+    allPass
+};
+
+/** A choice of a filter algorithm's "Mode" and the curve that stands for it. */
+struct FilterSubMode
+{
+    const char* name;
+    FilterShape shape;
+};
+
+/** What the coefficients of a filter are computed from. The gain is a factor. */
+struct FilterSettings
+{
+    double sampleRate = 44100.0, frequency = 1000.0, q = 1.0, gain = 1.0;
+    int mode = -1;
+};
+
+/** The curve to draw for a filter with these settings. */
+juce::IIRCoefficients makeShape (FilterShape shape, const FilterSettings& settings);
+
+} // namespace orva

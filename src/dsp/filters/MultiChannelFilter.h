@@ -1,0 +1,213 @@
+#pragma once
+
+#include "dsp/filters/FilterShape.h"
+
+namespace orva
+{
+
+/** A range of an audio buffer to filter in place, with the modulation for it. */
+struct FilterRenderData
+{
+    juce::AudioBuffer<float>& audio;
+    int startSample = 0;
+    int numSamples = 0;
+
+    int voiceIndex = -1;
+
+    double frequencyModulation = 1.0; ///< factor
+    double bipolarDelta = 0.0;        ///< offset in units of 20 kHz
+    double gainModulation = 1.0;      ///< factor
+    double qModulation = 1.0;         ///< factor
+};
+
+/** Filters up to 16 channels with one algorithm and smoothed settings.
+
+    `processBlock` takes one smoothing step and at most one computation of coefficients a call, `processFrame` one for
+    64 frames. Nothing allocates or locks: the owner sees to it that setters and processing don't meet.
+
+    An algorithm T is a small value that holds the coefficients. It has
+    - `getStaticId()` and `modes`, an array of FilterSubMode,
+    - `update (settings)`, which computes the coefficients,
+    - a `State` for each channel, and `process (state, input)`, which returns the output for one sample,
+    - optionally `nextFrame()` for what moves on with every sample of all channels, and `clear()` for its own state,
+    - optionally `keepsState`: the channels' states survive a reset.
+*/
+template <typename T>
+class MultiChannelFilter
+{
+public:
+    static constexpr int maxNumChannels = 16;
+    static constexpr int framesPerRefresh = 64;
+
+    void setSampleRate (double newSampleRate) noexcept
+    {
+        if (newSampleRate > 0.0)
+            settings.sampleRate = newSampleRate;
+
+        restart();
+    }
+
+    void setSmoothingTime (double seconds) noexcept
+    {
+        smoothingTime = std::max (0.0, seconds);
+        restart();
+    }
+
+    /** The index of one of the algorithm's modes. */
+    void setType (int mode) noexcept
+    {
+        dirty = dirty || mode != settings.mode;
+        settings.mode = mode;
+    }
+
+    void setFrequency (double hertz) noexcept   { frequency.set (clampSafely (20.0, 20000.0, hertz)); }
+    void setQ (double newQ) noexcept            { q.set (clampSafely (0.3, 9.999, newQ)); }
+    void setGain (double factor) noexcept       { gain.set (clampSafely (-18.0, 18.0, factor)); }
+
+    /** Forgets what sounded and ends all glides. */
+    void reset() noexcept
+    {
+        for (auto* value : { &frequency, &q, &gain })
+            value->jump();
+
+        if constexpr (! requires { T::keepsState; })
+            states.fill ({});
+
+        if constexpr (requires (T& t) { t.clear(); })
+            algorithm.clear();
+    }
+
+    /** Takes one smoothing step and computes the coefficients for it. */
+    void applyModulation (const FilterRenderData& data) noexcept
+    {
+        refresh (data.bipolarDelta * 20000.0 + frequency.next() * data.frequencyModulation,
+                 q.next() * data.qModulation,
+                 gain.next() * data.gainModulation);
+    }
+
+    void processBlock (FilterRenderData& data) noexcept
+    {
+        const auto numAvailable = std::min (data.audio.getNumChannels(), maxNumChannels);
+
+        if (numAvailable != numChannels)
+        {
+            numChannels = numAvailable;
+            reset();
+        }
+
+        applyModulation (data);
+        filter (data.audio.getArrayOfWritePointers(), data.startSample, data.startSample + data.numSamples);
+    }
+
+    /** Filters one sample of each channel. */
+    void processFrame (float* frame, int numInFrame) noexcept
+    {
+        if (--framesUntilRefresh <= 0)
+        {
+            framesUntilRefresh = framesPerRefresh;
+            refresh (frequency.next(), q.next(), gain.next());
+        }
+
+        if constexpr (movesWithFrames)
+            algorithm.nextFrame();
+
+        for (int i = 0; i < std::min (numInFrame, maxNumChannels); ++i)
+            frame[i] = algorithm.process (states[static_cast<size_t> (i)], frame[i]);
+    }
+
+    /** The curve for the values last set, without modulation. */
+    juce::IIRCoefficients getDisplayCoefficients() const
+    {
+        const auto isKnown = juce::isPositiveAndBelow (settings.mode, std::size (T::modes));
+        const auto shape = isKnown ? T::modes[settings.mode].shape : FilterShape::lowPass;
+
+        return makeShape (shape, { settings.sampleRate, frequency.target, q.target, gain.target, settings.mode });
+    }
+
+private:
+    struct SmoothedSetting
+    {
+        explicit SmoothedSetting (double initial) : target (initial), smoother (initial) {}
+
+        void set (double newTarget) noexcept    { target = newTarget; smoother.setTargetValue (target); }
+        void jump() noexcept                    { smoother.setCurrentAndTargetValue (target); }
+        double next() noexcept                  { return smoother.getNextValue(); }
+
+        double target;
+        juce::SmoothedValue<double, juce::ValueSmoothingTypes::Linear> smoother;
+    };
+
+    static constexpr bool movesWithFrames = requires (T& t) { t.nextFrame(); };
+
+    void restart() noexcept
+    {
+        for (auto* value : { &frequency, &q, &gain })
+            value->smoother.reset (static_cast<int> (smoothingTime * settings.sampleRate / framesPerRefresh));
+
+        reset();
+        dirty = true;
+    }
+
+    void refresh (double newFrequency, double newQ, double newGain) noexcept
+    {
+        newFrequency = clampSafely (20.0, 20000.0, newFrequency);
+        newQ = clampSafely (0.3, 9.999, newQ);
+
+        if (! dirty && newFrequency == settings.frequency && newQ == settings.q && newGain == settings.gain)
+            return;
+
+        settings.frequency = newFrequency;
+        settings.q = newQ;
+        settings.gain = newGain;
+        dirty = false;
+
+        auto usable = settings;
+        usable.frequency = limitToSampleRate (newFrequency, settings.sampleRate);
+        algorithm.update (usable);
+    }
+
+    /** Works on local copies of coefficients and states, so that they stay in registers. */
+    void filter (float* const* channels, int start, int end) noexcept
+    {
+        auto local = algorithm;
+
+        if constexpr (movesWithFrames)
+        {
+            for (int i = start; i < end; ++i)
+            {
+                local.nextFrame();
+
+                for (int c = 0; c < numChannels; ++c)
+                    channels[c][i] = local.process (states[static_cast<size_t> (c)], channels[c][i]);
+            }
+
+            algorithm = local;
+        }
+        else
+        {
+            for (int c = 0; c < numChannels; ++c)
+            {
+                auto state = states[static_cast<size_t> (c)];
+                auto* samples = channels[c];
+
+                for (int i = start; i < end; ++i)
+                    samples[i] = local.process (state, samples[i]);
+
+                states[static_cast<size_t> (c)] = state;
+            }
+        }
+    }
+
+    T algorithm;
+    std::array<typename T::State, maxNumChannels> states {};
+
+    double smoothingTime = 0.03;
+    SmoothedSetting frequency { 1000.0 }, q { 1.0 }, gain { 1.0 };
+
+    FilterSettings settings; ///< those that the coefficients were computed from
+    bool dirty = true;
+    int framesUntilRefresh = 0;
+    int numChannels = 2;
+};
+
+} // namespace orva
