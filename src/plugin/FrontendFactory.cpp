@@ -46,16 +46,15 @@ static void installFactoryPresets (FrontendProcessor& processor)
         processor.postOverlayMessage (OverlayMessageBroadcaster::CriticalCustomError, result.getErrorMessage());
 }
 
-/** Samples count as found until a check has failed. Without them the instrument stays silent. */
+/** Without its samples the instrument stays silent. Reading the settings has checked for them, if an earlier start hadn't
+    found them. */
 static void startPlaying (FrontendProcessor& processor)
 {
     auto& samples = processor.getSampleManager();
-
     samples.setDiskMode (processor.diskMode);
-    samples.getFileHandler().allSamplesFound = processor.samplesFound.load();
     samples.getFileHandler().applySampleCheckResult();
 
-    if (processor.samplesFound)
+    if (samples.getFileHandler().allSamplesFound)
         samples.preloadEverything();
 }
 
@@ -72,7 +71,6 @@ std::unique_ptr<FrontendProcessor> createFrontendProcessor()
                                                           openPool (product::sampleMaps), openPool (product::midiFiles), &externalFiles);
 
     installFactoryPresets (*processor);
-    processor->samplesFound = true;
     processor->loadGlobalSettings (processor.get());
     updateVoiceLimits (processor.get());
     startPlaying (*processor);

@@ -1,4 +1,5 @@
 #include <doctest/doctest.h>
+#include "core/pools/FrontendHandler.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "plugin/FrontendFactory.h"
 #include "plugin/FrontendProcessor.h"
@@ -42,6 +43,16 @@ TEST_CASE ("the product plays a note")
     const auto peak = playNote (*processor);
     CHECK (peak > 0.01f);
     CHECK (peak < 1.0f);
+}
+
+TEST_CASE ("the product plays although an earlier start missed its samples")
+{
+    const auto settings = FrontendHandler::getAppDataDirectory().getChildFile ("GeneralSettings.xml");
+    REQUIRE (settings.replaceWithText ("<GLOBAL_SETTINGS SAMPLES_FOUND=\"0\"/>"));
+
+    const auto processor = createFrontendProcessor();
+    processor->prepareToPlay (48000.0, 512);
+    CHECK (playNote (*processor) > 0.01f);
 }
 
 } // namespace orva::test
