@@ -193,6 +193,7 @@ void SampleBuffer::copy (SampleBuffer& dest, const SampleBuffer& source, int des
     if (numToCopy <= 0 || dest.floatingPoint != source.floatingPoint)
         return;
 
+    jassert (&dest != &source);
     jassert (destStart >= 0 && destStart + numToCopy <= dest.numSamples);
     jassert (sourceStart >= 0 && sourceStart + numToCopy <= source.numSamples);
 
@@ -212,7 +213,7 @@ void SampleBuffer::copy (SampleBuffer& dest, const SampleBuffer& source, int des
         auto* to = dest.getFixedSamples (channel, destStart);
 
         if (from != nullptr && to != nullptr)
-            std::memmove (to, from, (size_t) numToCopy * sizeof (int16_t));
+            std::copy_n (from, numToCopy, to);
     }
 
     dest.normalisedRanges.remove (destStart, destStart + numToCopy);

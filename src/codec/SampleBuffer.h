@@ -60,7 +60,7 @@ public:
     /** Takes the scaling out of the 16-bit samples themselves, which costs quiet passages their extra precision. */
     void flattenNormalisation();
 
-    /** Copies samples with their scaling. Buffers of different storage modes stay as they are. */
+    /** Copies samples with their scaling from one buffer to another. Buffers of different storage modes stay as they are. */
     static void copy (SampleBuffer& dest, const SampleBuffer& source, int destStart, int sourceStart, int numToCopy);
 
     /** Fades the first samples of a channel. A 16-bit ramp reaches endGain on its last sample, a float ramp one later. */
