@@ -81,6 +81,7 @@ bool StreamingSamplerSound::readFileProperties()
 
     sampleRate = file.getSampleRate();
     limitRanges();
+    buildCrossfade();       // the loop may have been set while the file was missing
     return true;
 }
 

@@ -143,6 +143,26 @@ TEST_CASE ("a late disk fades the voice out, and the next note plays")
     CHECK (compareNote (samples, player, *sound, {}, 1.0, 0) < 1.5e-4);
 }
 
+TEST_CASE ("a sample whose file was missing plays once it is back")
+{
+    Samples samples (1);
+    const Loop loop { 20000, 50000, 3000 };
+    const auto elsewhere = samples.folder.getChildFile ("elsewhere.wav");
+    samples.waveFile().moveFileTo (elsewhere);
+
+    const auto sound = samples.makeSound (false);
+    Player player (false);
+    sound->setLoop (true, loop.start, loop.end, loop.crossfade);
+    sound->applyPreloadSize (8192, true);
+    player.start (*sound, 1.0);
+    CHECK (sound->isMissing());
+    CHECK_FALSE (player.voice.isPlaying());
+
+    elsewhere.moveFileTo (samples.waveFile());
+    sound->applyPreloadSize (8192, true);
+    CHECK (compareNote (samples, player, *sound, loop, 1.0, 0) < 1.5e-4);
+}
+
 TEST_CASE ("the preload is as long as it needs to be")
 {
     Samples samples (1);
