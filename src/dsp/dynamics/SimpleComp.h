@@ -1,0 +1,39 @@
+#pragma once
+
+#include "dsp/dynamics/EnvelopeDetector.h"
+
+namespace chunkware_simple
+{
+
+/** Turns a stereo signal down by a part of what it is above a threshold. */
+class SimpleComp : public AttRelEnvelope
+{
+public:
+    SimpleComp() : AttRelEnvelope (EnvelopeDetector (10.0), EnvelopeDetector (100.0)) {}
+
+    void setThresh (double decibels) noexcept   { threshold = decibels; }
+    double getThresh() const noexcept           { return threshold; }
+
+    /** The slope above the threshold, which is 1 / ratio: 0.25 for 4:1. */
+    void setRatio (double newSlope) noexcept    { slope = newSlope; }
+    double getRatio() const noexcept            { return slope; }
+
+    void initRuntime() noexcept                 { envelope = DC_OFFSET; }
+
+    void process (double& left, double& right) noexcept
+    {
+        const auto level = 8.685889638065037 * std::log (std::max (std::abs (left), std::abs (right)) + DC_OFFSET);
+
+        envelope = next (std::max (0.0, level - threshold) + DC_OFFSET, envelope);
+        gain = decibelsToGain ((envelope - DC_OFFSET) * (slope - 1.0));
+        left *= gain;
+        right *= gain;
+    }
+
+    double getCurrentGain() const noexcept      { return gain; }
+
+private:
+    double threshold = 0.0, slope = 1.0, envelope = DC_OFFSET, gain = 1.0; ///< threshold and envelope in dB
+};
+
+} // namespace chunkware_simple

@@ -1,0 +1,96 @@
+#include "dsp/ladder/MoogFilter.h"
+#include "dsp/ladder/Noise.h"
+
+namespace icstdsp
+{
+
+MoogFilter::NoiseTable::NoiseTable()
+{
+    Noise (Noise::Colour::coloured).process (values.data(), static_cast<int> (values.size()));
+
+    for (auto& value : values)
+        value *= 3.0e-15f;
+}
+
+MoogFilter::MoogFilter() : noiseIndex (static_cast<size_t> (noise->numFiltersCreated++) * 2531 % noise->values.size())
+{
+    prepare (44100.0);
+}
+
+void MoogFilter::prepare (double sampleRate) noexcept
+{
+    root = static_cast<float> (std::sqrt (juce::jlimit (0.0001, 1.0, 50.0 / sampleRate)));
+    logScale = -std::log (root);
+}
+
+float MoogFilter::getCoefficient() const noexcept
+{
+    return std::exp (juce::jlimit (0.0f, 1.0f, cutoff) * logScale) * root;
+}
+
+MoogFilter::Stages::Stages (float coefficient, float resonance) noexcept
+{
+    const auto squared = coefficient * coefficient;
+    const auto damped = (1.0f - resonance) * squared;
+    const auto r = 0.5f * damped * damped + squared;
+
+    rate = ((0.3f * r - 0.74375f) * r + 1.25f) * r;
+    feedback = (((-0.069f * rate - 0.164f) * rate + 0.108f) * rate + 1.4f) * resonance;
+    inputGain = 0.25f * feedback + 0.18f;
+}
+
+float MoogFilter::step (const Stages& stages, float input) noexcept
+{
+    const auto r = stages.rate, keep = 1.0f - r;
+    const auto x = stages.inputGain * input - stages.feedback * lastStep;
+
+    saturation = juce::jlimit (-1.0f, 1.0f, 0.993f * saturation + 0.062f * x * x);
+
+    const auto last1 = s1, last2 = s2, last3 = s3, last4 = s4;
+    s1 = keep * s1 + x * (0.5f * saturation * saturation + 1.0f - saturation) * r;
+    s2 = keep * s2 + (0.3f * last1 + s1) * r;
+
+    const auto middle = juce::jlimit (-1.0f, 1.0f, 0.3f * last2 + s2);
+    s3 = keep * s3 + (1.0f - middle * middle / 3.0f) * middle * r;
+    s4 = keep * s4 + (0.3f * last3 + s3) * r;
+
+    return 0.3f * last4 + s4;
+}
+
+void MoogFilter::process (float* samples, int numSamples) noexcept
+{
+    if (numSamples <= 0)
+        return;
+
+    const auto coefficientStep = (getCoefficient() - currentCoefficient) / static_cast<float> (numSamples);
+    const auto resonanceStep = (1.05f * juce::jlimit (0.00001f, 1.0f, resonance) - currentResonance) / static_cast<float> (numSamples);
+
+    for (int i = 0; i < numSamples; ++i)
+    {
+        const Stages stages (currentCoefficient, currentResonance);
+        const auto halfStep = step (stages, lastInput);
+
+        lastInput = samples[i] + noise->values[noiseIndex];
+        noiseIndex = (noiseIndex + 1) % noise->values.size();
+
+        const auto previous = std::exchange (lastStep, halfStep);
+        const auto wholeStep = step (stages, lastInput);
+
+        // Back to the single sample rate
+        lastOutput = 0.57f * (halfStep + previous) + 0.19f * (lastHalfStep + wholeStep) - 0.52f * lastOutput;
+        samples[i] = lastOutput;
+
+        lastHalfStep = halfStep;
+        lastStep = wholeStep;
+        currentCoefficient += coefficientStep;
+        currentResonance += resonanceStep;
+    }
+}
+
+void MoogFilter::process (const float* source, float* destination, int numSamples) noexcept
+{
+    std::copy_n (source, std::max (0, numSamples), destination);
+    process (destination, numSamples);
+}
+
+} // namespace icstdsp
