@@ -192,6 +192,10 @@ void BlockRenderer::handOut (juce::AudioBuffer<float>& output)
 
 void BlockRenderer::measureCpuUsage (juce::int64 startTicks, int numSamples) noexcept
 {
+    // Hosts pass parameters and events in blocks without audio.
+    if (numSamples == 0)
+        return;
+
     const auto seconds = juce::Time::highResolutionTicksToSeconds (juce::Time::getHighResolutionTicks() - startTicks);
     const auto usage = (float) (seconds * hostSampleRate / numSamples * 100.0);
 

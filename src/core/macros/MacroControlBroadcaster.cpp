@@ -199,6 +199,8 @@ void MacroControlBroadcaster::removeProcessorFromMacros (const Processor* proces
 
     for (auto& macro : macroControls)
         macro.removeAllParametersOf (processor);
+
+    ownerChain.sendChangeMessage();
 }
 
 void MacroControlBroadcaster::resetMacro (int macroIndex)

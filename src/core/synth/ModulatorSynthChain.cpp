@@ -258,7 +258,9 @@ void ModulatorSynthChain::renderBlock (juce::AudioBuffer<float>& output, const O
             synth->renderBlock (block, eventBuffer);
 
     handleOwnEvents();
-    prepareSubBlock (0, numSamples);
+
+    // The effect chain computes the modulation of the voice effects itself when they work on the sum.
+    getGainRecord().calculateMonophonicValues (0, numSamples);
     finishSubBlock (0, numSamples);
     effectChain->processMasterEffects (block);
     mixSumInto (output, numSamples);

@@ -115,7 +115,8 @@ void ModulatorSynthVoice::checkRelease()
     if (! gainChain.hasPolyEnvelopes() && ownerSynth->needsGainEnvelope())
         return kill();
 
-    const auto envelopePlays = gainChain.hasPolyEnvelopes() && gainChain.isPlaying (voiceIndex);
+    // Where no envelope is needed, the note itself keeps the voice alive.
+    const auto envelopePlays = gainChain.hasPolyEnvelopes() ? gainChain.isPlaying (voiceIndex) : ! isTailingOff;
 
     if (! envelopePlays && ! ownerSynth->getEffectChain().hasTailingVoiceEffects())
         resetVoice();

@@ -22,7 +22,7 @@ struct PlayingInstance : public HeadlessInstance
 
 TEST_CASE ("block step: every block size gives the same samples, and notes start within 8 samples of their time")
 {
-    const std::vector<std::vector<int>> hosts { { 1 }, { 7 }, { 64 }, { 100 }, { 512 }, { 512, 1, 3, 8, 77, 300, 9 } };
+    const std::vector<std::vector<int>> hosts { { 1 }, { 7 }, { 64 }, { 100 }, { 512 }, { 512, 1, 3, 0, 8, 77, 300, 9 } };
 
     for (const auto& sizes : hosts)
     {

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 #include "base/events/OrvaEventBuffer.h"
 #include "core/effects/EffectProcessorChain.h"
+#include "core/synth/ModulatorSynthChain.h"
 #include "tests/core/TestModules.h"
 #include "tests/support/HeadlessInstance.h"
 #include "tests/support/RealtimeGuard.h"
@@ -12,7 +13,11 @@ namespace
 {
     struct TestVoiceEffect : VoiceEffectProcessor
     {
-        TestVoiceEffect (MainController* c, const juce::String& id) : VoiceEffectProcessor (c, id, 4)    { modChains.finalise(); }
+        TestVoiceEffect (MainController* c, const juce::String& id) : VoiceEffectProcessor (c, id, 4)
+        {
+            modChains.addChain (*this, "Frequency Modulation");
+            modChains.finalise();
+        }
 
         juce::Identifier getType() const override                       { return "PolyphonicFilter"; }
         juce::String getDescription() const override                    { return "For tests"; }
@@ -132,4 +137,24 @@ TEST_CASE ("Tails of master effects are faded out, then the effects return")
     CHECK (numBlocksOut > 10);
     CHECK (numBlocks == doctest::Approx (90 + 75).epsilon (0.02));    // 120 ms, and 100 ms back in
     CHECK (effect.numTailsCleared > 0);
+}
+
+TEST_CASE ("Modulators of a voice effect in a container run at their own speed")
+{
+    HeadlessInstance instance;
+    auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 4));
+
+    auto newModulator = std::make_unique<TestTimeVariant> (&instance, "Modulator", Modulation::GainMode);
+    auto& modulator = *newModulator;
+    modulator.step = 1.0f;
+
+    auto effect = std::make_unique<TestVoiceEffect> (&instance, "V");
+    effect->modChains[0].getChain().getHandler()->add (std::move (newModulator), nullptr);
+    root.getEffectChain().getHandler()->add (std::move (effect), nullptr);
+    root.prepareToPlay (48000.0, 64);
+
+    juce::AudioBuffer<float> audio (2, 64);
+    audio.clear();
+    root.renderBlock (audio, OrvaEventBuffer());
+    CHECK (modulator.value == 1.0f + 64 / 8);
 }

@@ -160,3 +160,31 @@ TEST_CASE ("Without a gain envelope no voice starts, and one that sounds fades o
     t.render ({ t.noteOn (64, 2) });
     CHECK (t.getNotes() == "(60)");
 }
+
+TEST_CASE ("Where no gain envelope is needed, a note sounds until it is released")
+{
+    struct FreeSynth : public SineSynth
+    {
+        using SineSynth::SineSynth;
+        juce::Identifier getType() const override    { return "GlobalModulatorContainer"; }
+    };
+
+    test::InstanceWithModules instance;
+    FreeSynth synth (&instance, "Free", 4);
+    synth.getGainChain()->getChildProcessor (0)->setBypassed (true, juce::dontSendNotification);
+    synth.prepareToPlay (48000.0, SineTest::blockSize);
+
+    const auto countVoicesAfter = [&] (const OrvaEvent& event)
+    {
+        juce::AudioBuffer<float> output (2, SineTest::blockSize);
+        OrvaEventBuffer events;
+        events.addEvent (event);
+
+        synth.renderBlock (output, events);
+        synth.renderBlock (output, OrvaEventBuffer());
+        return synth.countActiveVoices();
+    };
+
+    CHECK (countVoicesAfter (SineTest::noteOn (60, 1)) == 1);
+    CHECK (countVoicesAfter (SineTest::noteOff (60, 1)) == 0);
+}
