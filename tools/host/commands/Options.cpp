@@ -19,8 +19,11 @@ juce::File findFile (const Arguments& arguments, const char* ending)
 
 Song getSong (const Arguments& arguments)
 {
-    const auto file = findFile (arguments, ".mid");
-    return file == juce::File() ? Song() : Song (file);
+    for (const auto* ending : { ".mid", ".midi" })
+        if (const auto file = findFile (arguments, ending); file != juce::File())
+            return Song (file);
+
+    return {};
 }
 
 namespace

@@ -51,6 +51,14 @@ std::function<void (double)> makeProgressBar()
     };
 }
 
+/** A song with an unknown ending would otherwise be left out, and something else be played. */
+void checkFileTypes (const Arguments& arguments)
+{
+    for (int i = 2; i < arguments.size(); ++i)
+        if (! arguments[i].isOption() && ! arguments[i].resolveAsFile().hasFileExtension ("wav;mid;midi;state"))
+            juce::ConsoleApplication::fail ("Neither a .wav, .mid nor .state file: " + arguments[i].text);
+}
+
 void printSummary (const Rendering& rendering, const juce::AudioBuffer<float>& mix)
 {
     const auto peak = mix.getMagnitude (0, mix.getNumSamples());
@@ -64,6 +72,7 @@ void printSummary (const Rendering& rendering, const juce::AudioBuffer<float>& m
 
 void renderToFile (Plugin& plugin, const Arguments& arguments)
 {
+    checkFileTypes (arguments);
     const auto file = findFile (arguments, ".wav");
 
     if (file == juce::File())
@@ -85,7 +94,14 @@ void renderToFile (Plugin& plugin, const Arguments& arguments)
     }
 
     if (arguments.containsOption ("--program"))
-        instance->setCurrentProgram (static_cast<int> (getNumber (arguments, "--program", 0)));
+    {
+        const auto program = static_cast<int> (getNumber (arguments, "--program", 0));
+
+        if (! juce::isPositiveAndBelow (program, instance->getNumPrograms()))
+            juce::ConsoleApplication::fail ("There is no program " + juce::String (program));
+
+        instance->setCurrentProgram (program);
+    }
 
     const auto rendering = render (*instance, getSong (arguments), settings);
     const auto mix = rendering.mixToStereo();
