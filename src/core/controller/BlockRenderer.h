@@ -27,13 +27,11 @@ public:
     void render (juce::AudioBuffer<float>&, juce::MidiBuffer&);
 
     //==============================================================================
-    /** The tree renders at the host's rate times 1, 2, 4 or 8, whatever first reaches this rate. */
-    void setMinimumSampleRate (double) noexcept;
+    /** Any thread: the tree renders at the host's rate times 1, 2, 4 or 8, whatever first reaches this rate. True when that
+        changes the factor; the new oversampler is built while the instrument is silent. */
+    bool setMinimumSampleRate (double);
 
-    /** After a change of the rate above or of the root's channels. True when the new oversampler is on its way; it is built
-        while the instrument is silent. */
-    bool refreshOversampling();
-
+    /** The root renders another number of channels. */
     void refreshChannels();
 
     /** Of the module tree; both include the oversampling. */
@@ -77,6 +75,7 @@ private:
     void measureCpuUsage (juce::int64 startTicks, int numSamples) noexcept;
 
     // Preparation
+    bool refreshOversampling();
     int findOversamplingFactor() const noexcept;
     void rebuildOversampler (RootChain&);
     void allocateBuffers();
@@ -91,6 +90,7 @@ private:
     std::atomic<bool> allNotesOffRequested { false }, hasMidiInput { false };
 
     std::unique_ptr<Oversampler> oversampler;
+    std::atomic<int> numOversampledChannels { 0 };
     juce::AudioBuffer<float> rendered;         // at the host's rate: the rest of the last block, then what is new
     int numLeftOver = 0;
 

@@ -85,9 +85,10 @@ void BlockRenderer::refreshChannels()
 }
 
 //==============================================================================
-void BlockRenderer::setMinimumSampleRate (double newRate) noexcept
+bool BlockRenderer::setMinimumSampleRate (double newRate)
 {
     minimumSampleRate = juce::jlimit (1.0, 384000.0, newRate);
+    return refreshOversampling();
 }
 
 int BlockRenderer::findOversamplingFactor() const noexcept
@@ -103,7 +104,7 @@ bool BlockRenderer::refreshOversampling()
     if (root == nullptr || hostSampleRate <= 0.0)
         return false;
 
-    const auto fitsChannels = oversampler == nullptr || (int) oversampler->numChannels == root->getNumRenderChannels();
+    const auto fitsChannels = oversamplingFactor == 1 || numOversampledChannels == root->getNumRenderChannels();
 
     if (findOversamplingFactor() == oversamplingFactor && fitsChannels)
         return false;
@@ -123,13 +124,15 @@ bool BlockRenderer::refreshOversampling()
 void BlockRenderer::rebuildOversampler (RootChain& root)
 {
     const auto factor = findOversamplingFactor();
+    const auto numChannels = root.getNumRenderChannels();
     std::unique_ptr<Oversampler> next;
 
     if (factor > 1)
-        next = std::make_unique<Oversampler> ((size_t) root.getNumRenderChannels(), (size_t) std::log2 (factor), Oversampler::filterHalfBandPolyphaseIIR, true);
+        next = std::make_unique<Oversampler> ((size_t) numChannels, (size_t) std::log2 (factor), Oversampler::filterHalfBandPolyphaseIIR, true);
 
     const ScopedPause pause (*this);
     std::swap (oversampler, next);
+    numOversampledChannels = numChannels;
     allocateBuffers();
 
     if (oversamplingFactor.exchange (factor) != factor)

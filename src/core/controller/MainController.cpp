@@ -49,6 +49,7 @@ MainController::MainController (GlobalSettingManager& s, ControllerParts p)
       debugLogger (std::make_unique<DebugLogger> (*this)),
       globalVariables (new VariableObject())
 {
+    juce::WeakReference<MainController> createMaster (this);
     settings.settings = std::make_unique<OrvaSettings::Data> (*this);
     keyboardState->enablePooledUpdate (uiUpdater.get());
 
@@ -73,6 +74,8 @@ void MainController::beginDestruction()
 {
     if (beingDestroyed.exchange (true))
         return;
+
+    killStateHandler->beginShutdown();
 
     for (const auto& object : juce::Array (controlledObjects))
     {
@@ -187,8 +190,9 @@ void MainController::renderBlock (juce::AudioBuffer<float>& audio, juce::MidiBuf
     blockRenderer->render (audio, midi);
 }
 
-void MainController::setNumInternalChannels (int)
+void MainController::setNumInternalChannels ([[maybe_unused]] int numChannels)
 {
+    jassert (rootChain == nullptr || rootChain.load()->getNumRenderChannels() == numChannels);
     blockRenderer->refreshChannels();
 }
 

@@ -3,6 +3,7 @@
 #include "core/controller/MainController.h"
 #include "core/controller/RootChain.h"
 #include "core/controller/SampleManager.h"
+#include "core/logging/DebugLogger.h"
 #include "core/threads/JavascriptThreadPool.h"
 #include "core/threads/LockHelpers.h"
 #include "core/tree/Processor.h"
@@ -214,6 +215,31 @@ bool KillStateHandler::letVoicesFadeOut()
     return false;
 }
 
+//==============================================================================
+bool KillStateHandler::shouldCheck()
+{
+    auto* root = mainController.getRootChain();
+    return root != nullptr && root->getRootProcessor()->isInAudioTree() && audioStarted;
+}
+
+void KillStateHandler::handleIllegalAudioThreadCall (int operationType)
+{
+    if (guardWarningsEnabled)
+        mainController.getDebugLogger().logMessage ("Illegal call in audio thread detected: \n" + getOperationName (operationType));
+}
+
+juce::String KillStateHandler::getOperationName (int operationType)
+{
+    static constexpr std::array names
+    {
+        "Processor insertion", "Processor destructor", "ValueTree operation", "Sample creation", "Sample deletion", "Iterator creation", "Script compilation"
+    };
+
+    const auto index = operationType - AudioThreadGuard::ProcessorInsertion;
+    return juce::isPositiveAndBelow (index, (int) names.size()) ? names[(size_t) index] : "";
+}
+
+//==============================================================================
 void KillStateHandler::quit()
 {
     const LockHelpers::SafeLock lock (&mainController, LockHelpers::Type::AudioLock);

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <atomic>
+#include "core/threads/AudioThreadGuard.h"
 #include "core/threads/SafeFunctionCall.h"
 #include "core/threads/SuspendHelpers.h"
 
@@ -15,7 +16,7 @@ class MainController;
     Whoever wants silence takes a ticket (SuspendHelpers::ScopedTicket), or hands its work to deferToThread, which does
     so. The next audio block sees the ticket, fades all voices out, and stays silent until no ticket is left. The audio
     thread never waits for anybody. */
-class KillStateHandler
+class KillStateHandler : public AudioThreadGuard::Handler
 {
 public:
     enum class TargetThread
@@ -91,8 +92,12 @@ public:
     void quit();
 
     //==============================================================================
+    /** Whether illegal calls on the audio thread are written to the debug log. */
     void setGuardWarningsEnabled (bool shouldWarn) noexcept    { guardWarningsEnabled = shouldWarn; }
-    bool areGuardWarningsEnabled() const noexcept              { return guardWarningsEnabled; }
+
+    bool shouldCheck() override;
+    void handleIllegalAudioThreadCall (int operationType) override;
+    juce::String getOperationName (int operationType) override;
 
 private:
     friend class SuspendHelpers::ScopedTicket;

@@ -11,7 +11,8 @@ class Processor;
 class ScriptTaskTarget
 {
 public:
-    virtual ~ScriptTaskTarget() = default;
+    ScriptTaskTarget()             { juce::WeakReference<ScriptTaskTarget> createMaster (this); }
+    virtual ~ScriptTaskTarget()    = default;
 
     /** The module that this script processor is. */
     virtual Processor* getTaskProcessor() noexcept = 0;

@@ -143,6 +143,55 @@ TEST_CASE ("block step: a note played twice before its end pairs with its own en
     CHECK (events[6].event.isAllNotesOff());
 }
 
+TEST_CASE ("preview: plays once over the instrument, and fades when it is stopped")
+{
+    PlayingInstance instance;
+    auto& preview = instance.getBlockRenderer().getPreviewPlayer();
+    juce::MidiBuffer midi;
+    int position = 0;
+
+    const auto play = [&]
+    {
+        juce::AudioBuffer<float> ones (2, 20000);
+
+        for (int i = 0; i < ones.getNumSamples(); ++i)
+            ones.setSample (0, i, 1.0f);
+
+        preview.play (std::move (ones));
+    };
+
+    // What is heard beside the instrument's own ramp.
+    const auto render = [&] (int numBlocks)
+    {
+        std::vector<float> result;
+
+        for (juce::AudioBuffer<float> audio (2, 500); --numBlocks >= 0; position += 500)
+        {
+            instance.renderBlock (audio, midi);
+
+            for (int i = 0; i < 500; ++i)
+                result.push_back (audio.getSample (0, i) - (float) (position + i));
+        }
+
+        return result;
+    };
+
+    play();
+    const auto whole = render (50);
+    CHECK (std::count (whole.begin(), whole.end(), 1.0f) == 20000);
+    CHECK (whole.back() == 0.0f);
+
+    play();
+    render (2);
+    preview.stop();
+    const auto faded = render (30);
+    CHECK (faded.front() > 0.9f);
+    CHECK (faded.back() < 0.2f);
+
+    for (size_t i = 1; i < faded.size(); ++i)
+        REQUIRE (std::abs (faded[i] - faded[i - 1]) < 0.01f);
+}
+
 //==============================================================================
 TEST_CASE ("host blocks: longer ones are cut, and one host gets blocks of one size")
 {
@@ -208,8 +257,7 @@ TEST_CASE ("oversampling: the factor follows from the wanted rate")
         CAPTURE (c.minimum);
         PlayingInstance instance;
         instance.prepareForPlayback (c.hostRate, 512);
-        instance.getBlockRenderer().setMinimumSampleRate (c.minimum);
-        CHECK (instance.getBlockRenderer().refreshOversampling() == (c.factor != 1));
+        CHECK (instance.getBlockRenderer().setMinimumSampleRate (c.minimum) == (c.factor != 1));
         CHECK (instance.root.sampleRate == c.hostRate * c.factor);
         CHECK (instance.root.blockSize == 512 * c.factor);
 
