@@ -55,7 +55,9 @@ void Processor::restoreStateFromBase64 (Processor* processor, const juce::String
         return;
     }
 
-    processor->restoreFromValueTree (tree);
+    // The state of something else would only empty the module.
+    if (tree.hasType ("Processor"))
+        processor->restoreFromValueTree (tree);
 }
 
 } // namespace orva

@@ -56,6 +56,7 @@ TEST_CASE ("block step: every block size gives the same samples, and notes start
         CHECK (numErrors == 0);
         CHECK (instance.root.allOnRaster);
         CHECK (instance.root.largestBlock <= 512);
+        CHECK (std::isfinite (instance.getBlockRenderer().getCpuUsage()));
         CHECK (instance.root.received.size() >= 39);
 
         for (const auto& note : instance.root.received)

@@ -67,3 +67,27 @@ TEST_CASE ("A synthesiser survives saving and loading")
     CHECK (other.getAttribute (ModulatorSynth::VoiceLimit) == 2.0f);
     CHECK (other.getAttribute (SineSynth::CoarseFreqRatio) == 0.0f);
 }
+
+TEST_CASE ("A state string copies a module, and any other text changes nothing")
+{
+    test::SineTest t;
+    t.synth->setAttribute (SineSynth::OctaveTranspose, 2.0f, juce::dontSendNotification);
+    const auto state = Processor::exportStateAsBase64 (t.synth, false, false);
+
+    juce::MemoryOutputStream otherTree;
+    {
+        juce::GZIPCompressorOutputStream compressor (otherTree);
+        juce::ValueTree ("MPEData").writeToStream (compressor);
+    }
+
+    SineSynth copy (&t.instance, "Copy", 4);
+
+    for (const auto& text : { state, juce::String(), juce::String ("nonsense"), state.substring (0, state.length() / 2), otherTree.getMemoryBlock().toBase64Encoding() })
+    {
+        CAPTURE (text);
+        Processor::restoreStateFromBase64 (&copy, text, false);
+        CHECK (copy.getId() == "Copy");
+        CHECK (copy.getAttribute (SineSynth::OctaveTranspose) == 2.0f);
+        CHECK (copy.getGainChain()->getNumChildProcessors() == 1);
+    }
+}
