@@ -15,40 +15,32 @@ struct [[gnu::may_alias]] ListBits
     Element* elements;
     int numAllocated, numUsed;
 
-    /** Makes a free place at the index, under the lock of `owner`, and calls fill (Element&) there with the lock held.
-        An index outside the list means its end. Returns the new size. */
-    template <typename Fill>
-    int insert (const juce::ReferenceCountedObject* owner, int index, Fill&& fill)
+    bool isFull() const noexcept    { return numUsed >= numAllocated; }
+
+    /** Moves the elements from there on up by one, and returns the free place to fill. An index outside the list means its end.
+        Call it with the lock held, unless isFull. */
+    Element& open (int index) noexcept
     {
-        for (;;)
-        {
-            int needed;
+        if (index < 0 || index > numUsed)
+            index = numUsed;
 
-            {
-                const ContainerLock lock (owner);
-
-                if (numUsed < numAllocated)
-                {
-                    if (index < 0 || index > numUsed)
-                        index = numUsed;
-
-                    std::memmove (static_cast<void*> (elements + index + 1), elements + index, sizeof (Element) * static_cast<size_t> (numUsed - index));
-                    fill (elements[index]);
-                    return ++numUsed;
-                }
-
-                needed = numUsed + 1;
-            }
-
-            reserve (owner, needed + needed / 2 + 8);
-        }
+        std::memmove (static_cast<void*> (elements + index + 1), elements + index, sizeof (Element) * static_cast<size_t> (numUsed - index));
+        ++numUsed;
+        return elements[index];
     }
 
-    /** Closes the gap; the caller has taken the element's content. Call it with the lock held. */
+    /** Closes the gap of an element whose content was taken. Call it with the lock held. */
     void close (int index) noexcept
     {
         --numUsed;
         std::memmove (static_cast<void*> (elements + index), elements + index + 1, sizeof (Element) * static_cast<size_t> (numUsed - index));
+    }
+
+    /** Call it without the lock when the list is full, and try again. */
+    void grow (const juce::ReferenceCountedObject* owner)
+    {
+        const auto n = numAllocated;
+        reserve (owner, n + n / 2 + 8);
     }
 
     void reserve (const juce::ReferenceCountedObject* owner, int capacity)

@@ -35,6 +35,21 @@ static void moveContainersOut (juce::var& owner, std::vector<juce::var>& result)
     }
 }
 
+VarBits copyOtherBits (const juce::var& value)
+{
+    if (isPlain (value))
+        return bitsOf (value);
+
+    juce::var copy (value);
+    return std::exchange (bitsOf (copy), { varTypes.none, 0 });
+}
+
+void releaseOtherBits (VarBits bits) noexcept
+{
+    if (! isPlainType (bits.type))
+        releaseVar (reinterpret_cast<juce::var&> (bits));
+}
+
 void releaseVar (juce::var& value) noexcept
 {
     if (freesContainer (value))

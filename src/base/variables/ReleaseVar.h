@@ -9,20 +9,20 @@ namespace orva
     of any length, and the recursion of thousands of destructors would overflow the stack. */
 void releaseVar (juce::var&) noexcept;
 
+// These two run for every value that a script touches. What isn't a number leaves the fast path.
+VarBits copyOtherBits (const juce::var&);
+void releaseOtherBits (VarBits) noexcept;
+
 /** The bits of a copy that somebody has to own: they are placed in a store, or given to releaseBits. */
 inline VarBits copyBits (const juce::var& value)
 {
-    if (isPlain (value))
-        return bitsOf (value);
-
-    juce::var copy (value);
-    return std::exchange (bitsOf (copy), { varTypes.none, { 0 } });
+    return isNumberType (bitsOf (value).type) ? bitsOf (value) : copyOtherBits (value);
 }
 
-inline void releaseBits (VarBits bits) noexcept
+inline void releaseBits (const VarBits& bits) noexcept
 {
-    if (! isPlainType (bits.type))
-        releaseVar (reinterpret_cast<juce::var&> (bits));
+    if (! isNumberType (bits.type) && bits.type != varTypes.none)
+        releaseOtherBits (bits);
 }
 
 } // namespace orva

@@ -15,12 +15,26 @@ const std::ptrdiff_t SharedArray::arrayOffset = findArrayOffset();
 int SharedArray::insert (int index, const juce::var& value)
 {
     const auto bits = copyBits (value);
-    return list.insert (owner, index, [bits] (VarBits& place) { place = bits; });
+
+    for (;;)
+    {
+        {
+            const ContainerLock lock (owner);
+
+            if (! list.isFull())
+            {
+                list.open (index) = bits;
+                return list.numUsed;
+            }
+        }
+
+        list.grow (owner);
+    }
 }
 
 void SharedArray::remove (int index)
 {
-    VarBits removed { varTypes.none, { 0 } };
+    VarBits removed { varTypes.none, 0 };
 
     {
         const ContainerLock lock (owner);

@@ -94,26 +94,32 @@ void SharedProperties::write (const juce::Identifier& name, const juce::var& val
     }
 
     auto bits = copyBits (value);
-    bool replaced = false;
 
+    while (! tryToWrite (name, bits, hint))
+        getList().grow (&object);
+
+    releaseBits (bits);
+}
+
+/** Leaves in `bits` what was replaced. False when there is no room for a new property. */
+bool SharedProperties::tryToWrite (const juce::Identifier& name, VarBits& bits, Hint& hint) noexcept
+{
+    auto& list = getList();
+    const ContainerLock lock (&object);
+
+    if (const auto index = find (name, hint); index >= 0)
     {
-        const ContainerLock lock (&object);
-
-        if (const auto index = find (name, hint); index >= 0)
-        {
-            std::swap (bitsOf (getList().elements[index].value), bits);
-            replaced = true;
-        }
+        std::swap (bitsOf (list.elements[index].value), bits);
+        return true;
     }
 
-    if (replaced)
-        releaseBits (bits);
-    else
-        getList().insert (&object, -1, [&] (Property& place)
-        {
-            new (&place.name) juce::Identifier (name);
-            bitsOf (place.value) = bits;
-        });
+    if (list.isFull())
+        return false;
+
+    auto& place = list.open (list.numUsed);
+    new (&place.name) juce::Identifier (name);
+    bitsOf (place.value) = std::exchange (bits, { varTypes.none, 0 });
+    return true;
 }
 
 //==============================================================================

@@ -51,6 +51,7 @@ private:
     VariableObject& getVariables() const noexcept       { return static_cast<VariableObject&> (object); }
     ListBits<Property>& getList() const noexcept        { return reinterpret_cast<ListBits<Property>&> (object.getProperties()); }
     int find (const juce::Identifier&, Hint&) const noexcept;
+    bool tryToWrite (const juce::Identifier&, VarBits&, Hint&) noexcept;
 
     juce::DynamicObject& object;
     const Kind kind;

@@ -12,16 +12,31 @@ namespace orva
     read and written in place instead. Nothing but the functions of this folder and the script engine should need this. */
 struct [[gnu::may_alias]] VarBits
 {
+    VarBits() = default;
+    constexpr VarBits (const void* t, std::uint64_t p) noexcept : type (t), payload (p) {}
+    VarBits (const VarBits& other) noexcept     { *this = other; }
+
+    VarBits& operator= (const VarBits& other) noexcept
+    {
+        // Both halves are copied on their own: they were written one by one, and a processor that reads them as one stalls until
+        // both stores have reached the cache. The empty instruction keeps the compiler from joining them.
+        const auto* t = other.type;
+        asm ("" : "+r" (t));
+        type = t;
+        payload = other.payload;
+        return *this;
+    }
+
     const void* type;
 
     union
     {
+        std::uint64_t payload;
         int int32;
         juce::int64 int64;
         double real;
         bool boolean;
         juce::ReferenceCountedObject* object;
-        std::uint64_t payload;
     };
 };
 
@@ -60,11 +75,13 @@ inline bool isObject (const juce::var& v) noexcept      { return bitsOf (v).type
 /** The 32-bit and the 64-bit kind count as one wherever an integer is asked for. */
 inline bool isInteger (const juce::var& v) noexcept     { return isInt64 (v) || bitsOf (v).type == varTypes.int32; }
 
+/** The kinds of number that scripts calculate with. */
+inline bool isNumberType (const void* type) noexcept    { return type == varTypes.int64 || type == varTypes.real; }
+
 /** True for values that are nothing but their bits: numbers, booleans, void and undefined. */
 inline bool isPlainType (const void* type) noexcept
 {
-    return type == varTypes.int64 || type == varTypes.real || type == varTypes.none || type == varTypes.int32
-        || type == varTypes.boolean || type == varTypes.undefined;
+    return isNumberType (type) || type == varTypes.none || type == varTypes.int32 || type == varTypes.boolean || type == varTypes.undefined;
 }
 
 inline bool isPlain (const juce::var& v) noexcept       { return isPlainType (bitsOf (v).type); }

@@ -14,7 +14,7 @@ class VarSlot
 {
 public:
     VarSlot() noexcept = default;
-    ~VarSlot()                                              { releaseBits (exchange ({ varTypes.none, { 0 } })); }
+    ~VarSlot()                                              { releaseBits (exchange ({ varTypes.none, 0 })); }
 
     juce::var get() const                                   { juce::var result; read (result); return result; }
 

@@ -27,7 +27,7 @@ namespace
         for (int i = 0; i < ns.constants.size(); ++i)
         {
             auto& constant = ns.constants[i];
-            rows.push_back (std::make_unique<FixedVarPointerInformation> (constantRow, [&] { return constant.getCopy (ns.retiredConstants); },
+            rows.push_back (std::make_unique<FixedVarPointerInformation> (constantRow, [&constant, &retired = ns.retiredConstants] { return constant.getCopy (retired); },
                                                                           constant.name, prefix, ns.constantLocations[i]));
         }
     }

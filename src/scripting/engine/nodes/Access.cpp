@@ -21,7 +21,7 @@ const juce::var& DotOperator::evaluate (Scope& scope, Value& newValue)
     }
 
     if (auto* dynamicObject = kind.getDynamicObject())
-        if (SharedProperties (*dynamicObject).read (child, newValue.get(), hint))
+        if (SharedProperties (*dynamicObject).read (child, newValue.clear(), hint))
             return newValue.get();
 
     if (auto* apiObject = kind.getScriptingObject())
@@ -87,7 +87,7 @@ const juce::var& ArraySubscript::evaluate (Scope& scope, Value& newValue)
 
     if (isArray (target))
     {
-        SharedArray (target).read (getIndex (scope), newValue.get());
+        SharedArray (target).read (getIndex (scope), newValue.clear());
         return newValue.get();
     }
 
@@ -106,7 +106,7 @@ const juce::var& ArraySubscript::evaluate (Scope& scope, Value& newValue)
         if (key.isNull())
             return newValue.setUndefined();
 
-        SharedProperties (*dynamicObject).read (key, newValue.get());
+        SharedProperties (*dynamicObject).read (key, newValue.clear());
         return newValue.get();
     }
 

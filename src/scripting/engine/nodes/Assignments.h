@@ -19,6 +19,15 @@ public:
             expression->assign (scope, value);
     }
 
+    /** The same for a result, which is mostly a number for a variable that holds one. */
+    void assign (Scope& scope, Result result, Value& scratch) const
+    {
+        if (auto& variable = place.in (scope.origins); result.isNumber() && isNumberType (bitsOf (variable).type))
+            bitsOf (variable) = result.getBits();
+        else
+            assignOther (scope, result, scratch);
+    }
+
     /** Adds to an integer variable; false when it is none. */
     bool tryToAdd (Scope& scope, int step) const noexcept
     {
@@ -32,6 +41,11 @@ public:
     }
 
 private:
+    [[gnu::noinline]] void assignOther (Scope& scope, Result result, Value& scratch) const
+    {
+        assign (scope, result.isNumber() ? scratch.set (result.getBits()) : result.getReference());
+    }
+
     Expression* const expression;
     const Place place;
 };
@@ -48,6 +62,13 @@ public:
         const auto& value = newValue.get (scope, result);
         target.assign (scope, value);
         return value;
+    }
+
+    StatementResult perform (Scope& scope, juce::var*) override
+    {
+        Value value;
+        target.assign (scope, newValue.calculate (scope, value), value);
+        return StatementResult::normal;
     }
 
     Expression& getTarget() const noexcept      { return *targetExpression; }
@@ -75,14 +96,17 @@ public:
 
     StatementResult perform (Scope& scope, juce::var*) final
     {
-        if (step == 0 || ! target.tryToAdd (scope, step))
+        if (! tryToCount (scope))
         {
-            Value unused;
-            SelfAssignment::evaluate (scope, unused);
+            Value value;
+            target.assign (scope, operation->calculate (scope, value), value);
         }
 
         return StatementResult::normal;
     }
+
+    /** Does all the work for an increment of an integer variable; else returns false. */
+    bool tryToCount (Scope& scope) const noexcept     { return step != 0 && target.tryToAdd (scope, step); }
 
 protected:
     const std::unique_ptr<BinaryOperatorBase> operation;

@@ -47,6 +47,7 @@ FunctionCall::FunctionCall (const CodeLocation& l, ExpPtr c, ArgumentList a)
 
 const juce::var& FunctionCall::evaluate (Scope& scope, Value& newValue)
 {
+    newValue.clear();
     withLocation (location, [&] { method != nullptr ? callMethod (scope, newValue) : callFunction (scope, newValue); });
     newValue.widen();
     return newValue.get();
@@ -59,7 +60,9 @@ void FunctionCall::callFunction (Scope& scope, Value& result)
             return callNative (scope, globalFunction, juce::var (&scope.getObject()), result);
 
     // The function is kept, since it may be replaced while it runs.
-    const auto function = callee->getResult (scope);
+    Value functionValue;
+    const auto& found = callee.get (scope, functionValue);
+    const auto& function = &found == &functionValue.get() ? found : functionValue.copy (found);
     const ObjectKind kind (function);
 
     if (auto* inlineFunction = kind.getInlineFunction())
@@ -149,11 +152,11 @@ void FunctionCall::callNative (Scope& scope, NativeCall function, const juce::va
     result.make ([&] { return function ({ thisObject, values.data(), values.size() }); });
 }
 
-void FunctionCall::callValue (Scope& scope, const juce::var& function, const juce::var& thisObject, Value& result) const
+void FunctionCall::callValue (Scope& scope, const juce::var& function, juce::var thisObject, Value& result) const
 {
     if (auto* object = ObjectKind (function).getFunction())
     {
-        FunctionObject::Call call (scope, *object, thisObject);
+        FunctionObject::Call call (scope, *object, std::move (thisObject));
 
         for (size_t i = 0; i < arguments.size() && i < maxArguments; ++i)
         {

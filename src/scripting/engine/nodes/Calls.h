@@ -46,7 +46,7 @@ private:
     void callApiObject (Scope&, ApiClass&, bool isConstant, Value& result);
     void callInlineFunction (Scope&, InlineFunction::Object&, Value& result) const;
     void callNative (Scope&, NativeCall, const juce::var& thisObject, Value& result) const;
-    void callValue (Scope&, const juce::var& function, const juce::var& thisObject, Value& result) const;
+    void callValue (Scope&, const juce::var& function, juce::var thisObject, Value& result) const;
 
     /** The method for a text or array, while no script has changed the built-in classes; else null. */
     NativeCall findBuiltin (const Scope&, const juce::var& thisObject) const noexcept;

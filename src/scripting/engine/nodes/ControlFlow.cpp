@@ -1,6 +1,7 @@
 #include "scripting/engine/nodes/ControlFlow.h"
 #include "base/variables/SharedArray.h"
 #include "base/variables/SharedProperties.h"
+#include "scripting/engine/nodes/Assignments.h"
 #include "scripting/engine/run/DeepValues.h"
 #include "scripting/engine/run/ObjectKind.h"
 
@@ -9,11 +10,13 @@ namespace orva::script
 
 StatementResult LoopStatement::perform (Scope& scope, juce::var* returnedValue)
 {
+    const auto holds = [&] { return limit != nullptr ? limit->LessThanOp::isTrue (scope) : condition->isTrue (scope); };
+
     initialiser->perform (scope, nullptr);
 
     for (bool testFirst = ! isDoLoop;; scope.run.checkTime (location))
     {
-        if (testFirst && ! condition->isTrue (scope))
+        if (testFirst && ! holds())
             return StatementResult::normal;
 
         const auto result = body->perform (scope, returnedValue);
@@ -21,7 +24,8 @@ StatementResult LoopStatement::perform (Scope& scope, juce::var* returnedValue)
         if (result == StatementResult::returned)        return result;
         if (result == StatementResult::breakRequested)  return StatementResult::normal;
 
-        iterator->perform (scope, nullptr);
+        if (counter == nullptr || ! counter->tryToCount (scope))
+            iterator->perform (scope, nullptr);
 
         // `continue` starts the next round of a do loop without looking at its condition.
         if (isDoLoop && result == StatementResult::normal && ! condition->isTrue (scope))
@@ -92,7 +96,7 @@ const juce::var& LoopStatement::IteratorName::evaluate (Scope& scope, Value& new
 
     if (isArray (run->object))
     {
-        if (! SharedArray (run->object).read (run->index, newValue.get()))
+        if (! SharedArray (run->object).read (run->index, newValue.clear()))
             location.throwError ("Loop iterator index invalid. Do not change the array in a for...in loop");
 
         return newValue.get();
@@ -172,7 +176,7 @@ const std::vector<juce::var>& CaseStatement::getValues (Scope& scope)
 bool CaseStatement::matches (Scope& scope, const juce::var& value)
 {
     for (auto& label : getValues (scope))
-        if (isEqual (value, label))
+        if (isEqual (value, label, location))
             return true;
 
     return false;

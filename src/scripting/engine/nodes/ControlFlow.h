@@ -1,6 +1,7 @@
 #pragma once
 
 #include "scripting/engine/nodes/BlockStatement.h"
+#include "scripting/engine/nodes/Operators.h"
 
 namespace orva::script
 {
@@ -21,6 +22,8 @@ private:
     const StatementPtr trueBranch, falseBranch;
 };
 
+class SelfAssignment;
+
 /** for, while and do. Parts that a loop doesn't have are empty statements. */
 class LoopStatement : public Statement
 {
@@ -32,6 +35,10 @@ public:
     StatementPtr initialiser, iterator, body;
     ExpPtr condition;
     bool isDoLoop = false;
+
+    // Most loops count up to a limit. These are the iterator and the condition once more, to be called directly.
+    const SelfAssignment* counter = nullptr;
+    LessThanOp* limit = nullptr;
 
     /** The loop variable inside the body of a for-in loop. */
     class IteratorName;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "scripting/engine/nodes/Statement.h"
+#include "scripting/engine/run/Result.h"
 
 namespace orva::script
 {
@@ -11,9 +12,12 @@ class Expression : public Statement
 public:
     using Statement::Statement;
 
-    /** The value, where it is stored or else in `newValue`, which must be new. The reference holds until other code of the
-        script runs: whoever evaluates further nodes first keeps a copy. */
+    /** The value, where it is stored or else in `newValue`, which must not hold anything but a number that was used. The reference
+        holds until other code of the script runs: whoever evaluates further nodes first keeps a copy. */
     virtual const juce::var& evaluate (Scope&, Value& newValue)     { return newValue.setUndefined(); }
+
+    /** The same for nodes that calculate with the value. */
+    virtual Result calculate (Scope& scope, Value& newValue)        { return Result (evaluate (scope, newValue)); }
 
     /** The value as a condition. */
     virtual bool isTrue (Scope& scope)
@@ -59,9 +63,19 @@ public:
     /** As Expression::evaluate. */
     const juce::var& get (Scope& scope, Value& newValue) const
     {
-        const auto& placed = place.in (scope.origins);
+        const auto& placed = getPlaced (scope);
         return isPresent (placed) ? placed : expression->evaluate (scope, newValue);
     }
+
+    /** As Expression::calculate. */
+    Result calculate (Scope& scope, Value& newValue) const
+    {
+        const auto& placed = getPlaced (scope);
+        return isPresent (placed) ? Result (placed) : expression->calculate (scope, newValue);
+    }
+
+    /** The value when it can be read in place; else one that is not present. */
+    const juce::var& getPlaced (const Scope& scope) const noexcept      { return place.in (scope.origins); }
 
     Expression* operator->() const noexcept     { return expression.get(); }
     Expression& operator*() const noexcept      { return *expression; }

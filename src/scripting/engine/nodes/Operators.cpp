@@ -26,6 +26,34 @@ juce::var BinaryOperator::combine (const juce::var& a, const juce::var& b) const
     return getWithStrings (a.toString(), b.toString());
 }
 
+/** The right value may stand where the result goes. */
+const juce::var& BinaryOperator::combineNumber (const VarBits& number, const juce::var& b, Value& result) const
+{
+    Value rightValue;
+    const auto isInResult = &b == &result.get();
+
+    if (isInResult)
+        rightValue.takeFrom (result);
+
+    return result.make ([&] { return combine (reinterpret_cast<const juce::var&> (number), isInResult ? rightValue.get() : b); });
+}
+
+/** The same for the left value, with the right one still to be evaluated. */
+const juce::var& BinaryOperator::combineOthers (Scope& scope, const juce::var& a, Value& result) const
+{
+    Value leftValue, rightValue;
+    const auto isInResult = &a == &result.get();
+
+    if (isInResult)
+        leftValue.takeFrom (result);
+    else if (! right.isSimple())
+        leftValue.copy (a);
+
+    const auto& kept = isInResult || ! right.isSimple() ? leftValue.get() : a;
+    const auto& b = right.get (scope, rightValue);
+    return result.make ([&] { return combine (kept, b); });
+}
+
 void BinaryOperator::throwTypeError (const char* type) const
 {
     location.throwError (getTokenName (getOperation()) + " is not allowed on the " + type + " type");
@@ -106,7 +134,7 @@ juce::var RightShiftOp::getWithArrayOrObject (const juce::var& a, const juce::va
 template <typename Operation, bool resultWhenEqual>
 juce::var EqualityOperator<Operation, resultWhenEqual>::getWithArrayOrObject (const juce::var& a, const juce::var& b) const
 {
-    return isEqual (a, b) == resultWhenEqual;
+    return isEqual (a, b, this->location) == resultWhenEqual;
 }
 
 template class EqualityOperator<operations::Equal, true>;
@@ -114,7 +142,7 @@ template class EqualityOperator<operations::NotEqual, false>;
 
 bool TypeEqualsOp::isTrue (Scope& scope)
 {
-    const auto isSame = [] (const juce::var& a, const juce::var& b)
+    const auto isSame = [this] (const juce::var& a, const juce::var& b)
     {
         if (isInteger (a) && isInteger (b))
             return toInt64 (a) == toInt64 (b);
@@ -123,7 +151,7 @@ bool TypeEqualsOp::isTrue (Scope& scope)
              || (ObjectKind (a).getFunction() != nullptr) != (ObjectKind (b).getFunction() != nullptr))
             return false;
 
-        return isEqual (a, b);
+        return isEqual (a, b, location);
     };
 
     return withValues (scope, isSame) != negated;

@@ -18,56 +18,16 @@ public:
     const Operand left, right;
 
 protected:
-    /** Evaluates both operands, left first, and returns what `numbers` makes of two 64-bit integers or two doubles, the kinds that
-        literals and calculations have, or else what `others` makes of the two values. */
-    template <typename Numbers, typename Others>
-    auto withOperands (Scope& scope, Numbers&& numbers, Others&& others) const
+    /** Evaluates both operands, left first, and returns what the function makes of the two values. */
+    template <typename Function>
+    auto withValues (Scope& scope, Function&& function) const
     {
         Value leftValue, rightValue;
         const auto& a = left.get (scope, leftValue);
 
-        // The bits of a number are a copy, whatever the right operand does to the variable that they come from.
-        const auto number = bitsOf (a);
-        const auto& numberAsVar = reinterpret_cast<const juce::var&> (number);
-
-        if (number.type == varTypes.int64)
-        {
-            const auto& b = right.get (scope, rightValue);
-
-            if (isInt64 (b))    return numbers (number.int64, bitsOf (b).int64);
-            if (isReal (b))     return numbers (static_cast<double> (number.int64), bitsOf (b).real);
-
-            return others (numberAsVar, b);
-        }
-
-        if (number.type == varTypes.real)
-        {
-            const auto& b = right.get (scope, rightValue);
-
-            if (isReal (b))     return numbers (number.real, bitsOf (b).real);
-            if (isInt64 (b))    return numbers (number.real, static_cast<double> (bitsOf (b).int64));
-
-            return others (numberAsVar, b);
-        }
-
-        const auto& kept = keep (a, leftValue);
-        return others (kept, right.get (scope, rightValue));
-    }
-
-    /** The same without a difference for numbers. */
-    template <typename Others>
-    auto withValues (Scope& scope, Others&& others) const
-    {
-        Value leftValue, rightValue;
-        const auto& a = keep (left.get (scope, leftValue), leftValue);
-        return others (a, right.get (scope, rightValue));
-    }
-
-private:
-    /** Copies the left value when the evaluation of the right operand might replace it. */
-    const juce::var& keep (const juce::var& a, Value& leftValue) const
-    {
-        return right.isSimple() || &a == &leftValue.get() ? a : leftValue.copy (a);
+        // The left value is copied when the evaluation of the right operand might replace it.
+        const auto& kept = right.isSimple() || &a == &leftValue.get() ? a : leftValue.copy (a);
+        return function (kept, right.get (scope, rightValue));
     }
 };
 
@@ -90,29 +50,95 @@ protected:
 
     virtual TokenType getOperation() const noexcept = 0;
 
-private:
+    //==============================================================================
+    /** Literals and results of calculations are 64-bit integers or doubles, for which operators have a short way.
+
+        Hands both operands as numbers of one kind to `numbers`. When one of them is no number, `combine` has the result: it is
+        left in `scratch` and handed to `others`. */
+    template <typename Numbers, typename Others>
+    [[gnu::always_inline]] auto withNumbers (Scope& scope, Value& scratch, Numbers&& numbers, Others&& others) const
+    {
+        const auto a = left.calculate (scope, scratch);
+
+        if (! a.isNumber())
+            return others (combineOthers (scope, a.getReference(), scratch));
+
+        const auto b = right.calculate (scope, scratch);
+
+        if (a.isReal() && b.isReal())           return numbers (a.getReal(), b.getReal());
+        if (a.isInteger() && b.isInteger())     return numbers (a.getInteger(), b.getInteger());
+        if (b.isNumber())                       return numbers (a.toReal(), b.toReal());
+
+        return others (combineNumber (a.getBits(), b.getReference(), scratch));
+    }
+
     [[noreturn]] void throwTypeError (const char* type) const;
+
+private:
+    const juce::var& combineNumber (const VarBits& number, const juce::var& b, Value& result) const;
+    const juce::var& combineOthers (Scope&, const juce::var& a, Value& result) const;
 };
 
 //==============================================================================
-/** Arithmetic. `Operation` stores its result for two integers or two doubles, and names its token. */
+/** Arithmetic. `Operation` has the result for two integers or two doubles, and names its token. */
 template <typename Operation>
 class ArithmeticOperator : public BinaryOperator
 {
 public:
     using BinaryOperator::BinaryOperator;
+    using OperationType = Operation;
 
-    const juce::var& evaluate (Scope& scope, Value& newValue) override
+    Result calculate (Scope& scope, Value& newValue) override
     {
-        return *withOperands (scope,
-                              [&] (auto a, auto b)                              { return &Operation::apply (newValue, a, b); },
-                              [&] (const juce::var& a, const juce::var& b)      { return &newValue.make ([&] { return combine (a, b); }); });
+        return withNumbers (scope, newValue,
+                            [] (auto a, auto b)                 { return Operation::apply (a, b); },
+                            [] (const juce::var& result)        { return Result (result); });
+    }
+
+    const juce::var& evaluate (Scope& scope, Value& newValue) final
+    {
+        const auto result = calculate (scope, newValue);
+        return result.isNumber() ? newValue.set (result.getBits()) : result.getReference();
     }
 
 protected:
-    juce::var getWithInts (juce::int64 a, juce::int64 b) const override     { Value result; return Operation::apply (result, a, b); }
-    juce::var getWithDoubles (double a, double b) const override            { Value result; return Operation::apply (result, a, b); }
+    juce::var getWithInts (juce::int64 a, juce::int64 b) const override     { return toVar (Operation::apply (a, b)); }
+    juce::var getWithDoubles (double a, double b) const override            { return toVar (Operation::apply (a, b)); }
     TokenType getOperation() const noexcept override                        { return Operation::token; }
+
+private:
+    static juce::var toVar (Result result)      { return result.isInteger() ? juce::var (result.getInteger()) : juce::var (result.getReal()); }
+};
+
+/** An arithmetic operator between two variables or literals: it reads them in place, without any call. */
+template <typename Operator>
+class LeafOperator final : public Operator
+{
+public:
+    using Operator::Operator;
+    using Operation = typename Operator::OperationType;
+
+    Result calculate (Scope& scope, Value& newValue) override
+    {
+        const auto& a = this->left.getPlaced (scope);
+        const auto& b = this->right.getPlaced (scope);
+
+        if (isReal (a))
+        {
+            if (isReal (b))     return Operation::apply (bitsOf (a).real, bitsOf (b).real);
+            if (isInt64 (b))    return Operation::apply (bitsOf (a).real, static_cast<double> (bitsOf (b).int64));
+        }
+        else if (isInt64 (a))
+        {
+            if (isInt64 (b))    return Operation::apply (bitsOf (a).int64, bitsOf (b).int64);
+            if (isReal (b))     return Operation::apply (static_cast<double> (bitsOf (a).int64), bitsOf (b).real);
+        }
+
+        return calculateOthers (scope, newValue);
+    }
+
+private:
+    [[gnu::noinline]] Result calculateOthers (Scope& scope, Value& newValue)    { return Operator::calculate (scope, newValue); }
 };
 
 /** Comparisons, which are mostly conditions. */
@@ -124,16 +150,20 @@ public:
 
     bool isTrue (Scope& scope) override
     {
-        return withOperands (scope,
-                             [] (auto a, auto b)                                { return Operation::holds (a, b); },
-                             [this] (const juce::var& a, const juce::var& b)    { return static_cast<bool> (combine (a, b)); });
+        const auto& a = left.getPlaced (scope);
+        const auto& b = right.getPlaced (scope);
+
+        if (isInt64 (a) && isInt64 (b))     return Operation::holds (bitsOf (a).int64, bitsOf (b).int64);
+        if (isReal (a) && isReal (b))       return Operation::holds (bitsOf (a).real, bitsOf (b).real);
+
+        return isTrueForOthers (scope);
     }
 
     const juce::var& evaluate (Scope& scope, Value& newValue) override
     {
-        return *withOperands (scope,
-                              [&] (auto a, auto b)                              { return &newValue.set (Operation::holds (a, b)); },
-                              [&] (const juce::var& a, const juce::var& b)      { return &newValue.make ([&] { return combine (a, b); }); });
+        return *withNumbers (scope, newValue,
+                             [&] (auto a, auto b)               { return &newValue.set (Operation::holds (a, b)); },
+                             [] (const juce::var& result)       { return &result; });
     }
 
 protected:
@@ -141,6 +171,15 @@ protected:
     juce::var getWithDoubles (double a, double b) const override            { return Operation::holds (a, b); }
     juce::var getWithStrings (const juce::String& a, const juce::String& b) const override  { return Operation::holds (a.compare (b), 0); }
     TokenType getOperation() const noexcept override                        { return Operation::token; }
+
+private:
+    [[gnu::noinline]] bool isTrueForOthers (Scope& scope) const
+    {
+        Value scratch;
+        return withNumbers (scope, scratch,
+                            [] (auto a, auto b)                 { return Operation::holds (a, b); },
+                            [] (const juce::var& result)        { return static_cast<bool> (result); });
+    }
 };
 
 //==============================================================================
@@ -154,38 +193,38 @@ namespace operations
     struct Add
     {
         static constexpr TokenType token = TokenTypes::plus;
-        static const juce::var& apply (Value& r, Int a, Int b) noexcept         { return r.set (static_cast<Int> (static_cast<Bits> (a) + static_cast<Bits> (b))); }
-        static const juce::var& apply (Value& r, double a, double b) noexcept   { return r.set (a + b); }
+        static Result apply (Int a, Int b) noexcept         { return static_cast<Int> (static_cast<Bits> (a) + static_cast<Bits> (b)); }
+        static Result apply (double a, double b) noexcept   { return a + b; }
     };
 
     struct Subtract
     {
         static constexpr TokenType token = TokenTypes::minus;
-        static const juce::var& apply (Value& r, Int a, Int b) noexcept         { return r.set (static_cast<Int> (static_cast<Bits> (a) - static_cast<Bits> (b))); }
-        static const juce::var& apply (Value& r, double a, double b) noexcept   { return r.set (a - b); }
+        static Result apply (Int a, Int b) noexcept         { return static_cast<Int> (static_cast<Bits> (a) - static_cast<Bits> (b)); }
+        static Result apply (double a, double b) noexcept   { return a - b; }
     };
 
     struct Multiply
     {
         static constexpr TokenType token = TokenTypes::times;
-        static const juce::var& apply (Value& r, Int a, Int b) noexcept         { return r.set (static_cast<Int> (static_cast<Bits> (a) * static_cast<Bits> (b))); }
-        static const juce::var& apply (Value& r, double a, double b) noexcept   { return r.set (a * b); }
+        static Result apply (Int a, Int b) noexcept         { return static_cast<Int> (static_cast<Bits> (a) * static_cast<Bits> (b)); }
+        static Result apply (double a, double b) noexcept   { return a * b; }
     };
 
     /** Always a double. */
     struct Divide
     {
         static constexpr TokenType token = TokenTypes::divide;
-        static const juce::var& apply (Value& r, double a, double b) noexcept   { return r.set (b != 0.0 ? a / b : infinity); }
-        static const juce::var& apply (Value& r, Int a, Int b) noexcept         { return apply (r, static_cast<double> (a), static_cast<double> (b)); }
+        static Result apply (double a, double b) noexcept   { return b != 0.0 ? a / b : infinity; }
+        static Result apply (Int a, Int b) noexcept         { return apply (static_cast<double> (a), static_cast<double> (b)); }
     };
 
     /** Doubles are rounded first. */
     struct Modulo
     {
         static constexpr TokenType token = TokenTypes::modulo;
-        static const juce::var& apply (Value& r, Int a, Int b) noexcept         { return b == 0 ? r.set (infinity) : r.set (b == -1 ? Int (0) : a % b); }
-        static const juce::var& apply (Value& r, double a, double b) noexcept   { return apply (r, Int (juce::roundToInt (a)), Int (juce::roundToInt (b))); }
+        static Result apply (Int a, Int b) noexcept         { return b == 0 ? Result (infinity) : Result (b == -1 ? Int (0) : a % b); }
+        static Result apply (double a, double b) noexcept   { return apply (Int (juce::roundToInt (a)), Int (juce::roundToInt (b))); }
     };
 
     struct Less             { static constexpr TokenType token = TokenTypes::lessThan;              static bool holds (auto a, auto b) noexcept { return a < b; } };
@@ -297,17 +336,23 @@ class IntegerOperator : public BinaryOperator
 public:
     using BinaryOperator::BinaryOperator;
 
+    Result calculate (Scope& scope, Value& newValue) override
+    {
+        return withNumbers (scope, newValue,
+                            [this]<typename Number> (Number a, Number b) -> Result
+                            {
+                                if constexpr (std::is_same_v<Number, juce::int64>)
+                                    return Operation::apply (a, b);
+                                else
+                                    throwTypeError ("Double");
+                            },
+                            [] (const juce::var& result)        { return Result (result); });
+    }
+
     const juce::var& evaluate (Scope& scope, Value& newValue) override
     {
-        return *withOperands (scope,
-                              [&]<typename Number> (Number a, Number b)
-                              {
-                                  if constexpr (std::is_same_v<Number, juce::int64>)
-                                      return &newValue.set (Operation::apply (a, b));
-                                  else
-                                      return &newValue.make ([&] { return getWithDoubles (a, b); });
-                              },
-                              [&] (const juce::var& a, const juce::var& b)      { return &newValue.make ([&] { return combine (a, b); }); });
+        const auto result = IntegerOperator::calculate (scope, newValue);
+        return result.isNumber() ? newValue.set (result.getBits()) : result.getReference();
     }
 
 protected:

@@ -35,7 +35,7 @@ const juce::var& UnqualifiedName::evaluate (Scope& scope, Value& newValue)
         return *variable;
 
     if (const auto* variable = getRootVariable (scope))
-        return variable->read (newValue.get());
+        return variable->read (newValue.clear());
 
     return newValue.setUndefined();
 }

@@ -62,7 +62,7 @@ class RegisterName final : public Expression
 public:
     RegisterName (const CodeLocation& l, RegisterTable::Register& r) : Expression (l), slot (r) {}
 
-    const juce::var& evaluate (Scope&, Value& newValue) override    { return slot.value.read (newValue.get()); }
+    const juce::var& evaluate (Scope&, Value& newValue) override    { return slot.value.read (newValue.clear()); }
     void assign (Scope&, const juce::var& value) override           { slot.value.set (value); }
     bool isSimple() const override                                  { return true; }
 
@@ -79,7 +79,7 @@ public:
     GlobalReference (const CodeLocation& l, VariableObject& g, const juce::Identifier& name)
         : Expression (l), globals (&g), slot (g.getVariables().findOrAdd (name)) {}
 
-    const juce::var& evaluate (Scope&, Value& newValue) override    { return slot.read (newValue.get()); }
+    const juce::var& evaluate (Scope&, Value& newValue) override    { return slot.read (newValue.clear()); }
     void assign (Scope&, const juce::var& value) override           { slot.set (value); }
     bool isSimple() const override                                  { return true; }
 
@@ -99,7 +99,7 @@ public:
     bool isSimple() const override              { return true; }
 
     /** Reached only before the variable's first value in this run. */
-    const juce::var& evaluate (Scope&, Value& newValue) override    { return newValue.get(); }
+    const juce::var& evaluate (Scope&, Value& newValue) override    { return newValue.clear(); }
     void assign (Scope& scope, const juce::var& value) override     { assignPlaced (place.in (scope.origins), value); }
 
 private:

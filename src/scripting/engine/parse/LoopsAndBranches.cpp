@@ -83,6 +83,9 @@ StatementPtr ExpressionTreeBuilder::parseFor()
     else
         loop->iterator = parseExpression();
 
+    loop->counter = dynamic_cast<const SelfAssignment*> (loop->iterator.get());
+    loop->limit = dynamic_cast<LessThanOp*> (loop->condition.get());
+
     match (closeParen);
     loop->body = parseStatement();
     return loop;

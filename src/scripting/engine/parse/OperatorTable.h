@@ -29,13 +29,17 @@ namespace operators
     using namespace TokenTypes;
 
     template <typename Node>
-    constexpr OperatorType type (TokenType token)
+    OperatorType::NodePtr make (const CodeLocation& l, ExpPtr a, ExpPtr b)
     {
-        return { token, [] (const CodeLocation& l, ExpPtr a, ExpPtr b) -> OperatorType::NodePtr
-                        {
-                            return std::make_unique<Node> (l, std::move (a), std::move (b));
-                        } };
+        if constexpr (requires { typename Node::OperationType; })
+            if (! a->getPlace().isEmpty() && ! b->getPlace().isEmpty())
+                return std::make_unique<LeafOperator<Node>> (l, std::move (a), std::move (b));
+
+        return std::make_unique<Node> (l, std::move (a), std::move (b));
     }
+
+    template <typename Node>
+    constexpr OperatorType type (TokenType token)       { return { token, make<Node> }; }
 
     // The operators of one list bind equally tightly, from left to right.
     inline constexpr OperatorType logic[] =

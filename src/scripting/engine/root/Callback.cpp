@@ -31,7 +31,7 @@ juce::var Callback::run (Scope& scope, std::span<const juce::var> arguments)
     auto result = juce::var::undefined();
 
     for (size_t i = 0; i < parameters.size(); ++i)
-        assignPlaced (parameters[i].place.in (scope.origins), i < arguments.size() ? arguments[i] : juce::var::undefined());
+        assignFromOutside (parameters[i].place.in (scope.origins), i < arguments.size() ? arguments[i] : juce::var::undefined());
 
     try
     {

@@ -32,11 +32,11 @@ juce::AttributedString describeFunction (const juce::String& comment, const std:
 FunctionObject::FunctionObject() = default;
 FunctionObject::~FunctionObject() = default;
 
-FunctionObject::Call::Call (const Scope& c, FunctionObject& f, const juce::var& thisObject)
+FunctionObject::Call::Call (const Scope& c, FunctionObject& f, juce::var thisObject)
     : caller (c), function (f), frame (caller.run.takeFrame())
 {
     frame->begin (*function.layout);
-    assignPlaced ((*frame)[0], thisObject);
+    bitsOf ((*frame)[0]) = std::exchange (bitsOf (thisObject), { varTypes.none, 0 });
 
     for (size_t i = 0; i < function.parameters.size(); ++i)
         bitsOf ((*frame)[i + 1]).type = varTypes.undefined;
@@ -51,7 +51,7 @@ FunctionObject::Call::~Call()
 void FunctionObject::Call::setArgument (size_t index, const juce::var& value)
 {
     if (index < function.parameters.size())
-        assignPlaced ((*frame)[index + 1], value);
+        assignFromOutside ((*frame)[index + 1], value);
 }
 
 void FunctionObject::Call::run (Value& result)

@@ -32,7 +32,7 @@ public:
     class Call
     {
     public:
-        Call (const Scope& caller, FunctionObject&, const juce::var& thisObject);
+        Call (const Scope& caller, FunctionObject&, juce::var thisObject);
         ~Call();
 
         void setArgument (size_t index, const juce::var&);

@@ -24,12 +24,12 @@ public:
 
     void setParameter (size_t index, const juce::var& value)
     {
-        assignPlaced (function.parameters[index].place.in (scope.origins), value);
+        assignFromOutside (function.parameters[index].place.in (scope.origins), value);
     }
 
     const juce::var& perform (Value& newValue)
     {
-        if (body == nullptr || performBody (&newValue.get()) != StatementResult::returned)
+        if (body == nullptr || performBody (&newValue.clear()) != StatementResult::returned)
             return newValue.setUndefined();
 
         function.lastReturnValue.set (newValue.get());

@@ -96,6 +96,11 @@ void RootObject::stop()
             juce::Thread::sleep (1);
 }
 
+bool RootObject::isRunning() const noexcept
+{
+    return std::any_of (lanes.begin(), lanes.end(), [] (auto& lane) { return lane.isRunning(); });
+}
+
 void RootObject::extendDeadline (double seconds)
 {
     getLane (environment.getCurrentLane()).extendDeadline (seconds);

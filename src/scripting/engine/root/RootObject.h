@@ -64,6 +64,9 @@ public:
     /** Ends whatever runs with an error, waits until it has ended, and lets nothing start again. */
     void stop();
 
+    /** True while any thread runs a script. */
+    bool isRunning() const noexcept;
+
     /** Gives the script that runs in the calling thread's lane more time. */
     void extendDeadline (double seconds);
 

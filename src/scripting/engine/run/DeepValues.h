@@ -1,6 +1,6 @@
 #pragma once
 
-#include <juce_core/juce_core.h>
+#include "scripting/engine/lang/CodeLocation.h"
 
 namespace orva::script
 {
@@ -10,6 +10,9 @@ namespace orva::script
 
 /** Equality as juce::var has it: arrays by their elements, objects by identity, anything else after conversion. */
 bool isEqual (const juce::var&, const juce::var&);
+
+/** The same for a node, which turns the text into an Error with its place. */
+bool isEqual (const juce::var&, const juce::var&, const CodeLocation&);
 
 /** A copy whose arrays and plain objects are copies too. */
 juce::var cloneDeeply (const juce::var&);

@@ -37,7 +37,7 @@ void FunctionFrame::begin (FrameLayout& newLayout)
     if (layout != &newLayout)
         layout = &newLayout;
 
-    values.assign (newLayout.names.size(), VarBits { nullptr, { 0 } });
+    values.assign (newLayout.names.size(), VarBits { nullptr, 0 });
     runningThread.store (juce::Thread::getCurrentThreadId(), std::memory_order_relaxed);
 }
 

@@ -40,7 +40,7 @@ public:
     bool isVariable() const noexcept    { return origin != Origin::zero; }
 
 private:
-    static inline const VarBits nothing { nullptr, { 0 } };
+    static inline const VarBits nothing { nullptr, 0 };
 
     std::uintptr_t distance;
     Origin origin;
@@ -52,7 +52,7 @@ inline bool isPresent (const juce::var& placed) noexcept    { return bitsOf (pla
 /** Ends a variable: reads as not present afterwards. */
 inline void makeAbsent (juce::var& placed) noexcept
 {
-    const auto old = std::exchange (bitsOf (placed), { nullptr, { 0 } });
+    const auto old = std::exchange (bitsOf (placed), { nullptr, 0 });
 
     if (old.type != nullptr)
         releaseBits (old);
@@ -61,10 +61,26 @@ inline void makeAbsent (juce::var& placed) noexcept
 /** Writes a variable that may be absent. The value may stand in the variable itself. */
 inline void assignPlaced (juce::var& placed, const juce::var& value)
 {
+    // Mostly a number gets a new value.
+    if (const auto* type = bitsOf (value).type; type == bitsOf (placed).type && isNumberType (type))
+    {
+        bitsOf (placed).payload = bitsOf (value).payload;
+        return;
+    }
+
     const auto old = std::exchange (bitsOf (placed), copyBits (value));
 
     if (old.type != nullptr)
         releaseBits (old);
+}
+
+/** The same for values that come from native code: scripts calculate with 64-bit integers. */
+inline void assignFromOutside (juce::var& placed, const juce::var& value)
+{
+    assignPlaced (placed, value);
+
+    if (bitsOf (placed).type == varTypes.int32)
+        bitsOf (placed) = { varTypes.int64, static_cast<std::uint64_t> (juce::int64 (bitsOf (placed).int32)) };
 }
 
 /** The memory of all variables that exist once per lane. It grows while scripts are parsed; nothing in it ever moves. */

@@ -8,7 +8,7 @@ namespace orva::script
 
 /** Room for a value that an expression makes. Numbers and nothing cost no more than their bits.
 
-    It starts void and is filled once: the functions that fill it do not look at what was there. */
+    Whoever fills it does not look at what was there: that is nothing, or a number which was used already. */
 class Value
 {
 public:
@@ -17,6 +17,13 @@ public:
 
     juce::var& get() noexcept                   { return reinterpret_cast<juce::var&> (bits); }
     const juce::var& get() const noexcept       { return reinterpret_cast<const juce::var&> (bits); }
+
+    /** For functions that leave it void, or assign to it. */
+    juce::var& clear() noexcept
+    {
+        bits.type = varTypes.none;
+        return get();
+    }
 
     const juce::var& set (juce::int64 value) noexcept
     {
@@ -39,6 +46,12 @@ public:
         return get();
     }
 
+    const juce::var& set (const VarBits& number) noexcept
+    {
+        bits = number;
+        return get();
+    }
+
     const juce::var& setUndefined() noexcept
     {
         bits.type = varTypes.undefined;
@@ -56,6 +69,12 @@ public:
     {
         bits = copyBits (value);
         return get();
+    }
+
+    /** Leaves the other one void. */
+    void takeFrom (Value& other) noexcept
+    {
+        bits = std::exchange (other.bits, { varTypes.none, 0 });
     }
 
     /** Scripts calculate with 64-bit integers; native code returns those with 32 bits. */

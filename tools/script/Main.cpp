@@ -1,0 +1,71 @@
+// Runs a script file without an instrument, and prints what it prints and what its errors say.
+
+#include <iostream>
+#include "scripting/engine/OrvaJavascriptEngine.h"
+
+namespace
+{
+
+/** Included scripts stand beside the script itself. */
+struct FileEnvironment : public orva::ScriptEnvironment
+{
+    explicit FileEnvironment (const juce::File& f) : folder (f) {}
+
+    orva::script::Lane getCurrentLane() const override                          { return orva::script::Lane::background; }
+    juce::String getEmbeddedScript (const juce::String& name) const override    { return folder.getChildFile (name).loadFileAsString(); }
+
+    const juce::File folder;
+};
+
+/** Terminal.print (value). Not "Console": the language leaves that out of the program. */
+class TerminalApi : public orva::ApiClass
+{
+public:
+    TerminalApi() : ApiClass (0)                        { addFunction ("print", orva::api<&TerminalApi::print>); }
+    juce::Identifier getObjectName() const override     { return "Terminal"; }
+
+private:
+    void print (const juce::var& value)
+    {
+        std::cout << (value.isObject() ? orva::DebugableObjectBase::getTextForValue (value) : value.toString()) << std::endl;
+    }
+};
+
+int report (const juce::Result& result)
+{
+    if (result.failed())
+        std::cerr << result.getErrorMessage().trimEnd() << std::endl;
+
+    return result.failed() ? 1 : 0;
+}
+
+} // namespace
+
+int main (int argc, char** argv)
+{
+    const juce::ScopedJuceInitialiser_GUI juce;
+
+    if (argc < 2)
+    {
+        std::cout << "orva_script <file> [expression...]\n\n"
+                     "Runs the script, then prints the value of each expression. A script prints with Terminal.print (value).\n";
+        return 2;
+    }
+
+    const auto file = juce::File::getCurrentWorkingDirectory().getChildFile (juce::CharPointer_UTF8 (argv[1]));
+
+    if (! file.existsAsFile())
+        return report (juce::Result::fail ("No such file: " + file.getFullPathName()));
+
+    const FileEnvironment environment (file.getParentDirectory());
+    orva::OrvaJavascriptEngine engine (nullptr, environment);
+    engine.registerApiClass (new TerminalApi());
+    engine.setGlobals (new orva::VariableObject());
+
+    auto exitCode = report (engine.execute (file.loadFileAsString(), true, "onInit"));
+
+    for (int i = 2; i < argc && exitCode == 0; ++i)
+        exitCode = report (engine.execute ("Terminal.print (" + juce::String (juce::CharPointer_UTF8 (argv[i])) + ");", false, "onInit"));
+
+    return exitCode;
+}
