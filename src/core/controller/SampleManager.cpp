@@ -99,6 +99,7 @@ SampleThreadPool::Job::Status SampleManager::PreloadJob::runJob()
         return Status::finished;
 
     manager.preloading = true;
+    manager.sendPreloadStateChange();
     return Status::runAgain;
 }
 

@@ -124,7 +124,7 @@ void SampleThreadPool::runJob (const juce::WeakReference<Job>& reference)
 SampleThreadPool::Job* SampleThreadPool::beginRun (const juce::WeakReference<Job>& reference)
 {
     const juce::SpinLock::ScopedLockType lock (lifetimeLock);
-    currentJob = reference.get();
+    currentJob = threadShouldExit() ? nullptr : reference.get();   // requestStop doesn't know a job that starts after it
     return currentJob;
 }
 
