@@ -89,7 +89,6 @@ void MainController::beginDestruction()
     controlledObjects.clear();
     cancelAllTasks();   // the holder is a base and would end them after the services that they use
 
-    killStateHandler->beginShutdown();   // a worker that waits for silence goes on at once
     sampleManager->getThreadPool().requestStop();
     javascriptThreadPool->stop();
     sampleManager->stopThread (5000);

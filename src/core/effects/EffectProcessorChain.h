@@ -48,7 +48,7 @@ public:
         audio thread, or for others while the chain isn't rendered. */
     void fadeOutMasterEffects();
 
-    bool isFadingOutTails() const noexcept    { return tailCountdown > 0; }
+    bool isFadingOutTails() const noexcept    { return tailCountdown > 0 && ! isBypassed(); }
 
     /** Ends such a fade: the effects return with a fade, or with their tails cleared. */
     void restoreMasterEffects();
