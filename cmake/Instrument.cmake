@@ -1,8 +1,11 @@
-# orva_instrument (<Name> <folder>)
+# orva_instrument (<Name> <folder> [MAPS <folder> <files>...])
 #
 # Turns the readable files of an instrument (see tools/resources/MakeResources.cpp) into the library orva_<name> with its
-# resources, behind the header <Name>Data.h: orva::<name>::preset and so on.
+# resources, behind the header <Name>Data.h: orva::<name>::preset and so on. MAPS: the sample maps are made by the build,
+# in this folder; the instrument's folder has none.
 function (orva_instrument name folder)
+    cmake_parse_arguments (INSTRUMENT "" "" "MAPS" ${ARGN})
+    list (POP_FRONT INSTRUMENT_MAPS maps)
     string (TOLOWER ${name} scope)
     set (target ${CMAKE_CURRENT_BINARY_DIR}/resources)
     file (MAKE_DIRECTORY ${target})
@@ -17,8 +20,8 @@ function (orva_instrument name folder)
           ${folder}/images/* ${folder}/audio/* ${folder}/maps/* ${folder}/midi/*)
 
     add_custom_command (OUTPUT ${outputs}
-                        COMMAND make_resources ${folder} ${target}
-                        DEPENDS make_resources ${sources}
+                        COMMAND make_resources ${folder} ${target} ${maps}
+                        DEPENDS make_resources ${sources} ${INSTRUMENT_MAPS}
                         COMMENT "Making the resources of ${name}")
 
     orva_embedded_files (orva_${scope} ${name}Data ${entries})

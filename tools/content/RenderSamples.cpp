@@ -30,8 +30,7 @@ class SampleSet
 {
 public:
     SampleSet (const juce::File& folder, const juce::String& id, int numGroups, const juce::StringArray& microphones)
-        : wavFolder (folder.getChildFile ("wav")), mapFile (folder.getChildFile (id.replaceCharacter ('/', '_') + ".xml")),
-          prefix (id.fromLastOccurrenceOf ("/", false, false)), mics (microphones)
+        : wavFolder (folder.getChildFile ("wav")), mapFile (folder.getChildFile (id + ".xml")), prefix (id), mics (microphones)
     {
         map.setProperty ("ID", id, nullptr);
         map.setProperty ("SaveMode", "2", nullptr);
@@ -152,7 +151,7 @@ void forEachRoot (int distance, Function&& add)
 
 void renderKeys (const juce::File& folder, bool small)
 {
-    SampleSet set (folder, "Keys/Sustain", 2, {});
+    SampleSet set (folder, "Sustain", 2, {});
 
     const auto addLayer = [&] (int root, int low, int high, const Layer& layer)
     {
@@ -176,7 +175,7 @@ void renderKeys (const juce::File& folder, bool small)
 
 void renderReleases (const juce::File& folder, bool small)
 {
-    SampleSet set (folder, "Keys/Release", 3, {});
+    SampleSet set (folder, "Release", 3, {});
 
     forEachRoot (small ? 24 : 6, [&] (int root, int low, int high)
     {
@@ -190,7 +189,7 @@ void renderReleases (const juce::File& folder, bool small)
 
 void renderPads (const juce::File& folder, bool small)
 {
-    SampleSet set (folder, "Keys/Pad", 1, {});
+    SampleSet set (folder, "Pad", 1, {});
 
     forEachRoot (small ? 24 : 6, [&] (int root, int low, int high)
     {
@@ -207,7 +206,7 @@ void renderPads (const juce::File& folder, bool small)
 
 void renderRoom (const juce::File& folder, bool small)
 {
-    SampleSet set (folder, "Keys/Room", 1, { "Close", "Room" });
+    SampleSet set (folder, "Room", 1, { "Close", "Room" });
 
     forEachRoot (small ? 24 : 6, [&] (int root, int low, int high)
     {

@@ -31,7 +31,7 @@ constexpr auto options =
     "  --set=NAME=VALUE       set a parameter (0 to 1) by its name or number\n"
     "  --set=NAME=0:0.2,3:1   automate it: seconds and values, straight lines between them\n"
     "\nOption of all commands:\n"
-    "  --clean-home           run with a new, empty HOME, which is deleted at the end\n";
+    "  --clean-home[=FOLDER]  run with a new HOME, empty or a copy of FOLDER, which is deleted at the end\n";
 
 void printUsage()
 {
@@ -43,13 +43,17 @@ void printUsage()
     std::cout << options;
 }
 
-/** A new HOME for as long as it exists. */
+/** A new HOME for as long as it exists: a copy of `original`, or empty when that is no path. */
 class CleanHome
 {
 public:
-    CleanHome()
+    explicit CleanHome (const juce::String& original)
     {
         folder.createDirectory();
+
+        if (original.isNotEmpty())
+            juce::File::getCurrentWorkingDirectory().getChildFile (original).copyDirectoryTo (folder);
+
         setenv ("HOME", folder.getFullPathName().toRawUTF8(), 1);
     }
 
@@ -82,7 +86,7 @@ int main (int argc, char** argv)
     std::unique_ptr<CleanHome> home;
 
     if (arguments.containsOption ("--clean-home"))
-        home = std::make_unique<CleanHome>();
+        home = std::make_unique<CleanHome> (arguments.getValueForOption ("--clean-home"));
 
     host::registerWindowManagerNames();
     juce::ScopedJuceInitialiser_GUI juce;

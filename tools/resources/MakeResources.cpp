@@ -1,4 +1,4 @@
-/*  make_resources INSTRUMENT_FOLDER TARGET_FOLDER
+/*  make_resources INSTRUMENT_FOLDER TARGET_FOLDER [MAPS_FOLDER]
 
     Turns the readable files of an instrument into the resources that the plug-in carries:
 
@@ -7,7 +7,7 @@
         presets/BANK/NAME.preset    the factory user presets            userPresets.frame
         images/                     PNG and JPEG                        images.pool
         audio/                      WAV, AIFF and FLAC                  audioFiles.pool
-        maps/NAME.xml               sample maps                         sampleMaps.pool
+        maps/NAME.xml               sample maps (or in MAPS_FOLDER)     sampleMaps.pool
         midi/NAME.mid                                                   midiFiles.pool
 
     Everything is read back before it is written. What is empty or doesn't come back the same ends the build.
@@ -180,7 +180,7 @@ void writePool (const juce::File& folder, const juce::String& pattern, const juc
 
 } // namespace
 
-static void makeResources (const juce::File& instrument, const juce::File& target)
+static void makeResources (const juce::File& instrument, const juce::File& target, const juce::File& maps)
 {
     writeFrame<PresetDictionaryProvider> (readXml (instrument.getChildFile ("preset.xml")), target.getChildFile ("preset.frame"));
     writeFrame<JavascriptDictionaryProvider> (readScripts (instrument.getChildFile ("scripts")), target.getChildFile ("externalFiles.frame"));
@@ -188,7 +188,7 @@ static void makeResources (const juce::File& instrument, const juce::File& targe
 
     writePool<juce::Image> (instrument.getChildFile ("images"), "*.png;*.jpg", target.getChildFile ("images.pool"));
     writePool<juce::AudioBuffer<float>> (instrument.getChildFile ("audio"), "*.wav;*.aif;*.flac", target.getChildFile ("audioFiles.pool"));
-    writePool<juce::ValueTree> (instrument.getChildFile ("maps"), "*.xml", target.getChildFile ("sampleMaps.pool"));
+    writePool<juce::ValueTree> (maps, "*.xml", target.getChildFile ("sampleMaps.pool"));
     writePool<MidiFileReference> (instrument.getChildFile ("midi"), "*.mid", target.getChildFile ("midiFiles.pool"));
 }
 
@@ -197,11 +197,11 @@ static void makeResources (const juce::File& instrument, const juce::File& targe
 int main (int argc, char** argv)
 try
 {
-    if (argc != 3)
-        throw std::runtime_error ("usage: make_resources INSTRUMENT_FOLDER TARGET_FOLDER");
+    if (argc < 3 || argc > 4)
+        throw std::runtime_error ("usage: make_resources INSTRUMENT_FOLDER TARGET_FOLDER [MAPS_FOLDER]");
 
-    const auto workingFolder = juce::File::getCurrentWorkingDirectory();
-    orva::makeResources (workingFolder.getChildFile (argv[1]), workingFolder.getChildFile (argv[2]));
+    const auto getFolder = [&] (int index) { return juce::File::getCurrentWorkingDirectory().getChildFile (argv[index]); };
+    orva::makeResources (getFolder (1), getFolder (2), argc == 4 ? getFolder (3) : getFolder (1).getChildFile ("maps"));
     return 0;
 }
 catch (const std::exception& error)
