@@ -85,7 +85,7 @@ protected:
         }
 
         if (auto* script = dynamic_cast<ScriptModule*> (&child))
-            script->compileScript();
+            script->compileAddedScript();
     }
 
 private:

@@ -137,7 +137,7 @@ std::unique_ptr<Processor> MidiProcessorChain::MidiProcessorChainHandler::takeCh
 void MidiProcessorChain::MidiProcessorChainHandler::childAdded (Processor& child)
 {
     if (auto* script = dynamic_cast<ScriptModule*> (&child))
-        script->compileScript();
+        script->compileAddedScript();
 }
 
 } // namespace orva

@@ -73,7 +73,7 @@ protected:
     void childAdded (Processor& child) override
     {
         if (auto* script = dynamic_cast<ScriptModule*> (&child))
-            script->compileScript();
+            script->compileAddedScript();
 
         if (auto* tables = dynamic_cast<LookupTableProcessor*> (&child))
             tables->addValueTextConverter (createTableConverter (static_cast<Modulator&> (child)), &child);

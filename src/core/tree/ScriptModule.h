@@ -12,8 +12,8 @@ class ScriptModule
 public:
     virtual ~ScriptModule() = default;
 
-    /** Chains compile a module's script when they have added it. The function, if any, is called afterwards. */
-    virtual void compileScript (std::function<void (bool success)> whenDone = {}) = 0;
+    /** For chains that have added the module: compiles its script. The function, if any, is called afterwards. */
+    virtual void compileAddedScript (std::function<void (bool success)> whenDone = {}) = 0;
 
     /** The controls of the script's interface are its parameters. */
     virtual int getNumScriptControls() const = 0;

@@ -1,0 +1,93 @@
+#pragma once
+
+#include "base/data/VariantBuffer.h"
+#include "base/notices/PooledUIUpdater.h"
+#include "base/notices/WeakListenerList.h"
+#include "scripting/engine/api/ConstScriptingObject.h"
+#include "scripting/ScriptingNames.h"
+
+namespace orva
+{
+
+/** An audio file that a script has loaded, and the part of it that is in use; controls show it and signal graphs play it. */
+class ScriptingObjects::ScriptAudioFile : public ConstScriptingObject,
+                                          private juce::AsyncUpdater,
+                                          private PooledUIUpdater::SimpleTimer
+{
+public:
+    using Ptr = juce::ReferenceCountedObjectPtr<ScriptAudioFile>;
+
+    explicit ScriptAudioFile (ProcessorWithScriptingContent*);
+    ~ScriptAudioFile() override;
+
+    juce::Identifier getObjectName() const override     { return "AudioFile"; }
+    juce::String getDebugValue() const override         { return "AudioFile"; }
+    bool objectExists() const override                  { return true; }
+
+    //==============================================================================
+    /** A file and its range. It never changes: whoever holds it may read it, whatever is loaded meanwhile. */
+    struct RefCountedBuffer : juce::ReferenceCountedObject
+    {
+        using Ptr = juce::ReferenceCountedObjectPtr<RefCountedBuffer>;
+        static constexpr int maxChannels = 16;
+
+        bool isEmpty() const noexcept                               { return channels.empty(); }
+        int getNumSamples() const noexcept                          { return range.getLength(); }
+
+        /** The samples of the range. */
+        const float* getReadPointer (size_t channel) const noexcept { return channels[channel]->buffer.getReadPointer (0, range.getStart()); }
+
+        double sampleRate = 44100.0;
+        std::vector<VariantBuffer::Ptr> channels;                   // the whole file
+        juce::Range<int> range;
+        juce::String reference;
+    };
+
+    /** Any thread but the audio thread, which uses AudioSlot or keeps a pointer that it was given. Never null. */
+    RefCountedBuffer::Ptr getBuffer() const;
+
+    /** Loads the file of a pool reference, or nothing for an empty text. A file that can't be loaded changes nothing. */
+    void loadFile (const juce::String& reference);
+
+    /** Selects a part of the file. An empty range unloads it. */
+    void setRange (int start, int end);
+
+    //==============================================================================
+    /** Called on the message thread. */
+    class Listener
+    {
+    public:
+        Listener()              { juce::WeakReference<Listener> createMaster (this); }
+        virtual ~Listener()     = default;
+
+        virtual void contentChanged() = 0;
+        virtual void playbackPositionChanged (double /*position*/) {}
+
+    private:
+        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+    };
+
+    void addListener (Listener* l)                      { listeners.add (l); }
+    void removeListener (Listener* l)                   { listeners.remove (l); }
+
+    /** Any thread: whoever plays the file says where it is. */
+    void setPlaybackPosition (double newPosition) noexcept    { position = newPosition; }
+
+private:
+    juce::var getContent();
+    void update()                                       { triggerAsyncUpdate(); }
+    int getNumSamples() const                           { return getBuffer()->getNumSamples(); }
+    double getSampleRate() const                        { return getBuffer()->sampleRate; }
+
+    void publish (RefCountedBuffer::Ptr);
+    void handleAsyncUpdate() override;
+    void timerCallback() override;
+
+    mutable juce::SpinLock lock;
+    RefCountedBuffer::Ptr buffer;
+    std::atomic<double> position { 0.0 };
+    double lastPosition = 0.0;
+    WeakListenerList<Listener> listeners;
+};
+
+} // namespace orva

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "base/data/SliderPackData.h"
+#include "scripting/engine/api/ConstScriptingObject.h"
+#include "scripting/ScriptingNames.h"
+
+namespace orva
+{
+
+/** A list of values that a script owns; controls and signal graphs show and read it. */
+class ScriptingObjects::ScriptSliderPackData : public ConstScriptingObject
+{
+public:
+    using Ptr = juce::ReferenceCountedObjectPtr<ScriptSliderPackData>;
+
+    /** It has 16 sliders. */
+    explicit ScriptSliderPackData (ProcessorWithScriptingContent*);
+
+    juce::Identifier getObjectName() const override     { return "SliderPackData"; }
+    juce::String getDebugValue() const override         { return juce::String (data.getNumSliders()); }
+    bool objectExists() const override                  { return true; }
+
+    SliderPackData& getData() noexcept                  { return data; }
+
+private:
+    void setValue (int sliderIndex, float value)        { data.setValue (sliderIndex, value, juce::sendNotification); }
+    double getValue (int sliderIndex)                   { return data.getValue (sliderIndex); }
+    void setNumSliders (int numSliders)                 { data.setNumSliders (numSliders); }
+    int getNumSliders() const                           { return data.getNumSliders(); }
+    void setRange (double minimum, double maximum, double stepSize)    { data.setRange (minimum, maximum, stepSize); }
+
+    SliderPackData data;
+};
+
+} // namespace orva

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "core/controller/GlobalScriptCompileBroadcaster.h"
+
+namespace orva
+{
+
+/** Watches the files that a script includes. Message thread only. */
+class FileChangeListener
+{
+public:
+    struct WatchedFile
+    {
+        ExternalScriptFile::Ptr file;
+        juce::Result result = juce::Result::ok();       // of the last compilation, as far as it concerns this file
+    };
+
+    virtual ~FileChangeListener() = default;
+
+    /** Editors call this when they have changed one of the files. */
+    virtual void watchedFileChanged() = 0;
+
+    const std::vector<WatchedFile>& getWatchedFiles() const noexcept    { return watchedFiles; }
+
+protected:
+    std::vector<WatchedFile> watchedFiles;
+
+private:
+    JUCE_DECLARE_WEAK_REFERENCEABLE (FileChangeListener)
+};
+
+} // namespace orva

@@ -1,0 +1,102 @@
+#pragma once
+
+#include "base/notices/SuspendableTimer.h"
+#include "core/tree/Processor.h"
+#include "core/tree/ScriptModule.h"
+#include "scripting/ScriptingNames.h"
+#include "scripting/processors/ScriptParameterHandler.h"
+
+namespace orva
+{
+
+/** The part of a script module that owns the interface which its script declares.
+
+    The controls are the module's attributes: attribute 3 is the value of the fourth control. When a control moves, this part
+    turns the macro or the module that it is connected to, or else runs the script's callback.
+
+    The module's constructor makes the content with `createContent`, its destructor releases it with `releaseContent`. */
+class ProcessorWithScriptingContent : public ScriptModule,
+                                      public SuspendableTimer::Manager
+{
+public:
+    explicit ProcessorWithScriptingContent (MainController*);
+    ~ProcessorWithScriptingContent() override;
+
+    //==============================================================================
+    MainController* getController() const noexcept                  { return controller; }
+
+    /** The module that this is a part of. */
+    Processor* asProcessor() const;
+
+    /** The part that runs the script; null for modules that are compiled into the program. */
+    JavascriptProcessor* asJavascriptProcessor() const;
+
+    /** Null only while the module is being built or destroyed. */
+    ScriptingApi::Content* getScriptingContent() const noexcept     { return content.get(); }
+
+    //==============================================================================
+    /** A control has a new value: does what it is there for. Any thread; on the message thread the script's callback
+        follows later, on the scripting thread. */
+    virtual void controlCallback (ScriptingApi::ScriptComponent*, const juce::var& value);
+
+    /** The number of the callback "onControl" in this type of module. */
+    virtual int getControlCallbackIndex() const = 0;
+
+    /** Sets a control as a user would: linked controls, radio groups and the host follow, and its callback runs. */
+    void setControlValue (int index, float newValue);
+
+    /** 1 for an index without a control. */
+    float getControlValue (int index) const;
+
+    /** The null identifier for an index without a control. */
+    juce::Identifier getContentParameterIdentifier (int index) const;
+    int getContentParameterCount() const;
+
+    ScriptParameterHandler& getContentParameterHandler() noexcept   { return parameterHandler; }
+
+    /** Takes the control values out of the module's tree, silently. They are applied again, with their callbacks, after the next
+        compilation. */
+    void restoreControlValues (const juce::ValueTree& moduleTree);
+
+    /** True while "onInit" or the callback of a control runs: only then may a script look for modules. */
+    bool isInInitOrControlCallback() const noexcept                 { return callbackFlag; }
+
+    //==============================================================================
+    void compileAddedScript (std::function<void (bool success)> whenDone) override;
+    int getNumScriptControls() const override;
+    juce::String getPluginParameterName (int controlIndex) const override;
+    juce::ValueTree exportContent() const override;
+    void restoreContent (const juce::ValueTree&) override;
+
+    void suspendStateChanged (bool shouldBeSuspended) override;
+
+protected:
+    friend class JavascriptProcessor;
+
+    void createContent();
+    void releaseContent();
+
+private:
+    struct ContentParameterHandler : ScriptParameterHandler
+    {
+        explicit ContentParameterHandler (ProcessorWithScriptingContent& p) : owner (p) {}
+
+        juce::Identifier getParameterId (int index) const override      { return owner.getContentParameterIdentifier (index); }
+        int getNumParameters() const override                           { return owner.getContentParameterCount(); }
+        void setParameter (int index, float newValue) override          { owner.setControlValue (index, newValue); }
+        float getParameter (int index) const override                   { return owner.getControlValue (index); }
+
+        ProcessorWithScriptingContent& owner;
+    };
+
+    MainController* const controller;
+    Relaxed<bool> callbackFlag { false };
+    juce::ValueTree pendingControlValues { "Content" };     // what the next compilation gives back to the controls
+    juce::ReferenceCountedObjectPtr<ScriptingApi::Content> content;
+    ContentParameterHandler parameterHandler { *this };
+
+    JUCE_DECLARE_WEAK_REFERENCEABLE (ProcessorWithScriptingContent)
+    JUCE_DECLARE_NON_COPYABLE (ProcessorWithScriptingContent)
+};
+
+} // namespace orva
