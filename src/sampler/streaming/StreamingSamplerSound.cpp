@@ -71,6 +71,17 @@ void StreamingSamplerSound::setLoop (bool enabled, int start, int end, int newCr
     rebuildLoopData();
 }
 
+void StreamingSamplerSound::setReversed (bool shouldBeReversed)
+{
+    const juce::ScopedLock sl (lock);
+
+    if (reversed == shouldBeReversed)
+        return;
+
+    reversed = shouldBeReversed;
+    rebuildLoopData();
+}
+
 bool StreamingSamplerSound::readFileProperties()
 {
     if (sampleRate > 0.0)
@@ -201,6 +212,10 @@ void StreamingSamplerSound::applyPreloadSize (int samples, bool forceReload)
 
     fillPreload();
     keepShortLoop();
+
+    if (reversed)
+        reversePreload();
+
     closeUnusedFile();
 }
 
@@ -210,7 +225,7 @@ void StreamingSamplerSound::choosePreloadLength()
     const auto length = getSampleLength();
     const auto wanted = juce::jmax ((juce::int64) shortest, (juce::int64) startModulation + preloadSize);
 
-    if (preloadSize >= 0 && wanted < length && wanted <= longest)
+    if (! reversed && preloadSize >= 0 && wanted < length && wanted <= longest)
         loadedLength = (int) wanted;
     else if (isLooping() && wanted <= longest)
         loadedLength = juce::jmax ((int) wanted, length);   // a short loop is written out, to leave the disk its time
@@ -261,6 +276,26 @@ void StreamingSamplerSound::keepShortLoop()
     {
         readWithCrossfade (copy, 0, loopLength, loopStart);
         loopCopy = std::move (copy);
+    }
+}
+
+/** A sample mostly begins at once, so what is now its end is faded out. */
+void StreamingSamplerSound::reversePreload()
+{
+    const auto length = juce::jmin (getSampleLength(), loadedLength);
+    const auto fadeLength = juce::jmin (500, length);
+    preloadBuffer.flattenNormalisation();
+
+    for (int channel = 0; fadeLength > 0 && channel < preloadBuffer.getNumChannels(); ++channel)
+    {
+        preloadBuffer.applyGainRamp (channel, fadeLength, 0.0f, 1.0f);
+
+        const auto reverse = [length] (auto* samples) { std::reverse (samples, samples + length); };
+
+        if (preloadBuffer.isFloatingPoint())
+            reverse (preloadBuffer.getFloatSamples (channel));
+        else
+            reverse (preloadBuffer.getFixedSamples (channel));
     }
 }
 

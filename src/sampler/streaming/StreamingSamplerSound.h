@@ -35,6 +35,9 @@ public:
         leads into its start; it needs as much material before the loop. */
     void setLoop (bool enabled, int start, int end, int crossfadeLength);
 
+    /** Plays the part backwards, without its loop. All of it is then held in memory. */
+    void setReversed (bool shouldBeReversed);
+
     //==============================================================================
     /** Writes the samples that a voice plays from a position after the sample's start on, loops and all. */
     void fillBuffer (olac::SampleBuffer& target, int numSamples, juce::int64 position);
@@ -48,7 +51,7 @@ public:
 
     const olac::SampleBuffer& getPreloadBuffer() const noexcept { return preloadBuffer; }
     bool isWholeSampleLoaded() const noexcept                   { return wholeSampleLoaded; }
-    bool isLooping() const noexcept                             { return loopEnabled && loopEnd > loopStart; }
+    bool isLooping() const noexcept                             { return loopEnabled && ! reversed && loopEnd > loopStart; }
     bool isStereo() const noexcept                              { return file.isStereo(); }
     bool isMonolithic() const noexcept                          { return file.isMonolithic(); }
     OlacMonolithInfo* getMonolith() const                       { return file.getMonolith(); }
@@ -61,8 +64,13 @@ public:
     int getSampleStart() const noexcept                         { return sampleStart; }
     int getSampleEnd() const noexcept                           { return sampleEnd; }
     int getSampleLength() const noexcept                        { return sampleEnd - sampleStart; }
+    int getStartModulation() const noexcept                     { return startModulation; }
     int getLoopStart() const noexcept                           { return loopStart; }
     int getLoopEnd() const noexcept                             { return loopEnd; }
+    int getLoopCrossfade() const noexcept                       { return crossfadeLength; }
+
+    /** The length of the source, whatever part of it is played; 0 until it was read. */
+    int getFileLength() const noexcept                          { return file.getLength(); }
 
     /** The bytes that the sound holds in memory. */
     juce::int64 getMemoryUsage() const;
@@ -86,6 +94,7 @@ private:
     void fillPreload();
     void repeatLoopInPreload();
     void keepShortLoop();
+    void reversePreload();
 
     olac::SampleBuffer makeBuffer (int numSamples) const;
     void copyRange (olac::SampleBuffer& target, int targetStart, int numSamples, int filePosition);
@@ -95,7 +104,7 @@ private:
     SampleFileAccess file;
     std::atomic<int> voiceUses { 0 };
     juce::BigInteger noteBits;
-    bool purged = false;
+    bool purged = false, reversed = false;
 
     olac::SampleBuffer preloadBuffer;
     int preloadSize = 0, loadedLength = 0;

@@ -1,0 +1,146 @@
+#pragma once
+
+#include "core/pools/SharedPoolBase.h"
+#include "sampler/maps/SampleMapNotifier.h"
+
+namespace orva
+{
+
+class ModulatorSampler;
+
+/** The samples of one sampler: a "samplemap" tree with a "sample" node for each sound.
+
+    Edit the tree, on any thread but the audio thread, and the sounds follow: a new node becomes a sound, a removed one takes
+    its sound along, a property changes it. Whole maps are loaded and cleared where the sampler may be changed, see
+    ModulatorSampler::killAllVoicesAndCall; they end the sounds of the previous map. */
+class SampleMap : private PoolBase::Listener,
+                  private juce::ValueTree::Listener
+{
+public:
+    using Reference = PoolHelpers::Reference;
+    using Notifier = SampleMapNotifier;
+
+    /** Called on the message thread. It may die without removing itself. */
+    class Listener
+    {
+    public:
+        virtual ~Listener() = default;
+
+        /** Another map was loaded, or the map was cleared. The reference is empty for a map that comes from no pool. */
+        virtual void mapReplaced (const Reference&) = 0;
+
+        /** One of the properties that leave the audio alone. */
+        virtual void soundPropertyChanged (ModulatorSamplerSound*, const juce::Identifier&, const juce::var& /*newValue*/) {}
+
+        virtual void soundCountChanged()    {}
+        virtual void mapEmptied()           {}
+
+    private:
+        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+    };
+
+    explicit SampleMap (ModulatorSampler&);
+    ~SampleMap() override;
+
+    //==============================================================================
+    /** Loads a map of a pool. Does nothing when it is loaded already, unless its samples were missing. */
+    void loadSampleMap (const Reference&);
+
+    /** Loads a map that belongs to no pool, as saved states hold them. */
+    void loadEmbedded (const juce::ValueTree& map);
+
+    /** The part that both have in common: the tree becomes the map's data, and its sounds are built. */
+    void loadFromValueTree (const juce::ValueTree& map);
+
+    void clear (juce::NotificationType);
+
+    /** Loads the map again when its monolith wasn't there the last time. */
+    void retryMissingMonolith();
+
+    //==============================================================================
+    ModulatorSampler& getSampler() const noexcept               { return sampler; }
+
+    /** A copy for reading and editing the same tree. */
+    juce::ValueTree getData() const                             { return data; }
+    juce::Identifier getId() const                              { return mapId; }
+
+    /** The map's name in its pool; empty for an embedded map. */
+    Reference getReference() const                              { return poolEntry.getReference(); }
+
+    /** All samples lie in a few channel files. */
+    bool isMonolith() const noexcept                            { return storageMode == (int) StorageMode::monolith; }
+
+    /** The map is no longer as it was loaded, so a saved state has to hold all of it. */
+    bool wasEdited() const noexcept                             { return changeWatcher->changed; }
+
+    /** Where the map's sounds are shared with other samplers: its expansion's pool, or the instrument's. */
+    ModulatorSamplerSoundPool& getSoundPool() const;
+
+    void addListener (Listener* l)                              { listeners.add (l); }
+    void removeListener (Listener* l)                           { listeners.remove (l); }
+    Notifier& getNotifier() noexcept                            { return notifier; }
+
+    /** While one exists, new and removed nodes change the sounds before the edit returns. Its owner holds the controller's
+        audio lock. */
+    struct ScopedDirectEdit
+    {
+        explicit ScopedDirectEdit (SampleMap& map) : setter (map.directEdit, true) {}
+        const juce::ScopedValueSetter<bool> setter;
+    };
+
+    //==============================================================================
+    /** The first sample file that a map needs and that isn't there, or an error text; empty when all are there. */
+    static juce::String getFirstMissingSample (MainController&, const juce::ValueTree& map, const juce::File& sampleFolder,
+                                               const juce::Array<juce::File>& existingFiles);
+
+private:
+    friend class SampleMapNotifier;
+
+    enum class StorageMode { separateFiles = 0, monolith = 2 };
+
+    /** Notices every edit since it was made. */
+    struct ChangeWatcher : private juce::ValueTree::Listener
+    {
+        explicit ChangeWatcher (const juce::ValueTree&);
+        ~ChangeWatcher() override                               { data.removeListener (this); }
+
+        void valueTreePropertyChanged (juce::ValueTree&, const juce::Identifier&) override      { changed = true; }
+        void valueTreeChildAdded (juce::ValueTree&, juce::ValueTree&) override                  { changed = true; }
+        void valueTreeChildRemoved (juce::ValueTree&, juce::ValueTree&, int) override           { changed = true; }
+
+        juce::ValueTree data;
+        std::atomic<bool> changed { false };
+    };
+
+    void valueTreePropertyChanged (juce::ValueTree&, const juce::Identifier&) override;
+    void valueTreeChildAdded (juce::ValueTree& parent, juce::ValueTree& child) override;
+    void valueTreeChildRemoved (juce::ValueTree& parent, juce::ValueTree& child, int index) override;
+    void poolEntryReloaded (Reference) override;
+
+    void setData (const juce::ValueTree&);
+    void addSoundForTree (const juce::ValueTree& sampleNode);
+    ModulatorSamplerSound::Ptr findSound (const juce::ValueTree& sampleNode) const;
+    void sendSoundCountMessage();
+
+    OlacMonolithInfo::Ptr findOrLoadMonolith();
+    void createSounds();
+
+    ModulatorSampler& sampler;
+    juce::ValueTree data { "samplemap" };
+    juce::CachedValue<int> storageMode;
+    juce::Identifier mapId;
+    PooledSampleMap poolEntry;
+    juce::WeakReference<SharedPoolBase<juce::ValueTree>> currentPool;
+    OlacMonolithInfo::Ptr monolithInfo;
+
+    bool directEdit = false;
+    std::atomic<bool> loading { false }, soundsChangedWhileLoading { false };
+    std::unique_ptr<ChangeWatcher> changeWatcher;
+    WeakListenerList<Listener> listeners;
+    Notifier notifier { *this };
+
+    JUCE_DECLARE_WEAK_REFERENCEABLE (SampleMap)
+    JUCE_DECLARE_NON_COPYABLE (SampleMap)
+};
+
+} // namespace orva

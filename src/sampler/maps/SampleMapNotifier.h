@@ -1,0 +1,67 @@
+#pragma once
+
+#include "base/notices/LockfreeAsyncUpdater.h"
+#include "core/threads/Dispatchable.h"
+#include "sampler/sounds/ModulatorSamplerSound.h"
+
+namespace orva
+{
+
+/** Brings the edits of a sample map to its sounds and listeners.
+
+    Properties that voices can follow are applied at once, and listeners hear of them on the message thread. Those that change
+    the audio are collected, and applied together with the voices stopped; listeners don't hear of them. */
+class SampleMapNotifier : public Dispatchable
+{
+public:
+    explicit SampleMapNotifier (SampleMap&);
+
+    // Any thread but the audio thread.
+    void queuePropertyChange (ModulatorSamplerSound&, const juce::Identifier&, const juce::var& newValue);
+    void notifySampleAmountChanged();
+    void notifyMapChanged (juce::NotificationType);
+
+    /** While the interface is hidden, changes of the audio wait. */
+    void suspendUpdates (bool shouldBeSuspended)    { collector.suspendUpdates (shouldBeSuspended); }
+
+    /** Tells the listeners that the map was replaced, or else that sounds came or went, or else which properties changed. */
+    void deliverLightWeightChanges();
+
+    void handleHeavyweightPropertyChanges();
+
+private:
+    /** New values by sound: a later value of a property replaces an earlier one. */
+    class ChangeList
+    {
+    public:
+        struct Entry
+        {
+            ModulatorSamplerSound::Ptr sound;
+            juce::NamedValueSet values;
+        };
+
+        void add (ModulatorSamplerSound&, const juce::Identifier&, const juce::var& newValue);
+        std::vector<Entry> takeAll();
+
+    private:
+        juce::CriticalSection lock;
+        std::vector<Entry> entries;
+    };
+
+    struct Collector : public LockfreeAsyncUpdater
+    {
+        explicit Collector (SampleMapNotifier& n) : notifier (n) {}
+        void handleAsyncUpdate() override           { notifier.handleHeavyweightPropertyChanges(); }
+
+        SampleMapNotifier& notifier;
+    };
+
+    void triggerLightWeightUpdate();
+
+    SampleMap& parent;
+    ChangeList lightChanges, heavyChanges;
+    std::atomic<bool> lightUpdatePending { false }, mapChanged { false }, soundCountChanged { false };
+    Collector collector { *this };
+};
+
+} // namespace orva

@@ -1,0 +1,140 @@
+#pragma once
+
+#include "base/threads/Relaxed.h"
+#include "core/controller/ControlledObject.h"
+#include "core/synth/ModulatorSynthSound.h"
+#include "sampler/sounds/MidiRange.h"
+#include "sampler/sounds/SampleProperties.h"
+#include "sampler/sounds/StreamingSettings.h"
+#include "sampler/streaming/ModulatorSamplerSoundPool.h"
+
+namespace orva
+{
+
+class SampleMap;
+
+/** One mapped sample of a sampler: which notes it answers, how loud and high it plays, and the audio of each microphone.
+
+    It stands for a "sample" node of its map. Edit that node, and the map changes the sound; the sound only keeps what voices
+    read. Whatever changes the audio (`applyHeavyweightProperties`, `applyReversed`, `setPurged`, `preload`) is called while
+    no voice plays; see ModulatorSampler::killAllVoicesAndCall. */
+class ModulatorSamplerSound : public ModulatorSynthSound,
+                              public ControlledObject
+{
+public:
+    using Ptr = juce::ReferenceCountedObjectPtr<ModulatorSamplerSound>;
+
+    /** The highest group that answers each key and velocity: map[key][velocity]. */
+    using RoundRobinMap = std::array<std::array<juce::int8, 128>, 128>;
+
+    /** Made by the sample map alone. */
+    ModulatorSamplerSound (SampleMap&, const juce::ValueTree& sampleNode, OlacMonolithInfo::Ptr);
+    ~ModulatorSamplerSound() override;
+
+    const juce::ValueTree& getData() const noexcept             { return data; }
+
+    //==============================================================================
+    // What notes and voices ask. Any thread, also the audio thread.
+    bool appliesToNote (int midiNoteNumber) override            { return ! purged && allFilesExist && keyRange.contains (midiNoteNumber); }
+    bool appliesToVelocity (int velocity) override              { return velocityRange.contains (velocity); }
+
+    int getRootNote() const noexcept                            { return rootNote; }
+    int getRRGroup() const noexcept                             { return rrGroup; }     // counted from 1
+    const MidiRange& getKeyRange() const noexcept               { return keyRange; }
+    const MidiRange& getVelocityRange() const noexcept          { return velocityRange; }
+
+    /** From "Volume" and, when it is on, the normalisation. */
+    float getGain() const noexcept                              { return isNormalized ? gain * normalizationGain : gain.get(); }
+    float getBalanceGain (bool isRight) const noexcept          { return (isRight ? rightBalanceGain : leftBalanceGain).get(); }
+    double getPitchFactor() const noexcept                      { return pitchFactor; }
+
+    /** Fades at the ends of the velocity range. */
+    float getVelocityCrossfadeGain (int velocity) const noexcept;
+
+    int getNumMicPositions() const noexcept                     { return (int) sources.size(); }
+
+    /** The audio of a microphone; null when there is no such. A later change of the sample may put another one in its place. */
+    StreamingSamplerSound* getStreamingSound (int micPosition = 0) const noexcept;
+
+    bool isPurged() const noexcept                              { return purged; }
+    bool isReversed() const noexcept                            { return settings.reversed; }
+
+    /** False while a file is missing: then the sound answers no note. */
+    bool doAllFilesExist() const noexcept                       { return allFilesExist; }
+
+    /** The sampler has let go of it. */
+    bool wasRemoved() const noexcept                            { return removed; }
+    void markAsRemoved() noexcept                               { removed = true; }
+
+    //==============================================================================
+    /** Applies a property that doesn't change the audio. Called by the sample map. */
+    void updateInternalData (const juce::Identifier&, const juce::var& newValue);
+
+    void applyHeavyweightProperties (const juce::NamedValueSet&);
+    void applyReversed (bool shouldBeReversed);
+
+    void setPurged (bool shouldBePurged);
+
+    /** Purges one microphone, and leaves the sample's own state alone. */
+    void setMicPurged (int micPosition, bool shouldBePurged);
+
+    /** Loads the start of a microphone's sample: see StreamingSamplerSound::applyPreloadSize. Throws a SampleLoadingError. */
+    void preload (int micPosition, int numSamples);
+
+    /** Looks at the disk again. */
+    void checkFilesExist();
+
+    /** The sampler's number of groups has changed. */
+    void setMaxRRGroup (int numGroups);
+
+    void writeToRRMap (RoundRobinMap&) const;
+
+    //==============================================================================
+    // Properties for people and scripts. Not on the audio thread.
+
+    /** The node's property, or what stands for it when it is absent. "ID" is the sample's index in its map. */
+    juce::var getPropertyValue (const juce::Identifier&) const;
+
+    /** As shown to users: "C3", "-6.0 dB", "30 L". */
+    juce::String getPropertyValueAsText (const juce::Identifier&) const;
+
+    /** The lowest and highest value that fit the sound's other properties. */
+    juce::Range<int> getPropertyRange (const juce::Identifier&) const;
+
+private:
+    struct Source
+    {
+        juce::ValueTree node;       // names the file: the sample's node, or a child for each microphone
+        int monolithChannel = 0;
+        bool purged = false;
+        int preloadSize = 0;
+        StreamingSamplerSound::Ptr sound;
+    };
+
+    void createSources();
+    void updateSources();
+    void loadSource (Source&, const StreamingSettings&);
+    StreamingSamplerSound::Ptr createStreamingSound (const Source&, const PoolHelpers::Reference&) const;
+
+    void setPan (int newPan);
+    void setNormalized (bool shouldBeNormalized);
+    float measureNormalizationGain() const;
+
+    const juce::WeakReference<SampleMap> parentMap;
+    juce::ValueTree data;
+    const OlacMonolithInfo::Ptr monolith;
+    int maxRRGroup;
+
+    MidiRange keyRange, velocityRange;
+    Relaxed<int> rootNote { 0 }, rrGroup { 1 }, lowerVelocityXFade { 0 }, upperVelocityXFade { 0 };
+    Relaxed<float> gain { 1.0f }, normalizationGain { 1.0f }, leftBalanceGain { 1.0f }, rightBalanceGain { 1.0f };
+    Relaxed<double> pitchFactor { 1.0 };
+    Relaxed<bool> isNormalized { false }, purged { false }, allFilesExist { false }, removed { false };
+
+    StreamingSettings settings;
+    std::vector<Source> sources;    // one for each microphone position
+
+    JUCE_DECLARE_NON_COPYABLE (ModulatorSamplerSound)
+};
+
+} // namespace orva
