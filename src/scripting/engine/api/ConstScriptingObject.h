@@ -18,16 +18,12 @@ public:
     {
     }
 
-    /** Whether the thing behind the object is there, and whether it was there and is deleted. */
-    virtual bool objectExists() const       { return false; }
-    virtual bool objectDeleted() const      { return false; }
-
-    bool checkValidObject() const;
-
     juce::Identifier getInstanceName() const override           { return instanceName.isValid() ? instanceName : getObjectName(); }
     void setInstanceName (const juce::Identifier& newName)      { instanceName = newName; }
 
 private:
+    juce::String getLabel() const override                      { return getObjectName() + " " + getInstanceName(); }
+
     juce::Identifier instanceName;
 };
 

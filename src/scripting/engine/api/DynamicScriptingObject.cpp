@@ -15,18 +15,4 @@ DynamicScriptingObject::DynamicScriptingObject (ProcessorWithScriptingContent* o
     });
 }
 
-bool DynamicScriptingObject::checkValidObject() const
-{
-    const auto name = [this] { return getObjectName() + " " + instanceName; };
-
-    if (! objectExists())
-        reportObjectError ([&] { return name() + " does not exist."; });
-    else if (objectDeleted())
-        reportObjectError ([&] { return name() + " was deleted"; });
-    else
-        return true;
-
-    return false;
-}
-
 } // namespace orva

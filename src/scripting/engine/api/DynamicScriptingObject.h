@@ -14,12 +14,11 @@ public:
     DynamicScriptingObject (ProcessorWithScriptingContent* ownerOfScript, Processor* ownerAsModule);
 
     virtual juce::Identifier getObjectName() const = 0;
-    virtual bool objectExists() const       { return false; }
-    virtual bool objectDeleted() const      { return false; }
-
-    bool checkValidObject() const;
 
     juce::String instanceName;
+
+private:
+    juce::String getLabel() const override      { return getObjectName() + " " + instanceName; }
 };
 
 } // namespace orva

@@ -23,7 +23,17 @@ public:
     ProcessorWithScriptingContent* getScriptProcessor() const noexcept      { return scriptProcessor; }
     Processor* getProcessor() const noexcept                                { return processor; }
 
+    /** Whether the thing behind the object is there, and whether it was there and is deleted. */
+    virtual bool objectExists() const           { return false; }
+    virtual bool objectDeleted() const          { return false; }
+
 protected:
+    /** True when there is something to work on. */
+    bool checkValidObject() const;
+
+    /** The kind of the object and its own name, for error reports. */
+    virtual juce::String getLabel() const       { return {}; }
+
     /** Notes that a script misused an object. By design nobody hears of it: the text is not even composed, because scripts
         run on the audio thread. The calling function goes on with its fallback.
 

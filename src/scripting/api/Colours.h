@@ -1,0 +1,20 @@
+#pragma once
+
+#include "scripting/engine/api/ApiClass.h"
+
+namespace orva::ScriptingApi
+{
+
+/** "Colours": named colours as numbers (0xAARRGGBB). */
+class Colours : public ApiClass
+{
+public:
+    Colours();
+
+    juce::Identifier getObjectName() const override;
+
+    /** The same colour with another opacity, from 0 to 1. The result is a signed 32-bit number. */
+    int withAlpha (int colour, double alpha) const;
+};
+
+} // namespace orva::ScriptingApi

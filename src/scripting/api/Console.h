@@ -1,0 +1,40 @@
+#pragma once
+
+#include "scripting/ScriptingNames.h"
+#include "scripting/engine/api/ApiClass.h"
+#include "scripting/engine/api/ScriptingObject.h"
+
+namespace orva::ScriptingApi
+{
+
+/** "Console": printing, time measurement and assertions of a script under development. A finished instrument ignores them: nothing
+    is printed, and an assertion that fails doesn't stop the script. */
+class Console : public ApiClass,
+                public ScriptingObject
+{
+public:
+    explicit Console (ProcessorWithScriptingContent*);
+
+    juce::Identifier getObjectName() const override;
+
+    void print (const juce::var&) {}
+
+    void start();
+    void stop() {}
+
+    /** Empties the instance's console, soon after. */
+    void clear();
+
+    void assertTrue (const juce::var& condition);
+    void assertEqual (const juce::var& first, const juce::var& second);
+    void assertIsDefined (const juce::var&);
+    void assertIsObjectOrArray (const juce::var&);
+
+    /** Passes for a number that audio code can take: finite and not denormal. */
+    void assertLegalNumber (const juce::var&);
+
+private:
+    std::atomic<double> startTime { 0.0 };   // in seconds
+};
+
+} // namespace orva::ScriptingApi

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "core/tree/Processor.h"
+#include "scripting/ScriptingNames.h"
+#include "scripting/engine/api/ConstScriptingObject.h"
+#include "scripting/objects/ModuleHandler.h"
+
+namespace orva::ScriptingObjects
+{
+
+/** What a script holds of a module. It doesn't keep the module alive: when that is gone, or there never was one, every function
+    returns nothing, 0 or false, and changes nothing.
+
+    Each attribute of the module is a constant of the handle, so scripts write `reverb.setAttribute (reverb.WetLevel, 0.5)`.
+    The functions here are shared; a derived class registers those that its kind of module has. */
+class ModuleHandle : public ConstScriptingObject
+{
+public:
+    /** The name is what a handle without a module is called. */
+    ModuleHandle (ProcessorWithScriptingContent*, Processor* module, const juce::Identifier& nameWithoutModule);
+
+    /** Null once the module has left the tree for good. */
+    Processor* getModule() const noexcept;
+
+    bool objectExists() const override      { return getModule() != nullptr; }
+    bool objectDeleted() const override     { return getModule() == nullptr; }
+
+    juce::String getDebugName() const override;
+    juce::String getDebugDataType() const override;
+
+    //==============================================================================
+    juce::String getId() const;
+    void setAttribute (int index, float value);
+    float getAttribute (int index) const;
+    juce::String getAttributeId (int index) const;
+    int getNumAttributes() const;
+    void setBypassed (bool shouldBeBypassed);
+    bool isBypassed() const;
+
+    /** The whole state as text. */
+    juce::String exportState() const;
+    void restoreState (const juce::String&);
+
+    /** The values of the controls, if the module is a script. */
+    juce::String exportScriptControls() const;
+    void restoreScriptControls (const juce::String&);
+
+protected:
+    /** -1 for a name that is no attribute. */
+    int findAttribute (const juce::var& name) const;
+
+    virtual bool copiesStateToClipboard() const     { return true; }
+
+private:
+    void addAttributeConstants (Processor&);
+
+    juce::WeakReference<Processor> module;
+};
+
+/** A handle on a module with modulation chains. A chain is named by its index among the module's children. */
+class ModuleWithChainsHandle : public ModuleHandle
+{
+public:
+    ModuleWithChainsHandle (ProcessorWithScriptingContent*, Processor* module, const juce::Identifier& nameWithoutModule);
+
+    juce::var addModulator (int chainIndex, const juce::String& type, const juce::String& id);
+    juce::var getModulatorChain (int chainIndex);
+
+private:
+    ApiHelpers::ModuleHandler moduleHandler;
+};
+
+} // namespace orva::ScriptingObjects

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "core/threads/SuspendHelpers.h"
+#include "core/tree/Processor.h"
+#include "scripting/ScriptingNames.h"
+
+namespace orva
+{
+
+class Chain;
+
+namespace ApiHelpers
+{
+
+/** Adds modules to the tree for a script, and removes them. What fails is thrown as a juce::String, which stops the script. */
+class ModuleHandler
+{
+public:
+    /** The module for which it works, and the script that asks. */
+    ModuleHandler (Processor* parent, JavascriptProcessor* script);
+
+    /** The module with that id if the chain has one, else a new one, which joins the chain before the module at the index, or at the
+        end. It may do so after this has returned. */
+    Processor* addModule (Chain&, const juce::String& type, const juce::String& id, int index = -1);
+
+    /** Not on the audio thread. The module may leave the tree after this has returned. */
+    void removeModule (Processor*);
+
+private:
+    juce::WeakReference<Processor> parent;
+    juce::WeakReference<JavascriptProcessor> script;
+};
+
+/** Keeps the instrument silent for a change that a script makes, and waits for that where the thread may wait. The script is given
+    the time back. */
+class ScopedSilence
+{
+public:
+    ScopedSilence (MainController&, JavascriptProcessor* script);
+
+private:
+    SuspendHelpers::ScopedTicket ticket;
+};
+
+} // namespace ApiHelpers
+} // namespace orva

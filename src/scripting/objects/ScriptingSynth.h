@@ -1,0 +1,29 @@
+#pragma once
+
+#include "scripting/objects/ModuleHandle.h"
+
+namespace orva
+{
+
+class ModulatorSynth;
+
+namespace ScriptingObjects
+{
+
+/** A script's handle on a synthesiser. */
+class ScriptingSynth : public ModuleWithChainsHandle
+{
+public:
+    ScriptingSynth (ProcessorWithScriptingContent*, ModulatorSynth*);
+
+    juce::Identifier getObjectName() const override     { return "ChildSynth"; }
+    juce::String getDebugValue() const override;
+
+    /** An empty handle, unless the module is a container with such a child and "onInit" or a control callback runs. */
+    juce::var getChildSynthByIndex (int index);
+
+    float getCurrentLevel (bool leftChannel) const;
+};
+
+} // namespace ScriptingObjects
+} // namespace orva
