@@ -1,0 +1,39 @@
+#pragma once
+
+#include <memory>
+#include <juce_core/juce_core.h>
+
+namespace orva
+{
+
+/** Data that is replaced as a whole while any thread reads it. What a reader got never changes and lives as long as it
+    holds it. */
+template <typename Value>
+class Snapshot
+{
+public:
+    using Ptr = std::shared_ptr<const Value>;
+
+    /** Any thread, the audio thread too. */
+    Ptr get() const noexcept
+    {
+        const juce::SpinLock::ScopedLockType sl (lock);
+        return current;
+    }
+
+    /** Not on the audio thread. The old data is released on this thread unless a reader still holds it. */
+    void set (Value newValue)
+    {
+        auto next = std::make_shared<const Value> (std::move (newValue));
+        const juce::SpinLock::ScopedLockType sl (lock);
+        current.swap (next);
+    }
+
+private:
+    mutable juce::SpinLock lock;
+    Ptr current = std::make_shared<const Value>();
+
+    JUCE_DECLARE_NON_COPYABLE (Snapshot)
+};
+
+} // namespace orva

@@ -1,0 +1,120 @@
+#include "scripting/content/ComponentProperties.h"
+
+#include "scripting/content/PropertyIndex.h"
+
+namespace orva::ScriptingApi
+{
+
+ComponentProperties::ComponentProperties (juce::ValueTree storedNode) : node (std::move (storedNode)) {}
+
+//==============================================================================
+void ComponentProperties::add (std::initializer_list<Definition> definitions)
+{
+    for (auto& definition : definitions)
+    {
+        auto& property = list.emplace_back();
+        property.id = definition.id;
+        setDefault (property, definition.defaultValue);
+    }
+
+    jassert (size() <= maxProperties);
+}
+
+void ComponentProperties::setDefaults (std::initializer_list<Definition> definitions)
+{
+    for (auto& definition : definitions)
+        setDefault (at (indexOf (definition.id)), definition.defaultValue);
+}
+
+void ComponentProperties::setDefault (Property& property, const juce::var& value)
+{
+    property.defaultValue = value;
+    const auto* stored = node.getPropertyPointer (property.id);
+    property.value.set (stored != nullptr ? *stored : value);
+}
+
+void ComponentProperties::storeDefaultOf (int index)
+{
+    at (index).storesDefault = true;
+    at (index).unsaved = true;
+}
+
+//==============================================================================
+int ComponentProperties::indexOf (const juce::Identifier& id) const noexcept
+{
+    for (int i = 0; i < size(); ++i)
+        if (at (i).id == id)
+            return i;
+
+    return -1;
+}
+
+int ComponentProperties::indexOf (juce::StringRef name) const noexcept
+{
+    for (int i = 0; i < size(); ++i)
+        if (at (i).id == name)
+            return i;
+
+    return -1;
+}
+
+juce::Identifier ComponentProperties::getId (int index) const
+{
+    return exists (index) ? at (index).id : juce::Identifier();
+}
+
+juce::var ComponentProperties::get (int index) const
+{
+    return exists (index) ? at (index).value.get() : juce::var();
+}
+
+bool ComponentProperties::set (int index, const juce::var& newValue)
+{
+    if (! exists (index))
+        return false;
+
+    auto& property = at (index);
+    const auto oldValue = property.value.get();
+    const auto& value = property.isDefault (newValue) && ! property.isPosition() ? property.defaultValue : newValue;
+
+    property.value.set (value);
+    property.storesDefault = false;
+    property.unsaved = true;
+    return ! oldValue.equalsWithSameType (value);
+}
+
+//==============================================================================
+void ComponentProperties::setActive (int index, bool shouldBeActive)    { at (index).active = shouldBeActive; }
+bool ComponentProperties::isActive (int index) const                    { return exists (index) && at (index).active; }
+void ComponentProperties::markAsScripted (int index)                    { at (index).scripted = true; }
+bool ComponentProperties::isScripted (int index) const                  { return exists (index) && at (index).scripted; }
+
+void ComponentProperties::clearScriptedMarks()
+{
+    for (auto& property : list)
+        property.scripted = false;
+}
+
+//==============================================================================
+void ComponentProperties::save()
+{
+    for (auto& property : list)
+    {
+        if (! property.unsaved.exchange (false))
+            continue;
+
+        const auto value = property.value.get();
+
+        if (property.isDefault (value) && ! property.isPosition() && ! property.storesDefault)
+            node.removeProperty (property.id, nullptr);
+        else if (node.isValid())
+            node.setProperty (property.id, value, nullptr);
+    }
+}
+
+bool ComponentProperties::Property::isPosition() const noexcept
+{
+    return id == PropertyIds::x || id == PropertyIds::y || id == PropertyIds::width || id == PropertyIds::height;
+}
+
+} // namespace orva::ScriptingApi

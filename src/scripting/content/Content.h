@@ -1,0 +1,213 @@
+#pragma once
+
+#include "base/data/RestorableObject.h"
+#include "base/threads/Snapshot.h"
+#include "core/threads/UpdateDispatcher.h"
+#include "scripting/content/ScriptComponent.h"
+#include "scripting/content/ValueTreeUpdateWatcher.h"
+#include "scripting/engine/api/ContentHooks.h"
+#include "scripting/engine/api/ScriptingObject.h"
+
+namespace orva::ScriptingApi
+{
+
+/** The interface that the script of one module declares: its controls, its size, and the tree that describes it. Scripts see it
+    as "Content".
+
+    Controls are added while the script's "onInit" runs, between `beginInitialisation` and `endInitialisation`. They outlive the
+    compilation: the next one finds them by name. The index of a control is also that of the module's attribute. */
+class Content : public ScriptingObject,
+                public juce::DynamicObject,
+                public RestorableObject,
+                public ContentHooks,
+                public ValueTreeUpdateWatcher::Listener
+{
+public:
+    using Ptr = juce::ReferenceCountedObjectPtr<Content>;
+    using ScriptComponent = ScriptingApi::ScriptComponent;
+
+    explicit Content (ProcessorWithScriptingContent* owner);
+    ~Content() override;
+
+    /** The module must call this before it dies: scripts may keep controls, and these the content, for longer. */
+    void detachFromOwner();
+
+    /** Null once the module is gone. */
+    ProcessorWithScriptingContent* getOwner() const noexcept    { return owner; }
+    MainController* getController() const noexcept              { return controller; }
+
+    //==============================================================================
+    // Controls. Any thread
+
+    /** The controls as they were when the list was asked for:
+
+            for (auto* component : content.getComponents()) */
+    class ComponentList
+    {
+    public:
+        auto begin() const noexcept                             { return list->begin(); }
+        auto end() const noexcept                               { return list->end(); }
+        int size() const noexcept                               { return list->size(); }
+
+        /** Null outside the list. */
+        ScriptComponent* operator[] (int index) const noexcept  { return (*list)[index].get(); }
+
+        /** The first control with this name, or null; and the index, or -1. */
+        ScriptComponent* find (const juce::Identifier& name) const      { return (*this)[indexOf (name)]; }
+        int indexOf (const juce::Identifier& name) const;
+
+    private:
+        friend class Content;
+        explicit ComponentList (Snapshot<juce::ReferenceCountedArray<ScriptComponent>>::Ptr l) : list (std::move (l)) {}
+
+        const Snapshot<juce::ReferenceCountedArray<ScriptComponent>>::Ptr list;
+    };
+
+    ComponentList getComponents() const                                         { return ComponentList (components.get()); }
+    int getNumComponents() const                                                { return components.get()->size(); }
+    ScriptComponent::Ptr getComponent (int index) const                         { return getComponents()[index]; }
+    ScriptComponent::Ptr getComponentWithName (const juce::Identifier& n) const { return getComponents().find (n); }
+
+    /** Makes a control, or moves the one that has the name. Null after "onInit", and when that one is of another type:
+
+            auto* knob = content.add<ScriptSlider> ("Gain", 10, 10); */
+    template <typename Type>
+    Type* add (const juce::Identifier& name, int x, int y)      { return dynamic_cast<Type*> (addComponent (Type::getClassType(), name, x, y)); }
+
+    //==============================================================================
+    // Around "onInit", on the thread that compiles
+
+    /** Opens the interface for changes and drops what the old script has left in the controls. */
+    void beginInitialisation();
+
+    /** Call it when the control values have been restored. From now on changes of controls run callbacks. */
+    void endInitialisation();
+
+    bool isCreationAllowed() const noexcept                     { return creationAllowed; }
+    bool isInitialised() const noexcept                         { return initialised; }
+
+    //==============================================================================
+    // The tree that describes the interface: "ContentProperties" with nested "Component" nodes
+
+    /** Changed properties reach the tree only here: hold one of these while the tree, or one that it is a part of, is read,
+        copied or changed. */
+    class ScopedTreeAccess
+    {
+    public:
+        explicit ScopedTreeAccess (const Content&);
+
+    private:
+        const juce::ScopedLock lock;
+    };
+
+    const juce::ValueTree& getContentProperties() const noexcept    { return contentProperties; }
+
+    /** Takes another interface. The old controls go; new ones come with the rebuild or the next compilation. */
+    void setContentProperties (const juce::ValueTree&, bool shouldRebuild);
+
+    /** Makes all controls anew from the tree. They keep their values and lose their callbacks. */
+    void rebuildFromValueTree();
+
+    /** Told on the message thread when the controls have been made anew. */
+    class RebuildListener
+    {
+    public:
+        virtual ~RebuildListener() = default;
+        virtual void contentWasRebuilt() = 0;
+
+    private:
+        JUCE_DECLARE_WEAK_REFERENCEABLE (RebuildListener)
+    };
+
+    void addRebuildListener (RebuildListener* l)                { rebuildListeners.add (l); }
+    void removeRebuildListener (RebuildListener* l)             { rebuildListeners.remove (l); }
+
+    //==============================================================================
+    // The values of the controls that are saved: a "Content" tree of "Control" trees
+
+    juce::ValueTree exportAsValueTree() const override;
+
+    /** Runs no callbacks. A control that is not in the tree gets its default value. */
+    void restoreFromValueTree (const juce::ValueTree&) override;
+
+    /** The same, then runs all callbacks and moves the macros that controls drive. */
+    void restoreAllControlsFromValueTree (const juce::ValueTree&);
+
+    /** What a saved value stands for: a number, or what "JSON" precedes. */
+    static juce::var convertStoredControlValue (const juce::var&);
+    static juce::var createStoredControlValue (const juce::var&);
+
+    //==============================================================================
+    /** Makes this the interface that the plug-in shows. Only then do widgets hear of changes. */
+    void makeFrontInterface (int newWidth, int newHeight);
+
+    int getWidth() const noexcept                               { return width; }
+    int getHeight() const noexcept                              { return height; }
+    juce::String getContentName() const                         { return contentName.get().toString(); }
+    juce::String getContentTooltip() const                      { return contentTooltip.get().toString(); }
+
+    /** The look of value popups as the script wants it; void when it didn't say. */
+    juce::var getValuePopupData() const                         { return valuePopupData.get(); }
+    bool usesHighResolutionForPanels() const noexcept           { return highResolutionForPanels; }
+
+    /** For modules without a script. */
+    void setColour (juce::Colour newColour) noexcept            { colour = newColour.getARGB(); }
+    juce::Colour getColour() const noexcept                     { return juce::Colour (colour.get()); }
+    void setSize (int newWidth, int newHeight) noexcept         { width = newWidth; height = newHeight; }
+    void setContentName (const juce::String& newName)           { contentName.set (newName); }
+
+    UpdateDispatcher& getUpdateDispatcher() noexcept            { return updateDispatcher; }
+
+    /** The engine calls this before it goes. */
+    void releaseScriptCallbacks() override                      { clearScriptReferences(); }
+
+private:
+    friend ScriptComponent;
+
+    struct RebuildBroadcaster : juce::AsyncUpdater
+    {
+        explicit RebuildBroadcaster (Content& c) : content (c) {}
+        void handleAsyncUpdate() override    { content.rebuildListeners.call ([] (auto& l) { l.contentWasRebuilt(); }); }
+
+        Content& content;
+    };
+
+    using Function = juce::var (Content::*) (const juce::var::NativeFunctionArgs&);
+
+    void fullRebuild() override {}      // changes of the tree take effect with the next rebuild
+
+    ScriptComponent* addComponent (const juce::Identifier& type, const juce::Identifier& name, int x, int y);
+    void addComponentsFromValueTree (const juce::ValueTree& node);
+    void appendComponent (ScriptComponent*);
+    void removeAllComponents();
+    void clearScriptReferences();
+    juce::ValueTree findNode (const juce::String& componentName) const;
+    void restoreControl (int index, const juce::ValueTree& storedValues);
+    void sendToMacro (const ScriptComponent&) const;
+
+    void registerScriptFunctions();
+
+    MainController* const controller;
+    std::atomic<ProcessorWithScriptingContent*> owner;
+
+    const juce::CriticalSection treeLock;
+    juce::ValueTree contentProperties;
+    std::unique_ptr<ValueTreeUpdateWatcher> updateWatcher;
+
+    UpdateDispatcher updateDispatcher;
+    Snapshot<juce::ReferenceCountedArray<ScriptComponent>> components;
+
+    Relaxed<bool> creationAllowed { true }, initialised { false }, highResolutionForPanels { false };
+    Relaxed<int> width { 600 }, height { 50 };
+    Relaxed<juce::uint32> colour { 0xff777777 };
+    VarSlot contentName, contentTooltip, valuePopupData;
+
+    std::atomic<bool> isRebuilding { false };
+    WeakListenerList<RebuildListener> rebuildListeners;
+    RebuildBroadcaster rebuildBroadcaster { *this };
+
+    JUCE_DECLARE_WEAK_REFERENCEABLE (Content)
+    JUCE_DECLARE_NON_COPYABLE (Content)
+};
+
+} // namespace orva::ScriptingApi

@@ -1,0 +1,288 @@
+#pragma once
+
+#include "base/data/RestorableObject.h"
+#include "base/threads/Snapshot.h"
+#include "core/threads/UpdateDispatcher.h"
+#include "core/tree/Processor.h"
+#include "scripting/ScriptingNames.h"
+#include "scripting/content/ComponentProperties.h"
+#include "scripting/content/PropertyIndex.h"
+#include "scripting/engine/api/AssignableObject.h"
+#include "scripting/engine/api/ConstScriptingObject.h"
+
+namespace orva::ScriptingApi
+{
+
+/** A control of the interface that a script declares: a value, properties, and what it is connected to. It has no widget.
+
+    Any thread may use it. Widgets hear of values as change listeners and of properties as PropertyListener, both on the message
+    thread and only in the interface that the plug-in shows.
+
+    A type adds its properties and script functions in its constructor, and handles its own properties in `applyProperty`. */
+class ScriptComponent : public RestorableObject,
+                        public ConstScriptingObject,
+                        public AssignableObject,
+                        public SafeChangeBroadcaster,
+                        private UpdateDispatcher::Listener
+{
+public:
+    using Ptr = juce::ReferenceCountedObjectPtr<ScriptComponent>;
+
+    /** Takes its properties from the node with this name in the interface's tree. Without a name it gets a node of its own. */
+    ScriptComponent (Content&, const juce::Identifier& name);
+    ~ScriptComponent() override;
+
+    const juce::Identifier& getName() const noexcept            { return name; }
+    juce::Identifier getInstanceName() const override           { return name; }
+    Content& getContent() const noexcept                        { return *content; }
+
+    //==============================================================================
+    // The value
+
+    virtual juce::var getValue() const                          { return value.get(); }
+
+    /** Runs no callback. Controls that are linked to this one follow. */
+    virtual void setValue (const juce::var& newValue);
+
+    /** 0 to 1 over the control's travel. */
+    virtual void setValueNormalized (double normalizedValue)    { setValue (normalizedValue); }
+    virtual double getValueNormalized() const                   { return getValue(); }
+
+    virtual void resetValueToDefault()                          { setValue (0); }
+
+    /** One step that can be undone. */
+    void setValueWithUndo (double newValue);
+
+    /** Writes the value as text, for the debugger. */
+    juce::String getValueAsText() const override                { return getValue().toString(); }
+
+    /** The value as it is saved: a "Control" tree. */
+    juce::ValueTree exportAsValueTree() const override;
+    void restoreFromValueTree (const juce::ValueTree&) override;
+
+    //==============================================================================
+    // Properties
+
+    juce::var getPropertyByIndex (int index) const              { return properties.get (index); }
+
+    /** Only stores the value: use `setScriptObjectPropertyWithChangeMessage` for what the control has to act on. */
+    void setPropertyByIndex (int index, const juce::var& newValue, juce::NotificationType);
+
+    void setScriptObjectPropertyWithChangeMessage (const juce::Identifier&, const juce::var& newValue,
+                                                   juce::NotificationType = juce::sendNotification);
+
+    /** Applies the members of an object that are properties of this control; those that others depend on come first. */
+    void setPropertiesFromJSON (const juce::var& object);
+
+    const ComponentProperties& getProperties() const noexcept   { return properties; }
+
+    /** The texts that an editor offers for a property. */
+    virtual juce::StringArray getPropertyChoices (int index) const;
+
+    juce::Rectangle<int> getPosition() const;
+    juce::Colour getColour (int index) const;
+
+    /** Hears of changed properties on the message thread: once for each, however often it was written meanwhile. */
+    class PropertyListener
+    {
+    public:
+        virtual ~PropertyListener() = default;
+        virtual void propertyChanged (int index, const juce::var& newValue) = 0;
+
+    private:
+        JUCE_DECLARE_WEAK_REFERENCEABLE (PropertyListener)
+    };
+
+    void addPropertyListener (PropertyListener* l)              { propertyListeners.add (l); }
+    void removePropertyListener (PropertyListener* l)           { propertyListeners.remove (l); }
+
+    //==============================================================================
+    // What the type is
+
+    /** Whether the host may automate it. */
+    virtual bool isAutomatable() const                          { return false; }
+
+    /** Whether it takes mouse clicks. */
+    virtual bool isClickable() const                            { return getPropertyByIndex (PropertyIndex::enabled); }
+
+    virtual bool isShowing (bool checkParents = true) const;
+
+    //==============================================================================
+    // Connections
+
+    Ptr getParentScriptComponent() const;
+    int getGlobalPositionX() const;
+    int getGlobalPositionY() const;
+
+    /** The control whose value this one mirrors, or null. */
+    Ptr getLinkedComponent() const                              { return links.get()->target; }
+
+    /** The module that the control turns, and which of its parameters. */
+    Processor* getConnectedProcessor() const                    { return links.get()->processor.get(); }
+    int getConnectedParameterIndex() const                      { return links.get()->parameterIndex; }
+
+    /** -1 when the control drives no macro. */
+    int getMacroIndex() const noexcept                          { return macroIndex; }
+
+    /** Turns the macro that the control drives; false when there is none, or when it is the macro that turns the control. */
+    bool sendToMacro();
+
+    /** Turns the parameter of the module that the control is connected to; false when there is none. */
+    bool sendToModule (float newValue);
+
+    //==============================================================================
+    // Callbacks
+
+    /** The script function of this control alone; void when its changes go to the module's "onControl". */
+    juce::var getControlCallback() const                        { return controlCallback.get(); }
+
+    /** Runs the control's callback: at once on the scripting thread, soon on the message thread when called on another. */
+    void changed();
+
+    /** Drops a callback that `changed` has asked for and that has not run yet. */
+    virtual void cancelChangedControlCallback();
+
+    /** The script is about to go: forgets its functions. */
+    virtual void releaseScriptReferences();
+
+    /** Called after a callback ran for the value: controls that a script paints follow it. */
+    virtual void repaintAfterValueChange() {}
+
+    /** Calls the change listeners soon, on the message thread. */
+    void sendUpdate();
+
+    //==============================================================================
+    /** A widget that shows controls inside its own. */
+    class SubComponentListener
+    {
+    public:
+        virtual ~SubComponentListener() = default;
+        virtual void subComponentAdded (ScriptComponent*) = 0;
+        virtual void subComponentRemoved (ScriptComponent*) = 0;
+
+    private:
+        JUCE_DECLARE_WEAK_REFERENCEABLE (SubComponentListener)
+    };
+
+    void addSubComponentListener (SubComponentListener* l)      { subComponentListeners.add (l); }
+    void removeSubComponentListener (SubComponentListener* l)   { subComponentListeners.remove (l); }
+
+    //==============================================================================
+    juce::String getDebugValue() const override                 { return getValueAsText(); }
+    juce::String getDebugName() const override                  { return name.toString(); }
+    juce::String getDebugDataType() const override              { return getObjectName().toString(); }
+    bool objectExists() const override                          { return true; }
+
+    int indexForKey (const juce::var& key) const override;
+    juce::var readAtIndex (int index) const override                        { return getPropertyByIndex (index); }
+    void writeAtIndex (int index, const juce::var& newValue) override       { setPropertyByIndex (index, newValue, juce::dontSendNotification); }
+
+protected:
+    using PropertyList = std::initializer_list<ComponentProperties::Definition>;
+
+    //==============================================================================
+    // For the constructors of types
+
+    void addProperties (PropertyList list)          { properties.add (list); }
+    void setDefaults (PropertyList list)            { properties.setDefaults (list); }
+    void setDefaultBounds (int x, int y, int width, int height);
+    void activate (std::initializer_list<int> indexes);
+    void deactivate (std::initializer_list<int> indexes);
+
+    /** Lets the control act on the value that a property has from the start. */
+    void initPropertyFromStoredValue (int index);
+
+    //==============================================================================
+    /** Acts on a new value of a property and stores it. Types handle their own and leave the others to their base. */
+    virtual void applyProperty (int index, const juce::var& newValue, juce::NotificationType);
+
+    /** Says which properties mean nothing to this type. Also called when a link to another control ends. */
+    virtual void deactivateDefaultProperties();
+
+    /** Properties that a linked control takes over: from its target when the value is undefined. */
+    struct LinkOverride { int index; juce::var value; };
+    virtual std::vector<LinkOverride> getLinkOverrides() const;
+
+    /** Tells the listeners about a property without changing it. */
+    void sendPropertyChange (int index);
+
+    /** Calls the sub-component listeners soon, on the message thread. */
+    void sendSubComponentChangeMessage (ScriptComponent* subComponent, bool wasAdded);
+
+    /** For what this control stores itself: neither links nor widgets hear of it. */
+    void storeValue (const juce::var& newValue)     { value.set (newValue); }
+
+    MainController* getController() const;
+
+    /** Properties that `setPropertiesFromJSON` applies before the others. */
+    std::vector<int> priorityProperties;
+
+private:
+    friend class Content;
+
+    class CallbackSender : public UpdateDispatcher::Listener
+    {
+    public:
+        CallbackSender (ScriptComponent&, UpdateDispatcher*);
+
+        void request();
+        void cancel();
+        void handleUpdate() override;
+
+    private:
+        ScriptComponent& component;
+        std::atomic<bool> requested { false };
+    };
+
+    struct Links
+    {
+        Ptr target;                     // the control that this one mirrors
+        std::vector<Ptr> followers;     // those that mirror this one
+        juce::WeakReference<Processor> processor;
+        int parameterIndex = -1;
+    };
+
+    template <typename Change>
+    void changeLinks (Change&&);
+
+    void registerScriptFunctions();
+    void handleUpdate() override;
+
+    // Script functions that differ from those above
+    void set (const juce::String& propertyName, const juce::var& newValue);
+    juce::var get (const juce::String& propertyName) const;
+    void setColour (int colourId, int colour);
+    void setPosition (int x, int y, int width, int height);
+    void setTooltip (const juce::String&);
+    void showControl (bool shouldBeVisible);
+    void addToMacroControl (int newMacroIndex)      { macroIndex = newMacroIndex; }
+    int getWidth() const                            { return getPropertyByIndex (PropertyIndex::width); }
+    int getHeight() const                           { return getPropertyByIndex (PropertyIndex::height); }
+    void setControlCallback (const juce::var& function);
+    juce::var getAllProperties() const;
+
+    // Links
+    bool canLinkTo (const ScriptComponent&) const;
+    void linkTo (const juce::String& targetName);
+    void unlink();
+    bool moveInto (const juce::String& parentName);
+    void connectToProcessor (const juce::String& processorId);
+    void connectToParameter (const juce::String& parameterId);
+
+    const juce::Identifier name;
+    const juce::ReferenceCountedObjectPtr<Content> content;     // a script may keep a control longer than its module lives
+    VarSlot value, controlCallback;
+    ComponentProperties properties;
+    Snapshot<Links> links;
+    std::atomic<int> macroIndex { -1 };
+    std::atomic<bool> isSendingToMacro { false }, valueChanged { false };
+    std::atomic<std::uint64_t> changedProperties { 0 };
+    CallbackSender callbackSender;
+    WeakListenerList<PropertyListener> propertyListeners;
+    WeakListenerList<SubComponentListener> subComponentListeners;
+
+    JUCE_DECLARE_WEAK_REFERENCEABLE (ScriptComponent)
+    JUCE_DECLARE_NON_COPYABLE (ScriptComponent)
+};
+
+} // namespace orva::ScriptingApi
