@@ -11,6 +11,7 @@ namespace orva
 class FileHandlerBase;
 class MainController;
 class PoolBase;
+class UserPrompt;
 
 /** What a controller takes from rooms above `core`. A headless instance leaves out what it doesn't need. */
 struct ControllerParts
@@ -20,6 +21,9 @@ struct ControllerParts
 
     /** The look of the interface, plain and drawn by a script. */
     Creator<juce::LookAndFeel> createLookAndFeel, createScriptedLookAndFeel;
+
+    /** The windows that ask and tell the user something. Without them every question counts as cancelled. */
+    Creator<UserPrompt> createUserPrompt;
 
     /** The pool of the sampler's sounds. */
     Creator<PoolBase, FileHandlerBase&> createSamplePool;

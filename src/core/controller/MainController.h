@@ -39,6 +39,7 @@ class RootChain;
 class SampleManager;
 class SampleThreadPool;
 class TempoListener;
+class UserPrompt;
 class VariableObject;
 
 /** The hub of one instrument instance: it owns the services that all modules and the interface share.
@@ -99,6 +100,9 @@ public:
     HostBlockAdapter& getHostBlockAdapter() noexcept                  { return *hostBlockAdapter; }
     DebugLogger& getDebugLogger() noexcept                            { return *debugLogger; }
     ExpansionHandler& getExpansionHandler() noexcept                  { return *expansionHandler; }
+
+    /** For everything that the user is told or asked. Message thread. */
+    UserPrompt& getUserPrompt() noexcept                              { return *userPrompt; }
 
     GlobalSettingManager& getGlobalSettingManager() noexcept          { return settings; }
 
@@ -216,6 +220,7 @@ private:
     std::unique_ptr<RLottieManager> animationManager;
     juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject> scriptLookAndFeel;
     std::unique_ptr<juce::LookAndFeel> lookAndFeel;
+    std::unique_ptr<UserPrompt> userPrompt;
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (MainController)
     JUCE_DECLARE_NON_COPYABLE (MainController)

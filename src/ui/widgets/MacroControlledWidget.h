@@ -1,0 +1,53 @@
+#pragma once
+
+#include "core/macros/MacroControlledObject.h"
+#include "ui/widgets/NumberTag.h"
+#include "ui/widgets/TouchAndHoldComponent.h"
+
+namespace orva
+{
+
+/** The second base of every widget that shows one attribute of one module. To MacroControlledObject it adds what can be
+    seen: the badge with the macro's number and the parameter menu.
+
+        class Knob : public juce::Slider, public MacroControlledWidget { Knob() : MacroControlledWidget (*this) {} ... };
+
+    The owner calls `setup`, then `updateValue` at once and whenever the attribute has changed. */
+class MacroControlledWidget : public MacroControlledObject,
+                              public TouchAndHoldComponent
+{
+public:
+    /** The widget itself, whose other base class stands before this one. */
+    explicit MacroControlledWidget (juce::Component& thisWidget);
+
+    void setup (Processor*, int parameterIndex, const juce::String& name) override;
+    void connectToMacro (int macroIndex) override;
+    void disconnectFromMacro() override;
+
+    /** MIDI learn, controllers, expression and macros. Does nothing without a module. */
+    void showParameterMenu();
+    void touchAndHold (juce::Point<int>) override    { showParameterMenu(); }
+
+    /** What MIDI learn and new macro connections use. */
+    virtual juce::NormalisableRange<double> getRangeForControllers() const    { return getRange(); }
+
+    const NumberTag& getNumberTag() const noexcept   { return numberTag; }
+
+protected:
+    /** Gives the widget the instance's look and the default colours. Bound controls do so in their `setup`. */
+    void useGlobalLook();
+
+    /** What every press does first. True when it was another button than the left one, which opened the menu. */
+    bool handledByMenu (const juce::MouseEvent&);
+
+    void repaintControl() override                   { widget.repaint(); }
+    void layOutTag()                                 { numberTag.setBounds (widget.getLocalBounds()); }
+
+    NumberTag numberTag { juce::Colour (0xff90ffb1), 3.0f, 14.0f };
+
+private:
+    juce::Component& widget;
+    std::unique_ptr<juce::LookAndFeel> tagLookAndFeel;    // drawn by the instance's script
+};
+
+} // namespace orva

@@ -1,0 +1,80 @@
+#pragma once
+
+#include <array>
+#include "base/interface/SliderModes.h"
+#include "ui/widgets/MacroControlledWidget.h"
+
+namespace orva
+{
+
+/** The knob, bar or range control of a module's attribute. Its mode decides range, unit and text.
+
+    A drag is one undoable step; shift-click opens an editor for typed values; alt-click and double-click go back to the
+    attribute's default. */
+class OvSlider : public juce::Slider,
+                 public MacroControlledWidget,
+                 private juce::Slider::Listener,
+                 private juce::TextEditor::Listener
+{
+public:
+    using Mode = SliderMode;
+
+    explicit OvSlider (const juce::String& name);
+    ~OvSlider() override;
+
+    void setup (Processor*, int parameterIndex, const juce::String& name) override;
+    void updateValue (juce::NotificationType) override;
+    juce::NormalisableRange<double> getRange() const override    { return normRange; }
+    juce::NormalisableRange<double> getRangeForControllers() const override;
+
+    //==============================================================================
+    /** Stands for a mid-point or step that isn't given. */
+    static constexpr double notGiven = std::numeric_limits<double>::max();
+
+    /** Each mode remembers its last value. */
+    void setMode (Mode);
+    void setMode (Mode, double min, double max, double middlePosition = notGiven, double stepSize = notGiven);
+    Mode getMode() const noexcept    { return mode; }
+
+    /** "440 Hz", "1.5 kHz" */
+    static juce::String getFrequencyString (float frequency);
+
+    //==============================================================================
+    /** Installs a look that belongs to the slider, or goes back to the instance's with null. */
+    void setOwnedLookAndFeel (std::unique_ptr<juce::LookAndFeel>);
+
+    double getValueFromText (const juce::String&) override;
+    juce::String getTextFromValue (double) override;
+
+    void mouseDown (const juce::MouseEvent&) override;
+    void mouseDrag (const juce::MouseEvent&) override;
+    void mouseUp (const juce::MouseEvent&) override;
+    void resized() override;
+
+private:
+    void applyModeRange (double min, double max, double middlePosition, double stepSize);
+    void changeMode (Mode);
+    void rememberValue (double);
+    bool isMovedByGlobalModulator() const;
+
+    void openInputEditor();
+    void closeInputEditor (bool useText);
+
+    void sliderValueChanged (juce::Slider*) override;
+    void sliderDragStarted (juce::Slider*) override;
+    void sliderDragEnded (juce::Slider*) override;
+    void textEditorReturnKeyPressed (juce::TextEditor&) override    { closeInputEditor (true); }
+    void textEditorFocusLost (juce::TextEditor&) override           { closeInputEditor (true); }
+    void textEditorEscapeKeyPressed (juce::TextEditor&) override    { closeInputEditor (false); }
+
+    std::unique_ptr<juce::TextEditor> inputEditor;
+    Mode mode = Mode::numModes;
+    std::array<double, static_cast<size_t> (Mode::numModes)> modeValues {};
+    double dragStartValue = 0.0;
+    juce::NormalisableRange<double> normRange { 0.0, 1.0 };
+    std::unique_ptr<juce::LookAndFeel> ownedLookAndFeel;
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (OvSlider)
+};
+
+} // namespace orva
