@@ -31,13 +31,11 @@ void SampleManager::stopThread (int timeoutMilliseconds)
 //==============================================================================
 void SampleManager::addDeferredFunction (Processor* processor, const SafeFunctionCall::Function& function)
 {
-    {
-        const juce::ScopedLock lock (stateLock);
-        pendingProcessors.push_back (processor);
-    }
+    const auto isOnAudioThread = mainController.getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread;
 
+    pendingProcessors.add (processor);
     ++numDeferredCalls;
-    deferredCalls.push ({ { SafeFunctionCall (processor, function), SuspendHelpers::ScopedTicket (&mainController) }, processor });
+    deferredCalls.push ({ { SafeFunctionCall (processor, function), SuspendHelpers::ScopedTicket (&mainController) }, processor }, isOnAudioThread);
 
     if (! preloading.exchange (true))
         sendPreloadStateChange();
@@ -50,29 +48,26 @@ void SampleManager::addDeferredFunction (Processor* processor, const SafeFunctio
     threadPool.addJob (&preloadJob);
 }
 
-bool SampleManager::isProcessorPending (const Processor* processor) const
+void SampleManager::PendingProcessors::replace (const Processor* from, const Processor* to) noexcept
 {
-    const juce::ScopedLock lock (stateLock);
-    return std::find (pendingProcessors.begin(), pendingProcessors.end(), processor) != pendingProcessors.end();
-}
+    for (auto& entry : entries)
+    {
+        auto expected = from;
 
-void SampleManager::removePending (const Processor* processor)
-{
-    const juce::ScopedLock lock (stateLock);
-
-    if (const auto entry = std::find (pendingProcessors.begin(), pendingProcessors.end(), processor); entry != pendingProcessors.end())
-        pendingProcessors.erase (entry);
+        if (entry.compare_exchange_strong (expected, to))
+            return;
+    }
 }
 
 juce::String SampleManager::getPreloadMessage() const
 {
-    const juce::ScopedLock lock (stateLock);
+    const juce::ScopedLock lock (messageLock);
     return preloadMessage;
 }
 
 void SampleManager::setPreloadMessage (const juce::String& message)
 {
-    const juce::ScopedLock lock (stateLock);
+    const juce::ScopedLock lock (messageLock);
     preloadMessage = message;
 }
 
@@ -118,7 +113,7 @@ bool SampleManager::runDeferredCalls()
         setPreloadMessage ({});
 
         const auto status = current.suspended.call.call();
-        removePending (current.processor);
+        pendingProcessors.remove (current.processor);
 
         if (status == SafeFunctionCall::Status::cancelled)
             return false;

@@ -8,7 +8,7 @@ UpdateDispatcher::Listener::Listener (UpdateDispatcher* d) : dispatcher (d)
     juce::WeakReference<Listener> createMaster (this);
 }
 
-void UpdateDispatcher::Listener::triggerUpdate()
+void UpdateDispatcher::Listener::enqueueListener()
 {
     cancelled = false;
 

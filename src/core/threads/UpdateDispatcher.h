@@ -20,7 +20,7 @@ public:
         virtual void handleUpdate() = 0;
 
         /** Any thread, the audio thread too. */
-        void triggerUpdate();
+        void enqueueListener();
 
         /** Drops an update that has been asked for and not been delivered. */
         void cancelPendingUpdate() noexcept    { cancelled.store (true); }

@@ -191,7 +191,7 @@ TEST_CASE ("update dispatcher: many requests, one call")
 
     for (int i = 0; i < 10; ++i)
         for (auto* r : { &receiver, &cancelled, mortal.get() })
-            r->triggerUpdate();
+            r->enqueueListener();
 
     cancelled.cancelPendingUpdate();
     mortal.reset();
@@ -200,7 +200,7 @@ TEST_CASE ("update dispatcher: many requests, one call")
     CHECK (receiver.numCalls == 1);
     CHECK (cancelled.numCalls == 0);
 
-    cancelled.triggerUpdate();
+    cancelled.enqueueListener();
     CHECK (waitUntil ([&] { return cancelled.numCalls == 1; }));
 }
 
@@ -220,11 +220,20 @@ TEST_CASE ("the audio thread may post work without allocating or locking, from i
     FunctionJob job ([] { return SampleThreadPool::Job::Status::finished; });
     UpdateDispatcher updates;
     Receiver receiver (&updates);
-    int first = 0, second = 0;
+    int first = 0, second = 0, numBlocks = 0;
+    std::atomic<bool> treeChanged { false };
 
     root.whileRendering = [&]
     {
         instance.getSampleThreadPool().addJob (&job);
+
+        if (++numBlocks == 100)
+            instance.getKillStateHandler().deferToThread (&root.module, [&treeChanged] (Processor*)
+            {
+                treeChanged = true;
+                return SafeFunctionCall::Status::OK;
+            }, KillStateHandler::TargetThread::SampleLoadingThread);
+
         instance.getLockFreeDispatcher().callOnMessageThread (&root.module, [&first, &second] (Dispatchable*)
         {
             ++first;
@@ -232,7 +241,7 @@ TEST_CASE ("the audio thread may post work without allocating or locking, from i
             return Dispatchable::Status::OK;
         });
 
-        receiver.triggerUpdate();
+        receiver.enqueueListener();
     };
 
     std::thread ([&]
@@ -245,7 +254,7 @@ TEST_CASE ("the audio thread may post work without allocating or locking, from i
             instance.renderBlock (audio, midi);
     }).join();
 
-    CHECK (waitUntil ([&] { return first == 100 && second == 100; }));
+    CHECK (waitUntil ([&] { return first == 100 && second == 100 && treeChanged; }));
 }
 
 } // namespace orva::test
