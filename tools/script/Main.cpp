@@ -57,8 +57,7 @@ int main (int argc, char** argv)
     if (! file.existsAsFile())
         return report (juce::Result::fail ("No such file: " + file.getFullPathName()));
 
-    const FileEnvironment environment (file.getParentDirectory());
-    orva::OrvaJavascriptEngine engine (nullptr, environment);
+    orva::OrvaJavascriptEngine engine (nullptr, std::make_shared<FileEnvironment> (file.getParentDirectory()));
     engine.registerApiClass (new TerminalApi());
     engine.setGlobals (new orva::VariableObject());
 

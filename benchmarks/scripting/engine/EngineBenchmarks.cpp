@@ -46,8 +46,7 @@ private:
 
 void runOrva (benchmark::State& state, const juce::String& code)
 {
-    BenchmarkEnvironment environment;
-    OrvaJavascriptEngine engine (nullptr, environment);
+    OrvaJavascriptEngine engine (nullptr, std::make_shared<BenchmarkEnvironment>());
     engine.registerApiClass (new NativeApi());
 
     const auto result = engine.execute (code + " var main = run;", true, "onInit");

@@ -8,8 +8,8 @@ namespace orva
 
 using script::Error;
 
-OrvaJavascriptEngine::OrvaJavascriptEngine (JavascriptProcessor* owner, const ScriptEnvironment& environment)
-    : root (new RootObject (environment))
+OrvaJavascriptEngine::OrvaJavascriptEngine (JavascriptProcessor* owner, ScriptEnvironment::Ptr environment)
+    : root (new RootObject (std::move (environment)))
 {
     masterReference.getSharedPointer (this);
     root->specialData.owner = owner;
@@ -230,10 +230,15 @@ void OrvaJavascriptEngine::getColourAndLetterForType (int type, juce::Colour& co
     colour = juce::Colour (0x99000000 | badge.colour).withBrightness (0.8f);
 }
 
+juce::var OrvaJavascriptEngine::evaluate (const juce::String& code, juce::Result* result)
+{
+    return catchErrors ("eval", result, [&] { return root->evaluate (code); });
+}
+
 juce::String OrvaJavascriptEngine::evaluateForDebugger (const juce::String& token)
 {
     auto result = juce::Result::ok();
-    const auto text = catchErrors ("eval", &result, [&] { return root->evaluate (token); }).toString();
+    const auto text = evaluate (token, &result).toString();
     return result.wasOk() && text != token ? token + ": " + text : juce::String();
 }
 

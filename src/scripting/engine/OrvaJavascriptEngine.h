@@ -23,8 +23,7 @@ public:
     using Breakpoint = script::Breakpoint;
     using CyclicReferenceCheckBase = script::CyclicReferenceCheckBase;
 
-    /** The environment must outlive the engine. */
-    OrvaJavascriptEngine (JavascriptProcessor* owner, const ScriptEnvironment&);
+    OrvaJavascriptEngine (JavascriptProcessor* owner, ScriptEnvironment::Ptr);
 
     /** Stops whatever still runs. */
     ~OrvaJavascriptEngine() override;
@@ -60,6 +59,9 @@ public:
 
     /** The same for native code that is itself called by a script: errors go on to that script. */
     juce::var invokeFunctionVar (const juce::var& function, const juce::var::NativeFunctionArgs&);
+
+    /** The value of one expression; void when it fails. */
+    juce::var evaluate (const juce::String& code, juce::Result* = nullptr);
 
     //==============================================================================
     /** Ends running scripts with an error and lets nothing start again; waits until they have ended. */

@@ -1,15 +1,18 @@
 #pragma once
 
+#include <memory>
 #include <juce_core/juce_core.h>
 #include "scripting/engine/run/Lane.h"
 
 namespace orva
 {
 
-/** What a script engine asks of the instance that it runs in. */
+/** What a script engine asks of the instance that it runs in. The engine shares its ownership. */
 class ScriptEnvironment
 {
 public:
+    using Ptr = std::shared_ptr<const ScriptEnvironment>;
+
     virtual ~ScriptEnvironment() = default;
 
     /** The lane of the calling thread. `background` means that the thread holds the script lock. */

@@ -165,6 +165,21 @@ TEST_SUITE ("Script engine")
         CHECK (result.wasOk());
     }
 
+    TEST_CASE ("A function runs in its own script, and not after that was deleted")
+    {
+        auto owner = std::make_unique<ScriptFixture>();
+        ScriptFixture user;
+        user.engine.setGlobals (owner->engine.getRootObject().specialData.globals);
+
+        CHECK (owner->run ("var own = 5; reg base = 10; global f = function (x) { return x + own; }; inline function g (x) { return x + base; } global h = g;").isEmpty());
+        CHECK (user.run ("var own = 'wrong'; var r = [Globals.f (1), h (2)];").toStdString() == "");
+        CHECK (describe (user.get ("r")) == "[6 12]");
+
+        owner = nullptr;
+        CHECK (user.run ("f (1);").contains ("The script of this function was deleted"));
+        CHECK (user.run ("h (1);").contains ("The script of this function was deleted"));
+    }
+
     TEST_CASE ("A breakpoint ends the run, shows its variables and tells the listeners")
     {
         struct Listener : public OrvaJavascriptEngine::Breakpoint::Listener

@@ -120,9 +120,10 @@ struct ScriptFixture
 
     juce::var get (const juce::String& name)        { return engine.getRootObject().getValue (name); }
 
-    TestEnvironment environment;
+    const std::shared_ptr<TestEnvironment> sharedEnvironment = std::make_shared<TestEnvironment>();
+    TestEnvironment& environment = *sharedEnvironment;
     juce::ReferenceCountedObjectPtr<TestApi> api { new TestApi() };
-    OrvaJavascriptEngine engine { nullptr, environment };
+    OrvaJavascriptEngine engine { nullptr, sharedEnvironment };
 };
 
 /** Code that leaves its outcome in the variable r, and what `describe` says about it; or the error message without its place. */

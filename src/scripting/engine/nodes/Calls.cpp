@@ -154,7 +154,9 @@ void FunctionCall::callNative (Scope& scope, NativeCall function, const juce::va
 
 void FunctionCall::callValue (Scope& scope, const juce::var& function, juce::var thisObject, Value& result) const
 {
-    if (auto* object = ObjectKind (function).getFunction())
+    auto* const object = ObjectKind (function).getFunction();
+
+    if (object != nullptr && object->belongsTo (scope.root.home))
     {
         FunctionObject::Call call (scope, *object, std::move (thisObject));
 
@@ -174,18 +176,22 @@ void FunctionCall::callValue (Scope& scope, const juce::var& function, juce::var
 
     const juce::var::NativeFunctionArgs args (thisObject, values.data(), values.size());
 
-    if (function.isMethod())
+    if (object != nullptr)
+    {
+        result.make ([&] { return object->invoke (scope, args); });
+    }
+    else if (function.isMethod())
     {
         result.make ([&] { return function.getNativeFunction() (args); });
     }
     else if (method != nullptr)
     {
-        auto* object = ObjectKind (thisObject).getDynamicObject();
+        auto* owner = ObjectKind (thisObject).getDynamicObject();
 
-        if (object == nullptr)
+        if (owner == nullptr)
             location.throwError ("Unknown function '" + method->child + "'");
 
-        result.make ([&] { return object->invokeMethod (method->child, args); });
+        result.make ([&] { return owner->invokeMethod (method->child, args); });
     }
     else
     {

@@ -31,7 +31,7 @@ ExpressionTreeBuilder::NamedFunction ExpressionTreeBuilder::parseFunctionDefinit
     const auto start = location.position;
     const auto name = currentType == identifier ? parseIdentifier() : juce::Identifier();
 
-    juce::ReferenceCountedObjectPtr<FunctionObject> function (new FunctionObject());
+    juce::ReferenceCountedObjectPtr<FunctionObject> function (new FunctionObject (root.home));
     function->parameters = parseParameterNames();
     function->layout = new FrameLayout();
     function->layout->add ("this");

@@ -77,7 +77,7 @@ void PreParser::enterInclude()
 
     includedFiles.push_back ({ file.file, file.name, {} });
 
-    if (const auto text = file.loadText (root.environment); text.isNotEmpty())
+    if (const auto text = file.loadText (*root.environment); text.isNotEmpty())
         PreParser (text, file.name, root, includedFiles).run();
 }
 
@@ -128,7 +128,7 @@ void PreParser::enterInlineFunction()
     }
 
     skip();
-    currentNamespace->inlineFunctions.add (new InlineFunction::Object (name, parameters, root.memory, definition));
+    currentNamespace->inlineFunctions.add (new InlineFunction::Object (name, parameters, root, definition));
     matchIf (semicolon);
 }
 

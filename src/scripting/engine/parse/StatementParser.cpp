@@ -147,7 +147,7 @@ StatementPtr ExpressionTreeBuilder::parseInclude()
 
     StatementPtr included = makeEmptyStatement();
     const IncludeFile file (currentValue.toString());
-    const auto text = file.isIn (specialData.includedFiles) ? juce::String() : file.loadText (root.environment);
+    const auto text = file.isIn (specialData.includedFiles) ? juce::String() : file.loadText (*root.environment);
 
     if (text.isNotEmpty())
     {

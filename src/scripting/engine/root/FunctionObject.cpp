@@ -1,5 +1,6 @@
 #include "scripting/engine/root/FunctionObject.h"
 #include "scripting/engine/nodes/BlockStatement.h"
+#include "scripting/engine/root/RootObject.h"
 
 namespace orva::script
 {
@@ -29,7 +30,7 @@ juce::AttributedString describeFunction (const juce::String& comment, const std:
     return text;
 }
 
-FunctionObject::FunctionObject() = default;
+FunctionObject::FunctionObject (HomeScript::Ptr script) : home (std::move (script)) {}
 FunctionObject::~FunctionObject() = default;
 
 FunctionObject::Call::Call (const Scope& c, FunctionObject& f, juce::var thisObject)
@@ -65,6 +66,13 @@ void FunctionObject::Call::run (Value& result)
 juce::var FunctionObject::invoke (const Scope& caller, const juce::var::NativeFunctionArgs& args)
 {
     const juce::ReferenceCountedObjectPtr<FunctionObject> keepAlive (this);
+
+    if (! belongsTo (caller.root.home))
+    {
+        const auto root = home->get();
+        return invoke (RootObject::Run (*root).scope, args);
+    }
+
     Call call (caller, *this, args.thisObject);
 
     for (int i = 0; i < args.numArguments; ++i)
@@ -77,7 +85,7 @@ juce::var FunctionObject::invoke (const Scope& caller, const juce::var::NativeFu
 
 juce::DynamicObject::Ptr FunctionObject::clone()
 {
-    juce::ReferenceCountedObjectPtr<FunctionObject> copy (new FunctionObject());
+    juce::ReferenceCountedObjectPtr<FunctionObject> copy (new FunctionObject (home));
     copy->functionCode = functionCode;
     copy->parameters = parameters;
     copy->layout = layout;

@@ -2,6 +2,7 @@
 
 #include "base/debug/DebugableObjectBase.h"
 #include "scripting/engine/root/CyclicReferenceCheckBase.h"
+#include "scripting/engine/root/HomeScript.h"
 #include "scripting/engine/run/Scope.h"
 #include "scripting/engine/run/Value.h"
 
@@ -22,13 +23,16 @@ class FunctionObject : public juce::DynamicObject,
                        public CyclicReferenceCheckBase
 {
 public:
-    FunctionObject();
+    /** The function runs in the script that it belongs to, whoever calls it. */
+    explicit FunctionObject (HomeScript::Ptr);
     ~FunctionObject() override;
 
     /** Runs a call; missing arguments are undefined. The result is void unless the body returns a value. */
     juce::var invoke (const Scope& caller, const juce::var::NativeFunctionArgs&);
 
-    /** One call, step by step: set `this` and the arguments, then run. The function must be kept alive meanwhile. */
+    bool belongsTo (const HomeScript::Ptr& script) const noexcept   { return home == script; }
+
+    /** One call from the function's own script, step by step: set the arguments, then run. The function must be kept alive. */
     class Call
     {
     public:
@@ -69,6 +73,7 @@ public:
     juce::var scopeValue;                       /**< an object that the function keeps */
 
 private:
+    const HomeScript::Ptr home;
     bool cycleCheckPrepared = false;
 };
 

@@ -1,6 +1,6 @@
 #include "scripting/engine/root/InlineFunction.h"
 #include "scripting/engine/lang/Breakpoint.h"
-#include "scripting/engine/root/FunctionObject.h"
+#include "scripting/engine/root/RootObject.h"
 
 namespace orva::script
 {
@@ -78,14 +78,24 @@ static std::vector<LaneVariable> makeVariables (const std::vector<juce::Identifi
 }
 
 InlineFunction::Object::Object (const juce::Identifier& functionName, const std::vector<juce::Identifier>& parameterNames,
-                                LaneMemory& memory, const Location& whereDefined)
-    : name (functionName), parameters (makeVariables (parameterNames, memory)), signature (makeSignature (functionName, parameterNames)),
-      currentCall (memory.allocate()), location (whereDefined)
+                                RootObject& root, const Location& whereDefined)
+    : name (functionName), parameters (makeVariables (parameterNames, root.memory)), signature (makeSignature (functionName, parameterNames)),
+      home (root.home), currentCall (root.memory.allocate()), location (whereDefined)
 {
 }
 
+InlineFunction::Object::~Object() = default;
+
 juce::var InlineFunction::Object::callWithArguments (Scope& scope, const juce::var* arguments, int numArguments)
 {
+    if (home != scope.root.home)
+    {
+        const Ptr keepAlive (this);
+        const auto root = home->get();
+        RootObject::Run run (*root);
+        return callWithArguments (run.scope, arguments, numArguments);
+    }
+
     if (const auto* code = body.get())
         scope.run.checkCall (code->block->location);
 

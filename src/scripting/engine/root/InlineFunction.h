@@ -5,6 +5,7 @@
 #include "scripting/engine/nodes/ArgumentValues.h"
 #include "scripting/engine/root/CyclicReferenceCheckBase.h"
 #include "scripting/engine/root/FunctionBody.h"
+#include "scripting/engine/root/HomeScript.h"
 
 namespace orva::script
 {
@@ -24,9 +25,11 @@ class InlineFunction::Object : public juce::DynamicObject,
 public:
     using Ptr = juce::ReferenceCountedObjectPtr<Object>;
 
-    Object (const juce::Identifier& name, const std::vector<juce::Identifier>& parameterNames, LaneMemory&, const Location&);
+    /** The function belongs to the script of that root. */
+    Object (const juce::Identifier& name, const std::vector<juce::Identifier>& parameterNames, RootObject&, const Location&);
+    ~Object() override;
 
-    /** Runs the body with these values; those beyond the parameter count are ignored. */
+    /** Runs the body with these values, in the function's own script; those beyond the parameter count are ignored. */
     juce::var callWithArguments (Scope&, const juce::var* arguments, int numArguments);
 
     int getNumParameters() const noexcept               { return static_cast<int> (parameters.size()); }
@@ -54,6 +57,7 @@ private:
     friend class FunctionCall;
     class Run;
 
+    const HomeScript::Ptr home;
     const Place currentCall;                /**< tells a call whether another one ran in between */
     VarSlot lastReturnValue;
     const Location location;

@@ -11,11 +11,28 @@ juce::DynamicObject& Scope::getObject() const noexcept
 }
 
 //==============================================================================
-RootObject::RootObject (const ScriptEnvironment& e) : environment (e), specialData (*this, retiredConstants), builtins (*this) {}
+RootObject::Ptr HomeScript::get() const
+{
+    const juce::SpinLock::ScopedLockType l (lock);
+
+    if (root == nullptr)
+        throw juce::String ("The script of this function was deleted");
+
+    return root;
+}
+
+void HomeScript::clear() noexcept
+{
+    const juce::SpinLock::ScopedLockType l (lock);
+    root = nullptr;
+}
+
+//==============================================================================
+RootObject::RootObject (ScriptEnvironment::Ptr e) : environment (std::move (e)), specialData (*this, retiredConstants), builtins (*this) {}
 RootObject::~RootObject() = default;
 
 RootObject::Run::Run (RootObject& root)
-    : lane (root.getLane (root.environment.getCurrentLane())),
+    : lane (root.getLane (root.environment->getCurrentLane())),
       entry (lane, lane.lane == Lane::audio ? root.secondsAllowedForAudio.load() : root.secondsAllowed.load()),
       scope (root, lane)
 {
@@ -103,11 +120,12 @@ bool RootObject::isRunning() const noexcept
 
 void RootObject::extendDeadline (double seconds)
 {
-    getLane (environment.getCurrentLane()).extendDeadline (seconds);
+    getLane (environment->getCurrentLane()).extendDeadline (seconds);
 }
 
 void RootObject::clear()
 {
+    home->clear();
     specialData.clear();
     declaringCode.clear();
     clearValues();

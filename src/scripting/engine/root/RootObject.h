@@ -5,6 +5,7 @@
 #include "scripting/engine/builtins/BuiltinClass.h"
 #include "scripting/engine/lang/Breakpoint.h"
 #include "scripting/engine/root/FunctionObject.h"
+#include "scripting/engine/root/HomeScript.h"
 #include "scripting/engine/root/OrvaSpecialData.h"
 
 namespace orva::script
@@ -34,7 +35,7 @@ public:
     using OrvaSpecialData = script::OrvaSpecialData;
     using ExpressionTreeBuilder = script::ExpressionTreeBuilder;
 
-    explicit RootObject (const ScriptEnvironment&);
+    explicit RootObject (ScriptEnvironment::Ptr);
     ~RootObject() override;
 
     /** One entry from native code, in the lane of the calling thread. Its scope is the root's. */
@@ -95,7 +96,8 @@ private:
     void releaseRetired() noexcept;
 
 public:
-    const ScriptEnvironment& environment;
+    const ScriptEnvironment::Ptr environment;
+    const HomeScript::Ptr home { new HomeScript (*this) };      // what the functions know of this script
     OrvaSpecialData specialData;
     Builtins builtins;
 };
