@@ -1,0 +1,136 @@
+#pragma once
+
+#include <vector>
+#include "ui/tiles/FloatingTileContent.h"
+
+namespace orva
+{
+
+class FloatingTileContainer;
+class FloatingTilePopup;
+
+/** A base for components that hold tiles as part of their own picture: those are filled with the colour of their panel
+    instead of the grey of a layout. */
+struct TileBackgroundOwner
+{
+    virtual ~TileBackgroundOwner() = default;
+};
+
+/** One cell of the interface's layout: a panel, chosen and set up by a JSON object, with a title bar and buttons where its
+    container asks for them.
+
+    Containers are panels that hold further tiles, so an interface is a tree of them. Its root tile shows the popups of all
+    tiles below it. Message thread. */
+class FloatingTile : public juce::Component
+{
+public:
+    static constexpr int titleHeight = 16;
+
+    /** How its container lays the tile out, as it stands in "LayoutData" of the layout. */
+    class LayoutData : public ObjectWithDefaultProperties
+    {
+    public:
+        LayoutData();
+
+        juce::String getId() const              { return get (idKey).toString(); }
+
+        /** Above 0 in pixels, else the negative share of what the others leave. */
+        double getCurrentSize() const;
+        void setCurrentSize (double newSize)    { set (sizeKey, newSize); }
+
+        /** Above 0 folded, below 0 never. */
+        int getFoldState() const                { return get (foldedKey); }
+        void setFoldState (int newState)        { set (foldedKey, newState); }
+        bool isFolded() const                   { return getFoldState() > 0; }
+
+        bool isVisible() const                  { return get (visibleKey); }
+        void setVisible (bool shouldBeVisible)  { set (visibleKey, shouldBeVisible); }
+
+        bool mustShowFoldButton() const         { return (int) get (forceFoldButtonKey) != 0; }
+
+        /** A tile that gets no more than this hides. */
+        int getMinSize() const                  { return get (minSizeKey); }
+
+        /** All keys with their defaults. */
+        void reset();
+
+        /** The object itself, which later changes show in. */
+        juce::var toDynamicObject() const override              { return layoutObject; }
+        void fromDynamicObject (const juce::var&) override;
+
+    private:
+        enum Key { idKey, sizeKey, foldedKey, visibleKey, forceFoldButtonKey, minSizeKey };
+
+        juce::var get (Key key) const           { return getPropertyWithDefault (layoutObject, key); }
+        void set (Key, const juce::var&);
+
+        juce::var layoutObject;
+    };
+
+    /** Void data gives an empty tile. */
+    FloatingTile (MainController*, FloatingTileContainer* parentContainer, const juce::var& data = {});
+    ~FloatingTile() override;
+
+    /** Replaces the panel by the one that the object describes. */
+    void setContent (const juce::var& data);
+
+    /** Replaces the panel by a new one of that type and keeps the layout. */
+    void setNewContent (const juce::Identifier& type);
+
+    FloatingTileContent* getContent() const noexcept            { return content.get(); }
+    FloatingTileContainer* getParentContainer() const noexcept  { return parentContainer; }
+    MainController* getMainController() const noexcept          { return mainController; }
+    LayoutData& getLayoutData() noexcept                        { return layoutData; }
+    const LayoutData& getLayoutData() const noexcept            { return layoutData; }
+
+    FloatingTile* getRootFloatingTile();
+    void refreshRootLayout();
+
+    /** What stands for the tile where there is no room for it: the icon of its panel, or of its container's first one. */
+    juce::Path getIcon() const;
+
+    /** All panels of this tile and of those below it, each container before its children. */
+    std::vector<FloatingTileContent*> getContentsInSubtree() const;
+
+    /** Where the panel may draw: all but the title bar, and nothing when the tile is folded. */
+    juce::Rectangle<int> getContentBounds() const;
+
+    bool isTitleBarDisplayed() const;
+    bool canBeFolded() const;
+
+    /** Whether users may rearrange the layout. */
+    bool isLayoutModeEnabled() const noexcept                   { return false; }
+
+    //==============================================================================
+    /** Shows a component in a window of the root tile that points at a place of another one. There is at most one: null
+        closes it. Returns the window that is open afterwards. */
+    FloatingTilePopup* showComponentInRootPopup (std::unique_ptr<juce::Component>, juce::Component* attachedTo, juce::Point<int> position);
+
+    //==============================================================================
+    void paint (juce::Graphics&) override;
+    void paintOverChildren (juce::Graphics&) override;
+    void resized() override;
+
+private:
+    void installContent (std::unique_ptr<FloatingTileContent>);
+    void adoptFixedSize();
+    void refreshParentLayout();
+    void refreshButtons();
+    void close();
+    void toggleFolded();
+    bool isCloseButtonAllowed() const;
+    juce::Colour getBackground() const;
+    void paintTitle (juce::Graphics&);
+
+    MainController* const mainController;
+    FloatingTileContainer* const parentContainer;
+    LayoutData layoutData;
+    juce::ShapeButton closeButton, foldButton;
+    std::unique_ptr<FloatingTileContent> content;
+    std::unique_ptr<FloatingTilePopup> currentPopup;
+    int leftOffset = 0, rightOffset = 0;
+
+    JUCE_DECLARE_NON_COPYABLE (FloatingTile)
+};
+
+} // namespace orva

@@ -1,0 +1,120 @@
+#include "ui/tiles/FloatingTileContent.h"
+
+#include "base/text/EmbeddedFonts.h"
+#include "core/controller/MainController.h"
+#include "ui/tiles/ResizableFloatingTileContainer.h"
+
+namespace orva
+{
+
+namespace
+{
+    enum ContentProperty { typeKey, titleKey, styleDataKey, colourDataKey, layoutDataKey, fontKey, fontSizeKey };
+}
+
+FloatingTileContent::FloatingTileContent (FloatingTile* p) : styleData (new juce::DynamicObject()), parent (p)
+{
+}
+
+FloatingTileContent::~FloatingTileContent() = default;
+
+//==============================================================================
+juce::var FloatingTileContent::toDynamicObject() const
+{
+    juce::var object (new juce::DynamicObject());
+    storePropertyInObject (object, typeKey, getIdentifierForBaseClass().toString());
+    storePropertyInObject (object, titleKey, customTitle, "");
+    storePropertyInObject (object, styleDataKey, styleData);
+    storePropertyInObject (object, fontKey, fontName);
+    storePropertyInObject (object, fontSizeKey, (double) fontSize);
+
+    if (auto* tile = getParentTile())
+        storePropertyInObject (object, layoutDataKey, tile->getLayoutData().toDynamicObject());
+
+    storePropertyInObject (object, colourDataKey, colourData.toDynamicObject());
+    return object;
+}
+
+void FloatingTileContent::fromDynamicObject (const juce::var& object)
+{
+    customTitle = getPropertyWithDefault (object, titleKey).toString();
+    styleData = getPropertyWithDefault (object, styleDataKey);
+    fontName = getPropertyWithDefault (object, fontKey).toString();
+    fontSize = (float) getPropertyWithDefault (object, fontSizeKey);
+    colourData.fromDynamicObject (getPropertyWithDefault (object, colourDataKey));
+
+    if (auto* tile = getParentTile())
+        tile->getLayoutData().fromDynamicObject (getPropertyWithDefault (object, layoutDataKey));
+}
+
+juce::var FloatingTileContent::getDefaultProperty (int index) const
+{
+    switch (index)
+    {
+        case titleKey:      return "";
+        case styleDataKey:  return new juce::DynamicObject();
+        case colourDataKey: return colourData.toDynamicObject();
+        case fontKey:       return "Oxygen Bold";
+        case fontSizeKey:   return 14.0;
+        default:            return {};
+    }
+}
+
+juce::Identifier FloatingTileContent::getDefaultablePropertyId (int index) const
+{
+    static const juce::Identifier ids[] { "Type", "Title", "StyleData", "ColourData", "LayoutData", "Font", "FontSize" };
+    return juce::isPositiveAndBelow (index, numContentProperties) ? ids[index] : juce::Identifier();
+}
+
+//==============================================================================
+juce::String FloatingTileContent::getBestTitle() const
+{
+    if (dynamicTitle.isNotEmpty())
+        return dynamicTitle;
+
+    return customTitle.isNotEmpty() ? customTitle : getTitle();
+}
+
+int FloatingTileContent::getFixedSizeInParent() const
+{
+    const auto* tile = getParentTile();
+
+    if (const auto* container = tile != nullptr ? dynamic_cast<ResizableFloatingTileContainer*> (tile->getParentContainer()) : nullptr)
+        return container->isVertical() ? getFixedHeight() : getFixedWidth();
+
+    return 0;
+}
+
+juce::Font FloatingTileContent::getFont() const
+{
+    const auto* controller = getMainController();
+    return fontName.isNotEmpty() && controller != nullptr ? controller->getFontFromString (fontName, fontSize)
+                                                          : EmbeddedFonts::getBoldFont (14.0f);
+}
+
+juce::Font FloatingTileContent::getFontFromName (const juce::Font& font)
+{
+    if (! font.getTypefaceStyle().containsWholeWord ("Bold"))
+    {
+        if (font.getTypefaceName().startsWith ("Oxygen"))
+            return EmbeddedFonts::getBoldFont (font.getHeight());
+
+        if (font.getTypefaceName().startsWith ("Source"))
+            return EmbeddedFonts::getMonospacedFont (font.getHeight());
+    }
+
+    return font;
+}
+
+MainController* FloatingTileContent::getMainController() const
+{
+    const auto* tile = getParentTile();
+    return tile != nullptr ? tile->getMainController() : nullptr;
+}
+
+juce::Component& FloatingTileContent::getComponent()
+{
+    return dynamic_cast<juce::Component&> (*this);
+}
+
+} // namespace orva

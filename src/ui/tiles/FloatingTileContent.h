@@ -1,0 +1,95 @@
+#pragma once
+
+#include <memory>
+#include <juce_gui_basics/juce_gui_basics.h>
+#include "ui/tiles/PanelColours.h"
+
+namespace orva
+{
+
+class FloatingTile;
+class MainController;
+struct PanelFactory;
+
+/** Base of everything that a FloatingTile can hold. Each panel is also a juce::Component.
+
+    A panel's JSON object is a node of the interface's layout. Panels with settings of their own number them from
+    `numContentProperties` on, and call the base first in all five operations that deal with them.
+
+    A new type needs a line in base/interface/PanelTypes.h and one in ui/panels/PanelCreators.cpp. */
+class FloatingTileContent : public ObjectWithDefaultProperties
+{
+public:
+    using PanelColourId = orva::PanelColourId;
+    using ColourHolder = PanelColours;
+    using Factory = PanelFactory;
+
+    static constexpr int numContentProperties = 7;
+
+    /** Panels that nobody has put into a tile have no parent. */
+    explicit FloatingTileContent (FloatingTile* parent);
+    ~FloatingTileContent() override;
+
+    /** The panel's type in PanelTypes.h. */
+    virtual juce::Identifier getIdentifierForBaseClass() const = 0;
+
+    juce::var toDynamicObject() const override;
+    void fromDynamicObject (const juce::var&) override;
+    juce::var getDefaultProperty (int index) const override;
+    int getNumDefaultableProperties() const override            { return numContentProperties; }
+    juce::Identifier getDefaultablePropertyId (int index) const override;
+
+    //==============================================================================
+    virtual juce::String getTitle() const                       { return getIdentifierForBaseClass().toString(); }
+
+    /** What the tile's title bar shows: a title set while running, else the layout's, else `getTitle`. */
+    juce::String getBestTitle() const;
+
+    const juce::String& getCustomTitle() const noexcept         { return customTitle; }
+    void setCustomTitle (const juce::String& newTitle)          { customTitle = newTitle; }
+    void setDynamicTitle (const juce::String& newTitle)         { dynamicTitle = newTitle; }
+
+    virtual bool showTitleInPresentationMode() const            { return true; }
+
+    //==============================================================================
+    /** Tiles were added to or taken from the container that holds this panel's tile. */
+    virtual void siblingsChanged()                              {}
+
+    /** 0 for a panel that may have any size. */
+    virtual int getFixedWidth() const                           { return 0; }
+    virtual int getFixedHeight() const                          { return 0; }
+
+    /** The fixed extent along the axis of the tile's container. */
+    int getFixedSizeInParent() const;
+
+    //==============================================================================
+    juce::Colour findPanelColour (PanelColourId id) const noexcept              { return colourData.get (id); }
+    void setDefaultPanelColour (PanelColourId id, juce::Colour colour)          { colourData.setDefault (id, colour); }
+
+    juce::Font getFont() const;
+
+    /** The bold face for a font of ours; other fonts stay. */
+    static juce::Font getFontFromName (const juce::Font&);
+
+    const juce::var& getStyleData() const noexcept              { return styleData; }
+
+    //==============================================================================
+    FloatingTile* getParentTile() const                         { return parent.getComponent(); }
+
+    /** The parent tile's; null without one. */
+    MainController* getMainController() const;
+
+    juce::Component& getComponent();
+
+private:
+    PanelColours colourData;
+    juce::String fontName;
+    float fontSize = 14.0f;
+    juce::var styleData;
+    const juce::Component::SafePointer<FloatingTile> parent;
+    juce::String customTitle, dynamicTitle;
+
+    JUCE_DECLARE_NON_COPYABLE (FloatingTileContent)
+};
+
+} // namespace orva
