@@ -5,6 +5,9 @@
 namespace orva
 {
 
+/** As the distribution installs it; the system knows where. */
+static constexpr auto packagedLibrary = "librlottie.so.0-1";
+
 juce::WeakReference<RLottieManager> RLottieManager::getOrCreate (MainController* controller)
 {
     auto& manager = controller->getAnimationManager();
@@ -32,13 +35,17 @@ void RLottieManager::init()
     const auto namedFile = getLibraryFolder().getChildFile ("librlottie.dylib");
     const auto file = namedFile.existsAsFile() ? namedFile : namedFile.withFileExtension ("so");
 
-    if (! file.existsAsFile())
-        return setError ("The file " + namedFile.getFullPathName() + " can't be found.");
-
     library = std::make_unique<juce::DynamicLibrary>();
 
-    if (! library->open (file.getFullPathName()))
-        return setError ("The file exists, but the rLottie library can't be loaded correctly");
+    if (file.existsAsFile())
+    {
+        if (! library->open (file.getFullPathName()))
+            return setError ("The file exists, but the rLottie library can't be loaded correctly");
+    }
+    else if (! library->open (packagedLibrary))
+    {
+        return setError ("The file " + namedFile.getFullPathName() + " can't be found.");
+    }
 
     loadFunctions();
 }

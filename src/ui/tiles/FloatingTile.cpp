@@ -404,4 +404,23 @@ FloatingTilePopup* FloatingTile::showComponentInRootPopup (std::unique_ptr<juce:
     return currentPopup.get();
 }
 
+bool FloatingTile::isInsideTilePopup() const
+{
+    return findParentComponentOfClass<FloatingTilePopup>() != nullptr;
+}
+
+juce::Component* FloatingTile::openTilePopup (const juce::var& tileData, juce::Component& target, juce::Rectangle<int> bounds)
+{
+    auto tile = std::make_unique<FloatingTile> (mainController, nullptr, tileData);
+    tile->setOpaque (false);
+    tile->setName (tile->getContent()->getCustomTitle().isNotEmpty() ? tile->getContent()->getCustomTitle() : tile->getContent()->getTitle());
+    tile->setSize (bounds.getWidth(), bounds.getHeight());
+    return showComponentInRootPopup (std::move (tile), &target, bounds.getPosition());
+}
+
+void FloatingTile::closeTilePopup()
+{
+    showComponentInRootPopup (nullptr, nullptr, {});
+}
+
 } // namespace orva

@@ -2,6 +2,7 @@
 
 #include <vector>
 #include "ui/tiles/FloatingTileContent.h"
+#include "ui/widgets/TilePopup.h"
 
 namespace orva
 {
@@ -21,7 +22,8 @@ struct TileBackgroundOwner
 
     Containers are panels that hold further tiles, so an interface is a tree of them. Its root tile shows the popups of all
     tiles below it. Message thread. */
-class FloatingTile : public juce::Component
+class FloatingTile : public juce::Component,
+                     public TilePopupHost
 {
 public:
     static constexpr int titleHeight = 16;
@@ -105,6 +107,11 @@ public:
     /** Shows a component in a window of the root tile that points at a place of another one. There is at most one: null
         closes it. Returns the window that is open afterwards. */
     FloatingTilePopup* showComponentInRootPopup (std::unique_ptr<juce::Component>, juce::Component* attachedTo, juce::Point<int> position);
+
+    // --- TilePopupHost ---
+    bool isInsideTilePopup() const override;
+    juce::Component* openTilePopup (const juce::var& tileData, juce::Component& target, juce::Rectangle<int> bounds) override;
+    void closeTilePopup() override;
 
     //==============================================================================
     void paint (juce::Graphics&) override;

@@ -1,0 +1,131 @@
+#include "ui/widgets/BorderPanel.h"
+
+#include "assets/AssetData.h"
+
+namespace orva
+{
+
+BorderPanel::BorderPanel (DrawActions::Handler* h) : handler (h)
+{
+    const auto cross = juce::ImageCache::getFromMemory (assets::closeButton_png.data, (int) assets::closeButton_png.size);
+    closeButton.setImages (false, true, true, cross, 1.0f, {}, cross, 1.0f, juce::Colours::white.withAlpha ((juce::uint8) 0x0c),
+                           cross, 1.0f, juce::Colours::white.withAlpha ((juce::uint8) 0x19));
+    closeButton.onClick = [this]
+    {
+        if (onClose != nullptr)
+            onClose();
+    };
+    addChildComponent (closeButton);
+
+    if (h != nullptr)
+        h->addListener (this);
+}
+
+BorderPanel::~BorderPanel()
+{
+    if (handler != nullptr)
+        handler->removeListener (this);
+}
+
+void BorderPanel::setStyle (const Style& newStyle)
+{
+    style = newStyle;
+    repaint();
+}
+
+void BorderPanel::setUsesPaintRoutine (bool shouldUse)
+{
+    usesPaintRoutine = shouldUse;
+    repaint();
+}
+
+void BorderPanel::setIsPopupPanel (bool isPopup)
+{
+    isPopupPanel = isPopup;
+    resized();
+    repaint();
+}
+
+void BorderPanel::setAnimation (RLottieAnimation* newAnimation)
+{
+    animation = newAnimation;
+    repaint();
+}
+
+void BorderPanel::resized()
+{
+    MouseCallbackComponent::resized();
+    closeButton.setVisible (isPopupPanel);
+    closeButton.setBounds (getWidth() - 24, 0, 24, 24);
+}
+
+//==============================================================================
+void BorderPanel::paint (juce::Graphics& g)
+{
+    if (isTakingSnapshot)
+        return;
+
+    if (animation != nullptr)
+        animation->render (g);
+    else if (usesPaintRoutine)
+        playActions (g);
+    else
+        drawBox (g);
+}
+
+void BorderPanel::drawBox (juce::Graphics& g)
+{
+    auto box = getLocalBounds().toFloat().reduced (style.borderSize * 0.5f);
+
+    if (isPopupPanel)
+        box = box.reduced (12.0f);
+
+    if (box.getX() < 0.0f || box.isEmpty())
+        return;
+
+    g.setGradientFill ({ style.itemColour, 0.0f, 0.0f, style.itemColour2, 0.0f, (float) getHeight(), false });
+    g.fillRoundedRectangle (box, style.borderRadius);
+    g.setColour (style.textColour);
+    g.drawRoundedRectangle (box, style.borderRadius, style.borderSize);
+}
+
+void BorderPanel::playActions (juce::Graphics& g)
+{
+    if (isOpaque())
+        g.fillAll (juce::Colours::black);
+
+    if (handler == nullptr)
+        return;
+
+    for (const auto& action : handler->getActions())
+    {
+        if (action->wantsOwnImage())
+            drawWithOwnImage (g, *action);
+        else
+            action->draw (g);
+    }
+}
+
+void BorderPanel::drawWithOwnImage (juce::Graphics& g, DrawActions::ActionBase& action)
+{
+    juce::Image image;
+
+    if (auto* parent = getParentComponent(); parent != nullptr && action.wantsParentSnapshot())
+    {
+        const juce::ScopedValueSetter<bool> guard (isTakingSnapshot, true);
+        image = parent->createComponentSnapshot (getBoundsInParent(), true, 1.0f).convertedToFormat (juce::Image::ARGB);
+    }
+
+    if (image.isNull() && ! getLocalBounds().isEmpty())
+        image = juce::Image (juce::Image::ARGB, getWidth(), getHeight(), true);
+
+    if (image.isNull())
+        return;
+
+    action.ownImage = image;
+    juce::Graphics imageGraphics (image);
+    action.draw (imageGraphics);
+    g.drawImageAt (image, 0, 0);
+}
+
+} // namespace orva

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "core/controller/RLottieAnimation.h"
+#include "scripting/graphics/DrawActions.h"
+#include "ui/widgets/MouseCallbackComponent.h"
+
+namespace orva
+{
+
+/** The component of a script panel. It shows the panel's animation, or what the script has drawn, or else a plain box. As a
+    popup it has a close button. */
+class BorderPanel : public MouseCallbackComponent,
+                    public juce::SettableTooltipClient,
+                    private DrawActions::Handler::Listener
+{
+public:
+    /** The handler of the panel's graphics object, or null. */
+    explicit BorderPanel (DrawActions::Handler*);
+    ~BorderPanel() override;
+
+    struct Style
+    {
+        juce::Colour itemColour { 0xffffffff }, itemColour2 { 0xffffffff }, textColour { 0xff000000 };
+        float borderRadius = 0.0f, borderSize = 1.0f;
+    };
+
+    /** Of the plain box: a gradient between the item colours with an outline in the text colour. */
+    void setStyle (const Style&);
+
+    /** Plays the script's drawing instead of the box. */
+    void setUsesPaintRoutine (bool);
+
+    void setIsPopupPanel (bool);
+
+    /** Called by the close button of a popup. */
+    std::function<void()> onClose;
+
+    void setAnimation (RLottieAnimation*);
+
+    void paint (juce::Graphics&) override;
+    void resized() override;
+
+private:
+    void actionsFlushed() override      { repaint(); }
+
+    void drawBox (juce::Graphics&);
+    void playActions (juce::Graphics&);
+    void drawWithOwnImage (juce::Graphics&, DrawActions::ActionBase&);
+
+    Style style;
+    juce::WeakReference<RLottieAnimation> animation;
+    bool usesPaintRoutine = false, isPopupPanel = false;
+    bool isTakingSnapshot = false;      ///< of what lies behind the panel, which it must not draw itself into
+    juce::ImageButton closeButton;
+    const juce::WeakReference<DrawActions::Handler> handler;
+};
+
+} // namespace orva

@@ -1,0 +1,289 @@
+#include "ui/widgets/MouseCallbackComponent.h"
+
+#include "core/controller/MainController.h"
+
+namespace orva
+{
+
+void MouseCallbackComponent::RectangleConstrainer::checkBounds (juce::Rectangle<int>& bounds, const juce::Rectangle<int>&, const juce::Rectangle<int>&,
+                                                                bool, bool, bool, bool)
+{
+    if (! draggingArea.isEmpty())
+    {
+        bounds.setPosition (juce::jmax (bounds.getX(), draggingArea.getX()), juce::jmax (bounds.getY(), draggingArea.getY()));
+        bounds.setPosition (juce::jmin (bounds.getX(), draggingArea.getRight() - bounds.getWidth()),
+                            juce::jmin (bounds.getY(), draggingArea.getBottom() - bounds.getHeight()));
+    }
+
+    listeners.call ([&] (Listener& l) { l.boundsChanged (bounds); });
+}
+
+//==============================================================================
+MouseCallbackComponent::MouseCallbackComponent() : MacroControlledWidget (static_cast<juce::Component&> (*this)) {}
+MouseCallbackComponent::~MouseCallbackComponent() = default;
+
+juce::StringArray MouseCallbackComponent::getCallbackLevels()
+{
+    return juce::StringArray (mouseCallbackLevelNames, juce::numElementsInArray (mouseCallbackLevelNames));
+}
+
+void MouseCallbackComponent::setCallbackLevel (const juce::String& levelName)
+{
+    level = (MouseCallbackLevel) juce::jmax (0, getCallbackLevels().indexOf (levelName));
+}
+
+void MouseCallbackComponent::setDraggingBounds (juce::Rectangle<int> area, RectangleConstrainer::Listener* l)
+{
+    constrainer.draggingArea = area;
+    constrainer.listeners.add (l);
+}
+
+//==============================================================================
+void MouseCallbackComponent::mouseMove (const juce::MouseEvent& e)
+{
+    if (level >= MouseCallbackLevel::all)
+        sendMouseEvent (e, Action::moved);
+}
+
+void MouseCallbackComponent::mouseEnter (const juce::MouseEvent& e)
+{
+    if (level >= MouseCallbackLevel::hover)
+        sendMouseEvent (e, Action::entered);
+}
+
+void MouseCallbackComponent::mouseExit (const juce::MouseEvent& e)
+{
+    if (level >= MouseCallbackLevel::hover)
+        sendMouseEvent (e, Action::exited);
+}
+
+void MouseCallbackComponent::mouseDown (const juce::MouseEvent& e)
+{
+    const auto isRightClick = e.mods.isRightButtonDown();
+
+    if (midiLearnEnabled && isRightClick)
+        return showParameterMenu();
+
+    if (draggingAllowed)
+    {
+        dragger.startDraggingComponent (this, e);
+        setAlwaysOnTop (true);
+    }
+
+    if (level == MouseCallbackLevel::none)
+        return;
+
+    if (! popupMenuItems.isEmpty() && isRightClick == popupOnRightClick)
+        return showPopupMenu (isRightClick);
+
+    const juce::WeakReference<juce::Component> self (this);
+
+    if (level >= MouseCallbackLevel::clicks)
+        sendMouseEvent (e, Action::pressed);
+
+    if (self != nullptr)
+        popup.toggle (*this);
+}
+
+void MouseCallbackComponent::mouseDrag (const juce::MouseEvent& e)
+{
+    if (draggingAllowed)
+        dragger.dragComponent (this, e, &constrainer);
+
+    if (level >= MouseCallbackLevel::dragging)
+        sendMouseEvent (e, Action::dragged);
+}
+
+void MouseCallbackComponent::mouseUp (const juce::MouseEvent& e)
+{
+    touchTimer.stopTimer();
+
+    if (draggingAllowed)
+        setAlwaysOnTop (false);
+
+    if (level >= MouseCallbackLevel::clicks)
+        sendMouseEvent (e, Action::released);
+}
+
+void MouseCallbackComponent::mouseDoubleClick (const juce::MouseEvent& e)
+{
+    if (level >= MouseCallbackLevel::clicks)
+        sendMouseEvent (e, Action::doubleClicked);
+}
+
+void MouseCallbackComponent::touchAndHold (juce::Point<int> downPosition)
+{
+    if (midiLearnEnabled)
+        return showParameterMenu();
+
+    if (level == MouseCallbackLevel::none)
+        return;
+
+    if (! popupMenuItems.isEmpty() && popupOnRightClick)
+        return showPopupMenu (true);
+
+    if (level < MouseCallbackLevel::clicks)
+        return;
+
+    const auto now = juce::Time::getCurrentTime();
+    const auto position = downPosition.toFloat();
+    using Source = juce::MouseInputSource;
+
+    sendMouseEvent ({ juce::Desktop::getInstance().getMainMouseSource(), position, juce::ModifierKeys::rightButtonModifier,
+                      Source::defaultPressure, Source::defaultOrientation, Source::defaultRotation, Source::defaultTiltX, Source::defaultTiltY,
+                      this, this, now, position, now, 1, false }, Action::pressed);
+}
+
+//==============================================================================
+void MouseCallbackComponent::sendMouseEvent (const juce::MouseEvent& e, Action action)
+{
+    auto* event = new juce::DynamicObject();
+    const juce::var holder (event);
+    const auto set = [event] (const char* key, const juce::var& value) { event->setProperty (key, value); };
+
+    set ("clicked", action == Action::pressed);
+    set ("doubleClick", action == Action::doubleClicked);
+    set ("rightClick", (action == Action::pressed || action == Action::released) && e.mods.isRightButtonDown());
+    set ("mouseUp", action == Action::released);
+    set ("mouseDownX", e.getMouseDownX());
+    set ("mouseDownY", e.getMouseDownY());
+    set ("x", e.x);
+    set ("y", e.y);
+    set ("shiftDown", e.mods.isShiftDown());
+    set ("cmdDown", e.mods.isCommandDown());
+    set ("altDown", e.mods.isAltDown());
+    set ("ctrlDown", e.mods.isCtrlDown());
+
+    if (level >= MouseCallbackLevel::hover)
+        set ("hover", action != Action::exited);
+
+    if (level >= MouseCallbackLevel::dragging)
+    {
+        set ("insideDrag", getLocalBounds().contains (e.position.toInt()) ? 1 : 0);
+        set ("drag", e.getDistanceFromDragStart() > 4);
+        set ("dragX", e.getDistanceFromDragStartX());
+        set ("dragY", e.getDistanceFromDragStartY());
+    }
+
+    sendToListeners (holder);
+}
+
+void MouseCallbackComponent::sendToListeners (const juce::var& event)
+{
+    listeners.call ([&] (Listener& l) { l.mouseCallback (event); });
+}
+
+//==============================================================================
+namespace
+{
+    /** Turns text lines into menu items. Their numbers run on through all sub-menus. */
+    class TextMenuBuilder
+    {
+    public:
+        explicit TextMenuBuilder (int tickedIndex) : tickedId (tickedIndex + 1) {}
+
+        void addLine (juce::PopupMenu& menu, const juce::String& line)
+        {
+            if (line == "%SKIP%")
+                ++lastId;
+            else if (line == "___")
+                menu.addSeparator();
+            else if (line.startsWith ("**") && line.endsWith ("**"))
+                menu.addSectionHeader (line.replace ("**", {}));
+            else
+                addItem (menu, line);
+        }
+
+        bool hasTickedItem() const noexcept     { return tickedId > 0 && tickedId <= lastId; }
+
+    private:
+        void addItem (juce::PopupMenu& menu, const juce::String& line)
+        {
+            const auto isDisabled = line.startsWith ("~~") && line.endsWith ("~~");
+            ++lastId;
+            menu.addItem (lastId, isDisabled ? line.replace ("~~", {}) : line, ! isDisabled, lastId == tickedId);
+        }
+
+        const int tickedId;
+        int lastId = 0;
+    };
+
+    /** The lines with a name before "::", by those names in the order of their first appearance. */
+    std::vector<std::pair<juce::String, juce::StringArray>> groupMenuLines (const juce::StringArray& lines)
+    {
+        std::vector<std::pair<juce::String, juce::StringArray>> groups;
+
+        for (const auto& line : lines)
+        {
+            const auto name = line.upToFirstOccurrenceOf ("::", false, false), text = line.fromFirstOccurrenceOf ("::", false, false);
+
+            if (name.isEmpty() || text.isEmpty())
+                continue;
+
+            auto group = std::find_if (groups.begin(), groups.end(), [&] (auto& g) { return g.first == name; });
+
+            if (group == groups.end())
+                group = groups.insert (groups.end(), { name, {} });
+
+            group->second.add (text);
+        }
+
+        return groups;
+    }
+}
+
+juce::PopupMenu MouseCallbackComponent::createPopupMenu() const
+{
+    juce::PopupMenu menu;
+    TextMenuBuilder builder (selectedPopupIndex);
+    const auto groups = groupMenuLines (popupMenuItems);
+
+    if (groups.empty())
+        for (const auto& line : popupMenuItems)
+            builder.addLine (menu, line);
+
+    for (const auto& [name, lines] : groups)
+    {
+        juce::PopupMenu subMenu;
+        const auto wasTicked = builder.hasTickedItem();
+
+        for (const auto& line : lines)
+            builder.addLine (subMenu, line);
+
+        menu.addSubMenu (name, subMenu, true, juce::Image(), builder.hasTickedItem() && ! wasTicked);
+    }
+
+    return menu;
+}
+
+void MouseCallbackComponent::showPopupMenu (bool isRightClick)
+{
+    if (getProcessor() == nullptr)
+        return;
+
+    auto menu = createPopupMenu();
+    menu.setLookAndFeel (getProcessor()->getMainController()->getGlobalLookAndFeel());
+
+    juce::PopupMenu::Options options;
+
+    if (popupMenuAlign)
+        options = options.withTargetComponent (this).withMinimumWidth (getWidth());
+
+    menu.showMenuAsync (options, [self = juce::Component::SafePointer<MouseCallbackComponent> (this), isRightClick] (int result)
+    {
+        if (self != nullptr)
+            self->popupMenuItemChosen (result, isRightClick);
+    });
+}
+
+void MouseCallbackComponent::popupMenuItemChosen (int result, bool wasRightClick)
+{
+    auto* event = new juce::DynamicObject();
+    const juce::var holder (event);
+    event->setProperty ("rightClick", wasRightClick);
+    event->setProperty ("result", result);
+    event->setProperty ("itemText", popupMenuItems[result - 1]);
+    sendToListeners (holder);
+}
+
+} // namespace orva

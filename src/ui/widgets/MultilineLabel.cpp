@@ -1,0 +1,37 @@
+#include "ui/widgets/MultilineLabel.h"
+
+namespace orva
+{
+
+juce::TextEditor* MultilineLabel::createEditorComponent()
+{
+    auto* editor = juce::Label::createEditorComponent();
+    editor->setMultiLine (multiline, true);
+    editor->setReturnKeyStartsNewLine (multiline);
+
+    if (passwordMode)
+        editor->setPasswordCharacter ('*');
+
+    return editor;
+}
+
+void MultilineLabel::paint (juce::Graphics& g)
+{
+    if (! passwordMode)
+        return juce::Label::paint (g);
+
+    g.fillAll (findColour (backgroundColourId));
+
+    if (! isBeingEdited())
+    {
+        g.setColour (findColour (textColourId));
+        g.setFont (getFont());
+        g.drawFittedText (juce::String::repeatedString ("*", getText().length()), getBorderSize().subtractedFrom (getLocalBounds()),
+                          getJustificationType(), 1);
+    }
+
+    g.setColour (findColour (outlineColourId));
+    g.drawRect (getLocalBounds(), 2);
+}
+
+} // namespace orva
