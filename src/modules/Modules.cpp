@@ -1,6 +1,12 @@
 #include "modules/Modules.h"
 #include "core/factory/ModuleRegistry.h"
 #include "core/synth/ModulatorSynthChain.h"
+#include "modules/effects/CurveEq.h"
+#include "modules/effects/GainEffect.h"
+#include "modules/effects/PolyFilterEffect.h"
+#include "modules/effects/RouteEffect.h"
+#include "modules/effects/SaturatorEffect.h"
+#include "modules/effects/SimpleReverbEffect.h"
 #include "modules/modulators/AhdsrEnvelope.h"
 #include "modules/modulators/AudioFileEnvelope.h"
 #include "modules/modulators/ControlModulator.h"
@@ -43,6 +49,13 @@ void registerModules()
     ModuleRegistry::add ("AudioFileEnvelope", create<AudioFileEnvelope>);
     ModuleRegistry::add ("SimpleEnvelope", create<SimpleEnvelope>);
     ModuleRegistry::add ("AHDSR", create<AhdsrEnvelope>);
+
+    ModuleRegistry::add ("PolyphonicFilter", create<PolyFilterEffect>);
+    ModuleRegistry::add ("CurveEq", create<CurveEq>);
+    ModuleRegistry::add ("SimpleReverb", create<SimpleReverbEffect>);
+    ModuleRegistry::add ("SimpleGain", create<GainEffect>);
+    ModuleRegistry::add ("RouteFX", create<RouteEffect>);
+    ModuleRegistry::add ("Saturator", create<SaturatorEffect>);
 }
 
 } // namespace orva

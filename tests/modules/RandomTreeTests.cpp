@@ -72,9 +72,6 @@ TEST_CASE ("Modules come and go at random while notes are played")
 {
     registerModules();
 
-    if (! ModuleRegistry::contains ("SimpleGain"))
-        registerTestEffect();
-
     ChangingInstrument instrument;
 
     playAtRandom (instrument, {

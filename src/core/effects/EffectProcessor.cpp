@@ -1,4 +1,5 @@
 #include "core/effects/EffectProcessor.h"
+#include "core/factory/ValueText.h"
 
 namespace orva
 {
@@ -36,6 +37,14 @@ bool EffectProcessor::isAudible (const juce::AudioBuffer<float>& buffer, int sta
     }
 
     return false;
+}
+
+void EffectProcessor::setChainValueText (int chainIndex, std::function<juce::String (float)> toText)
+{
+    modChains.getChain (chainIndex)->valueToTextConverter = [effect = juce::WeakReference<Processor> (this), toText = std::move (toText)] (float value)
+    {
+        return effect != nullptr ? toText (value) : valueToPercentText (value);
+    };
 }
 
 } // namespace orva

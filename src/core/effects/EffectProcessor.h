@@ -50,6 +50,9 @@ protected:
     /** True when the first two channels are louder than about -60 dB anywhere in the range. */
     static bool isAudible (const juce::AudioBuffer<float>&, int startSample, int numSamples) noexcept;
 
+    /** How displays write the values of a modulation chain. The function isn't called once the effect is gone. */
+    void setChainValueText (int chainIndex, std::function<juce::String (float)>);
+
     Relaxed<bool> tailActive { false };
 };
 

@@ -24,4 +24,22 @@ juce::String valueToMidiText (float value)
     return juce::String (juce::roundToInt (value * 127.0f));
 }
 
+juce::String frequencyToText (float hertz)
+{
+    if (hertz >= 1000.0f)
+        return juce::String (hertz / 1000.0f, 1) + " kHz";
+
+    return (hertz < 30.0f ? juce::String (hertz, 1) : juce::String (juce::roundToInt (hertz))) + " Hz";
+}
+
+juce::String balanceToText (float percent)
+{
+    const auto rounded = juce::roundToInt (percent);
+
+    if (rounded == 0)
+        return "C";
+
+    return juce::String (std::abs (rounded)) + (rounded > 0 ? " R" : " L");
+}
+
 } // namespace orva

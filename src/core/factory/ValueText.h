@@ -17,4 +17,10 @@ juce::String valueToPercentText (float value);
 /** "64" for 0.5: the range of a MIDI value. */
 juce::String valueToMidiText (float value);
 
+/** "25.0 Hz", "440 Hz" or "1.5 kHz". */
+juce::String frequencyToText (float hertz);
+
+/** "C" for a rounded 0, "40 R" for 40 and "40 L" for -40. */
+juce::String balanceToText (float percent);
+
 } // namespace orva

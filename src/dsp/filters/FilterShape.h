@@ -11,6 +11,11 @@ inline double clampSafely (double low, double high, double value) noexcept
     return value > low ? (value < high ? value : high) : low;
 }
 
+// What filters accept. The gain is a factor.
+inline double limitFrequency (double hertz) noexcept    { return clampSafely (20.0, 20000.0, hertz); }
+inline double limitQ (double q) noexcept                { return clampSafely (0.3, 9.999, q); }
+inline double limitGain (double factor) noexcept        { return clampSafely (-18.0, 18.0, factor); }
+
 /** Filters blow up when they are tuned to half the sample rate or above: the highest frequency for coefficients. */
 inline double limitToSampleRate (double frequency, double sampleRate) noexcept
 {

@@ -22,20 +22,20 @@ struct MoogFilterSubType
     void update (const FilterSettings& settings) noexcept
     {
         const auto cutoff = 1.16 * settings.frequency / (settings.sampleRate * 0.5);
-        const auto squared = cutoff * cutoff;
 
-        inputGain = 0.35013 * squared * squared;
+        poleGain = 0.769231 * cutoff;
         damping = 1.0 - cutoff;
-        feedback = std::min (4.0, settings.q * 0.5) * (1.0 - 0.15 * squared);
+        feedback = std::min (4.0, settings.q * 0.5) * (1.0 - 0.15 * cutoff * cutoff);
     }
 
     float process (State& s, float input) const noexcept
     {
-        auto x = (input - s.out[3] * feedback) * inputGain;
+        auto x = input - s.out[3] * feedback;
 
         for (int i = 0; i < 4; ++i)
         {
-            s.out[i] = damping * s.out[i] + x + 0.3 * s.in[i];
+            // Each pole keeps the level, so that none holds too much when the frequency falls.
+            s.out[i] = damping * s.out[i] + poleGain * (x + 0.3 * s.in[i]);
             s.in[i] = x;
             x = s.out[i];
         }
@@ -43,7 +43,7 @@ struct MoogFilterSubType
         return static_cast<float> (2.0 * x);
     }
 
-    double inputGain = 0.0, damping = 0.0, feedback = 0.0;
+    double poleGain = 0.0, damping = 0.0, feedback = 0.0;
 };
 
 } // namespace orva

@@ -22,8 +22,8 @@ struct FilterRenderData
 
 /** Filters up to 16 channels with one algorithm and smoothed settings.
 
-    `processBlock` takes one smoothing step and at most one computation of coefficients a call, `processFrame` one for
-    64 frames. Nothing allocates or locks: the owner sees to it that setters and processing don't meet.
+    While a setting glides, the coefficients are computed anew for each 16 frames, else once a call when the modulation
+    has changed. Nothing allocates or locks: the owner sees to it that setters and processing don't meet.
 
     An algorithm T is a small value that holds the coefficients. It has
     - `getStaticId()` and `modes`, an array of FilterSubMode,
@@ -37,7 +37,7 @@ class MultiChannelFilter
 {
 public:
     static constexpr int maxNumChannels = 16;
-    static constexpr int framesPerRefresh = 64;
+    static constexpr int framesPerRefresh = 16;
 
     void setSampleRate (double newSampleRate) noexcept
     {
@@ -60,9 +60,9 @@ public:
         settings.mode = mode;
     }
 
-    void setFrequency (double hertz) noexcept   { frequency.set (clampSafely (20.0, 20000.0, hertz)); }
-    void setQ (double newQ) noexcept            { q.set (clampSafely (0.3, 9.999, newQ)); }
-    void setGain (double factor) noexcept       { gain.set (clampSafely (-18.0, 18.0, factor)); }
+    void setFrequency (double hertz) noexcept   { frequency.set (limitFrequency (hertz)); }
+    void setQ (double newQ) noexcept            { q.set (limitQ (newQ)); }
+    void setGain (double factor) noexcept       { gain.set (limitGain (factor)); }
 
     /** Forgets what sounded and ends all glides. */
     void reset() noexcept
@@ -95,8 +95,13 @@ public:
             reset();
         }
 
-        applyModulation (data);
-        filter (data.audio.getArrayOfWritePointers(), data.startSample, data.startSample + data.numSamples);
+        for (int start = data.startSample, end = start + data.numSamples; start < end;)
+        {
+            const auto next = isGliding() ? std::min (start + framesPerRefresh, end) : end;
+            applyModulation (data);
+            filter (data.audio.getArrayOfWritePointers(), start, next);
+            start = next;
+        }
     }
 
     /** Filters one sample of each channel. */
@@ -137,6 +142,11 @@ private:
         juce::SmoothedValue<double, juce::ValueSmoothingTypes::Linear> smoother;
     };
 
+    bool isGliding() const noexcept
+    {
+        return frequency.smoother.isSmoothing() || q.smoother.isSmoothing() || gain.smoother.isSmoothing();
+    }
+
     static constexpr bool movesWithFrames = requires (T& t) { t.nextFrame(); };
 
     void restart() noexcept
@@ -150,8 +160,8 @@ private:
 
     void refresh (double newFrequency, double newQ, double newGain) noexcept
     {
-        newFrequency = clampSafely (20.0, 20000.0, newFrequency);
-        newQ = clampSafely (0.3, 9.999, newQ);
+        newFrequency = limitFrequency (newFrequency);
+        newQ = limitQ (newQ);
 
         if (! dirty && newFrequency == settings.frequency && newQ == settings.q && newGain == settings.gain)
             return;

@@ -5,7 +5,8 @@
 namespace orva
 {
 
-/** The second-order filters of JUCE's IIRCoefficients, with its recursion. */
+/** The second-order filters of JUCE's IIRCoefficients. Their state is that of a trapezoidal filter, which follows jumps of
+    the frequency where JUCE's own recursion clicks or blows up. */
 struct StaticBiquadSubType
 {
     static juce::Identifier getStaticId() { static const juce::Identifier id ("biquad"); return id; }
@@ -19,36 +20,57 @@ struct StaticBiquadSubType
 
     struct State
     {
-        float s1 = 0.0f, s2 = 0.0f;
+        double band = 0.0, low = 0.0;
     };
 
     /** An unknown mode keeps the filter as it is. */
     void update (const FilterSettings& settings) noexcept
     {
-        if (! juce::isPositiveAndBelow (settings.mode, std::size (modes)))
-            return;
+        const auto a = std::sqrt (std::max (1.0e-5, settings.gain));
+        const auto g = std::tan (juce::MathConstants<double>::pi * settings.frequency / settings.sampleRate);
+        const auto k = 1.0 / settings.q;
 
-        const auto shape = modes[settings.mode].shape;
-        auto sounding = settings;
-
-        if (shape == FilterShape::highPass)
-            sounding.q = 1.0 / juce::MathConstants<double>::sqrt2;
-        else if (shape == FilterShape::resonantLowPass)
-            sounding.q *= 3.0;
-
-        const auto made = makeShape (shape, sounding);
-        std::copy_n (made.coefficients, 5, c);
+        switch (settings.mode)
+        {
+            case 0:  return set (g, juce::MathConstants<double>::sqrt2, 0.0, 0.0, 1.0);
+            case 1:  return set (g, juce::MathConstants<double>::sqrt2, 1.0, 0.0, 0.0);
+            case 2:  return set (g / std::sqrt (a), k, 1.0, k * a, a * a);
+            case 3:  return set (g * std::sqrt (a), k, a * a, k * a, 1.0);
+            case 4:  return set (g, k / a, 1.0, k * a, 1.0);
+            case 5:  return set (g, k / 3.0, 0.0, 0.0, 1.0);
+            default: return;
+        }
     }
 
     float process (State& s, float x) const noexcept
     {
-        const auto y = c[0] * x + s.s1;
-        s.s1 = c[1] * x - c[3] * y + s.s2;
-        s.s2 = c[2] * x - c[4] * y;
-        return y;
+        const auto y = input * x + band * s.band + low * s.low;
+        const auto nextBand = (coupling * x - coupling * s.low) + bandDecay * s.band;
+
+        s.low = (lowInput * x + coupling * s.band) + lowDecay * s.low;
+        s.band = nextBand;
+        return static_cast<float> (y);
     }
 
-    float c[5] { 1.0f, 0.0f, 0.0f, 0.0f, 0.0f }; // b0, b1, b2, a1, a2
+private:
+    /** Mixes the high, band and low outputs of a filter with the prewarped frequency g and the damping k. */
+    void set (double g, double k, double highGain, double bandGain, double lowGain) noexcept
+    {
+        const auto a1 = 1.0 / (1.0 + g * (g + k)), a2 = g * a1, a3 = g * a2;
+        const auto bandMix = bandGain - k * highGain, lowMix = lowGain - highGain;
+
+        input = highGain + bandMix * a2 + lowMix * a3;
+        band = bandMix * a1 + lowMix * a2;
+        low = lowMix * (1.0 - a3) - bandMix * a2;
+
+        coupling = 2.0 * a2;
+        bandDecay = 2.0 * a1 - 1.0;
+        lowInput = 2.0 * a3;
+        lowDecay = 1.0 - lowInput;
+    }
+
+    double input = 1.0, band = 0.0, low = 0.0;    // the output's share of each
+    double coupling = 0.0, bandDecay = 0.0, lowInput = 0.0, lowDecay = 0.0;
 };
 
 } // namespace orva

@@ -139,6 +139,8 @@ const Case cases[]
     check<SimpleOnePoleSubType> ("one_pole", 2, [] (const Point&) { return Complex (1.0); }),
     check<StaticBiquadSubType> ("biquad", 0, [] (const Point& p) { return 1.0 / secondOrder (p, butterworth); }),
     check<StaticBiquadSubType> ("biquad", 1, [] (const Point& p) { return p.s * p.s / secondOrder (p, butterworth); }),
+    check<StaticBiquadSubType> ("biquad", 2, lowShelf),
+    check<StaticBiquadSubType> ("biquad", 3, highShelf),
     check<StaticBiquadSubType> ("biquad", 4, peak),
     check<StaticBiquadSubType> ("biquad", 5, [] (const Point& p) { return 1.0 / secondOrder (p, 1.0 / (3.0 * q)); }),
     check<PhaseAllpassSubType> ("allpass", 0, phaser),

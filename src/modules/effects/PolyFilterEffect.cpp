@@ -1,0 +1,251 @@
+#include "modules/effects/PolyFilterEffect.h"
+#include "core/controller/MainController.h"
+#include "core/factory/ValueText.h"
+#include "core/synth/ModulatorSynth.h"
+#include "core/synth/ModulatorSynthVoice.h"
+#include "core/threads/KillStateHandler.h"
+#include "core/threads/LockFreeDispatcher.h"
+
+namespace orva
+{
+
+PolyFilterEffect::PolyFilterEffect (MainController* controller, const juce::String& id, int voices)
+    : VoiceEffectProcessor (controller, id, voices), voiceFilters (voices), numSilentSamples (std::numeric_limits<int>::max() / 2)
+{
+    parameterNames.addArray ({ "Gain", "Frequency", "Q", "Mode", "Quality", "BipolarIntensity" });
+    editorStateIds.addArray ({ "FrequencyChainShown", "GainChainShown", "BipolarFreqChainShown" });
+
+    modChains.addChain (*this, "Frequency Modulation");
+    modChains.addChain (*this, "Gain Modulation");
+    modChains.addChain (*this, "Bipolar Freq Modulation", Modulation::PanMode);
+    modChains.addChain (*this, "Q Modulation");
+    modChains.finalise();
+
+    setChainValueText (FrequencyChain, [this] (float v) { return getFrequencyText (v); });
+    setChainValueText (BipolarFrequencyChain, [this] (float v) { return getFrequencyText (v); });
+    setChainValueText (GainChain, [this] (float v) { return juce::String (gain * (v - 0.5f) * 2.0f, 1) + " dB"; });
+
+    for (int i = 0; i < parameterNames.size(); ++i)
+        PolyFilterEffect::setInternalAttribute (i, PolyFilterEffect::getAttribute (i));
+}
+
+juce::String PolyFilterEffect::getFrequencyText (float modulation) const
+{
+    return frequencyToText ((frequency - 20.0f) * modulation + 20.0f);
+}
+
+float PolyFilterEffect::getAttribute (int index) const
+{
+    switch (index)
+    {
+        case Gain:              return gain;
+        case Frequency:         return frequency;
+        case Q:                 return q;
+        case Mode:              return static_cast<float> (mode.get());
+        case Quality:           return static_cast<float> (quality.get());
+        case BipolarIntensity:  return bipolarIntensity;
+        default:                return 0.0f;
+    }
+}
+
+float PolyFilterEffect::getDefaultValue (int index) const
+{
+    static constexpr float defaults[] { 0.0f, 20000.0f, 1.0f, 6.0f, 256.0f, 0.0f };
+    return juce::isPositiveAndBelow (index, std::size (defaults)) ? defaults[index] : 0.0f;
+}
+
+void PolyFilterEffect::setInternalAttribute (int index, float value)
+{
+    const auto setBoth = [this] (auto setter, auto newValue)
+    {
+        (voiceFilters.*setter) (newValue);
+        (sumFilter.*setter) (newValue);
+    };
+
+    switch (index)
+    {
+        case Gain:
+            gain = value;
+            return setBoth (&FilterBank::setGain, juce::Decibels::decibelsToGain (value));
+
+        case Frequency:
+            frequency = value;
+            return setBoth (&FilterBank::setFrequency, value);
+
+        case Q:
+            q = value;
+            return setBoth (&FilterBank::setQ, value);
+
+        case Mode:
+            return setMode (static_cast<int> (value));
+
+        case Quality:
+            if (const auto newQuality = static_cast<int> (value); newQuality > 0 && juce::isPowerOfTwo (newQuality))
+                quality = newQuality;
+
+            return;
+
+        case BipolarIntensity:
+            bipolarIntensity = juce::jlimit (-1.0f, 1.0f, value);
+            return;
+
+        default:
+            return;
+    }
+}
+
+/** New filters are made outside of the audio thread, which may call this for a script. */
+void PolyFilterEffect::setMode (int newMode)
+{
+    mode = newMode;
+
+    if (getMainController()->getKillStateHandler().getCurrentThread() != KillStateHandler::TargetThread::AudioThread)
+        return applyMode();
+
+    getMainController()->getLockFreeDispatcher().callOnMessageThread (this, [] (Dispatchable* effect)
+    {
+        static_cast<PolyFilterEffect*> (effect)->applyMode();
+        return Status::OK;
+    });
+}
+
+void PolyFilterEffect::applyMode()
+{
+    voiceFilters.setMode (mode);
+    sumFilter.setMode (mode);
+}
+
+juce::ValueTree PolyFilterEffect::exportAsValueTree() const
+{
+    auto tree = VoiceEffectProcessor::exportAsValueTree();
+    saveAttributes (tree, savedAttributes);
+    return tree;
+}
+
+void PolyFilterEffect::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    VoiceEffectProcessor::restoreFromValueTree (tree);
+    loadAttributes (tree, savedAttributes);
+}
+
+//==============================================================================
+void PolyFilterEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
+{
+    VoiceEffectProcessor::prepareToPlay (newSampleRate, samplesPerBlock);
+
+    if (newSampleRate <= 0.0)
+        return;
+
+    voiceFilters.setSampleRate (newSampleRate);
+    sumFilter.setSampleRate (newSampleRate);
+    intensity.jumpTo (bipolarIntensity);
+}
+
+void PolyFilterEffect::beginBlock() noexcept
+{
+    VoiceEffectProcessor::beginBlock();
+
+    isPolyphonic = ! renderedOnSum && std::any_of (modChains.begin(), modChains.end(), [] (const auto& record)
+    {
+        const auto& chain = record->getChain();
+        return chain.hasVoiceStart() || chain.hasPolyEnvelopes() || chain.hasMonoEnvelopes();
+    });
+}
+
+void PolyFilterEffect::computeMonoChainValues (int startSample, int numSamples)
+{
+    VoiceEffectProcessor::computeMonoChainValues (startSample, numSamples);
+
+    if (intensity.getTarget() != bipolarIntensity)
+        intensity.rampTo (bipolarIntensity, static_cast<int> (0.05 * getSampleRate()));
+
+    rangeStart = startSample;
+    intensityInRange = intensity;
+    intensity.advance (numSamples);
+}
+
+/** The modulation at the start of a chunk. */
+FilterRenderData PolyFilterEffect::modulate (juce::AudioBuffer<float>& buffer, int voiceIndex, int startSample, int numSamples) const noexcept
+{
+    auto ramp = intensityInRange;
+    const auto depth = ramp.advance (startSample - rangeStart);
+    const auto valueOf = [&] (ChainIndex chain) { return modChains[chain].getValueAt (startSample); };
+
+    return { buffer, startSample, numSamples, voiceIndex,
+             valueOf (FrequencyChain), depth * depth * depth * valueOf (BipolarFrequencyChain), valueOf (GainChain), valueOf (QChain) };
+}
+
+void PolyFilterEffect::startVoice (int voiceIndex, const OrvaEvent& event)
+{
+    VoiceEffectProcessor::startVoice (voiceIndex, event);
+    voiceFilters.resetVoice (voiceIndex);
+
+    if (isSumSilent())
+        sumFilter.reset();
+
+    numSilentSamples = 0;
+}
+
+void PolyFilterEffect::processVoiceBlock (int voiceIndex, juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
+{
+    numSilentSamples = 0;
+
+    if (isPolyphonic)
+    {
+        auto data = modulate (buffer, voiceIndex, startSample, numSamples);
+        voiceFilters.processVoice (voiceIndex, data);
+    }
+}
+
+/** The filter rings on after the last voice, for longer than a period of the lowest frequency. */
+bool PolyFilterEffect::isSumSilent() const noexcept
+{
+    return numSilentSamples > 0.06 * getSampleRate();
+}
+
+void PolyFilterEffect::processSubBlock (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
+{
+    if (isPolyphonic || (isSumSilent() && ! renderedOnSum))
+        return;
+
+    if (! renderedOnSum)
+        for (const auto& record : modChains)
+            record->calculateVoiceValues (0, startSample, numSamples);
+
+    const auto end = startSample + numSamples;
+
+    for (int start = startSample; start < end;)
+    {
+        const auto chunkEnd = juce::jmin (end, (start / maxChunkSize + 1) * maxChunkSize);
+        auto data = modulate (buffer, -1, start, chunkEnd - start);
+        sumFilter.processMonophonic (data);
+        start = chunkEnd;
+    }
+
+    if (! renderedOnSum)
+        numSilentSamples = buffer.getMagnitude (startSample, numSamples) < 0.00001f ? numSilentSamples + numSamples : 0;
+}
+
+//==============================================================================
+const ModulatorSynthVoice* PolyFilterEffect::findVoiceToShow() const
+{
+    for (auto* parent = getParentProcessor(); isPolyphonic && parent != nullptr; parent = parent->getParentProcessor())
+        if (const auto* synth = dynamic_cast<ModulatorSynth*> (parent))
+            if (const auto* voice = synth->getLastStartedVoice(); voice != nullptr)
+                return voice->isSounding() ? voice : nullptr;
+
+    return nullptr;
+}
+
+juce::IIRCoefficients PolyFilterEffect::getDisplayCoefficients (int) const
+{
+    const auto* voice = findVoiceToShow();
+
+    if (voice == nullptr)
+        return sumFilter.getDisplayCoefficients();
+
+    voiceFilters.setDisplayVoice (voice->getVoiceIndex());
+    return voiceFilters.getDisplayCoefficients();
+}
+
+} // namespace orva

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "core/effects/MasterEffectProcessor.h"
+
+namespace orva
+{
+
+/** Adds channels of its synthesiser to others, as the sends of its routing matrix say, also while it is bypassed. Two of
+    them around other effects make a send pair with its return. */
+class RouteEffect : public MasterEffectProcessor
+{
+public:
+    RouteEffect (MainController* controller, const juce::String& id) : MasterEffectProcessor (controller, id)    { modChains.finalise(); }
+
+    juce::Identifier getType() const override       { return "RouteFX"; }
+    juce::String getName() const override           { return "Routing Matrix"; }
+    juce::String getDescription() const override    { return "A signal chain tool that allows to duplicate and send the signal to other channels to build AUX signal paths."; }
+
+    float getAttribute (int) const override         { return 1.0f; }
+    void setInternalAttribute (int, float) override {}
+
+    bool producesTail() const override              { return false; }
+    void setSoftBypass (bool, bool) override        {}
+
+    void renderMasterBuffer (juce::AudioBuffer<float>&) override;
+    void processStereo (juce::AudioBuffer<float>&, int, int) override    {}
+};
+
+} // namespace orva

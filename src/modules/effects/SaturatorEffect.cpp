@@ -1,0 +1,109 @@
+#include "modules/effects/SaturatorEffect.h"
+#include "core/factory/ModuleFactories.h"
+
+namespace orva
+{
+
+SaturatorEffect::SaturatorEffect (MainController* controller, const juce::String& id) : MasterEffectProcessor (controller, id)
+{
+    parameterNames.addArray ({ "Saturation", "WetAmount", "PreGain", "PostGain" });
+    editorStateIds.add ("SaturationChainShown");
+
+    modChains.addChain (*this, "Saturation Modulation");
+    modChains.finalise();
+    modChains.getChain (0)->setFactoryType (std::make_unique<TimeVariantModulatorFactoryType> (Modulation::GainMode, this));
+}
+
+float SaturatorEffect::getAttribute (int index) const
+{
+    switch (index)
+    {
+        case Saturation:  return settings.saturation;
+        case WetAmount:   return settings.wet;
+        case PreGain:     return juce::Decibels::gainToDecibels (settings.preGain.get());
+        case PostGain:    return juce::Decibels::gainToDecibels (settings.postGain.get());
+        default:          return 0.0f;
+    }
+}
+
+void SaturatorEffect::setInternalAttribute (int index, float value)
+{
+    switch (index)
+    {
+        case Saturation:  settings.saturation = value; break;
+        case WetAmount:   settings.wet = value; break;
+        case PreGain:     settings.preGain = juce::Decibels::decibelsToGain (value); break;
+        case PostGain:    settings.postGain = juce::Decibels::decibelsToGain (value); break;
+        default:          break;
+    }
+}
+
+juce::ValueTree SaturatorEffect::exportAsValueTree() const
+{
+    auto tree = MasterEffectProcessor::exportAsValueTree();
+    saveAttributes (tree, savedAttributes);
+    return tree;
+}
+
+void SaturatorEffect::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    MasterEffectProcessor::restoreFromValueTree (tree);
+    loadAttributes (tree, savedAttributes);
+}
+
+void SaturatorEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
+{
+    MasterEffectProcessor::prepareToPlay (newSampleRate, samplesPerBlock);
+    lastCurve = getCurve();
+}
+
+//==============================================================================
+static float getHardness (float saturation) noexcept
+{
+    const auto limited = juce::jmin (saturation, 0.999f);
+    return 2.0f * limited / (1.0f - limited);
+}
+
+/** A negative hardness expands, up to where the curve would pass infinity. */
+static float saturate (float input, float hardness) noexcept
+{
+    return (1.0f + hardness) * input / juce::jmax (0.001f, 1.0f + hardness * std::abs (input));
+}
+
+/** Settings move in a line from one block's values to the next one's. */
+void SaturatorEffect::processStereo (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
+{
+    const auto from = std::exchange (lastCurve, getCurve());
+    const auto to = lastCurve;
+    const auto& chain = modChains[0];
+    const auto* modulation = chain.getCurrentValues();
+    const auto isMoving = modulation != nullptr || std::tie (from.saturation, from.wet, from.preGain, from.postGain) != std::tie (to.saturation, to.wet, to.preGain, to.postGain);
+
+    const auto fixedHardness = getHardness (to.saturation * chain.getConstantValue());
+    float* const channels[] { buffer.getWritePointer (0, startSample), buffer.getWritePointer (1, startSample) };
+
+    if (! isMoving)
+    {
+        for (auto* samples : channels)
+            for (int i = 0; i < numSamples; ++i)
+                samples[i] = saturate (samples[i] * to.preGain, fixedHardness) * to.postGain * to.wet + samples[i] * (1.0f - to.wet);
+
+        return;
+    }
+
+    for (int i = 0; i < numSamples; ++i)
+    {
+        const auto position = static_cast<float> (i + 1) / static_cast<float> (numSamples);
+        const auto between = [position] (float a, float b) { return a + position * (b - a); };
+
+        const auto factor = modulation != nullptr ? modulation[startSample + i] : chain.getConstantValue();
+        const auto hardness = getHardness (between (from.saturation, to.saturation) * factor);
+        const auto wet = between (from.wet, to.wet);
+        const auto preGain = between (from.preGain, to.preGain), postGain = between (from.postGain, to.postGain);
+
+        for (auto* samples : channels)
+            samples[i] = saturate (samples[i] * preGain, hardness) * postGain * wet + samples[i] * (1.0f - wet);
+    }
+}
+
+} // namespace orva
