@@ -8,6 +8,7 @@
 #include "core/presets/FactoryPresets.h"
 #include "modules/Modules.h"
 #include "plugin/FrontendProcessor.h"
+#include "sampler/Sampler.h"
 
 namespace orva
 {
@@ -15,7 +16,11 @@ namespace orva
 static void registerEverything()
 {
     static std::once_flag once;
-    std::call_once (once, registerModules);
+    std::call_once (once, []
+    {
+        registerModules();
+        registerSampler();
+    });
 }
 
 /** Invalid when the frame can't be expanded. */

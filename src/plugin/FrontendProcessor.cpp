@@ -16,15 +16,23 @@
 #include "core/tree/ProcessorIterator.h"
 #include "plugin/FrontendEditor.h"
 #include "plugin/StateChunk.h"
+#include "sampler/Sampler.h"
 
 namespace orva
 {
+
+static ControllerParts makeControllerParts()
+{
+    ControllerParts parts;
+    addSamplerParts (parts);
+    return parts;
+}
 
 FrontendProcessor::FrontendProcessor (const juce::ValueTree& preset, Stream images, Stream audioFiles, Stream sampleMaps,
                                       Stream midiFiles, const juce::ValueTree* externalFiles)
     : juce::AudioProcessor (BusesProperties().withOutput ("Channel 1+2", juce::AudioChannelSet::stereo())
                                               .withOutput ("Channel 3+4", juce::AudioChannelSet::stereo())),
-      MainController (static_cast<GlobalSettingManager&> (*this)),
+      MainController (static_cast<GlobalSettingManager&> (*this), makeControllerParts()),
       rootChain (std::make_unique<ModulatorSynthChain> (this, "Master Chain", 256))
 {
     setRootChain (rootChain.get());

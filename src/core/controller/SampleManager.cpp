@@ -149,8 +149,8 @@ void SampleManager::preloadEverything()
 
         mainController.getKillStateHandler().deferToThread (dynamic_cast<Processor*> (sampler), [] (Processor* p)
         {
-            return dynamic_cast<SamplerModule&> (*p).refreshPreloadSizes() ? SafeFunctionCall::Status::OK
-                                                                          : SafeFunctionCall::Status::cancelled;
+            dynamic_cast<SamplerModule&> (*p).preloadAllSamples();
+            return SafeFunctionCall::Status::OK;
         }, KillStateHandler::TargetThread::SampleLoadingThread);
     }
 }

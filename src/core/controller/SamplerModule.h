@@ -12,10 +12,10 @@ public:
     /** The sampler was asked to load the starts of its samples while the manager held that back. */
     virtual bool isPreloadRefreshDeferred() const = 0;
 
-    /** Loads the starts of all samples, with the instrument silent. False when it was interrupted. */
-    virtual bool refreshPreloadSizes() = 0;
+    /** Loads the starts of all samples. Called on the sample-loading thread with the instrument silent. */
+    virtual void preloadAllSamples() = 0;
 
-    /** 2 for a slow disk, which needs longer starts; else 1. */
+    /** 2 for a slow disk, which needs longer starts; else 1. Any thread but the audio thread. */
     virtual void setPreloadMultiplier (int) = 0;
 };
 

@@ -373,9 +373,22 @@ void ModulatorSynth::removeFinishedVoices() noexcept
     voicesToBeRemoved.clear();
 }
 
-void ModulatorSynth::setSoundCollector (std::unique_ptr<SoundCollectorBase> newCollector)
+void ModulatorSynth::setSoundCollector (SoundCollectorBase* newCollector)
 {
-    soundCollector = std::move (newCollector);
+    const LockHelpers::SafeLock lock (getMainController(), LockHelpers::Type::AudioLock, isInAudioTree());
+    soundCollector = newCollector;
+}
+
+juce::OwnedArray<juce::SynthesiserVoice> ModulatorSynth::takeVoices()
+{
+    const LockHelpers::SafeLock lock (getMainController(), LockHelpers::Type::AudioLock, isInAudioTree());
+    activeVoices.clear();
+    voicesToBeRemoved.clear();
+    lastStartedVoice = nullptr;
+
+    juce::OwnedArray<juce::SynthesiserVoice> taken;
+    taken.swapWith (voices);
+    return taken;
 }
 
 bool ModulatorSynth::isRootChain() const

@@ -192,7 +192,12 @@ protected:
     /** Mixes the internal buffer through the routing matrix. */
     void mixInto (juce::AudioBuffer<float>& output, int numSamples);
 
-    void setSoundCollector (std::unique_ptr<SoundCollectorBase>);
+    /** Null goes back to the test of every sound. The collector has to live until another one is set. */
+    void setSoundCollector (SoundCollectorBase*);
+
+    /** Takes all voices out, so that others can be added. Delete them without a lock. */
+    juce::OwnedArray<juce::SynthesiserVoice> takeVoices();
+
     juce::SynthesiserVoice* findVoiceToSteal (juce::SynthesiserSound*, int channel, int note) const override;
 
     bool isRootChain() const;
@@ -232,7 +237,7 @@ private:
     void handleVolumeFade (const OrvaEvent&);
     void handlePitchFade (const OrvaEvent&);
 
-    std::unique_ptr<SoundCollectorBase> soundCollector;
+    SoundCollectorBase* soundCollector = nullptr;    // changed with the audio lock held
     std::array<bool, numInternalChains> disabledChains {};
     std::atomic<int> voiceLimit { 0 }, effectiveVoiceLimit { 0 };
     std::atomic<float> killFadeTime { 20.0f };

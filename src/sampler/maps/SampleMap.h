@@ -60,18 +60,18 @@ public:
     //==============================================================================
     ModulatorSampler& getSampler() const noexcept               { return sampler; }
 
-    /** A copy for reading and editing the same tree. */
-    juce::ValueTree getData() const                             { return data; }
-    juce::Identifier getId() const                              { return mapId; }
+    /** The tree itself, to be read and edited. */
+    juce::ValueTree getData() const;
+    juce::Identifier getId() const;
 
     /** The map's name in its pool; empty for an embedded map. */
-    Reference getReference() const                              { return poolEntry.getReference(); }
+    Reference getReference() const;
 
     /** All samples lie in a few channel files. */
-    bool isMonolith() const noexcept                            { return storageMode == (int) StorageMode::monolith; }
+    bool isMonolith() const                                     { return (int) getData()["SaveMode"] == monolithSaveMode; }
 
     /** The map is no longer as it was loaded, so a saved state has to hold all of it. */
-    bool wasEdited() const noexcept                             { return changeWatcher->changed; }
+    bool wasEdited() const;
 
     /** Where the map's sounds are shared with other samplers: its expansion's pool, or the instrument's. */
     ModulatorSamplerSoundPool& getSoundPool() const;
@@ -79,6 +79,9 @@ public:
     void addListener (Listener* l)                              { listeners.add (l); }
     void removeListener (Listener* l)                           { listeners.remove (l); }
     Notifier& getNotifier() noexcept                            { return notifier; }
+
+    /** Tells everybody that sounds came or went; after a whole map is loaded only once. */
+    void sendSoundCountMessage();
 
     /** While one exists, new and removed nodes change the sounds before the edit returns. Its owner holds the controller's
         audio lock. */
@@ -96,7 +99,9 @@ public:
 private:
     friend class SampleMapNotifier;
 
-    enum class StorageMode { separateFiles = 0, monolith = 2 };
+    static constexpr int monolithSaveMode = 2;
+
+    class ScopedReplacement;
 
     /** Notices every edit since it was made. */
     struct ChangeWatcher : private juce::ValueTree::Listener
@@ -117,25 +122,28 @@ private:
     void valueTreeChildRemoved (juce::ValueTree& parent, juce::ValueTree& child, int index) override;
     void poolEntryReloaded (Reference) override;
 
-    void setData (const juce::ValueTree&);
-    void addSoundForTree (const juce::ValueTree& sampleNode);
+    FileHandlerBase& getFileHandler() const;
     ModulatorSamplerSound::Ptr findSound (const juce::ValueTree& sampleNode) const;
-    void sendSoundCountMessage();
+    void addSoundForTree (const juce::ValueTree& sampleNode);
 
+    void setData (const juce::ValueTree&);
+    void watchForChanges();
+    void setUpMicPositions();
+    bool isMonolithMissing() const;
     OlacMonolithInfo::Ptr findOrLoadMonolith();
     void createSounds();
 
     ModulatorSampler& sampler;
+
+    mutable juce::CriticalSection stateLock;    // for other threads, which ask while a map is loaded; only held for a moment
     juce::ValueTree data { "samplemap" };
-    juce::CachedValue<int> storageMode;
-    juce::Identifier mapId;
     PooledSampleMap poolEntry;
     juce::WeakReference<SharedPoolBase<juce::ValueTree>> currentPool;
-    OlacMonolithInfo::Ptr monolithInfo;
+    std::unique_ptr<ChangeWatcher> changeWatcher;
 
+    OlacMonolithInfo::Ptr monolithInfo;
     bool directEdit = false;
     std::atomic<bool> loading { false }, soundsChangedWhileLoading { false };
-    std::unique_ptr<ChangeWatcher> changeWatcher;
     WeakListenerList<Listener> listeners;
     Notifier notifier { *this };
 

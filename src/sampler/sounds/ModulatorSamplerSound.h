@@ -53,8 +53,12 @@ public:
 
     int getNumMicPositions() const noexcept                     { return (int) sources.size(); }
 
-    /** The audio of a microphone; null when there is no such. A later change of the sample may put another one in its place. */
+    /** The audio of a microphone; null when there is no such. A change of the sample may put another one in its place, so only
+        voices, and whoever changes the sample, may ask. */
     StreamingSamplerSound* getStreamingSound (int micPosition = 0) const noexcept;
+
+    /** The same for everybody else; not on the audio thread. */
+    StreamingSamplerSound::Ptr holdStreamingSound (int micPosition = 0) const;
 
     bool isPurged() const noexcept                              { return purged; }
     bool isReversed() const noexcept                            { return settings.reversed; }
@@ -79,7 +83,7 @@ public:
     void setMicPurged (int micPosition, bool shouldBePurged);
 
     /** Loads the start of a microphone's sample: see StreamingSamplerSound::applyPreloadSize. Throws a SampleLoadingError. */
-    void preload (int micPosition, int numSamples);
+    void preload (int micPosition, int numSamples, bool forceReload = true);
 
     /** Looks at the disk again. */
     void checkFilesExist();
@@ -106,24 +110,29 @@ private:
     {
         juce::ValueTree node;       // names the file: the sample's node, or a child for each microphone
         int monolithChannel = 0;
-        bool purged = false;
+        bool purged = false;        // besides the whole sample
         int preloadSize = 0;
+
         StreamingSamplerSound::Ptr sound;
+        StreamingSettings settings;
+        bool isDuplicate = false;
     };
 
     void createSources();
     void updateSources();
-    void loadSource (Source&, const StreamingSettings&);
+    void loadSource (Source&);
     StreamingSamplerSound::Ptr createStreamingSound (const Source&, const PoolHelpers::Reference&) const;
+    int getIndexInMap() const;
 
+    void setHeavyweightProperty (const juce::Identifier&, int value);
     void setPan (int newPan);
     void setNormalized (bool shouldBeNormalized);
-    float measureNormalizationGain() const;
+    std::optional<float> measurePeak() const;
 
-    const juce::WeakReference<SampleMap> parentMap;
+    const juce::WeakReference<SampleMap> parentMap;     // set whenever the map calls
     juce::ValueTree data;
     const OlacMonolithInfo::Ptr monolith;
-    int maxRRGroup;
+    Relaxed<int> maxRRGroup;
 
     MidiRange keyRange, velocityRange;
     Relaxed<int> rootNote { 0 }, rrGroup { 1 }, lowerVelocityXFade { 0 }, upperVelocityXFade { 0 };
@@ -131,8 +140,11 @@ private:
     Relaxed<double> pitchFactor { 1.0 };
     Relaxed<bool> isNormalized { false }, purged { false }, allFilesExist { false }, removed { false };
 
+    bool needsNormalizationGain = false;
+
     StreamingSettings settings;
-    std::vector<Source> sources;    // one for each microphone position
+    std::vector<Source> sources;        // one for each microphone position
+    mutable juce::SpinLock sourceLock;  // held while a source's sound is replaced
 
     JUCE_DECLARE_NON_COPYABLE (ModulatorSamplerSound)
 };

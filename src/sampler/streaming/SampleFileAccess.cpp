@@ -39,6 +39,11 @@ juce::String SampleFileAccess::getFileName() const
     return unresolvedName.isNotEmpty() ? unresolvedName.fromLastOccurrenceOf ("\\", false, false) : file.getFileName();
 }
 
+juce::String SampleFileAccess::getPathOrName() const
+{
+    return file != juce::File() ? file.getFullPathName() : getFileName();
+}
+
 bool SampleFileAccess::open()
 {
     if (section == nullptr && reader == nullptr)

@@ -29,6 +29,9 @@ public:
     /** The name for messages, without folders. */
     juce::String getFileName() const;
 
+    /** The full path of a file, else the name. */
+    juce::String getPathOrName() const;
+
     /** Does nothing when the source is open. False when it can't be opened. */
     bool open();
     void close();

@@ -42,6 +42,33 @@ juce::int64 StreamingSamplerSound::getMemoryUsage() const
     return numSamples * (preloadBuffer.isFloatingPoint() ? 4 : 2);
 }
 
+std::optional<float> StreamingSamplerSound::measurePeak()
+{
+    constexpr auto blockSize = 8192;
+    const juce::ScopedLock sl (lock);
+
+    if (! readFileProperties())
+        return {};
+
+    juce::AudioBuffer<float> floats (2, blockSize);
+    float peak = 0.0f;
+
+    for (int position = sampleStart; position < sampleEnd; position += blockSize)
+    {
+        const auto length = juce::jmin (blockSize, sampleEnd - position);
+        auto block = makeBuffer (length);
+        file.read (block, 0, length, position);
+
+        if (! block.isFloatingPoint())
+            block.convertToFloatWithNormalisation (floats.getArrayOfWritePointers(), 2, 0, length);
+
+        peak = juce::jmax (peak, (block.isFloatingPoint() ? block.getFloatStorage() : floats).getMagnitude (0, length));
+    }
+
+    closeUnusedFile();
+    return peak;
+}
+
 //==============================================================================
 void StreamingSamplerSound::setPurged (bool shouldBePurged)
 {

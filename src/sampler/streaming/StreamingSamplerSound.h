@@ -52,12 +52,14 @@ public:
     const olac::SampleBuffer& getPreloadBuffer() const noexcept { return preloadBuffer; }
     bool isWholeSampleLoaded() const noexcept                   { return wholeSampleLoaded; }
     bool isLooping() const noexcept                             { return loopEnabled && ! reversed && loopEnd > loopStart; }
+    bool isLoopEnabled() const noexcept                         { return loopEnabled; }
     bool isStereo() const noexcept                              { return file.isStereo(); }
     bool isMonolithic() const noexcept                          { return file.isMonolithic(); }
     OlacMonolithInfo* getMonolith() const                       { return file.getMonolith(); }
     bool isPurged() const noexcept                              { return purged; }
     bool isMissing() const                                      { return file.isMissing(); }
     juce::String getFileName() const                            { return file.getFileName(); }
+    juce::String getPathOrName() const                          { return file.getPathOrName(); }
 
     /** -1 until the source was read. */
     double getSampleRate() const noexcept                       { return sampleRate; }
@@ -71,6 +73,9 @@ public:
 
     /** The length of the source, whatever part of it is played; 0 until it was read. */
     int getFileLength() const noexcept                          { return file.getLength(); }
+
+    /** The largest magnitude in the part that is played; nothing when the source can't be read. */
+    std::optional<float> measurePeak();
 
     /** The bytes that the sound holds in memory. */
     juce::int64 getMemoryUsage() const;

@@ -26,16 +26,17 @@ public:
     SampleLoader& getLoader() noexcept                          { return loader; }
 
     //==============================================================================
-    // Before a note: the pitch ratio, and how many samples to skip (at most what the sound allows).
-    void setPitchRatio (double ratio) noexcept                  { step = ratio; }
+    /** Before a note, the pitch ratio. From then on it is the number of source samples per output sample, which may be set
+        anew before each block. */
+    void setStep (double newStep) noexcept                      { step = newStep; }
+    double getStep() const noexcept                             { return step; }
+
+    /** Before a note: how many samples to skip, at most what the sound allows. */
     void setStartOffset (int numSamples) noexcept               { startOffset = numSamples; }
 
-    // Before each block: the source samples that it consumes, and the step of each sample, at most 16 (null: always getStep).
+    // Before each block: the source samples that it consumes, and the step of each sample, at most 16 (null: always `setStep`'s).
     void setSamplesThisBlock (double numSamples) noexcept       { samplesThisBlock = numSamples; }
     void setPitchData (const float* stepOfEachSample) noexcept  { pitchData = stepOfEachSample; }
-
-    /** Source samples per output sample, from the start of a note on. */
-    double getStep() const noexcept                             { return step; }
 
     /** In samples after the sample's start. */
     double getVoicePosition() const noexcept                    { return voicePosition; }

@@ -18,7 +18,7 @@ struct Player
 
     void start (StreamingSamplerSound& sound, double pitch, int offset = 0)
     {
-        voice.setPitchRatio (pitch);
+        voice.setStep (pitch);
         voice.setStartOffset (offset);
         voice.startNote (60, 1.0f, &sound, 0);
     }

@@ -1,0 +1,293 @@
+#pragma once
+
+#include "core/controller/NonRealtimeProcessor.h"
+#include "core/controller/SamplerModule.h"
+#include "core/data/LookupTableProcessor.h"
+#include "core/pools/PoolReference.h"
+#include "core/synth/ModulatorSynth.h"
+#include "sampler/SamplerDisplayValues.h"
+#include "sampler/maps/SoundListLock.h"
+#include "sampler/sounds/ModulatorSamplerSound.h"
+
+namespace juce { template <class> class SelectedItemSet; }
+
+namespace orva
+{
+
+class AsyncPurger;
+class GroupedRoundRobinCollector;
+class ModulatorSamplerVoice;
+class SampleMap;
+
+/** Plays the samples of one sample map, of which only the starts are held in memory.
+
+    A note starts one voice for each sound that is mapped to its key, velocity and round-robin group. Whatever changes the
+    loaded audio or the voices goes through `killAllVoicesAndCall`, so it may be asked for on any thread while notes sound. */
+class ModulatorSampler : public ModulatorSynth,
+                         public LookupTableProcessor,
+                         public SuspendableTimer::Manager,
+                         public NonRealtimeProcessor,
+                         public SamplerModule
+{
+public:
+    enum Parameters
+    {
+        PreloadSize = numSynthAttributes,   ///< samples; -1 loads whole samples
+        BufferSize,                         ///< samples
+        VoiceAmount,
+        RRGroupAmount,
+        SamplerRepeatMode,                  ///< a RepeatMode
+        PitchTracking,
+        OneShot,                            ///< note-offs are ignored
+        CrossfadeGroups,                    ///< all groups sound, and the group-fade chain blends them
+        Purged,
+        Reversed,
+        UseStaticMatrix,                    ///< sample maps leave the routing alone
+        numSamplerParameters
+    };
+
+    enum InternalSamplerChain { SampleStartModulation = numInternalChains, CrossFadeModulation, numSamplerChains };
+
+    enum class RepeatMode
+    {
+        KillNote,       ///< the key's earlier voices fade out quickly
+        NoteOff,
+        DoNothing,
+        KillSecondOldestNote
+    };
+
+    static constexpr int numCrossfadeTables = 8;
+    static constexpr int maxMicPositions = 8;
+
+    struct Documentation : public ModulatorSynth::Documentation
+    {
+        Documentation();
+    };
+
+    /** What the sampler knows of one microphone position. */
+    struct ChannelData : public RestorableObject
+    {
+        juce::ValueTree exportAsValueTree() const override;
+        void restoreFromValueTree (const juce::ValueTree&) override;
+
+        bool enabled = true;    ///< a disabled position is not loaded
+        float level = 1.0f;     ///< saved, but no part of the sound
+        juce::String suffix;    ///< the position's name
+    };
+
+    ModulatorSampler (MainController*, const juce::String& id, int numVoices);
+    ~ModulatorSampler() override;
+
+    juce::Identifier getType() const override       { return "StreamingSampler"; }
+    juce::String getName() const override           { return "Sampler"; }
+    juce::String getDescription() const override    { return "The main sampler class of ORVA."; }
+    std::unique_ptr<ProcessorDocumentation> createDocumentation() const override;
+
+    float getAttribute (int index) const override;
+    void setInternalAttribute (int index, float value) override;
+    juce::ValueTree exportAsValueTree() const override;
+    void restoreFromValueTree (const juce::ValueTree&) override;
+    Processor* getChildProcessor (int index) override;
+    const Processor* getChildProcessor (int index) const override;
+    int getNumChildProcessors() const override      { return numSamplerChains; }
+    int getNumInternalChains() const override       { return numSamplerChains; }
+
+    Table* getTable (int index) const override;
+    int getNumTables() const override               { return numCrossfadeTables; }
+
+    //==============================================================================
+    // Changes of what is loaded
+
+    using Work = std::function<void (ModulatorSampler&)>;
+
+    /** Runs work that changes sounds or voices: at once where the caller may do so and nothing sounds, else on the
+        sample-loading thread when the voices have ended. Returns true when it has run. */
+    bool killAllVoicesAndCall (const Work&, bool restrictToLoadingThread = true);
+
+    /** As above for samplers that the sample manager serves; others run it at once. */
+    bool callNowOrAfterVoicesKilled (const Work&);
+
+    /** Loads the starts of all samples anew, later if the sample manager holds that back. */
+    void refreshPreloadSizes();
+
+    /** Soon purges the samples of the positions whose channel data is disabled, and loads the others. Any thread. */
+    void purgeDisabledMicPositions();
+
+    /** Builds as many voices as there were, for the number of microphone positions that there is now. */
+    void rebuildVoices();
+
+    /** Voices stream 16-bit data from monoliths, and floats from all else. Only from within `killAllVoicesAndCall`. */
+    void setStreamingBufferDataType (bool isFloat);
+
+    // SamplerModule
+    bool isPreloadRefreshDeferred() const override  { return preloadPending; }
+    void preloadAllSamples() override;
+    void setPreloadMultiplier (int) override;
+
+    //==============================================================================
+    // Sounds and sample map
+
+    SampleMap& getSampleMap() const noexcept        { return *sampleMap; }
+
+    void loadSampleMap (const PoolHelpers::Reference&);
+    void loadEmbeddedValueTree (const juce::ValueTree& sampleMapTree);
+
+    // For the sample map, from within `killAllVoicesAndCall`
+    void addSamplerSound (ModulatorSamplerSound&);
+    void removeSoundForTree (const juce::ValueTree& sampleNode);
+    void deleteAllSounds();
+
+    void refreshMemoryUsage();
+    juce::int64 getMemoryUsage() const noexcept     { return memoryUsage; }
+
+    /** Walks the sounds on any thread. Sees none while another thread replaces the sample map. */
+    class SoundIterator
+    {
+    public:
+        explicit SoundIterator (const ModulatorSampler&);
+
+        ModulatorSamplerSound::Ptr next();
+
+    private:
+        const ModulatorSampler& sampler;
+        const SoundListLock::ScopedReader reader;
+        int index = 0;
+
+        JUCE_DECLARE_NON_COPYABLE (SoundIterator)
+    };
+
+    /** Held by whoever replaces sounds. */
+    SoundListLock& getSoundListLock() const noexcept    { return soundListLock; }
+
+    bool isNoteNumberMapped (int noteNumber) const;
+
+    /** Selects the sounds whose file name matches. "add:" and "sub:" in front of the pattern change the selection instead
+        of replacing it. */
+    static void selectSoundsByRegex (const juce::String& pattern, ModulatorSampler*,
+                                     juce::SelectedItemSet<ModulatorSamplerSound::Ptr>&);
+
+    //==============================================================================
+    // Round robin
+
+    void setRRGroupAmount (int newAmount);
+    int getRRGroupAmount() const noexcept           { return rrGroupAmount; }
+
+    /** When off, the group stays until `setCurrentGroup`. */
+    void setUseRoundRobinCycling (bool shouldCycle) noexcept    { roundRobinCycling = shouldCycle; }
+    bool isRoundRobinCycling() const noexcept       { return roundRobinCycling; }
+
+    /** Groups count from 1. False when there is no such group. */
+    bool setCurrentGroup (int group) noexcept;
+    int getCurrentGroup() const noexcept            { return currentGroup; }
+
+    /** Keeps a list of sounds for each group, so that a note tests those of its group only. */
+    void setSortByRRGroup (bool shouldSort);
+
+    /** Looks up anew which groups are mapped to each key and velocity. Does nothing while the groups cycle. */
+    void refreshRRMap();
+
+    /** The highest group that is mapped to a key and a velocity, as of the last refresh. */
+    int getNumRRGroupsFor (int noteNumber, int velocity) const noexcept;
+
+    //==============================================================================
+    // Microphone positions
+
+    /** Adapts voices, channel data and, unless it is static, the routing. */
+    void setNumChannels (int numMicPositions);
+    int getNumMicPositions() const noexcept         { return numMicPositions; }
+    ChannelData& getChannelData (int index) noexcept                { return channelData[(size_t) index]; }
+    const ChannelData& getChannelData (int index) const noexcept    { return channelData[(size_t) index]; }
+
+    //==============================================================================
+    // For the voices
+
+    struct GroupCrossfade
+    {
+        float constantGain = 1.0f;
+        const float* gains = nullptr;   ///< one for each sample from the start of the block on, or null
+    };
+
+    /** How loud a group is in the voice whose modulation was calculated last. */
+    GroupCrossfade calculateGroupCrossfade (int group, int startSample, int numSamples) noexcept;
+
+    /** Called by a voice right before it is reset. */
+    void voiceHasEnded (const ModulatorSynthVoice&, int noteNumber) noexcept;
+
+    SamplerDisplayValues& getDisplayValues() noexcept               { return displayValues; }
+    juce::AudioBuffer<float>& getTempBuffer() noexcept              { return tempBuffer; }
+    bool isUsingPitchTracking() const noexcept      { return pitchTracking; }
+
+    //==============================================================================
+    // ModulatorSynth
+    void renderBlock (juce::AudioBuffer<float>&, const OrvaEventBuffer&) override;
+    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+    void forwardEventToChains (const OrvaEvent&) override;
+    void handleNoteOffEvent (const OrvaEvent&) override;
+    bool soundMatchesEvent (ModulatorSynthSound&, int channel, int note, float velocity) override;
+    void onRetriggeredNote (ModulatorSynthVoice&) override;
+    void preStartVoice (int voiceIndex, const OrvaEvent&) override;
+    int countActiveVoices() const override;
+
+    void suspendStateChanged (bool shouldBeSuspended) override;
+    void nonRealtimeModeChanged (bool isNonRealtime) override;
+
+private:
+    enum ModulationRecord { SampleStartRecord = 2, GroupFadeRecord };    // in modChains, after those of every synthesiser
+
+    static constexpr int maxBufferSize = 65536;
+
+    bool mayReconfigureNow (bool restrictToLoadingThread) const;
+    ModulatorSamplerVoice* getSamplerVoice (int index) const noexcept;
+
+    // Setters of attributes, for any thread
+    void setVoiceAmount (int newAmount);
+    void setBufferSize (int newSize);
+    void setPreloadSize (int newSize);
+    void setPurged (bool shouldBePurged);
+    void setReversed (bool shouldBeReversed);
+
+    // From within killAllVoicesAndCall
+    void buildVoices();
+    void applyBufferSize();
+    void purgeAllSamples (bool shouldBePurged);
+    bool preloadSample (ModulatorSamplerSound&, int micPosition);
+    void resetVoicesOf (const ModulatorSamplerSound&);
+
+    void restoreChannels (const juce::ValueTree&);
+    void restoreSampleMap (const juce::ValueTree&);
+    void addSampleMapTo (juce::ValueTree&) const;
+
+    // Attributes
+    Relaxed<int> preloadSize { 8192 }, bufferSize { 4096 }, voiceAmount { 0 }, rrGroupAmount { 1 };
+    Relaxed<RepeatMode> repeatMode { RepeatMode::KillSecondOldestNote };
+    Relaxed<bool> pitchTracking { true }, oneShot { false }, crossfadeGroups { false }, purged { false }, reversed { false },
+                  useStaticMatrix { false };
+
+    // Groups
+    Relaxed<int> currentGroup { 1 };
+    Relaxed<bool> roundRobinCycling { true }, sortsByGroup { false };
+    std::atomic<bool> groupsHaveChanged { false };
+    ModulatorSamplerSound::RoundRobinMap rrGroupMap {};
+
+    Relaxed<int> preloadMultiplier { 1 };
+    std::atomic<bool> preloadPending { false };
+    Relaxed<juce::int64> memoryUsage { 0 };
+    Relaxed<bool> streamsFloats { true };
+
+    std::array<ChannelData, maxMicPositions> channelData;
+    Relaxed<int> numMicPositions { 1 };
+
+    SamplerDisplayValues displayValues;
+    juce::AudioBuffer<float> tempBuffer { 2, 0 };
+    std::array<std::unique_ptr<SampleLookupTable>, numCrossfadeTables> crossfadeTables;
+
+    mutable SoundListLock soundListLock;
+    std::unique_ptr<SampleMap> sampleMap;
+    std::unique_ptr<AsyncPurger> purger;
+    std::unique_ptr<GroupedRoundRobinCollector> groupCollector;     // stays once it was needed
+
+    JUCE_DECLARE_WEAK_REFERENCEABLE (ModulatorSampler)
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ModulatorSampler)
+};
+
+} // namespace orva

@@ -1,0 +1,304 @@
+#include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
+#include "core/logging/DebugLogger.h"
+#include "core/threads/LockHelpers.h"
+#include "sampler/AsyncPurger.h"
+#include "sampler/ModulatorSampler.h"
+#include "sampler/ModulatorSamplerVoice.h"
+
+namespace orva
+{
+
+//==============================================================================
+// Who may change what is loaded, and when
+
+bool ModulatorSampler::mayReconfigureNow (bool restrictToLoadingThread) const
+{
+    using Thread = KillStateHandler::TargetThread;
+    const auto thread = getMainController()->getKillStateHandler().getCurrentThread();
+
+    if (thread != Thread::SampleLoadingThread && (restrictToLoadingThread || thread != Thread::ScriptingThread))
+        return false;
+
+    return ! isInAudioTree() || LockHelpers::isLockedBySameThread (getMainController(), LockHelpers::Type::SampleLock);
+}
+
+bool ModulatorSampler::killAllVoicesAndCall (const Work& work, bool restrictToLoadingThread)
+{
+    if (mayReconfigureNow (restrictToLoadingThread))
+    {
+        work (*this);
+        return true;
+    }
+
+    return getMainController()->getKillStateHandler().deferToThread (this, [work] (Processor* p)
+    {
+        auto& sampler = dynamic_cast<ModulatorSampler&> (*p);
+
+        // A host that has stopped asking for audio leaves the voices as they were.
+        if (! sampler.activeVoices.isEmpty())
+            sampler.resetVoicesNow();
+
+        work (sampler);
+        return SafeFunctionCall::Status::OK;
+    }, KillStateHandler::TargetThread::SampleLoadingThread);
+}
+
+bool ModulatorSampler::callNowOrAfterVoicesKilled (const Work& work)
+{
+    if (getMainController()->getSampleManager().isProcessorPending (this))
+        return killAllVoicesAndCall (work);
+
+    work (*this);
+    return true;
+}
+
+//==============================================================================
+// Voices
+
+ModulatorSamplerVoice* ModulatorSampler::getSamplerVoice (int index) const noexcept
+{
+    return static_cast<ModulatorSamplerVoice*> (voices[index]);
+}
+
+void ModulatorSampler::setVoiceAmount (int newAmount)
+{
+    if (auto* group = getGroup())
+        newAmount = group->Synthesiser::getNumVoices();
+
+    newAmount = juce::jlimit (1, maxVoices, newAmount);
+
+    if (newAmount == voiceAmount)
+        return;
+
+    voiceAmount = newAmount;
+
+    if (getAttribute (VoiceLimit) > (float) newAmount)
+        setAttribute (VoiceLimit, (float) newAmount, juce::sendNotification);
+
+    rebuildVoices();
+}
+
+void ModulatorSampler::rebuildVoices()
+{
+    killAllVoicesAndCall ([] (ModulatorSampler& s) { s.buildVoices(); }, false);
+}
+
+/** Voices are created and deleted outside of the lock: while it is held, the host hears nothing. */
+void ModulatorSampler::buildVoices()
+{
+    takeVoices();
+
+    for (int i = 0; i < voiceAmount; ++i)
+    {
+        auto voice = std::make_unique<ModulatorSamplerVoice> (*this, numMicPositions);
+        voice->setNonRealtime (getMainController()->getSampleManager().isNonRealtime());
+        voice->setStreamingBufferDataType (streamsFloats);
+        voice->setLoaderBufferSize (bufferSize * preloadMultiplier);
+
+        if (getSampleRate() > 0.0)
+            voice->prepareToPlay (getSampleRate(), getLargestBlockSize());
+
+        const LockHelpers::SafeLock lock (getMainController(), LockHelpers::Type::AudioLock, isInAudioTree());
+        addVoice (voice.release());
+    }
+
+    setInternalAttribute (KillFadeTime, getAttribute (KillFadeTime));
+    refreshMemoryUsage();
+}
+
+void ModulatorSampler::setBufferSize (int newSize)
+{
+    bufferSize = juce::jlimit (0, maxBufferSize, newSize);
+    killAllVoicesAndCall ([] (ModulatorSampler& s) { s.applyBufferSize(); }, false);
+}
+
+void ModulatorSampler::applyBufferSize()
+{
+    resetVoicesNow();
+
+    for (int i = 0; i < voices.size(); ++i)
+        getSamplerVoice (i)->setLoaderBufferSize (bufferSize * preloadMultiplier);
+}
+
+void ModulatorSampler::setStreamingBufferDataType (bool isFloat)
+{
+    if (isFloat == streamsFloats)
+        return;
+
+    streamsFloats = isFloat;
+    resetVoicesNow();
+
+    for (int i = 0; i < voices.size(); ++i)
+        getSamplerVoice (i)->setStreamingBufferDataType (isFloat);
+}
+
+//==============================================================================
+// Preloading
+
+void ModulatorSampler::setPreloadSize (int newSize)
+{
+    killAllVoicesAndCall ([newSize] (ModulatorSampler& s)
+    {
+        if (newSize != 0 && newSize != s.preloadSize)
+        {
+            s.preloadSize = juce::jmax (-1, newSize);
+            s.refreshPreloadSizes();
+        }
+
+        s.refreshMemoryUsage();
+    });
+}
+
+void ModulatorSampler::setPreloadMultiplier (int newMultiplier)
+{
+    killAllVoicesAndCall ([newMultiplier] (ModulatorSampler& s)
+    {
+        if (newMultiplier == s.preloadMultiplier)
+            return;
+
+        s.preloadMultiplier = newMultiplier;
+        s.applyBufferSize();
+        s.refreshPreloadSizes();
+        s.refreshMemoryUsage();
+    });
+}
+
+void ModulatorSampler::refreshPreloadSizes()
+{
+    if (getNumSounds() == 0)
+        return;
+
+    if (getMainController()->getSampleManager().isPreloadHeldBack())
+        preloadPending = true;
+    else
+        killAllVoicesAndCall ([] (ModulatorSampler& s) { s.preloadAllSamples(); });
+}
+
+void ModulatorSampler::preloadAllSamples()
+{
+    resetVoicesNow();
+
+    auto& manager = getMainController()->getSampleManager();
+    const auto numToLoad = juce::jmax (1, numMicPositions * getNumSounds());
+    int numLoaded = 0;
+
+    for (SoundIterator iterator (*this); auto sound = iterator.next();)
+    {
+        sound->checkFilesExist();
+
+        for (int i = 0; i < juce::jmin (getNumMicPositions(), sound->getNumMicPositions()); ++i)
+        {
+            if (manager.getThreadPool().threadShouldExit())
+                return;
+
+            manager.setPreloadProgress (numLoaded++ / (double) numToLoad);
+
+            if (! preloadSample (*sound, i))
+                return;
+        }
+
+        sound->applyReversed (reversed);
+    }
+
+    refreshMemoryUsage();
+    preloadPending = false;
+    sendChangeMessage();
+}
+
+/** False when the memory is used up. */
+bool ModulatorSampler::preloadSample (ModulatorSamplerSound& sound, int micPosition)
+{
+    try
+    {
+        sound.setMicPurged (micPosition, sound.isPurged() || ! getChannelData (micPosition).enabled);
+        sound.preload (micPosition, preloadSize < 0 ? -1 : preloadSize * preloadMultiplier);
+        return true;
+    }
+    catch (const SampleLoadingError& error)
+    {
+        const auto text = "Error at preloading sample " + error.fileName + ": " + error.message;
+        getMainController()->getDebugLogger().logMessage (text);
+        getMainController()->postOverlayMessage (OverlayMessageBroadcaster::CustomError, text);
+        return false;
+    }
+}
+
+//==============================================================================
+// Purging and reversal
+
+void ModulatorSampler::setPurged (bool shouldBePurged)
+{
+    if (shouldBePurged == purged)
+        return;
+
+    getMainController()->getDebugLogger().logMessage ((shouldBePurged ? "**Purging samples** from " : "**Unpurging samples** from ") + getId());
+    killAllVoicesAndCall ([shouldBePurged] (ModulatorSampler& s) { s.purgeAllSamples (shouldBePurged); });
+}
+
+void ModulatorSampler::purgeAllSamples (bool shouldBePurged)
+{
+    purged = shouldBePurged;
+
+    for (SoundIterator iterator (*this); auto sound = iterator.next();)
+        sound->setPurged (shouldBePurged);
+
+    refreshPreloadSizes();
+    refreshMemoryUsage();
+}
+
+void ModulatorSampler::setReversed (bool shouldBeReversed)
+{
+    if (shouldBeReversed == reversed)
+        return;
+
+    killAllVoicesAndCall ([shouldBeReversed] (ModulatorSampler& s)
+    {
+        s.reversed = shouldBeReversed;
+
+        for (SoundIterator iterator (s); auto sound = iterator.next();)
+            sound->applyReversed (shouldBeReversed);
+
+        s.refreshMemoryUsage();
+    });
+}
+
+//==============================================================================
+// Microphone positions
+
+/** Positions that there were not before are loaded. */
+void ModulatorSampler::setNumChannels (int newNumPositions)
+{
+    const auto previousNumber = getNumMicPositions();
+    numMicPositions = juce::jlimit (1, maxMicPositions, newNumPositions);
+
+    const auto isOnlyPosition = numMicPositions == 1 && previousNumber != 1;
+
+    if (! useStaticMatrix)
+    {
+        getMatrix().setNumSourceChannels (2 * numMicPositions, juce::sendNotification);
+        getMatrix().resetToDefault();
+
+        for (int i = 2; i < 2 * numMicPositions; ++i)
+            getMatrix().addConnection (i, getMatrix().getNumDestinationChannels() == 2 ? i % 2 : i);
+    }
+
+    for (int i = 0; i < maxMicPositions; ++i)
+    {
+        const auto isEnabled = i <= numMicPositions && (isOnlyPosition || i >= previousNumber || getChannelData (i).enabled);
+        auto& data = getChannelData (i);
+        data.enabled = isEnabled;
+        data.level = isEnabled ? 1.0f : 0.0f;
+        data.suffix = {};
+    }
+
+    if (numMicPositions != previousNumber)
+        rebuildVoices();
+}
+
+void ModulatorSampler::purgeDisabledMicPositions()
+{
+    purger->triggerAsyncUpdate();
+}
+
+} // namespace orva

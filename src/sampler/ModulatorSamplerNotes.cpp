@@ -1,0 +1,216 @@
+#include "core/controller/MainController.h"
+#include "core/modulation/ModulationChainBuffer.h"
+#include "sampler/GroupedRoundRobinCollector.h"
+#include "sampler/ModulatorSamplerVoice.h"
+
+namespace orva
+{
+
+void ModulatorSampler::renderBlock (juce::AudioBuffer<float>& output, const OrvaEventBuffer& incoming)
+{
+    if (groupsHaveChanged.exchange (false))
+        allNotesOff (1, true);
+
+    if (! purged)
+        ModulatorSynth::renderBlock (output, incoming);
+}
+
+void ModulatorSampler::prepareToPlay (double newSampleRate, int samplesPerBlock)
+{
+    ModulatorSynth::prepareToPlay (newSampleRate, samplesPerBlock);
+
+    if (newSampleRate <= 0.0)
+        return;
+
+    const auto size = StreamingSamplerVoice::getTempBufferSize (samplesPerBlock);
+
+    if (tempBuffer.getNumSamples() < size)
+        tempBuffer.setSize (2, size);
+
+    tempBuffer.clear();
+}
+
+int ModulatorSampler::countActiveVoices() const
+{
+    if (purged)
+        return 0;
+
+    const auto numEnabled = std::count_if (channelData.begin(), channelData.begin() + numMicPositions, [] (auto& c) { return c.enabled; });
+    return ModulatorSynth::countActiveVoices() * (int) numEnabled;
+}
+
+ModulatorSampler::GroupCrossfade ModulatorSampler::calculateGroupCrossfade (int group, int startSample, int numSamples) noexcept
+{
+    if (! crossfadeGroups || ! juce::isPositiveAndBelow (group - 1, numCrossfadeTables))
+        return {};
+
+    const auto& table = *crossfadeTables[(size_t) group - 1];
+    const auto readTable = [&table] (float position) { return table.getInterpolatedValue (juce::jlimit (0.0f, 1.0f, position) * 512.0); };
+
+    auto& modulation = modChains[GroupFadeRecord];
+    auto* values = modulation.getWritableValues();
+
+    if (values == nullptr)
+        return { modulation.getChain().hasActive() ? readTable (modulation.getConstantValue()) : 1.0f, nullptr };
+
+    std::transform (values + startSample, values + startSample + numSamples, values + startSample, readTable);
+    return { 1.0f, values };
+}
+
+void ModulatorSampler::voiceHasEnded (const ModulatorSynthVoice& voice, int noteNumber) noexcept
+{
+    displayValues.currentNotes[(size_t) juce::jlimit (0, 127, noteNumber)] = 0;
+
+    if (getLastStartedVoice() == &voice)
+        displayValues.currentSamplePos = -1.0;
+
+    sendChangeMessage();
+}
+
+//==============================================================================
+// Notes
+
+/** The group of a note is chosen before its sounds are. */
+void ModulatorSampler::forwardEventToChains (const OrvaEvent& event)
+{
+    if (event.isNoteOn())
+    {
+        if (roundRobinCycling)
+            currentGroup = currentGroup < rrGroupAmount ? currentGroup + 1 : 1;
+
+        displayValues.currentGroup = currentGroup;
+    }
+
+    if (event.isNoteOnOrOff())
+    {
+        if (const auto note = event.getNoteNumberIncludingTransposeAmount(); juce::isPositiveAndBelow (note, 128))
+            displayValues.currentNotes[(size_t) note] = (std::uint8_t) (event.isNoteOn() ? event.getVelocity() : 0);
+
+        sendChangeMessage();
+    }
+
+    if (! (oneShot && event.isNoteOff()))
+        ModulatorSynth::forwardEventToChains (event);
+}
+
+void ModulatorSampler::handleNoteOffEvent (const OrvaEvent& event)
+{
+    if (! oneShot)
+        ModulatorSynth::handleNoteOffEvent (event);
+}
+
+bool ModulatorSampler::soundMatchesEvent (ModulatorSynthSound& s, int channel, int note, float velocity)
+{
+    auto& sound = static_cast<ModulatorSamplerSound&> (s);
+
+    if (! ModulatorSynth::soundMatchesEvent (sound, channel, note, velocity)
+        || ! (crossfadeGroups || sound.getRRGroup() == currentGroup)
+        || sound.wasRemoved())
+        return false;
+
+    for (int i = 0; i < sound.getNumMicPositions(); ++i)
+        if (const auto* source = sound.getStreamingSound (i); source != nullptr && ! source->isPurged() && source->getPreloadBuffer().hasSamples())
+            return true;
+
+    return false;
+}
+
+void ModulatorSampler::preStartVoice (int voiceIndex, const OrvaEvent& event)
+{
+    ModulatorSynth::preStartVoice (voiceIndex, event);
+
+    const auto& startChain = *modChains.getChain (SampleStartRecord);
+
+    getSamplerVoice (voiceIndex)->setSampleStartModValue (startChain.hasActive() ? startChain.getConstantVoiceValue (voiceIndex)
+                                                                                 : -(float) event.getStartOffset());
+}
+
+void ModulatorSampler::onRetriggeredNote (ModulatorSynthVoice& voice)
+{
+    switch (repeatMode)
+    {
+        case RepeatMode::KillNote:
+            voice.kill();
+            break;
+
+        case RepeatMode::NoteOff:
+            voice.stopNote (1.0f, true);
+            break;
+
+        case RepeatMode::DoNothing:
+            break;
+
+        case RepeatMode::KillSecondOldestNote:
+            for (auto* other : activeVoices)
+                if (other->getCurrentlyPlayingNote() == voice.getCurrentlyPlayingNote() && other->getStartUptime() < voice.getStartUptime())
+                    other->kill();
+
+            break;
+    }
+}
+
+//==============================================================================
+// Round-robin groups
+
+void ModulatorSampler::setRRGroupAmount (int newAmount)
+{
+    rrGroupAmount = juce::jmax (1, newAmount);
+    groupsHaveChanged = true;
+
+    for (SoundIterator iterator (*this); auto sound = iterator.next();)
+        sound->setMaxRRGroup (rrGroupAmount);
+}
+
+bool ModulatorSampler::setCurrentGroup (int group) noexcept
+{
+    if (group > rrGroupAmount)
+        return false;
+
+    currentGroup = group;
+    return true;
+}
+
+void ModulatorSampler::setSortByRRGroup (bool shouldSort)
+{
+    if (shouldSort == sortsByGroup)
+        return;
+
+    if (groupCollector == nullptr)
+        groupCollector = std::make_unique<GroupedRoundRobinCollector> (*this);
+
+    sortsByGroup = shouldSort;
+    groupCollector->setActive (shouldSort);
+    setSoundCollector (shouldSort ? groupCollector.get() : nullptr);
+}
+
+void ModulatorSampler::refreshRRMap()
+{
+    if (roundRobinCycling)
+        return;
+
+    ModulatorSamplerSound::RoundRobinMap newMap {};
+
+    for (SoundIterator iterator (*this); auto sound = iterator.next();)
+        sound->writeToRRMap (newMap);
+
+    rrGroupMap = newMap;
+}
+
+int ModulatorSampler::getNumRRGroupsFor (int noteNumber, int velocity) const noexcept
+{
+    if (! juce::isPositiveAndBelow (noteNumber, 128) || ! juce::isPositiveAndBelow (velocity, 128))
+        return -1;
+
+    return rrGroupMap[(size_t) noteNumber][(size_t) velocity];
+}
+
+bool ModulatorSampler::isNoteNumberMapped (int noteNumber) const
+{
+    for (SoundIterator iterator (*this); auto sound = iterator.next();)
+        if (sound->appliesToNote (noteNumber))
+            return true;
+
+    return false;
+}
+
+} // namespace orva

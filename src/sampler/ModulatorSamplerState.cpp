@@ -1,0 +1,115 @@
+#include "core/controller/MainController.h"
+#include "sampler/ModulatorSampler.h"
+#include "sampler/maps/SampleMap.h"
+
+namespace orva
+{
+
+static juce::Identifier getTableId (int index)
+{
+    return "Group" + juce::String (index) + "Table";
+}
+
+juce::ValueTree ModulatorSampler::exportAsValueTree() const
+{
+    auto tree = ModulatorSynth::exportAsValueTree();
+
+    for (auto index : { PreloadSize, BufferSize, VoiceAmount, SamplerRepeatMode, RRGroupAmount, PitchTracking, OneShot, CrossfadeGroups, Purged, Reversed })
+        saveAttribute (tree, getIdentifierForParameterIndex (index), index);
+
+    tree.setProperty ("NumChannels", getNumMicPositions(), nullptr);
+    saveAttribute (tree, "UseStaticMatrix", UseStaticMatrix);
+
+    juce::ValueTree channels ("channels");
+
+    for (int i = 0; i < numMicPositions; ++i)
+        channels.appendChild (getChannelData (i).exportAsValueTree(), nullptr);
+
+    tree.appendChild (channels, nullptr);
+
+    for (int i = 0; i < numCrossfadeTables; ++i)
+        tree.setProperty (getTableId (i), getTable (i)->exportData(), nullptr);
+
+    addSampleMapTo (tree);
+    return tree;
+}
+
+/** A map that can be had from a pool as it is now is named, all others are saved whole. */
+void ModulatorSampler::addSampleMapTo (juce::ValueTree& tree) const
+{
+    const auto reference = sampleMap->getReference();
+    const auto data = sampleMap->getData();
+
+    if (sampleMap->wasEdited() || (! reference.isValid() && data.getNumChildren() > 0))
+        tree.appendChild (data.createCopy(), nullptr);
+    else
+        tree.setProperty ("SampleMapID", reference.getReferenceText(), nullptr);
+}
+
+void ModulatorSampler::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    const auto restore = [&] (int index, float valueIfMissing = 0.0f)
+    {
+        loadAttribute (tree, getIdentifierForParameterIndex (index), index, valueIfMissing);
+    };
+
+    // What sounds and voices are built with comes first.
+    restore (PreloadSize);
+    restore (UseStaticMatrix);
+    restore (BufferSize, 4096.0f);
+    restore (PitchTracking);
+    restore (OneShot);
+    restoreChannels (tree);
+    restore (VoiceAmount, (float) voiceAmount);
+    restore (Reversed);
+    restore (SamplerRepeatMode);
+    restore (Purged);
+    restoreSampleMap (tree);
+    restore (CrossfadeGroups);
+    restore (RRGroupAmount);
+
+    for (int i = 0; i < numCrossfadeTables; ++i)
+        getTable (i)->restoreData (tree.getProperty (getTableId (i)).toString());
+
+    ModulatorSynth::restoreFromValueTree (tree);
+}
+
+void ModulatorSampler::restoreChannels (const juce::ValueTree& tree)
+{
+    const int numPositions = tree.getProperty ("NumChannels", 1);
+
+    if (numPositions != numMicPositions)
+        setNumChannels (numPositions);
+
+    if (const auto channels = tree.getChildWithName ("channels"); channels.isValid())
+        for (int i = 0; i < numMicPositions; ++i)
+            getChannelData (i).restoreFromValueTree (channels.getChild (i));
+}
+
+void ModulatorSampler::restoreSampleMap (const juce::ValueTree& tree)
+{
+    if (const auto embedded = tree.getChildWithName ("samplemap"); embedded.isValid())
+        return loadEmbeddedValueTree (embedded);
+
+    const PoolHelpers::Reference reference (getMainController(), tree.getProperty ("SampleMapID").toString(), FileHandlerBase::SampleMaps);
+
+    if (reference.isValid())
+        killAllVoicesAndCall ([reference] (ModulatorSampler& s) { s.loadSampleMap (reference); }, false);
+}
+
+//==============================================================================
+juce::ValueTree ModulatorSampler::ChannelData::exportAsValueTree() const
+{
+    return { "channelData", { { "enabled", enabled },
+                              { "level", juce::Decibels::gainToDecibels ((double) level) },
+                              { "suffix", suffix } } };
+}
+
+void ModulatorSampler::ChannelData::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    enabled = tree.getProperty ("enabled");
+    level = juce::Decibels::decibelsToGain ((float) tree.getProperty ("level"));
+    suffix = tree.getProperty ("suffix").toString();
+}
+
+} // namespace orva

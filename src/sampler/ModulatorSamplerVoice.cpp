@@ -1,0 +1,217 @@
+#include "sampler/ModulatorSamplerVoice.h"
+
+#include "core/controller/MainController.h"
+#include "core/logging/DebugLogger.h"
+#include "core/modulation/ModulationChainBuffer.h"
+#include "sampler/ModulatorSampler.h"
+
+namespace orva
+{
+
+ModulatorSamplerVoice::ModulatorSamplerVoice (ModulatorSampler& owner, int numMicPositions)
+    : ModulatorSynthVoice (&owner), sampler (owner)
+{
+    for (int i = 0; i < numMicPositions; ++i)
+    {
+        micVoices.push_back (std::make_unique<StreamingSamplerVoice> (owner.getMainController()->getSampleThreadPool()));
+        micVoices.back()->setTempBuffer (&owner.getTempBuffer());
+    }
+
+    voiceBuffer.setSize (2 * numMicPositions, 0);
+}
+
+void ModulatorSamplerVoice::prepareToPlay (double sampleRate, int samplesPerBlock)
+{
+    ModulatorSynthVoice::prepareToPlay (sampleRate, samplesPerBlock);
+
+    for (auto& voice : micVoices)
+        voice->prepareToPlay (sampleRate, samplesPerBlock);
+}
+
+//==============================================================================
+void ModulatorSamplerVoice::startNote (int midiNoteNumber, float velocity, juce::SynthesiserSound* newSound, int pitchWheel)
+{
+    const DebugLogger::ScopedPerformanceWarning measure (DebugLogger::Location::SampleStart, &sampler);
+    ModulatorSynthVoice::startNote (midiNoteNumber, velocity, newSound, pitchWheel);
+
+    currentSound = static_cast<const ModulatorSamplerSound*> (newSound);
+    velocityCrossfadeGain = currentSound->getVelocityCrossfadeGain (juce::roundToInt (velocity * 127.0f));
+
+    const auto note = midiNoteNumber + transposeAmount;
+    auto pitchRatio = sampler.getMainController()->getGlobalPitchFactor();
+
+    if (sampler.isUsingPitchTracking())
+        pitchRatio *= std::exp2 ((note - currentSound->getRootNote()) / 12.0);
+
+    for (size_t i = 0; i < micVoices.size(); ++i)
+    {
+        auto* source = currentSound->getStreamingSound ((int) i);
+
+        if (source == nullptr || source->isPurged())
+            continue;
+
+        auto& voice = *micVoices[i];
+        voice.setStartOffset (getStartOffset (*source));
+        voice.setStep (pitchRatio);
+        voice.startNote (note, velocity, source, -1);
+
+        voiceUptime = voice.getVoicePosition();
+        uptimeDelta = voice.getStep();
+    }
+}
+
+int ModulatorSamplerVoice::getStartOffset (const StreamingSamplerSound& source) const noexcept
+{
+    const auto range = source.getStartModulation();
+
+    return sampleStartModValue >= 0.0f ? (int) ((float) range * juce::jmin (1.0f, sampleStartModValue))
+                                       : juce::jmin (range, (int) -sampleStartModValue);
+}
+
+//==============================================================================
+void ModulatorSamplerVoice::calculateBlock (int startSample, int numSamples)
+{
+    const DebugLogger::ScopedPerformanceWarning measure (DebugLogger::Location::SampleRendering, &sampler);
+    const auto pitch = calculatePitch (startSample, numSamples);
+
+    for (int i = 0; i < (int) micVoices.size(); ++i)
+        renderMicPosition (i, pitch, startSample, numSamples);
+
+    applyVoiceEffects (startSample, numSamples);
+    applyGains (startSample, numSamples);
+    showPosition();
+}
+
+/** Limits the speed to what the buffers are made for. */
+ModulatorSamplerVoice::BlockPitch ModulatorSamplerVoice::calculatePitch (int startSample, int numSamples) noexcept
+{
+    const auto rate = uptimeDelta * currentSound->getPitchFactor();
+    auto* modulation = sampler.getPitchRecord().getWritableValues();
+
+    if (modulation == nullptr)
+    {
+        const auto step = juce::jmin (StreamingSamplerVoice::maxStep, rate);
+        return { step, step * numSamples, nullptr };
+    }
+
+    double sum = 0.0;
+
+    for (auto* step = modulation + startSample; step < modulation + startSample + numSamples; ++step)
+    {
+        *step = juce::jmin ((float) StreamingSamplerVoice::maxStep, *step * (float) rate);
+        sum += *step;
+    }
+
+    return { rate, sum, modulation };
+}
+
+void ModulatorSamplerVoice::renderMicPosition (int index, const BlockPitch& pitch, int startSample, int numSamples)
+{
+    auto& voice = *micVoices[(size_t) index];
+    juce::AudioBuffer<float> output (voiceBuffer.getArrayOfWritePointers() + 2 * index, 2, voiceBuffer.getNumSamples());
+
+    if (! voice.isPlaying())
+        return output.clear (startSample, numSamples);
+
+    voice.setStep (pitch.step);
+    voice.setPitchData (pitch.steps);
+    voice.setSamplesThisBlock (pitch.numSourceSamples);
+    voice.renderNextBlock (output, startSample, numSamples);
+
+    if (voice.isPlaying())
+        voiceUptime = voice.getVoicePosition();
+}
+
+void ModulatorSamplerVoice::applyGains (int startSample, int numSamples)
+{
+    using Vector = juce::FloatVectorOperations;
+
+    const auto& modulation = sampler.getGainRecord();
+    const auto crossfade = sampler.calculateGroupCrossfade (currentSound->getRRGroup(), startSample, numSamples);
+    auto gain = currentSound->getGain() * velocityCrossfadeGain * crossfade.constantGain;
+
+    if (modulation.getCurrentValues() == nullptr)
+        gain *= modulation.getConstantValue();
+
+    for (int channel = 0; channel < voiceBuffer.getNumChannels(); ++channel)
+    {
+        auto* samples = voiceBuffer.getWritePointer (channel, startSample);
+        const auto channelGain = gain * currentSound->getBalanceGain (channel % 2 != 0);
+
+        for (const auto* gains : { modulation.getCurrentValues(), crossfade.gains })
+            if (gains != nullptr)
+                Vector::multiply (samples, gains + startSample, numSamples);
+
+        if (channelGain != 1.0f)
+            Vector::multiply (samples, channelGain, numSamples);
+    }
+}
+
+void ModulatorSamplerVoice::showPosition() noexcept
+{
+    const auto* source = currentSound->getStreamingSound();
+
+    if (sampler.getLastStartedVoice() != this || source == nullptr || source->getSampleLength() <= 0)
+        return;
+
+    auto position = (int) voiceUptime;
+    const auto loopStart = source->getLoopStart() - source->getSampleStart();
+    const auto loopEnd = source->getLoopEnd() - source->getSampleStart();
+
+    if (source->isLooping() && position > loopEnd)
+        position = loopStart + (position - loopStart) % (loopEnd - loopStart);
+
+    sampler.getDisplayValues().currentSamplePos = position / (double) source->getSampleLength();
+}
+
+//==============================================================================
+/** A voice whose sample has ended has nothing left to release. */
+void ModulatorSamplerVoice::checkRelease()
+{
+    if (std::any_of (micVoices.begin(), micVoices.end(), [] (auto& voice) { return voice->isPlaying(); }))
+        ModulatorSynthVoice::checkRelease();
+    else
+        resetVoice();
+}
+
+void ModulatorSamplerVoice::resetVoice()
+{
+    if (isSounding())
+        sampler.voiceHasEnded (*this, getCurrentlyPlayingNote() + transposeAmount);
+
+    for (auto& voice : micVoices)
+        voice->resetVoice();
+
+    ModulatorSynthVoice::resetVoice();
+}
+
+//==============================================================================
+void ModulatorSamplerVoice::setLoaderBufferSize (int numSamples)
+{
+    for (auto& voice : micVoices)
+        voice->getLoader().setBufferSize (numSamples);
+}
+
+void ModulatorSamplerVoice::setStreamingBufferDataType (bool isFloat)
+{
+    for (auto& voice : micVoices)
+        voice->getLoader().setStreamingBufferDataType (isFloat);
+}
+
+void ModulatorSamplerVoice::setNonRealtime (bool isNonRealtime) noexcept
+{
+    for (auto& voice : micVoices)
+        voice->getLoader().setNonRealtime (isNonRealtime);
+}
+
+float ModulatorSamplerVoice::takeDiskUsage() noexcept
+{
+    float sum = 0.0f;
+
+    for (auto& voice : micVoices)
+        sum += voice->getLoader().takeDiskUsage();
+
+    return sum;
+}
+
+} // namespace orva

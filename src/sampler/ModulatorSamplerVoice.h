@@ -1,0 +1,60 @@
+#pragma once
+
+#include "core/synth/ModulatorSynthVoice.h"
+#include "sampler/streaming/StreamingSamplerVoice.h"
+
+namespace orva
+{
+
+class ModulatorSampler;
+class ModulatorSamplerSound;
+
+/** Plays one mapped sample: a streaming voice for each microphone position, each with its own pair of channels in the
+    voice's buffer. */
+class ModulatorSamplerVoice : public ModulatorSynthVoice
+{
+public:
+    ModulatorSamplerVoice (ModulatorSampler&, int numMicPositions);
+
+    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+    void startNote (int midiNoteNumber, float velocity, juce::SynthesiserSound*, int pitchWheelPosition) override;
+    void calculateBlock (int startSample, int numSamples) override;
+    void checkRelease() override;
+    void resetVoice() override;
+
+    /** Before the note: where in the sound's start-modulation range it begins, from 0 to 1, or minus the number of samples
+        to skip. */
+    void setSampleStartModValue (float newValue) noexcept       { sampleStartModValue = newValue; }
+
+    //==============================================================================
+    // While the voice is silent, and not on the audio thread.
+    void setLoaderBufferSize (int numSamples);
+    void setStreamingBufferDataType (bool isFloat);
+
+    void setNonRealtime (bool isNonRealtime) noexcept;
+
+    /** The largest share of its time that the disk was busy for this voice since the last call. Any thread. */
+    float takeDiskUsage() noexcept;
+
+private:
+    struct BlockPitch
+    {
+        double step, numSourceSamples;
+        const float* steps;     // for each sample, or null
+    };
+
+    int getStartOffset (const StreamingSamplerSound&) const noexcept;
+    BlockPitch calculatePitch (int startSample, int numSamples) noexcept;
+    void renderMicPosition (int index, const BlockPitch&, int startSample, int numSamples);
+    void applyGains (int startSample, int numSamples);
+    void showPosition() noexcept;
+
+    ModulatorSampler& sampler;
+    std::vector<std::unique_ptr<StreamingSamplerVoice>> micVoices;
+    const ModulatorSamplerSound* currentSound = nullptr;
+    float sampleStartModValue = 0.0f, velocityCrossfadeGain = 1.0f;
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ModulatorSamplerVoice)
+};
+
+} // namespace orva

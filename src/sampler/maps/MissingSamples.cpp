@@ -1,0 +1,63 @@
+#include "sampler/maps/SampleMap.h"
+#include "core/controller/MainController.h"
+
+namespace orva
+{
+
+static juce::String findMissingChannelFile (const juce::ValueTree& map, const juce::File& sampleFolder, int numChannelFiles)
+{
+    for (int i = 0; i < numChannelFiles; ++i)
+    {
+        const auto file = sampleFolder.getChildFile (OlacMonolithInfo::getChannelFileName (map["ID"].toString(), i));
+
+        if (! file.existsAsFile())
+            return file.getFullPathName();
+    }
+
+    return {};
+}
+
+juce::String SampleMap::getFirstMissingSample (MainController& controller, const juce::ValueTree& map, const juce::File& sampleFolder,
+                                               const juce::Array<juce::File>& existingFiles)
+{
+    if (map.getNumChildren() == 0)
+        return {};
+
+    if (! sampleFolder.isDirectory())
+        return "Sample Root folder does not exist";
+
+    const auto positions = map["MicPositions"].toString();
+    const auto numPositions = positions.length() - positions.removeCharacters (";").length();
+
+    if ((int) map["SaveMode"] == monolithSaveMode)
+        return findMissingChannelFile (map, sampleFolder, numPositions);
+
+    const auto findMissing = [&] (const juce::ValueTree& node) -> juce::String
+    {
+        const Reference reference (&controller, node[SampleIds::FileName].toString(), FileHandlerBase::Samples);
+
+        if (reference.getMode() == Reference::Mode::AbsoluteFile)
+            return reference.getReferenceText();
+
+        return existingFiles.contains (reference.getFile()) ? juce::String() : reference.getFile().getFullPathName();
+    };
+
+    for (const auto& sample : map)
+    {
+        if (numPositions == 1)
+        {
+            if (const auto missing = findMissing (sample); missing.isNotEmpty())
+                return missing;
+
+            continue;
+        }
+
+        for (const auto& microphone : sample)
+            if (const auto missing = findMissing (microphone); missing.isNotEmpty())
+                return missing;
+    }
+
+    return {};
+}
+
+} // namespace orva

@@ -1,0 +1,141 @@
+#include "sampler/maps/SampleMap.h"
+#include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
+#include "core/pools/FrontendHandler.h"
+#include "core/pools/PoolCollection.h"
+#include "core/threads/LockHelpers.h"
+#include "sampler/ModulatorSampler.h"
+
+namespace orva
+{
+
+SampleMap::ChangeWatcher::ChangeWatcher (const juce::ValueTree& tree) : data (tree)
+{
+    data.addListener (this);
+}
+
+SampleMap::SampleMap (ModulatorSampler& s) : sampler (s)
+{
+    juce::WeakReference<SampleMap> createMaster (this);
+    changeWatcher = std::make_unique<ChangeWatcher> (data);
+    data.addListener (this);
+}
+
+SampleMap::~SampleMap()
+{
+    data.removeListener (this);
+
+    if (currentPool != nullptr)
+        currentPool->removeListener (this);
+}
+
+//==============================================================================
+juce::ValueTree SampleMap::getData() const
+{
+    const juce::ScopedLock sl (stateLock);
+    return data;
+}
+
+SampleMap::Reference SampleMap::getReference() const
+{
+    const juce::ScopedLock sl (stateLock);
+    return poolEntry.getReference();
+}
+
+juce::Identifier SampleMap::getId() const
+{
+    const auto id = getData()["ID"].toString();
+    return id.isEmpty() ? juce::Identifier() : juce::Identifier (id);
+}
+
+bool SampleMap::wasEdited() const
+{
+    const juce::ScopedLock sl (stateLock);
+    return changeWatcher->changed;
+}
+
+FileHandlerBase& SampleMap::getFileHandler() const
+{
+    const juce::ScopedLock sl (stateLock);
+
+    if (auto* pool = currentPool.get())
+        return *pool->getFileHandler();
+
+    return sampler.getController()->getSampleManager().getFileHandler();
+}
+
+ModulatorSamplerSoundPool& SampleMap::getSoundPool() const
+{
+    return dynamic_cast<ModulatorSamplerSoundPool&> (*getFileHandler().getPoolCollection().getPool (FileHandlerBase::Samples));
+}
+
+//==============================================================================
+ModulatorSamplerSound::Ptr SampleMap::findSound (const juce::ValueTree& sampleNode) const
+{
+    for (ModulatorSampler::SoundIterator sounds (sampler); auto sound = sounds.next();)
+        if (sound->getData() == sampleNode)
+            return sound;
+
+    return {};
+}
+
+void SampleMap::valueTreePropertyChanged (juce::ValueTree& tree, const juce::Identifier& id)
+{
+    if (loading || tree.getParent() != data)
+        return;
+
+    if (const auto sound = findSound (tree))
+        notifier.queuePropertyChange (*sound, id, tree[id]);
+}
+
+void SampleMap::valueTreeChildAdded (juce::ValueTree& parent, juce::ValueTree& child)
+{
+    if (parent != data)
+        return;     // a microphone of a sample
+
+    if (directEdit)
+    {
+        addSoundForTree (child);
+        return;
+    }
+
+    sampler.killAllVoicesAndCall ([child] (ModulatorSampler& s)
+    {
+        if (child.getParent() == s.getSampleMap().data)     // it may have been removed meanwhile
+            s.getSampleMap().addSoundForTree (child);
+    }, false);
+}
+
+void SampleMap::valueTreeChildRemoved (juce::ValueTree& parent, juce::ValueTree& child, int)
+{
+    if (parent != data)
+        return;
+
+    if (directEdit)
+        sampler.removeSoundForTree (child);
+    else
+        sampler.killAllVoicesAndCall ([child] (ModulatorSampler& s) { s.removeSoundForTree (child); }, false);
+}
+
+void SampleMap::addSoundForTree (const juce::ValueTree& sampleNode)
+{
+    const ModulatorSamplerSound::Ptr sound (new ModulatorSamplerSound (*this, sampleNode, monolithInfo));
+    sound->checkFilesExist();
+    sampler.addSamplerSound (*sound);
+    sendSoundCountMessage();
+}
+
+void SampleMap::sendSoundCountMessage()
+{
+    if (loading)
+    {
+        soundsChangedWhileLoading = true;
+        return;
+    }
+
+    getSoundPool().sendChangeMessage();
+    sampler.sendChangeMessage();
+    notifier.notifySampleAmountChanged();
+}
+
+} // namespace orva

@@ -1,0 +1,251 @@
+#include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
+#include "core/pools/ExpansionHandler.h"
+#include "core/pools/FrontendHandler.h"
+#include "core/pools/PoolCollection.h"
+#include "sampler/ModulatorSampler.h"
+#include "sampler/maps/SampleMap.h"
+
+namespace orva
+{
+
+static juce::StringArray getMicNames (const juce::ValueTree& map)
+{
+    auto names = juce::StringArray::fromTokens (map["MicPositions"].toString(), ";", {});
+    names.removeEmptyStrings();
+    return names;
+}
+
+static juce::String getMonolithReference (const juce::ValueTree& map)
+{
+    return map.getProperty ("MonolithReference", map["ID"]).toString();
+}
+
+//==============================================================================
+/** Holds notices back, and shows other threads no sounds, until a whole map is loaded or cleared. */
+class SampleMap::ScopedReplacement
+{
+public:
+    explicit ScopedReplacement (SampleMap& m)
+        : map (m), writer (m.sampler.getSoundListLock()), isOutermost (! m.loading.exchange (true)) {}
+
+    ~ScopedReplacement()
+    {
+        if (! isOutermost)
+            return;
+
+        map.loading = false;
+
+        if (map.soundsChangedWhileLoading.exchange (false))
+            map.sendSoundCountMessage();
+    }
+
+private:
+    SampleMap& map;
+    const SoundListLock::ScopedWriter writer;
+    const bool isOutermost;
+};
+
+//==============================================================================
+void SampleMap::loadSampleMap (const Reference& reference)
+{
+    if (reference == getReference() && ! isMonolithMissing())
+        return;
+
+    const ScopedReplacement replacement (*this);
+    clear (juce::dontSendNotification);
+
+    auto& controller = *sampler.getController();
+    FileHandlerBase* handler = controller.getExpansionHandler().getExpansionForWildcardReference (reference.getReferenceText());
+
+    if (handler == nullptr)
+        handler = &controller.getSampleManager().getFileHandler();
+
+    auto& pool = handler->getPoolCollection().getPool<juce::ValueTree>();
+    const auto handle = pool.loadFromReference (reference);
+    pool.addListener (this);
+
+    {
+        const juce::ScopedLock sl (stateLock);
+        currentPool = &pool;
+        poolEntry = handle;
+    }
+
+    if (const auto entry = handle.getEntry())
+        loadFromValueTree (entry->data.createCopy());
+
+    watchForChanges();
+    notifier.notifyMapChanged (juce::sendNotificationAsync);
+}
+
+void SampleMap::loadEmbedded (const juce::ValueTree& map)
+{
+    const ScopedReplacement replacement (*this);
+    clear (juce::dontSendNotification);
+    loadFromValueTree (map);
+    watchForChanges();
+    notifier.notifyMapChanged (juce::sendNotificationAsync);
+}
+
+void SampleMap::loadFromValueTree (const juce::ValueTree& map)
+{
+    const ScopedReplacement replacement (*this);
+
+    sampler.deleteAllSounds();
+    setData (map);
+
+    monolithInfo = isMonolith() ? findOrLoadMonolith() : nullptr;
+    sampler.setRRGroupAmount (juce::jmax (1, (int) map.getProperty ("RRGroupAmount", 1)));
+    setUpMicPositions();
+    createSounds();
+
+    int numGroups = 1;
+
+    for (const auto& sample : map)
+        numGroups = juce::jmax (numGroups, (int) sample[SampleIds::RRGroup]);
+
+    sampler.setAttribute (ModulatorSampler::RRGroupAmount, (float) numGroups, juce::sendNotificationAsync);
+    sampler.refreshMemoryUsage();
+}
+
+void SampleMap::clear (juce::NotificationType notification)
+{
+    const ScopedReplacement replacement (*this);
+
+    sampler.deleteAllSounds();
+    setData (juce::ValueTree ("samplemap"));
+    watchForChanges();
+    monolithInfo = nullptr;
+
+    if (auto* pool = currentPool.get())
+        pool->removeListener (this);
+
+    {
+        const juce::ScopedLock sl (stateLock);
+        currentPool = nullptr;
+        poolEntry = {};
+    }
+
+    sampler.sendChangeMessage();
+    getSoundPool().sendChangeMessage();
+
+    if (notification != juce::dontSendNotification)
+        notifier.notifyMapChanged (notification);
+}
+
+void SampleMap::retryMissingMonolith()
+{
+    if (! isMonolithMissing())
+        return;
+
+    const auto edited = wasEdited();
+    loadFromValueTree (getData());
+    watchForChanges();
+    changeWatcher->changed = edited;
+}
+
+void SampleMap::poolEntryReloaded (Reference reference)
+{
+    if (reference != getReference())
+        return;
+
+    sampler.killAllVoicesAndCall ([reference] (ModulatorSampler& s)
+    {
+        s.getSampleMap().clear (juce::dontSendNotification);
+        s.getSampleMap().loadSampleMap (reference);
+    });
+}
+
+//==============================================================================
+void SampleMap::setData (const juce::ValueTree& map)
+{
+    const juce::ScopedLock sl (stateLock);
+    data = map;     // the map goes on listening, now to this tree
+}
+
+void SampleMap::watchForChanges()
+{
+    auto newWatcher = std::make_unique<ChangeWatcher> (data);
+    const juce::ScopedLock sl (stateLock);
+    changeWatcher.swap (newWatcher);
+}
+
+/** Microphone positions are named by the map, or else counted from its first sample. With a static routing matrix only
+    monoliths set them, because their channel files have to fit. */
+void SampleMap::setUpMicPositions()
+{
+    const auto names = getMicNames (data);
+    const auto numChannels = juce::jmax (1, data.getChild (0).getNumChildren());
+    const auto hasStaticMatrix = sampler.getAttribute (ModulatorSampler::UseStaticMatrix) > 0.5f;
+
+    if (hasStaticMatrix && ! isMonolith())
+        return;
+
+    if (hasStaticMatrix && names.size() != numChannels)
+    {
+        sampler.setNumChannels (1);
+        return;
+    }
+
+    sampler.setNumChannels (names.isEmpty() ? numChannels : names.size());
+
+    for (int i = 0; i < ModulatorSampler::maxMicPositions; ++i)
+        sampler.getChannelData (i).suffix = names[i];
+
+    sampler.sendChangeMessage();
+}
+
+//==============================================================================
+bool SampleMap::isMonolithMissing() const
+{
+    return isMonolith() && monolithInfo == nullptr && getData().getNumChildren() > 0;
+}
+
+OlacMonolithInfo::Ptr SampleMap::findOrLoadMonolith()
+{
+    auto& controller = *sampler.getController();
+    const auto reference = getMonolithReference (data);
+
+    if (auto loaded = getSoundPool().findMonolith (reference))
+        return loaded;
+
+    const auto folder = getFileHandler().getSubDirectory (FileHandlerBase::Samples);
+    const auto projectFolder = controller.getSampleManager().getFileHandler().getSubDirectory (FileHandlerBase::Samples);
+
+    if (! projectFolder.isDirectory())
+    {
+        controller.postOverlayMessage (OverlayMessageBroadcaster::CustomError, "The sample directory does not exist");
+        return {};
+    }
+
+    juce::Array<juce::File> channelFiles;
+
+    for (int i = 0; i < juce::jmin (OlacMonolithInfo::getNumChannelFiles (data), OlacMonolithInfo::maxNumChannelFiles); ++i)
+    {
+        const auto name = OlacMonolithInfo::getChannelFileName (reference, i);
+        const auto file = folder.getChildFile (name);
+        channelFiles.add (file.existsAsFile() ? file : projectFolder.getChildFile (name));
+
+        if (! channelFiles.getLast().existsAsFile())
+        {
+            controller.postOverlayMessage (OverlayMessageBroadcaster::CustomError, "The sample " + name + " wasn't found");
+            return {};
+        }
+    }
+
+    return getSoundPool().loadMonolith (data, channelFiles);
+}
+
+void SampleMap::createSounds()
+{
+    auto& manager = sampler.getController()->getSampleManager();
+    const auto numSamples = data.getNumChildren();
+
+    for (int i = 0; i < numSamples; ++i)
+    {
+        manager.setPreloadProgress (i / (double) numSamples);
+        addSoundForTree (data.getChild (i));
+    }
+}
+
+} // namespace orva

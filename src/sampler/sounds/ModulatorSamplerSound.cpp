@@ -1,0 +1,136 @@
+#include "sampler/sounds/ModulatorSamplerSound.h"
+#include "sampler/ModulatorSampler.h"
+#include "sampler/maps/SampleMap.h"
+
+namespace orva
+{
+
+ModulatorSamplerSound::ModulatorSamplerSound (SampleMap& map, const juce::ValueTree& sampleNode, OlacMonolithInfo::Ptr monolithInfo)
+    : ControlledObject (map.getSampler().getController()),
+      parentMap (&map),
+      data (sampleNode),
+      monolith (monolithInfo),
+      maxRRGroup (map.getSampler().getRRGroupAmount())
+{
+    settings.reversed = map.getSampler().getAttribute (ModulatorSampler::Reversed) > 0.5f;
+
+    for (const auto& id : SampleIds::heavyweight)
+        if (data.hasProperty (id))
+            setHeavyweightProperty (id, data[id]);
+
+    createSources();
+
+    for (int i = 0; i < data.getNumProperties(); ++i)
+        updateInternalData (data.getPropertyName (i), data[data.getPropertyName (i)]);
+}
+
+ModulatorSamplerSound::~ModulatorSamplerSound() = default;
+
+//==============================================================================
+void ModulatorSamplerSound::updateInternalData (const juce::Identifier& id, const juce::var& newValue)
+{
+    const auto value = (int) newValue;
+
+    if (id == SampleIds::Root)                      rootNote = value;
+    else if (id == SampleIds::LoKey)                keyRange.setLowest (value);
+    else if (id == SampleIds::HiKey)                keyRange.setHighest (value);
+    else if (id == SampleIds::LoVel)                velocityRange.setLowest (value);
+    else if (id == SampleIds::HiVel)                velocityRange.setHighest (value);
+    else if (id == SampleIds::RRGroup)              rrGroup = juce::jmin (value, maxRRGroup.get());
+    else if (id == SampleIds::Volume)               gain = juce::Decibels::decibelsToGain ((float) value, -100.0f);
+    else if (id == SampleIds::Pan)                  setPan (value);
+    else if (id == SampleIds::Pitch)                pitchFactor = std::exp2 ((float) value / 1200.0f);
+    else if (id == SampleIds::Normalized)           setNormalized (value != 0);
+    else if (id == SampleIds::LowerVelocityXFade)   lowerVelocityXFade = value;
+    else if (id == SampleIds::UpperVelocityXFade)   upperVelocityXFade = value;
+}
+
+/** Constant power, with both gains at 1 in the centre. */
+void ModulatorSamplerSound::setPan (int newPan)
+{
+    const auto angle = (float) (juce::jlimit (-100, 100, newPan) + 100) * juce::MathConstants<float>::pi / 400.0f;
+    const auto scale = juce::MathConstants<float>::sqrt2;
+
+    leftBalanceGain = newPan == 0 ? 1.0f : std::cos (angle) * scale;
+    rightBalanceGain = newPan == 0 ? 1.0f : std::sin (angle) * scale;
+}
+
+void ModulatorSamplerSound::setMaxRRGroup (int numGroups)
+{
+    maxRRGroup = numGroups;
+    rrGroup = juce::jmin (numGroups, (int) data[SampleIds::RRGroup]);
+}
+
+float ModulatorSamplerSound::getVelocityCrossfadeGain (int velocity) const noexcept
+{
+    const int lowest = velocityRange.getLowest(), highest = velocityRange.getHighest();
+    const int lower = lowerVelocityXFade, upper = upperVelocityXFade;
+
+    if (velocity >= highest - upper && velocity < highest)
+        return (float) (highest - velocity) / (float) upper;
+
+    if (velocity >= lowest && velocity < lowest + lower)
+        return (float) (velocity - lowest) / (float) lower;
+
+    return 1.0f;
+}
+
+//==============================================================================
+void ModulatorSamplerSound::setNormalized (bool shouldBeNormalized)
+{
+    constexpr auto largestGain = 1024.0f;
+    needsNormalizationGain = false;
+    normalizationGain = 1.0f;
+
+    if (shouldBeNormalized)
+    {
+        if (! data.hasProperty (SampleIds::NormalizedPeak))
+        {
+            if (const auto peak = measurePeak())
+                data.setProperty (SampleIds::NormalizedPeak, *peak > 0.0f ? juce::jlimit (1.0f, largestGain, 1.0f / *peak) : 0.0f, nullptr);
+            else
+                needsNormalizationGain = true;      // its files are missing
+        }
+
+        if (const auto stored = (float) data.getProperty (SampleIds::NormalizedPeak, 1.0f); stored >= 0.0f)
+            normalizationGain = juce::jmin (largestGain, stored);
+    }
+
+    isNormalized = shouldBeNormalized;
+}
+
+std::optional<float> ModulatorSamplerSound::measurePeak() const
+{
+    std::optional<float> peak;
+
+    for (const auto& source : sources)
+        if (const auto next = source.sound->measurePeak())
+            peak = juce::jmax (peak.value_or (0.0f), *next);
+
+    return peak;
+}
+
+//==============================================================================
+void ModulatorSamplerSound::checkFilesExist()
+{
+    allFilesExist = std::none_of (sources.begin(), sources.end(), [] (const Source& s) { return s.sound->isMissing(); });
+
+    if (allFilesExist && needsNormalizationGain)
+        setNormalized (true);
+}
+
+void ModulatorSamplerSound::writeToRRMap (RoundRobinMap& map) const
+{
+    if (purged || ! allFilesExist || sources.empty())
+        return;
+
+    const auto get = [this] (const juce::Identifier& id) { return (int) getPropertyValue (id); };
+    const auto hiKey = get (SampleIds::HiKey), hiVel = get (SampleIds::HiVel);
+    const auto group = (juce::int8) juce::jlimit (0, 127, rrGroup.get());
+
+    for (auto key = get (SampleIds::LoKey); key <= hiKey; ++key)
+        for (auto velocity = get (SampleIds::LoVel); velocity <= hiVel; ++velocity)
+            map[(size_t) key][(size_t) velocity] = juce::jmax (map[(size_t) key][(size_t) velocity], group);
+}
+
+} // namespace orva

@@ -1,0 +1,131 @@
+#include "sampler/maps/SampleMap.h"
+#include "sampler/sounds/ModulatorSamplerSound.h"
+
+namespace orva
+{
+
+/** A streaming sound is never changed once it is shared: a sample that wants its audio prepared in another way takes, or
+    loads, another one. */
+void ModulatorSamplerSound::loadSource (Source& source)
+{
+    auto wanted = settings;
+    wanted.purged = purged || source.purged;
+
+    if (source.sound != nullptr && source.settings == wanted)
+        return;
+
+    const PoolHelpers::Reference reference (getController(), source.node[SampleIds::FileName].toString(), FileHandlerBase::Samples);
+    auto hash = wanted.getHash();
+
+    if (const auto* entry = monolith != nullptr ? monolith->getEntry (source.monolithChannel, getIndexInMap()) : nullptr)
+        hash = (hash * 31 + source.monolithChannel) * 1000003 + entry->offset;
+
+    const auto shared = parentMap->getSoundPool().getSound (reference, monolith.get(), hash, [&]
+    {
+        auto sound = createStreamingSound (source, reference);
+        wanted.applyTo (*sound);
+        return sound;
+    });
+
+    source.settings = wanted;
+    source.isDuplicate = shared.isDuplicate;
+
+    const juce::SpinLock::ScopedLockType sl (sourceLock);
+    source.sound = shared.sound;
+}
+
+StreamingSamplerSound::Ptr ModulatorSamplerSound::createStreamingSound (const Source& source, const PoolHelpers::Reference& reference) const
+{
+    if (monolith != nullptr)
+        return new StreamingSamplerSound (monolith, source.monolithChannel, getIndexInMap());
+
+    const auto path = reference.getFile().getFullPathName();
+    return new StreamingSamplerSound (path.isNotEmpty() ? path : source.node[SampleIds::FileName].toString(), parentMap->getSoundPool());
+}
+
+void ModulatorSamplerSound::createSources()
+{
+    const auto hasSeveralMics = data.getNumChildren() > 0;
+    sources.resize ((size_t) juce::jmax (1, data.getNumChildren()));
+
+    for (int i = 0; i < (int) sources.size(); ++i)
+    {
+        auto& source = sources[(size_t) i];
+        source.node = hasSeveralMics ? data.getChild (i) : data;
+        source.monolithChannel = source.node.getProperty (SampleIds::MonolithSplitIndex, i);
+        loadSource (source);
+    }
+
+    data.setProperty (SampleIds::Duplicate, sources.back().isDuplicate, nullptr);
+}
+
+void ModulatorSamplerSound::updateSources()
+{
+    for (int i = 0; i < (int) sources.size(); ++i)
+    {
+        auto& source = sources[(size_t) i];
+        loadSource (source);
+        preload (i, source.preloadSize, false);
+    }
+}
+
+int ModulatorSamplerSound::getIndexInMap() const
+{
+    return data.getParent().indexOf (data);
+}
+
+//==============================================================================
+void ModulatorSamplerSound::preload (int micPosition, int numSamples, bool forceReload)
+{
+    auto& source = sources[(size_t) micPosition];
+    source.preloadSize = numSamples;
+    source.sound->applyPreloadSize (numSamples, forceReload);
+}
+
+void ModulatorSamplerSound::setHeavyweightProperty (const juce::Identifier& id, int value)
+{
+    if (id == SampleIds::SampleState)
+        purged = value == 1;
+    else
+        settings.setProperty (id, value);
+}
+
+void ModulatorSamplerSound::applyHeavyweightProperties (const juce::NamedValueSet& properties)
+{
+    for (const auto& [id, value] : properties)
+        setHeavyweightProperty (id, value);
+
+    updateSources();
+}
+
+void ModulatorSamplerSound::applyReversed (bool shouldBeReversed)
+{
+    settings.reversed = shouldBeReversed;
+    updateSources();
+}
+
+void ModulatorSamplerSound::setPurged (bool shouldBePurged)
+{
+    purged = shouldBePurged;
+    updateSources();
+}
+
+void ModulatorSamplerSound::setMicPurged (int micPosition, bool shouldBePurged)
+{
+    sources[(size_t) micPosition].purged = shouldBePurged;
+    updateSources();
+}
+
+//==============================================================================
+StreamingSamplerSound* ModulatorSamplerSound::getStreamingSound (int micPosition) const noexcept
+{
+    return juce::isPositiveAndBelow (micPosition, sources.size()) ? sources[(size_t) micPosition].sound.get() : nullptr;
+}
+
+StreamingSamplerSound::Ptr ModulatorSamplerSound::holdStreamingSound (int micPosition) const
+{
+    const juce::SpinLock::ScopedLockType sl (sourceLock);
+    return getStreamingSound (micPosition);
+}
+
+} // namespace orva
