@@ -178,6 +178,7 @@ void ModulatorSampler::refreshPreloadSizes()
 void ModulatorSampler::preloadAllSamples()
 {
     resetVoicesNow();
+    getSampleMap().retryMissingMonolith();
 
     auto& manager = getMainController()->getSampleManager();
     const auto numToLoad = juce::jmax (1, numMicPositions * getNumSounds());

@@ -101,6 +101,7 @@ void ModulatorSampler::deleteAllSounds()
     removed.clear();
     getSampleMap().getSoundPool().dropUnusedMonoliths();
     refreshMemoryUsage();
+    getSampleMap().sendSoundCountMessage();
 }
 
 void ModulatorSampler::refreshMemoryUsage()

@@ -24,9 +24,7 @@ SampleMap::SampleMap (ModulatorSampler& s) : sampler (s)
 SampleMap::~SampleMap()
 {
     data.removeListener (this);
-
-    if (currentPool != nullptr)
-        currentPool->removeListener (this);
+    closePoolEntry();
 }
 
 //==============================================================================

@@ -126,6 +126,8 @@ private:
     ModulatorSamplerSound::Ptr findSound (const juce::ValueTree& sampleNode) const;
     void addSoundForTree (const juce::ValueTree& sampleNode);
 
+    std::shared_ptr<PoolEntry<juce::ValueTree>> openPoolEntry (const Reference&);
+    void closePoolEntry();
     void setData (const juce::ValueTree&);
     void watchForChanges();
     void setUpMicPositions();

@@ -52,9 +52,21 @@ void SampleMap::loadSampleMap (const Reference& reference)
     if (reference == getReference() && ! isMonolithMissing())
         return;
 
-    const ScopedReplacement replacement (*this);
-    clear (juce::dontSendNotification);
+    {
+        const ScopedReplacement replacement (*this);
+        clear (juce::dontSendNotification);
 
+        if (const auto entry = openPoolEntry (reference))
+            loadFromValueTree (entry->data.createCopy());
+
+        watchForChanges();
+    }
+
+    notifier.notifyMapChanged (juce::sendNotificationAsync);
+}
+
+std::shared_ptr<PoolEntry<juce::ValueTree>> SampleMap::openPoolEntry (const Reference& reference)
+{
     auto& controller = *sampler.getController();
     FileHandlerBase* handler = controller.getExpansionHandler().getExpansionForWildcardReference (reference.getReferenceText());
 
@@ -65,25 +77,21 @@ void SampleMap::loadSampleMap (const Reference& reference)
     const auto handle = pool.loadFromReference (reference);
     pool.addListener (this);
 
-    {
-        const juce::ScopedLock sl (stateLock);
-        currentPool = &pool;
-        poolEntry = handle;
-    }
-
-    if (const auto entry = handle.getEntry())
-        loadFromValueTree (entry->data.createCopy());
-
-    watchForChanges();
-    notifier.notifyMapChanged (juce::sendNotificationAsync);
+    const juce::ScopedLock sl (stateLock);
+    currentPool = &pool;
+    poolEntry = handle;
+    return handle.getEntry();
 }
 
 void SampleMap::loadEmbedded (const juce::ValueTree& map)
 {
-    const ScopedReplacement replacement (*this);
-    clear (juce::dontSendNotification);
-    loadFromValueTree (map);
-    watchForChanges();
+    {
+        const ScopedReplacement replacement (*this);
+        clear (juce::dontSendNotification);
+        loadFromValueTree (map);
+        watchForChanges();
+    }
+
     notifier.notifyMapChanged (juce::sendNotificationAsync);
 }
 
@@ -110,27 +118,28 @@ void SampleMap::loadFromValueTree (const juce::ValueTree& map)
 
 void SampleMap::clear (juce::NotificationType notification)
 {
-    const ScopedReplacement replacement (*this);
-
-    sampler.deleteAllSounds();
-    setData (juce::ValueTree ("samplemap"));
-    watchForChanges();
-    monolithInfo = nullptr;
-
-    if (auto* pool = currentPool.get())
-        pool->removeListener (this);
-
     {
-        const juce::ScopedLock sl (stateLock);
-        currentPool = nullptr;
-        poolEntry = {};
+        const ScopedReplacement replacement (*this);
+        sampler.deleteAllSounds();
+        setData (juce::ValueTree ("samplemap"));
+        watchForChanges();
+        monolithInfo = nullptr;
+        closePoolEntry();
     }
-
-    sampler.sendChangeMessage();
-    getSoundPool().sendChangeMessage();
 
     if (notification != juce::dontSendNotification)
         notifier.notifyMapChanged (notification);
+}
+
+void SampleMap::closePoolEntry()
+{
+    if (auto* pool = currentPool.get())
+        pool->removeListener (this);
+
+    PooledSampleMap released;   // tells the pool, without the lock
+    const juce::ScopedLock sl (stateLock);
+    currentPool = nullptr;
+    std::swap (released, poolEntry);
 }
 
 void SampleMap::retryMissingMonolith()

@@ -1,0 +1,221 @@
+#include <doctest/doctest.h>
+#include <thread>
+#include "tests/sampler/SamplerInstance.h"
+
+using namespace orva;
+using namespace orva::test;
+
+namespace
+{
+
+/** Writes down what a map's listeners are told. */
+struct Notices : SampleMap::Listener
+{
+    explicit Notices (SampleMap& m) : map (m)                       { map.addListener (this); }
+    ~Notices() override                                             { map.removeListener (this); }
+
+    void mapReplaced (const PoolHelpers::Reference& r) override     { texts.add ("map " + r.getReferenceText()); }
+    void soundCountChanged() override                               { texts.add ("count"); }
+
+    void soundPropertyChanged (ModulatorSamplerSound* sound, const juce::Identifier& id, const juce::var& value) override
+    {
+        texts.add (sound->getPropertyValue ("ID").toString() + " " + id + " " + value.toString());
+    }
+
+    juce::String take()
+    {
+        pumpMessages (100);
+        return std::exchange (texts, {}).joinIntoString (", ");
+    }
+
+    SampleMap& map;
+    juce::StringArray texts;
+};
+
+struct Overlay : OverlayMessageBroadcaster::Listener
+{
+    explicit Overlay (OverlayMessageBroadcaster& b)                 { b.addOverlayListener (this); }
+    void handleOverlayMessage (int, const juce::String& t) override { text = t; }
+
+    juce::String take()
+    {
+        pumpMessages (50);
+        return std::exchange (text, {});
+    }
+
+    juce::String text;
+};
+
+juce::ValueTree makeMonolithMap (const juce::String& id, int numSamples, int length)
+{
+    juce::ValueTree map ("samplemap", { { "ID", id }, { "SaveMode", "2" }, { "RRGroupAmount", "1" }, { "MicPositions", ";" } });
+
+    for (int i = 0; i < numSamples; ++i)
+        map.appendChild (SamplerInstance::makeSample (juce::String (i) + ".wav", { { "LoKey", i }, { "HiKey", i }, { "MonolithOffset", i * length },
+                                                                                   { "MonolithLength", length }, { "SampleRate", 44100 } }), nullptr);
+
+    return map;
+}
+
+/** Edits on another thread, as scripts and loading jobs do. */
+void onOtherThread (const std::function<void()>& edit)
+{
+    std::thread (edit).join();
+}
+
+} // namespace
+
+TEST_CASE ("a map of the pool is loaded once, and saved by name until it is edited")
+{
+    SamplerInstance f;
+    f.folder.addMonolith ("Keys_Soft.ch1", olac::test::makeSignal (1, 12288));
+
+    auto map = makeMonolithMap ("Keys/Soft", 3, 4096);
+    map.getChild (1).setProperty ("RRGroup", 4, nullptr);
+    const auto file = f.folder["Soft.xml"];
+    map.createXml()->writeTo (file);
+
+    const PoolHelpers::Reference reference (&f.instance, file.getFullPathName(), FileHandlerBase::SampleMaps);
+    Notices notices (f.getMap());
+    f.sampler->loadSampleMap (reference);
+    CHECK (f.sampler->getNumSounds() == 3);
+    CHECK (f.getSound (2)->appliesToNote (2));
+    CHECK (f.getSound (2)->getStreamingSound()->isMonolithic());
+    CHECK (f.getMap().getId() == juce::Identifier ("Keys/Soft"));
+    CHECK (f.getMap().getReference() == reference);
+    CHECK (f.sampler->getRRGroupAmount() == 4);
+    CHECK (f.sampler->getMemoryUsage() > 0);
+    CHECK_FALSE (f.getMap().wasEdited());
+    CHECK (notices.take().endsWith ("map " + file.getFullPathName()));
+
+    const auto sound = f.getSound (0);
+    f.sampler->loadSampleMap (reference);
+    CHECK (f.getSound (0) == sound);
+
+    f.getMap().getData().getChild (0).setProperty ("Volume", -3, nullptr);
+    CHECK (f.getMap().wasEdited());
+
+    f.getMap().clear (juce::sendNotificationAsync);
+    CHECK (f.sampler->getNumSounds() == 0);
+    CHECK (sound->wasRemoved());
+    CHECK_FALSE (f.getMap().getReference().isValid());
+    CHECK (notices.take().endsWith ("map "));
+}
+
+TEST_CASE ("edits of the tree reach sounds and listeners")
+{
+    SamplerInstance f;
+    f.folder.addWave ("a.wav", olac::test::makeSignal (1, 9000));
+    f.sampler->loadEmbeddedValueTree ({ "samplemap", {}, { SamplerInstance::makeSample ("a.wav"), SamplerInstance::makeSample ("a.wav", { { "LoKey", 60 } }) } });
+
+    auto data = f.getMap().getData();
+    auto second = data.getChild (1);
+    Notices notices (f.getMap());
+    notices.take();
+
+    onOtherThread ([&]
+    {
+        second.setProperty ("Volume", -3, nullptr);
+        second.setProperty ("Volume", -100, nullptr);
+        second.setProperty ("LoopStart", 700, nullptr);
+    });
+
+    CHECK (f.getSound (1)->getGain() == 0.0f);
+    CHECK (f.getSound (1)->getStreamingSound()->getLoopStart() == 0);
+    CHECK (notices.take() == "1 Volume -100");
+    CHECK (f.getSound (1)->getStreamingSound()->getLoopStart() == 700);
+
+    data.removeChild (0, nullptr);
+    CHECK (f.sampler->getNumSounds() == 1);
+    second.setProperty ("Pan", 100, nullptr);
+    CHECK (f.getSound (0)->getBalanceGain (false) == doctest::Approx (0.0f));
+    data.appendChild (SamplerInstance::makeSample ("a.wav"), nullptr);
+    CHECK (f.sampler->getNumSounds() == 2);
+    second.appendChild (juce::ValueTree ("file"), nullptr);
+    CHECK (f.sampler->getNumSounds() == 2);
+    CHECK (notices.take() == "count, 0 Pan 100, count");
+}
+
+TEST_CASE ("microphone positions follow the map")
+{
+    SamplerInstance f;
+
+    for (int i = 1; i <= 3; ++i)
+        f.folder.addWave (juce::String (i) + ".wav", olac::test::makeSignal (1, 100 * i));
+
+    struct Case { const char* micPositions; int numPositions; const char* lastName; };
+
+    for (const auto& [micPositions, numPositions, lastName] : { Case { "A;B;C;", 3, "C" }, { "A;B;", 2, "B" }, { ";", 3, "" } })
+    {
+        auto sample = SamplerInstance::makeSample ("");
+
+        for (int i = 1; i <= 3; ++i)
+            sample.appendChild ({ "file", { { "FileName", "{PROJECT_FOLDER}" + juce::String (i) + ".wav" } } }, nullptr);
+
+        f.sampler->loadEmbeddedValueTree ({ "samplemap", { { "MicPositions", micPositions } }, { sample } });
+        CHECK (f.sampler->getNumMicPositions() == numPositions);
+        CHECK (f.sampler->getChannelData (numPositions - 1).suffix == lastName);
+        REQUIRE (f.getSound (0)->getNumMicPositions() == 3);
+        CHECK (f.getSound (0)->getStreamingSound (2)->getFileName() == "3.wav");
+    }
+}
+
+TEST_CASE ("missing and damaged monoliths are reported, silent, and used again when they are back")
+{
+    SamplerInstance f;
+    f.folder.addMonolith ("Keys.ch1", olac::test::makeSignal (1, 8192));
+    const auto file = f.folder["Keys.ch1"], elsewhere = f.folder["elsewhere"];
+    const auto load = [&] { f.sampler->loadEmbeddedValueTree (makeMonolithMap ("Keys", 2, 4096)); };
+    Overlay overlay (f.instance);
+
+    file.moveFileTo (elsewhere);
+    load();
+    CHECK (overlay.take() == "The sample Keys.ch1 wasn't found");
+    CHECK (f.sampler->getNumSounds() == 2);
+    CHECK_FALSE (f.getSound (0)->appliesToNote (0));
+    CHECK (SampleMap::getFirstMissingSample (f.instance, f.getMap().getData(), f.folder.folder, {}) == file.getFullPathName());
+
+    file.replaceWithText ("no samples");
+    load();
+    CHECK (overlay.take().startsWith ("Error at loading sample Keys.ch1"));
+    CHECK_FALSE (f.getSound (0)->appliesToNote (0));
+
+    file.deleteFile();
+    elsewhere.moveFileTo (file);
+    f.sampler->refreshPreloadSizes();
+    CHECK (f.getSound (0)->appliesToNote (0));
+    CHECK (f.getSound (0)->getStreamingSound()->getMemoryUsage() > 0);
+    CHECK (overlay.take().isEmpty());
+    CHECK (SampleMap::getFirstMissingSample (f.instance, f.getMap().getData(), f.folder.folder, {}).isEmpty());
+}
+
+TEST_CASE ("the first missing file of a map is named")
+{
+    SamplerInstance f;
+    const auto present = f.folder["a.wav"];
+    const auto check = [&] (const juce::ValueTree& map, const juce::File& folder) { return SampleMap::getFirstMissingSample (f.instance, map, folder, { present }); };
+
+    const auto a = SamplerInstance::makeSample ("a.wav"), b = SamplerInstance::makeSample ("b.wav");
+    juce::ValueTree map ("samplemap", { { "MicPositions", ";" } }, { a, b });
+    CHECK (check (map, f.folder.folder) == f.folder["b.wav"].getFullPathName());
+    CHECK (check (map, f.folder["none"]) == "Sample Root folder does not exist");
+    map.removeChild (1, nullptr);
+    CHECK (check (map, f.folder.folder).isEmpty());
+    CHECK (check (juce::ValueTree ("samplemap"), f.folder["none"]).isEmpty());
+    map.getChild (0).setProperty ("FileName", "/elsewhere/c.wav", nullptr);
+    CHECK (check (map, f.folder.folder) == "/elsewhere/c.wav");
+}
+
+TEST_CASE ("sounds can be walked by any number of threads, and not while one replaces them")
+{
+    SoundListLock lock;
+
+    {
+        const SoundListLock::ScopedReader reader (lock);
+        onOtherThread ([&] { CHECK (SoundListLock::ScopedReader (lock).canRead()); });
+    }
+
+    const SoundListLock::ScopedWriter writer (lock), again (lock);
+    CHECK (SoundListLock::ScopedReader (lock).canRead());
+    onOtherThread ([&] { CHECK_FALSE (SoundListLock::ScopedReader (lock).canRead()); });
+}
