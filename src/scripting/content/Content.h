@@ -133,6 +133,12 @@ public:
     /** The same, then runs all callbacks and moves the macros that controls drive. */
     void restoreAllControlsFromValueTree (const juce::ValueTree&);
 
+    /** Writes them into an XML file beside those of other modules. A name without a path is one in the folder of user presets. */
+    void storeAllControlsAsPreset (const juce::String& fileName) const;
+
+    /** From the presets that the instrument brings along. */
+    void restoreAllControlsFromPreset (const juce::String& fileName);
+
     /** What a saved value stands for: a number, or what "JSON" precedes. */
     static juce::var convertStoredControlValue (const juce::var&);
     static juce::var createStoredControlValue (const juce::var&);
@@ -167,24 +173,34 @@ private:
     struct RebuildBroadcaster : juce::AsyncUpdater
     {
         explicit RebuildBroadcaster (Content& c) : content (c) {}
-        void handleAsyncUpdate() override    { content.rebuildListeners.call ([] (auto& l) { l.contentWasRebuilt(); }); }
+        void handleAsyncUpdate() override;
 
         Content& content;
     };
 
-    using Function = juce::var (Content::*) (const juce::var::NativeFunctionArgs&);
+    using ComponentArray = juce::ReferenceCountedArray<ScriptComponent>;
 
     void fullRebuild() override {}      // changes of the tree take effect with the next rebuild
 
+    // Controls
     ScriptComponent* addComponent (const juce::Identifier& type, const juce::Identifier& name, int x, int y);
-    void addComponentsFromValueTree (const juce::ValueTree& node);
+    juce::ValueTree findNode (const juce::String& componentName) const;
+    void prepareNode (const juce::Identifier& type, const juce::Identifier& name, int x, int y);
     void appendComponent (ScriptComponent*);
     void removeAllComponents();
     void clearScriptReferences();
-    juce::ValueTree findNode (const juce::String& componentName) const;
-    void restoreControl (int index, const juce::ValueTree& storedValues);
-    void sendToMacro (const ScriptComponent&) const;
 
+    // Rebuild
+    void addComponentsFromValueTree (const juce::ValueTree& node);
+    void setWatcherActive (bool shouldWatch);
+    void sendRebuildMessage();
+
+    // Values
+    void restoreWithCallback (int index, const juce::ValueTree& storedValues);
+    void moveMacroOf (const ScriptComponent&) const;
+
+    // What scripts call
+    struct ScriptFunctions;
     void registerScriptFunctions();
 
     MainController* const controller;
@@ -195,7 +211,8 @@ private:
     std::unique_ptr<ValueTreeUpdateWatcher> updateWatcher;
 
     UpdateDispatcher updateDispatcher;
-    Snapshot<juce::ReferenceCountedArray<ScriptComponent>> components;
+    Snapshot<ComponentArray> components;
+    std::vector<Snapshot<ComponentArray>::Ptr> removedComponents;      // they die on the message thread, where widgets use them
 
     Relaxed<bool> creationAllowed { true }, initialised { false }, highResolutionForPanels { false };
     Relaxed<int> width { 600 }, height { 50 };

@@ -1,0 +1,180 @@
+#include "scripting/content/Content.h"
+
+#include "scripting/content/ComponentRegistry.h"
+#include "scripting/processors/JavascriptMidiProcessor.h"
+
+namespace orva::ScriptingApi
+{
+
+Content::Content (ProcessorWithScriptingContent* o)
+    : ScriptingObject (o, o->asProcessor()), controller (o->getController()), owner (o)
+{
+    juce::WeakReference<Content> createMaster (this);
+    updateDispatcher.stop();
+
+    if (auto* script = o->asJavascriptProcessor())
+        contentProperties = script->getContentPropertiesForDevice();
+    else
+        contentProperties = juce::ValueTree (TreeTypes::ContentProperties);
+
+    registerScriptFunctions();
+}
+
+Content::~Content()
+{
+    jassert (owner == nullptr);
+}
+
+void Content::detachFromOwner()
+{
+    updateDispatcher.stop();
+    rebuildBroadcaster.cancelPendingUpdate();
+    setWatcherActive (false);
+    clearScriptReferences();
+    removeAllComponents();
+    owner = nullptr;
+
+    const juce::ScopedLock sl (treeLock);
+    removedComponents.clear();
+}
+
+//==============================================================================
+int Content::ComponentList::indexOf (const juce::Identifier& name) const
+{
+    for (int i = 0; i < size(); ++i)
+        if ((*list)[i]->getName() == name)
+            return i;
+
+    return -1;
+}
+
+ScriptComponent* Content::addComponent (const juce::Identifier& type, const juce::Identifier& name, int x, int y)
+{
+    if (! creationAllowed)
+    {
+        reportObjectError ([] { return "Tried to add a component after onInit()"; });
+        return nullptr;
+    }
+
+    if (auto* existing = getComponents().find (name))
+    {
+        existing->properties.markAsScripted (PropertyIndex::x);
+        existing->properties.markAsScripted (PropertyIndex::y);
+        existing->setPropertyByIndex (PropertyIndex::x, x, juce::dontSendNotification);
+        existing->setPropertyByIndex (PropertyIndex::y, y, juce::dontSendNotification);
+        return existing;
+    }
+
+    const auto create = ComponentRegistry::find (type);
+
+    if (create == nullptr)
+        return nullptr;
+
+    prepareNode (type, name, x, y);
+    const ScriptComponent::Ptr component (create (*this, name, x, y));
+    appendComponent (component.get());
+    return component.get();
+}
+
+/** Stored interfaces may have a node for a control that the script has yet to add. */
+void Content::prepareNode (const juce::Identifier& type, const juce::Identifier& name, int x, int y)
+{
+    if (name.isNull())
+        return;
+
+    const juce::ScopedLock sl (treeLock);
+    auto node = findNode (name.toString());
+    const bool isNew = ! node.isValid();
+
+    if (isNew)
+        node = juce::ValueTree (TreeTypes::Component);
+
+    node.setProperty (PropertyIds::type, type.toString(), nullptr);
+    node.setProperty (PropertyIds::id, name.toString(), nullptr);
+    node.setProperty (PropertyIds::x, x, nullptr);
+    node.setProperty (PropertyIds::y, y, nullptr);
+
+    if (isNew && contentProperties.isValid())
+        contentProperties.appendChild (node, nullptr);
+}
+
+juce::ValueTree Content::findNode (const juce::String& componentName) const
+{
+    const std::function<juce::ValueTree (const juce::ValueTree&)> search = [&] (const juce::ValueTree& node) -> juce::ValueTree
+    {
+        if (node[PropertyIds::id].toString() == componentName && node.hasType (TreeTypes::Component))
+            return node;
+
+        for (const auto& child : node)
+            if (auto found = search (child); found.isValid())
+                return found;
+
+        return {};
+    };
+
+    const juce::ScopedLock sl (treeLock);
+    return search (contentProperties);
+}
+
+void Content::appendComponent (ScriptComponent* component)
+{
+    const juce::ScopedLock sl (treeLock);
+    auto list = *components.get();
+    list.add (component);
+    components.set (std::move (list));
+}
+
+void Content::removeAllComponents()
+{
+    const juce::ScopedLock sl (treeLock);
+    const auto old = components.get();
+    components.set ({});
+
+    for (auto* component : *old)
+        component->links.set ({});
+
+    if (! old->isEmpty())
+        removedComponents.push_back (old);
+}
+
+void Content::clearScriptReferences()
+{
+    initialised = false;
+
+    for (auto* component : getComponents())
+        component->releaseScriptReferences();
+}
+
+//==============================================================================
+void Content::beginInitialisation()
+{
+    creationAllowed = true;
+    setWatcherActive (false);
+    clearScriptReferences();
+    registerScriptFunctions();
+}
+
+void Content::endInitialisation()
+{
+    creationAllowed = false;
+    initialised = true;
+    setWatcherActive (true);
+}
+
+void Content::setWatcherActive (bool shouldWatch)
+{
+    const juce::ScopedLock sl (treeLock);
+    updateWatcher = shouldWatch ? std::make_unique<ValueTreeUpdateWatcher> (contentProperties, this) : nullptr;
+}
+
+void Content::makeFrontInterface (int newWidth, int newHeight)
+{
+    setSize (newWidth, newHeight);
+
+    if (auto* script = dynamic_cast<JavascriptMidiProcessor*> (getOwner()))
+        script->setIsFront (true);
+
+    updateDispatcher.start();
+}
+
+} // namespace orva::ScriptingApi

@@ -1,0 +1,207 @@
+#include "base/checked/CheckedInput.h"
+#include "base/variables/SharedArray.h"
+#include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
+#include "core/macros/MacroManager.h"
+#include "core/pools/FrontendHandler.h"
+#include "scripting/content/Content.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace orva::ScriptingApi
+{
+
+namespace
+{
+    const juce::String jsonMark ("JSON");
+    const juce::Identifier processorAttribute ("Processor");
+
+    /** A copy that can be written as JSON: what isn't data is left out, and so is what lies too deep, since scripts can build
+        objects that contain themselves. */
+    juce::var createStorableCopy (const juce::var& value, int depth = 0)
+    {
+        if (depth > 100 || value.isMethod() || (value.isDouble() && ! std::isfinite (static_cast<double> (value))))
+            return {};
+
+        if (value.isArray())
+        {
+            juce::Array<juce::var> copy;
+
+            for (auto& element : SharedArray (value).copy())
+                copy.add (createStorableCopy (element, depth + 1));
+
+            return copy;
+        }
+
+        if (! value.isObject())
+            return value;
+
+        auto* object = value.getDynamicObject();
+
+        if (object == nullptr)
+            return {};
+
+        juce::DynamicObject::Ptr copy (new juce::DynamicObject());
+
+        for (auto& property : SharedProperties (*object).copy())
+            if (! property.value.isMethod())
+                copy->setProperty (property.name, createStorableCopy (property.value, depth + 1));
+
+        return copy.get();
+    }
+
+    juce::ValueTree findControl (const juce::ValueTree& values, const ScriptComponent& component)
+    {
+        return values.getChildWithProperty (PropertyIds::id, component.getName().toString());
+    }
+
+    bool isSaved (const ScriptComponent& component)     { return component.getPropertyByIndex (PropertyIndex::saveInPreset); }
+}
+
+//==============================================================================
+juce::var Content::createStoredControlValue (const juce::var& value)
+{
+    if (value.isString() || value.isObject() || value.isArray())
+        return jsonMark + juce::JSON::toString (createStorableCopy (value), true, 15);
+
+    return value;
+}
+
+juce::var Content::convertStoredControlValue (const juce::var& stored)
+{
+    if (stored.isString() && stored.toString().startsWith (jsonMark))
+    {
+        juce::var result;
+        return checked::parseJson (stored.toString().substring (jsonMark.length()), result) ? result : juce::var();
+    }
+
+    const auto number = static_cast<float> (static_cast<double> (stored));
+    return static_cast<double> (std::isfinite (number) ? number : 0.0f);
+}
+
+//==============================================================================
+juce::ValueTree Content::exportAsValueTree() const
+{
+    juce::ValueTree tree (TreeTypes::Content);
+
+    for (auto* component : getComponents())
+        if (isSaved (*component))
+            tree.appendChild (component->exportAsValueTree(), nullptr);
+
+    return tree;
+}
+
+void Content::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    for (auto* component : getComponents())
+    {
+        if (! isSaved (*component))
+            continue;
+
+        const auto control = findControl (tree, *component);
+
+        if (! control.isValid())
+            component->resetValueToDefault();
+        else if (control[PropertyIds::type].toString().isNotEmpty())
+            component->restoreFromValueTree (control);
+    }
+}
+
+void Content::restoreAllControlsFromValueTree (const juce::ValueTree& tree)
+{
+    restoreFromValueTree (tree);
+
+    for (int i = 0; i < getNumComponents(); ++i)
+        restoreWithCallback (i, tree);
+}
+
+void Content::restoreWithCallback (int index, const juce::ValueTree& tree)
+{
+    const auto component = getComponent (index);
+    auto* currentOwner = getOwner();
+
+    if (component == nullptr || currentOwner == nullptr || ! isSaved (*component))
+        return;
+
+    const auto control = findControl (tree, *component);
+    const auto value = component->getValue();
+
+    if (value.isString() || value.isObject() || value.isArray())
+    {
+        currentOwner->controlCallback (component.get(), value);
+    }
+    else
+    {
+        const auto number = control.isValid() ? convertStoredControlValue (control[PropertyIds::value]) : value;
+        currentOwner->asProcessor()->setInternalAttribute (index, static_cast<float> (toDouble (number)));
+        currentOwner->asProcessor()->sendChangeMessage();
+    }
+
+    moveMacroOf (*component);
+}
+
+void Content::moveMacroOf (const ScriptComponent& component) const
+{
+    const auto macroName = component.getPropertyByIndex (PropertyIndex::macroControl).toString();
+    const auto macroIndex = component.ScriptComponent::getPropertyChoices (PropertyIndex::macroControl).indexOf (macroName) - 1;
+    auto* macros = controller->getMacroManager().getMacroChain();
+
+    if (macroIndex < 0 || macros == nullptr)
+        return;
+
+    const auto numberOf = [&component] (int property) { return static_cast<float> (toDouble (component.getPropertyByIndex (property))); };
+    const auto minimum = numberOf (PropertyIndex::min), maximum = numberOf (PropertyIndex::max);
+    const auto proportion = (static_cast<float> (toDouble (component.getValue())) - minimum) / (maximum - minimum);
+
+    macros->setMacroControl (macroIndex, std::isfinite (proportion) ? 127.0f * juce::jlimit (0.0f, 1.0f, proportion) : 0.0f, juce::sendNotification);
+}
+
+//==============================================================================
+void Content::storeAllControlsAsPreset (const juce::String& fileName) const
+{
+    const auto folder = controller->getSampleManager().getFileHandler().getSubDirectory (FileHandlerBase::UserPresets);
+    const bool isAbsolute = fileName.startsWithChar ('~') || fileName.startsWithChar ('/');
+    const auto file = isAbsolute ? juce::File (fileName) : folder.getChildFile (fileName);
+
+    if (getOwner() == nullptr || fileName.isEmpty() || (! isAbsolute && ! file.isAChildOf (folder)))
+        return;
+
+    const auto moduleId = getOwner()->asProcessor()->getId();
+    auto entry = exportAsValueTree();
+    entry.setProperty (processorAttribute, moduleId, nullptr);
+    juce::ValueTree preset ("Preset");
+
+    if (file.existsAsFile())
+    {
+        const auto xml = checked::parseXml (file.loadFileAsString());
+
+        if (xml == nullptr)
+            return;
+
+        preset = juce::ValueTree::fromXml (*xml);
+    }
+
+    if (auto old = preset.getChildWithProperty (processorAttribute, moduleId); old.isValid())
+        old.copyPropertiesAndChildrenFrom (entry, nullptr);
+    else
+        preset.appendChild (entry, nullptr);
+
+    if (const auto xml = preset.createXml())
+        xml->writeTo (file);
+}
+
+void Content::restoreAllControlsFromPreset (const juce::String& fileName)
+{
+    if (getOwner() == nullptr)
+        return;
+
+    juce::ValueTree found;
+
+    for (const auto& preset : controller->getSampleManager().getControlPresets())
+        if (preset["FileName"].toString() == fileName)
+            if (auto entry = preset.getChildWithProperty (processorAttribute, getOwner()->asProcessor()->getId()); entry.isValid())
+                found = entry;
+
+    restoreAllControlsFromValueTree (found);
+}
+
+} // namespace orva::ScriptingApi

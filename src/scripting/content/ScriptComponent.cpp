@@ -1,0 +1,220 @@
+#include "scripting/content/ScriptComponent.h"
+
+#include "core/controller/MainController.h"
+#include "scripting/content/Content.h"
+
+namespace orva::ScriptingApi
+{
+
+namespace
+{
+    constexpr juce::int64 argb (juce::uint32 colour)    { return colour; }
+
+    juce::ValueTree findOrCreateNode (const Content& content, const juce::Identifier& name)
+    {
+        return name.isValid() ? content.findNode (name.toString()) : juce::ValueTree (TreeTypes::Component);
+    }
+}
+
+ScriptComponent::ScriptComponent (Content& c, const juce::Identifier& componentName)
+    : ConstScriptingObject (c.getOwner(), c.getProcessor(), 1),
+      UpdateDispatcher::Listener (&c.getUpdateDispatcher()),
+      name (componentName),
+      content (&c),
+      properties (findOrCreateNode (c, componentName)),
+      callbackSender (*this, &c.getUpdateDispatcher())
+{
+    juce::WeakReference<ScriptComponent> createMaster (this);
+    value.set (0.0);
+
+    addProperties ({ { "text", name.toString() },
+                     { "visible", true },
+                     { "enabled", true },
+                     { "x", {} },
+                     { "y", {} },
+                     { "width", {} },
+                     { "height", {} },
+                     { "min", 0.0 },
+                     { "max", 1.0 },
+                     { "defaultValue", 0 },
+                     { "tooltip", "" },
+                     { "bgColour", argb (0x55ffffff) },
+                     { "itemColour", argb (0x66333333) },
+                     { "itemColour2", argb (0xfb111111) },
+                     { "textColour", argb (0xffffffff) },
+                     { "macroControl", -1 },
+                     { "saveInPreset", true },
+                     { "isPluginParameter", false },
+                     { "pluginParameterName", "" },
+                     { "isMetaParameter", false },
+                     { "linkedTo", "" },
+                     { "useUndoManager", false },
+                     { "parentComponent", "" },
+                     { "processorId", " " },
+                     { "parameterId", "" } });
+
+    jassert (properties.size() == PropertyIndex::numBaseProperties);
+    ScriptComponent::deactivateDefaultProperties();
+    registerScriptFunctions();
+}
+
+ScriptComponent::~ScriptComponent() = default;
+
+MainController* ScriptComponent::getController() const    { return content->getController(); }
+
+//==============================================================================
+void ScriptComponent::setDefaultBounds (int x, int y, int width, int height)
+{
+    setDefaults ({ { "x", x }, { "y", y }, { "width", width }, { "height", height } });
+}
+
+void ScriptComponent::activate (std::initializer_list<int> indexes)
+{
+    for (auto index : indexes)
+        properties.setActive (index, true);
+}
+
+void ScriptComponent::deactivate (std::initializer_list<int> indexes)
+{
+    for (auto index : indexes)
+        properties.setActive (index, false);
+}
+
+void ScriptComponent::deactivateDefaultProperties()
+{
+    deactivate ({ PropertyIndex::isPluginParameter });
+}
+
+void ScriptComponent::initPropertyFromStoredValue (int index)
+{
+    applyProperty (index, properties.get (index), juce::dontSendNotification);
+}
+
+//==============================================================================
+void ScriptComponent::setPropertyByIndex (int index, const juce::var& newValue, juce::NotificationType notification)
+{
+    if (properties.set (index, newValue) && notification != juce::dontSendNotification)
+        sendPropertyChange (index);
+}
+
+void ScriptComponent::setScriptObjectPropertyWithChangeMessage (const juce::Identifier& id, const juce::var& newValue,
+                                                                juce::NotificationType notification)
+{
+    if (const auto index = properties.indexOf (id); index >= 0)
+        applyProperty (index, newValue, notification);
+}
+
+void ScriptComponent::setPropertiesFromJSON (const juce::var& object)
+{
+    auto* members = object.getDynamicObject();
+
+    if (members == nullptr)
+        return;
+
+    const auto values = SharedProperties (*members).copy();
+
+    const auto apply = [this, &values] (int index)
+    {
+        if (const auto* newValue = values.getVarPointer (properties.getId (index)))
+        {
+            properties.markAsScripted (index);
+            applyProperty (index, *newValue, juce::sendNotification);
+        }
+    };
+
+    const auto hasPriority = [this] (int index)
+    {
+        return std::find (priorityProperties.begin(), priorityProperties.end(), index) != priorityProperties.end();
+    };
+
+    for (auto index : priorityProperties)
+        apply (index);
+
+    for (int i = 0; i < properties.size(); ++i)
+        if (! hasPriority (i))
+            apply (i);
+}
+
+juce::Rectangle<int> ScriptComponent::getPosition() const
+{
+    return { getPropertyByIndex (PropertyIndex::x), getPropertyByIndex (PropertyIndex::y),
+             getPropertyByIndex (PropertyIndex::width), getPropertyByIndex (PropertyIndex::height) };
+}
+
+juce::Colour ScriptComponent::getColour (int index) const
+{
+    return juce::Colour (static_cast<juce::uint32> (toInt64 (getPropertyByIndex (index))));
+}
+
+int ScriptComponent::indexForKey (const juce::var& key) const
+{
+    const auto index = properties.indexOf (juce::StringRef (key.toString()));
+    return properties.isActive (index) ? index : -1;
+}
+
+//==============================================================================
+void ScriptComponent::setValue (const juce::var& newValue)
+{
+    value.set (newValue);
+
+    const auto current = links.get();
+
+    for (auto& follower : current->followers)
+        follower->setValue (newValue);
+
+    sendUpdate();
+}
+
+juce::ValueTree ScriptComponent::exportAsValueTree() const
+{
+    return { TreeTypes::Control, { { PropertyIds::type, getObjectName().toString() },
+                                   { PropertyIds::id, name.toString() },
+                                   { PropertyIds::value, Content::createStoredControlValue (value.get()) } } };
+}
+
+void ScriptComponent::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    value.set (Content::convertStoredControlValue (tree[PropertyIds::value]));
+}
+
+//==============================================================================
+void ScriptComponent::sendPropertyChange (int index)
+{
+    changedProperties |= std::uint64_t (1) << index;
+    triggerUpdate();
+}
+
+void ScriptComponent::sendUpdate()
+{
+    valueChanged = true;
+    triggerUpdate();
+}
+
+void ScriptComponent::handleUpdate()
+{
+    const Ptr keepAlive (this);
+    const auto changedNow = changedProperties.exchange (0);
+
+    for (int i = 0; i < properties.size(); ++i)
+        if ((changedNow >> i & 1) != 0)
+            propertyListeners.call ([&] (PropertyListener& l) { l.propertyChanged (i, getPropertyByIndex (i)); });
+
+    if (valueChanged.exchange (false))
+        sendSynchronousChangeMessage();
+}
+
+void ScriptComponent::sendSubComponentChangeMessage (ScriptComponent* subComponent, bool wasAdded)
+{
+    juce::MessageManager::callAsync ([parent = Ptr (this), child = Ptr (subComponent), wasAdded]
+    {
+        parent->subComponentListeners.call ([&] (SubComponentListener& l)
+        {
+            if (wasAdded)
+                l.subComponentAdded (child.get());
+            else
+                l.subComponentRemoved (child.get());
+        });
+    });
+}
+
+} // namespace orva::ScriptingApi

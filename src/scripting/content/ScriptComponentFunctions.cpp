@@ -1,0 +1,182 @@
+#include "core/controller/MainController.h"
+#include "core/macros/UndoableControlEvent.h"
+#include "core/threads/LockFreeDispatcher.h"
+#include "scripting/content/Content.h"
+#include "scripting/engine/run/ObjectKind.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace orva::ScriptingApi
+{
+
+void ScriptComponent::registerScriptFunctions()
+{
+    addFunction ("set", api<&ScriptComponent::set>);
+    addFunction ("get", api<&ScriptComponent::get>);
+    addFunction ("getValue", api<&ScriptComponent::getValue>);
+    addFunction ("setValue", api<&ScriptComponent::setValue>);
+    addFunction ("setValueNormalized", api<&ScriptComponent::setValueNormalized>);
+    addFunction ("setValueWithUndo", api<&ScriptComponent::setValueWithUndo>);
+    addFunction ("getValueNormalized", api<&ScriptComponent::getValueNormalized>);
+    addFunction ("setColour", api<&ScriptComponent::setColour>);
+    addFunction ("setPosition", api<&ScriptComponent::setPosition>);
+    addFunction ("setTooltip", api<&ScriptComponent::setTooltip>);
+    addFunction ("showControl", api<&ScriptComponent::showControl>);
+    addFunction ("addToMacroControl", api<&ScriptComponent::addToMacroControl>);
+    addFunction ("getWidth", api<&ScriptComponent::getWidth>);
+    addFunction ("getHeight", api<&ScriptComponent::getHeight>);
+    addFunction ("changed", api<&ScriptComponent::changed>);
+    addFunction ("getGlobalPositionX", api<&ScriptComponent::getGlobalPositionX>);
+    addFunction ("getGlobalPositionY", api<&ScriptComponent::getGlobalPositionY>);
+    addFunction ("setControlCallback", api<&ScriptComponent::setControlCallback>);
+    addFunction ("getAllProperties", api<&ScriptComponent::getAllProperties>);
+}
+
+//==============================================================================
+void ScriptComponent::set (const juce::String& propertyName, const juce::var& newValue)
+{
+    const auto index = properties.indexOf (juce::StringRef (propertyName));
+
+    if (index < 0)
+        return reportObjectError ([] { return "the property does not exist"; });
+
+    properties.markAsScripted (index);
+    applyProperty (index, newValue, content->isCreationAllowed() ? juce::dontSendNotification : juce::sendNotification);
+}
+
+juce::var ScriptComponent::get (const juce::String& propertyName) const
+{
+    const auto index = properties.indexOf (juce::StringRef (propertyName));
+
+    if (index < 0)
+        reportObjectError ([&] { return "Property " + propertyName + " not found."; });
+
+    return properties.get (index);
+}
+
+void ScriptComponent::setColour (int colourId, int colour)
+{
+    constexpr int indexes[] { PropertyIndex::bgColour, PropertyIndex::itemColour, PropertyIndex::itemColour2, PropertyIndex::textColour };
+
+    if (juce::isPositiveAndBelow (colourId, static_cast<int> (std::size (indexes))))
+        setPropertyByIndex (indexes[colourId], colour, juce::sendNotification);
+}
+
+void ScriptComponent::setPosition (int x, int y, int width, int height)
+{
+    setPropertyByIndex (PropertyIndex::x, x, juce::sendNotification);
+    setPropertyByIndex (PropertyIndex::y, y, juce::sendNotification);
+    setPropertyByIndex (PropertyIndex::width, width, juce::sendNotification);
+    setPropertyByIndex (PropertyIndex::height, height, juce::sendNotification);
+}
+
+void ScriptComponent::setTooltip (const juce::String& newTooltip)
+{
+    setPropertyByIndex (PropertyIndex::tooltip, newTooltip, juce::dontSendNotification);
+}
+
+void ScriptComponent::showControl (bool shouldBeVisible)
+{
+    applyProperty (PropertyIndex::visible, shouldBeVisible, juce::sendNotification);
+}
+
+juce::var ScriptComponent::getAllProperties() const
+{
+    juce::Array<juce::var> names;
+
+    for (int i = 0; i < properties.size(); ++i)
+        if (properties.isActive (i))
+            names.add (properties.getId (i).toString());
+
+    return names;
+}
+
+//==============================================================================
+/** The undo manager belongs to the message thread. */
+void ScriptComponent::setValueWithUndo (double newValue)
+{
+    auto* owner = content->getOwner();
+    const auto index = content->getComponents().indexOf (name);
+
+    if (owner == nullptr || index < 0)
+        return;
+
+    const auto newNumber = static_cast<float> (newValue), oldNumber = static_cast<float> (toDouble (getValue()));
+
+    getController()->getLockFreeDispatcher().callOnMessageThread (owner->asProcessor(), [index, newNumber, oldNumber] (Dispatchable* target)
+    {
+        auto* module = static_cast<Processor*> (target);
+        module->getMainController()->getControlUndoManager().perform (new UndoableControlEvent (module, index, newNumber, oldNumber));
+        return Dispatchable::Status::OK;
+    });
+}
+
+void ScriptComponent::setControlCallback (const juce::var& function)
+{
+    const auto* inlineFunction = script::ObjectKind (function).getInlineFunction();
+
+    if (inlineFunction != nullptr && inlineFunction->getNumParameters() == 2)
+        controlCallback.set (function);
+    else if (inlineFunction != nullptr)
+        reportObjectError ([] { return "Control Callback function must have 2 parameters: component and value"; });
+    else if (function.isVoid() || function.isUndefined())
+        controlCallback.set ({});
+    else
+        reportObjectError ([] { return "Control Callback function must be a inline function"; });
+}
+
+//==============================================================================
+void ScriptComponent::changed()
+{
+    if (content->isInitialised())
+        callbackSender.request();
+}
+
+void ScriptComponent::cancelChangedControlCallback()
+{
+    callbackSender.cancel();
+}
+
+void ScriptComponent::releaseScriptReferences()
+{
+    cancelChangedControlCallback();
+    controlCallback.set ({});
+    properties.clearScriptedMarks();
+}
+
+ScriptComponent::CallbackSender::CallbackSender (ScriptComponent& c, UpdateDispatcher* dispatcher)
+    : UpdateDispatcher::Listener (dispatcher), component (c)
+{
+}
+
+/** Requests that come before the callback has run are one with it. */
+void ScriptComponent::CallbackSender::request()
+{
+    if (requested.exchange (true))
+        return;
+
+    if (component.getController()->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::ScriptingThread)
+        handleUpdate();
+    else
+        triggerUpdate();
+}
+
+void ScriptComponent::CallbackSender::cancel()
+{
+    cancelPendingUpdate();
+    requested = false;
+}
+
+void ScriptComponent::CallbackSender::handleUpdate()
+{
+    const Ptr keepAlive (&component);
+
+    if (auto* owner = component.content->getOwner())
+    {
+        owner->controlCallback (&component, component.getValue());
+        component.repaintAfterValueChange();
+    }
+
+    requested = false;
+}
+
+} // namespace orva::ScriptingApi

@@ -1,0 +1,308 @@
+#include "core/controller/MainController.h"
+#include "core/macros/MacroManager.h"
+#include "core/modulation/Modulation.h"
+#include "core/tree/ProcessorIterator.h"
+#include "scripting/content/Content.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace orva::ScriptingApi
+{
+
+namespace
+{
+    const juce::StringArray& getMacroNames()
+    {
+        static const auto names = []
+        {
+            juce::StringArray list ("No MacroControl");
+
+            for (int i = 1; i <= MacroControlBroadcaster::numMacros; ++i)
+                list.add ("Macro " + juce::String (i));
+
+            return list;
+        }();
+
+        return names;
+    }
+
+    bool namesNothing (const juce::String& text)    { return text.isEmpty() || text == " "; }
+}
+
+juce::StringArray ScriptComponent::getPropertyChoices (int index) const
+{
+    const auto addEarlierNames = [this] (juce::StringArray names, auto&& accepts)
+    {
+        for (auto* other : content->getComponents())
+        {
+            if (other == this)
+                break;
+
+            if (accepts (*other))
+                names.add (other->getName().toString());
+        }
+
+        return names;
+    };
+
+    switch (index)
+    {
+        case PropertyIndex::macroControl:       return getMacroNames();
+        case PropertyIndex::parentComponent:    return addEarlierNames ("", [] (auto&) { return true; });
+        case PropertyIndex::linkedTo:           return addEarlierNames ("", [this] (auto& other) { return other.getObjectName() == getObjectName(); });
+        case PropertyIndex::processorId:        return Processor::getConnectableProcessorIds (content->getProcessor());
+        case PropertyIndex::parameterId:
+            return getConnectedProcessor() != nullptr ? Processor::getConnectableParameterIds (getConnectedProcessor()) : juce::StringArray();
+        default:                                return {};
+    }
+}
+
+//==============================================================================
+void ScriptComponent::applyProperty (int index, const juce::var& newValue, juce::NotificationType notification)
+{
+    if (newValue.isObject() || newValue.isArray())
+        reportObjectError ([] { return "You must specify the unique component name, not the object itself"; });
+
+    switch (index)
+    {
+        case PropertyIndex::macroControl:
+            macroIndex = getMacroNames().indexOf (newValue.toString()) - 1;
+            break;
+
+        case PropertyIndex::linkedTo:
+            linkTo (newValue.toString());
+            break;
+
+        case PropertyIndex::parentComponent:
+            if (! moveInto (newValue.toString()))
+                return;
+
+            break;
+
+        case PropertyIndex::processorId:
+            connectToProcessor (newValue.toString());
+            break;
+
+        case PropertyIndex::parameterId:
+            connectToParameter (newValue.toString());
+            break;
+
+        default:
+            break;
+    }
+
+    setPropertyByIndex (index, newValue, notification);
+}
+
+/** Links change under the lock of the interface's tree, one at a time. */
+template <typename Change>
+void ScriptComponent::changeLinks (Change&& change)
+{
+    const juce::ScopedLock sl (content->treeLock);
+    auto changedLinks = *links.get();
+    change (changedLinks);
+    links.set (std::move (changedLinks));
+}
+
+//==============================================================================
+/** Values go from a control to those that mirror it, so a ring would never end. */
+bool ScriptComponent::canLinkTo (const ScriptComponent& target) const
+{
+    Ptr next (const_cast<ScriptComponent*> (&target));
+
+    while (next != nullptr)
+    {
+        if (next == this)
+            return false;
+
+        next = next->getLinkedComponent();
+    }
+
+    return true;
+}
+
+void ScriptComponent::linkTo (const juce::String& targetName)
+{
+    const juce::ScopedLock sl (content->treeLock);
+    unlink();
+
+    const Ptr target = targetName.isNotEmpty() ? content->getComponents().find (targetName) : nullptr;
+
+    if (target == nullptr && targetName.isNotEmpty())
+        reportObjectError ([&] { return "Component with name " + targetName + " wasn't found"; });
+
+    const auto overrides = getLinkOverrides();
+
+    if (target == nullptr || ! canLinkTo (*target))
+    {
+        for (auto& item : overrides)
+            activate ({ item.index });
+
+        deactivateDefaultProperties();
+        return;
+    }
+
+    changeLinks ([&] (Links& l) { l.target = target; });
+    target->changeLinks ([this] (Links& l) { l.followers.emplace_back (this); });
+
+    juce::DynamicObject::Ptr newProperties (new juce::DynamicObject());
+
+    for (auto& item : overrides)
+        newProperties->setProperty (properties.getId (item.index), item.value.isUndefined() ? target->getPropertyByIndex (item.index) : item.value);
+
+    setPropertiesFromJSON (newProperties.get());
+
+    for (auto& item : overrides)
+        deactivate ({ item.index });
+
+    setValue (target->getValue());
+}
+
+void ScriptComponent::unlink()
+{
+    if (const auto target = getLinkedComponent())
+    {
+        target->changeLinks ([this] (Links& l) { std::erase (l.followers, this); });
+        changeLinks ([] (Links& l) { l.target = nullptr; });
+    }
+}
+
+std::vector<ScriptComponent::LinkOverride> ScriptComponent::getLinkOverrides() const
+{
+    const auto fromTarget = juce::var::undefined();
+
+    return { { PropertyIndex::min, fromTarget },
+             { PropertyIndex::max, fromTarget },
+             { PropertyIndex::saveInPreset, false },
+             { PropertyIndex::macroControl, -1 },
+             { PropertyIndex::isPluginParameter, false },
+             { PropertyIndex::pluginParameterName, "" },
+             { PropertyIndex::isMetaParameter, false },
+             { PropertyIndex::processorId, "" },
+             { PropertyIndex::parameterId, "" } };
+}
+
+//==============================================================================
+/** Moves the node within the interface's tree; false when there is no such parent, or when it lies in this control. */
+bool ScriptComponent::moveInto (const juce::String& parentName)
+{
+    const juce::ScopedLock sl (content->treeLock);
+    const auto node = properties.getNode();
+    auto parent = parentName.isEmpty() ? content->getContentProperties() : content->findNode (parentName);
+
+    if (! parent.isValid() && parentName.isNotEmpty())
+    {
+        reportObjectError ([&] { return "parentComponent " + parentName + " can't be found"; });
+        return false;
+    }
+
+    if (parent == node || parent.isAChildOf (node))
+    {
+        reportObjectError ([&] { return parentName + " is a child component of " + name.toString(); });
+        return false;
+    }
+
+    if (node.isValid() && parent.isValid() && node.getParent() != parent)
+    {
+        node.getParent().removeChild (node, nullptr);
+        parent.appendChild (node, nullptr);
+    }
+
+    return true;
+}
+
+ScriptComponent::Ptr ScriptComponent::getParentScriptComponent() const
+{
+    juce::String parentName;
+
+    {
+        const juce::ScopedLock sl (content->treeLock);
+        const auto parent = properties.getNode().getParent();
+
+        if (! parent.hasType (TreeTypes::Component))
+            return nullptr;
+
+        parentName = parent[PropertyIds::id].toString();
+    }
+
+    return content->getComponents().find (parentName);
+}
+
+int ScriptComponent::getGlobalPositionX() const
+{
+    const auto parent = getParentScriptComponent();
+    return static_cast<int> (getPropertyByIndex (PropertyIndex::x)) + (parent != nullptr ? parent->getGlobalPositionX() : 0);
+}
+
+int ScriptComponent::getGlobalPositionY() const
+{
+    const auto parent = getParentScriptComponent();
+    return static_cast<int> (getPropertyByIndex (PropertyIndex::y)) + (parent != nullptr ? parent->getGlobalPositionY() : 0);
+}
+
+bool ScriptComponent::isShowing (bool checkParents) const
+{
+    if (! getPropertyByIndex (PropertyIndex::visible))
+        return false;
+
+    const auto parent = checkParents ? getParentScriptComponent() : nullptr;
+    return parent == nullptr || parent->isShowing (true);
+}
+
+//==============================================================================
+void ScriptComponent::connectToProcessor (const juce::String& processorId)
+{
+    auto* module = namesNothing (processorId) ? nullptr : Processor::findProcessorWithId (getRootProcessor (getController()), processorId);
+    changeLinks ([module] (Links& l) { l.processor = module; });
+
+    if (namesNothing (processorId))
+        applyProperty (PropertyIndex::parameterId, "", juce::sendNotification);
+}
+
+void ScriptComponent::connectToParameter (const juce::String& parameterId)
+{
+    const auto index = parameterId.isEmpty() ? -1 : Processor::getConnectableParameterIndex (getConnectedProcessor(), parameterId);
+    changeLinks ([index] (Links& l) { l.parameterIndex = index; });
+}
+
+bool ScriptComponent::sendToMacro()
+{
+    auto* macros = getController()->getMacroManager().getMacroChain();
+
+    // The macro turns whatever it is connected to, which may be this control: that call is not for the macro.
+    if (macroIndex < 0 || macros == nullptr || isSendingToMacro.exchange (true))
+        return false;
+
+    macros->setMacroControl (macroIndex, juce::jlimit (0.0f, 127.0f, static_cast<float> (toDouble (getValue()))), juce::sendNotification);
+    isSendingToMacro = false;
+    return true;
+}
+
+bool ScriptComponent::sendToModule (float newValue)
+{
+    const auto current = links.get();
+    auto* module = current->processor.get();
+
+    if (module == nullptr || current->parameterIndex == -1)
+        return false;
+
+    switch (current->parameterIndex)
+    {
+        case Processor::Bypass:     module->setBypassed (newValue > 0.5f, juce::sendNotification); break;
+        case Processor::Enabled:    module->setBypassed (newValue < 0.5f, juce::sendNotification); break;
+
+        case Processor::Intensity:
+            if (auto* modulation = dynamic_cast<Modulation*> (module))
+                modulation->setIntensity (newValue);
+
+            break;
+
+        default:
+            module->setInternalAttribute (current->parameterIndex, newValue);
+            module->sendChangeMessage();
+            break;
+    }
+
+    return true;
+}
+
+} // namespace orva::ScriptingApi
