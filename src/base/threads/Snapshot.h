@@ -14,6 +14,8 @@ class Snapshot
 public:
     using Ptr = std::shared_ptr<const Value>;
 
+    Snapshot() = default;
+
     /** Any thread, the audio thread too. */
     Ptr get() const noexcept
     {

@@ -39,6 +39,10 @@ public:
     /** The instrument's folders and pools. */
     FrontendHandler& getFileHandler() noexcept          { return *fileHandler; }
 
+    /** Control values that the instrument brings along: a child for each preset with its "FileName", and in it one "Content" tree
+        for each script "Processor". Filled before scripts run. */
+    juce::ValueTree& getControlPresets() noexcept       { return controlPresets; }
+
     /** Guards sample maps and sounds; taken as LockHelpers::Type::SampleLock. */
     juce::CriticalSection& getLock() noexcept           { return sampleLock; }
 
@@ -131,6 +135,7 @@ private:
 
     MainController& mainController;
     const std::unique_ptr<FrontendHandler> fileHandler;
+    juce::ValueTree controlPresets { "Presets" };
     std::atomic<bool> nonRealtime { false }, preloading { false }, preloadedOnce { false }, preloadHeldBack { false }, hardDisk { false };
 
     mutable juce::CriticalSection messageLock;

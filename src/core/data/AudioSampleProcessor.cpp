@@ -1,8 +1,5 @@
 #include "core/data/AudioSampleProcessor.h"
 #include "core/controller/MainController.h"
-#include "core/controller/SampleManager.h"
-#include "core/pools/ExpansionHandler.h"
-#include "core/pools/FrontendHandler.h"
 #include "core/pools/PoolCollection.h"
 #include "core/tree/Processor.h"
 
@@ -19,18 +16,6 @@ AudioSampleProcessor::~AudioSampleProcessor()
         p->removeListener (this);
 }
 
-AudioSampleProcessor::AudioPool& AudioSampleProcessor::getPoolFor (const PoolHelpers::Reference& reference) const
-{
-    auto& controller = *self.getMainController();
-
-    if (reference.getMode() == PoolHelpers::Reference::Mode::ExpansionFolder)
-        for (auto* expansion : controller.getExpansionHandler().getListOfAvailableExpansions())
-            if (reference.getFile().isAChildOf (expansion->getRootFolder()))
-                return expansion->getPoolCollection().getPool<juce::AudioBuffer<float>>();
-
-    return controller.getSampleManager().getFileHandler().getPoolCollection().getPool<juce::AudioBuffer<float>>();
-}
-
 void AudioSampleProcessor::setLoadedFile (const juce::String& referenceText)
 {
     const PoolHelpers::Reference reference (self.getMainController(), referenceText, FileHandlerBase::AudioFiles);
@@ -40,7 +25,7 @@ void AudioSampleProcessor::setLoadedFile (const juce::String& referenceText)
 
     if (reference.isValid())
     {
-        auto& newPool = getPoolFor (reference);
+        auto& newPool = PoolHelpers::getPoolsFor (*self.getMainController(), reference).getPool<juce::AudioBuffer<float>>();
         exchangeFile (&newPool, newPool.loadFromReference (reference));
     }
     else

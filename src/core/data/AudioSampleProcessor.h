@@ -50,7 +50,6 @@ private:
     using AudioPool = SharedPoolBase<juce::AudioBuffer<float>>;
 
     void poolEntryReloaded (PoolHelpers::Reference) override;
-    AudioPool& getPoolFor (const PoolHelpers::Reference&) const;
     void exchangeFile (AudioPool*, PooledAudioFile);
     void readLoop (const juce::var& fileData);
 

@@ -1,6 +1,9 @@
 #include "core/pools/PoolCollection.h"
 
 #include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
+#include "core/pools/ExpansionHandler.h"
+#include "core/pools/FrontendHandler.h"
 
 namespace orva
 {
@@ -25,6 +28,23 @@ PoolCollection::~PoolCollection()
 {
     for (auto& pool : pools)
         pool.reset();
+}
+
+//==============================================================================
+PoolCollection& PoolHelpers::getPoolsFor (MainController& controller, const Reference& reference)
+{
+    if (reference.getMode() == Reference::Mode::ExpansionFolder)
+        for (auto* expansion : controller.getExpansionHandler().getListOfAvailableExpansions())
+            if (reference.getFile().isAChildOf (expansion->getRootFolder()))
+                return expansion->getPoolCollection();
+
+    return controller.getSampleManager().getFileHandler().getPoolCollection();
+}
+
+PooledImage PoolHelpers::loadImageFromReference (MainController& controller, const juce::String& referenceText)
+{
+    const Reference reference (&controller, referenceText, FileHandlerBase::Images);
+    return reference.isValid() ? getPoolsFor (controller, reference).getPool<juce::Image>().loadFromReference (reference) : PooledImage();
 }
 
 } // namespace orva

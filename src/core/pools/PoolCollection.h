@@ -31,4 +31,13 @@ private:
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (PoolCollection)
 };
 
+namespace PoolHelpers
+{
+    /** The pools that serve a reference: those of its expansion, else the instrument's own. */
+    PoolCollection& getPoolsFor (MainController&, const Reference&);
+
+    /** Empty when the text names no image. */
+    PooledImage loadImageFromReference (MainController&, const juce::String& referenceText);
+}
+
 } // namespace orva

@@ -23,7 +23,7 @@ void UpdateDispatcher::Listener::enqueueListener()
 UpdateDispatcher::UpdateDispatcher()
 {
     juce::WeakReference<UpdateDispatcher> createMaster (this);
-    startTimer (30);
+    start();
 }
 
 UpdateDispatcher::~UpdateDispatcher()

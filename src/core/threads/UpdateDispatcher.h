@@ -34,8 +34,14 @@ public:
         JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
     };
 
+    /** It runs from the start. */
     UpdateDispatcher();
     ~UpdateDispatcher() override;
+
+    void start()    { startTimer (30); }
+
+    /** Requests wait until it runs again. */
+    void stop()     { stopTimer(); }
 
 private:
     void timerCallback() override;

@@ -31,7 +31,7 @@ void Content::rebuildFromValueTree()
     if (isRebuilding.exchange (true))
         return;
 
-    const juce::ErasedScopeGuard whenDone ([this] { isRebuilding = false; });
+    const juce::ScopeGuard whenDone { [this] { isRebuilding = false; } };
     const auto values = exportAsValueTree();
     juce::ValueTree description;
 

@@ -1,5 +1,6 @@
 #include "base/checked/CheckedInput.h"
 #include "base/variables/SharedArray.h"
+#include "base/variables/SharedProperties.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/macros/MacroManager.h"

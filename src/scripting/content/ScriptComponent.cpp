@@ -1,5 +1,6 @@
 #include "scripting/content/ScriptComponent.h"
 
+#include "base/variables/SharedProperties.h"
 #include "core/controller/MainController.h"
 #include "scripting/content/Content.h"
 
@@ -10,18 +11,14 @@ namespace
 {
     constexpr juce::int64 argb (juce::uint32 colour)    { return colour; }
 
-    juce::ValueTree findOrCreateNode (const Content& content, const juce::Identifier& name)
-    {
-        return name.isValid() ? content.findNode (name.toString()) : juce::ValueTree (TreeTypes::Component);
-    }
 }
 
-ScriptComponent::ScriptComponent (Content& c, const juce::Identifier& componentName)
-    : ConstScriptingObject (c.getOwner(), c.getProcessor(), 1),
+ScriptComponent::ScriptComponent (Content& c, const juce::Identifier& componentName, int numConstants)
+    : ConstScriptingObject (c.getOwner(), c.getProcessor(), numConstants),
       UpdateDispatcher::Listener (&c.getUpdateDispatcher()),
       name (componentName),
       content (&c),
-      properties (findOrCreateNode (c, componentName)),
+      properties (componentName.isValid() ? c.findNode (componentName.toString()) : juce::ValueTree (TreeTypes::Component)),
       callbackSender (*this, &c.getUpdateDispatcher())
 {
     juce::WeakReference<ScriptComponent> createMaster (this);

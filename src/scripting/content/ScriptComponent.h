@@ -29,7 +29,7 @@ public:
     using Ptr = juce::ReferenceCountedObjectPtr<ScriptComponent>;
 
     /** Takes its properties from the node with this name in the interface's tree. Without a name it gets a node of its own. */
-    ScriptComponent (Content&, const juce::Identifier& name);
+    ScriptComponent (Content&, const juce::Identifier& name, int numConstants = 0);
     ~ScriptComponent() override;
 
     const juce::Identifier& getName() const noexcept            { return name; }
@@ -186,6 +186,7 @@ protected:
     void addProperties (PropertyList list)          { properties.add (list); }
     void setDefaults (PropertyList list)            { properties.setDefaults (list); }
     void setDefaultBounds (int x, int y, int width, int height);
+    void storeDefaultOf (int index)                 { properties.storeDefaultOf (index); }
     void activate (std::initializer_list<int> indexes);
     void deactivate (std::initializer_list<int> indexes);
 

@@ -30,8 +30,10 @@ namespace
 
 juce::StringArray ScriptComponent::getPropertyChoices (int index) const
 {
-    const auto addEarlierNames = [this] (juce::StringArray names, auto&& accepts)
+    const auto getEarlierNames = [this] (auto&& accepts)
     {
+        juce::StringArray names ("");
+
         for (auto* other : content->getComponents())
         {
             if (other == this)
@@ -47,8 +49,8 @@ juce::StringArray ScriptComponent::getPropertyChoices (int index) const
     switch (index)
     {
         case PropertyIndex::macroControl:       return getMacroNames();
-        case PropertyIndex::parentComponent:    return addEarlierNames ("", [] (auto&) { return true; });
-        case PropertyIndex::linkedTo:           return addEarlierNames ("", [this] (auto& other) { return other.getObjectName() == getObjectName(); });
+        case PropertyIndex::parentComponent:    return getEarlierNames ([] (auto&) { return true; });
+        case PropertyIndex::linkedTo:           return getEarlierNames ([this] (auto& other) { return other.getObjectName() == getObjectName(); });
         case PropertyIndex::processorId:        return Processor::getConnectableProcessorIds (content->getProcessor());
         case PropertyIndex::parameterId:
             return getConnectedProcessor() != nullptr ? Processor::getConnectableParameterIds (getConnectedProcessor()) : juce::StringArray();

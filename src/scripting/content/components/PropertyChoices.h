@@ -1,0 +1,23 @@
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+namespace orva
+{
+
+class MainController;
+
+/** What editors offer for properties that several kinds of controls have. */
+namespace PropertyChoices
+{
+    juce::StringArray getFontNames (const MainController&);
+    juce::StringArray getFontStyles();
+
+    /** "Load new File" and whatever else comes first, then the images of the instrument. */
+    juce::StringArray getImages (MainController&, juce::StringArray firstChoices);
+
+    /** The lines of a text that aren't blank. */
+    juce::StringArray splitItems (const juce::String& items);
+}
+
+} // namespace orva

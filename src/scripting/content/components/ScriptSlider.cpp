@@ -1,0 +1,263 @@
+#include "scripting/content/components/ScriptSlider.h"
+
+#include "base/data/FloatSanitizers.h"
+#include "scripting/content/components/PropertyChoices.h"
+
+namespace orva::ScriptingApi
+{
+
+namespace
+{
+    const juce::Identifier rangeMin ("rangeMin"), rangeMax ("rangeMax");
+
+    const juce::StringArray& getStyleNames()
+    {
+        static const juce::StringArray names { "Knob", "Horizontal", "Vertical", "Range" };
+        return names;
+    }
+
+    /** Stored interfaces keep numbers in single precision. */
+    bool isSame (double a, double b)    { return juce::approximatelyEqual (static_cast<float> (a), static_cast<float> (b)); }
+}
+
+ScriptSlider::ScriptSlider (Content& c, const juce::Identifier& id, int x, int y) : ScriptComponent (c, id)
+{
+    addProperties ({ { "mode", "Linear" },
+                     { "style", "Knob" },
+                     { "stepSize", 0.01 },
+                     { "middlePosition", -1.0 },
+                     { "suffix", "" },
+                     { "filmstripImage", defaultSkin },
+                     { "numStrips", 0 },
+                     { "isVertical", true },
+                     { "scaleFactor", 1.0 },
+                     { "mouseSensitivity", 1.0 },
+                     { "dragDirection", "Diagonal" },
+                     { "showValuePopup", "No" },
+                     { "showTextBox", true } });
+
+    setDefaultBounds (x, y, 128, 48);
+    setDefaults ({ { "min", 0.0 }, { "max", 1.0 }, { "defaultValue", 0.0 } });
+    priorityProperties = { Index::mode };
+
+    mode = static_cast<SliderMode> (juce::jmax (0, getSliderModeNames().indexOf (getPropertyByIndex (Index::mode).toString())));
+
+    for (auto index : { int (Index::style), int (Index::middlePosition), int (Index::stepSize), int (PropertyIndex::min),
+                        int (PropertyIndex::max), int (Index::suffix), int (Index::filmstripImage), int (PropertyIndex::linkedTo) })
+    {
+        initPropertyFromStoredValue (index);
+        storeDefaultOf (index);
+    }
+
+    addFunction ("setMidPoint", api<&ScriptSlider::setMidPoint>);
+    addFunction ("setRange", api<&ScriptSlider::setRange>);
+    addFunction ("setMode", api<&ScriptSlider::setMode>);
+    addFunction ("setStyle", api<&ScriptSlider::setStyle>);
+    addFunction ("setMinValue", api<&ScriptSlider::setMinValue>);
+    addFunction ("setMaxValue", api<&ScriptSlider::setMaxValue>);
+    addFunction ("getMinValue", api<&ScriptSlider::getMinValue>);
+    addFunction ("getMaxValue", api<&ScriptSlider::getMaxValue>);
+    addFunction ("contains", api<&ScriptSlider::contains>);
+}
+
+void ScriptSlider::deactivateDefaultProperties()
+{
+    activate ({ PropertyIndex::isPluginParameter });
+}
+
+juce::StringArray ScriptSlider::getPropertyChoices (int index) const
+{
+    switch (index)
+    {
+        case Index::mode:               return getSliderModeNames();
+        case Index::style:              return getStyleNames();
+        case Index::stepSize:           return { "0.01", "0.1", "1.0" };
+        case Index::filmstripImage:     return PropertyChoices::getImages (*getController(), { "Load new File", defaultSkin });
+        case Index::dragDirection:      return { "Diagonal", "Vertical", "Horizontal" };
+        case Index::showValuePopup:     return { "No", "Above", "Below", "Left", "Right" };
+        default:                        return ScriptComponent::getPropertyChoices (index);
+    }
+}
+
+std::vector<ScriptComponent::LinkOverride> ScriptSlider::getLinkOverrides() const
+{
+    auto overrides = ScriptComponent::getLinkOverrides();
+
+    for (int index : { Index::mode, Index::middlePosition, Index::stepSize, Index::suffix })
+        overrides.push_back ({ index, juce::var::undefined() });
+
+    overrides.push_back ({ PropertyIndex::defaultValue, juce::var::undefined() });
+    return overrides;
+}
+
+void ScriptSlider::applyProperty (int index, const juce::var& newValue, juce::NotificationType notification)
+{
+    switch (index)
+    {
+        case Index::mode:               return setMode (newValue.toString());
+        case Index::style:              return setStyle (newValue.toString());
+        case Index::middlePosition:     return setMidPoint (toDouble (newValue));
+
+        case PropertyIndex::defaultValue:
+        {
+            const auto minimum = getNumber (PropertyIndex::min), maximum = juce::jmax (minimum, getNumber (PropertyIndex::max));
+            const auto limited = static_cast<float> (juce::jlimit (minimum, maximum, toDouble (newValue)));
+            return setPropertyByIndex (index, static_cast<double> (FloatSanitizers::sanitizeValue (limited)), notification);
+        }
+
+        case Index::filmstripImage:
+        {
+            const auto name = newValue.toString();
+            const bool hasImage = name.isNotEmpty() && name != defaultSkin;
+            image.load (*getController(), hasImage ? name : juce::String());
+            return setPropertyByIndex (index, hasImage ? name : defaultSkin, notification);
+        }
+
+        default:
+            return ScriptComponent::applyProperty (index, newValue, notification);
+    }
+}
+
+//==============================================================================
+bool ScriptSlider::hasRangeOf (const juce::NormalisableRange<double>& range) const
+{
+    const auto middle = getNumber (Index::middlePosition);
+
+    return isSame (getNumber (PropertyIndex::min), range.start) && isSame (getNumber (PropertyIndex::max), range.end)
+        && isSame (getNumber (Index::stepSize), range.interval)
+        && (isSame (middle, -1.0) || isSame (middle, range.convertFrom0to1 (0.5)));
+}
+
+void ScriptSlider::setMode (const juce::String& modeName)
+{
+    const auto newIndex = getSliderModeNames().indexOf (modeName);
+
+    if (newIndex < 0)
+    {
+        mode = SliderMode::Linear;
+        return;
+    }
+
+    const auto oldIndex = getSliderModeNames().indexOf (getPropertyByIndex (Index::mode).toString());
+    const auto oldRange = getSliderRange (oldIndex >= 0 ? static_cast<SliderMode> (oldIndex) : SliderMode::numModes);
+
+    mode = static_cast<SliderMode> (newIndex);
+    setPropertyByIndex (Index::mode, modeName, juce::sendNotification);
+
+    if (! hasRangeOf (oldRange))
+        return;
+
+    const auto range = getSliderRange (mode);
+    setRange (range.start, range.end, range.interval);
+    setPropertyByIndex (Index::suffix, getSliderSuffix (mode, static_cast<float> (toDouble (getValue()))), juce::sendNotification);
+    setMidPoint (range.convertFrom0to1 (0.5));
+}
+
+void ScriptSlider::setStyle (const juce::String& styleName)
+{
+    if (const auto index = getStyleNames().indexOf (styleName); index >= 0)
+        style = static_cast<Style> (index);
+
+    setPropertyByIndex (Index::style, styleName, juce::sendNotification);
+}
+
+void ScriptSlider::setRange (double minimum, double maximum, double stepSize)
+{
+    setPropertyByIndex (PropertyIndex::min, minimum, juce::sendNotification);
+    setPropertyByIndex (PropertyIndex::max, maximum, juce::sendNotification);
+    setPropertyByIndex (Index::stepSize, stepSize, juce::sendNotification);
+}
+
+void ScriptSlider::setMidPoint (double newMiddle)
+{
+    const auto minimum = getNumber (PropertyIndex::min), maximum = juce::jmax (minimum, getNumber (PropertyIndex::max));
+    const bool isEven = juce::approximatelyEqual (newMiddle, -1.0), isInside = minimum < newMiddle && newMiddle < maximum;
+
+    setPropertyByIndex (Index::middlePosition, isEven || isInside ? newMiddle : minimum + (maximum - minimum) * 0.5, juce::sendNotification);
+}
+
+//==============================================================================
+/** The range with its middle, for sliders that have one. */
+std::optional<juce::NormalisableRange<double>> ScriptSlider::getTravel() const
+{
+    const auto minimum = getNumber (PropertyIndex::min), maximum = getNumber (PropertyIndex::max);
+    const auto middle = getNumber (Index::middlePosition), step = getNumber (Index::stepSize);
+
+    if (! (minimum < middle && middle < maximum && step > 0.0))
+        return {};
+
+    juce::NormalisableRange<double> travel (minimum, maximum, step);
+    travel.setSkewForCentre (middle);
+    return travel;
+}
+
+void ScriptSlider::setValueNormalized (double normalizedValue)
+{
+    if (const auto travel = getTravel())
+        setValue (travel->convertFrom0to1 (juce::jlimit (0.0, 1.0, normalizedValue)));
+}
+
+double ScriptSlider::getValueNormalized() const
+{
+    const auto travel = getTravel();
+    return travel ? travel->convertTo0to1 (juce::jlimit (travel->start, travel->end, toDouble (getValue()))) : 0.0;
+}
+
+void ScriptSlider::resetValueToDefault()
+{
+    setValue (static_cast<double> (static_cast<float> (getNumber (PropertyIndex::defaultValue))));
+}
+
+//==============================================================================
+bool ScriptSlider::isRange() const
+{
+    if (style == Style::Range)
+        return true;
+
+    reportObjectError ([] { return "Only sliders in 'Range' mode have a lower and an upper value."; });
+    return false;
+}
+
+void ScriptSlider::setMinValue (double newMinimum)
+{
+    if (isRange())
+    {
+        lowerValue = newMinimum;
+        sendUpdate();
+    }
+}
+
+void ScriptSlider::setMaxValue (double newMaximum)
+{
+    if (isRange())
+    {
+        upperValue = newMaximum;
+        sendUpdate();
+    }
+}
+
+double ScriptSlider::getMinValue() const                { return isRange() ? lowerValue.get() : 0.0; }
+double ScriptSlider::getMaxValue() const                { return isRange() ? upperValue.get() : 1.0; }
+bool ScriptSlider::contains (double v) const            { return isRange() && lowerValue <= v && v <= upperValue; }
+
+juce::ValueTree ScriptSlider::exportAsValueTree() const
+{
+    auto tree = ScriptComponent::exportAsValueTree();
+
+    if (getPropertyByIndex (Index::style).toString() == "Range")
+    {
+        tree.setProperty (rangeMin, lowerValue.get(), nullptr);
+        tree.setProperty (rangeMax, upperValue.get(), nullptr);
+    }
+
+    return tree;
+}
+
+void ScriptSlider::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    ScriptComponent::restoreFromValueTree (tree);
+    lowerValue = toDouble (tree.getProperty (rangeMin, 0.0));
+    upperValue = toDouble (tree.getProperty (rangeMax, 1.0));
+}
+
+} // namespace orva::ScriptingApi

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "base/interface/SliderModes.h"
+#include "scripting/content/ScriptComponent.h"
+#include "scripting/content/components/ComponentImage.h"
+
+namespace orva::ScriptingApi
+{
+
+/** A knob or slider. Its mode says what the value means, and sets range, step and unit unless the script has set them itself.
+
+    In the style "Range" it also has a lower and an upper value. */
+class ScriptSlider : public ScriptComponent
+{
+public:
+    struct Index
+    {
+        enum
+        {
+            mode = PropertyIndex::numBaseProperties, style, stepSize, middlePosition, suffix, filmstripImage, numStrips, isVertical,
+            scaleFactor, mouseSensitivity, dragDirection, showValuePopup, showTextBox
+        };
+    };
+
+    ScriptSlider (Content&, const juce::Identifier& name, int x, int y);
+
+    static juce::Identifier getClassType()                  { return "ScriptSlider"; }
+    juce::Identifier getObjectName() const override         { return getClassType(); }
+    bool isAutomatable() const override                     { return true; }
+    juce::StringArray getPropertyChoices (int index) const override;
+
+    //==============================================================================
+    void setMode (const juce::String& modeName);
+    void setStyle (const juce::String& styleName);
+    void setRange (double minimum, double maximum, double stepSize);
+
+    /** The value that lies in the middle of the travel; -1 for an even travel. */
+    void setMidPoint (double);
+
+    SliderMode getMode() const noexcept                     { return mode; }
+
+    enum class Style { Knob, Horizontal, Vertical, Range };
+    Style getStyle() const noexcept                         { return style; }
+
+    /** Empty for the default look. */
+    juce::Image getImage() const                            { return image.get(); }
+
+    //==============================================================================
+    // For the style "Range"; otherwise the range is 0 to 1 and can't be changed
+
+    void setMinValue (double);
+    void setMaxValue (double);
+    double getMinValue() const;
+    double getMaxValue() const;
+    bool contains (double) const;
+
+    //==============================================================================
+    /** Both need a middle position. */
+    void setValueNormalized (double normalizedValue) override;
+    double getValueNormalized() const override;
+
+    void resetValueToDefault() override;
+    juce::ValueTree exportAsValueTree() const override;
+    void restoreFromValueTree (const juce::ValueTree&) override;
+
+protected:
+    void applyProperty (int index, const juce::var& newValue, juce::NotificationType) override;
+    void deactivateDefaultProperties() override;
+    std::vector<LinkOverride> getLinkOverrides() const override;
+
+private:
+    double getNumber (int index) const                      { return toDouble (getPropertyByIndex (index)); }
+    bool hasRangeOf (const juce::NormalisableRange<double>&) const;
+    std::optional<juce::NormalisableRange<double>> getTravel() const;
+    bool isRange() const;
+
+    Relaxed<SliderMode> mode { SliderMode::Linear };
+    Relaxed<Style> style { Style::Knob };
+    Relaxed<double> lowerValue { 0.0 }, upperValue { 1.0 };
+    ComponentImage image;
+};
+
+} // namespace orva::ScriptingApi
