@@ -178,13 +178,13 @@ void ScriptComponent::restoreFromValueTree (const juce::ValueTree& tree)
 void ScriptComponent::sendPropertyChange (int index)
 {
     changedProperties |= std::uint64_t (1) << index;
-    triggerUpdate();
+    enqueueListener();
 }
 
 void ScriptComponent::sendUpdate()
 {
     valueChanged = true;
-    triggerUpdate();
+    enqueueListener();
 }
 
 void ScriptComponent::handleUpdate()

@@ -148,6 +148,9 @@ public:
     /** Called after a callback ran for the value: controls that a script paints follow it. */
     virtual void repaintAfterValueChange() {}
 
+    /** The module's timers rest, or go on: for controls with a timer. */
+    virtual void suspendTimer (bool /*shouldBeSuspended*/) {}
+
     /** Calls the change listeners soon, on the message thread. */
     void sendUpdate();
 

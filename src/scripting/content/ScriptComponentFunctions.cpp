@@ -148,16 +148,15 @@ ScriptComponent::CallbackSender::CallbackSender (ScriptComponent& c, UpdateDispa
 {
 }
 
-/** Requests that come before the callback has run are one with it. */
+/** A callback that asks for itself runs once. */
 void ScriptComponent::CallbackSender::request()
 {
-    if (requested.exchange (true))
-        return;
+    const bool isWaiting = requested.exchange (true);
 
-    if (component.getController()->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::ScriptingThread)
+    if (component.getController()->getKillStateHandler().getCurrentThread() != KillStateHandler::TargetThread::ScriptingThread)
+        enqueueListener();
+    else if (! isWaiting)
         handleUpdate();
-    else
-        triggerUpdate();
 }
 
 void ScriptComponent::CallbackSender::cancel()
