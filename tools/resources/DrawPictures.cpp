@@ -32,36 +32,41 @@ void strokePath (Graphics& g, const Path& path, float thickness)
 //==============================================================================
 /** Pointer and value arcs turn from seven to five o'clock. */
 constexpr float firstAngle = pi * -5.0f / 6.0f, lastAngle = pi * 5.0f / 6.0f;
-constexpr float knobFrame = 96.0f, arcRadius = 41.0f;
+constexpr float arcRadius = 39.5f;
+
+/** A little above the middle of its frame of 96 x 96, whose last rows the usual size of a slider cuts off. */
+constexpr juce::Point<float> knobCentre (48.0f, 45.0f);
 
 float getAngle (float position)         { return firstAngle + position * (lastAngle - firstAngle); }
 
 void strokeArc (Graphics& g, float from, float to, float thickness)
 {
     Path arc;
-    arc.addCentredArc (knobFrame / 2, knobFrame / 2, arcRadius, arcRadius, 0.0f, from, to, true);
+    arc.addCentredArc (knobCentre.x, knobCentre.y, arcRadius, arcRadius, 0.0f, from, to, true);
     strokePath (g, arc, thickness);
 }
 
 void drawKnob (Graphics& g, float position)
 {
-    const auto area = Rectangle<float> (knobFrame, knobFrame);
-    const auto body = area.reduced (16.0f);
+    const auto body = Rectangle<float> (64.0f, 64.0f).withCentre (knobCentre);
 
-    g.setColour (Colour (0xff3c3c3c));
+    // The socket hides what lies behind the knob; the empty ring runs in it.
+    g.setColour (Colour (0xff1a1a1a));
+    g.fillEllipse (Rectangle<float> (88.0f, 88.0f).withCentre (knobCentre));
+    g.setColour (Colour (0xff3a3a3a));
     strokeArc (g, firstAngle, lastAngle, 5.0f);
 
-    g.setColour (juce::Colours::black.withAlpha (0.35f));
-    g.fillEllipse (body.translated (0.0f, 2.5f).expanded (1.0f));
-    g.setGradientFill ({ Colour (0xff5a5a5a), 0.0f, body.getY(), Colour (0xff1e1e1e), 0.0f, body.getBottom(), false });
+    // A rim that catches the light from above, and the face.
+    g.setColour (juce::Colours::black.withAlpha (0.5f));
+    g.fillEllipse (body.translated (0.0f, 2.5f));
+    g.setGradientFill ({ Colour (0xff8a8a8a), 0.0f, body.getY(), Colour (0xff2c2c2c), 0.0f, body.getBottom(), false });
     g.fillEllipse (body);
-    g.setGradientFill ({ Colour (0xff3a3a3a), 0.0f, body.getY(), Colour (0xff2a2a2a), 0.0f, body.getBottom(), false });
+    g.setGradientFill ({ Colour (0xff565656), 0.0f, body.getY(), Colour (0xff303030), 0.0f, body.getBottom(), false });
     g.fillEllipse (body.reduced (2.0f));
 
-    const auto centre = area.getCentre();
     const auto angle = getAngle (position);
-    g.setColour (Colour (0xffe6e6e6));
-    g.drawLine ({ centre.getPointOnCircumference (16.0f, angle), centre.getPointOnCircumference (27.0f, angle) }, 4.0f);
+    g.setColour (Colour (0xfff0f0f0));
+    g.drawLine ({ knobCentre.getPointOnCircumference (15.0f, angle), knobCentre.getPointOnCircumference (27.0f, angle) }, 4.5f);
 }
 
 void drawRing (Graphics& g, float position)
@@ -123,7 +128,7 @@ void drawBipolarBar (Graphics& g, float position)   { drawBarBetween (g, 0.5f, s
 void drawBox (Graphics& g, float)
 {
     g.setColour (Colour (0xffc8c8c8));
-    g.drawRect (Rectangle<float> (18.0f, 18.0f).reduced (2.0f), 1.0f);
+    g.drawRect (Rectangle<float> (36.0f, 36.0f).reduced (4.0f), 2.0f);
 }
 
 void drawTickedBox (Graphics& g, float)
@@ -131,11 +136,11 @@ void drawTickedBox (Graphics& g, float)
     drawBox (g, 0.0f);
 
     Path tick;
-    tick.startNewSubPath (5.0f, 9.5f);
-    tick.lineTo (8.0f, 12.5f);
-    tick.lineTo (13.0f, 5.5f);
+    tick.startNewSubPath (10.0f, 19.0f);
+    tick.lineTo (16.0f, 25.0f);
+    tick.lineTo (26.0f, 11.0f);
     g.setColour (juce::Colours::white);
-    strokePath (g, tick, 2.0f);
+    strokePath (g, tick, 4.0f);
 }
 
 void drawCross (Graphics& g, Rectangle<float> area, float thickness)
@@ -233,8 +238,8 @@ constexpr Picture pictures[]
     { "toggleStrip",        32,  32,  2,   drawLed },
     { "barStrip",           170, 24,  64,  drawBar },
     { "bipolarBarStrip",    170, 24,  64,  drawBipolarBar },
-    { "emptyBox",           18,  18,  1,   drawBox },
-    { "tickedBox",          18,  18,  1,   drawTickedBox },
+    { "emptyBox",           36,  36,  1,   drawBox },
+    { "tickedBox",          36,  36,  1,   drawTickedBox },
     { "closeButton",        48,  48,  1,   drawCloseButton },
     { "messageInformation", 74,  82,  1,   drawInformation },
     { "messageWarning",     74,  82,  1,   drawWarning },

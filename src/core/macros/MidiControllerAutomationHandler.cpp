@@ -188,6 +188,14 @@ void MidiControllerAutomationHandler::removeAssignment (const Processor* process
         sendPooledChangeMessage();
 }
 
+void MidiControllerAutomationHandler::assignController (Processor* processor, int attributeIndex, juce::NormalisableRange<double> range, int ccNumber)
+{
+    const juce::ScopedLock sl (mainController->getLock());    // else a controller that moves in between would be learned instead
+    removeAssignment (processor, attributeIndex, juce::sendNotification);
+    setPendingLearn (processor, attributeIndex, std::move (range), -1);
+    assignPendingLearn (ccNumber);
+}
+
 void MidiControllerAutomationHandler::updateAssignment (const AutomationData& changed)
 {
     {

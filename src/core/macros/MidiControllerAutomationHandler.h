@@ -67,6 +67,9 @@ public:
     void assignPendingLearn (int ccNumber);
     void removeAssignment (const Processor*, int attributeIndex, juce::NotificationType);
 
+    /** Replaces all controllers of the attribute by this one, without learning. */
+    void assignController (Processor*, int attributeIndex, juce::NormalisableRange<double> range, int ccNumber);
+
     /** The lowest controller that moves the attribute, or -1. */
     int getAssignedController (const Processor*, int attributeIndex) const;
 

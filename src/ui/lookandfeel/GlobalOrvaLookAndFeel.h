@@ -36,6 +36,7 @@ public:
 protected:
     /** Selects the opacity of pictures: half for a component that can't be used. */
     static void setPictureOpacity (juce::Graphics&, const juce::Component&);
+    static void drawFrame (juce::Graphics&, const juce::Image& frame, juce::Rectangle<int> target);
 
 private:
     /** A strip of frames, decoded when it is first drawn: most instances never open an editor. */
@@ -43,7 +44,7 @@ private:
     {
     public:
         Strip (const EmbeddedFile& f, int frames) : file (f), numFrames (frames) {}
-        void draw (juce::Graphics&, juce::Rectangle<int> target, int frame);
+        juce::Image getFrame (int frame);
 
     private:
         const EmbeddedFile& file;

@@ -16,8 +16,24 @@ struct WidgetColourIds
 
     static juce::Colour get (const juce::Component& widget, int id)    { return widget.findColour (id, false); }
 
+    struct Default
+    {
+        int id;
+        juce::uint32 colour;
+    };
+
     /** What a widget has until somebody chooses other colours. */
+    static constexpr Default defaults[]
+    {
+        { backgroundColourId, 0x00000000 },
+        { itemColourId,       0x66333333 },
+        { itemColour2Id,      0xfb111111 },
+        { bgColourId,         0x4cffffff },
+        { textColourId,       0xffffffff }
+    };
+
     static void setDefaults (juce::Component&);
+    static void setDefaults (juce::LookAndFeel&);
 };
 
 } // namespace orva

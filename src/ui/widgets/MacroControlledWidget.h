@@ -31,14 +31,19 @@ public:
     /** What MIDI learn and new macro connections use. */
     virtual juce::NormalisableRange<double> getRangeForControllers() const    { return getRange(); }
 
+    juce::Component& getWidget() const noexcept      { return widget; }
     const NumberTag& getNumberTag() const noexcept   { return numberTag; }
 
 protected:
-    /** Gives the widget the instance's look and the default colours. Bound controls do so in their `setup`. */
+    /** Gives the widget the look of its instance. Bound controls do so in their `setup`. */
     void useGlobalLook();
 
     /** What every press does first. True when it was another button than the left one, which opened the menu. */
     bool handledByMenu (const juce::MouseEvent&);
+
+    /** False from a press that did something else, such as opening the menu, until the next one: drags and the release must
+        not reach the control then. */
+    bool pressMovesControl = false;
 
     void repaintControl() override                   { widget.repaint(); }
     void layOutTag()                                 { numberTag.setBounds (widget.getLocalBounds()); }

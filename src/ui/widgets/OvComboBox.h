@@ -19,6 +19,7 @@ public:
     juce::NormalisableRange<double> getRange() const override;
 
     void mouseDown (const juce::MouseEvent&) override;
+    void mouseDrag (const juce::MouseEvent&) override;
     void mouseUp (const juce::MouseEvent&) override;
     void resized() override;
 

@@ -13,7 +13,6 @@ namespace orva
     attribute's default. */
 class OvSlider : public juce::Slider,
                  public MacroControlledWidget,
-                 private juce::Slider::Listener,
                  private juce::TextEditor::Listener
 {
 public:
@@ -36,9 +35,6 @@ public:
     void setMode (Mode, double min, double max, double middlePosition = notGiven, double stepSize = notGiven);
     Mode getMode() const noexcept    { return mode; }
 
-    /** "440 Hz", "1.5 kHz" */
-    static juce::String getFrequencyString (float frequency);
-
     //==============================================================================
     /** Installs a look that belongs to the slider, or goes back to the instance's with null. */
     void setOwnedLookAndFeel (std::unique_ptr<juce::LookAndFeel>);
@@ -53,16 +49,21 @@ public:
 
 private:
     void applyModeRange (double min, double max, double middlePosition, double stepSize);
+    /** The owner of a range control sends its two values. */
+    bool isTwoValue() const    { return getSliderStyle() == juce::Slider::TwoValueHorizontal; }
+
+    void applyRange();
     void changeMode (Mode);
+    float getPanValue() const noexcept    { return (float) modeValues[(size_t) Mode::Pan]; }
     void rememberValue (double);
     bool isMovedByGlobalModulator() const;
 
     void openInputEditor();
     void closeInputEditor (bool useText);
 
-    void sliderValueChanged (juce::Slider*) override;
-    void sliderDragStarted (juce::Slider*) override;
-    void sliderDragEnded (juce::Slider*) override;
+    void valueChanged() override;
+    void startedDragging() override;
+    void stoppedDragging() override;
     void textEditorReturnKeyPressed (juce::TextEditor&) override    { closeInputEditor (true); }
     void textEditorFocusLost (juce::TextEditor&) override           { closeInputEditor (true); }
     void textEditorEscapeKeyPressed (juce::TextEditor&) override    { closeInputEditor (false); }

@@ -8,8 +8,7 @@ namespace orva
 
 /** Switches a module's attribute between 0 and 1, and can open a tile as a popup. */
 class OvToggleButton : public juce::ToggleButton,
-                       public MacroControlledWidget,
-                       private juce::Button::Listener
+                       public MacroControlledWidget
 {
 public:
     explicit OvToggleButton (const juce::String& name);
@@ -32,11 +31,12 @@ public:
     void setOwnedLookAndFeel (std::unique_ptr<juce::LookAndFeel>);
 
     void mouseDown (const juce::MouseEvent&) override;
+    void mouseDrag (const juce::MouseEvent&) override;
     void mouseUp (const juce::MouseEvent&) override;
     void resized() override;
 
 private:
-    void buttonClicked (juce::Button*) override;
+    void clicked() override;
 
     std::unique_ptr<juce::LookAndFeel> ownedLookAndFeel;
 

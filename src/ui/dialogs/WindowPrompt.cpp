@@ -1,0 +1,123 @@
+#include "ui/dialogs/WindowPrompt.h"
+
+namespace orva
+{
+
+static bool hasDisplay()
+{
+    return ! juce::Desktop::getInstance().getDisplays().displays.isEmpty();
+}
+
+WindowPrompt::~WindowPrompt()
+{
+    // Deleting a modal window answers its question with 0.
+    for (auto& window : windows)
+        window.deleteAndZero();
+
+    cancelFileQuestion();
+}
+
+std::unique_ptr<juce::AlertWindow> WindowPrompt::createWindow (const juce::String& title, const juce::String& message)
+{
+    auto window = std::make_unique<juce::AlertWindow> (title, message, juce::MessageBoxIconType::NoIcon);
+    window->setLookAndFeel (&lookAndFeel);
+    window->setColour (juce::AlertWindow::textColourId, lookAndFeel.bright);
+    return window;
+}
+
+void WindowPrompt::open (std::unique_ptr<juce::AlertWindow> window, std::initializer_list<Button> buttons, std::function<void (int)> callback)
+{
+    for (const auto& button : buttons)
+        window->addButton (button.text, button.result, juce::KeyPress (button.key));
+
+    std::erase (windows, nullptr);
+    windows.emplace_back (window.get());
+    window.release()->enterModalState (true, juce::ModalCallbackFunction::create (std::move (callback)), true);
+}
+
+void WindowPrompt::showMessage (const juce::String& title, const juce::String& markdown, Icon icon, std::function<void()> closed)
+{
+    if (! hasDisplay())
+        return UnattendedPrompt::showMessage (title, markdown, icon, std::move (closed));
+
+    open (createWindow (title, markdown), { { "OK", 0, juce::KeyPress::returnKey } }, [closed = std::move (closed)] (int)
+    {
+        if (closed != nullptr)
+            closed();
+    });
+}
+
+void WindowPrompt::askYesNo (const juce::String& title, const juce::String& markdown, std::function<void (bool)> answer)
+{
+    if (! hasDisplay())
+        return UnattendedPrompt::askYesNo (title, markdown, std::move (answer));
+
+    open (createWindow (title, markdown), { { "OK", 1, juce::KeyPress::returnKey }, { "Cancel", 0, juce::KeyPress::escapeKey } },
+          [answer = std::move (answer)] (int result)
+    {
+        if (answer != nullptr)
+            answer (result == 1);
+    });
+}
+
+void WindowPrompt::askName (const juce::String& title, const juce::String& message, const juce::String& suggestion,
+                            std::function<void (std::optional<juce::String>)> answer)
+{
+    if (! hasDisplay())
+        return UnattendedPrompt::askName (title, message, suggestion, std::move (answer));
+
+    static const juce::String editorName ("Name");
+
+    auto window = createWindow (title, message);
+    window->addTextEditor (editorName, suggestion);
+    window->getTextEditor (editorName)->setSelectAllWhenFocused (true);
+
+    const juce::Component::SafePointer<juce::AlertWindow> weak (window.get());
+
+    open (std::move (window), { { "OK", 1, juce::KeyPress::returnKey }, { "Cancel", 0, juce::KeyPress::escapeKey } },
+          [answer = std::move (answer), weak] (int result)
+    {
+        if (answer != nullptr)
+            answer (result == 1 && weak != nullptr ? std::optional (weak->getTextEditorContents (editorName)) : std::nullopt);
+    });
+}
+
+//==============================================================================
+static int getChooserFlags (UserPrompt::FileQuestion::Purpose purpose)
+{
+    using Chooser = juce::FileBrowserComponent;
+    using Purpose = UserPrompt::FileQuestion::Purpose;
+
+    switch (purpose)
+    {
+        case Purpose::save:    return Chooser::saveMode | Chooser::canSelectFiles | Chooser::warnAboutOverwriting;
+        case Purpose::folder:  return Chooser::openMode | Chooser::canSelectDirectories;
+        default:               return Chooser::openMode | Chooser::canSelectFiles;
+    }
+}
+
+void WindowPrompt::askFile (const FileQuestion& question, std::function<void (juce::File)> answer)
+{
+    if (! hasDisplay())
+        return UnattendedPrompt::askFile (question, std::move (answer));
+
+    cancelFileQuestion();
+    fileAnswer = std::move (answer);
+    fileChooser = std::make_unique<juce::FileChooser> (question.title, question.start, question.patterns);
+
+    fileChooser->launchAsync (getChooserFlags (question.purpose), [this] (const juce::FileChooser& chooser)
+    {
+        if (const auto answerNow = std::exchange (fileAnswer, nullptr))
+            answerNow (chooser.getResult());
+    });
+}
+
+void WindowPrompt::cancelFileQuestion()
+{
+    fileChooser.reset();
+
+    if (auto pending = std::exchange (fileAnswer, nullptr))
+        juce::MessageManager::callAsync ([pending = std::move (pending)] { pending ({}); });
+}
+
+} // namespace orva

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "base/prompts/UnattendedPrompt.h"
+#include "ui/lookandfeel/AlertWindowLookAndFeel.h"
+
+namespace orva
+{
+
+/** Tells and asks the user in windows. None of them keeps the host waiting. Without a display nobody is asked. */
+class WindowPrompt : public UnattendedPrompt
+{
+public:
+    WindowPrompt() = default;
+
+    /** Closes what is open; its questions count as cancelled. */
+    ~WindowPrompt() override;
+
+    void showMessage (const juce::String& title, const juce::String& markdown, Icon, std::function<void()> closed) override;
+    void askYesNo (const juce::String& title, const juce::String& markdown, std::function<void (bool)> answer) override;
+    void askName (const juce::String& title, const juce::String& message, const juce::String& suggestion,
+                  std::function<void (std::optional<juce::String>)> answer) override;
+    void askFile (const FileQuestion&, std::function<void (juce::File)> answer) override;
+
+private:
+    struct Button
+    {
+        const char* text;
+        int result;
+        int key;
+    };
+
+    /** The callback gets the result of the button, or 0. */
+    void open (std::unique_ptr<juce::AlertWindow>, std::initializer_list<Button>, std::function<void (int)>);
+    std::unique_ptr<juce::AlertWindow> createWindow (const juce::String& title, const juce::String& message);
+
+    void cancelFileQuestion();
+
+    AlertWindowLookAndFeel lookAndFeel;
+    std::vector<juce::Component::SafePointer<juce::AlertWindow>> windows;
+
+    std::unique_ptr<juce::FileChooser> fileChooser;    // one at a time
+    std::function<void (juce::File)> fileAnswer;
+};
+
+} // namespace orva

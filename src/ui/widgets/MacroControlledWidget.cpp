@@ -1,0 +1,63 @@
+#include "ui/widgets/MacroControlledWidget.h"
+#include "core/controller/MainController.h"
+#include "ui/lookandfeel/WidgetColourIds.h"
+#include "ui/widgets/ParameterMenu.h"
+
+namespace orva
+{
+
+MacroControlledWidget::MacroControlledWidget (juce::Component& thisWidget) : widget (thisWidget)
+{
+    numberTag.setAlwaysOnTop (true);
+    widget.addChildComponent (numberTag);
+}
+
+void MacroControlledWidget::setup (Processor* newProcessor, int newParameterIndex, const juce::String& newName)
+{
+    auto* controller = newProcessor->getMainController();
+    const auto& createScripted = controller->getParts().createScriptedLookAndFeel;
+
+    auto newTagLook = createScripted != nullptr ? createScripted (*controller) : nullptr;
+    numberTag.setTagLookAndFeel (newTagLook.get());
+    tagLookAndFeel = std::move (newTagLook);
+
+    MacroControlledObject::setup (newProcessor, newParameterIndex, newName);
+}
+
+void MacroControlledWidget::connectToMacro (int newMacroIndex)
+{
+    MacroControlledObject::connectToMacro (newMacroIndex);
+    numberTag.setNumber (newMacroIndex + 1);
+    numberTag.setVisible (true);
+}
+
+void MacroControlledWidget::disconnectFromMacro()
+{
+    MacroControlledObject::disconnectFromMacro();
+    numberTag.setNumber (0);
+    numberTag.setVisible (false);
+}
+
+void MacroControlledWidget::useGlobalLook()
+{
+    widget.setLookAndFeel (getProcessor() != nullptr ? getProcessor()->getMainController()->getGlobalLookAndFeel() : nullptr);
+}
+
+//==============================================================================
+void MacroControlledWidget::showParameterMenu()
+{
+    if (isParameterMenuEnabled() && getProcessor() != nullptr)
+        ParameterMenu::show (*this);
+}
+
+bool MacroControlledWidget::handledByMenu (const juce::MouseEvent& e)
+{
+    pressMovesControl = e.mods.isLeftButtonDown();
+
+    if (! pressMovesControl)
+        showParameterMenu();
+
+    return ! pressMovesControl;
+}
+
+} // namespace orva

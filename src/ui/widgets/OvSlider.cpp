@@ -1,0 +1,242 @@
+#include "ui/widgets/OvSlider.h"
+#include "core/controller/TempoSyncTable.h"
+#include "core/factory/ValueText.h"
+#include "core/modulation/GlobalModulatorSource.h"
+#include "core/tree/ProcessorIterator.h"
+#include "ui/lookandfeel/WidgetColourIds.h"
+
+namespace orva
+{
+
+OvSlider::OvSlider (const juce::String& name) : juce::Slider (name), MacroControlledWidget (static_cast<juce::Component&> (*this))
+{
+    setScrollWheelEnabled (true);
+    setWantsKeyboardFocus (false);
+    WidgetColourIds::setDefaults (*this);
+    setColour (juce::TextEditor::highlightColourId, juce::Colour (0x7f90ffb1));
+    setColour (juce::TextEditor::focusedOutlineColourId, juce::Colour (0xff90ffb1));
+}
+
+OvSlider::~OvSlider()
+{
+    inputEditor.reset();
+    setLookAndFeel (nullptr);
+}
+
+void OvSlider::setup (Processor* newProcessor, int newParameterIndex, const juce::String& newName)
+{
+    MacroControlledWidget::setup (newProcessor, newParameterIndex, newName);
+    useGlobalLook();
+    WidgetColourIds::setDefaults (*this);
+
+    modeValues.fill (0.0);
+    setDoubleClickReturnValue (true, newProcessor->getDefaultValue (newParameterIndex), juce::ModifierKeys::altModifier);
+    setName (newName);
+}
+
+void OvSlider::setOwnedLookAndFeel (std::unique_ptr<juce::LookAndFeel> newLook)
+{
+    if (newLook != nullptr)
+        setLookAndFeel (newLook.get());
+    else
+        useGlobalLook();
+
+    ownedLookAndFeel = std::move (newLook);
+}
+
+void OvSlider::updateValue (juce::NotificationType)
+{
+    if (getProcessor() == nullptr)
+        return;
+
+    const auto isLocked = checkMacroConnection();
+    setEnabled (! isLocked);
+    numberTag.setNumber (isLocked ? getMacroIndex() + 1 : 0);
+
+    const auto value = (double) getProcessor()->getAttribute (getParameterIndex());
+    rememberValue (value);
+
+    if (! isTwoValue())
+        setValue (value, juce::dontSendNotification);
+}
+
+//==============================================================================
+void OvSlider::rememberValue (double value)
+{
+    if (mode != Mode::numModes)
+        modeValues[(size_t) mode] = value;
+}
+
+void OvSlider::setMode (Mode newMode)
+{
+    if (newMode == mode)
+        return;
+
+    normRange = getSliderRange (newMode);
+    applyRange();
+    changeMode (newMode);
+}
+
+void OvSlider::setMode (Mode newMode, double min, double max, double middlePosition, double stepSize)
+{
+    applyModeRange (min, max, middlePosition, stepSize);
+
+    if (newMode != mode)
+        changeMode (newMode);
+}
+
+void OvSlider::applyModeRange (double min, double max, double middlePosition, double stepSize)
+{
+    normRange.start = min;
+    normRange.end = juce::jmax (min, max);
+    normRange.interval = stepSize != notGiven ? stepSize : 0.01;
+
+    if (middlePosition != notGiven)
+        setSliderCentre (normRange, middlePosition);
+
+    applyRange();
+}
+
+void OvSlider::applyRange()
+{
+    setRange (normRange.start, normRange.end, normRange.interval);
+    setSkewFactor (normRange.skew, false);
+}
+
+void OvSlider::changeMode (Mode newMode)
+{
+    mode = newMode;
+    setTextValueSuffix (getSliderSuffix (mode, getPanValue()));
+
+    if (mode != Mode::numModes)
+        setValue (modeValues[(size_t) mode], juce::dontSendNotification);
+
+    updateText();
+    repaint();
+}
+
+juce::NormalisableRange<double> OvSlider::getRangeForControllers() const
+{
+    auto range = normRange;
+    range.skew = getSkewFactor();
+    return range;
+}
+
+//==============================================================================
+juce::String OvSlider::getTextFromValue (double value)
+{
+    switch (mode)
+    {
+        case Mode::Frequency:               return frequencyToText ((float) value);
+        case Mode::NormalizedPercentage:    return juce::String ((int) (value * 100.0)) + "%";
+        case Mode::Pan:                     setTextValueSuffix (getSliderSuffix (mode, getPanValue())); break;
+
+        case Mode::TempoSync:
+            if (const auto index = (int) value; index < TempoSyncTable::size)
+                return index >= 0 ? TempoSyncTable::getEntry (index).name : "";
+
+            return "Invalid";
+
+        default: break;
+    }
+
+    return juce::Slider::getTextFromValue (value);
+}
+
+double OvSlider::getValueFromText (const juce::String& text)
+{
+    switch (mode)
+    {
+        case Mode::Frequency:               return text.getDoubleValue() * (text.contains ("kHz") ? 1000.0 : 1.0);
+        case Mode::NormalizedPercentage:    return text.getDoubleValue() / 100.0;
+
+        case Mode::TempoSync:
+        {
+            constexpr double quarter = 5.0;
+            const auto& entries = TempoSyncTable::entries;
+            const auto found = std::find_if (entries.begin(), entries.end(), [&] (auto& entry) { return text == entry.name; });
+            return found != entries.end() ? (double) std::distance (entries.begin(), found) : quarter;
+        }
+
+        default:                            return juce::Slider::getValueFromText (text);
+    }
+}
+
+//==============================================================================
+bool OvSlider::isMovedByGlobalModulator() const
+{
+    auto* source = getProcessor() != nullptr ? findFirstProcessorOfType<GlobalModulatorSource> (getProcessor()->getMainController()) : nullptr;
+    return source != nullptr && source->isMovingAttribute (getProcessor(), getParameterIndex());
+}
+
+void OvSlider::mouseDown (const juce::MouseEvent& e)
+{
+    if (handledByMenu (e))
+        return;
+
+    if (e.mods.isShiftDown() && getWidth() > 25)
+    {
+        pressMovesControl = false;
+        openInputEditor();
+        return;
+    }
+
+    addToLearningMacro();
+    pressMovesControl = ! isMovedByGlobalModulator();
+
+    if (pressMovesControl)
+        juce::Slider::mouseDown (e);
+}
+
+void OvSlider::mouseDrag (const juce::MouseEvent& e)
+{
+    touchTimer.distance = (float) e.getDistanceFromDragStart();
+
+    if (pressMovesControl && isEnabled())
+        juce::Slider::mouseDrag (e);
+}
+
+void OvSlider::mouseUp (const juce::MouseEvent& e)
+{
+    touchTimer.stopTimer();
+
+    if (pressMovesControl)
+        juce::Slider::mouseUp (e);
+}
+
+void OvSlider::resized()
+{
+    juce::Slider::resized();
+    layOutTag();
+}
+
+//==============================================================================
+void OvSlider::valueChanged()
+{
+    if (! isTwoValue())
+        sendValueToMacro (getValue());
+
+    if (addToLearningMacro() || isTwoValue())
+        return;
+
+    rememberValue (getValue());
+
+    if (getProcessor() != nullptr)
+        getProcessor()->setInternalAttribute (getParameterIndex(), (float) getValue());
+}
+
+void OvSlider::startedDragging()
+{
+    if (! isTwoValue())
+        dragStartValue = getValue();
+}
+
+void OvSlider::stoppedDragging()
+{
+    touchTimer.stopTimer();
+
+    if (! isTwoValue())
+        setAttributeWithUndo ((float) getValue(), (float) dragStartValue);
+}
+
+} // namespace orva

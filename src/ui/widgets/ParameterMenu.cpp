@@ -1,0 +1,167 @@
+#include "ui/widgets/ParameterMenu.h"
+#include "core/controller/MainController.h"
+#include "core/macros/MacroManager.h"
+#include "core/tree/ProcessorIterator.h"
+
+namespace orva
+{
+
+namespace
+{
+    /** What the menu shows and changes. */
+    struct MenuTarget
+    {
+        explicit MenuTarget (const MacroControlledWidget& c)
+            : control (c),
+              macroManager (c.getProcessor()->getMainController()->getMacroManager()),
+              learning (macroManager.getMidiControlAutomationHandler())
+        {
+        }
+
+        bool isLearning() const
+        {
+            return learning.isLearning (control.getProcessor(), control.getParameterIndex());
+        }
+
+        int getController() const
+        {
+            return learning.getAssignedController (control.getProcessor(), control.getParameterIndex());
+        }
+
+        MpeModule* findGesture() const
+        {
+            auto* root = getRootProcessor (control.getProcessor()->getMainController());
+            return dynamic_cast<MpeModule*> (Processor::findProcessorWithId (root, control.getWidget().getName() + "MPE"));
+        }
+
+        MacroControlBroadcaster::MacroControlData* getMacro (int index) const
+        {
+            auto* macros = macroManager.getMacroChain();
+            return macros != nullptr ? macros->getMacroControlData (index) : nullptr;
+        }
+
+        const MacroControlledWidget& control;
+        MacroManager& macroManager;
+        MidiControllerAutomationHandler& learning;
+    };
+
+    void addControllers (juce::PopupMenu& menu, int assigned)
+    {
+        juce::PopupMenu controllers;
+
+        for (int number = 1; number < 127; ++number)
+            controllers.addItem (ParameterMenu::FirstController + number, "CC #" + juce::String (number), true, number == assigned);
+
+        menu.addSubMenu ("Assign MIDI CC", controllers);
+    }
+
+    void addGesture (juce::PopupMenu& menu, const MenuTarget& target)
+    {
+        const auto& mpe = target.learning.getMPEData();
+
+        if (auto* gesture = mpe.isMpeEnabled() ? target.findGesture() : nullptr)
+        {
+            if (mpe.isConnected (gesture))
+                menu.addItem (ParameterMenu::RemoveMpeGesture, "Remove MPE Gesture");
+            else
+                menu.addItem (ParameterMenu::AddMpeGesture, "Add MPE Gesture");
+        }
+    }
+
+    void addMacros (juce::PopupMenu& menu, const MenuTarget& target)
+    {
+        if (target.control.getMacroIndex() >= 0)
+        {
+            menu.addItem (ParameterMenu::RemoveMacro, "Remove Macro control");
+            return;
+        }
+
+        if (! target.macroManager.isMacroEnabledOnFrontend())
+            return;
+
+        for (int i = 0; i < MacroControlBroadcaster::numMacros; ++i)
+            if (auto* macro = target.getMacro (i))
+                if (const auto name = macro->getMacroName(); name.isNotEmpty())
+                    menu.addItem (ParameterMenu::FirstMacro + i, "Add to " + name);
+    }
+}
+
+juce::PopupMenu ParameterMenu::create (const MacroControlledWidget& control)
+{
+    const MenuTarget target (control);
+    const auto assigned = target.getController();
+
+    juce::PopupMenu menu;
+    menu.setLookAndFeel (control.getProcessor()->getMainController()->getGlobalLookAndFeel());
+    menu.addItem (LearnController, "Learn MIDI CC", true, target.isLearning());
+    addControllers (menu, assigned);
+    addGesture (menu, target);
+
+    if (assigned >= 0)
+        menu.addItem (RemoveController, "Remove CC " + juce::String (assigned));
+
+    addMacros (menu, target);
+    return menu;
+}
+
+void ParameterMenu::perform (MacroControlledWidget& control, int item)
+{
+    auto* processor = control.getProcessor();
+
+    if (processor == nullptr || item == 0)
+        return;
+
+    const MenuTarget target (control);
+    auto& learning = target.learning;
+    const auto parameter = control.getParameterIndex();
+    const auto range = control.getRangeForControllers();
+
+    if (item >= FirstController)
+    {
+        learning.assignController (processor, parameter, range, item - FirstController);
+    }
+    else if (item >= FirstMacro)
+    {
+        if (auto* macro = target.getMacro (item - FirstMacro))
+            macro->addParameter (processor, parameter, control.getParameterName(), range);
+    }
+    else if (item == LearnController)
+    {
+        auto* macros = target.macroManager.getMacroChain();
+
+        if (target.isLearning())
+            learning.cancelPendingLearn();
+        else
+            learning.setPendingLearn (processor, parameter, range, macros != nullptr ? macros->getMacroIndexFor (processor, parameter) : -1);
+    }
+    else if (item == RemoveController)
+    {
+        learning.removeAssignment (processor, parameter, juce::sendNotification);
+    }
+    else if (item == RemoveMacro)
+    {
+        if (auto* macro = target.getMacro (control.getMacroIndex()))
+            macro->removeParameterByName (control.getParameterName(), processor);
+    }
+    else if (auto* gesture = target.findGesture())
+    {
+        if (item == AddMpeGesture)
+            learning.getMPEData().addConnection (gesture);
+        else
+            learning.getMPEData().removeConnection (gesture);
+    }
+}
+
+void ParameterMenu::show (MacroControlledWidget& control)
+{
+    const juce::Component::SafePointer<juce::Component> widget (&control.getWidget());
+    const auto options = juce::PopupMenu::Options().withMousePosition().withDeletionCheck (control.getWidget());
+
+    create (control).showMenuAsync (options, [widget, &control] (int item)
+    {
+        if (widget != nullptr)
+            perform (control, item);
+    });
+}
+
+} // namespace orva
