@@ -47,4 +47,19 @@ PooledImage PoolHelpers::loadImageFromReference (MainController& controller, con
     return reference.isValid() ? getPoolsFor (controller, reference).getPool<juce::Image>().loadFromReference (reference) : PooledImage();
 }
 
+juce::Image PoolHelpers::getEmptyImage (int width, int height)
+{
+    if (width < 1 || height < 1)
+        return {};
+
+    juce::Image image (juce::Image::ARGB, width, height, true);
+    juce::Graphics g (image);
+    g.fillAll (juce::Colour (0xff808080));
+    g.setColour (juce::Colours::black);
+    g.drawRect (image.getBounds());
+    g.setFont (14.0f);
+    g.drawText ("Missing", image.getBounds().reduced (1), juce::Justification::centred);
+    return image;
+}
+
 } // namespace orva

@@ -38,6 +38,9 @@ namespace PoolHelpers
 
     /** Empty when the text names no image. */
     PooledImage loadImageFromReference (MainController&, const juce::String& referenceText);
+
+    /** Stands in for a missing image. */
+    juce::Image getEmptyImage (int width, int height);
 }
 
 } // namespace orva

@@ -153,13 +153,16 @@ int ScriptComponent::indexForKey (const juce::var& key) const
 void ScriptComponent::setValue (const juce::var& newValue)
 {
     value.set (newValue);
+    sendToFollowers (newValue);
+    sendUpdate();
+}
 
+void ScriptComponent::sendToFollowers (const juce::var& newValue)
+{
     const auto current = links.get();
 
     for (auto& follower : current->followers)
         follower->setValue (newValue);
-
-    sendUpdate();
 }
 
 juce::ValueTree ScriptComponent::exportAsValueTree() const

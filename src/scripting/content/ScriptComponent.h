@@ -213,6 +213,8 @@ protected:
     /** Calls the sub-component listeners soon, on the message thread. */
     void sendSubComponentChangeMessage (ScriptComponent* subComponent, bool wasAdded);
 
+    void sendToFollowers (const juce::var& newValue);
+
     /** For what this control stores itself: neither links nor widgets hear of it. */
     void storeValue (const juce::var& newValue)     { value.set (newValue); }
 

@@ -1,0 +1,110 @@
+#include "scripting/content/components/ScriptAudioWaveform.h"
+
+#include "core/controller/SamplerModule.h"
+#include "scripting/content/components/ModuleSearch.h"
+#include "scripting/processors/ComplexDataHolder.h"
+
+namespace orva::ScriptingApi
+{
+
+static const juce::Identifier rangeStart ("rangeStart"), rangeEnd ("rangeEnd"), fileNameAttribute ("fileName");
+
+ScriptAudioWaveform::ScriptAudioWaveform (Content& c, const juce::Identifier& id, int x, int y) : ScriptComponent (c, id)
+{
+    constexpr juce::int64 grey = 0xff555555, dark = 0xa2181818, pale = 0xffcccccc;
+
+    addProperties ({ { "itemColour3", 0x22ffffff },
+                     { "opaque", true },
+                     { "showLines", false },
+                     { "showFileName", true },
+                     { "sampleIndex", -1 } });
+
+    setDefaultBounds (x, y, 200, 100);
+    setDefaults ({ { "bgColour", grey }, { "itemColour", dark }, { "itemColour2", pale } });
+    ScriptAudioWaveform::deactivateDefaultProperties();
+    activate ({ PropertyIndex::isPluginParameter });
+}
+
+void ScriptAudioWaveform::deactivateDefaultProperties()
+{
+    deactivate ({ PropertyIndex::text, PropertyIndex::min, PropertyIndex::max, PropertyIndex::defaultValue, PropertyIndex::macroControl,
+                  PropertyIndex::pluginParameterName, PropertyIndex::isMetaParameter, PropertyIndex::linkedTo, PropertyIndex::useUndoManager });
+}
+
+juce::StringArray ScriptAudioWaveform::getPropertyChoices (int index) const
+{
+    if (index != PropertyIndex::processorId)
+        return ScriptComponent::getPropertyChoices (index);
+
+    juce::StringArray ids;
+
+    if (ModuleSearch::isPossible (getContent()))
+    {
+        auto* root = getRootProcessor (getController());
+        ids.addArray (ModuleSearch::getIdsBelow<AudioSampleProcessor> (root));
+        ids.addArray (ModuleSearch::getIdsBelow<SamplerModule> (root));
+        ids.addArray (ModuleSearch::getIdsBelow<ComplexDataHolder> (root));
+    }
+
+    return ids;
+}
+
+AudioSampleProcessor* ScriptAudioWaveform::getAudioSampleProcessor() const
+{
+    return dynamic_cast<AudioSampleProcessor*> (getConnectedProcessor());
+}
+
+void ScriptAudioWaveform::applyProperty (int index, const juce::var& newValue, juce::NotificationType notification)
+{
+    if (index == PropertyIndex::parameterId)
+        return;
+
+    if (index == Index::sampleIndex)
+        linkToAudioFile (toInt (newValue));
+
+    ScriptComponent::applyProperty (index, newValue, notification);
+}
+
+void ScriptAudioWaveform::linkToAudioFile (int index)
+{
+    auto* holder = dynamic_cast<ComplexDataHolder*> (getConnectedProcessor());
+
+    if (holder != nullptr && index < holder->getNumAudioFiles())
+        audioFile.set (holder->getAudioFile (index));
+}
+
+//==============================================================================
+void ScriptAudioWaveform::resetValueToDefault()
+{
+    if (auto* player = getAudioSampleProcessor())
+        player->setLoadedFile ({});
+}
+
+juce::ValueTree ScriptAudioWaveform::exportAsValueTree() const
+{
+    auto tree = ScriptComponent::exportAsValueTree();
+
+    if (const auto* player = getAudioSampleProcessor())
+    {
+        tree.setProperty (rangeStart, player->getRange().getStart(), nullptr);
+        tree.setProperty (rangeEnd, player->getRange().getEnd(), nullptr);
+        tree.setProperty (fileNameAttribute, player->getFileName(), nullptr);
+    }
+
+    return tree;
+}
+
+void ScriptAudioWaveform::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    auto* player = getAudioSampleProcessor();
+
+    if (player == nullptr || tree[PropertyIds::id].toString().isEmpty())
+        return;
+
+    const int start = tree[rangeStart], end = tree[rangeEnd];
+    player->setLoadedFile (tree[fileNameAttribute].toString());
+    player->setRange ({ start, juce::jmax (start, end) });
+    sendUpdate();
+}
+
+} // namespace orva::ScriptingApi

@@ -1,0 +1,80 @@
+#include "scripting/content/components/ScriptComboBox.h"
+
+#include "scripting/content/components/PropertyChoices.h"
+
+namespace orva::ScriptingApi
+{
+
+ScriptComboBox::ScriptComboBox (Content& c, const juce::Identifier& id, int x, int y) : ScriptComponent (c, id)
+{
+    addProperties ({ { "items", "" },
+                     { "fontName", "Default" },
+                     { "fontSize", 13.0 },
+                     { "fontStyle", "plain" } });
+
+    setDefaultBounds (x, y, 128, 32);
+    setDefaults ({ { "defaultValue", 1 }, { "min", 1.0 } });
+    priorityProperties = { Index::items };
+    ScriptComboBox::deactivateDefaultProperties();
+    initPropertyFromStoredValue (Index::items);
+
+    addFunction ("addItem", api<&ScriptComboBox::addItem>);
+    addFunction ("getItemText", api<&ScriptComboBox::getItemText>);
+}
+
+void ScriptComboBox::deactivateDefaultProperties()
+{
+    deactivate ({ PropertyIndex::max, PropertyIndex::min });
+    activate ({ PropertyIndex::isPluginParameter });
+}
+
+juce::StringArray ScriptComboBox::getPropertyChoices (int index) const
+{
+    switch (index)
+    {
+        case Index::fontName:   return PropertyChoices::getFontNames (*getController());
+        case Index::fontStyle:  return PropertyChoices::getFontStyles();
+        default:                return ScriptComponent::getPropertyChoices (index);
+    }
+}
+
+std::vector<ScriptComponent::LinkOverride> ScriptComboBox::getLinkOverrides() const
+{
+    auto overrides = ScriptComponent::getLinkOverrides();
+    overrides.push_back ({ Index::items, juce::var::undefined() });
+    return overrides;
+}
+
+void ScriptComboBox::applyProperty (int index, const juce::var& newValue, juce::NotificationType notification)
+{
+    ScriptComponent::applyProperty (index, newValue, notification);
+
+    if (index == Index::items)
+        setPropertyByIndex (PropertyIndex::max, getItemList().size(), juce::dontSendNotification);
+}
+
+void ScriptComboBox::resetValueToDefault()
+{
+    setValue (toInt (getPropertyByIndex (PropertyIndex::defaultValue)));
+}
+
+//==============================================================================
+juce::StringArray ScriptComboBox::getItemList() const
+{
+    return PropertyChoices::splitItems (getPropertyByIndex (Index::items).toString());
+}
+
+juce::String ScriptComboBox::getItemText() const
+{
+    return getItemList()[toInt (getValue()) - 1];
+}
+
+void ScriptComboBox::addItem (const juce::String& newItem)
+{
+    constexpr int maxLength = 128;
+    const auto items = getPropertyByIndex (Index::items).toString() + "\n" + newItem.substring (0, maxLength);
+
+    applyProperty (Index::items, items, juce::sendNotification);
+}
+
+} // namespace orva::ScriptingApi

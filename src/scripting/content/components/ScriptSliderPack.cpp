@@ -1,0 +1,235 @@
+#include "scripting/content/components/ScriptSliderPack.h"
+
+#include "base/variables/SharedArray.h"
+#include "core/controller/MainController.h"
+#include "scripting/content/components/ModuleSearch.h"
+#include "scripting/objects/ScriptSliderPackData.h"
+
+namespace orva::ScriptingApi
+{
+
+static const juce::Identifier dataAttribute ("data");
+
+ScriptSliderPack::ScriptSliderPack (Content& c, const juce::Identifier& id, int x, int y)
+    : ScriptComponent (c, id),
+      ownData (std::make_unique<SliderPackData> (&c.getController()->getControlUndoManager(), &c.getController()->getUIUpdater()))
+{
+    constexpr juce::int64 transparent = 0, halfWhite = 0x77ffffff, paleWhite = 0x33ffffff;
+
+    addProperties ({ { "sliderAmount", 16 },
+                     { "stepSize", 0.01 },
+                     { "flashActive", true },
+                     { "showValueOverlay", true },
+                     { "SliderPackIndex", 0 } });
+
+    setDefaultBounds (x, y, 200, 100);
+    setDefaults ({ { "bgColour", transparent }, { "itemColour", halfWhite }, { "itemColour2", halfWhite }, { "textColour", paleWhite } });
+    ScriptSliderPack::deactivateDefaultProperties();
+
+    for (int index : { int (Index::sliderAmount), int (PropertyIndex::min), int (PropertyIndex::max), int (Index::stepSize),
+                       int (Index::flashActive), int (Index::showValueOverlay), int (PropertyIndex::processorId) })
+        initPropertyFromStoredValue (index);
+
+    addFunction ("setSliderAtIndex", api<&ScriptSliderPack::setSliderAtIndex>);
+    addFunction ("getSliderValueAt", api<&ScriptSliderPack::getSliderValueAt>);
+    addFunction ("setAllValues", api<&ScriptSliderPack::setAllValues>);
+    addFunction ("getNumSliders", api<&ScriptSliderPack::getNumSliders>);
+    addFunction ("referToData", api<&ScriptSliderPack::referToData>);
+    addFunction ("setWidthArray", api<&ScriptSliderPack::setWidthArray>);
+}
+
+ScriptSliderPack::~ScriptSliderPack() = default;
+
+void ScriptSliderPack::deactivateDefaultProperties()
+{
+    deactivate ({ PropertyIndex::macroControl, PropertyIndex::parameterId, PropertyIndex::linkedTo, PropertyIndex::isMetaParameter,
+                  PropertyIndex::isPluginParameter, PropertyIndex::pluginParameterName });
+}
+
+juce::StringArray ScriptSliderPack::getPropertyChoices (int index) const
+{
+    switch (index)
+    {
+        case Index::stepSize:               return { "0.01", "0.1", "1.0" };
+        case PropertyIndex::processorId:    return ModuleSearch::getIds<SliderPackProcessor> (getContent());
+        default:                            return ScriptComponent::getPropertyChoices (index);
+    }
+}
+
+//==============================================================================
+bool ScriptSliderPack::isConnected() const
+{
+    return connection.get()->data != nullptr;
+}
+
+SliderPackData& ScriptSliderPack::getSliderPackData() const
+{
+    auto* connected = connection.get()->data.get();
+    return connected != nullptr ? *connected : *ownData;
+}
+
+void ScriptSliderPack::applyProperty (int index, const juce::var& newValue, juce::NotificationType notification)
+{
+    switch (index)
+    {
+        case Index::sliderAmount:
+        case Index::stepSize:
+        case Index::flashActive:
+        case Index::showValueOverlay:
+        case PropertyIndex::min:
+        case PropertyIndex::max:
+            if (! changeOwnData (index, newValue))
+                return;
+
+            break;
+
+        case PropertyIndex::parameterId:
+            return;
+
+        case PropertyIndex::processorId:
+            connectToModule (newValue.toString(), getPropertyByIndex (Index::sliderPackIndex));
+            break;
+
+        case Index::sliderPackIndex:
+            connectToModule (getPropertyByIndex (PropertyIndex::processorId).toString(), newValue);
+            break;
+
+        default:
+            return ScriptComponent::applyProperty (index, newValue, notification);
+    }
+
+    setPropertyByIndex (index, newValue, notification);
+}
+
+bool ScriptSliderPack::changeOwnData (int index, const juce::var& newValue)
+{
+    if (isConnected())
+        return false;
+
+    const auto setRange = [this] (double minimum, double maximum, double step) { ownData->setRange (minimum, juce::jmax (minimum, maximum), step); };
+    const auto minimum = ownData->getMinimum(), maximum = ownData->getMaximum(), step = ownData->getStepSize();
+
+    switch (index)
+    {
+        case Index::sliderAmount:       ownData->setNumSliders (toInt (newValue)); break;
+        case Index::stepSize:           setRange (minimum, maximum, toDouble (newValue)); break;
+        case Index::flashActive:        ownData->setFlashActive (newValue); break;
+        case Index::showValueOverlay:   ownData->setShowValueOverlay (newValue); break;
+        case PropertyIndex::min:        setRange (toDouble (newValue), maximum, step); break;
+        default:                        setRange (minimum, toDouble (newValue), step); break;
+    }
+
+    return true;
+}
+
+void ScriptSliderPack::connectToModule (const juce::String& moduleId, int packIndex)
+{
+    if (ModuleSearch::namesNothing (moduleId) || ! ModuleSearch::isPossible (getContent()))
+        return;
+
+    auto* module = ModuleSearch::find<SliderPackProcessor> (getContent(), moduleId);
+    connection.set ({ module != nullptr ? module->getSliderPackData (packIndex) : nullptr, nullptr });
+
+    if (! isConnected())
+        reportObjectError ([&] { return "Slider Pack for " + moduleId + " with index " + juce::String (packIndex) + " wasn't found"; });
+}
+
+void ScriptSliderPack::referToData (const juce::var& dataObject)
+{
+    if (auto* object = dynamic_cast<ScriptingObjects::ScriptSliderPackData*> (dataObject.getObject()))
+    {
+        connection.set ({ &object->getData(), object });
+        object->getData().sendChangeMessage();
+    }
+    else
+    {
+        reportObjectError ([] { return "not a valid SliderPackData object"; });
+    }
+}
+
+//==============================================================================
+juce::var ScriptSliderPack::getValue() const
+{
+    const auto& data = getSliderPackData();
+    juce::Array<juce::var> values;
+
+    for (int i = 0; i < data.getNumSliders(); ++i)
+        values.add (static_cast<double> (data.getValue (i)));
+
+    return values;
+}
+
+void ScriptSliderPack::setValue (const juce::var& newValues)
+{
+    if (! newValues.isArray())
+        return reportObjectError ([] { return "You must call setValue() with an array for Slider Packs"; });
+
+    const auto values = SharedArray (newValues).copy();
+    auto& data = getSliderPackData();
+
+    if (data.getNumSliders() != values.size())
+        data.setNumSliders (values.size());
+
+    for (int i = 0; i < values.size(); ++i)
+        data.setValue (i, static_cast<float> (toDouble (values.getReference (i))), juce::dontSendNotification);
+
+    data.sendPooledChangeMessage();
+    sendUpdate();
+}
+
+void ScriptSliderPack::resetValueToDefault()
+{
+    setAllValues (static_cast<float> (toDouble (getPropertyByIndex (PropertyIndex::defaultValue))));
+}
+
+juce::ValueTree ScriptSliderPack::exportAsValueTree() const
+{
+    auto tree = ScriptComponent::exportAsValueTree();
+    tree.setProperty (dataAttribute, getSliderPackData().toBase64(), nullptr);
+    return tree;
+}
+
+void ScriptSliderPack::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    getSliderPackData().fromBase64 (tree[dataAttribute].toString());
+    getSliderPackData().sendChangeMessage();
+}
+
+//==============================================================================
+void ScriptSliderPack::setSliderAtIndex (int index, float newValue)
+{
+    getSliderPackData().setValue (index, newValue, juce::sendNotification);
+}
+
+double ScriptSliderPack::getSliderValueAt (int index)
+{
+    auto& data = getSliderPackData();
+    data.setDisplayedIndex (index);
+    return data.getValue (index);
+}
+
+void ScriptSliderPack::setAllValues (float newValue)
+{
+    auto& data = getSliderPackData();
+
+    for (int i = 0; i < data.getNumSliders(); ++i)
+        data.setValue (i, newValue, juce::dontSendNotification);
+
+    data.sendPooledChangeMessage();
+}
+
+int ScriptSliderPack::getNumSliders() const     { return getSliderPackData().getNumSliders(); }
+
+void ScriptSliderPack::setWidthArray (const juce::var& newWidths)
+{
+    if (! newWidths.isArray() || SharedArray (newWidths).size() != getNumSliders() + 1)
+        reportObjectError ([] { return "Width array length must be numSliders + 1"; });
+
+    if (! newWidths.isArray())
+        return;
+
+    widths.set (SharedArray (newWidths).copy());
+    sendChangeMessage();
+}
+
+} // namespace orva::ScriptingApi

@@ -1,0 +1,175 @@
+#include "scripting/content/components/ScriptTable.h"
+
+#include "core/controller/MainController.h"
+#include "scripting/content/components/ModuleSearch.h"
+#include "scripting/objects/ScriptTableData.h"
+
+namespace orva::ScriptingApi
+{
+
+static const juce::Identifier tableAttribute ("data");
+
+ScriptTable::ScriptTable (Content& c, const juce::Identifier& id, int x, int y) : ScriptComponent (c, id)
+{
+    ownTable.fillLookUpTable();
+    readPositionBroadcaster.enablePooledUpdate (&c.getController()->getUIUpdater());
+
+    addProperties ({ { "tableIndex", 0 },
+                     { "customColours", 0 } });
+
+    setDefaultBounds (x, y, 100, 50);
+    ScriptTable::deactivateDefaultProperties();
+    initPropertyFromStoredValue (PropertyIndex::processorId);
+
+    addFunction ("getTableValue", api<&ScriptTable::getTableValue>);
+    addFunction ("connectToOtherTable", api<&ScriptTable::connectToOtherTable>);
+    addFunction ("setSnapValues", api<&ScriptTable::setSnapValues>);
+    addFunction ("referToData", api<&ScriptTable::referToData>);
+    addFunction ("setTablePopupFunction", api<&ScriptTable::setTablePopupFunction>);
+}
+
+void ScriptTable::deactivateDefaultProperties()
+{
+    deactivate ({ PropertyIndex::max, PropertyIndex::min, PropertyIndex::defaultValue, PropertyIndex::textColour, PropertyIndex::macroControl,
+                  PropertyIndex::parameterId, PropertyIndex::pluginParameterName, PropertyIndex::isMetaParameter, PropertyIndex::linkedTo });
+}
+
+juce::StringArray ScriptTable::getPropertyChoices (int index) const
+{
+    return index == PropertyIndex::processorId ? ModuleSearch::getIds<LookupTableProcessor> (getContent())
+                                               : ScriptComponent::getPropertyChoices (index);
+}
+
+void ScriptTable::applyProperty (int index, const juce::var& newValue, juce::NotificationType notification)
+{
+    switch (index)
+    {
+        case PropertyIndex::parameterId:
+            return;
+
+        case PropertyIndex::processorId:
+            connectToOtherTable (newValue.toString(), getPropertyByIndex (Index::tableIndex));
+            break;
+
+        case Index::tableIndex:
+            connectToOtherTable (getPropertyByIndex (PropertyIndex::processorId).toString(), newValue);
+            break;
+
+        default:
+            return ScriptComponent::applyProperty (index, newValue, notification);
+    }
+
+    setPropertyByIndex (index, newValue, notification);
+}
+
+//==============================================================================
+Table* ScriptTable::getTable() const
+{
+    const auto current = connection.get();
+    return current->isActive ? current->table.get() : const_cast<MidiTable*> (&ownTable);
+}
+
+LookupTableProcessor* ScriptTable::getConnectedModule() const
+{
+    return dynamic_cast<LookupTableProcessor*> (connection.get()->module.get());
+}
+
+void ScriptTable::connectToOtherTable (const juce::String& moduleId, int tableIndex)
+{
+    if (ModuleSearch::namesNothing (moduleId) || ! ModuleSearch::isPossible (getContent()))
+        return;
+
+    if (auto* module = ModuleSearch::find<LookupTableProcessor> (getContent(), moduleId))
+        connection.set ({ true, module->getTable (tableIndex), dynamic_cast<Processor*> (module), nullptr });
+    else
+        connection.set ({});
+}
+
+void ScriptTable::referToData (const juce::var& dataObject)
+{
+    if (auto* object = dynamic_cast<ScriptingObjects::ScriptTableData*> (dataObject.getObject()))
+        connection.set ({ true, &object->getTable(), nullptr, object });
+    else
+        connection.set ({});
+}
+
+double ScriptTable::getTableValue (int index)
+{
+    storeValue (index);
+    auto* table = getTable();
+
+    if (auto* midiTable = dynamic_cast<MidiTable*> (table))
+    {
+        const auto position = juce::jlimit (0, midiTable->getTableSize() - 1, index);
+
+        if (midiTable == &ownTable)
+        {
+            readPosition = static_cast<float> (position) / static_cast<float> (midiTable->getTableSize());
+            readPositionBroadcaster.sendPooledChangeMessage();
+        }
+
+        return midiTable->get (position);
+    }
+
+    if (auto* sampleTable = dynamic_cast<SampleLookupTable*> (table))
+        return sampleTable->getInterpolatedValue (index);
+
+    reportObjectError ([] { return "Connected Table was not found!"; });
+    return -1.0;
+}
+
+//==============================================================================
+/** Editors take both again when "parameterId", which a table doesn't use, is announced. */
+void ScriptTable::setSnapValues (const juce::var& newValues)
+{
+    if (! newValues.isArray())
+        reportObjectError ([] { return "You must call setSnapValues with an array"; });
+
+    snapValues.set (newValues);
+    sendPropertyChange (PropertyIndex::parameterId);
+}
+
+void ScriptTable::setTablePopupFunction (const juce::var& newFunction)
+{
+    popupFunction.set (newFunction);
+    sendPropertyChange (PropertyIndex::parameterId);
+}
+
+void ScriptTable::releaseScriptReferences()
+{
+    ScriptComponent::releaseScriptReferences();
+    popupFunction.set ({});
+}
+
+//==============================================================================
+void ScriptTable::resetValueToDefault()
+{
+    if (auto* table = getTable())
+    {
+        table->reset();
+        table->sendChangeMessage();
+    }
+}
+
+juce::ValueTree ScriptTable::exportAsValueTree() const
+{
+    auto tree = ScriptComponent::exportAsValueTree();
+
+    if (const auto* table = getTable())
+        tree.setProperty (tableAttribute, table->exportData(), nullptr);
+
+    return tree;
+}
+
+void ScriptTable::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    ScriptComponent::restoreFromValueTree (tree);
+
+    if (auto* table = getTable())
+    {
+        table->restoreData (tree[tableAttribute].toString());
+        table->sendChangeMessage();
+    }
+}
+
+} // namespace orva::ScriptingApi

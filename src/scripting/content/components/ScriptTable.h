@@ -1,0 +1,70 @@
+#pragma once
+
+#include "core/data/LookupTableProcessor.h"
+#include "scripting/content/ScriptComponent.h"
+
+namespace orva::ScriptingApi
+{
+
+/** An editable curve. It shows its own table, that of a module, or that of a data object of the script. */
+class ScriptTable : public ScriptComponent
+{
+public:
+    struct Index
+    {
+        enum { tableIndex = PropertyIndex::numBaseProperties, customColours };
+    };
+
+    ScriptTable (Content&, const juce::Identifier& name, int x, int y);
+
+    static juce::Identifier getClassType()                  { return "ScriptTable"; }
+    juce::Identifier getObjectName() const override         { return getClassType(); }
+    juce::StringArray getPropertyChoices (int index) const override;
+    void resetValueToDefault() override;
+
+    juce::ValueTree exportAsValueTree() const override;
+    void restoreFromValueTree (const juce::ValueTree&) override;
+
+    /** What is shown now; null when the table that it refers to is gone. */
+    Table* getTable() const;
+
+    /** The module whose table is shown, if there is one. */
+    LookupTableProcessor* getConnectedModule() const;
+
+    /** Tells when the script has read its own table, and where: 0 to 1. */
+    SafeChangeBroadcaster& getReadPositionBroadcaster() noexcept    { return readPositionBroadcaster; }
+    float getReadPosition() const noexcept                          { return readPosition; }
+
+    /** What a script has set for the editor of the curve. */
+    juce::var getSnapValues() const                         { return snapValues.get(); }
+    juce::var getTablePopupFunction() const                 { return popupFunction.get(); }
+
+    void releaseScriptReferences() override;
+
+protected:
+    void applyProperty (int index, const juce::var& newValue, juce::NotificationType) override;
+    void deactivateDefaultProperties() override;
+
+private:
+    struct Connection
+    {
+        bool isActive = false;
+        juce::WeakReference<Table> table;
+        juce::WeakReference<Processor> module;
+        juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject> owner;       // of a data object of the script
+    };
+
+    double getTableValue (int index);
+    void connectToOtherTable (const juce::String& moduleId, int tableIndex);
+    void referToData (const juce::var& dataObject);
+    void setSnapValues (const juce::var&);
+    void setTablePopupFunction (const juce::var&);
+
+    MidiTable ownTable;
+    Snapshot<Connection> connection;
+    VarSlot snapValues, popupFunction;
+    Relaxed<float> readPosition { 0.0f };
+    SafeChangeBroadcaster readPositionBroadcaster;
+};
+
+} // namespace orva::ScriptingApi
