@@ -1,6 +1,7 @@
 #pragma once
 
 #include "dsp/dynamics/EnvelopeDetector.h"
+#include "dsp/dynamics/SlidingMaximum.h"
 
 #include <array>
 
@@ -35,15 +36,17 @@ public:
 
     void initRuntime() noexcept
     {
-        peakTimer = 0;
-        maximumPeak = envelope = linearThreshold;
+        peaks.reset();
+        envelope = linearThreshold;
         writeIndex = 0;
         delayed.fill ({});
     }
 
     void process (double& left, double& right) noexcept
     {
-        followPeaks (std::max (linearThreshold, std::max (std::abs (left), std::abs (right))));
+        // A peak holds the gain down until it has come out.
+        const auto key = std::max (linearThreshold, std::max (std::abs (left), std::abs (right)));
+        envelope = detectors.next (peaks.next (key, static_cast<unsigned> (peakHold + 1)), envelope);
         gain = linearThreshold / envelope;
 
         delayed[static_cast<size_t> (writeIndex)] = { left, right };
@@ -67,20 +70,10 @@ private:
     /** Its time constant is the time for 99 % of a step. */
     static EnvelopeDetector makeFastEnvelope (double milliseconds) { return EnvelopeDetector (milliseconds, 44100.0, 0.01); }
 
-    void followPeaks (double key) noexcept
-    {
-        if (++peakTimer >= peakHold || key > maximumPeak)
-        {
-            peakTimer = 0;
-            maximumPeak = key;
-        }
-
-        envelope = detectors.next (maximumPeak, envelope);
-    }
-
     AttRelEnvelope detectors { makeFastEnvelope (1.0), makeFastEnvelope (10.0) };
-    double threshold = 0.0, linearThreshold = 1.0, maximumPeak = 1.0, envelope = 1.0, gain = 1.0;
-    int peakHold = 44, peakTimer = 0, writeIndex = 0;
+    double threshold = 0.0, linearThreshold = 1.0, envelope = 1.0, gain = 1.0;
+    int peakHold = 44, writeIndex = 0;
+    SlidingMaximum peaks;
     std::array<Frame, mask + 1> delayed {};
 };
 

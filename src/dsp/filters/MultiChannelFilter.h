@@ -195,17 +195,40 @@ private:
         }
         else
         {
-            for (int c = 0; c < numChannels; ++c)
+            int c = 0;
+
+            // Each sample waits for the one before, so two channels at once take little longer than one.
+            for (; c + 1 < numChannels; c += 2)
+            {
+                auto& first = states[static_cast<size_t> (c)];
+                auto& second = states[static_cast<size_t> (c + 1)];
+                filterPair (local, first, second, channels[c], channels[c + 1], start, end);
+            }
+
+            if (c < numChannels)
             {
                 auto state = states[static_cast<size_t> (c)];
-                auto* samples = channels[c];
 
                 for (int i = start; i < end; ++i)
-                    samples[i] = local.process (state, samples[i]);
+                    channels[c][i] = local.process (state, channels[c][i]);
 
                 states[static_cast<size_t> (c)] = state;
             }
         }
+    }
+
+    static void filterPair (const T& algorithm, typename T::State& first, typename T::State& second, float* left, float* right, int start, int end) noexcept
+    {
+        auto a = first, b = second;
+
+        for (int i = start; i < end; ++i)
+        {
+            left[i] = algorithm.process (a, left[i]);
+            right[i] = algorithm.process (b, right[i]);
+        }
+
+        first = a;
+        second = b;
     }
 
     T algorithm;

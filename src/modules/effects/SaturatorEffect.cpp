@@ -1,5 +1,6 @@
 #include "modules/effects/SaturatorEffect.h"
 #include "core/factory/ModuleFactories.h"
+#include "dsp/shapers/InternalSaturator.h"
 
 namespace orva
 {
@@ -58,18 +59,6 @@ void SaturatorEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
 }
 
 //==============================================================================
-static float getHardness (float saturation) noexcept
-{
-    const auto limited = juce::jmin (saturation, 0.999f);
-    return 2.0f * limited / (1.0f - limited);
-}
-
-/** A negative hardness expands, up to where the curve would pass infinity. */
-static float saturate (float input, float hardness) noexcept
-{
-    return (1.0f + hardness) * input / juce::jmax (0.001f, 1.0f + hardness * std::abs (input));
-}
-
 /** Settings move in a line from one block's values to the next one's. */
 void SaturatorEffect::processStereo (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
 {
@@ -79,14 +68,14 @@ void SaturatorEffect::processStereo (juce::AudioBuffer<float>& buffer, int start
     const auto* modulation = chain.getCurrentValues();
     const auto isMoving = modulation != nullptr || std::tie (from.saturation, from.wet, from.preGain, from.postGain) != std::tie (to.saturation, to.wet, to.preGain, to.postGain);
 
-    const auto fixedHardness = getHardness (to.saturation * chain.getConstantValue());
+    const auto fixedHardness = InternalSaturator::getHardness (to.saturation * chain.getConstantValue());
     float* const channels[] { buffer.getWritePointer (0, startSample), buffer.getWritePointer (1, startSample) };
 
     if (! isMoving)
     {
         for (auto* samples : channels)
             for (int i = 0; i < numSamples; ++i)
-                samples[i] = saturate (samples[i] * to.preGain, fixedHardness) * to.postGain * to.wet + samples[i] * (1.0f - to.wet);
+                samples[i] = InternalSaturator::saturate (samples[i] * to.preGain, fixedHardness) * to.postGain * to.wet + samples[i] * (1.0f - to.wet);
 
         return;
     }
@@ -97,12 +86,12 @@ void SaturatorEffect::processStereo (juce::AudioBuffer<float>& buffer, int start
         const auto between = [position] (float a, float b) { return a + position * (b - a); };
 
         const auto factor = modulation != nullptr ? modulation[startSample + i] : chain.getConstantValue();
-        const auto hardness = getHardness (between (from.saturation, to.saturation) * factor);
+        const auto hardness = InternalSaturator::getHardness (between (from.saturation, to.saturation) * factor);
         const auto wet = between (from.wet, to.wet);
         const auto preGain = between (from.preGain, to.preGain), postGain = between (from.postGain, to.postGain);
 
         for (auto* samples : channels)
-            samples[i] = saturate (samples[i] * preGain, hardness) * postGain * wet + samples[i] * (1.0f - wet);
+            samples[i] = InternalSaturator::saturate (samples[i] * preGain, hardness) * postGain * wet + samples[i] * (1.0f - wet);
     }
 }
 

@@ -85,3 +85,24 @@ TEST_CASE ("the limiter is down before a sudden peak comes out")
     CHECK (loudest == doctest::Approx (threshold).epsilon (0.01));
     CHECK (hold (limiter, 0.1, 0.1, 44100) == doctest::Approx (0.1));
 }
+
+TEST_CASE ("the limiter lets no peak through, however the peaks follow one another")
+{
+    SimpleLimit limiter;
+    limiter.setAttack (2.0);
+    limiter.setRelease (0.1);
+    limiter.initRuntime();
+
+    juce::Random random (1);
+    auto loudest = 0.0;
+
+    for (int i = 0; i < 100000; ++i)
+    {
+        // Peaks of falling height within one look-ahead are those that are easily forgotten.
+        const auto isPeak = random.nextInt (40) == 0;
+        loudest = std::max (loudest, std::abs (hold (limiter, isPeak ? 1.0 + 3.0 * random.nextDouble() : 0.1, 0.0, 1)));
+    }
+
+    CHECK (loudest < 1.04);
+    CHECK (loudest > 0.9);
+}

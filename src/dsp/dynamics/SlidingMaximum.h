@@ -1,0 +1,42 @@
+#pragma once
+
+#include <array>
+
+namespace chunkware_simple
+{
+
+/** The largest of the latest values. It keeps only those that may still become the largest, in falling order. */
+class SlidingMaximum
+{
+public:
+    static constexpr unsigned maxLength = 4096;
+
+    void reset() noexcept    { first = end = 0; }
+
+    /** Adds a value and returns the largest of the last `length`, from 1 to maxLength. */
+    double next (double value, unsigned length) noexcept
+    {
+        while (first != end && now - at (first).time >= length)
+            ++first;
+
+        while (first != end && at (end - 1).value <= value)
+            --end;
+
+        at (end++) = { value, now++ };
+        return at (first).value;
+    }
+
+private:
+    struct Entry
+    {
+        double value = 0.0;
+        unsigned time = 0;
+    };
+
+    Entry& at (unsigned index) noexcept    { return entries[index % maxLength]; }
+
+    std::array<Entry, maxLength> entries {};
+    unsigned first = 0, end = 0, now = 0;    // they count on beyond the array and may wrap
+};
+
+} // namespace chunkware_simple
