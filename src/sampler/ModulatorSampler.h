@@ -120,7 +120,7 @@ public:
     void setStreamingBufferDataType (bool isFloat);
 
     // SamplerModule
-    bool isPreloadRefreshDeferred() const override  { return preloadPending; }
+    bool isPreloadRefreshDeferred() const override;
     void preloadAllSamples() override;
     void setPreloadMultiplier (int) override;
 

@@ -175,6 +175,12 @@ void ModulatorSampler::refreshPreloadSizes()
         killAllVoicesAndCall ([] (ModulatorSampler& s) { s.preloadAllSamples(); });
 }
 
+/** Samples that were missing may have come back meanwhile. */
+bool ModulatorSampler::isPreloadRefreshDeferred() const
+{
+    return preloadPending || getSampleMap().hasMissingSamples();
+}
+
 void ModulatorSampler::preloadAllSamples()
 {
     resetVoicesNow();

@@ -1,5 +1,6 @@
-#include "sampler/maps/SampleMap.h"
+#include "base/prompts/UserPrompt.h"
 #include "core/controller/MainController.h"
+#include "sampler/maps/SampleMap.h"
 
 namespace orva
 {
@@ -42,6 +43,13 @@ juce::String SampleMap::getFirstMissingSample (MainController& controller, const
         return existingFiles.contains (reference.getFile()) ? juce::String() : reference.getFile().getFullPathName();
     };
 
+    const auto warnOfAbsolutePath = [&] (const juce::String& path)
+    {
+        if (PoolHelpers::Reference::isAbsolutePathText (path))
+            controller.getUserPrompt().showMessage ("Absolute File path detected", "The sample " + path + " is a absolute path which will not be resolved when using the library on another system",
+                                                    UserPrompt::Icon::error);
+    };
+
     for (const auto& sample : map)
     {
         if (numPositions == 1)
@@ -54,7 +62,10 @@ juce::String SampleMap::getFirstMissingSample (MainController& controller, const
 
         for (const auto& microphone : sample)
             if (const auto missing = findMissing (microphone); missing.isNotEmpty())
+            {
+                warnOfAbsolutePath (microphone[SampleIds::FileName].toString());
                 return missing;
+            }
     }
 
     return {};

@@ -77,6 +77,16 @@ ModulatorSamplerSound::Ptr SampleMap::findSound (const juce::ValueTree& sampleNo
     return {};
 }
 
+bool SampleMap::hasMissingSamples() const
+{
+    for (ModulatorSampler::SoundIterator sounds (sampler); auto sound = sounds.next();)
+        if (! sound->doAllFilesExist())
+            return true;
+
+    return false;
+}
+
+//==============================================================================
 void SampleMap::valueTreePropertyChanged (juce::ValueTree& tree, const juce::Identifier& id)
 {
     if (loading || tree.getParent() != data)

@@ -54,6 +54,9 @@ public:
 
     void clear (juce::NotificationType);
 
+    /** Some sounds are silent because their files weren't there. */
+    bool hasMissingSamples() const;
+
     /** Loads the map again when its monolith wasn't there the last time. */
     void retryMissingMonolith();
 

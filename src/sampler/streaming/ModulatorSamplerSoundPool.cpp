@@ -87,7 +87,7 @@ OlacMonolithInfo::Ptr ModulatorSamplerSoundPool::findMonolith (const juce::Strin
     const juce::ScopedLock sl (listLock);
 
     for (const auto& monolith : loadedMonoliths)
-        if (monolith->hasReference (monolithReference))
+        if (monolith->hasReference (monolithReference) && monolith->isUpToDate())
             return monolith;
 
     return {};

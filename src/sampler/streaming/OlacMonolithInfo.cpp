@@ -16,7 +16,19 @@ OlacMonolithInfo::OlacMonolithInfo (const juce::ValueTree& sampleMap, const juce
     readSampleTables (sampleMap);
 
     for (const auto& file : channelFiles)
+    {
+        modificationTimes.add (file.getLastModificationTime());
         mapChannelFile (file);
+    }
+}
+
+bool OlacMonolithInfo::isUpToDate() const
+{
+    for (int i = 0; i < channelFiles.size(); ++i)
+        if (channelFiles[i].getLastModificationTime() != modificationTimes[i])
+            return false;
+
+    return true;
 }
 
 int OlacMonolithInfo::getNumChannelFiles (const juce::ValueTree& sampleMap)

@@ -38,6 +38,9 @@ public:
     const juce::String& getId() const noexcept      { return id; }
     bool hasReference (const juce::String& monolithReference) const;
 
+    /** False when a channel file was moved, deleted or replaced after it was opened. */
+    bool isUpToDate() const;
+
     /** Null when there is no such sample. */
     const SampleEntry* getEntry (int channelIndex, int sampleIndex) const noexcept;
 
@@ -54,6 +57,7 @@ private:
 
     const juce::String id;
     const juce::Array<juce::File> channelFiles;
+    juce::Array<juce::Time> modificationTimes;
     std::vector<std::vector<SampleEntry>> sampleTables;     // one per channel file
     std::vector<std::unique_ptr<olac::OlacMemoryMappedAudioFormatReader>> memoryReaders;
 };

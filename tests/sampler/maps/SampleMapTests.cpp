@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 #include <thread>
+#include "core/controller/SampleManager.h"
 #include "tests/sampler/SamplerInstance.h"
 
 using namespace orva;
@@ -180,13 +181,26 @@ TEST_CASE ("missing and damaged monoliths are reported, silent, and used again w
     CHECK (overlay.take().startsWith ("Error at loading sample Keys.ch1"));
     CHECK_FALSE (f.getSound (0)->appliesToNote (0));
 
+    // The plug-in has started without its samples, and the user has brought them back.
+    auto& manager = f.instance.getSampleManager();
+    manager.holdPreloadBack();
+    load();
+    overlay.take();
     file.deleteFile();
     elsewhere.moveFileTo (file);
-    f.sampler->refreshPreloadSizes();
+    manager.preloadEverything();
     CHECK (f.getSound (0)->appliesToNote (0));
     CHECK (f.getSound (0)->getStreamingSound()->getMemoryUsage() > 0);
     CHECK (overlay.take().isEmpty());
     CHECK (SampleMap::getFirstMissingSample (f.instance, f.getMap().getData(), f.folder.folder, {}).isEmpty());
+
+    // A monolith that is replaced while it is in use is opened again for the next map.
+    const auto monolith = f.getSound (0)->getStreamingSound()->getMonolith();
+    load();
+    CHECK (f.getSound (0)->getStreamingSound()->getMonolith() == monolith);
+    file.setLastModificationTime (juce::Time (2030, 1, 1, 0, 0));
+    load();
+    CHECK (f.getSound (0)->getStreamingSound()->getMonolith() != monolith);
 }
 
 TEST_CASE ("the first missing file of a map is named")
