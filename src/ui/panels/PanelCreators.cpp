@@ -1,4 +1,6 @@
 #include "base/interface/PanelTypes.h"
+#include "ui/panels/keyboards/MidiKeyboardPanel.h"
+#include "ui/panels/misc/TooltipPanel.h"
 #include "ui/tiles/EmptyComponent.h"
 #include "ui/tiles/PanelFactory.h"
 #include "ui/tiles/ResizableFloatingTileContainer.h"
@@ -28,7 +30,9 @@ namespace
         { "VisibilityToggleBar",    createPanel<VisibilityToggleBar> },
         { "HorizontalTile",         createPanel<HorizontalTile> },
         { "VerticalTile",           createPanel<VerticalTile> },
-        { "Empty",                  createPanel<EmptyComponent> }
+        { "Empty",                  createPanel<EmptyComponent> },
+        { "Keyboard",               createPanel<MidiKeyboardPanel> },
+        { "TooltipPanel",           createPanel<TooltipPanel> }
     };
 }
 

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+namespace orva
+{
+
+/** What the keyboard panel sets on whichever keyboard it holds. Each keyboard is a juce::Component. */
+class KeyboardBase
+{
+public:
+    virtual ~KeyboardBase() = default;
+
+    virtual bool isMPEKeyboard() const = 0;
+
+    virtual void setLowestVisibleKey (int noteNumber) = 0;
+    virtual void setRange (int lowKey, int hiKey) = 0;
+    virtual int getLowKey() const = 0;
+    virtual int getHiKey() const = 0;
+
+    /** Of a white key, in pixels. */
+    virtual void setKeyWidth (float) = 0;
+    virtual float getKeyWidth() const = 0;
+
+    /** The length of a black key as a share of a white one's. */
+    virtual void setBlackKeyRatio (float) = 0;
+    virtual double getBlackKeyRatio() const = 0;
+
+    virtual void setDisplayOctaveNumber (bool) = 0;
+    virtual bool getDisplayOctaveNumber() const = 0;
+
+    /** A click holds the note until the next one. */
+    virtual void setToggleMode (bool) = 0;
+    virtual bool getToggleMode() const = 0;
+
+    virtual void setMidiChannel (int) = 0;
+    virtual int getMidiChannel() const = 0;
+
+    /** Draws the keys with pictures of the instrument. */
+    virtual void setCustomGraphics (bool) = 0;
+    virtual bool getCustomGraphics() const = 0;
+
+    virtual void setVectorGraphics (bool /*useVectorGraphics*/, bool /*useFlatStyle*/)   {}
+    virtual bool getUseVectorGraphics() const       { return true; }
+    virtual bool getUseFlatStyle() const            { return false; }
+};
+
+/** "C3" for note 60; nothing for a number that no note has. */
+inline juce::String getNameOfC (int noteNumber)
+{
+    return juce::isPositiveAndBelow (noteNumber, 128) ? "C" + juce::String (noteNumber / 12 - 2) : juce::String();
+}
+
+/** Something that shows a keyboard. */
+class ComponentWithKeyboard
+{
+public:
+    virtual ~ComponentWithKeyboard() = default;
+    virtual juce::Component* getKeyboardComponent() = 0;
+};
+
+} // namespace orva
