@@ -14,7 +14,7 @@
 #include "core/synth/ModulatorSynthChain.h"
 #include "core/threads/LockHelpers.h"
 #include "core/tree/ProcessorIterator.h"
-#include "plugin/FrontendEditor.h"
+#include "plugin/FrontendProcessorEditor.h"
 #include "plugin/StateChunk.h"
 #include "sampler/Sampler.h"
 
@@ -185,7 +185,7 @@ void FrontendProcessor::setStateInformation (const void* data, int numBytes)
 //==============================================================================
 juce::AudioProcessorEditor* FrontendProcessor::createEditor()
 {
-    return new FrontendEditor (*this);
+    return new FrontendProcessorEditor (*this);
 }
 
 void FrontendProcessor::editorOpened()

@@ -33,6 +33,7 @@ public:
     void moveMouse (juce::Component& c, juce::Point<float> position, Modifiers buttons = {})
     {
         lastTime = juce::jmax (lastTime + 1, juce::Time::currentTimeMillis());
+        Modifiers::currentModifiers = buttons;      // keys that are held come from there
         getPeer()->handleMouseEvent (juce::MouseInputSource::mouse, getLocalPoint (&c, position), buttons,
                                      juce::MouseInputSource::defaultPressure, juce::MouseInputSource::defaultOrientation, lastTime);
     }

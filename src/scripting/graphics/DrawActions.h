@@ -51,10 +51,27 @@ public:
     void clearRecorded()                        { recordedList.clear(); }
 
     /** Publishes what was recorded since the last time, also when that is nothing. */
-    void flush();
+    void flush()
+    {
+        {
+            const juce::SpinLock::ScopedLockType sl (lock);
+            paintList.swap (recordedList);
+        }
+
+        recordedList.clear();   // the drawing before this one, deleted without the lock
+        triggerAsyncUpdate();
+    }
 
     /** Any thread: the published drawing. */
-    std::vector<ActionBase::Ptr> getActions() const;
+    std::vector<ActionBase::Ptr> getActions() const
+    {
+        std::vector<ActionBase::Ptr> actions;
+        actions.reserve (64);   // mostly enough, and allocated without the lock
+
+        const juce::SpinLock::ScopedLockType sl (lock);
+        actions = paintList;
+        return actions;
+    }
 
     void addListener (Listener* l)              { listeners.add (l); }
     void removeListener (Listener* l)           { listeners.remove (l); }

@@ -106,6 +106,11 @@ juce::Font FloatingTileContent::getFontFromName (const juce::Font& font)
     return font;
 }
 
+FloatingTile* FloatingTileContent::getParentTile() const
+{
+    return parent.getComponent();
+}
+
 MainController* FloatingTileContent::getMainController() const
 {
     const auto* tile = getParentTile();

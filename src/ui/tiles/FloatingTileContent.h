@@ -74,7 +74,7 @@ public:
     const juce::var& getStyleData() const noexcept              { return styleData; }
 
     //==============================================================================
-    FloatingTile* getParentTile() const                         { return parent.getComponent(); }
+    FloatingTile* getParentTile() const;
 
     /** The parent tile's; null without one. */
     MainController* getMainController() const;

@@ -1,0 +1,93 @@
+#include "plugin/FrontendProcessorEditor.h"
+
+#include "core/controller/SampleManager.h"
+#include "core/controller/SamplerModule.h"
+#include "core/pools/FrontendHandler.h"
+#include "core/tree/ProcessorIterator.h"
+
+namespace orva
+{
+
+using OverlayState = OverlayMessageBroadcaster::State;
+
+FrontendProcessorEditor::FrontendProcessorEditor (FrontendProcessor& p)
+    : juce::AudioProcessorEditor (p), frontend (p), rootTile (&p, nullptr), deactiveOverlay (&p), debugLogBar (&p)
+{
+    frontend.editorOpened();
+
+    addAndMakeVisible (container);
+    container.addAndMakeVisible (rootTile);
+    container.addChildComponent (deactiveOverlay);
+    container.addChildComponent (debugLogBar);
+
+    rootTile.setNewContent ("InterfacePanel");
+    frontend.addOverlayListener (this);
+    checkSampleFolder();
+    chooseSize();
+}
+
+FrontendProcessorEditor::~FrontendProcessorEditor()
+{
+    frontend.removeOverlayListener (this);
+    clearModalComponent();
+    frontend.editorClosed();
+}
+
+void FrontendProcessorEditor::checkSampleFolder()
+{
+    if (TypedProcessorList<SamplerModule> (frontend.getMainSynthChain()).getNextProcessor() == nullptr)
+        return;
+
+    deactiveOverlay.setState (OverlayState::SamplesNotInstalled, FrontendHandler::getSampleLocationFromLinkFile() == juce::File());
+    deactiveOverlay.setState (OverlayState::SampleFolderNotFound, ! frontend.getSampleManager().getFileHandler().allSamplesFound);
+}
+
+void FrontendProcessorEditor::handleOverlayMessage (int state, const juce::String& message)
+{
+    deactiveOverlay.setCustomMessage (message);
+    deactiveOverlay.setState (state, true);
+}
+
+//==============================================================================
+void FrontendProcessorEditor::chooseSize()
+{
+    constexpr auto smallScale = 0.85f;
+    constexpr int spaceForWindowFrame = 39;
+
+    setSize (650, 400);
+    unscaledWidth = getWidth();
+    unscaledHeight = getHeight();
+
+    const auto* display = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay();
+    const auto isTooSmall = display != nullptr && display->scale == 1.0 && ! display->userArea.isEmpty()
+                         && display->userArea.getHeight() - getHeight() <= spaceForWindowFrame;
+
+    applyScaleFactor (isTooSmall ? smallScale : (float) frontend.getScaleFactor());
+}
+
+void FrontendProcessorEditor::applyScaleFactor (float newScaleFactor)
+{
+    if (newScaleFactor <= 0.2f || newScaleFactor == scaleFactor)
+        return;
+
+    scaleFactor = newScaleFactor;
+    container.setTransform (juce::AffineTransform::scale (scaleFactor));
+    setSize ((int) ((float) unscaledWidth * scaleFactor), (int) ((float) unscaledHeight * scaleFactor));
+}
+
+void FrontendProcessorEditor::paint (juce::Graphics& g)
+{
+    g.fillAll (juce::Colours::black);
+}
+
+void FrontendProcessorEditor::resized()
+{
+    const juce::Rectangle<int> area ((int) (getWidth() / (double) scaleFactor), (int) (getHeight() / (double) scaleFactor));
+
+    container.setBounds (area);
+    rootTile.setBounds (area);
+    deactiveOverlay.setBounds (area);
+    debugLogBar.setBounds (area.withTop (area.getBottom() - 90));
+}
+
+} // namespace orva

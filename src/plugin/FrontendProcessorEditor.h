@@ -1,0 +1,56 @@
+#pragma once
+
+#include "core/controller/OverlayMessageBroadcaster.h"
+#include "plugin/FrontendProcessor.h"
+#include "ui/dialogs/DeactiveOverlay.h"
+#include "ui/dialogs/DebugLoggerComponent.h"
+#include "ui/dialogs/ModalBaseWindow.h"
+#include "ui/tiles/FloatingTile.h"
+
+namespace orva
+{
+
+/** The window that a host opens: the interface of the instrument in a root tile, and over it what the user must see first. A
+    host may open several of them for one processor. */
+class FrontendProcessorEditor : public juce::AudioProcessorEditor,
+                                public ModalBaseWindow,
+                                private OverlayMessageBroadcaster::Listener
+{
+public:
+    explicit FrontendProcessorEditor (FrontendProcessor&);
+    ~FrontendProcessorEditor() override;
+
+    /** Zooms the whole interface. Does nothing for 0.2 or less. */
+    void applyScaleFactor (float newScaleFactor);
+
+    FloatingTile& getRootFloatingTile() noexcept    { return rootTile; }
+
+    void paint (juce::Graphics&) override;
+    void resized() override;
+
+private:
+    /** The look of whatever sets none of its own. It is the process's default as long as an editor is open. */
+    struct DefaultLook
+    {
+        DefaultLook()     { juce::LookAndFeel::setDefaultLookAndFeel (&laf); }
+        ~DefaultLook()    { juce::LookAndFeel::setDefaultLookAndFeel (nullptr); }
+
+        juce::LookAndFeel_V3 laf;
+    };
+
+    void handleOverlayMessage (int state, const juce::String& message) override;
+    void checkSampleFolder();
+    void chooseSize();
+
+    FrontendProcessor& frontend;
+    const juce::SharedResourcePointer<DefaultLook> defaultLook;
+    juce::Component container;                  ///< holds everything, and is what the scale factor scales
+    FloatingTile rootTile;
+    DeactiveOverlay deactiveOverlay;
+    DebugLoggerComponent debugLogBar;
+
+    float scaleFactor = 1.0f;
+    int unscaledWidth = 0, unscaledHeight = 0;
+};
+
+} // namespace orva

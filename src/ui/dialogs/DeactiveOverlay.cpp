@@ -1,0 +1,221 @@
+#include "ui/dialogs/DeactiveOverlay.h"
+
+#include "base/prompts/UserPrompt.h"
+#include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
+#include "core/pools/FrontendHandler.h"
+#include "ui/lookandfeel/AlertWindowLookAndFeel.h"
+
+namespace orva
+{
+
+using OverlayState = OverlayMessageBroadcaster::State;
+
+DeactiveOverlay::DeactiveOverlay (MainController* controller) : ControlledObject (controller), laf (createAlertWindowLookAndFeel (*controller))
+{
+    description.setColour (juce::Label::textColourId, juce::Colours::white);
+    description.setJustificationType (juce::Justification::centredTop);
+    description.setFont (laf->getAlertWindowMessageFont());
+    addAndMakeVisible (description);
+
+    chooseButton.onClick = [this] { chooseSampleFolder(); };
+    ignoreButton.onClick = [this] { ignore(); };
+
+    for (auto* button : { &chooseButton, &ignoreButton })
+    {
+        button->setLookAndFeel (laf.get());
+        addChildComponent (button);
+    }
+}
+
+DeactiveOverlay::~DeactiveOverlay()
+{
+    cancelPendingUpdate();
+    chooseButton.setLookAndFeel (nullptr);
+    ignoreButton.setLookAndFeel (nullptr);
+}
+
+//==============================================================================
+void DeactiveOverlay::setState (int state, bool shouldBeActive)
+{
+    const auto wasEmpty = states.empty();
+
+    if (shouldBeActive)
+        states.insert (state);
+    else
+        states.erase (state);
+
+    if (wasEmpty && ! states.empty())
+    {
+        stopTimer();
+        fadeCounter = fullFade;
+        setVisible (true);
+    }
+    else if (wasEmpty)
+    {
+        setVisible (false);
+    }
+    else if (states.empty())
+    {
+        fadeCounter = 1;
+        startTimer (30);
+    }
+
+    description.setText (getText(), juce::dontSendNotification);
+    resized();
+}
+
+juce::String DeactiveOverlay::getText() const
+{
+    if (states.empty())
+        return {};
+
+    switch (*states.begin())
+    {
+        case OverlayState::AppDataFolderMissing:
+            return "The application directory is not found. (The installation seems to be broken. Please reinstall this software.)";
+        case OverlayState::SamplesNotInstalled:
+            return "Please click below to point to the location where you've already installed the samples.";
+        case OverlayState::SampleFolderNotFound:
+            return "The sample directory could not be located. \nClick below to choose the sample folder.";
+        default:
+            return customMessage;
+    }
+}
+
+void DeactiveOverlay::resized()
+{
+    if (states.empty())
+        return;
+
+    if (getParentComponent() != nullptr && isVisible())
+        triggerAsyncUpdate();
+
+    const auto lowest = *states.begin();
+    const auto centred = juce::Rectangle<int> (200, 32).withCentre (getLocalBounds().getCentre());
+
+    description.setBounds (getLocalBounds().withSizeKeepingCentre (juce::jmax (0, getWidth() - 20), 150));
+    chooseButton.setVisible (lowest == OverlayState::SamplesNotInstalled || lowest == OverlayState::SampleFolderNotFound);
+    ignoreButton.setVisible (lowest >= OverlayState::SampleFolderNotFound);
+    ignoreButton.setButtonText (lowest == OverlayState::CustomInformation ? "OK" : "Ignore");
+
+    chooseButton.setBounds (lowest == OverlayState::SamplesNotInstalled ? centred.withY ((getHeight() - 50) / 2 + 18) : centred);
+    ignoreButton.setBounds (lowest == OverlayState::SampleFolderNotFound ? centred.translated (0, 40) : centred);
+}
+
+//==============================================================================
+void DeactiveOverlay::chooseSampleFolder()
+{
+    const UserPrompt::FileQuestion question { UserPrompt::FileQuestion::Purpose::folder, "Select Sample Location",
+                                              FrontendHandler::getSampleLocationFromLinkFile(), "*.*" };
+
+    getController()->getUserPrompt().askFile (question, [self = juce::Component::SafePointer<DeactiveOverlay> (this)] (const juce::File& folder)
+    {
+        if (self != nullptr && folder != juce::File())
+            self->useSampleFolder (folder);
+    });
+}
+
+void DeactiveOverlay::useSampleFolder (const juce::File& folder)
+{
+    FrontendHandler::writeSampleFolderLink (folder);
+    auto& files = getController()->getSampleManager().getFileHandler();
+
+    if (FrontendHandler::getSampleLocationFromLinkFile().isDirectory())
+        files.checkAllSamplesPresent();
+    else
+        files.allSamplesFound = false;
+
+    const auto found = files.allSamplesFound.load();
+    setState (OverlayState::SampleFolderNotFound, ! found);
+    setState (OverlayState::SamplesNotInstalled, false);
+
+    if (! found)
+        return;
+
+    startPlaying();
+    getController()->getUserPrompt().showMessage ("Sample Folder changed",
+                                                  "The sample folder was relocated, but you might need to open a new instance of this plugin before it can be used.",
+                                                  UserPrompt::Icon::information);
+}
+
+void DeactiveOverlay::ignore()
+{
+    setState (OverlayState::CustomError, false);
+
+    if (isActive (OverlayState::CustomInformation))
+        return setState (OverlayState::CustomInformation, false);
+
+    if (isActive (OverlayState::SampleFolderNotFound))
+    {
+        getController()->getSampleManager().getFileHandler().allSamplesFound = true;
+        setState (OverlayState::SampleFolderNotFound, false);
+        startPlaying();
+    }
+}
+
+void DeactiveOverlay::startPlaying()
+{
+    auto& samples = getController()->getSampleManager();
+    samples.getFileHandler().applySampleCheckResult();
+    samples.preloadEverything();
+}
+
+//==============================================================================
+void DeactiveOverlay::timerCallback()
+{
+    if (--fadeCounter > 0)
+        return triggerAsyncUpdate();
+
+    stopTimer();
+    setVisible (false);
+    snapshot = {};
+    background = {};
+}
+
+juce::Image DeactiveOverlay::takePictureOfParent()
+{
+    auto* parent = getParentComponent();
+
+    if (parent == nullptr || parent->getLocalBounds().isEmpty())
+        return {};
+
+    setVisible (false);
+    auto image = parent->createComponentSnapshot (parent->getLocalBounds(), true, 1.0f);
+    setVisible (true);
+    return image;
+}
+
+void DeactiveOverlay::handleAsyncUpdate()
+{
+    const auto isNew = snapshot.getBounds() != getLocalBounds();
+
+    if (isNew)
+        snapshot = takePictureOfParent();
+
+    background = snapshot.createCopy();
+
+    if (background.isValid())
+    {
+        juce::Image::BitmapData pixels (background, juce::Image::BitmapData::readWrite);
+
+        if (isNew)
+            ImageFilters::applyNoise (pixels, (float) fadeCounter * 0.1f / (float) fullFade);
+
+        ImageFilters::applyBoxBlur (pixels, fadeCounter, scratch);
+
+        if (isNew)
+            ImageFilters::applyNoise (pixels, 0.03f);
+    }
+
+    repaint();
+}
+
+void DeactiveOverlay::paint (juce::Graphics& g)
+{
+    g.fillAll (juce::Colours::black);
+    g.drawImageAt (background, 0, 0);
+    g.fillAll (juce::Colours::black.withAlpha (juce::jlimit (0.0f, 1.0f, (float) fadeCounter * 0.66f / (float) fullFade)));
+}
+
+} // namespace orva
