@@ -212,7 +212,7 @@ void sweepAll()
                 CAPTURE (Types::getStaticId().toString());
                 CAPTURE (std::string (Types::modes[mode].name));
                 CAPTURE (sampleRate);
-                CHECK (sweep<Types> (mode, sampleRate) < 10000.0f); // the ladders' highest resonance is close to a whistle
+                CHECK (sweep<Types> (mode, sampleRate) < 40.0f); // the highest resonance is close to a whistle
             }
         }(), ...);
     }
