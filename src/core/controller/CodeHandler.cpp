@@ -25,6 +25,9 @@ void CodeHandler::clearConsole()
 
 void CodeHandler::handleAsyncUpdate()
 {
+    if (clearRequested.exchange (false))
+        clearConsole();
+
     juce::String lines;
 
     messages.callForEveryElement ([&] (const ConsoleMessage& m)

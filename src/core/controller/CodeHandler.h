@@ -31,6 +31,13 @@ public:
     juce::CodeDocument& getConsoleDocument() noexcept    { return *consoleDocument; }
     void clearConsole();
 
+    /** Any thread, the audio thread too: clears the document within 30 ms. */
+    void requestClear() noexcept
+    {
+        clearRequested = true;
+        triggerAsyncUpdate();
+    }
+
 private:
     struct ConsoleMessage
     {
@@ -41,6 +48,7 @@ private:
     void handleAsyncUpdate() override;
 
     MultiProducerQueue<ConsoleMessage> messages;
+    std::atomic<bool> clearRequested { false };
     const std::unique_ptr<juce::CodeDocument> consoleDocument;
 };
 

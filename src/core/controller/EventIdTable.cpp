@@ -14,10 +14,8 @@ EventIdTable::EventIdTable() : artificialNotes (numRememberedNotes) {}
 
 juce::uint16 EventIdTable::getNextId() noexcept
 {
-    if (++lastId == 0)
-        ++lastId;
-
-    return lastId;
+    const juce::uint16 id = ++lastId;
+    return id != 0 ? id : ++lastId;
 }
 
 //==============================================================================
@@ -89,19 +87,30 @@ void EventIdTable::noteOff (OrvaEvent& event) noexcept
 void EventIdTable::registerArtificialNoteOn (OrvaEvent& event) noexcept
 {
     event.setEventId (getNextId());
+
+    const juce::SpinLock::ScopedLockType lock (artificialNotesLock);
     artificialNotes[event.getEventId() % numRememberedNotes] = event;
     lastArtificialIds[(size_t) event.getChannel() % numChannels][(size_t) event.getNoteNumber() % numNotes] = event.getEventId();
 }
 
 juce::uint16 EventIdTable::getLastArtificialNoteOnId (int channel, int noteNumber) const noexcept
 {
+    const juce::SpinLock::ScopedLockType lock (artificialNotesLock);
     return lastArtificialIds[(size_t) channel % numChannels][(size_t) noteNumber % numNotes];
 }
 
 OrvaEvent EventIdTable::getArtificialNoteOn (juce::uint16 eventId) const noexcept
 {
+    const juce::SpinLock::ScopedLockType lock (artificialNotesLock);
     const auto& event = artificialNotes[eventId % numRememberedNotes];
     return event.getEventId() == eventId ? event : OrvaEvent();
+}
+
+OrvaEvent EventIdTable::takeArtificialNoteOn (juce::uint16 eventId) noexcept
+{
+    const juce::SpinLock::ScopedLockType lock (artificialNotesLock);
+    auto& event = artificialNotes[eventId % numRememberedNotes];
+    return event.getEventId() == eventId ? std::exchange (event, {}) : OrvaEvent();
 }
 
 } // namespace orva

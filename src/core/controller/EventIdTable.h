@@ -1,20 +1,24 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <vector>
 #include "base/events/OrvaEventBuffer.h"
 
 namespace orva
 {
 
-/** Gives each note-on its own id, and each note-off the id of the note that it ends. Audio thread only. */
+/** Gives each note-on its own id, and each note-off the id of the note that it ends. */
 class EventIdTable
 {
 public:
     EventIdTable();
 
-    /** For the notes that come from the host. A note-off without a note is marked as ignored. */
+    /** Audio thread, for the notes that come from the host. A note-off without a note is marked as ignored. */
     void assignIds (OrvaEventBuffer&) noexcept;
+
+    //==============================================================================
+    // Any thread, since scripts play notes on all of theirs.
 
     /** For a note-on that a module or script makes: sets its id and remembers it. */
     void registerArtificialNoteOn (OrvaEvent&) noexcept;
@@ -24,6 +28,9 @@ public:
 
     /** The artificial note-on with this id, or an empty event when it was too long ago. */
     OrvaEvent getArtificialNoteOn (juce::uint16 eventId) const noexcept;
+
+    /** The same, for whoever stops the note: the table forgets it. */
+    OrvaEvent takeArtificialNoteOn (juce::uint16 eventId) noexcept;
 
 private:
     static constexpr int numChannels = 16, numNotes = 128;
@@ -35,11 +42,12 @@ private:
     void noteOn (OrvaEvent&) noexcept;
     void noteOff (OrvaEvent&) noexcept;
 
-    juce::uint16 lastId = 0;   // never 0 once in use: that means "none"
+    std::atomic<juce::uint16> lastId { 0 };   // 0 means "none": no note has it
     PerNote<OrvaEvent> heldNotes;
     std::array<OrvaEvent, 256> furtherHeldNotes;   // the same key again before its note-off
     size_t numFurtherHeldNotes = 0;
 
+    mutable juce::SpinLock artificialNotesLock;   // held for a few instructions; guards the two below
     std::vector<OrvaEvent> artificialNotes;
     PerNote<juce::uint16> lastArtificialIds {};
 };

@@ -7,7 +7,28 @@
 namespace orva
 {
 
-HostTransport::HostTransport (MainController& c, GlobalSettingManager& s) : controller (c), settings (s) {}
+static constexpr const char* scriptProperties[] { "isPlaying", "ppqPosition", "bpm", "timeInSamples", "timeInSeconds",
+                                                  "timeSigNumerator", "timeSigDenominator", "isRecording", "isLooping" };
+
+HostTransport::HostTransport (MainController& c, GlobalSettingManager& s)
+    : controller (c), settings (s), scriptObject (new VariableObject())
+{
+    for (auto* name : scriptProperties)
+        scriptObject->setProperty (name, {});
+
+    updateScriptObject();
+}
+
+/** Replaces numbers by numbers, which the audio thread may do while scripts read them. */
+void HostTransport::updateScriptObject()
+{
+    const juce::var values[] { position.isPlaying, position.ppqPosition, position.bpm, position.timeInSamples, position.timeInSeconds,
+                               position.timeSigNumerator, position.timeSigDenominator, position.isRecording, position.isLooping };
+    static_assert (std::size (values) == std::size (scriptProperties));
+
+    for (int i = 0; i < static_cast<int> (std::size (values)); ++i)
+        scriptObject->getVariables()[i].value.set (values[i]);
+}
 
 static HostTransport::Position readPosition (juce::AudioPlayHead* playHead)
 {
@@ -46,6 +67,7 @@ void HostTransport::startBlock (juce::AudioPlayHead* playHead, double secondsAhe
     if (position.isPlaying)
         position.ppqPosition += secondsAhead * position.bpm / 60.0;
 
+    updateScriptObject();
     playing = position.isPlaying;
     hostTempo = position.bpm;
     updateTempo();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <juce_audio_basics/juce_audio_basics.h>
+#include "base/variables/VariableObject.h"
 #include "core/controller/TempoListener.h"
 
 namespace orva
@@ -26,6 +27,9 @@ public:
 
     bool isPlaying() const noexcept                  { return playing; }
 
+    /** The position for scripts: an object whose properties follow the host. */
+    VariableObject* getScriptObject() const noexcept { return scriptObject.get(); }
+
     //==============================================================================
     /** Beats per minute: the override when there is one, else what the host reports. */
     double getTempo() const noexcept                 { return tempo; }
@@ -37,11 +41,13 @@ public:
     void removeListener (TempoListener*);
 
 private:
+    void updateScriptObject();
     void updateTempo();
 
     MainController& controller;
     GlobalSettingManager& settings;
     Position position;
+    const VariableObject::Ptr scriptObject;
     std::atomic<double> tempo { 120.0 }, hostTempo { 120.0 };
     std::atomic<bool> playing { false };
     juce::Array<juce::WeakReference<TempoListener>> listeners;   // guarded by the audio lock

@@ -1,7 +1,9 @@
 #include "core/midi/MidiProcessorChain.h"
 
+#include "core/controller/MainController.h"
 #include "core/midi/MidiProcessorFactoryType.h"
 #include "core/synth/ModulatorSynth.h"
+#include "core/threads/LockHelpers.h"
 #include "core/tree/ScriptModule.h"
 
 namespace orva
@@ -45,6 +47,8 @@ void MidiProcessorChain::renderEventBuffer (OrvaEventBuffer& buffer, int numSamp
         buffer.addEvent (OrvaEvent (OrvaEvent::Type::AllNotesOff, 0, 0));
     }
 
+    takePostedEvents();
+
     for (auto& processor : processors)
     {
         if (! processor->processesWholeBuffer())
@@ -73,7 +77,51 @@ void MidiProcessorChain::exchangeWithFutureEvents (OrvaEventBuffer& buffer, int 
 
 void MidiProcessorChain::addFutureEvent (const OrvaEvent& event)
 {
+    if (event.isNoteOff())
+        for (auto& future : futureEventBuffer)
+            if (future.isNoteOn() && future.getEventId() == event.getEventId() && future.getTimeStamp() > event.getTimeStamp())
+                future.ignoreEvent (true);
+
     futureEventBuffer.addEvent (event);
+}
+
+bool MidiProcessorChain::moveFutureNoteOff (juce::uint16 eventId, int timeStamp)
+{
+    for (auto& future : futureEventBuffer)
+    {
+        if (future.isNoteOff() && future.getEventId() == eventId)
+        {
+            future.setTimeStamp (timeStamp);
+            futureEventBuffer.sortTimeStamps();
+            return true;
+        }
+    }
+
+    return false;
+}
+
+void MidiProcessorChain::takePostedEvents()
+{
+    for (PostedEvent posted; postedEvents.pop (posted);)
+    {
+        if (posted.isNewTime)
+            moveFutureNoteOff (posted.event.getEventId(), posted.event.getTimeStamp());
+        else
+            addFutureEvent (posted.event);
+    }
+}
+
+void MidiProcessorChain::giveTimerTo (MidiProcessor& newHolder, int timerIndex)
+{
+    // The audio thread walks the list anyway, and must not wait.
+    const auto isRendering = getMainController()->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread;
+    const LockHelpers::SafeLock lock (getMainController(), LockHelpers::Type::IteratorLock, ! isRendering);
+
+    for (auto& processor : processors)
+        if (processor->getSynthTimerIndex() == timerIndex)
+            processor->setSynthTimerIndex (-1);
+
+    newHolder.setSynthTimerIndex (timerIndex);
 }
 
 void MidiProcessorChain::processEvent (OrvaEvent& event)

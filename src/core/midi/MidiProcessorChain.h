@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/LockfreeQueue.h"
 #include "core/factory/FactoryType.h"
 #include "core/midi/MidiProcessor.h"
 #include "core/tree/ChainHandler.h"
@@ -37,8 +38,19 @@ public:
     /** Audio thread: afterwards the buffer holds this block's events, sorted and on the raster. */
     void renderEventBuffer (OrvaEventBuffer&, int numSamples);
 
-    /** Audio thread: the timestamp counts from the start of the block that is being processed. */
+    /** Audio thread: the timestamp counts from the start of the block that is being processed. A note-off takes the place of the
+        note-on with its id that was to come later. */
     void addFutureEvent (const OrvaEvent&);
+
+    /** Audio thread: moves a note-off that is still to come; false when there is none with that id. */
+    bool moveFutureNoteOff (juce::uint16 eventId, int timeStamp);
+
+    /** Any thread: an event, or the new time of a note-off, for the next block. */
+    void postFutureEvent (const OrvaEvent& event)                       { postedEvents.push ({ event, false }); }
+    void postNewTime (const OrvaEvent& noteOff)                         { postedEvents.push ({ noteOff, true }); }
+
+    /** Only this processor holds the synthesiser's timer from now on. Any thread. */
+    void giveTimerTo (MidiProcessor&, int timerIndex);
 
     /** Replaces the next block's events by one all-notes-off. Any thread. */
     void requestAllNotesOff() noexcept                      { allNotesOffRequested = true; }
@@ -65,11 +77,19 @@ public:
     FactoryType* getFactoryType() const override            { return factoryType.get(); }
 
 private:
+    struct PostedEvent
+    {
+        OrvaEvent event;
+        bool isNewTime = false;
+    };
+
+    void takePostedEvents();
     void exchangeWithFutureEvents (OrvaEventBuffer&, int numSamples);
 
     MidiProcessorChainHandler handler { *this };
     std::vector<std::unique_ptr<MidiProcessor>> processors;    // those that work on the whole buffer come first
     OrvaEventBuffer futureEventBuffer;
+    LockfreeQueue<PostedEvent> postedEvents { OrvaEventBuffer::capacity };
     std::atomic<bool> allNotesOffRequested { false };
     std::unique_ptr<FactoryType> factoryType;
 

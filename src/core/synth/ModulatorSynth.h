@@ -19,6 +19,7 @@ namespace orva
 {
 
 class EffectProcessorChain;
+class MidiProcessor;
 class MidiProcessorChain;
 class ModulatorChain;
 
@@ -51,7 +52,7 @@ public:
     static constexpr int maxVoices = 256;
     static constexpr int numTimers = 4;
     static constexpr int noClock = 4095;
-    static constexpr double minTimerInterval = 0.001;
+    static constexpr double minTimerInterval = 0.004;   // in seconds
 
     using SoundSet = FixedPointerSet<ModulatorSynthSound, maxVoices>;
     using VoiceSet = FixedPointerSet<ModulatorSynthVoice, maxVoices>;
@@ -141,13 +142,18 @@ public:
     bool isSoftBypassed() const noexcept                    { return softBypassed; }
 
     // --- Timers and clock, set by scripts ---
-    /** Starts one of the four timers; its events reach the MIDI processors with `timerIndex` as their channel. */
-    void startSynthTimer (int timerIndex, double intervalInSeconds);
+    /** Starts the timer of a MIDI processor of this synthesiser, which takes one of the four if it has none. The interval counts from
+        the time stamp in the present block, and is not below `minTimerInterval`. The timer's events carry its index as their channel.
+        False when all are taken. Any thread. */
+    bool startSynthTimer (MidiProcessor&, double intervalInSeconds, int timeStamp = 0);
     void stopSynthTimer (int timerIndex);
-    double getTimerInterval (int timerIndex) const;
+    double getTimerInterval (int timerIndex) const noexcept     { return timerIntervals[static_cast<size_t> (timerIndex)]; }
 
     /** The grid of the root's clock events as a power of two of the quarter note, or `noClock`. */
     void setClockExponent (int exponent) noexcept           { clockExponent = exponent; }
+
+    /** Whether a note ends the voices that play the same key. They do at first. */
+    void setKillsRetriggeredNotes (bool shouldKill) noexcept    { killsRetriggeredNotes = shouldKill; }
 
     // --- Parts ---
     MidiProcessorChain& getMidiProcessorChain() const noexcept  { return *midiProcessorChain; }
@@ -226,6 +232,7 @@ private:
     void renderBetweenEvents (int numSamples);
     void checkSamples (debuglog::Location, int startSample, int numSamples);
     void renderSubBlock (int startSample, int numSamples);
+    int takeFreeTimer (double interval) noexcept;
     void insertTimerEvents (int timerIndex, int numSamples);
     void insertTransportEvents (int numSamples);
 
@@ -248,6 +255,7 @@ private:
     std::array<std::atomic<double>, numTimers> timerIntervals {}, nextTimerTimes {};
     std::atomic<bool> timersInUse { false };
     std::atomic<int> clockExponent { noClock };
+    std::atomic<bool> killsRetriggeredNotes { true };
     bool lastPlayState = false;
 
     ModulatorSynth* parentGroup = nullptr;

@@ -134,7 +134,8 @@ void ModulatorSynth::startVoiceForSound (ModulatorSynthSound& sound, const OrvaE
 
 void ModulatorSynth::onRetriggeredNote (ModulatorSynthVoice& voice)
 {
-    voice.kill();
+    if (killsRetriggeredNotes)
+        voice.kill();
 }
 
 ModulatorSynthVoice* ModulatorSynth::findIdleVoice() const noexcept

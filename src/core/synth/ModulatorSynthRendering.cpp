@@ -92,6 +92,8 @@ void ModulatorSynth::renderActiveVoices (int startSample, int numSamples)
 
 void ModulatorSynth::calculateVoiceModulation (ModulatorSynthVoice& voice, int startSample, int numSamples)
 {
+    voice.applyRequestedFactors();
+
     for (auto& record : modChains)
         record->calculateVoiceValues (voice.voiceIndex, startSample, numSamples);
 
@@ -184,14 +186,36 @@ void ModulatorSynth::processEventBuffer (const OrvaEventBuffer& incoming, int nu
     midiProcessorChain->renderEventBuffer (eventBuffer, numSamples);
 }
 
-void ModulatorSynth::startSynthTimer (int timerIndex, double intervalInSeconds)
+bool ModulatorSynth::startSynthTimer (MidiProcessor& processor, double interval, int timeStamp)
 {
+    auto timerIndex = processor.getSynthTimerIndex();
+
+    if (timerIndex < 0)
+    {
+        timerIndex = takeFreeTimer (interval);
+
+        if (timerIndex < 0)
+            return false;
+
+        midiProcessorChain->giveTimerTo (processor, timerIndex);
+    }
+
+    const auto offset = getSampleRate() > 0.0 ? timeStamp / getSampleRate() : 0.0;
     const auto i = static_cast<size_t> (timerIndex);
-    const auto interval = juce::jmax (minTimerInterval, intervalInSeconds);
 
     timerIntervals[i] = interval;
-    nextTimerTimes[i] = getMainController()->getUptime() + interval;
+    nextTimerTimes[i] = getMainController()->getUptime() + offset + interval;
     timersInUse = true;
+    return true;
+}
+
+int ModulatorSynth::takeFreeTimer (double interval) noexcept
+{
+    for (int i = 0; i < numTimers; ++i)
+        if (double stopped = 0.0; timerIntervals[static_cast<size_t> (i)].compare_exchange_strong (stopped, interval))
+            return i;
+
+    return -1;
 }
 
 void ModulatorSynth::stopSynthTimer (int timerIndex)

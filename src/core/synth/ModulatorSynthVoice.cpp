@@ -60,6 +60,7 @@ void ModulatorSynthVoice::setStartEvent (const OrvaEvent& event, double uptimeOf
     transposeAmount = event.getTransposeAmount();
     fadeGainTo (event.getGainFactor(), 0.0);
     fadePitchTo (event.getPitchFactor(), 0.0);
+    requestedGain = requestedPitch = noRequest;
 }
 
 void ModulatorSynthVoice::startNote (int, float, juce::SynthesiserSound*, int)
@@ -137,6 +138,17 @@ void ModulatorSynthVoice::fadePitchTo (double newFactor, double seconds) noexcep
 
     if (! pitchFader.isRamping())
         eventPitchFactor = newFactor;
+}
+
+void ModulatorSynthVoice::applyRequestedFactors() noexcept
+{
+    constexpr auto fadeTime = 0.005;
+
+    if (requestedGain.load (std::memory_order_relaxed) >= 0.0f)
+        fadeGainTo (requestedGain.exchange (noRequest), fadeTime);
+
+    if (requestedPitch.load (std::memory_order_relaxed) >= 0.0f)
+        fadePitchTo (requestedPitch.exchange (noRequest), fadeTime);
 }
 
 //==============================================================================

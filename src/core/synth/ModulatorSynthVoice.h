@@ -5,6 +5,7 @@
 
 #include <juce_audio_basics/juce_audio_basics.h>
 
+#include <atomic>
 #include <limits>
 
 namespace orva
@@ -60,6 +61,10 @@ public:
     void fadeGainTo (float newGain, double seconds) noexcept;
     void fadePitchTo (double newFactor, double seconds) noexcept;
 
+    /** Any thread: take the place of what the event says, from the next sub-block on. */
+    void requestGainFactor (float newFactor) noexcept       { requestedGain = newFactor; }
+    void requestPitchFactor (float newFactor) noexcept      { requestedPitch = newFactor; }
+
     int getVoiceIndex() const noexcept                      { return voiceIndex; }
     bool isSounding() const noexcept                        { return isActive; }
     bool isBeingKilled() const noexcept                     { return killThisVoice; }
@@ -89,6 +94,7 @@ protected:
 private:
     friend class ModulatorSynth;
 
+    void applyRequestedFactors() noexcept;
     void applyEventGain (int startSample, int numSamples) noexcept;
 
     ModulatorSynth* const ownerSynth;
@@ -100,6 +106,9 @@ private:
     LinearRamp<float> gainFader { 1.0f };
     LinearRamp<double> pitchFader { 1.0 };
     int gainFadeLength = 0, pitchFadeLength = 0;
+
+    static constexpr float noRequest = -1.0f;
+    std::atomic<float> requestedGain { noRequest }, requestedPitch { noRequest };
 
     bool isActive = false, isTailingOff = false, killThisVoice = false;
     float killFadeLevel = 1.0f, killFadeFactor = 0.5f;

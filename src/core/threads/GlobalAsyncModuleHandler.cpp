@@ -36,7 +36,10 @@ void GlobalAsyncModuleHandler::changeTree (Processor* module, const SafeFunction
     const auto changeAndNotify = [this, change, what] (Processor* p)
     {
         const auto status = change (p);
-        addPendingUIJob (p, what);
+
+        if (status == SafeFunctionCall::Status::OK)
+            addPendingUIJob (p, what);
+
         return status;
     };
 

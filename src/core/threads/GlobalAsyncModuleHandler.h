@@ -27,7 +27,8 @@ public:
         when this returns. */
     void addAsync (Processor*, const SafeFunctionCall::Function&);
 
-    /** Takes a module out, with the given function, and deletes it. Without a function it has left the tree already. */
+    /** Takes a module out, with the given function, and deletes it if that succeeds. Without a function it has left the tree
+        already. */
     void removeAsync (Processor*, const SafeFunctionCall::Function&);
 
     /** The interface's side of a change that was made elsewhere. */

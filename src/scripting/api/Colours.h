@@ -11,7 +11,7 @@ class Colours : public ApiClass
 public:
     Colours();
 
-    juce::Identifier getObjectName() const override;
+    juce::Identifier getObjectName() const override     { return "Colours"; }
 
     /** The same colour with another opacity, from 0 to 1. The result is a signed 32-bit number. */
     int withAlpha (int colour, double alpha) const;

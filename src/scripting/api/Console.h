@@ -15,7 +15,7 @@ class Console : public ApiClass,
 public:
     explicit Console (ProcessorWithScriptingContent*);
 
-    juce::Identifier getObjectName() const override;
+    juce::Identifier getObjectName() const override     { return "Console"; }
 
     void print (const juce::var&) {}
 

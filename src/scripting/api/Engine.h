@@ -8,7 +8,6 @@ namespace orva
 {
 
 class MainController;
-class ModulatorSynthChain;
 
 namespace ScriptingApi
 {
@@ -23,7 +22,7 @@ public:
 
     explicit Engine (ProcessorWithScriptingContent*);
 
-    juce::Identifier getObjectName() const override;
+    juce::Identifier getObjectName() const override     { return "Engine"; }
 
     //==============================================================================
     // Time, tempo and units: EngineTime.cpp
@@ -70,7 +69,10 @@ public:
     void allNotesOff();
     double getCpuUsage() const;
     int getNumVoices() const;
+
+    /** Of preloaded samples, in megabytes. */
     double getMemoryUsage() const;
+    void setAllowDuplicateSamples (bool shouldBeAllowed);
     double getMasterPeakLevel (int channel) const;
     double getPreloadProgress() const;
     juce::String getPreloadMessage() const;
@@ -90,12 +92,19 @@ public:
     double getZoomLevel() const;
     void setGlobalFont (const juce::String& name);
 
+    /** The fonts of a finished instrument are there from the start. */
+    void loadFont (const juce::String& /*fileName*/) {}
+    void loadFontAs (const juce::String& /*fileName*/, const juce::String& /*fontId*/) {}
+
     juce::String getOS() const                      { return "OSX"; }
     juce::String getDeviceType() const              { return "Desktop"; }
     juce::var getDeviceResolution() const;
     bool isPlugin() const                           { return true; }
     juce::String getName() const;
     juce::String getVersion() const;
+
+    /** An object whose properties follow the host: "isPlaying", "ppqPosition" and so on. */
+    juce::var getPlayHead() const;
     int getLatencySamples() const;
     void setLatencySamples (int samples);
 
@@ -120,6 +129,12 @@ public:
     juce::var createMessageHolder() const;
     juce::var createTimerObject() const;
     juce::var getFilterModeList() const;
+    juce::var createSliderPackData() const;
+
+    /** These belong to the module under that number: the next compilation gets the same object. */
+    juce::var createAndRegisterSliderPackData (int index) const;
+    juce::var createAndRegisterTableData (int index) const;
+    juce::var createAndRegisterAudioFile (int index) const;
 
     /** Sorts the array in place. The function says with a negative number that its first argument comes first. */
     bool sortWithFunction (const juce::var& array, const juce::var& function);
@@ -131,11 +146,16 @@ public:
     double getControlRateDownsamplingFactor() const     { return 8.0; }
 
 private:
-    void registerFunctions();
+    void doNothing() {}
+    void ignoreText (const juce::String&) {}
+    juce::var findNoSampleFiles (const juce::String& /*folder*/, bool /*recursive*/) const      { return {}; }
 
     MainController& getController() const noexcept;
-    ModulatorSynthChain& getRootChain() const;
+    bool isOnAudioThread() const noexcept;
+    OrvaJavascriptEngine* getScriptEngine() const;
     double getSamplesPerQuarter (double bpm) const;
+    juce::File getPresetFolder() const;
+    juce::File getFile (const juce::String& path) const;
 
     ScriptBaseMidiProcessor* const midiProcessor;    // null for scripts of other modules
 };

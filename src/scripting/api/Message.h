@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include "base/events/OrvaEvent.h"
 #include "scripting/ScriptingNames.h"
 #include "scripting/engine/api/ApiClass.h"
@@ -11,8 +12,8 @@ namespace orva::ScriptingApi
 
 /** "Message": the event whose callback is running. A script reads it, changes it or holds it back.
 
-    The script module sets the event before each callback and clears it afterwards. Without an event, getters give 0 and setters
-    do nothing. */
+    The script module sets the event before each callback and clears it afterwards. Only the thread that has set it sees it.
+    Without an event, getters give 0 and setters do nothing. */
 class Message : public ScriptingObject,
                 public ApiClass
 {
@@ -21,15 +22,15 @@ public:
 
     explicit Message (ProcessorWithScriptingContent*);
 
-    juce::Identifier getObjectName() const override;
+    juce::Identifier getObjectName() const override     { return "Message"; }
 
     /** An event that the callback may change. */
-    void setOrvaEvent (OrvaEvent* newEvent) noexcept            { writable = newEvent; readable = newEvent; }
+    void setOrvaEvent (OrvaEvent* newEvent) noexcept            { setEvents (newEvent, newEvent); }
 
     /** An event that it may only look at. */
-    void setOrvaEvent (const OrvaEvent& newEvent) noexcept      { writable = nullptr; readable = &newEvent; }
+    void setOrvaEvent (const OrvaEvent& newEvent) noexcept      { setEvents (nullptr, &newEvent); }
 
-    void clearEvent() noexcept                                  { writable = nullptr; readable = nullptr; }
+    void clearEvent() noexcept                                  { thread = nullptr; }
 
     //==============================================================================
     void setNoteNumber (int newNumber);
@@ -72,6 +73,22 @@ public:
     bool isArtificial() const;
 
 private:
+    void setEvents (OrvaEvent* newWritable, const OrvaEvent* newReadable) noexcept;
+    bool hasEvent() const noexcept      { return thread.load (std::memory_order_relaxed) == juce::Thread::getCurrentThreadId(); }
+
+    /** An empty one when there is none. */
+    const OrvaEvent& getEvent() const noexcept;
+
+    template <typename Change>
+    void change (Change&& changeEvent) noexcept
+    {
+        if (auto* event = getWritableEvent())
+            changeEvent (*event);
+    }
+
+    OrvaEvent* getWritableEvent() const noexcept    { return hasEvent() ? writable : nullptr; }
+
+    std::atomic<juce::Thread::ThreadID> thread { nullptr };
     OrvaEvent* writable = nullptr;
     const OrvaEvent* readable = nullptr;
     std::array<juce::uint16, 128> artificialNoteOnIds {};   // by note number

@@ -17,7 +17,7 @@ class ModuleIds : public ApiClass
 public:
     explicit ModuleIds (ModulatorSynth* owner);
 
-    juce::Identifier getObjectName() const override;
+    juce::Identifier getObjectName() const override     { return "ModuleIds"; }
 
 private:
     explicit ModuleIds (const juce::StringArray& sortedTypeIds);

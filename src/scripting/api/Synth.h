@@ -1,6 +1,7 @@
 #pragma once
 
-#include <bitset>
+#include <array>
+#include <atomic>
 #include "base/events/OrvaEvent.h"
 #include "scripting/engine/api/ApiClass.h"
 #include "scripting/engine/api/ScriptingObject.h"
@@ -30,13 +31,13 @@ public:
     /** The owner may be null: then there is no synthesiser to work on. */
     Synth (ProcessorWithScriptingContent*, ModulatorSynth* owner);
 
-    juce::Identifier getObjectName() const override;
+    juce::Identifier getObjectName() const override     { return "Synth"; }
 
     /** Audio thread, for each event before its callback: keeps the state of the keys and of the sustain pedal. */
     void handleNoteCounter (const OrvaEvent&) noexcept;
 
     //==============================================================================
-    // Notes and other events: Synth_Events.cpp
+    // Notes and other events: SynthEvents.cpp
 
     /** These return the id of the new note, or -1. */
     int playNote (int noteNumber, int velocity);
@@ -63,7 +64,7 @@ public:
     void setVoicePitchValue (int voiceIndex, float pitchFactor);
 
     //==============================================================================
-    // The timer of the script, the keys, and the synthesiser's settings: Synth_Timers.cpp
+    // The timer of the script, the keys, and the synthesiser's settings: SynthTimers.cpp
 
     void startTimer (double seconds);
     void stopTimer();
@@ -83,7 +84,7 @@ public:
     void setShouldKillRetriggeredNote (bool shouldBeKilled);
 
     //==============================================================================
-    // Modules, and attributes of the synthesiser itself: Synth_Modules.cpp
+    // Modules, and attributes of the synthesiser itself: SynthModules.cpp
 
     int getNumChildSynths() const;
     void setAttribute (int index, float value);
@@ -110,19 +111,23 @@ public:
     bool removeEffect (const juce::var& handle);
 
 private:
-    void registerFunctions();
+    /** Reports what a script did wrong; returns whether it was right. */
+    static bool check (bool isRight, const char* message) noexcept;
 
-    bool isOnAudioThread() const;
-    int getCurrentTimestamp() const noexcept;
-    MidiProcessorChain* getEventTarget() const noexcept;
+    bool isOnAudioThread() const noexcept;
+    juce::int64 getCurrentTimestamp() const noexcept;
     void addEvent (OrvaEvent, juce::int64 timestamp);
-    int addArtificialNoteOn (OrvaEvent, juce::int64 timestamp);
+    void stopNote (int eventId, juce::int64 timestamp);
     bool canFade (int eventId, int milliseconds) const;
 
     ModulatorChain* getModulationChain (int chain) const;
+    bool canLookForModules (const char* function) const;
 
-    template <class Module>
-    Module* findModule (const juce::String& id) const;
+    template <class Handle, class Module>
+    juce::var findModule (const juce::String& id);
+
+    template <class Handle, class Module>
+    juce::var findAllModules (Processor* root, const juce::String& regex);
 
     ModulatorSynth* const owner;
     ScriptBaseMidiProcessor* const parentMidiProcessor;

@@ -46,14 +46,12 @@ public:
     void restoreScriptControls (const juce::String&);
 
 protected:
-    /** -1 for a name that is no attribute. */
-    int findAttribute (const juce::var& name) const;
+    /** The index of an attribute from its name or its constant, or -1. */
+    int findAttribute (const juce::var& key) const;
 
     virtual bool copiesStateToClipboard() const     { return true; }
 
 private:
-    void addAttributeConstants (Processor&);
-
     juce::WeakReference<Processor> module;
 };
 
@@ -65,6 +63,9 @@ public:
 
     juce::var addModulator (int chainIndex, const juce::String& type, const juce::String& id);
     juce::var getModulatorChain (int chainIndex);
+
+    /** The level of the last output, as meters show it. */
+    float getCurrentLevel (bool leftChannel) const;
 
 private:
     ApiHelpers::ModuleHandler moduleHandler;

@@ -16,18 +16,17 @@ namespace ApiHelpers
 class ModuleHandler
 {
 public:
-    /** The module for which it works, and the script that asks. */
-    ModuleHandler (Processor* parent, JavascriptProcessor* script);
+    /** The script that asks, if it is one. */
+    explicit ModuleHandler (JavascriptProcessor* script);
 
     /** The module with that id if the chain has one, else a new one, which joins the chain before the module at the index, or at the
-        end. It may do so after this has returned. */
+        end. It may do so after this has returned. Not on the audio thread. */
     Processor* addModule (Chain&, const juce::String& type, const juce::String& id, int index = -1);
 
     /** Not on the audio thread. The module may leave the tree after this has returned. */
     void removeModule (Processor*);
 
 private:
-    juce::WeakReference<Processor> parent;
     juce::WeakReference<JavascriptProcessor> script;
 };
 

@@ -17,8 +17,6 @@ public:
     ScriptingEffect (ProcessorWithScriptingContent*, EffectProcessor*);
 
     juce::Identifier getObjectName() const override     { return "Effect"; }
-
-    float getCurrentLevel (bool leftChannel) const;
 };
 
 } // namespace ScriptingObjects

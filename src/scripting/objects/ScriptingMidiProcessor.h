@@ -23,7 +23,7 @@ public:
 
     int indexForKey (const juce::var& key) const override           { return findAttribute (key); }
     juce::var readAtIndex (int) const override                      { return 1.0; }
-    void writeAtIndex (int index, const juce::var& newValue) override;
+    void writeAtIndex (int index, const juce::var& newValue) override       { setAttribute (index, newValue); }
 
 private:
     bool copiesStateToClipboard() const override        { return false; }

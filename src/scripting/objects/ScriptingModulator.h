@@ -25,11 +25,11 @@ public:
     /** From -12 to 12 semitones for a pitch modulator, from 0 to 1 for the gain, else from -1 to 1. */
     void setIntensity (float);
     float getIntensity() const;
-    float getCurrentLevel() const;
+    float getCurrentLevel() const                       { return ModuleWithChainsHandle::getCurrentLevel (true); }
 
     int indexForKey (const juce::var& key) const override;
     juce::var readAtIndex (int) const override          { return 1.0; }
-    void writeAtIndex (int index, const juce::var& newValue) override;
+    void writeAtIndex (int index, const juce::var& newValue) override       { setAttribute (index, newValue); }
 
 private:
     Modulation* const modulation;   // a face of the module: as valid as the module is

@@ -21,8 +21,6 @@ public:
 
     /** An empty handle, unless the module is a container with such a child and "onInit" or a control callback runs. */
     juce::var getChildSynthByIndex (int index);
-
-    float getCurrentLevel (bool leftChannel) const;
 };
 
 } // namespace ScriptingObjects

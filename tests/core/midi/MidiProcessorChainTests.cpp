@@ -151,3 +151,34 @@ TEST_CASE ("A request for all notes off replaces the events of one block")
     t.buffer.addEvent (note (1, 0));
     CHECK (t.render (64) == "1@0");
 }
+
+TEST_CASE ("Notes that were planned can be stopped earlier, from any thread")
+{
+    ChainTest t;
+    const auto withId = [] (OrvaEvent event, OrvaEvent::Type type) { event.setType (type); event.setEventId (7); return event; };
+
+    t.add ([&] (auto& e)
+    {
+        if (e.getNoteNumber() == 1)
+        {
+            t.chain.addFutureEvent (withId (note (60, 600), OrvaEvent::Type::NoteOn));
+            t.chain.addFutureEvent (withId (note (60, 5000), OrvaEvent::Type::NoteOff));
+            CHECK_FALSE (t.chain.moveFutureNoteOff (8, 0));
+        }
+    });
+
+    t.buffer.addEvent (note (1, 0));
+    CHECK (t.render (512) == "1@0");
+
+    SUBCASE ("the end of a note moves")
+    {
+        t.chain.postNewTime (withId (note (60, 104), OrvaEvent::Type::NoteOff));
+        CHECK (t.render (512) == "60@88 60@104");
+    }
+
+    SUBCASE ("a note that is stopped before it begins doesn't begin")
+    {
+        t.chain.postFutureEvent (withId (note (60, 16), OrvaEvent::Type::NoteOff));
+        CHECK (t.render (512) == "60@16 (60@88)");
+    }
+}

@@ -127,11 +127,11 @@ juce::var cloneDeeply (const juce::var& value)
     return clone (value, walk);
 }
 
-juce::String toJson (const juce::var& value)
+juce::String toJson (const juce::var& value, int maxDecimalPlaces)
 {
     Walk walk;
     checkSize (value, walk);
-    return juce::JSON::toString (value, false, 15);
+    return juce::JSON::toString (value, false, maxDecimalPlaces);
 }
 
 } // namespace orva::script

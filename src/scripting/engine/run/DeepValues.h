@@ -17,7 +17,7 @@ bool isEqual (const juce::var&, const juce::var&, const CodeLocation&);
 /** A copy whose arrays and plain objects are copies too. */
 juce::var cloneDeeply (const juce::var&);
 
-/** Over several lines, with up to 15 decimal places. */
-juce::String toJson (const juce::var&);
+/** Over several lines. */
+juce::String toJson (const juce::var&, int maxDecimalPlaces = 15);
 
 } // namespace orva::script

@@ -1,0 +1,91 @@
+#include "scripting/api/Console.h"
+#include "core/controller/CodeHandler.h"
+#include "core/controller/MainController.h"
+#include "scripting/engine/root/FunctionObject.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace orva::ScriptingApi
+{
+
+Console::Console (ProcessorWithScriptingContent* p)
+    : ApiClass (0), ScriptingObject (p, p->asProcessor())
+{
+    addFunction ("print", api<&Console::print>);
+    addFunction ("start", api<&Console::start>);
+    addFunction ("stop", api<&Console::stop>);
+    addFunction ("clear", api<&Console::clear>);
+    addFunction ("assertTrue", api<&Console::assertTrue>);
+    addFunction ("assertEqual", api<&Console::assertEqual>);
+    addFunction ("assertIsDefined", api<&Console::assertIsDefined>);
+    addFunction ("assertIsObjectOrArray", api<&Console::assertIsObjectOrArray>);
+    addFunction ("assertLegalNumber", api<&Console::assertLegalNumber>);
+}
+
+void Console::start()
+{
+    startTime = juce::Time::highResolutionTicksToSeconds (juce::Time::getHighResolutionTicks());
+}
+
+void Console::clear()
+{
+    getScriptProcessor()->getController()->getCodeHandler().requestClear();
+}
+
+//==============================================================================
+static bool isNumber (const juce::var& value)
+{
+    return value.isInt() || value.isDouble() || value.isInt64() || value.isBool();
+}
+
+static juce::String getTypeName (const juce::var& value)
+{
+    if (value.isVoid())         return "void";
+    if (value.isString())       return "string";
+    if (isNumber (value))       return "number";
+
+    if (value.isMethod() || dynamic_cast<script::FunctionObject*> (value.getObject()) != nullptr)
+        return "function";
+
+    return value.isObject() || value.isArray() ? "object" : "undefined";
+}
+
+/** Finite, and no denormal. */
+static bool isLegal (float number)
+{
+    return number == 0.0f || std::isnormal (number);
+}
+
+void Console::assertTrue (const juce::var& condition)
+{
+    if (! static_cast<bool> (condition))
+        reportObjectError ([] { return "Assertion failure: condition is false"; });
+}
+
+void Console::assertEqual (const juce::var& first, const juce::var& second)
+{
+    if (first != second)
+        reportObjectError ([] { return "Assertion failure: values are unequal"; });
+}
+
+void Console::assertIsDefined (const juce::var& value)
+{
+    if (value.isUndefined() || value.isVoid())
+        reportObjectError ([] { return "Assertion failure: value is undefined"; });
+}
+
+void Console::assertIsObjectOrArray (const juce::var& value)
+{
+    if (! (value.isObject() || value.isArray()))
+        reportObjectError ([&] { return "Assertion failure: value is not object or array. Type: " + getTypeName (value); });
+}
+
+void Console::assertLegalNumber (const juce::var& value)
+{
+    if (! isNumber (value))
+        reportObjectError ([&] { return "Assertion failure: value is not a number. Type: " + getTypeName (value) + " Value: " + value.toString(); });
+
+    if (! isLegal (static_cast<float> (static_cast<double> (value))))
+        reportObjectError ([&] { return "Assertion failure: value is not a legal number. Value: " + value.toString(); });
+}
+
+} // namespace orva::ScriptingApi

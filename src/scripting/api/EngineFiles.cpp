@@ -1,0 +1,104 @@
+#include "base/checked/CheckedInput.h"
+#include "base/text/RegexFunctions.h"
+#include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
+#include "core/pools/ExpansionHandler.h"
+#include "core/pools/FrontendHandler.h"
+#include "core/tree/Chain.h"
+#include "core/tree/ProcessorIterator.h"
+#include "scripting/api/Engine.h"
+#include "scripting/engine/run/DeepValues.h"
+#include "scripting/processors/JavascriptMidiProcessor.h"
+
+namespace orva::ScriptingApi
+{
+
+static constexpr auto presetExtension = ".preset";
+
+juce::File Engine::getPresetFolder() const
+{
+    return getController().getSampleManager().getFileHandler().getSubDirectory (FileHandlerBase::UserPresets);
+}
+
+/** An absolute path stands for itself; any other is one below the folder of user presets. */
+juce::File Engine::getFile (const juce::String& path) const
+{
+    return path.startsWithChar ('~') || path.startsWithChar ('/') ? juce::File (path) : getPresetFolder().getChildFile (path);
+}
+
+//==============================================================================
+void Engine::addModuleStateToUserPreset (const juce::String& moduleId)
+{
+    auto* script = dynamic_cast<JavascriptMidiProcessor*> (getProcessor());
+
+    if (script == nullptr || isOnAudioThread())
+        return;
+
+    if (moduleId.isEmpty())
+        return script->addModuleStateToUserPreset ({});
+
+    auto* module = Processor::findProcessorWithId (getRootProcessor (&getController()), moduleId);
+
+    if (module == nullptr)
+        return reportObjectError ([=] { return "Can't find processor " + moduleId; });
+
+    Processor::Iterator<Chain> chains (module);
+    auto* chain = chains.getNextProcessor();
+
+    if (chain == dynamic_cast<Chain*> (module))
+        chain = chains.getNextProcessor();
+
+    if (chain != nullptr)
+        return reportObjectError ([] { return "Can't store modules with child modules"; });
+
+    script->addModuleStateToUserPreset (moduleId);
+}
+
+juce::var Engine::getUserPresetList() const
+{
+    const auto folder = getPresetFolder();
+    juce::Array<juce::var> names;
+
+    for (const auto& file : folder.findChildFiles (juce::File::findFiles, true, "*" + juce::String (presetExtension)))
+        names.add (file.getRelativePathFrom (folder).upToFirstOccurrenceOf (presetExtension, false, true).replaceCharacter ('\\', '/'));
+
+    return names;
+}
+
+bool Engine::setCurrentExpansion (const juce::String& name)
+{
+    return getController().getExpansionHandler().setCurrentExpansion (name);
+}
+
+//==============================================================================
+void Engine::dumpAsJSON (const juce::var& object, const juce::String& fileName) const
+{
+    if (! object.isObject())
+        return reportObjectError ([] { return "Only objects can be exported as JSON"; });
+
+    getFile (fileName).replaceWithText (script::toJson (object, 8), false, false, "\r\n");
+}
+
+juce::var Engine::loadFromJSON (const juce::String& fileName) const
+{
+    const auto file = getFile (fileName);
+    juce::var result;
+
+    if (file.existsAsFile())
+        checked::parseJson (file.loadFileAsString(), result);
+
+    return result;
+}
+
+bool Engine::matchesRegex (const juce::String& text, const juce::String& regex) const
+{
+    return RegexFunctions::matchesWildcard (regex, text);
+}
+
+juce::var Engine::getRegexMatches (const juce::String& text, const juce::String& regex) const
+{
+    const auto matches = RegexFunctions::getFirstMatch (regex, text);
+    return matches.isEmpty() ? juce::var::undefined() : juce::var (matches);
+}
+
+} // namespace orva::ScriptingApi

@@ -1,0 +1,113 @@
+#include <sstream>
+#include "core/controller/BlockRenderer.h"
+#include "core/controller/MainController.h"
+#include "core/controller/TempoSyncTable.h"
+#include "core/synth/ModulatorSynthChain.h"
+#include "scripting/api/Engine.h"
+#include "scripting/processors/ScriptBaseMidiProcessor.h"
+
+namespace orva::ScriptingApi
+{
+
+static constexpr auto quarterNote = 5;   // in the tempo table
+
+double Engine::getUptime() const
+{
+    const auto* event = midiProcessor != nullptr && isOnAudioThread() ? midiProcessor->getCurrentEvent() : nullptr;
+    return getController().getUptime() + (event != nullptr ? event->getTimeStamp() / getSampleRate() : 0.0);
+}
+
+double Engine::getSampleRate() const
+{
+    const auto* root = getController().getMainSynthChain();
+    return root != nullptr ? root->getSampleRate() : 0.0;
+}
+
+bool Engine::setMinimumSampleRate (double rate)
+{
+    return getController().getBlockRenderer().setMinimumSampleRate (juce::jlimit (1.0, 384000.0, rate));
+}
+
+double Engine::getHostBpm() const
+{
+    const auto tempo = getController().getHostTempo();
+    return tempo > 0.0 ? tempo : 120.0;
+}
+
+void Engine::setHostBpm (double bpm)
+{
+    getController().setHostBpm (bpm);
+}
+
+double Engine::getMilliSecondsForTempo (int tempoIndex) const
+{
+    const auto& note = TempoSyncTable::getEntry (juce::isPositiveAndBelow (tempoIndex, TempoSyncTable::size) ? tempoIndex : quarterNote);
+    return 60.0f / static_cast<float> (getHostBpm()) * note.quarterNotes * 1000.0f;
+}
+
+//==============================================================================
+/** In whole samples: all conversions agree on it. */
+double Engine::getSamplesPerQuarter (double bpm) const
+{
+    const auto seconds = 60.0f / static_cast<float> (bpm == 0.0 ? 120.0 : bpm);
+    return std::trunc (static_cast<float> (getSampleRate()) * seconds);
+}
+
+double Engine::getSamplesForMilliSeconds (double milliseconds) const    { return milliseconds / 1000.0 * getSampleRate(); }
+double Engine::getMilliSecondsForSamples (double samples) const         { return samples / getSampleRate() * 1000.0; }
+
+double Engine::getQuarterBeatsForMilliSeconds (double milliseconds) const   { return getQuarterBeatsForMilliSecondsWithTempo (milliseconds, getHostBpm()); }
+double Engine::getQuarterBeatsForSamples (double samples) const             { return getQuarterBeatsForSamplesWithTempo (samples, getHostBpm()); }
+double Engine::getSamplesForQuarterBeats (double quarters) const            { return getSamplesForQuarterBeatsWithTempo (quarters, getHostBpm()); }
+double Engine::getMilliSecondsForQuarterBeats (double quarters) const       { return getMilliSecondsForQuarterBeatsWithTempo (quarters, getHostBpm()); }
+
+double Engine::getQuarterBeatsForMilliSecondsWithTempo (double milliseconds, double bpm) const
+{
+    return getQuarterBeatsForSamplesWithTempo (getSamplesForMilliSeconds (milliseconds), bpm);
+}
+
+double Engine::getQuarterBeatsForSamplesWithTempo (double samples, double bpm) const     { return samples / getSamplesPerQuarter (bpm); }
+double Engine::getSamplesForQuarterBeatsWithTempo (double quarters, double bpm) const    { return quarters * getSamplesPerQuarter (bpm); }
+
+double Engine::getMilliSecondsForQuarterBeatsWithTempo (double quarters, double bpm) const
+{
+    return getMilliSecondsForSamples (getSamplesForQuarterBeatsWithTempo (quarters, bpm));
+}
+
+//==============================================================================
+double Engine::getGainFactorForDecibels (double decibels) const         { return juce::Decibels::decibelsToGain (decibels); }
+double Engine::getDecibelsForGainFactor (double gain) const             { return juce::Decibels::gainToDecibels (gain); }
+double Engine::getFrequencyForMidiNoteNumber (int noteNumber) const     { return juce::MidiMessage::getMidiNoteInHertz (noteNumber); }
+double Engine::getPitchRatioFromSemitones (double semitones) const      { return std::exp2 (semitones / 12.0); }
+double Engine::getSemitonesFromPitchRatio (double ratio) const          { return 1200.0 * std::log2 (ratio); }
+
+juce::String Engine::getMidiNoteName (int noteNumber) const
+{
+    return juce::isPositiveAndBelow (noteNumber, 128) ? juce::MidiMessage::getMidiNoteName (noteNumber, true, true, 3) : juce::String();
+}
+
+int Engine::getMidiNoteFromName (const juce::String& name) const
+{
+    for (int i = 0; i < 128; ++i)
+        if (getMidiNoteName (i) == name)
+            return i;
+
+    return -1;
+}
+
+juce::String Engine::doubleToString (double value, int numDecimalPlaces) const
+{
+    std::ostringstream text;
+    text.imbue (std::locale::classic());
+
+    if (numDecimalPlaces > 0)
+    {
+        text.precision (numDecimalPlaces);
+        text << std::fixed;
+    }
+
+    text << value;
+    return text.str();
+}
+
+} // namespace orva::ScriptingApi

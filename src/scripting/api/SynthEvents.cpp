@@ -1,0 +1,245 @@
+#include "core/controller/EventIdTable.h"
+#include "core/midi/MidiProcessorChain.h"
+#include "core/synth/ModulatorSynth.h"
+#include "scripting/api/ApiNames.h"
+#include "scripting/api/Synth.h"
+#include "scripting/objects/ScriptingMessageHolder.h"
+#include "scripting/processors/ScriptBaseMidiProcessor.h"
+
+namespace orva::ScriptingApi
+{
+
+static constexpr auto onlyInMidiProcessors = "Only valid in MidiProcessors";
+
+static bool isDataByte (int value) noexcept     { return juce::isPositiveAndBelow (value, 128); }
+static bool isChannel (int channel) noexcept    { return juce::isPositiveAndBelow (channel - 1, 16); }
+
+static OrvaEvent createNoteOff (const OrvaEvent& noteOn, int eventId, int velocity) noexcept
+{
+    OrvaEvent event (OrvaEvent::Type::NoteOff, noteOn.getNoteNumber(), velocity, noteOn.getChannel());
+    event.setEventId (static_cast<juce::uint16> (eventId));
+    event.setArtificial();
+    return event;
+}
+
+//==============================================================================
+bool Synth::isOnAudioThread() const noexcept
+{
+    return getScriptProcessor()->getController()->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread;
+}
+
+juce::int64 Synth::getCurrentTimestamp() const noexcept
+{
+    const auto* event = isOnAudioThread() ? parentMidiProcessor->getCurrentEvent() : nullptr;
+    return event != nullptr ? event->getTimeStamp() : 0;
+}
+
+void Synth::addEvent (OrvaEvent event, juce::int64 timestamp)
+{
+    auto* synth = parentMidiProcessor != nullptr ? parentMidiProcessor->getOwnerSynth() : nullptr;
+
+    if (synth == nullptr)
+        return;
+
+    event.setTimeStamp (static_cast<int> (juce::jlimit<juce::int64> (0, OrvaEvent::maxTimeStamp, timestamp)));
+
+    if (isOnAudioThread())
+        synth->getMidiProcessorChain().addFutureEvent (event);
+    else
+        synth->getMidiProcessorChain().postFutureEvent (event);
+}
+
+//==============================================================================
+int Synth::playNote (int noteNumber, int velocity)
+{
+    return playNoteWithStartOffset (1, noteNumber, velocity, 0);
+}
+
+int Synth::playNoteWithStartOffset (int channel, int noteNumber, int velocity, int startOffset)
+{
+    return check (velocity != 0, "A velocity of 0 is not valid!") ? internalAddNoteOn (channel, noteNumber, velocity, 0, startOffset) : -1;
+}
+
+int Synth::addNoteOn (int channel, int noteNumber, int velocity, int timestamp)
+{
+    return internalAddNoteOn (channel, noteNumber, velocity, timestamp, 0);
+}
+
+int Synth::internalAddNoteOn (int channel, int noteNumber, int velocity, int timestamp, int startOffset)
+{
+    if (! (check (isChannel (channel), "Channel must be between 1 and 16.")
+           && check (isDataByte (noteNumber), "Note number must be between 0 and 127")
+           && check (isDataByte (velocity), "Velocity must be between 0 and 127")
+           && check (timestamp >= 0, "Timestamp must be >= 0")
+           && check (parentMidiProcessor != nullptr, onlyInMidiProcessors)))
+        return -1;
+
+    check (startOffset <= 0xffff, "Max start offset is 65536 (2^16)");
+
+    OrvaEvent event (OrvaEvent::Type::NoteOn, noteNumber, velocity, channel);
+    event.setStartOffset (static_cast<juce::uint16> (startOffset));
+    event.setArtificial();
+    getScriptProcessor()->getController()->getEventIdTable().registerArtificialNoteOn (event);
+    addEvent (event, timestamp + getCurrentTimestamp());
+    return event.getEventId();
+}
+
+//==============================================================================
+void Synth::noteOff (int noteNumber)
+{
+    addNoteOff (1, noteNumber, 0);
+}
+
+void Synth::addNoteOff (int channel, int noteNumber, int timestamp)
+{
+    if (! (check (isChannel (channel), "Channel must be between 1 and 16.")
+           && check (isDataByte (noteNumber), "Note number must be between 0 and 127")
+           && check (timestamp >= 0, "Timestamp must be > 0"))
+         || parentMidiProcessor == nullptr)
+        return;
+
+    const auto eventId = getScriptProcessor()->getController()->getEventIdTable().getLastArtificialNoteOnId (channel, noteNumber);
+    const OrvaEvent note (OrvaEvent::Type::NoteOn, noteNumber, 0, channel);
+    addEvent (createNoteOff (note, eventId, 127), juce::jmax (1, timestamp) + getCurrentTimestamp());
+}
+
+void Synth::noteOffByEventId (int eventId)
+{
+    noteOffDelayedByEventId (eventId, 0);
+}
+
+void Synth::noteOffDelayedByEventId (int eventId, int timestamp)
+{
+    if (check (parentMidiProcessor != nullptr, "Can't call this outside of MIDI script processors"))
+        stopNote (eventId, timestamp + getCurrentTimestamp());
+}
+
+/** A note that was stopped already, but for a later time, ends at the new time. */
+void Synth::stopNote (int eventId, juce::int64 timestamp)
+{
+    const auto id = static_cast<juce::uint16> (eventId);
+    const auto noteOn = getScriptProcessor()->getController()->getEventIdTable().takeArtificialNoteOn (id);
+
+    if (! noteOn.isEmpty())
+        return addEvent (createNoteOff (noteOn, id, 1), timestamp);
+
+    auto* synth = parentMidiProcessor->getOwnerSynth();
+
+    if (synth == nullptr)
+        return;
+
+    auto noteOff = createNoteOff ({}, id, 1);
+    noteOff.setTimeStamp (static_cast<int> (juce::jlimit<juce::int64> (0, OrvaEvent::maxTimeStamp, timestamp)));
+
+    if (! isOnAudioThread())
+        synth->getMidiProcessorChain().postNewTime (noteOff);
+    else if (! synth->getMidiProcessorChain().moveFutureNoteOff (id, noteOff.getTimeStamp()))
+        reportObjectError ([=] { return "NoteOn with ID" + juce::String (eventId) + " wasn't found"; });
+}
+
+//==============================================================================
+bool Synth::canFade (int eventId, int milliseconds) const
+{
+    return check (parentMidiProcessor != nullptr, onlyInMidiProcessors)
+        && check (eventId > 0, "Event ID must be positive")
+        && check (milliseconds >= 0, "Fade time must be positive");
+}
+
+void Synth::addVolumeFade (int eventId, int milliseconds, int targetDecibels)
+{
+    if (! canFade (eventId, milliseconds))
+        return;
+
+    const auto now = getCurrentTimestamp();
+    auto fade = OrvaEvent::createVolumeFade (static_cast<juce::uint16> (eventId), milliseconds, static_cast<juce::int8> (targetDecibels));
+    fade.setArtificial();
+    addEvent (fade, now);
+
+    if (targetDecibels == OrvaEvent::silentGain)
+        stopNote (eventId, now + static_cast<juce::int64> (milliseconds * 0.001 * getProcessor()->getSampleRate() + 1.0));
+}
+
+void Synth::addPitchFade (int eventId, int milliseconds, int targetSemitones, int targetCents)
+{
+    if (! canFade (eventId, milliseconds))
+        return;
+
+    auto fade = OrvaEvent::createPitchFade (static_cast<juce::uint16> (eventId), milliseconds, targetSemitones, targetCents);
+    fade.setArtificial();
+    addEvent (fade, getCurrentTimestamp());
+}
+
+//==============================================================================
+void Synth::addController (int channel, int number, int value, int timestamp)
+{
+    if (! (check (isChannel (channel), "Channel must be between 1 and 16.")
+           && check (isDataByte (number), "CC number must be between 0 and 127")
+           && check (isDataByte (value), "CC Value must be between 0 and 127")
+           && check (timestamp >= 0, "Timestamp must be > 0"))
+         || parentMidiProcessor == nullptr)
+        return;
+
+    OrvaEvent event (OrvaEvent::Type::Controller, number, value, channel);
+    event.setArtificial();
+    addEvent (event, timestamp + getCurrentTimestamp());
+}
+
+void Synth::sendController (int number, int value)
+{
+    if (! (check (parentMidiProcessor != nullptr, onlyInMidiProcessors)
+           && check (number > 0, "CC number must be positive")
+           && check (value >= 0, "CC value must be positive")))
+        return;
+
+    OrvaEvent event (OrvaEvent::Type::Controller, number, value);
+
+    if (number == ApiHelpers::pitchBendToSend)
+    {
+        event.setType (OrvaEvent::Type::PitchBend);
+        event.setPitchBendValue (value);
+    }
+
+    addEvent (event, getCurrentTimestamp());
+}
+
+int Synth::addMessageFromHolder (const juce::var& messageHolder)
+{
+    const auto* holder = dynamic_cast<ScriptingObjects::ScriptingMessageHolder*> (messageHolder.getObject());
+
+    if (! (check (parentMidiProcessor != nullptr, onlyInMidiProcessors)
+           && check (holder != nullptr, "Not a message holder")
+           && check (! holder->getEvent().isEmpty(), "Event is empty")))
+        return 0;
+
+    auto& idsOfPlayedNotes = getScriptProcessor()->getController()->getEventIdTable();
+    auto event = holder->getEvent();
+    event.setArtificial();
+
+    if (event.isNoteOn())
+        idsOfPlayedNotes.registerArtificialNoteOn (event);
+    else if (event.isNoteOff() && event.getEventId() == 0)
+        event.setEventId (idsOfPlayedNotes.getLastArtificialNoteOnId (event.getChannel(), event.getNoteNumber()));
+
+    addEvent (event, event.getTimeStamp());
+    return event.isNoteOn() ? event.getEventId() : event.isNoteOff() ? event.getTimeStamp() : 0;
+}
+
+//==============================================================================
+static ModulatorSynthVoice* getVoice (ModulatorSynth* synth, int index)
+{
+    return synth != nullptr && index < synth->juce::Synthesiser::getNumVoices() ? synth->getSynthVoice (juce::jmax (0, index)) : nullptr;
+}
+
+void Synth::setVoiceGainValue (int voiceIndex, float gain)
+{
+    if (auto* voice = getVoice (owner, voiceIndex))
+        voice->requestGainFactor (gain);
+}
+
+void Synth::setVoicePitchValue (int voiceIndex, float pitchFactor)
+{
+    if (auto* voice = getVoice (owner, voiceIndex))
+        voice->requestPitchFactor (pitchFactor);
+}
+
+} // namespace orva::ScriptingApi

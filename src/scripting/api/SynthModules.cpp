@@ -1,0 +1,230 @@
+#include "base/text/RegexFunctions.h"
+#include "core/controller/MainController.h"
+#include "core/effects/EffectProcessorChain.h"
+#include "core/modulation/ModulatorChain.h"
+#include "core/synth/ModulatorSynthChain.h"
+#include "core/tree/ProcessorIterator.h"
+#include "scripting/api/ApiNames.h"
+#include "scripting/api/Synth.h"
+#include "scripting/objects/ScriptingEffect.h"
+#include "scripting/objects/ScriptingMidiProcessor.h"
+#include "scripting/objects/ScriptingModulator.h"
+#include "scripting/objects/ScriptingSynth.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace orva::ScriptingApi
+{
+
+using namespace ScriptingObjects;
+
+/** An object value without an object. */
+static juce::var noObject()
+{
+    return static_cast<juce::ReferenceCountedObject*> (nullptr);
+}
+
+//==============================================================================
+int Synth::getNumChildSynths() const
+{
+    const auto* chain = dynamic_cast<const Chain*> (owner);
+    return check (chain != nullptr, "getNumChildSynths() can only be called on Chains!") ? chain->getHandler()->getNumProcessors() : -1;
+}
+
+void Synth::setAttribute (int index, float value)
+{
+    if (owner != nullptr)
+        owner->setAttribute (index, value, juce::sendNotification);
+}
+
+double Synth::getAttribute (int index) const
+{
+    return owner != nullptr ? owner->getAttribute (index) : -1.0;
+}
+
+void Synth::setMacroControl (int macroNumber, float value)
+{
+    auto* chain = dynamic_cast<ModulatorSynthChain*> (owner);
+
+    if (check (chain != nullptr, "setMacroControl() can only be called on ModulatorSynthChains")
+         && check (juce::isPositiveAndBelow (macroNumber - 1, MacroControlBroadcaster::numMacros), "macroIndex must be between 1 and 8!"))
+        chain->setMacroControl (macroNumber - 1, value, juce::sendNotification);
+}
+
+ModulatorChain* Synth::getModulationChain (int chain) const
+{
+    check (chain == 1 || chain == 2, "No valid chainType - 1= GainModulation, 2=PitchModulation");
+
+    return owner == nullptr ? nullptr
+         : chain == 1       ? owner->getGainChain()
+         : chain == 2       ? owner->getPitchChain() : nullptr;
+}
+
+void Synth::setModulatorAttribute (int chainType, int modulatorIndex, int attributeIndex, float value)
+{
+    enum { intensity = -12, bypass = -13 };
+
+    auto* chain = getModulationChain (chainType);
+    auto* modulator = chain != nullptr ? chain->getHandler()->getProcessor (modulatorIndex) : nullptr;
+
+    if (modulator == nullptr)
+        return reportObjectError ([=] { return "No Modulator found in " + juce::String (chainType == 1 ? "GainModulation" : "PitchModulation")
+                                               + " at index " + juce::String (modulatorIndex); });
+
+    if (attributeIndex == bypass)
+        modulator->setBypassed (value == 1.0f, juce::sendNotification);
+    else if (attributeIndex != intensity)
+        modulator->setInternalAttribute (attributeIndex, value);
+    else if (auto* modulation = dynamic_cast<Modulation*> (modulator))
+        modulation->setIntensity (chainType == 1 ? value : juce::jlimit (0.5f, 2.0f, std::exp2 (value / 12.0f)));
+
+    modulator->sendChangeMessage();
+}
+
+//==============================================================================
+bool Synth::canLookForModules (const char* function) const
+{
+    const auto isAllowed = getScriptProcessor()->isInInitOrControlCallback() && ! isOnAudioThread();
+
+    if (! isAllowed)
+        reportObjectError ([=] { return ApiHelpers::getOutsideCallbackError (function, "onInit"); });
+
+    return isAllowed;
+}
+
+template <class Handle, class Module>
+juce::var Synth::findModule (const juce::String& id)
+{
+    Processor::Iterator<Module> modules (owner);
+
+    while (auto* module = modules.getNextProcessor())
+        if (module->getId() == id)
+            return new Handle (getScriptProcessor(), module);
+
+    reportObjectError ([=] { return id + " was not found. "; });
+    return new Handle (getScriptProcessor(), nullptr);
+}
+
+template <class Handle, class Module>
+juce::var Synth::findAllModules (Processor* root, const juce::String& regex)
+{
+    juce::Array<juce::var> handles;
+    Processor::Iterator<Module> modules (root);
+
+    while (auto* module = modules.getNextProcessor())
+        if (RegexFunctions::matchesWildcard (regex, module->getId()))
+            handles.add (new Handle (getScriptProcessor(), module));
+
+    return handles;
+}
+
+juce::var Synth::getModulator (const juce::String& id)
+{
+    return canLookForModules ("getModulator()") ? findModule<ScriptingModulator, Modulator> (id) : new ScriptingModulator (getScriptProcessor(), nullptr);
+}
+
+juce::var Synth::getEffect (const juce::String& id)
+{
+    return canLookForModules ("getEffect()") ? findModule<ScriptingEffect, EffectProcessor> (id) : new ScriptingEffect (getScriptProcessor(), nullptr);
+}
+
+juce::var Synth::getMidiProcessor (const juce::String& id)
+{
+    return check (id != getProcessor()->getId(), "You can't get a reference to yourself!") && canLookForModules ("getMidiProcessor()")
+             ? findModule<ScriptingMidiProcessor, MidiProcessor> (id) : new ScriptingMidiProcessor (getScriptProcessor(), nullptr);
+}
+
+juce::var Synth::getChildSynth (const juce::String& id)
+{
+    return canLookForModules ("getChildSynth()") ? findModule<ScriptingSynth, ModulatorSynth> (id) : new ScriptingSynth (getScriptProcessor(), nullptr);
+}
+
+juce::var Synth::getChildSynthByIndex (int index)
+{
+    auto* chain = canLookForModules ("getChildSynth()") ? dynamic_cast<Chain*> (owner) : nullptr;
+    auto* child = chain != nullptr ? chain->getHandler()->getProcessor (index) : nullptr;
+    return new ScriptingSynth (getScriptProcessor(), dynamic_cast<ModulatorSynth*> (child));
+}
+
+//==============================================================================
+juce::var Synth::getAllModulators (const juce::String& regex)
+{
+    // A walk through the tree waits for its lock.
+    auto* root = isOnAudioThread() ? nullptr : getRootProcessor (getScriptProcessor()->getController());
+    return findAllModules<ScriptingModulator, Modulator> (root, regex);
+}
+
+juce::var Synth::getAllEffects (const juce::String& regex)
+{
+    return canLookForModules ("getAllEffects()") ? findAllModules<ScriptingEffect, EffectProcessor> (owner, regex) : juce::var();
+}
+
+juce::var Synth::getIdList (const juce::String& moduleName)
+{
+    if (! canLookForModules ("getIdList()"))
+        return {};
+
+    juce::Array<juce::var> ids;
+    Processor::Iterator<Processor> modules (owner);
+
+    while (auto* module = modules.getNextProcessor())
+        if (module != getProcessor() && module->getName() == moduleName)
+            ids.add (module->getId());
+
+    return ids;
+}
+
+int Synth::getModulatorIndex (int chainType, const juce::String& id) const
+{
+    auto* chain = getModulationChain (chainType);
+
+    if (chain == nullptr)
+        return -1;
+
+    for (int i = 0; i < chain->getHandler()->getNumProcessors(); ++i)
+        if (chain->getHandler()->getProcessor (i)->getId() == id)
+            return i;
+
+    reportObjectError ([=] { return "Modulator " + id + " was not found in " + chain->getId(); });
+    return -1;
+}
+
+//==============================================================================
+juce::var Synth::addModulator (int chainType, const juce::String& type, const juce::String& id)
+{
+    auto* chain = getModulationChain (chainType);
+
+    if (chain == nullptr)
+        return noObject();
+
+    return new ScriptingModulator (getScriptProcessor(), dynamic_cast<Modulator*> (moduleHandler.addModule (*chain, type, id)));
+}
+
+juce::var Synth::addEffect (const juce::String& type, const juce::String& id, int index)
+{
+    if (owner == nullptr)
+        return noObject();
+
+    return new ScriptingEffect (getScriptProcessor(), dynamic_cast<EffectProcessor*> (moduleHandler.addModule (owner->getEffectChain(), type, id, index)));
+}
+
+bool Synth::removeModulator (const juce::var& handle)
+{
+    auto* modulator = dynamic_cast<ScriptingModulator*> (handle.getObject());
+
+    if (modulator != nullptr)
+        moduleHandler.removeModule (modulator->getModule());
+
+    return modulator != nullptr;
+}
+
+bool Synth::removeEffect (const juce::var& handle)
+{
+    auto* effect = dynamic_cast<ScriptingEffect*> (handle.getObject());
+
+    if (effect != nullptr)
+        moduleHandler.removeModule (effect->getModule());
+
+    return effect != nullptr;
+}
+
+} // namespace orva::ScriptingApi

@@ -1,0 +1,71 @@
+#include "scripting/objects/MidiList.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace orva::ScriptingObjects
+{
+
+MidiList::MidiList (ProcessorWithScriptingContent* p)
+    : ConstScriptingObject (p, p->asProcessor(), 0)
+{
+    clear();
+
+    addFunction ("fill", api<&MidiList::fill>);
+    addFunction ("clear", api<&MidiList::clear>);
+    addFunction ("getValue", api<&MidiList::getValue>);
+    addFunction ("getValueAmount", api<&MidiList::getValueAmount>);
+    addFunction ("getIndex", api<&MidiList::getIndex>);
+    addFunction ("isEmpty", api<&MidiList::isEmpty>);
+    addFunction ("getNumSetValues", api<&MidiList::getNumSetValues>);
+    addFunction ("setValue", api<&MidiList::setValue>);
+    addFunction ("restoreFromBase64String", api<&MidiList::restoreFromBase64String>);
+    addFunction ("getBase64String", api<&MidiList::getBase64String>);
+}
+
+void MidiList::fill (int value)
+{
+    values.fill (value);
+    numSetValues = value == none ? 0 : static_cast<int> (values.size());
+}
+
+int MidiList::getValue (int index) const
+{
+    return juce::isPositiveAndBelow (index, static_cast<int> (values.size())) ? values[static_cast<size_t> (index)] : none;
+}
+
+void MidiList::setValue (int index, int value)
+{
+    if (! juce::isPositiveAndBelow (index, static_cast<int> (values.size())))
+        return;
+
+    const auto previous = std::exchange (values[static_cast<size_t> (index)], value);
+    numSetValues += (value != none) - (previous != none);
+}
+
+int MidiList::getValueAmount (int value) const
+{
+    return isEmpty() ? 0 : static_cast<int> (std::count (values.begin(), values.end(), value));
+}
+
+int MidiList::getIndex (int value) const
+{
+    const auto found = isEmpty() ? values.end() : std::find (values.begin(), values.end(), value);
+    return found != values.end() ? static_cast<int> (found - values.begin()) : -1;
+}
+
+//==============================================================================
+// The text holds the entries as 32-bit numbers, the lowest byte first, as they stand in memory.
+
+juce::String MidiList::getBase64String() const
+{
+    return juce::Base64::toBase64 (values.data(), sizeof (values));
+}
+
+void MidiList::restoreFromBase64String (const juce::String& text)
+{
+    juce::MemoryOutputStream decoded (values.data(), sizeof (values));
+    juce::Base64::convertFromBase64 (decoded, text);
+
+    numSetValues = static_cast<int> (values.size() - static_cast<size_t> (std::count (values.begin(), values.end(), none)));
+}
+
+} // namespace orva::ScriptingObjects

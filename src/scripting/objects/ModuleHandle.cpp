@@ -1,0 +1,201 @@
+#include "scripting/objects/ModuleHandle.h"
+#include "core/controller/MainController.h"
+#include "core/modulation/ModulatorChain.h"
+#include "scripting/objects/ScriptingModulator.h"
+#include "scripting/processors/JavascriptProcessor.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace orva::ScriptingObjects
+{
+
+static int countAttributes (const Processor* module)
+{
+    if (auto* script = dynamic_cast<const ProcessorWithScriptingContent*> (module))
+        return script->getContentParameterCount();
+
+    return module != nullptr ? module->getNumParameters() : 0;
+}
+
+static juce::var createScriptParameters (const Processor& module)
+{
+    const juce::DynamicObject::Ptr indexes (new juce::DynamicObject());
+
+    if (auto* script = dynamic_cast<const ProcessorWithScriptingContent*> (&module))
+        for (int i = 0; i < script->getContentParameterCount(); ++i)
+            indexes->setProperty (script->getContentParameterIdentifier (i), i);
+
+    return indexes.get();
+}
+
+ModuleHandle::ModuleHandle (ProcessorWithScriptingContent* p, Processor* m, const juce::Identifier& nameWithoutModule)
+    : ConstScriptingObject (p, p->asProcessor(), countAttributes (m) + 1), module (m)
+{
+    setInstanceName (m == nullptr ? nameWithoutModule : m->getId().isNotEmpty() ? juce::Identifier (m->getId()) : juce::Identifier());
+
+    if (m == nullptr)
+        return;
+
+    addConstant ("ScriptParameters", createScriptParameters (*m));
+
+    for (int i = 0; i < countAttributes (m); ++i)
+        addConstant (m->getIdentifierForParameterIndex (i), i);
+}
+
+Processor* ModuleHandle::getModule() const noexcept
+{
+    auto* m = module.get();
+    return m != nullptr && ! m->isPendingDelete() ? m : nullptr;
+}
+
+juce::String ModuleHandle::getDebugName() const         { return objectExists() ? getModule()->getId() : "Invalid"; }
+juce::String ModuleHandle::getDebugDataType() const     { return getObjectName().toString(); }
+
+//==============================================================================
+juce::String ModuleHandle::getId() const
+{
+    return checkValidObject() ? getModule()->getId() : juce::String();
+}
+
+void ModuleHandle::setAttribute (int index, float value)
+{
+    if (checkValidObject() && index >= 0)
+        getModule()->setAttribute (index, value, juce::sendNotification);
+}
+
+float ModuleHandle::getAttribute (int index) const
+{
+    return checkValidObject() ? getModule()->getAttribute (index) : 0.0f;
+}
+
+juce::String ModuleHandle::getAttributeId (int index) const
+{
+    return checkValidObject() ? getModule()->getIdentifierForParameterIndex (index).toString() : juce::String();
+}
+
+int ModuleHandle::getNumAttributes() const
+{
+    return checkValidObject() ? countAttributes (getModule()) : 0;
+}
+
+int ModuleHandle::findAttribute (const juce::var& key) const
+{
+    const auto* m = getModule();
+    const auto numAttributes = countAttributes (m);
+
+    // The handle's own constants are indexes already.
+    if (key.isInt() || key.isInt64())
+        return juce::isPositiveAndBelow (static_cast<int> (key), numAttributes) ? static_cast<int> (key) : -1;
+
+    for (int i = 0; i < numAttributes; ++i)
+        if (m->getIdentifierForParameterIndex (i).toString() == key.toString())
+            return i;
+
+    return -1;
+}
+
+void ModuleHandle::setBypassed (bool shouldBeBypassed)
+{
+    if (! checkValidObject())
+        return;
+
+    getModule()->setBypassed (shouldBeBypassed, juce::sendNotification);
+    getModule()->sendChangeMessage();
+}
+
+bool ModuleHandle::isBypassed() const
+{
+    return checkValidObject() && getModule()->isBypassed();
+}
+
+//==============================================================================
+/** Whole states are too much work for the audio thread. */
+static bool canExchangeState (const ModuleHandle& handle)
+{
+    return handle.getScriptProcessor()->getController()->getKillStateHandler().getCurrentThread() != KillStateHandler::TargetThread::AudioThread;
+}
+
+juce::String ModuleHandle::exportState() const
+{
+    return checkValidObject() && canExchangeState (*this) ? Processor::exportStateAsBase64 (getModule(), copiesStateToClipboard(), false)
+                                                          : juce::String();
+}
+
+void ModuleHandle::restoreState (const juce::String& state)
+{
+    if (! checkValidObject() || ! canExchangeState (*this))
+        return;
+
+    const ApiHelpers::ScopedSilence silence (*getModule()->getMainController(), getScriptProcessor()->asJavascriptProcessor());
+    Processor::restoreStateFromBase64 (getModule(), state, false);
+}
+
+juce::String ModuleHandle::exportScriptControls() const
+{
+    if (! checkValidObject() || ! canExchangeState (*this))
+        return {};
+
+    if (dynamic_cast<ProcessorWithScriptingContent*> (getModule()) == nullptr)
+        reportObjectError ([] { return "exportScriptControls can only be used on Script Processors"; });
+
+    return Processor::exportStateAsBase64 (getModule(), false, true);
+}
+
+void ModuleHandle::restoreScriptControls (const juce::String& state)
+{
+    if (! checkValidObject() || ! canExchangeState (*this))
+        return;
+
+    if (dynamic_cast<ProcessorWithScriptingContent*> (getModule()) == nullptr)
+        reportObjectError ([] { return "restoreScriptControls can only be used on Script Processors"; });
+
+    Processor::restoreStateFromBase64 (getModule(), state, true);
+}
+
+//==============================================================================
+ModuleWithChainsHandle::ModuleWithChainsHandle (ProcessorWithScriptingContent* p, Processor* m, const juce::Identifier& nameWithoutModule)
+    : ModuleHandle (p, m, nameWithoutModule), moduleHandler (p->asJavascriptProcessor())
+{
+}
+
+template <class Type>
+static Type* getChild (Processor& module, int index)
+{
+    return juce::isPositiveAndBelow (index, module.getNumChildProcessors()) ? dynamic_cast<Type*> (module.getChildProcessor (index)) : nullptr;
+}
+
+static juce::String getNoChainText (int index)
+{
+    return "Modulator Chain with index " + juce::String (index) + " does not exist";
+}
+
+juce::var ModuleWithChainsHandle::addModulator (int chainIndex, const juce::String& type, const juce::String& id)
+{
+    if (! checkValidObject())
+        return {};
+
+    if (auto* chain = getChild<ModulatorChain> (*getModule(), chainIndex))
+        return new ScriptingModulator (getScriptProcessor(), dynamic_cast<Modulator*> (moduleHandler.addModule (*chain, type, id)));
+
+    reportObjectError ([=] { return getNoChainText (chainIndex); });
+    return {};
+}
+
+juce::var ModuleWithChainsHandle::getModulatorChain (int chainIndex)
+{
+    if (! checkValidObject())
+        return {};
+
+    auto* chain = getChild<Modulator> (*getModule(), chainIndex);
+
+    if (chain == nullptr)
+        reportObjectError ([=] { return getNoChainText (chainIndex); });
+
+    return new ScriptingModulator (getScriptProcessor(), chain);
+}
+
+float ModuleWithChainsHandle::getCurrentLevel (bool leftChannel) const
+{
+    return checkValidObject() ? getModule()->displayLevels[leftChannel ? 1 : 3].get() : 0.0f;
+}
+
+} // namespace orva::ScriptingObjects

@@ -1,0 +1,61 @@
+#include "scripting/objects/ScriptingMessageHolder.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace orva::ScriptingObjects
+{
+
+static constexpr auto numTypes = static_cast<int> (OrvaEvent::Type::numTypes);
+
+ScriptingMessageHolder::ScriptingMessageHolder (ProcessorWithScriptingContent* p)
+    : ConstScriptingObject (p, p->asProcessor(), numTypes)
+{
+    addFunction ("setNoteNumber", api<&ScriptingMessageHolder::setNoteNumber>);
+    addFunction ("setVelocity", api<&ScriptingMessageHolder::setVelocity>);
+    addFunction ("setControllerNumber", api<&ScriptingMessageHolder::setControllerNumber>);
+    addFunction ("setControllerValue", api<&ScriptingMessageHolder::setControllerValue>);
+    addFunction ("getControllerNumber", api<&ScriptingMessageHolder::getControllerNumber>);
+    addFunction ("getControllerValue", api<&ScriptingMessageHolder::getControllerValue>);
+    addFunction ("getNoteNumber", api<&ScriptingMessageHolder::getNoteNumber>);
+    addFunction ("getVelocity", api<&ScriptingMessageHolder::getVelocity>);
+    addFunction ("ignoreEvent", api<&ScriptingMessageHolder::ignoreEvent>);
+    addFunction ("getEventId", api<&ScriptingMessageHolder::getEventId>);
+    addFunction ("getChannel", api<&ScriptingMessageHolder::getChannel>);
+    addFunction ("setChannel", api<&ScriptingMessageHolder::setChannel>);
+    addFunction ("getGain", api<&ScriptingMessageHolder::getGain>);
+    addFunction ("setGain", api<&ScriptingMessageHolder::setGain>);
+    addFunction ("setType", api<&ScriptingMessageHolder::setType>);
+    addFunction ("setTransposeAmount", api<&ScriptingMessageHolder::setTransposeAmount>);
+    addFunction ("getTransposeAmount", api<&ScriptingMessageHolder::getTransposeAmount>);
+    addFunction ("setCoarseDetune", api<&ScriptingMessageHolder::setCoarseDetune>);
+    addFunction ("getCoarseDetune", api<&ScriptingMessageHolder::getCoarseDetune>);
+    addFunction ("setFineDetune", api<&ScriptingMessageHolder::setFineDetune>);
+    addFunction ("getFineDetune", api<&ScriptingMessageHolder::getFineDetune>);
+    addFunction ("getTimestamp", api<&ScriptingMessageHolder::getTimestamp>);
+    addFunction ("setTimestamp", api<&ScriptingMessageHolder::setTimestamp>);
+    addFunction ("isNoteOn", api<&ScriptingMessageHolder::isNoteOn>);
+    addFunction ("isNoteOff", api<&ScriptingMessageHolder::isNoteOff>);
+    addFunction ("isController", api<&ScriptingMessageHolder::isController>);
+    addFunction ("dump", api<&ScriptingMessageHolder::dump>);
+
+    for (int type = 0; type < numTypes; ++type)
+        addConstant (OrvaEvent::getTypeString (static_cast<OrvaEvent::Type> (type)), type);
+}
+
+void ScriptingMessageHolder::setType (int newType)
+{
+    if (juce::isPositiveAndBelow (newType, numTypes))
+        event.setType (static_cast<OrvaEvent::Type> (newType));
+    else
+        reportObjectError ([=] { return "Unknown Type: " + juce::String (newType); });
+}
+
+juce::String ScriptingMessageHolder::dump() const
+{
+    juce::String text;
+    text << "Type: " << OrvaEvent::getTypeString (event.getType()) << ", Channel: " << event.getChannel()
+         << ", Number: " << event.getNoteNumber() << ", Value: " << event.getVelocity()
+         << ", EventId: " << event.getEventId() << ", Timestamp: " << event.getTimeStamp() << ", ";
+    return text;
+}
+
+} // namespace orva::ScriptingObjects

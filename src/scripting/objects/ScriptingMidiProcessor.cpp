@@ -1,0 +1,23 @@
+#include "scripting/objects/ScriptingMidiProcessor.h"
+#include "core/midi/MidiProcessor.h"
+
+namespace orva::ScriptingObjects
+{
+
+ScriptingMidiProcessor::ScriptingMidiProcessor (ProcessorWithScriptingContent* p, MidiProcessor* m)
+    : ModuleHandle (p, m, "Invalid MidiProcessor")
+{
+    addFunction ("setAttribute", api<&ScriptingMidiProcessor::setAttribute>);
+    addFunction ("getAttribute", api<&ScriptingMidiProcessor::getAttribute>);
+    addFunction ("setBypassed", api<&ScriptingMidiProcessor::setBypassed>);
+    addFunction ("isBypassed", api<&ScriptingMidiProcessor::isBypassed>);
+    addFunction ("exportState", api<&ScriptingMidiProcessor::exportState>);
+    addFunction ("restoreState", api<&ScriptingMidiProcessor::restoreState>);
+    addFunction ("getId", api<&ScriptingMidiProcessor::getId>);
+    addFunction ("restoreScriptControls", api<&ScriptingMidiProcessor::restoreScriptControls>);
+    addFunction ("exportScriptControls", api<&ScriptingMidiProcessor::exportScriptControls>);
+    addFunction ("getNumAttributes", api<&ScriptingMidiProcessor::getNumAttributes>);
+    addFunction ("getAttributeId", api<&ScriptingMidiProcessor::getAttributeId>);
+}
+
+} // namespace orva::ScriptingObjects

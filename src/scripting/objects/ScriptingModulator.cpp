@@ -1,0 +1,62 @@
+#include "scripting/objects/ScriptingModulator.h"
+#include "core/modulation/Modulator.h"
+#include "core/modulation/Modulation.h"
+
+namespace orva::ScriptingObjects
+{
+
+static constexpr auto semitonesPerOctave = 12.0f;
+
+ScriptingModulator::ScriptingModulator (ProcessorWithScriptingContent* p, Modulator* m)
+    : ModuleWithChainsHandle (p, m, "Invalid Modulator"), modulation (dynamic_cast<Modulation*> (m))
+{
+    addFunction ("getId", api<&ScriptingModulator::getId>);
+    addFunction ("setAttribute", api<&ScriptingModulator::setAttribute>);
+    addFunction ("setBypassed", api<&ScriptingModulator::setBypassed>);
+    addFunction ("isBypassed", api<&ScriptingModulator::isBypassed>);
+    addFunction ("setIntensity", api<&ScriptingModulator::setIntensity>);
+    addFunction ("getIntensity", api<&ScriptingModulator::getIntensity>);
+    addFunction ("getAttribute", api<&ScriptingModulator::getAttribute>);
+    addFunction ("getAttributeId", api<&ScriptingModulator::getAttributeId>);
+    addFunction ("getCurrentLevel", api<&ScriptingModulator::getCurrentLevel>);
+    addFunction ("exportState", api<&ScriptingModulator::exportState>);
+    addFunction ("restoreState", api<&ScriptingModulator::restoreState>);
+    addFunction ("getNumAttributes", api<&ScriptingModulator::getNumAttributes>);
+    addFunction ("restoreScriptControls", api<&ScriptingModulator::restoreScriptControls>);
+    addFunction ("exportScriptControls", api<&ScriptingModulator::exportScriptControls>);
+    addFunction ("addModulator", api<&ScriptingModulator::addModulator>);
+    addFunction ("getModulatorChain", api<&ScriptingModulator::getModulatorChain>);
+}
+
+void ScriptingModulator::setIntensity (float newValue)
+{
+    if (! checkValidObject())
+        return;
+
+    switch (modulation->getMode())
+    {
+        case Modulation::GainMode:   modulation->setIntensity (juce::jlimit (0.0f, 1.0f, newValue)); break;
+        case Modulation::PitchMode:  modulation->setIntensity (juce::jlimit (-1.0f, 1.0f, newValue / semitonesPerOctave)); break;
+        default:                     modulation->setIntensity (juce::jlimit (-1.0f, 1.0f, newValue)); break;
+    }
+
+    getModule()->sendChangeMessage();
+}
+
+float ScriptingModulator::getIntensity() const
+{
+    if (! checkValidObject())
+        return 0.0f;
+
+    return modulation->getIntensity() * (modulation->getMode() == Modulation::PitchMode ? semitonesPerOctave : 1.0f);
+}
+
+int ScriptingModulator::indexForKey (const juce::var& key) const
+{
+    if (! checkValidObject())
+        throw juce::String ("Modulator does not exist");
+
+    return findAttribute (key);
+}
+
+} // namespace orva::ScriptingObjects

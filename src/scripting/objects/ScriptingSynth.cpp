@@ -1,0 +1,46 @@
+#include "scripting/objects/ScriptingSynth.h"
+#include "core/synth/ModulatorSynth.h"
+#include "core/tree/ChainHandler.h"
+#include "scripting/api/ApiNames.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace orva::ScriptingObjects
+{
+
+ScriptingSynth::ScriptingSynth (ProcessorWithScriptingContent* p, ModulatorSynth* m)
+    : ModuleWithChainsHandle (p, m, "Invalid ChildSynth")
+{
+    addFunction ("getId", api<&ScriptingSynth::getId>);
+    addFunction ("setAttribute", api<&ScriptingSynth::setAttribute>);
+    addFunction ("getAttribute", api<&ScriptingSynth::getAttribute>);
+    addFunction ("getAttributeId", api<&ScriptingSynth::getAttributeId>);
+    addFunction ("setBypassed", api<&ScriptingSynth::setBypassed>);
+    addFunction ("isBypassed", api<&ScriptingSynth::isBypassed>);
+    addFunction ("getChildSynthByIndex", api<&ScriptingSynth::getChildSynthByIndex>);
+    addFunction ("getCurrentLevel", api<&ScriptingSynth::getCurrentLevel>);
+    addFunction ("exportState", api<&ScriptingSynth::exportState>);
+    addFunction ("restoreState", api<&ScriptingSynth::restoreState>);
+    addFunction ("getNumAttributes", api<&ScriptingSynth::getNumAttributes>);
+    addFunction ("addModulator", api<&ScriptingSynth::addModulator>);
+    addFunction ("getModulatorChain", api<&ScriptingSynth::getModulatorChain>);
+}
+
+juce::String ScriptingSynth::getDebugValue() const
+{
+    const auto* synth = dynamic_cast<ModulatorSynth*> (getModule());
+    return juce::String (synth != nullptr ? synth->countActiveVoices() : 0) + " voices";
+}
+
+juce::var ScriptingSynth::getChildSynthByIndex (int index)
+{
+    ModulatorSynth* child = nullptr;
+
+    if (! getScriptProcessor()->isInInitOrControlCallback())
+        reportObjectError ([] { return ApiHelpers::getOutsideCallbackError ("getChildSynth()", "onInit"); });
+    else if (auto* chain = dynamic_cast<Chain*> (getModule()))
+        child = dynamic_cast<ModulatorSynth*> (chain->getHandler()->getProcessor (index));
+
+    return new ScriptingSynth (getScriptProcessor(), child);
+}
+
+} // namespace orva::ScriptingObjects
