@@ -9,6 +9,7 @@
 #include "modules/Modules.h"
 #include "plugin/FrontendProcessor.h"
 #include "sampler/Sampler.h"
+#include "scripting/Scripting.h"
 
 namespace orva
 {
@@ -20,6 +21,7 @@ static void registerEverything()
     {
         registerModules();
         registerSampler();
+        registerScripting();
     });
 }
 

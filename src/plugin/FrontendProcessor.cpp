@@ -15,6 +15,7 @@
 #include "core/threads/LockHelpers.h"
 #include "core/tree/ProcessorIterator.h"
 #include "plugin/FrontendProcessorEditor.h"
+#include "plugin/HostControls.h"
 #include "plugin/StateChunk.h"
 #include "sampler/Sampler.h"
 
@@ -97,8 +98,15 @@ void FrontendProcessor::restoreInstrument (const juce::ValueTree& preset)
     const ScopedSoftBypassDisabler disabler (this);
 
     rootChain->setId (preset["ID"].toString(), juce::dontSendNotification);
+
+    // A script may look for modules that come after it in the tree.
+    setEnableGlobalRecompile (false);
     rootChain->restoreFromValueTree (preset);
+    setEnableGlobalRecompile (true);
+    JavascriptProcessor::compileAllScripts (*this);
+
     rootChain->loadMacrosFromValueTree (preset);
+    hostControls = std::make_unique<HostControls> (*this, *this);
 
     if (getSampleRate() > 0.0)
         rootChain->prepareToPlay (getSampleRate(), getBlockSize());
@@ -132,6 +140,8 @@ void FrontendProcessor::render (juce::AudioBuffer<float>& audio, juce::MidiBuffe
     // The block step returns at once during a restore, and the host's buffer still holds an older block.
     if (getKillStateHandler().isStateRestoreActive())
         audio.clear();
+    else
+        hostControls->applyInBlock();
 
     getHostBlockAdapter().processHostBlock (audio, midi);
     outputSmoother.process (audio, isBypassedByHost);

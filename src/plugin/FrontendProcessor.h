@@ -9,6 +9,8 @@
 namespace orva
 {
 
+class HostControls;
+
 namespace detail
 {
     /** The first base of the processor, so that it goes last: whatever is destroyed after the processor's own destructor
@@ -102,6 +104,7 @@ private:
 
     SuspendUpdater updater { *this };
     std::unique_ptr<ModulatorSynthChain> rootChain;
+    std::unique_ptr<HostControls> hostControls;
     int currentProgram = 0, numOpenEditors = 0;
 
     OutputSmoother outputSmoother;

@@ -4,7 +4,10 @@
 #include "core/controller/ScopedSoftBypassDisabler.h"
 #include "core/macros/MacroManager.h"
 #include "core/synth/ModulatorSynthChain.h"
+#include "core/tree/ProcessorIterator.h"
+#include "core/tree/ScriptModule.h"
 #include "plugin/FrontendProcessor.h"
+#include "plugin/HostControls.h"
 
 namespace orva
 {
@@ -13,7 +16,9 @@ namespace ChunkIds
 {
     static const juce::Identifier ControlData ("ControlData"), Modules ("Modules"), MidiAutomation ("MidiAutomation"), MPEData ("MPEData"),
                                   MidiChannelFilterData ("MidiChannelFilterData"), Program ("Program"), HostTempo ("HostTempo"),
-                                  EditorStates ("EditorStates"), Type ("Type"), ID ("ID"), ChildProcessors ("ChildProcessors");
+                                  InterfaceData ("InterfaceData"), OwnerOfValues ("Processor"), Content ("Content"), Script ("Script"),
+                                  UIData ("UIData"), EditorStates ("EditorStates"), Type ("Type"), ID ("ID"), Bypassed ("Bypassed"),
+                                  ChildProcessors ("ChildProcessors");
 }
 
 /** While it lives, audio blocks are silent and all deferred work runs at once. */
@@ -43,8 +48,11 @@ void StateChunk::write (juce::MemoryBlock& data) const
     state.setProperty (ChunkIds::Program, processor.currentProgram, nullptr);
     state.setProperty (ChunkIds::HostTempo, processor.tempoOverride.load(), nullptr);
 
+    processor.hostControls->applyNow();     // what the host has set since the last block
+
     state.appendChild (exportModules(), nullptr);
     state.appendChild (automation.exportAsValueTree(), nullptr);
+    state.appendChild (exportInterfaces(), nullptr);
     state.appendChild (automation.getMPEData().exportAsValueTree(), nullptr);
     root.saveMacrosToValueTree (state);
 
@@ -77,6 +85,7 @@ void StateChunk::restore (const juce::ValueTree& state)
 
     // Assignments and macros point at modules, so these come first.
     restoreModules (state.getChildWithName (ChunkIds::Modules));
+    restoreInterfaces (state.getChildWithName (ChunkIds::InterfaceData));
     automation.restoreFromValueTree (state.getChildWithName (ChunkIds::MidiAutomation));
     automation.getMPEData().restoreFromValueTree (state.getChildWithName (ChunkIds::MPEData));
 
@@ -92,22 +101,63 @@ void StateChunk::restore (const juce::ValueTree& state)
 }
 
 //==============================================================================
-/** Without what belongs to the editors of instrument makers, and without what the chunk holds beside the modules. */
+/** Without what belongs to the editors of instrument makers, without scripts, which are the instrument's own, and without what the
+    chunk holds beside the modules. */
 static void removeForeignParts (juce::ValueTree module)
 {
-    for (const auto& id : { ChunkIds::EditorStates, ChunkIds::MidiAutomation, ChunkIds::MPEData, juce::Identifier ("macro_controls") })
+    module.removeProperty (ChunkIds::Script, nullptr);
+
+    for (const auto& id : { ChunkIds::EditorStates, ChunkIds::MidiAutomation, ChunkIds::MPEData, ChunkIds::UIData, juce::Identifier ("macro_controls") })
         module.removeChild (module.getChildWithName (id), nullptr);
 
     for (auto child : module.getChildWithName (ChunkIds::ChildProcessors))
         removeForeignParts (child);
 }
 
+/** With an interface its controls hold what the user can change, and its script names the modules that have more. Without one
+    everything counts. */
 juce::ValueTree StateChunk::exportModules() const
 {
     juce::ValueTree modules (ChunkIds::Modules);
-    modules.appendChild (processor.getMainSynthChain()->exportAsValueTree(), nullptr);
-    removeForeignParts (modules.getChild (0));
+    const auto add = [&modules] (const Processor& module)
+    {
+        const auto tree = module.exportAsValueTree();
+        removeForeignParts (tree);
+        modules.appendChild (tree, nullptr);
+    };
+
+    const auto interfaces = JavascriptMidiProcessor::findFrontModules (processor);
+
+    if (interfaces.empty())
+        add (*processor.getMainSynthChain());
+
+    for (auto* script : interfaces)
+        for (const auto& id : script->getModulesInUserPreset())
+            if (const auto* module = Processor::findProcessorWithId (processor.getMainSynthChain(), id))
+                add (*module);
+
     return modules;
+}
+
+juce::ValueTree StateChunk::exportInterfaces() const
+{
+    juce::ValueTree interfaces (ChunkIds::InterfaceData);
+
+    for (auto* script : JavascriptMidiProcessor::findFrontModules (processor))
+    {
+        auto values = script->exportContent();
+        values.setProperty (ChunkIds::OwnerOfValues, script->getId(), nullptr);
+        interfaces.appendChild (values, nullptr);
+    }
+
+    return interfaces;
+}
+
+void StateChunk::restoreInterfaces (const juce::ValueTree& interfaces)
+{
+    for (auto* script : JavascriptMidiProcessor::findFrontModules (processor))
+        if (const auto values = interfaces.getChildWithProperty (ChunkIds::OwnerOfValues, script->getId()); values.isValid())
+            script->restoreContent (values);
 }
 
 static bool hasSameModules (const Processor& module, const juce::ValueTree& state)
@@ -125,15 +175,26 @@ static bool hasSameModules (const Processor& module, const juce::ValueTree& stat
     return true;
 }
 
-/** A state never changes which modules the instrument has: one of another version only gives its values to the modules that
-    both have. */
+static bool containsScript (Processor& module)
+{
+    return Processor::Iterator<ScriptModule> (&module).getNextProcessor() != nullptr;
+}
+
+/** A state never changes which modules and scripts the instrument has: one of another version only gives its values to the modules
+    that both have. */
 static void restoreModule (Processor& module, const juce::ValueTree& state)
 {
-    if (hasSameModules (module, state))
+    if (! containsScript (module) && hasSameModules (module, state))
     {
         module.restoreFromValueTree (state);
         return;
     }
+
+    if (state.hasProperty (ChunkIds::Bypassed))
+        module.setBypassed (state[ChunkIds::Bypassed], juce::sendNotification);
+
+    if (auto* script = dynamic_cast<ScriptModule*> (&module))
+        script->restoreContent (state.getChildWithName (ChunkIds::Content));
 
     for (int i = 0; i < module.getNumParameters(); ++i)
         if (const auto* value = state.getPropertyPointer (module.getIdentifierForParameterIndex (i)))

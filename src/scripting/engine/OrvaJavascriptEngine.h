@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/debug/ApiProviderBase.h"
+#include "base/threads/Relaxed.h"
 #include "scripting/engine/root/RootObject.h"
 
 namespace orva
@@ -99,7 +100,7 @@ public:
     void setCallStackEnabled (bool shouldBeEnabled)                 { root->specialData.callStackEnabled = shouldBeEnabled; }
 
     /** Set while the script's "onInit" runs. */
-    std::atomic<bool> runningInit { false };
+    Relaxed<bool> runningInit { false };
 
 private:
     /** Runs the function, and turns what it throws into the failure text of a result. */

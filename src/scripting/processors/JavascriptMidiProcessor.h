@@ -44,6 +44,9 @@ public:
     void setIsFront (bool shouldBeFront) noexcept           { front = shouldBeFront; }
     bool isFront() const noexcept                           { return front; }
 
+    /** The modules that show the instrument's interface, in the order of the tree. Nearly always there is one. */
+    static std::vector<JavascriptMidiProcessor*> findFrontModules (MainController&);
+
     /** Moves the callbacks off the audio thread. A running timer of the synthesiser is given back. */
     void deferCallbacks (bool shouldBeDeferred);
     bool isDeferred() const noexcept                        { return deferred; }
@@ -64,6 +67,8 @@ private:
     void registerApiClasses (OrvaJavascriptEngine&) override;
     void runEventCallback (OrvaEvent&);
     void runTimerCallback (OrvaEvent&);
+    void runDeferredEvent (const OrvaEvent&);
+    void postDeferred (std::function<void (JavascriptMidiProcessor&)>);
     void timerCallback() override;
 
     std::array<SnippetDocument, numCallbacks> snippets;
@@ -71,7 +76,10 @@ private:
     juce::ReferenceCountedObjectPtr<ScriptingApi::Engine> engineObject;
     juce::ReferenceCountedObjectPtr<ScriptingApi::Synth> synth;
     std::atomic<bool> front { false }, deferred { false };
+
+    juce::CriticalSection userPresetLock;
     juce::StringArray modulesInUserPreset;
+
     std::unique_ptr<DeferredExecutioner> deferredExecutioner;
 };
 

@@ -22,8 +22,7 @@ class JavascriptProcessor : public FileChangeListener,
                             public OrvaJavascriptEngine::Breakpoint::Listener,
                             public ComplexDataHolder,
                             public ApiProviderBase::Holder,
-                            public ScriptTaskTarget,
-                            private ScriptEnvironment
+                            public ScriptTaskTarget
 {
 public:
     using SnippetDocument = orva::SnippetDocument;
@@ -42,6 +41,9 @@ public:
     //==============================================================================
     /** Any thread: compiles while no voice plays, and reports on the message thread. */
     void compileScript (ResultCallback = {});
+
+    /** Makes the interfaces of all modules anew and compiles their scripts, in the order of the tree. */
+    static void compileAllScripts (MainController&);
 
     /** True when the present engine has run "onInit" to its end. */
     bool wasCompiled() const noexcept       { return compiled; }
@@ -87,14 +89,17 @@ public:
     /** The engine that the calling thread may use now: on the audio thread none while a script is compiled. */
     OrvaJavascriptEngine* getEngineForThisThread() const noexcept;
 
+    /** False while the script is compiled: callbacks on the audio thread would be lost. */
+    bool isReadyForAudio() const noexcept                   { return engineForAudio != nullptr; }
+
     /** Runs a callback of the script, if it has one, and keeps its error. */
     void runCallback (int callbackIndex, std::span<const juce::var> arguments = {});
 
-    /** Runs an inline function of the script and keeps its error. */
-    void runInlineFunction (const juce::var& function, std::span<const juce::var> arguments);
+    /** Runs the function that the script has given to a control, or else the module's "onControl". */
+    void runControlCallback (ScriptingApi::ScriptComponent&, const juce::var& value);
 
-    /** What a run of the script came to, for getLastResult. */
-    void setLastResult (const juce::Result&);
+    /** Whether the last compilation or callback failed. */
+    bool hasError() const noexcept          { return hasFailed; }
 
     //==============================================================================
     struct BreakpointMark
@@ -105,15 +110,15 @@ public:
 
     std::vector<BreakpointMark> breakpoints;
 
-    void addBreakpointListener (OrvaJavascriptEngine::Breakpoint::Listener*);
-    void removeBreakpointListener (OrvaJavascriptEngine::Breakpoint::Listener*);
+    /** Told on the thread that runs the script. */
+    WeakListenerList<OrvaJavascriptEngine::Breakpoint::Listener> breakpointListeners;
+
     void breakpointWasHit (int index) override;
 
     //==============================================================================
     void watchedFileChanged() override                      { compileScript(); }
     ApiProviderBase* getApiProvider() override              { return engine.get(); }
     int getCodeFontSize() const override;
-    void gotoDefinition (const juce::String& token, const juce::String& namespaceName) override;
 
     Processor* getTaskProcessor() noexcept override;
     void extendTimeOut (int milliseconds) override;
@@ -129,25 +134,29 @@ protected:
     void deleteEngine();
 
 private:
-    script::Lane getCurrentLane() const override;
-    juce::String getEmbeddedScript (const juce::String& name) const override;
+    ProcessorWithScriptingContent& getContentPart() const;
+    juce::var getSetting (const juce::Identifier&) const;
 
-    SnippetResult compileInternal();
     std::unique_ptr<OrvaJavascriptEngine> createEngine();
     void replaceEngine (std::unique_ptr<OrvaJavascriptEngine>);
     void setEngineForAudio (OrvaJavascriptEngine*);
-    SnippetResult executeSnippets();
+    void setLastResult (const juce::Result&);
+
+    SnippetResult compileInternal();
+    void registerApi();
+    SnippetResult runSnippets (ScriptingApi::Content&, const juce::ValueTree& controlValues);
     void reportCompilation (const SnippetResult&);
     void watchIncludedFiles (const SnippetResult&);
-    ProcessorWithScriptingContent& getContentPart() const;
+
     void restoreInterface (const juce::ValueTree& moduleTree);
     void restoreScript (const juce::String& storedScript);
 
     MainController* const mainController;
+    const ScriptEnvironment::Ptr environment;
     std::unique_ptr<OrvaJavascriptEngine> engine;
     std::atomic<OrvaJavascriptEngine*> engineForAudio { nullptr };    // changed under the audio lock
     Relaxed<bool> compiled { false };
-    bool keepsPendingValues = false;
+    bool keepsPendingValues = false;    // the next compilation takes the control values that were restored
 
     mutable juce::SpinLock resultLock;
     std::atomic<bool> hasFailed { false };
@@ -155,8 +164,7 @@ private:
 
     juce::String externalScriptName;
     juce::ValueTree interfaceData { "UIData" };
-    juce::ValueTree networkData;      // of signal graphs, written back as it was read
-    juce::Array<juce::WeakReference<OrvaJavascriptEngine::Breakpoint::Listener>> breakpointListeners;
+    juce::ValueTree networkData;        // of signal graphs, written back as it was read
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (JavascriptProcessor)
     JUCE_DECLARE_NON_COPYABLE (JavascriptProcessor)

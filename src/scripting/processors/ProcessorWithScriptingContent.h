@@ -52,13 +52,27 @@ public:
     juce::Identifier getContentParameterIdentifier (int index) const;
     int getContentParameterCount() const;
 
+    /** Tells the host about the controls that it automates. */
+    class HostLink
+    {
+    public:
+        virtual ~HostLink() = default;
+
+        /** On the thread that has set the control, also the audio thread. */
+        virtual void controlChanged (const ScriptingApi::ScriptComponent&) = 0;
+    };
+
+    /** The link must outlive the module, or be taken back with null. */
+    void setHostLink (HostLink* newLink) noexcept                   { hostLink = newLink; }
+
     ScriptParameterHandler& getContentParameterHandler() noexcept   { return parameterHandler; }
 
     /** Takes the control values out of the module's tree, silently. They are applied again, with their callbacks, after the next
         compilation. */
     void restoreControlValues (const juce::ValueTree& moduleTree);
 
-    /** True while "onInit" or the callback of a control runs: only then may a script look for modules. */
+    /** True while "onInit" or the callback of a control runs, other than on the audio thread: only then may a script look for
+        modules. */
     bool isInInitOrControlCallback() const noexcept                 { return callbackFlag; }
 
     //==============================================================================
@@ -89,11 +103,14 @@ private:
         ProcessorWithScriptingContent& owner;
     };
 
+    void runControlCallback (ScriptingApi::ScriptComponent&, const juce::var& value);
+
     MainController* const controller;
     Relaxed<bool> callbackFlag { false };
     juce::ValueTree pendingControlValues { "Content" };     // what the next compilation gives back to the controls
     juce::ReferenceCountedObjectPtr<ScriptingApi::Content> content;
     ContentParameterHandler parameterHandler { *this };
+    std::atomic<HostLink*> hostLink { nullptr };
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (ProcessorWithScriptingContent)
     JUCE_DECLARE_NON_COPYABLE (ProcessorWithScriptingContent)

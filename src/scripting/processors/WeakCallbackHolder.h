@@ -45,13 +45,13 @@ public:
     /** Runs the function at once, with the script lock held. */
     juce::Result callNow (std::span<const juce::var> arguments = {});
 
+    /** A task of the scripting thread: runs the function with the arguments that were added to this copy. */
+    juce::Result operator() (ScriptTaskTarget*);
+
     /** Forgets the function. */
     void clear();
 
 private:
-    /** A task of the scripting thread: runs the function with the arguments that were added to this copy. */
-    juce::Result operator() (ScriptTaskTarget*);
-
     bool isHighPriority = false;
     int expectedArgumentCount;
     juce::Result lastResult = juce::Result::ok();

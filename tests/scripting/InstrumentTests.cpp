@@ -3,6 +3,8 @@
 #include "base/compression/Dictionaries.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "modules/Modules.h"
+#include "sampler/Sampler.h"
+#include "scripting/Scripting.h"
 #include "tests/support/HeadlessInstance.h"
 
 #include <doctest/doctest.h>
@@ -17,6 +19,8 @@ struct Instrument : test::HeadlessInstance
     explicit Instrument (const EmbeddedFile& preset)
     {
         registerModules();
+        registerSampler();
+        registerScripting();
         zstd::ZCompressor<PresetDictionaryProvider> compressor;
         REQUIRE (compressor.expand (juce::MemoryBlock (preset.data, preset.size), tree).wasOk());
 

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "base/notices/LockfreeAsyncUpdater.h"
+#include "plugin/ScriptedControlAudioParameter.h"
+
+namespace orva
+{
+
+/** The parameters of the host: the controls of the instrument's interface that ask for it. */
+class HostControls : private ProcessorWithScriptingContent::HostLink,
+                     private LockfreeAsyncUpdater
+{
+public:
+    /** Adds them to the processor, once the scripts have declared their interfaces. */
+    HostControls (MainController&, juce::AudioProcessor&);
+    ~HostControls() override;
+
+    /** Audio thread, before each block: sets the controls as the host wants them. */
+    void applyInBlock();
+
+    /** The same for other threads, when no block may come any more. */
+    void applyNow();
+
+private:
+    struct Entry
+    {
+        ScriptedControlAudioParameter* parameter;       // belongs to the processor
+        std::unique_ptr<std::atomic<bool>> hasChanged;
+    };
+
+    void controlChanged (const ScriptingApi::ScriptComponent&) override;
+    void handleAsyncUpdate() override;
+
+    MainController& controller;
+    std::vector<juce::WeakReference<Processor>> modules;
+    std::vector<Entry> entries;
+};
+
+} // namespace orva

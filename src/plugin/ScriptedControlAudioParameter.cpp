@@ -1,0 +1,206 @@
+#include "plugin/ScriptedControlAudioParameter.h"
+
+#include "base/variables/VarBits.h"
+#include "core/controller/MainController.h"
+#include "scripting/content/Content.h"
+
+namespace orva
+{
+
+using ScriptingApi::ScriptComponent;
+namespace PropertyIndex = ScriptingApi::PropertyIndex;
+
+static juce::var getProperty (const ScriptComponent& control, const char* name)
+{
+    return control.getPropertyByIndex (control.getProperties().indexOf (juce::StringRef (name)));
+}
+
+static juce::String getHostName (const ScriptComponent& control)
+{
+    const auto name = control.getPropertyByIndex (PropertyIndex::pluginParameterName).toString();
+    return name.isNotEmpty() ? name : control.getName().toString();
+}
+
+std::unique_ptr<ScriptedControlAudioParameter> ScriptedControlAudioParameter::create (JavascriptMidiProcessor& owner, const ScriptComponent& control)
+{
+    if (! control.getPropertyByIndex (PropertyIndex::isPluginParameter) || ! control.isAutomatable())
+        return nullptr;
+
+    return std::unique_ptr<ScriptedControlAudioParameter> (new ScriptedControlAudioParameter (owner, control));
+}
+
+ScriptedControlAudioParameter::ScriptedControlAudioParameter (JavascriptMidiProcessor& owner, const ScriptComponent& control)
+    : AudioProcessorParameterWithID (juce::ParameterID (control.getName().toString(), 1), getHostName (control)),
+      module (&owner), script (owner), controlId (control.getName())
+{
+    describe (control);
+}
+
+bool ScriptedControlAudioParameter::isFor (const ScriptComponent& control) const noexcept
+{
+    return controlId == control.getName() && &control.getContent() == script.getScriptingContent();
+}
+
+void ScriptedControlAudioParameter::describe (const ScriptComponent& control)
+{
+    static constexpr std::pair<const char*, Type> types[] =
+    {
+        { "ScriptSlider", Type::slider }, { "ScriptButton", Type::button }, { "ScriptComboBox", Type::comboBox }, { "ScriptPanel", Type::panel }
+    };
+
+    for (auto& [name, t] : types)
+        if (control.getObjectName().toString() == name)
+            type = t;
+
+    const auto getNumber = [&] (const char* name) { return toDouble (getProperty (control, name)); };
+    const auto start = getNumber ("min"), end = getNumber ("max"), stepSize = getNumber ("stepSize"), middle = getNumber ("middlePosition");
+
+    range.start = static_cast<float> (start);
+    range.end = static_cast<float> (end);
+    isMeta = control.getPropertyByIndex (PropertyIndex::isMetaParameter);
+
+    switch (type)
+    {
+        case Type::slider:
+            range.interval = static_cast<float> (stepSize);
+            suffix = getProperty (control, "suffix").toString();
+
+            if (start < middle && middle < end)
+                range.skew = static_cast<float> (std::log (0.5) / std::log ((middle - start) / (end - start)));
+
+            break;
+
+        case Type::button:
+            range.interval = 1.0f;
+            isMeta = isMeta || getNumber ("radioGroup") != 0.0;
+            break;
+
+        case Type::comboBox:
+            range.interval = 1.0f;
+            items.addLines (getProperty (control, "items").toString());
+            items.removeEmptyStrings();
+            break;
+
+        case Type::panel:
+            range.interval = static_cast<float> (juce::jmax (0.001, stepSize));
+            break;
+
+        case Type::other:
+            break;
+    }
+}
+
+//==============================================================================
+int ScriptedControlAudioParameter::getControlIndex() const
+{
+    const auto* content = module != nullptr ? script.getScriptingContent() : nullptr;
+    return content != nullptr ? content->getComponents().indexOf (controlId) : -1;
+}
+
+float ScriptedControlAudioParameter::normalise (float value) const
+{
+    return isRangeEmpty() ? 0.0f : range.convertTo0to1 (juce::jlimit (range.start, range.end, value));
+}
+
+float ScriptedControlAudioParameter::getValue() const
+{
+    if (hasHostValue)
+        return normalise (hostValue);
+
+    const auto index = getControlIndex();
+    return index >= 0 ? normalise (script.getControlValue (index)) : 0.0f;
+}
+
+float ScriptedControlAudioParameter::getDefaultValue() const
+{
+    const auto index = type == Type::slider ? getControlIndex() : -1;
+    return index >= 0 ? normalise (script.getDefaultValue (index)) : 0.0f;
+}
+
+void ScriptedControlAudioParameter::setValue (float newValue)
+{
+    // The host may only be handing back what it was told.
+    if (module == nullptr || isRangeEmpty() || std::abs (getValue() - newValue) < 1.0e-6f)
+        return;
+
+    hostValue = range.snapToLegalValue (range.convertFrom0to1 (juce::jlimit (0.0f, 1.0f, newValue)));
+    hasHostValue = true;
+
+    if (mayApplyNow())
+        applyHostValue();
+}
+
+bool ScriptedControlAudioParameter::mayApplyNow() const
+{
+    return juce::MessageManager::existsAndIsLockedByCurrentThread() || ! module->getMainController()->getKillStateHandler().isAudioRunning();
+}
+
+void ScriptedControlAudioParameter::applyHostValue()
+{
+    if (! hasHostValue)
+        return;
+
+    const auto index = getControlIndex();
+
+    // While the script is compiled the value waits, or its callback would be lost.
+    if (index < 0 || ! script.isReadyForAudio() || ! hasHostValue.exchange (false))
+        return;
+
+    isApplying = true;
+    script.setAttribute (index, hostValue, juce::sendNotification);
+    isApplying = false;
+}
+
+void ScriptedControlAudioParameter::sendToHost()
+{
+    if (! isApplying && ! hasHostValue)
+        sendValueChangedMessageToListeners (getValue());
+}
+
+//==============================================================================
+int ScriptedControlAudioParameter::getNumSteps() const
+{
+    switch (type)
+    {
+        case Type::button:      return 2;
+        case Type::comboBox:    return items.size();
+        case Type::slider:
+        case Type::panel:       return range.interval > 0.0f ? static_cast<int> (juce::jmax (0.0f, range.end - range.start) / range.interval) : AudioProcessorParameterWithID::getNumSteps();
+        case Type::other:       break;
+    }
+
+    return AudioProcessorParameterWithID::getNumSteps();
+}
+
+juce::String ScriptedControlAudioParameter::getText (float normalisedValue, int) const
+{
+    const auto position = juce::jlimit (0.0f, 1.0f, normalisedValue);
+    const auto value = isRangeEmpty() ? range.start : range.convertFrom0to1 (position);
+
+    switch (type)
+    {
+        case Type::slider:      return juce::String (value, 1);
+        case Type::button:      return position > 0.5f ? "On" : "Off";
+        case Type::comboBox:    return items[juce::jmin (items.size() - 1, static_cast<int> (static_cast<float> (items.size()) * position))];
+        case Type::panel:       return juce::String (static_cast<int> (value));
+        case Type::other:       break;
+    }
+
+    return {};
+}
+
+float ScriptedControlAudioParameter::getValueForText (const juce::String& text) const
+{
+    switch (type)
+    {
+        case Type::slider:      return normalise (text.getFloatValue());
+        case Type::button:      return text == "On" ? 1.0f : 0.0f;
+        case Type::comboBox:    return items.contains (text) ? normalise (static_cast<float> (items.indexOf (text) + 1)) : getValue();
+        case Type::panel:       return normalise (static_cast<float> (text.getIntValue()));
+        case Type::other:       break;
+    }
+
+    return 0.0f;
+}
+
+} // namespace orva

@@ -1,0 +1,147 @@
+#include "scripting/objects/ScriptAudioFile.h"
+#include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
+#include "core/pools/FrontendHandler.h"
+#include "core/pools/PoolCollection.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace orva::ScriptingObjects
+{
+
+ScriptAudioFile::ScriptAudioFile (ProcessorWithScriptingContent* owner)
+    : ConstScriptingObject (owner, owner->asProcessor(), 0),
+      SimpleTimer (&owner->getController()->getUIUpdater()),
+      buffer (new RefCountedBuffer())
+{
+    addFunction ("setRange", api<&ScriptAudioFile::setRange>);
+    addFunction ("loadFile", api<&ScriptAudioFile::loadFile>);
+    addFunction ("getContent", api<&ScriptAudioFile::getContent>);
+    addFunction ("update", api<&ScriptAudioFile::update>);
+    addFunction ("getNumSamples", api<&ScriptAudioFile::getNumSamples>);
+    addFunction ("getSampleRate", api<&ScriptAudioFile::getSampleRate>);
+
+    SimpleTimer::stop();
+}
+
+ScriptAudioFile::~ScriptAudioFile()
+{
+    SimpleTimer::stop();
+    cancelPendingUpdate();
+}
+
+//==============================================================================
+ScriptAudioFile::RefCountedBuffer::Ptr ScriptAudioFile::getBuffer() const
+{
+    const juce::SpinLock::ScopedLockType l (lock);
+    return buffer;
+}
+
+void ScriptAudioFile::publish (RefCountedBuffer::Ptr next)
+{
+    const juce::SpinLock::ScopedLockType l (lock);
+    std::swap (buffer, next);
+}
+
+static std::vector<VariantBuffer::Ptr> copyChannels (const juce::AudioBuffer<float>& source)
+{
+    std::vector<VariantBuffer::Ptr> channels;
+
+    for (int i = 0; i < juce::jmin (source.getNumChannels(), ScriptAudioFile::RefCountedBuffer::maxChannels); ++i)
+    {
+        channels.push_back (new VariantBuffer (source.getNumSamples()));
+        channels.back()->buffer.copyFrom (0, 0, source, i, 0, source.getNumSamples());
+    }
+
+    return channels;
+}
+
+void ScriptAudioFile::loadFile (const juce::String& reference)
+{
+    if (reference == getBuffer()->reference)
+        return;
+
+    RefCountedBuffer::Ptr next (new RefCountedBuffer());
+
+    if (reference.isNotEmpty())
+    {
+        auto* controller = getScriptProcessor()->getController();
+        auto& pool = controller->getSampleManager().getFileHandler().getPoolCollection().getPool<juce::AudioBuffer<float>>();
+        const auto file = pool.loadFromReference ({ controller, reference, FileHandlerBase::AudioFiles });
+        const auto entry = file.getEntry();
+
+        if (entry == nullptr)
+            return;
+
+        next->channels = copyChannels (entry->data);
+        next->sampleRate = entry->additionalData.getProperty ("SampleRate", 44100.0);
+        next->range = { 0, entry->data.getNumSamples() };
+        next->reference = reference;
+    }
+
+    const auto isLoaded = ! next->isEmpty();
+    publish (std::move (next));
+    triggerAsyncUpdate();
+
+    if (isLoaded)
+        SimpleTimer::start();
+    else
+        SimpleTimer::stop();
+}
+
+void ScriptAudioFile::setRange (int start, int end)
+{
+    const auto current = getBuffer();
+    RefCountedBuffer::Ptr next (new RefCountedBuffer());
+
+    if (! current->isEmpty())
+    {
+        start = juce::jmax (0, start);
+        end = juce::jmin (current->channels.front()->size, end);
+
+        if (start != end)
+        {
+            next->sampleRate = current->sampleRate;
+            next->channels = current->channels;
+            next->reference = current->reference;
+            next->range = { start, juce::jmax (start, end) };
+        }
+    }
+
+    const auto isLoaded = ! next->isEmpty();
+    publish (std::move (next));
+
+    if (isLoaded)
+        triggerAsyncUpdate();
+}
+
+juce::var ScriptAudioFile::getContent()
+{
+    const auto current = getBuffer();
+    juce::Array<juce::var> channels;
+
+    // Views that keep the samples alive, whatever is loaded later.
+    for (auto& channel : current->channels)
+    {
+        VariantBuffer::Ptr view (new VariantBuffer());
+        view->referToBuffer (channel, current->range.getStart(), current->getNumSamples());
+        channels.add (view.get());
+    }
+
+    return channels;
+}
+
+//==============================================================================
+void ScriptAudioFile::handleAsyncUpdate()
+{
+    listeners.call ([] (Listener& l) { l.contentChanged(); });
+}
+
+void ScriptAudioFile::timerCallback()
+{
+    const auto newPosition = position.load();
+
+    if (std::exchange (lastPosition, newPosition) != newPosition)
+        listeners.call ([newPosition] (Listener& l) { l.playbackPositionChanged (newPosition); });
+}
+
+} // namespace orva::ScriptingObjects

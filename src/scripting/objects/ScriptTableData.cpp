@@ -1,0 +1,64 @@
+#include "scripting/objects/ScriptTableData.h"
+#include "core/controller/MainController.h"
+#include "core/data/LookupTableProcessor.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace orva::ScriptingObjects
+{
+
+ScriptTableData::ScriptTableData (ProcessorWithScriptingContent* owner)
+    : ConstScriptingObject (owner, owner->asProcessor(), 0)
+{
+    addFunction ("reset", api<&ScriptTableData::reset>);
+    addFunction ("addTablePoint", api<&ScriptTableData::addTablePoint>);
+    addFunction ("setTablePoint", api<&ScriptTableData::setTablePoint>);
+    addFunction ("getTableValueNormalised", api<&ScriptTableData::getTableValueNormalised>);
+
+    table.enablePooledUpdate (&owner->getController()->getUIUpdater());
+    table.fillLookUpTable();
+}
+
+void ScriptTableData::reset()
+{
+    table.setGraphPoints ({ Table::GraphPoint { 0.0f, 0.0f, 0.5f }, Table::GraphPoint { 1.0f, 1.0f, 0.5f } });
+    publish();
+}
+
+void ScriptTableData::addTablePoint (float x, float y)
+{
+    table.addGraphPoint ({ x, y, 0.5f });
+    publish();
+}
+
+void ScriptTableData::setTablePoint (int pointIndex, float x, float y, float curve)
+{
+    auto points = table.getGraphPoints();
+
+    if (juce::isPositiveAndBelow (pointIndex, points.size()))
+    {
+        auto& point = points.getReference (pointIndex);
+        const auto isAtEnd = pointIndex == 0 || pointIndex == points.size() - 1;
+        const auto changed = Table::GraphPoint { x, y, curve }.sanitized();
+        point = { isAtEnd ? point.x : changed.x, changed.y, changed.curve };
+        table.setGraphPoints (points);
+    }
+
+    publish();
+}
+
+void ScriptTableData::publish()
+{
+    table.fillLookUpTable();
+    table.sendPooledChangeMessage();
+}
+
+double ScriptTableData::getTableValueNormalised (double normalisedInput)
+{
+    if (auto* holder = dynamic_cast<LookupTableProcessor*> (getScriptProcessor()))
+        holder->sendTableIndexChangeMessage (false, &table, static_cast<float> (normalisedInput));
+
+    table.sendPooledChangeMessage();
+    return table.getInterpolatedValue (normalisedInput * 512.0);
+}
+
+} // namespace orva::ScriptingObjects

@@ -1,0 +1,256 @@
+#include "scripting/processors/JavascriptMidiProcessor.h"
+#include "core/controller/MainController.h"
+#include "core/logging/DebugLogger.h"
+#include "core/synth/ModulatorSynth.h"
+#include "core/threads/JavascriptThreadPool.h"
+#include "core/tree/ProcessorIterator.h"
+#include "scripting/api/Colours.h"
+#include "scripting/api/Console.h"
+#include "scripting/api/Engine.h"
+#include "scripting/api/Message.h"
+#include "scripting/api/ModuleIds.h"
+#include "scripting/api/Synth.h"
+#include "scripting/content/Content.h"
+
+namespace orva
+{
+
+/** Collects the events of a processor that has left the audio thread. */
+class JavascriptMidiProcessor::DeferredExecutioner : public LockfreeAsyncUpdater
+{
+public:
+    explicit DeferredExecutioner (JavascriptMidiProcessor& p) : processor (p) {}
+
+    /** Audio thread. Events that don't fit are lost. */
+    void add (const OrvaEvent& event)
+    {
+        events.push (event);
+        triggerAsyncUpdate();
+    }
+
+    void handleAsyncUpdate() override
+    {
+        for (OrvaEvent event; events.pop (event);)
+            if (! event.isIgnored() && ! event.isArtificial())
+                processor.postDeferred ([event] (JavascriptMidiProcessor& p) { p.runDeferredEvent (event); });
+    }
+
+private:
+    LockfreeQueue<OrvaEvent> events { 1023 };
+    JavascriptMidiProcessor& processor;
+};
+
+//==============================================================================
+JavascriptMidiProcessor::JavascriptMidiProcessor (MainController* c, const juce::String& id)
+    : ScriptBaseMidiProcessor (c, id),
+      JavascriptProcessor (c),
+      snippets { SnippetDocument ("onInit"), SnippetDocument ("onNoteOn"), SnippetDocument ("onNoteOff"),
+                 SnippetDocument ("onController"), SnippetDocument ("onTimer"), SnippetDocument ("onControl", "number value") },
+      deferredExecutioner (std::make_unique<DeferredExecutioner> (*this))
+{
+    createContent();
+
+    const auto firstState = editorStateIds.size();
+
+    for (auto* state : { "contentShown", "onInitOpen", "onNoteOnOpen", "onNoteOffOpen", "onControllerOpen", "onTimerOpen", "onControlOpen", "externalPopupShown" })
+        editorStateIds.add (state);
+
+    setEditorState (firstState, true);
+    setEditorState (firstState + 1, true);
+}
+
+JavascriptMidiProcessor::~JavascriptMidiProcessor()
+{
+    stopTimer();
+    deleteEngine();
+    releaseContent();
+}
+
+/** A pair of braces. */
+juce::Path JavascriptMidiProcessor::getSymbol() const
+{
+    juce::Path left;
+    left.startNewSubPath (40.0f, 0.0f);
+    left.quadraticTo (20.0f, 0.0f, 20.0f, 20.0f);
+    left.lineTo (20.0f, 35.0f);
+    left.quadraticTo (20.0f, 50.0f, 5.0f, 50.0f);
+    left.quadraticTo (20.0f, 50.0f, 20.0f, 65.0f);
+    left.lineTo (20.0f, 80.0f);
+    left.quadraticTo (20.0f, 100.0f, 40.0f, 100.0f);
+
+    auto both = left;
+    both.addPath (left, juce::AffineTransform::scale (-1.0f, 1.0f).translated (100.0f, 0.0f));
+
+    juce::Path outline;
+    juce::PathStrokeType (8.0f).createStrokedPath (outline, both);
+    return outline;
+}
+
+SnippetDocument* JavascriptMidiProcessor::getSnippet (int index)
+{
+    return juce::isPositiveAndBelow (index, getNumSnippets()) ? &snippets[static_cast<size_t> (index)] : nullptr;
+}
+
+juce::ValueTree JavascriptMidiProcessor::exportAsValueTree() const
+{
+    auto tree = ScriptBaseMidiProcessor::exportAsValueTree();
+    saveScript (tree);
+    return tree;
+}
+
+void JavascriptMidiProcessor::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    restoreScriptState (tree);
+    ScriptBaseMidiProcessor::restoreFromValueTree (tree);
+}
+
+//==============================================================================
+void JavascriptMidiProcessor::registerApiClasses (OrvaJavascriptEngine& script)
+{
+    using namespace ScriptingApi;
+
+    front = false;
+    message = new Message (this);
+    engineObject = new Engine (this);
+    synth = new Synth (this, getOwnerSynth());
+
+    script.registerApiClass (new ModuleIds (getOwnerSynth()));
+    script.getRootObject().setProperty ("Content", getScriptingContent());
+    script.registerApiClass (message.get());
+    script.registerApiClass (engineObject.get());
+    script.registerApiClass (new Console (this));
+    script.registerApiClass (new Colours());
+    script.registerApiClass (synth.get());
+    script.getRootObject().setProperty ("Buffer", new VariantBuffer::Factory());
+}
+
+//==============================================================================
+void JavascriptMidiProcessor::processEvent (OrvaEvent& event)
+{
+    if (deferred)
+        return deferredExecutioner->add (event);
+
+    if (getEngineForThisThread() == nullptr || message == nullptr)
+        return;
+
+    const DebugLogger::ScopedPerformanceWarning measure (DebugLogger::Location::ScriptMidiEventCallback, this);
+    const juce::ScopedValueSetter<OrvaEvent*> current (currentEvent, &event);
+
+    message->setOrvaEvent (&event);
+    runEventCallback (event);
+    message->clearEvent();
+}
+
+void JavascriptMidiProcessor::runEventCallback (OrvaEvent& event)
+{
+    synth->handleNoteCounter (event);
+
+    switch (event.getType())
+    {
+        case OrvaEvent::Type::NoteOn:           return runCallback (onNoteOn);
+        case OrvaEvent::Type::NoteOff:          return runCallback (onNoteOff);
+        case OrvaEvent::Type::Controller:
+        case OrvaEvent::Type::PitchBend:
+        case OrvaEvent::Type::Aftertouch:
+        case OrvaEvent::Type::ProgramChange:    return runCallback (onController);
+        case OrvaEvent::Type::TimerEvent:       return runTimerCallback (event);
+        default:                                return;
+    }
+}
+
+void JavascriptMidiProcessor::runTimerCallback (OrvaEvent& event)
+{
+    if (event.getTimerIndex() != getSynthTimerIndex())
+        return;
+
+    // A timer repeats an error for ever, so it stops at the first one.
+    if (! hasError())
+        runCallback (onTimer);
+
+    event.ignoreEvent (true);
+}
+
+//==============================================================================
+void JavascriptMidiProcessor::postDeferred (std::function<void (JavascriptMidiProcessor&)> function)
+{
+    using Kind = JavascriptThreadPool::Task::Kind;
+
+    MidiProcessor::getMainController()->getJavascriptThreadPool().addJob (Kind::HighPriorityCallback, this, [function] (ScriptTaskTarget* target)
+    {
+        // The script may have gone back to the audio thread meanwhile.
+        if (auto& self = *static_cast<JavascriptMidiProcessor*> (target); self.deferred)
+            function (self);
+
+        return target->getLastResult();
+    });
+}
+
+void JavascriptMidiProcessor::runDeferredEvent (const OrvaEvent& event)
+{
+    auto copy = event;
+    const juce::ScopedValueSetter<OrvaEvent*> current (currentEvent, &copy);
+
+    message->setOrvaEvent (event);
+    runEventCallback (copy);
+    message->clearEvent();
+}
+
+void JavascriptMidiProcessor::timerCallback()
+{
+    postDeferred ([] (JavascriptMidiProcessor& self)
+    {
+        if (self.isBypassed() || self.hasError())
+            return;
+
+        self.runCallback (onTimer);
+        self.sendPooledChangeMessage();
+    });
+}
+
+std::vector<JavascriptMidiProcessor*> JavascriptMidiProcessor::findFrontModules (MainController& controller)
+{
+    std::vector<JavascriptMidiProcessor*> modules;
+
+    for (Iterator<JavascriptMidiProcessor> all (getRootProcessor (&controller)); auto* module = all.getNextProcessor();)
+        if (module->isFront())
+            modules.push_back (module);
+
+    return modules;
+}
+
+void JavascriptMidiProcessor::deferCallbacks (bool shouldBeDeferred)
+{
+    if (! shouldBeDeferred)
+        stopTimer();
+    else if (const auto timer = getSynthTimerIndex(); timer != -1)
+    {
+        getOwnerSynth()->stopSynthTimer (timer);
+        setSynthTimerIndex (-1);
+    }
+
+    deferred = shouldBeDeferred;
+}
+
+void JavascriptMidiProcessor::startDeferredTimer (double seconds)    { startTimer (juce::roundToInt (seconds * 1000.0)); }
+void JavascriptMidiProcessor::stopDeferredTimer()                    { stopTimer(); }
+
+void JavascriptMidiProcessor::suspendStateChanged (bool shouldBeSuspended)
+{
+    ScriptBaseMidiProcessor::suspendStateChanged (shouldBeSuspended);
+    deferredExecutioner->suspendUpdates (shouldBeSuspended);
+}
+
+//==============================================================================
+void JavascriptMidiProcessor::addModuleStateToUserPreset (const juce::String& moduleId)
+{
+    const juce::ScopedLock lock (userPresetLock);
+    modulesInUserPreset.addIfNotAlreadyThere (moduleId);
+}
+
+juce::StringArray JavascriptMidiProcessor::getModulesInUserPreset() const
+{
+    const juce::ScopedLock lock (userPresetLock);
+    return modulesInUserPreset;
+}
+
+} // namespace orva

@@ -1,0 +1,148 @@
+#include "scripting/processors/JavascriptProcessor.h"
+#include "core/controller/MainController.h"
+#include "core/settings/GlobalSettingManager.h"
+#include "core/settings/OrvaSettings.h"
+#include "core/threads/LockHelpers.h"
+#include "scripting/content/ScriptComponent.h"
+#include "scripting/processors/InstanceScriptEnvironment.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace orva
+{
+
+JavascriptProcessor::JavascriptProcessor (MainController* c)
+    : ComplexDataHolder (c), mainController (c), environment (std::make_shared<InstanceScriptEnvironment> (*c)),
+      engine (createEngine())
+{
+    juce::WeakReference<JavascriptProcessor> createMaster (this);
+
+    juce::ValueTree desktop ("ContentProperties");
+    desktop.setProperty ("DeviceType", "Desktop", nullptr);
+    interfaceData.appendChild (desktop, nullptr);
+}
+
+JavascriptProcessor::~JavascriptProcessor()
+{
+    jassert (engine == nullptr);    // the module's destructor deletes it
+    masterReference.clear();
+}
+
+ProcessorWithScriptingContent& JavascriptProcessor::getContentPart() const
+{
+    return dynamic_cast<ProcessorWithScriptingContent&> (const_cast<JavascriptProcessor&> (*this));
+}
+
+Processor* JavascriptProcessor::getTaskProcessor() noexcept
+{
+    return dynamic_cast<Processor*> (this);
+}
+
+juce::var JavascriptProcessor::getSetting (const juce::Identifier& id) const
+{
+    return mainController->getGlobalSettingManager().getSettings().getSetting (id);
+}
+
+int JavascriptProcessor::getCodeFontSize() const
+{
+    return static_cast<int> (juce::jmax (14.0f, static_cast<float> (getSetting (SettingIds::CodeFontSize))));
+}
+
+//==============================================================================
+std::unique_ptr<OrvaJavascriptEngine> JavascriptProcessor::createEngine()
+{
+    auto newEngine = std::make_unique<OrvaJavascriptEngine> (this, environment);
+    newEngine->addBreakpointListener (this);
+    return newEngine;
+}
+
+void JavascriptProcessor::replaceEngine (std::unique_ptr<OrvaJavascriptEngine> newEngine)
+{
+    // Whoever else uses the engine holds the script lock.
+    jassert (LockHelpers::isLockedBySameThread (mainController, LockHelpers::Type::ScriptLock));
+
+    setEngineForAudio (nullptr);
+    std::swap (engine, newEngine);
+}
+
+void JavascriptProcessor::setEngineForAudio (OrvaJavascriptEngine* newEngine)
+{
+    const LockHelpers::SafeLock lock (mainController, LockHelpers::Type::AudioLock);
+    engineForAudio = newEngine;
+}
+
+void JavascriptProcessor::deleteEngine()
+{
+    const LockHelpers::SafeLock lock (mainController, LockHelpers::Type::ScriptLock);
+    replaceEngine (nullptr);
+}
+
+OrvaJavascriptEngine* JavascriptProcessor::getEngineForThisThread() const noexcept
+{
+    const auto isAudioThread = mainController->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread;
+    return isAudioThread ? engineForAudio.load() : engine.get();
+}
+
+void JavascriptProcessor::extendTimeOut (int milliseconds)
+{
+    if (engine != nullptr)
+        engine->extendTimeout (milliseconds);
+}
+
+//==============================================================================
+void JavascriptProcessor::runCallback (int callbackIndex, std::span<const juce::var> arguments)
+{
+    auto* const script = getEngineForThisThread();
+
+    if (script == nullptr || ! script->isCallbackDefined (callbackIndex))
+        return;
+
+    auto result = juce::Result::ok();
+    script->runCallbackByIndex (callbackIndex, arguments, &result);
+    setLastResult (result);
+}
+
+void JavascriptProcessor::runControlCallback (ScriptingApi::ScriptComponent& component, const juce::var& value)
+{
+    const juce::var arguments[] = { &component, value };
+    const auto function = component.getControlCallback();
+
+    if (! function.isObject())
+        return runCallback (getContentPart().getControlCallbackIndex(), arguments);
+
+    if (auto* const script = getEngineForThisThread())
+    {
+        auto result = juce::Result::ok();
+        script->runInlineFunction (function, arguments, 2, &result);
+        setLastResult (result);
+    }
+}
+
+juce::Result JavascriptProcessor::getLastResult() const
+{
+    const juce::SpinLock::ScopedLockType lock (resultLock);
+    return hasFailed ? juce::Result::fail (errorMessage) : juce::Result::ok();
+}
+
+void JavascriptProcessor::setLastResult (const juce::Result& result)
+{
+    if (result.wasOk() && ! hasFailed)
+        return;
+
+    auto message = result.getErrorMessage();    // the old one is released outside the lock
+
+    const juce::SpinLock::ScopedLockType lock (resultLock);
+    hasFailed = result.failed();
+    std::swap (errorMessage, message);
+}
+
+//==============================================================================
+void JavascriptProcessor::breakpointWasHit (int index)
+{
+    for (size_t i = 0; i < breakpoints.size(); ++i)
+        breakpoints[i].hit = static_cast<int> (i) == index;
+
+    breakpointListeners.call ([index] (auto& listener) { listener.breakpointWasHit (index); });
+    repaintUpdater.triggerAsyncUpdate();
+}
+
+} // namespace orva

@@ -1,0 +1,140 @@
+#include "core/controller/GlobalScriptCompileBroadcaster.h"
+#include "core/controller/MainController.h"
+#include "core/settings/SettingIds.h"
+#include "core/threads/LockFreeDispatcher.h"
+#include "core/threads/LockHelpers.h"
+#include "core/tree/ProcessorIterator.h"
+#include "scripting/content/Content.h"
+#include "scripting/processors/JavascriptProcessor.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace orva
+{
+
+void JavascriptProcessor::compileScript (ResultCallback whenDone)
+{
+    const auto compile = [whenDone] (Processor* module)
+    {
+        auto& self = dynamic_cast<JavascriptProcessor&> (*module);
+        const auto result = self.compileInternal();
+
+        self.mainController->getLockFreeDispatcher().callOnMessageThread (module, [whenDone, result] (Dispatchable* target)
+        {
+            dynamic_cast<JavascriptProcessor*> (target)->reportCompilation (result);
+
+            if (whenDone != nullptr)
+                whenDone (result);
+
+            return Dispatchable::Status::OK;
+        });
+
+        return SafeFunctionCall::Status::OK;
+    };
+
+    mainController->getKillStateHandler().deferToThread (getTaskProcessor(), compile, KillStateHandler::TargetThread::ScriptingThread);
+}
+
+void JavascriptProcessor::compileAllScripts (MainController& controller)
+{
+    for (Processor::Iterator<JavascriptProcessor> all (getRootProcessor (&controller)); auto* script = all.getNextProcessor();)
+    {
+        script->getContentPart().getScriptingContent()->rebuildFromValueTree();
+        script->compileScript();
+    }
+}
+
+JavascriptProcessor::SnippetResult JavascriptProcessor::compileInternal()
+{
+    const LockHelpers::SafeLock lock (mainController, LockHelpers::Type::ScriptLock);
+    auto& part = getContentPart();
+    auto& content = *part.getScriptingContent();
+
+    // A failed compilation may have lost controls, so the values from before it are kept.
+    if (compiled && ! keepsPendingValues)
+        part.pendingControlValues = content.exportAsValueTree();
+
+    content.beginInitialisation();
+    replaceEngine (createEngine());
+    registerApi();
+
+    const auto result = runSnippets (content, part.pendingControlValues);
+
+    keepsPendingValues = false;
+    compiled = result.result.wasOk();
+    content.endInitialisation();
+    engine->rebuildDebugInformation();
+    setEngineForAudio (engine.get());
+
+    if (compiled)
+        afterCompilation();
+
+    return result;
+}
+
+void JavascriptProcessor::registerApi()
+{
+    engine->setCallStackEnabled (getSetting (SettingIds::EnableCallstack));
+    engine->setMaximumExecutionTime (juce::jmax (2.0, static_cast<double> (getSetting (SettingIds::CompileTimeout))));
+    registerApiClasses (*engine);
+    engine->setGlobals (&mainController->getGlobalVariables());
+
+    const auto& module = *getTaskProcessor();
+    const auto blockMilliseconds = 1000.0 * module.getLargestBlockSize() / module.getSampleRate();
+
+    for (int i = 0; i < getNumSnippets(); ++i)
+        engine->addCallback (getSnippet (i)->callbackName, getSnippet (i)->parameterNames.size(), blockMilliseconds);
+}
+
+JavascriptProcessor::SnippetResult JavascriptProcessor::runSnippets (ScriptingApi::Content& content, const juce::ValueTree& controlValues)
+{
+    const juce::ScopedValueSetter<Relaxed<bool>> inCallback (getContentPart().callbackFlag, true);
+    const juce::ScopedValueSetter<Relaxed<bool>> inInit (engine->runningInit, true);
+
+    for (int i = 0; i < getNumSnippets(); ++i)
+    {
+        auto& snippet = *getSnippet (i);
+
+        if (! snippet.isActive())
+            continue;
+
+        const auto isInit = i == 0;
+        const auto result = engine->execute (snippet.getText(), isInit, snippet.callbackName);
+        setLastResult (result);
+
+        if (result.failed())
+            return { result, i };
+    }
+
+    content.restoreAllControlsFromValueTree (controlValues);
+    return { juce::Result::ok(), getNumSnippets() };
+}
+
+//==============================================================================
+void JavascriptProcessor::reportCompilation (const SnippetResult& result)
+{
+    watchIncludedFiles (result);
+    mainController->sendScriptCompileMessage (this);
+    refreshProvider();
+}
+
+void JavascriptProcessor::watchIncludedFiles (const SnippetResult& result)
+{
+    const auto message = result.result.getErrorMessage();
+    const auto location = message.contains ("Line") ? message.upToFirstOccurrenceOf ("-", false, false).trim() : juce::String();
+
+    watchedFiles.clear();
+
+    const LockHelpers::SafeLock lock (mainController, LockHelpers::Type::ScriptLock);
+
+    for (auto& included : engine->getRootObject().specialData.includedFiles)
+    {
+        if (included.file == juce::File())
+            continue;
+
+        const auto hasError = included.file.getFileName() == location;
+        const auto& error = hasError ? message : included.errorMessage;
+        watchedFiles.push_back ({ mainController->getExternalScriptFile (included.file), error.isEmpty() ? juce::Result::ok() : juce::Result::fail (error) });
+    }
+}
+
+} // namespace orva

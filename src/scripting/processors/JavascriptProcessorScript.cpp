@@ -1,0 +1,95 @@
+#include <regex>
+#include "base/checked/CheckedInput.h"
+#include "core/controller/CodeHandler.h"
+#include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
+#include "core/pools/FrontendHandler.h"
+#include "scripting/processors/JavascriptProcessor.h"
+
+namespace orva
+{
+
+void JavascriptProcessor::joinCallbacksToScript (juce::String& script, const juce::String& separator) const
+{
+    for (int i = 0; i < getNumSnippets(); ++i)
+        script << getSnippet (i)->getText() << separator;
+}
+
+bool JavascriptProcessor::splitScriptIntoCallbacks (const juce::String& script, bool clearUndoHistory)
+{
+    juce::StringArray texts;
+    auto rest = script;
+
+    // From the last callback to the first, because "onInit" is what stands before all markers.
+    for (int i = getNumSnippets(); --i > 0;)
+    {
+        const auto callbackName = getSnippet (i)->callbackName.toString();
+        const auto start = rest.indexOf ("function " + callbackName + "(");
+
+        if (start < 0)
+        {
+            mainController->getCodeHandler().writeToConsole ("The script you are trying to load is not a valid ORVA script file.\nThe callback "
+                                                             + callbackName + " is not defined.", CodeHandler::Error, getTaskProcessor());
+            return false;
+        }
+
+        texts.insert (0, rest.substring (start));
+        rest = rest.substring (0, start);
+    }
+
+    texts.insert (0, rest);
+
+    for (int i = 0; i < getNumSnippets(); ++i)
+        getSnippet (i)->setText (texts[i], clearUndoHistory);
+
+    return true;
+}
+
+bool JavascriptProcessor::readCompressedScript (const juce::String& packedScript)
+{
+    static constexpr juce::int64 maxBytes = 64 * 1024 * 1024;
+
+    juce::MemoryBlock packed;
+
+    if (! checked::decodeBase64 (packedScript, packed))
+        return splitScriptIntoCallbacks ({}, false);    // reports it
+
+    juce::MemoryInputStream input (packed, false);
+    juce::GZIPDecompressorInputStream decompressor (&input, false, juce::GZIPDecompressorInputStream::zlibFormat);
+    juce::MemoryOutputStream script;
+    script.writeFromInputStream (decompressor, maxBytes);
+
+    return splitScriptIntoCallbacks (script.toUTF8(), false);
+}
+
+//==============================================================================
+juce::String JavascriptProcessor::expandIncludeStatements (const juce::String& code, juce::Array<juce::File>& includedFiles) const
+{
+    static const std::regex statement ("include\\(\"([\\w\\s]+\\.\\w+)\"\\);");
+
+    const auto scripts = mainController->getSampleManager().getFileHandler().getSubDirectory (FileHandlerBase::Scripts);
+    const auto source = code.toStdString();
+    juce::String expanded;
+    size_t position = 0;
+
+    for (std::sregex_iterator match (source.begin(), source.end(), statement), end; match != end; ++match)
+    {
+        const auto start = static_cast<size_t> (match->position()), length = static_cast<size_t> (match->length());
+        const auto file = scripts.getChildFile (juce::String::fromUTF8 ((*match)[1].str().c_str()));
+
+        expanded << juce::String::fromUTF8 (source.data() + position, static_cast<int> (start - position));
+        position = start;
+
+        if (file.existsAsFile())    // else the statement stays
+        {
+            position += length;
+
+            if (includedFiles.addIfNotAlreadyThere (file))
+                expanded << expandIncludeStatements (file.loadFileAsString(), includedFiles);
+        }
+    }
+
+    return expanded + juce::String::fromUTF8 (source.data() + position, static_cast<int> (source.size() - position));
+}
+
+} // namespace orva

@@ -1,0 +1,134 @@
+#include "core/controller/MainController.h"
+#include "scripting/content/Content.h"
+#include "scripting/processors/JavascriptProcessor.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace orva
+{
+
+namespace ScriptIds
+{
+    static const juce::Identifier Script ("Script"), Networks ("Networks"), UIData ("UIData"), ContentProperties ("ContentProperties"),
+                                  DeviceType ("DeviceType"), Content ("Content");
+}
+
+static const char* const externalScriptMarker = "{EXTERNAL_SCRIPT}";
+static const char* const desktop = "Desktop";
+
+//==============================================================================
+void JavascriptProcessor::saveScript (juce::ValueTree& moduleTree) const
+{
+    saveObjectCounts (moduleTree);
+
+    if (networkData.isValid())
+        moduleTree.appendChild (networkData.createCopy(), nullptr);
+
+    {
+        const ScriptingApi::Content::ScopedTreeAccess access (*getContentPart().getScriptingContent());
+        moduleTree.appendChild (interfaceData.createCopy(), nullptr);
+    }
+
+    juce::String script;
+
+    if (externalScriptName.isNotEmpty())
+        script = externalScriptMarker + externalScriptName;
+    else
+        joinCallbacksToScript (script);
+
+    moduleTree.setProperty (ScriptIds::Script, script, nullptr);
+}
+
+void JavascriptProcessor::restoreScriptState (const juce::ValueTree& moduleTree)
+{
+    restoreObjects (moduleTree);
+    networkData = moduleTree.getChildWithName (ScriptIds::Networks).createCopy();
+    restoreInterface (moduleTree);
+    restoreScript (moduleTree[ScriptIds::Script].toString());
+
+    // Compiling takes the control values from here, whether it happens at once, soon, or with all other scripts.
+    getContentPart().pendingControlValues = moduleTree.getChildWithName (ScriptIds::Content).createCopy();
+    keepsPendingValues = true;
+
+    if (mainController->isGlobalRecompileEnabled())
+        compileScript();
+}
+
+//==============================================================================
+juce::ValueTree JavascriptProcessor::getContentPropertiesForDevice() const
+{
+    const auto properties = interfaceData.getChildWithProperty (ScriptIds::DeviceType, desktop);
+    return properties.isValid() ? properties : interfaceData.getChild (0);
+}
+
+/** Numbers that a control can work with: single precision, and 0 for what is no proper number. */
+static void cleanNumbers (juce::ValueTree tree)
+{
+    static const juce::Identifier numericIds[] =
+    {
+        "x", "y", "width", "height", "min", "max", "stepSize", "middlePosition", "defaultValue", "numStrips", "scaleFactor",
+        "mouseSensitivity", "radioGroup", "fontSize", "FontSize", "sliderAmount", "alpha", "offset", "scale", "borderSize", "borderRadius"
+    };
+
+    for (auto& id : numericIds)
+        if (const auto* value = tree.getPropertyPointer (id))
+        {
+            const auto number = static_cast<float> (*value);
+            tree.removeProperty (id, nullptr);      // setting it would keep an old value that is nearly the same
+            tree.setProperty (id, std::isnormal (number) ? static_cast<double> (number) : 0.0, nullptr);
+        }
+
+    for (auto child : tree)
+        cleanNumbers (child);
+}
+
+void JavascriptProcessor::restoreInterface (const juce::ValueTree& moduleTree)
+{
+    auto restored = moduleTree.getChildWithName (ScriptIds::UIData).createCopy();
+
+    // Older trees have one interface for all devices.
+    if (auto single = moduleTree.getChildWithName (ScriptIds::ContentProperties).createCopy(); single.isValid() && ! restored.isValid())
+    {
+        single.setProperty (ScriptIds::DeviceType, desktop, nullptr);
+        restored = juce::ValueTree (ScriptIds::UIData);
+        restored.appendChild (single, nullptr);
+    }
+
+    if (! restored.isValid())
+        return;
+
+    cleanNumbers (restored);
+
+    auto& content = *getContentPart().getScriptingContent();
+
+    {
+        const ScriptingApi::Content::ScopedTreeAccess access (content);
+        interfaceData = restored;
+    }
+
+    content.setContentProperties (getContentPropertiesForDevice(), mainController->isGlobalRecompileEnabled());
+}
+
+void JavascriptProcessor::restoreScript (const juce::String& storedScript)
+{
+    externalScriptName = storedScript.fromFirstOccurrenceOf (externalScriptMarker, false, false);
+
+    if (! storedScript.contains (externalScriptMarker))
+    {
+        splitScriptIntoCallbacks (storedScript, true);
+        return;
+    }
+
+    if (externalScriptName.isEmpty())
+        return;
+
+    const auto script = mainController->getExternalScriptFromCollection (externalScriptName);
+
+    if (externalScriptName.endsWith (".cjs"))
+        readCompressedScript (script);
+    else
+        splitScriptIntoCallbacks (script, true);
+
+    getTaskProcessor()->sendChangeMessage();
+}
+
+} // namespace orva

@@ -1,0 +1,213 @@
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+#include "core/controller/MainController.h"
+#include "core/logging/DebugLogger.h"
+#include "core/threads/JavascriptThreadPool.h"
+#include "core/threads/LockHelpers.h"
+#include "scripting/content/Content.h"
+#include "scripting/processors/JavascriptProcessor.h"
+
+namespace orva
+{
+
+using ScriptingApi::Content;
+using ScriptingApi::ScriptComponent;
+using Thread = KillStateHandler::TargetThread;
+
+ProcessorWithScriptingContent::ProcessorWithScriptingContent (MainController* c) : controller (c) {}
+
+ProcessorWithScriptingContent::~ProcessorWithScriptingContent()
+{
+    jassert (content == nullptr);   // the module's destructor releases it
+}
+
+Processor* ProcessorWithScriptingContent::asProcessor() const
+{
+    return dynamic_cast<Processor*> (const_cast<ProcessorWithScriptingContent*> (this));
+}
+
+JavascriptProcessor* ProcessorWithScriptingContent::asJavascriptProcessor() const
+{
+    return dynamic_cast<JavascriptProcessor*> (const_cast<ProcessorWithScriptingContent*> (this));
+}
+
+void ProcessorWithScriptingContent::createContent()
+{
+    content = new Content (this);
+}
+
+void ProcessorWithScriptingContent::releaseContent()
+{
+    if (const auto last = std::exchange (content, nullptr))
+        last->detachFromOwner();
+}
+
+//==============================================================================
+void ProcessorWithScriptingContent::controlCallback (ScriptComponent* component, const juce::var& value)
+{
+    if (! component->sendToMacro())
+    {
+        if (component->sendToModule (static_cast<float> (value)))
+            component->repaintAfterValueChange();
+        else
+            runControlCallback (*component, value);
+    }
+
+    if (controller->getKillStateHandler().getCurrentThread() == Thread::MessageThread)
+        asProcessor()->sendSynchronousChangeMessage();
+    else
+        asProcessor()->sendPooledChangeMessage();
+}
+
+void ProcessorWithScriptingContent::runControlCallback (ScriptComponent& component, const juce::var& value)
+{
+    auto* script = asJavascriptProcessor();
+    const auto thread = controller->getKillStateHandler().getCurrentThread();
+
+    if (script == nullptr)
+        return;
+
+    if (thread == Thread::AudioThread)
+        return script->runControlCallback (component, value);
+
+    controller->getDebugLogger().logParameterChange (component.getName(), value);
+
+    if (thread == Thread::MessageThread)
+    {
+        const ScriptComponent::Ptr kept (&component);
+
+        controller->getJavascriptThreadPool().addJob (JavascriptThreadPool::Task::Kind::HighPriorityCallback, script, [kept, value] (ScriptTaskTarget* target)
+        {
+            static_cast<JavascriptProcessor*> (target)->runControlCallback (*kept, value);
+            return target->getLastResult();
+        });
+    }
+    else
+    {
+        const LockHelpers::SafeLock lock (controller, LockHelpers::Type::ScriptLock);
+        const juce::ScopedValueSetter<Relaxed<bool>> running (callbackFlag, true);
+        script->runControlCallback (component, value);
+    }
+}
+
+//==============================================================================
+static void switchOffOthersOfRadioGroup (const Content& content, const ScriptComponent& pressed)
+{
+    const auto getRadioGroup = [] (const ScriptComponent& c) { return static_cast<int> (c.getPropertyByIndex (c.getProperties().indexOf (juce::StringRef ("radioGroup")))); };
+
+    if (const auto group = getRadioGroup (pressed); group != 0)
+        for (auto* other : content.getComponents())
+            if (other != &pressed && getRadioGroup (*other) == group)
+                other->setValue (0);
+}
+
+void ProcessorWithScriptingContent::setControlValue (int index, float newValue)
+{
+    if (content == nullptr)
+        return;
+
+    auto component = content->getComponent (index);
+
+    if (component == nullptr)
+        return;
+
+    if (auto linked = component->getLinkedComponent())
+        component = linked;
+
+    const juce::var value (static_cast<double> (newValue));
+    component->setValue (value);
+
+    if (newValue > 0.5f)
+        switchOffOthersOfRadioGroup (*content, *component);
+
+    if (auto* link = hostLink.load())
+        link->controlChanged (*component);
+
+    controlCallback (component.get(), value);
+}
+
+float ProcessorWithScriptingContent::getControlValue (int index) const
+{
+    const auto component = content != nullptr ? content->getComponent (index) : nullptr;
+    return component != nullptr ? static_cast<float> (component->getValue()) : 1.0f;
+}
+
+juce::Identifier ProcessorWithScriptingContent::getContentParameterIdentifier (int index) const
+{
+    if (content == nullptr)
+        return {};
+
+    if (const auto component = content->getComponent (index))
+        return component->getName();
+
+    // Before the first compilation there is only the description of the interface.
+    const Content::ScopedTreeAccess access (*content);
+    const auto id = content->getContentProperties().getChild (index)["id"].toString();
+    return id.isNotEmpty() ? juce::Identifier (id) : juce::Identifier();
+}
+
+static int countNodesBelow (const juce::ValueTree& tree)
+{
+    auto count = tree.getNumChildren();
+
+    for (const auto& child : tree)
+        count += countNodesBelow (child);
+
+    return count;
+}
+
+int ProcessorWithScriptingContent::getContentParameterCount() const
+{
+    if (content == nullptr)
+        return 0;
+
+    const Content::ScopedTreeAccess access (*content);
+    return countNodesBelow (content->getContentProperties());
+}
+
+//==============================================================================
+void ProcessorWithScriptingContent::restoreControlValues (const juce::ValueTree& moduleTree)
+{
+    pendingControlValues = moduleTree.getChildWithName ("Content").createCopy();
+
+    if (content != nullptr)
+        content->restoreFromValueTree (pendingControlValues);
+}
+
+void ProcessorWithScriptingContent::compileAddedScript (std::function<void (bool)> whenDone)
+{
+    if (auto* script = asJavascriptProcessor(); script != nullptr && controller->isGlobalRecompileEnabled())
+        script->compileScript ([whenDone] (const JavascriptProcessor::SnippetResult& r) { if (whenDone != nullptr) whenDone (r.result.wasOk()); });
+    else if (whenDone != nullptr)
+        whenDone (true);
+}
+
+int ProcessorWithScriptingContent::getNumScriptControls() const
+{
+    return content != nullptr ? content->getNumComponents() : 0;
+}
+
+juce::String ProcessorWithScriptingContent::getPluginParameterName (int controlIndex) const
+{
+    const auto component = content != nullptr ? content->getComponent (controlIndex) : nullptr;
+    return component != nullptr ? component->getPropertyByIndex (ScriptingApi::PropertyIndex::pluginParameterName).toString() : juce::String();
+}
+
+juce::ValueTree ProcessorWithScriptingContent::exportContent() const
+{
+    return content != nullptr ? content->exportAsValueTree() : juce::ValueTree();
+}
+
+void ProcessorWithScriptingContent::restoreContent (const juce::ValueTree& values)
+{
+    if (content != nullptr)
+        content->restoreAllControlsFromValueTree (values);
+}
+
+void ProcessorWithScriptingContent::suspendStateChanged (bool shouldBeSuspended)
+{
+    if (content != nullptr)
+        for (auto* component : content->getComponents())
+            component->suspendTimer (shouldBeSuspended);
+}
+
+} // namespace orva

@@ -1,0 +1,123 @@
+#include "scripting/processors/WeakCallbackHolder.h"
+#include "core/controller/MainController.h"
+#include "core/threads/JavascriptThreadPool.h"
+#include "scripting/processors/JavascriptProcessor.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace orva
+{
+
+static bool isScriptFunction (juce::ReferenceCountedObject* object)
+{
+    return dynamic_cast<script::FunctionObject*> (object) != nullptr || dynamic_cast<script::InlineFunction::Object*> (object) != nullptr;
+}
+
+WeakCallbackHolder::WeakCallbackHolder (ProcessorWithScriptingContent* owner, const juce::var& function, int numArguments)
+    : ScriptingObject (owner, owner->asProcessor()), expectedArgumentCount (numArguments)
+{
+    if (auto* script = owner->asJavascriptProcessor())
+        engineRef = script->getScriptEngine();
+
+    auto* object = function.getObject();
+
+    if (! isScriptFunction (object))
+        return;
+
+    functionRef = dynamic_cast<DebugableObjectBase*> (object);
+
+    // Written in place: nobody else holds it.
+    if (object->getReferenceCount() == 1)
+        strongFunctionRef = function;
+}
+
+WeakCallbackHolder::WeakCallbackHolder (const WeakCallbackHolder& other)
+    : ScriptingObject (other),
+      isHighPriority (other.isHighPriority),
+      expectedArgumentCount (other.expectedArgumentCount),
+      boundArguments (other.boundArguments),
+      strongFunctionRef (other.strongFunctionRef),
+      functionRef (other.functionRef),
+      thisObjectRef (other.thisObjectRef),
+      engineRef (other.engineRef)
+{
+}
+
+WeakCallbackHolder& WeakCallbackHolder::operator= (WeakCallbackHolder&& other) noexcept
+{
+    isHighPriority = other.isHighPriority;
+    expectedArgumentCount = other.expectedArgumentCount;
+    lastResult = other.lastResult;
+    strongFunctionRef = other.strongFunctionRef;
+    functionRef = other.functionRef;
+    thisObjectRef = other.thisObjectRef;
+    engineRef = other.engineRef;
+    boundArguments.swapWith (other.boundArguments);
+    return *this;
+}
+
+WeakCallbackHolder::~WeakCallbackHolder() = default;
+
+void WeakCallbackHolder::clear()
+{
+    functionRef = nullptr;
+    thisObjectRef = nullptr;
+    engineRef = nullptr;
+    boundArguments.clear();
+    strongFunctionRef = juce::var();
+}
+
+static juce::var toVar (DebugableObjectBase* object)
+{
+    return juce::var (dynamic_cast<juce::ReferenceCountedObject*> (object));
+}
+
+void WeakCallbackHolder::holdStrongReference()
+{
+    if (functionRef != nullptr)
+        strongFunctionRef = toVar (functionRef.get());
+}
+
+//==============================================================================
+void WeakCallbackHolder::call (std::span<const juce::var> arguments) const
+{
+    auto* controller = getScriptProcessor()->getController();
+
+    // The scripting thread's queue takes nothing from the audio thread, so don't even allocate there.
+    if (functionRef == nullptr || controller->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread)
+        return;
+
+    if (expectedArgumentCount > static_cast<int> (arguments.size()))
+        reportObjectError ([&] { return "Too few arguments: " + juce::String (arguments.size()) + ", (Expected: " + juce::String (expectedArgumentCount) + ")"; });
+
+    auto task = *this;
+    task.boundArguments.addArray (arguments.data(), static_cast<int> (arguments.size()));
+
+    using Kind = JavascriptThreadPool::Task::Kind;
+    controller->getJavascriptThreadPool().addJob (isHighPriority ? Kind::HighPriorityCallback : Kind::LowPriorityCallback,
+                                                  getScriptProcessor()->asJavascriptProcessor(), task);
+}
+
+juce::Result WeakCallbackHolder::callNow (std::span<const juce::var> arguments)
+{
+    if (engineRef == nullptr)
+    {
+        clear();
+        return juce::Result::fail ("Engine is dangling");
+    }
+
+    if (functionRef != nullptr)
+    {
+        const auto function = toVar (functionRef.get()), thisObject = toVar (thisObjectRef.get());
+        engineRef->callExternalFunction (function, { thisObject, arguments.data(), static_cast<int> (arguments.size()) }, &lastResult);
+    }
+
+    return lastResult;
+}
+
+juce::Result WeakCallbackHolder::operator() (ScriptTaskTarget*)
+{
+    const auto arguments = boundArguments;
+    return callNow ({ arguments.data(), static_cast<size_t> (arguments.size()) });
+}
+
+} // namespace orva

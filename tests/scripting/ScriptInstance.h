@@ -1,0 +1,125 @@
+#pragma once
+
+#include "core/midi/MidiProcessorChain.h"
+#include "modules/Modules.h"
+#include "scripting/Scripting.h"
+#include "scripting/content/Content.h"
+#include "scripting/processors/JavascriptMidiProcessor.h"
+#include "tests/support/HeadlessInstance.h"
+
+#include <doctest/doctest.h>
+#include <mutex>
+
+namespace orva::test
+{
+
+/** Writes down the events that reach it. */
+struct EventRecorder : MidiProcessor
+{
+    explicit EventRecorder (MainController* c) : MidiProcessor (c, "Recorder") {}
+
+    juce::Identifier getType() const override               { return "Recorder"; }
+    juce::String getDescription() const override            { return "For tests"; }
+    float getAttribute (int) const override                 { return 0.0f; }
+    void setInternalAttribute (int, float) override         {}
+
+    void processEvent (OrvaEvent& e) override
+    {
+        if (events.size() < events.capacity())
+            events.push_back (e);
+    }
+
+    /** "on 60 100", "off 60", "cc 1 20", separated by commas. */
+    juce::String takeText()
+    {
+        juce::StringArray texts;
+
+        for (auto& e : std::exchange (events, {}))
+        {
+            if (e.isNoteOn())           texts.add ("on " + juce::String (e.getNoteNumber()) + " " + juce::String (e.getVelocity()));
+            else if (e.isNoteOff())     texts.add ("off " + juce::String (e.getNoteNumber()));
+            else if (e.isController())  texts.add ("cc " + juce::String (e.getControllerNumber()) + " " + juce::String (e.getControllerValue()));
+        }
+
+        events.reserve (1024);
+        return texts.joinIntoString (", ");
+    }
+
+    std::vector<OrvaEvent> events;
+};
+
+/** A module tree of one synthesiser, whose events go through a script module and then a recorder. */
+struct ScriptInstance : HeadlessInstance
+{
+    ScriptInstance() : root (createRoot()), script (add (std::make_unique<JavascriptMidiProcessor> (this, "Script"))),
+                       recorder (add (std::make_unique<EventRecorder> (this)))
+    {
+        recorder.takeText();
+        prepareForPlayback (48000.0, 512);
+    }
+
+    template <typename Module>
+    Module& add (std::unique_ptr<Module> module)
+    {
+        auto& result = *module;
+        root.getMidiProcessorChain().getHandler()->add (std::move (module), nullptr);
+        return result;
+    }
+
+    /** Compiles a script, see setScript, and returns its error. */
+    juce::String compile (const juce::String& code)
+    {
+        setScript (script, code);
+        script.compileScript();
+        return script.getLastResult().getErrorMessage();
+    }
+
+    /** Takes the text of "onInit" and, behind it, whole callbacks such as "function onNoteOn() { ... }". */
+    static void setScript (JavascriptMidiProcessor& script, const juce::String& code)
+    {
+        const auto firstCallback = code.indexOf ("function on");
+        auto rest = firstCallback >= 0 ? code.substring (firstCallback) : juce::String();
+        script.getSnippet (0)->setText (firstCallback >= 0 ? code.substring (0, firstCallback) : code, false);
+
+        for (int i = 1; i < script.getNumSnippets(); ++i)
+        {
+            auto& snippet = *script.getSnippet (i);
+            const auto start = rest.indexOf ("function " + snippet.callbackName + "(");
+            const auto end = start >= 0 ? rest.indexOf (start + 1, "function on") : -1;
+            snippet.setText (start < 0 ? snippet.emptyText : end < 0 ? rest.substring (start) : rest.substring (start, end), false);
+        }
+    }
+
+    /** The value of a variable of the script. */
+    juce::var get (const juce::String& name)
+    {
+        return script.getScriptEngine()->getRootObject().getValue (name);
+    }
+
+    /** Renders blocks; the messages go into the first one. */
+    void play (std::initializer_list<juce::MidiMessage> messages, int numBlocks = 1)
+    {
+        juce::AudioBuffer<float> audio (2, 512);
+        juce::MidiBuffer midi;
+
+        for (auto& message : messages)
+            midi.addEvent (message, 64);
+
+        for (int i = 0; i < numBlocks; ++i)
+            renderBlock (audio, midi);
+    }
+
+    ModulatorSynthChain& root;
+    JavascriptMidiProcessor& script;
+    EventRecorder& recorder;
+
+private:
+    ModulatorSynthChain& createRoot()
+    {
+        static std::once_flag once;
+        std::call_once (once, [] { registerModules(); registerScripting(); });
+        return setRoot (std::make_unique<ModulatorSynthChain> (this, "Root", 16));
+    }
+};
+
+} // namespace orva::test

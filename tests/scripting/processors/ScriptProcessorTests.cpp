@@ -1,0 +1,219 @@
+#include "scripting/objects/ScriptAudioFile.h"
+#include "tests/scripting/ScriptInstance.h"
+#include "tests/support/Messages.h"
+#include "tests/support/RealtimeGuard.h"
+
+using namespace orva;
+using namespace orva::test;
+
+using Midi = juce::MidiMessage;
+
+namespace
+{
+    const Midi noteOn = Midi::noteOn (1, 60, juce::uint8 (100)), noteOff = Midi::noteOff (1, 60), wheel = Midi::controllerEvent (1, 1, 20);
+
+    juce::ValueTree saveAndLoad (const Processor& module)
+    {
+        juce::MemoryOutputStream data;
+        module.exportAsValueTree().writeToStream (data);
+        return juce::ValueTree::readFromData (data.getData(), data.getDataSize());
+    }
+}
+
+TEST_CASE ("Script processor: callbacks change, hold back and add events")
+{
+    struct Case { const char* code; const char* events; };
+
+    const Case cases[] =
+    {
+        { "",                                                                       "on 60 100, cc 1 20, off 60" },
+        { "function onNoteOn() { Message.setNoteNumber (62); Message.setVelocity (Message.getVelocity() / 2); }", "on 62 50, cc 1 20, off 60" },
+        { "function onNoteOn() { Message.ignoreEvent (true); }",                    "cc 1 20, off 60" },
+        { "function onNoteOff() { Message.setNoteNumber (Message.getNoteNumber() - 1); }", "on 60 100, cc 1 20, off 59" },
+        { "function onController() { Message.setControllerValue (Message.getControllerNumber() + 1); }", "on 60 100, cc 1 2, off 60" },
+        { "reg a = 3; inline function next() { a += 1; return a; } function onNoteOn() { Message.setVelocity (next()); }", "on 60 4, cc 1 20, off 60" },
+        { "function onNoteOn() { Message.setVelocity (1); nonsense(); } function onNoteOff() { Message.setNoteNumber (5); }", "on 60 1, cc 1 20, off 5" }
+    };
+
+    for (auto& c : cases)
+    {
+        CAPTURE (std::string (c.code));
+        ScriptInstance instance;
+        CHECK (instance.compile (c.code) == "");
+        instance.play ({});
+        instance.recorder.takeText();
+        instance.play ({ noteOn, wheel, noteOff });
+        CHECK (instance.recorder.takeText().toStdString() == std::string (c.events));
+    }
+}
+
+TEST_CASE ("Script processor: a knob that the script declares turns a module")
+{
+    ScriptInstance instance;
+    auto& synth = instance.root;
+
+    REQUIRE (instance.compile ("const var knob = Content.addKnob ('Volume', 0, 0);"
+                               "const var other = Content.addButton ('Other', 0, 0);"
+                               "var seen = 0;"
+                               "inline function setVolume (component, value) { Synth.setAttribute (0, value); }"
+                               "knob.setControlCallback (setVolume);"
+                               "function onControl(number, value) { seen = value; }") == "");
+
+    CHECK (instance.script.getNumScriptControls() == 2);
+    CHECK (instance.script.getIdentifierForParameterIndex (0).toString() == "Volume");
+
+    instance.script.setAttribute (0, 0.25f, juce::sendNotification);
+    instance.script.setAttribute (1, 1.0f, juce::sendNotification);
+    CHECK (synth.getAttribute (0) == doctest::Approx (juce::Decibels::decibelsToGain (0.25f)).epsilon (2.0));
+    CHECK (static_cast<int> (instance.get ("seen")) == 1);
+    CHECK (instance.script.getAttribute (0) == 0.25f);
+    CHECK (instance.script.getAttribute (2) == 1.0f);       // no such control
+    CHECK (instance.script.getDefaultValue (-1) == 0.0f);
+}
+
+TEST_CASE ("Script processor: script, interface and values come back, and the callbacks run for them")
+{
+    ScriptInstance saved;
+    REQUIRE (saved.compile ("const var knob = Content.addKnob ('Knob', 7, 0); const var table = Engine.createAndRegisterTableData (0);"
+                            "var last = -1; function onNoteOn() { Message.setNoteNumber (61); } function onControl(number, value) { last = value; }") == "");
+
+    saved.script.setAttribute (0, 0.75f, juce::dontSendNotification);
+    const auto state = saveAndLoad (saved.script);
+    CHECK (saved.script.exportAsValueTree().isEquivalentTo (state));    // the first export took nothing away
+    CHECK (state["NumTables"] == juce::var (1));
+    CHECK (! state.hasProperty ("NumSliderPacks"));
+
+    ScriptInstance loaded;
+    loaded.script.restoreFromValueTree (state);
+    CHECK (loaded.script.getLastResult().getErrorMessage() == "");
+    CHECK (loaded.script.getAttribute (0) == 0.75f);
+    CHECK (static_cast<double> (loaded.get ("last")) == 0.75);
+    CHECK (loaded.script.getNumTables() == 1);
+
+    const auto again = loaded.script.exportAsValueTree();
+    CHECK (again["Script"] == state["Script"]);
+    CHECK (again.getChildWithName ("Content").isEquivalentTo (state.getChildWithName ("Content")));
+    CHECK (again.getChildWithName ("UIData").getNumChildren() == 1);
+
+    loaded.play ({});
+    loaded.play ({ noteOn });
+    CHECK (loaded.recorder.takeText() == "on 61 100");
+
+    // Recompiling keeps what the user has set.
+    loaded.script.setAttribute (0, 0.5f, juce::dontSendNotification);
+    const BackgroundAudio audio (loaded);
+    loaded.script.compileScript();
+    CHECK (waitUntil ([&] { return loaded.script.wasCompiled() && static_cast<double> (loaded.get ("last")) == 0.5; }));
+}
+
+TEST_CASE ("Script processor: what is wrong with a script is reported, and the next one works")
+{
+    ScriptInstance instance;
+    int stoppedAt = -1;
+
+    CHECK (instance.compile ("const var knob = Content.addKnob ('Knob', 0, 0);\nvar x = ;") .contains ("Line 2"));
+    instance.script.compileScript ([&] (auto& r) { stoppedAt = r.callbackIndex; });
+    CHECK (stoppedAt == 0);
+    CHECK (! instance.script.wasCompiled());
+
+    instance.compile ("var x = 1; function onNoteOn() { x = ; }");
+    instance.script.compileScript ([&] (auto& r) { stoppedAt = r.callbackIndex; });
+    CHECK (stoppedAt == 1);
+
+    CHECK (instance.compile ("var x = 5;") == "");
+    CHECK (static_cast<int> (instance.get ("x")) == 5);
+
+    // A text that lacks a callback changes nothing.
+    CHECK (! instance.script.splitScriptIntoCallbacks ("var y = 1; function onNoteOn() {}", false));
+    CHECK (instance.script.getSnippet (0)->getText() == "var x = 5;");
+
+    for (auto* damaged : { "", "-1.A", "999999999.abc", "4.!!!!" })
+        CHECK (! instance.script.readCompressedScript (damaged));
+}
+
+TEST_CASE ("Script processor: stored numbers of the interface are cleaned, and the first device stands in for a missing one")
+{
+    ScriptInstance instance;
+    auto state = instance.script.exportAsValueTree();
+    auto interfaces = state.getChildWithName ("UIData");
+    auto properties = interfaces.getChild (0);
+    properties.setProperty ("DeviceType", "iPad", nullptr);
+    juce::ValueTree knob ("Component");
+    knob.setProperty ("type", "ScriptSlider", nullptr);
+    knob.setProperty ("id", "Knob", nullptr);
+    knob.setProperty ("x", 1.0e-40, nullptr);
+    knob.setProperty ("max", std::numeric_limits<double>::infinity(), nullptr);
+    knob.setProperty ("min", 0.3, nullptr);
+    properties.appendChild (knob, nullptr);
+
+    instance.script.restoreFromValueTree (state);
+    const auto restored = instance.script.getScriptingContent()->getContentProperties().getChild (0);
+    CHECK (static_cast<double> (restored["x"]) == 0.0);
+    CHECK (static_cast<double> (restored["max"]) == 0.0);
+    CHECK (static_cast<double> (restored["min"]) == static_cast<double> (0.3f));
+    CHECK (instance.script.getNumScriptControls() == 1);
+}
+
+TEST_CASE ("Script processor: deferred callbacks see events, but can't change them")
+{
+    ScriptInstance instance;
+    REQUIRE (instance.compile ("Synth.deferCallbacks (true); var note = 0; function onNoteOn() { note = Message.getNoteNumber(); Message.setNoteNumber (1); }") == "");
+    instance.play ({});
+    instance.recorder.takeText();
+    instance.play ({ noteOn });
+    CHECK (instance.recorder.takeText() == "on 60 100");
+    CHECK (waitUntil ([&] { return static_cast<int> (instance.get ("note")) == 60; }));
+}
+
+TEST_CASE ("Script processor: a note callback neither allocates nor waits")
+{
+    ScriptInstance instance;
+    REQUIRE (instance.compile ("reg total = 0; const var list = Engine.createMidiList();"
+                               "function onNoteOn() { local n = Message.getNoteNumber(); total += n; list.setValue (n, total % 100); Message.setVelocity (64 + (total % 3)); }") == "");
+    instance.play ({ noteOn, noteOff }, 4);
+
+    juce::AudioBuffer<float> audio (2, 512);
+    juce::MidiBuffer midi;
+    midi.addEvent (noteOn, 10);
+    midi.addEvent (noteOff, 200);
+
+    {
+        const RealtimeGuard guard ("a block with a note callback");
+        instance.renderBlock (audio, midi);
+    }
+
+    CHECK (static_cast<int> (instance.get ("total")) == 0);     // a register is no variable of the root
+}
+
+//==============================================================================
+TEST_CASE ("Script data objects: tables, slider packs and audio files")
+{
+    struct Case { const char* code; const char* result; };
+
+    const Case cases[] =
+    {
+        { "t.reset(); r = Math.round (100 * t.getTableValueNormalised (0.5));",                              "50" },
+        { "t.reset(); r = t.getTableValueNormalised (1.0) > 0.99;",                                          "1" },
+        { "t.setTablePoint (0, 0.3, 0.8, 0.7); r = Math.round (100 * t.getTableValueNormalised (0));",       "80" },
+        { "t.setTablePoint (99, 1, 1, 1); r = 1;",                                                          "1" },
+        { "p.setValue (3, 0.5); r = [p.getValue (3), p.getValue (-1), p.getValue (16), p.getNumSliders()].join (' ');", "0.5 0.0 0.0 16" },
+        { "p.setNumSliders (2); r = p.getNumSliders();",                                                     "2" },
+        { "r = [f.getNumSamples(), f.getSampleRate(), f.getContent().length].join (' ');",                   "0 44100.0 0" },
+        { "f.loadFile ('nothing.wav'); f.loadFile (''); f.setRange (1, 5); r = f.getNumSamples();",          "0" },
+        { "r = Engine.createAndRegisterTableData (0) == t;",                                                 "1" }
+    };
+
+    for (auto& c : cases)
+    {
+        CAPTURE (std::string (c.code));
+        ScriptInstance instance;
+        CHECK (instance.compile ("const var t = Engine.createAndRegisterTableData (0); const var p = Engine.createAndRegisterSliderPackData (0);"
+                                 "const var f = Engine.createAndRegisterAudioFile (0); var r = 0;" + juce::String (c.code)) == "");
+        CHECK (instance.get ("r").toString().toStdString() == std::string (c.result));
+    }
+
+    ScriptInstance instance;
+    CHECK (instance.script.getOrCreateTable (-1) == nullptr);
+    CHECK (instance.script.getOrCreateTable (5) == nullptr);        // made, but not with that number
+    CHECK (instance.script.getNumTables() == 1);
+}
