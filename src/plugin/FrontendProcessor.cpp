@@ -18,6 +18,7 @@
 #include "plugin/HostControls.h"
 #include "plugin/StateChunk.h"
 #include "sampler/Sampler.h"
+#include "ui/InterfaceParts.h"
 
 namespace orva
 {
@@ -26,6 +27,7 @@ static ControllerParts makeControllerParts()
 {
     ControllerParts parts;
     addSamplerParts (parts);
+    addInterfaceParts (parts);
     return parts;
 }
 

@@ -4,6 +4,8 @@
 #include "core/controller/SamplerModule.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/tree/ProcessorIterator.h"
+#include "scripting/content/Content.h"
+#include "scripting/processors/JavascriptMidiProcessor.h"
 
 namespace orva
 {
@@ -54,7 +56,10 @@ void FrontendProcessorEditor::chooseSize()
     constexpr auto smallScale = 0.85f;
     constexpr int spaceForWindowFrame = 39;
 
-    setSize (650, 400);
+    const auto scripts = JavascriptMidiProcessor::findFrontModules (frontend);
+    const auto* interface = scripts.empty() ? nullptr : scripts.front()->getScriptingContent();
+
+    setSize (interface != nullptr ? interface->getWidth() : 650, interface != nullptr ? interface->getHeight() : 400);
     unscaledWidth = getWidth();
     unscaledHeight = getHeight();
 

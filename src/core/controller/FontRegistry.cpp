@@ -1,4 +1,5 @@
 #include "core/controller/FontRegistry.h"
+#include "base/text/EmbeddedFonts.h"
 
 namespace orva
 {
@@ -28,6 +29,14 @@ juce::Font FontRegistry::getFontFromString (juce::String name, float size) const
 
     const auto isBold = name.contains (" Bold"), isItalic = name.contains (" Italic");
     name = name.replace (" Bold", {}).replace (" Italic", {});
+
+    // Ours are in no system.
+    if (name == "Oxygen")
+        return isBold ? EmbeddedFonts::getBoldFont (size) : EmbeddedFonts::getRegularFont (size);
+
+    if (name == "Source Code Pro")
+        return EmbeddedFonts::getMonospacedFont (size);
+
     juce::Font result (name, size, juce::Font::plain);
 
     for (const auto& font : customFonts)

@@ -1,4 +1,5 @@
 #include "base/interface/PanelTypes.h"
+#include "ui/panels/interface/InterfaceContentPanel.h"
 #include "ui/panels/keyboards/MidiKeyboardPanel.h"
 #include "ui/panels/misc/TooltipPanel.h"
 #include "ui/tiles/EmptyComponent.h"
@@ -32,7 +33,8 @@ namespace
         { "VerticalTile",           createPanel<VerticalTile> },
         { "Empty",                  createPanel<EmptyComponent> },
         { "Keyboard",               createPanel<MidiKeyboardPanel> },
-        { "TooltipPanel",           createPanel<TooltipPanel> }
+        { "TooltipPanel",           createPanel<TooltipPanel> },
+        { "InterfacePanel",         createPanel<InterfaceContentPanel> }
     };
 }
 

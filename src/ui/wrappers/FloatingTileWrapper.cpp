@@ -1,0 +1,48 @@
+#include "ui/wrappers/FloatingTileWrapper.h"
+
+#include "ui/wrappers/ScriptContentComponent.h"
+
+namespace orva
+{
+
+using namespace ScriptingApi;
+
+FloatingTileWrapper::FloatingTileWrapper (ScriptContentComponent& content, ScriptFloatingTile& t, int i)
+    : ScriptCreatedComponentWrapper (content, t, i), control (t), tile (makeComponent<FloatingTile> (content.getMainController(), nullptr))
+{
+    tile.setOpaque (false);
+    loadContent();
+}
+
+void FloatingTileWrapper::loadContent()
+{
+    tile.setContent (control.getContentData());
+    tile.refreshRootLayout();
+}
+
+void FloatingTileWrapper::updateComponent (int propertyIndex, const juce::var& newValue)
+{
+    ScriptCreatedComponentWrapper::updateComponent (propertyIndex, newValue);
+    using Index = ScriptFloatingTile::Index;
+
+    switch (propertyIndex)
+    {
+        case PropertyIndex::bgColour:
+        case PropertyIndex::itemColour:
+        case PropertyIndex::itemColour2:
+        case PropertyIndex::textColour:
+        case Index::contentType:
+        case Index::font:
+        case Index::fontSize:
+        case Index::data:                   return loadContent();
+        default:                            return;
+    }
+}
+
+void FloatingTileWrapper::updateValue (const juce::var&)
+{
+    if (getProperty (ScriptFloatingTile::Index::updateAfterInit))
+        loadContent();
+}
+
+} // namespace orva

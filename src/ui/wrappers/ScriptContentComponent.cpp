@@ -1,0 +1,179 @@
+#include "ui/wrappers/ScriptContentComponent.h"
+
+#include "core/controller/MainController.h"
+#include "core/controller/RootChain.h"
+#include "core/macros/MacroControlledObject.h"
+#include "core/synth/ModulatorSynthChain.h"
+#include "scripting/content/ComponentWrapperRegistry.h"
+#include "scripting/processors/JavascriptProcessor.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace orva
+{
+
+/** Holds the place of a control whose type has no widget yet. */
+class EmptyWrapper : public ScriptCreatedComponentWrapper
+{
+public:
+    EmptyWrapper (ScriptContentComponent& content, ScriptComponent& control, int i) : ScriptCreatedComponentWrapper (content, control, i)
+    {
+        makeComponent<juce::Component>();
+        initAllProperties();
+    }
+};
+
+//==============================================================================
+ScriptContentComponent::ScriptContentComponent (ProcessorWithScriptingContent* p) : controller (p->getController()), processor (p->asProcessor())
+{
+    setInterceptsMouseClicks (false, true);
+    rebuild();
+
+    processor->addDeleteListener (this);
+    controller->addScriptListener (this);
+}
+
+ScriptContentComponent::~ScriptContentComponent()
+{
+    cancelPendingUpdate();
+    controller->removeScriptListener (this);
+
+    if (processor != nullptr)
+        processor->removeDeleteListener (this);
+
+    if (content != nullptr)
+        content->removeRebuildListener (this);
+
+    deleteWrappers();
+}
+
+ProcessorWithScriptingContent* ScriptContentComponent::getScriptProcessor() const
+{
+    return dynamic_cast<ProcessorWithScriptingContent*> (processor.get());
+}
+
+juce::Component* ScriptContentComponent::findWidget (const juce::String& controlName) const
+{
+    for (const auto& wrapper : wrappers)
+        if (wrapper->getScriptComponent().getName() == juce::StringRef (controlName))
+            return wrapper->getComponent();
+
+    return nullptr;
+}
+
+//==============================================================================
+void ScriptContentComponent::deleteWrappers()
+{
+    for (auto& wrapper : wrappers)
+        wrapper->getScriptComponent().removeChangeListener (this);
+
+    // Children first: a widget may be inside that of an earlier control.
+    while (! wrappers.empty())
+        wrappers.pop_back();
+}
+
+void ScriptContentComponent::rebuild()
+{
+    auto* scriptProcessor = getScriptProcessor();
+
+    if (scriptProcessor == nullptr || scriptProcessor->getScriptingContent() == nullptr)
+        return;
+
+    deleteWrappers();
+
+    if (content != scriptProcessor->getScriptingContent())
+    {
+        if (content != nullptr)
+            content->removeRebuildListener (this);
+
+        content = scriptProcessor->getScriptingContent();
+        content->addRebuildListener (this);
+    }
+
+    valuePopupData = content->getValuePopupData();
+    const auto controls = content->getComponents();
+
+    for (int i = 0; i < controls.size(); ++i)
+        addWrapper (*controls[i], i);
+
+    checkMacroConnections();
+    updateContent();
+}
+
+void ScriptContentComponent::addWrapper (ScriptingApi::ScriptComponent& control, int index)
+{
+    control.addChangeListener (this);
+
+    if (const auto create = ComponentWrapperRegistry::find (control.getObjectName()))
+        wrappers.emplace_back (create (*this, control, index));
+    else
+        wrappers.push_back (std::make_unique<EmptyWrapper> (*this, control, index));
+
+    addChildComponent (wrappers.back()->getComponent());
+}
+
+void ScriptContentComponent::checkMacroConnections()
+{
+    auto* macros = controller->getMainSynthChain();
+
+    if (macros == nullptr)
+        return;
+
+    for (const auto& wrapper : wrappers)
+    {
+        auto* macro = macros->getMacroControlData (macros->getMacroIndexFor (processor, wrapper->getIndex()));
+
+        if (macro == nullptr)
+            continue;
+
+        for (const auto& parameter : macro->getParameters())
+        {
+            if (! parameter.isFor (processor, wrapper->getIndex()))
+                continue;
+
+            if (parameter.parameterName != wrapper->getScriptComponent().getName().toString())
+                macro->removeParameterByName (parameter.parameterName, processor);
+
+            break;
+        }
+    }
+}
+
+void ScriptContentComponent::updateContent()
+{
+    for (auto& wrapper : wrappers)
+    {
+        wrapper->updateVisibility();
+        wrapper->updateParent();
+
+        if (auto* widget = dynamic_cast<MacroControlledObject*> (wrapper->getComponent()))
+            widget->updateValue (juce::dontSendNotification);
+    }
+}
+
+void ScriptContentComponent::resized()
+{
+    for (auto& wrapper : wrappers)
+        wrapper->updateBounds();
+}
+
+//==============================================================================
+void ScriptContentComponent::changeListenerCallback (SafeChangeBroadcaster* broadcaster)
+{
+    for (auto& wrapper : wrappers)
+        if (&wrapper->getScriptComponent() == broadcaster)
+            return wrapper->updateValue (wrapper->getScriptComponent().getValue());
+}
+
+void ScriptContentComponent::scriptWasCompiled (JavascriptProcessor* compiled)
+{
+    if (auto* scriptProcessor = getScriptProcessor(); scriptProcessor != nullptr && scriptProcessor->asJavascriptProcessor() == compiled)
+        triggerAsyncUpdate();
+}
+
+void ScriptContentComponent::processorDeleted (Processor*)
+{
+    cancelPendingUpdate();
+    deleteWrappers();
+}
+
+} // namespace orva

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "core/controller/GlobalScriptCompileBroadcaster.h"
+#include "scripting/content/Content.h"
+#include "ui/tiles/FloatingTile.h"
+#include "ui/wrappers/ScriptCreatedComponentWrapper.h"
+
+namespace orva
+{
+
+class ProcessorWithScriptingContent;
+
+/** The interface that a script declares, alive: a wrapper with a widget for each control, nested as the controls are. They are
+    made anew whenever the script was compiled or the controls were rebuilt. Message thread. */
+class ScriptContentComponent : public juce::Component,
+                               public TileBackgroundOwner,
+                               private SafeChangeListener,
+                               private GlobalScriptCompileListener,
+                               private ScriptingApi::Content::RebuildListener,
+                               private Processor::DeleteListener,
+                               private juce::AsyncUpdater
+{
+public:
+    explicit ScriptContentComponent (ProcessorWithScriptingContent*);
+    ~ScriptContentComponent() override;
+
+    /** Null once the module is gone. */
+    ProcessorWithScriptingContent* getScriptProcessor() const;
+    MainController* getMainController() const noexcept      { return controller; }
+
+    /** In the order of the controls. */
+    const std::vector<std::unique_ptr<ScriptCreatedComponentWrapper>>& getWrappers() const noexcept     { return wrappers; }
+
+    /** The widget of the control with this name, or null. */
+    juce::Component* findWidget (const juce::String& controlName) const;
+
+    /** What the script wants value popups to look like; void for the default. */
+    const juce::var& getValuePopupData() const noexcept     { return valuePopupData; }
+
+    /** Brings place, parent, visibility and value of all widgets in line with their controls. */
+    void updateContent();
+
+    void resized() override;
+
+private:
+    void rebuild();
+    void deleteWrappers();
+    void addWrapper (ScriptingApi::ScriptComponent&, int index);
+
+    /** Drops macro connections of controls that have been replaced by others. */
+    void checkMacroConnections();
+
+    void changeListenerCallback (SafeChangeBroadcaster*) override;
+    void scriptWasCompiled (JavascriptProcessor*) override;
+    void contentWasRebuilt() override                       { triggerAsyncUpdate(); }
+    void handleAsyncUpdate() override                       { rebuild(); }
+    void processorDeleted (Processor*) override;
+    void rebuildRequested (bool) override                   {}
+
+    MainController* const controller;
+    const juce::WeakReference<Processor> processor;
+    ScriptingApi::Content::Ptr content;
+    std::vector<std::unique_ptr<ScriptCreatedComponentWrapper>> wrappers;
+    juce::var valuePopupData;
+};
+
+} // namespace orva

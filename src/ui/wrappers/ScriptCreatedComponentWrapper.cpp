@@ -1,0 +1,121 @@
+#include "ui/wrappers/ScriptCreatedComponentWrapper.h"
+
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+#include "ui/wrappers/ScriptContentComponent.h"
+
+namespace orva
+{
+
+using namespace ScriptingApi;
+
+ScriptCreatedComponentWrapper::ScriptCreatedComponentWrapper (ScriptContentComponent& c, ScriptComponent& control, int i)
+    : contentComponent (c), scriptComponent (&control), index (i)
+{
+    scriptComponent->addPropertyListener (this);
+}
+
+ScriptCreatedComponentWrapper::~ScriptCreatedComponentWrapper()
+{
+    scriptComponent->removePropertyListener (this);
+
+    if (component != nullptr)
+        component->setLookAndFeel (nullptr);
+}
+
+void ScriptCreatedComponentWrapper::setComponent (std::unique_ptr<juce::Component> newComponent)
+{
+    component = std::move (newComponent);
+    component->setName (scriptComponent->getName().toString());
+}
+
+void ScriptCreatedComponentWrapper::initAllProperties()
+{
+    for (int i = 0; i < scriptComponent->getProperties().size(); ++i)
+        if (i != PropertyIndex::parentComponent)
+            updateComponent (i, getProperty (i));
+}
+
+void ScriptCreatedComponentWrapper::changed (const juce::var& newValue)
+{
+    scriptComponent->setValue (newValue);
+
+    if (auto* processor = contentComponent.getScriptProcessor())
+        processor->controlCallback (scriptComponent.get(), newValue);
+}
+
+//==============================================================================
+void ScriptCreatedComponentWrapper::updateComponent (int propertyIndex, const juce::var&)
+{
+    switch (propertyIndex)
+    {
+        case PropertyIndex::visible:
+        case PropertyIndex::enabled:            return updateVisibility();
+        case PropertyIndex::x:
+        case PropertyIndex::y:
+        case PropertyIndex::width:
+        case PropertyIndex::height:             return updateBounds();
+        case PropertyIndex::parentComponent:    return updateParent();
+        default:                                return;
+    }
+}
+
+void ScriptCreatedComponentWrapper::updateVisibility()
+{
+    const auto isVisible = scriptComponent->isShowing (false);
+    component->setVisible (isVisible);
+
+    if (isVisible)
+    {
+        component->setEnabled (getProperty (PropertyIndex::enabled));
+        component->setInterceptsMouseClicks (scriptComponent->isClickable(), true);
+    }
+}
+
+/** The viewport that scrolls the component, if it is in one. */
+static juce::Viewport* getViewportOf (const juce::Component& component)
+{
+    auto* viewport = component.findParentComponentOfClass<juce::Viewport>();
+    return viewport != nullptr && viewport->getViewedComponent() == &component ? viewport : nullptr;
+}
+
+void ScriptCreatedComponentWrapper::updateBounds()
+{
+    const auto bounds = scriptComponent->getPosition();
+
+    // In a viewport the position belongs to the scrolling.
+    if (getViewportOf (*component) != nullptr)
+        component->setSize (bounds.getWidth(), bounds.getHeight());
+    else
+        component->setBounds (bounds);
+}
+
+void ScriptCreatedComponentWrapper::updateParent()
+{
+    const auto parentName = getProperty (PropertyIndex::parentComponent).toString();
+    auto* parent = parentName.isEmpty() ? &contentComponent : contentComponent.findWidget (parentName);
+
+    if (parent == nullptr || parent == component.get() || component->isParentOf (parent))
+        return;
+
+    if (auto* viewport = dynamic_cast<juce::Viewport*> (parent))
+    {
+        if (viewport->getViewedComponent() != component.get())
+            viewport->setViewedComponent (component.get(), false);
+    }
+    else if (component->getParentComponent() != parent)
+    {
+        parent->addChildComponent (*component);
+    }
+
+    updateBounds();
+}
+
+//==============================================================================
+void ScriptCreatedComponentWrapper::timerCallback()
+{
+    stopTimer();
+    juce::Desktop::getInstance().getAnimator().fadeOut (valuePopup.get(), 200);
+    valuePopup.reset();
+}
+
+} // namespace orva

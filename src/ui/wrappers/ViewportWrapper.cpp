@@ -1,0 +1,172 @@
+#include "ui/wrappers/ViewportWrapper.h"
+
+#include "core/controller/MainController.h"
+#include "ui/wrappers/ControlFont.h"
+#include "ui/wrappers/ScriptContentComponent.h"
+
+namespace orva
+{
+
+using namespace ScriptingApi;
+
+class ViewportWrapper::ColumnListBoxModel : public juce::ListBoxModel
+{
+public:
+    explicit ColumnListBoxModel (ViewportWrapper& w) : wrapper (w) {}
+
+    int getNumRows() override                                               { return items.size(); }
+    void listBoxItemClicked (int row, const juce::MouseEvent&) override     { wrapper.changed (row); }
+    void returnKeyPressed (int row) override                                { wrapper.changed (row); }
+
+    void paintListBoxItem (int row, juce::Graphics& g, int width, int height, bool isSelected) override
+    {
+        if (! juce::isPositiveAndBelow (row, items.size()))
+            return;
+
+        const juce::Rectangle<int> area (0, 1, width, height - 2);
+        g.setColour (isSelected ? itemColour : bgColour);
+        g.fillRect (area);
+
+        if (isSelected)
+        {
+            g.setColour (itemColour2);
+            g.drawRect (area, 1);
+        }
+
+        g.setColour (textColour);
+        g.setFont (font);
+        g.drawText (items[row], 10, 0, width - 20, height, justification);
+    }
+
+    juce::StringArray items;
+    juce::Font font { EmbeddedFonts::getRegularFont (14.0f) };
+    juce::Justification justification { juce::Justification::centredLeft };
+    juce::Colour bgColour, itemColour, itemColour2, textColour;
+
+private:
+    ViewportWrapper& wrapper;
+};
+
+/** What shows in a viewport until a control moves in. */
+class EmptyViewportContent : public juce::Component
+{
+public:
+    EmptyViewportContent()      { setSize (4000, 4000); }
+
+    void paint (juce::Graphics& g) override
+    {
+        g.setGradientFill ({ juce::Colour (0x33ffffff), 0.0f, 0.0f, juce::Colour (0x33000000), (float) getWidth(), (float) getHeight(), false });
+        g.fillAll();
+        g.setColour (juce::Colour (0x99ffffff));
+        g.drawRect (getLocalBounds(), 1);
+    }
+};
+
+//==============================================================================
+ViewportWrapper::ViewportWrapper (ScriptContentComponent& content, ScriptedViewport& v, int i)
+    : ScriptCreatedComponentWrapper (content, v, i), control (v)
+{
+    if (getProperty (ScriptedViewport::Index::useList))
+    {
+        listModel = std::make_unique<ColumnListBoxModel> (*this);
+        list = &makeComponent<juce::ListBox> (juce::String(), listModel.get());
+        list->setRowHeight (30);
+        list->getViewport()->setScrollOnDragMode (juce::Viewport::ScrollOnDragMode::all);
+    }
+    else
+    {
+        viewport = &makeComponent<juce::Viewport>();
+        viewport->setViewedComponent (new EmptyViewportContent());
+    }
+
+    initAllProperties();
+    updateValue (control.getValue());
+}
+
+ViewportWrapper::~ViewportWrapper()
+{
+    if (list != nullptr)
+        list->setModel (nullptr);
+}
+
+void ViewportWrapper::updateValue (const juce::var& newValue)
+{
+    if (list != nullptr)
+        list->selectRow (newValue, true);
+}
+
+void ViewportWrapper::updateComponent (int propertyIndex, const juce::var& newValue)
+{
+    ScriptCreatedComponentWrapper::updateComponent (propertyIndex, newValue);
+
+    if (list != nullptr)
+        updateList (propertyIndex);
+    else
+        updateViewport (propertyIndex);
+}
+
+void ViewportWrapper::updateViewport (int propertyIndex)
+{
+    if (propertyIndex == PropertyIndex::itemColour)
+        viewport->setColour (juce::ScrollBar::thumbColourId, getColour (PropertyIndex::itemColour));
+    else if (propertyIndex == ScriptedViewport::Index::scrollBarThickness)
+        viewport->setScrollBarThickness (getProperty (propertyIndex));
+}
+
+void ViewportWrapper::updateList (int propertyIndex)
+{
+    using Index = ScriptedViewport::Index;
+
+    switch (propertyIndex)
+    {
+        case PropertyIndex::bgColour:
+        case PropertyIndex::itemColour:
+        case PropertyIndex::itemColour2:
+        case PropertyIndex::textColour:     return updateColours();
+        case Index::items:                  return updateItems();
+        case Index::fontName:
+        case Index::fontSize:
+        case Index::fontStyle:
+        case Index::alignment:              return updateFont();
+        default:                            return;
+    }
+}
+
+void ViewportWrapper::updateFont()
+{
+    using Index = ScriptedViewport::Index;
+
+    listModel->font = getControlFont (*getContentComponent().getMainController(), getProperty (Index::fontName).toString(),
+                                      getProperty (Index::fontStyle).toString(), getProperty (Index::fontSize));
+    listModel->justification = control.getJustification();
+    list->setRowHeight ((int) listModel->font.getHeight() + 15);
+    list->updateContent();
+    list->repaint();
+}
+
+void ViewportWrapper::updateColours()
+{
+    listModel->bgColour = getColour (PropertyIndex::bgColour);
+    listModel->itemColour = getColour (PropertyIndex::itemColour);
+    listModel->itemColour2 = getColour (PropertyIndex::itemColour2);
+    listModel->textColour = getColour (PropertyIndex::textColour);
+
+    list->getViewport()->setColour (juce::ScrollBar::thumbColourId, listModel->itemColour);
+    list->setColour (juce::ListBox::backgroundColourId, listModel->bgColour);
+    list->setColour (juce::ListBox::outlineColourId, listModel->itemColour2);
+    list->repaint();
+}
+
+void ViewportWrapper::updateItems()
+{
+    if (const auto items = control.getItemList(); items != listModel->items)
+    {
+        listModel->items = items;
+        list->deselectAllRows();
+    }
+
+    list->updateContent();
+    list->repaint();
+}
+
+} // namespace orva

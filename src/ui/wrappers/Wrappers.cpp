@@ -1,0 +1,28 @@
+#include "ui/wrappers/Wrappers.h"
+
+#include "scripting/content/ComponentWrapperRegistry.h"
+#include "ui/wrappers/FloatingTileWrapper.h"
+#include "ui/wrappers/ImageWrapper.h"
+#include "ui/wrappers/LabelWrapper.h"
+#include "ui/wrappers/ViewportWrapper.h"
+
+namespace orva
+{
+
+template <class Wrapper, class Control>
+static void addWrapperType()
+{
+    ComponentWrapperRegistry::add (Control::getClassType(), createComponentWrapper<Wrapper, Control>);
+}
+
+void registerComponentWrappers()
+{
+    using namespace ScriptingApi;
+
+    addWrapperType<FloatingTileWrapper, ScriptFloatingTile>();
+    addWrapperType<ImageWrapper, ScriptImage>();
+    addWrapperType<LabelWrapper, ScriptLabel>();
+    addWrapperType<ViewportWrapper, ScriptedViewport>();
+}
+
+} // namespace orva

@@ -1,0 +1,120 @@
+#include <doctest/doctest.h>
+
+#include "tests/support/Messages.h"
+#include "tests/support/OffscreenWindow.h"
+#include "tests/ui/wrappers/ScriptedInterface.h"
+#include "ui/panels/interface/InterfaceContentPanel.h"
+#include "ui/widgets/MultilineLabel.h"
+
+using namespace orva;
+using test::ScriptedInterface;
+
+TEST_CASE ("widgets stand where the script puts them, nested as their controls are")
+{
+    ScriptedInterface f (R"(
+        const var outer = Content.addLabel ("Outer", 10, 20);
+        const var inner = Content.addLabel ("Inner", 5, 6);
+        inner.set ("parentComponent", "Outer");
+        const var hidden = Content.addLabel ("Hidden", 0, 0);
+        hidden.set ("visible", false);
+        outer.set ("text", "Hello");
+    )");
+
+    auto& outer = f.get<MultilineLabel> ("Outer");
+    CHECK (outer.getPosition() == juce::Point<int> (10, 20));
+    CHECK (outer.getText().toStdString() == "Hello");
+    CHECK (f.get<MultilineLabel> ("Inner").getParentComponent() == &outer);
+    CHECK_FALSE (f.get<MultilineLabel> ("Hidden").isVisible());
+
+    // Later changes follow.
+    auto& content = *f.script.getScriptingContent();
+    content.getComponentWithName ("Outer")->setScriptObjectPropertyWithChangeMessage ("x", 77);
+    content.getComponentWithName ("Inner")->setScriptObjectPropertyWithChangeMessage ("parentComponent", "");
+    CHECK (test::waitUntil ([&] { return outer.getX() == 77 && f.get<MultilineLabel> ("Inner").getParentComponent() == f.interface.get(); }));
+}
+
+TEST_CASE ("a new compilation brings new widgets")
+{
+    ScriptedInterface f (R"(Content.addLabel ("A", 0, 0);)");
+    CHECK (f.interface->getWrappers().size() == 1);
+
+    CHECK (f.compile (R"(Content.makeFrontInterface (400, 300); Content.addLabel ("B", 0, 0); Content.addImage ("C", 0, 0);)").toStdString() == "");
+    CHECK (test::waitUntil ([&] { return f.interface->findWidget ("C") != nullptr; }));
+}
+
+TEST_CASE ("what the user types reaches the script")
+{
+    ScriptedInterface f (R"(
+        var typed = "";
+        inline function textTyped (control, value) { typed = value; }
+        const var label = Content.addLabel ("Label", 0, 0);
+        label.setControlCallback (textTyped);
+    )");
+
+    f.get<MultilineLabel> ("Label").setText ("abc", juce::sendNotificationSync);
+    CHECK (f.script.getScriptingContent()->getComponentWithName ("Label")->getValue().toString() == "abc");
+    CHECK (test::waitUntil ([&] { return f.ScriptInstance::get ("typed").toString() == "abc"; }));
+}
+
+TEST_CASE ("a click on a row of a list selects it")
+{
+    ScriptedInterface f (R"(
+        const var list = Content.addViewport ("List", 0, 0);
+        list.set ("useList", true);
+        list.set ("items", "One\nTwo\nThree");
+        list.set ("width", 200);
+        list.set ("height", 200);
+    )");
+
+    auto& list = f.get<juce::ListBox> ("List");
+    test::OffscreenWindow window (*f.interface);
+    window.click (list, list.getRowPosition (2, true).getCentre().toFloat());
+    CHECK ((int) f.script.getScriptingContent()->getComponentWithName ("List")->getValue() == 2);
+}
+
+TEST_CASE ("a scripted tile shows a panel")
+{
+    ScriptedInterface f (R"(
+        const var tile = Content.addFloatingTile ("Tile", 0, 0);
+        tile.setContentData ({ "Type": "Keyboard", "LowKey": 24 });
+    )");
+
+    auto& tile = f.get<FloatingTile> ("Tile");
+    CHECK (tile.getContent()->getIdentifierForBaseClass().toString() == "Keyboard");
+    CHECK ((int) tile.getContent()->toDynamicObject()["LowKey"] == 24);
+}
+
+TEST_CASE ("a viewport scrolls the control that is put into it")
+{
+    ScriptedInterface f (R"(
+        const var viewport = Content.addViewport ("Viewport", 0, 0);
+        viewport.set ("width", 100);
+        viewport.set ("height", 100);
+        const var long = Content.addLabel ("Long", 30, 30);
+        long.set ("parentComponent", "Viewport");
+        long.set ("height", 900);
+    )");
+
+    auto& viewport = f.get<juce::Viewport> ("Viewport");
+    CHECK (viewport.getViewedComponent() == f.interface->findWidget ("Long"));
+    CHECK (viewport.getViewedComponent()->getHeight() == 900);
+    CHECK (viewport.getVerticalScrollBar().isVisible());
+}
+
+TEST_CASE ("the interface panel shows the script that declares the interface, once there is one")
+{
+    test::ScriptInstance instance;
+    FloatingTile root (&instance, nullptr);
+    root.setSize (400, 300);
+    root.setNewContent ("InterfacePanel");
+    auto& panel = dynamic_cast<InterfaceContentPanel&> (*root.getContent());
+    REQUIRE (panel.getInterface() == nullptr);
+    REQUIRE (panel.getNumChildComponents() == 1);
+    CHECK (panel.getChildComponent (0)->getBounds() == juce::Rectangle<int> (100, 135, 200, 30));
+
+    CHECK (instance.compile ("Content.makeFrontInterface (400, 300);").toStdString() == "");
+    instance.getLockFreeDispatcher().sendPresetLoadMessage();
+    REQUIRE (panel.getInterface() != nullptr);
+    CHECK (panel.getInterface()->getBounds() == juce::Rectangle<int> (400, 300));
+    CHECK_FALSE (panel.getChildComponent (0)->isVisible());
+}
