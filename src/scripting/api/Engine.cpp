@@ -92,6 +92,7 @@ Engine::Engine (ProcessorWithScriptingContent* p)
     addFunction ("clearSampleMapPool", api<&Engine::doNothing>);
     addFunction ("rebuildCachedPools", api<&Engine::doNothing>);
     addFunction ("loadImageIntoPool", api<&Engine::ignoreText>);
+    addFunction ("setCompileProgress", api<&Engine::ignoreNumber>);
     addFunction ("getSampleFilesFromDirectory", api<&Engine::findNoSampleFiles>);
 }
 

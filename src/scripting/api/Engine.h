@@ -148,6 +148,7 @@ public:
 private:
     void doNothing() {}
     void ignoreText (const juce::String&) {}
+    void ignoreNumber (double) {}
     juce::var findNoSampleFiles (const juce::String& /*folder*/, bool /*recursive*/) const      { return {}; }
 
     MainController& getController() const noexcept;
