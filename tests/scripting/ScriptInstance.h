@@ -62,6 +62,7 @@ struct ScriptInstance : HeadlessInstance
     Module& add (std::unique_ptr<Module> module)
     {
         auto& result = *module;
+        result.setOwnerSynth (&root);
         root.getMidiProcessorChain().getHandler()->add (std::move (module), nullptr);
         return result;
     }

@@ -76,7 +76,9 @@ void Engine::dumpAsJSON (const juce::var& object, const juce::String& fileName) 
     if (! object.isObject())
         return reportObjectError ([] { return "Only objects can be exported as JSON"; });
 
-    getFile (fileName).replaceWithText (script::toJson (object, 8), false, false, "\r\n");
+    const auto file = getFile (fileName);
+    file.getParentDirectory().createDirectory();
+    file.replaceWithText (script::toJson (object, 8), false, false, "\r\n");
 }
 
 juce::var Engine::loadFromJSON (const juce::String& fileName) const

@@ -1,0 +1,51 @@
+#include "benchmarks/support/Limits.h"
+#include "core/midi/MidiProcessorChain.h"
+#include "scripting/processors/JavascriptMidiProcessor.h"
+#include "tests/support/HeadlessInstance.h"
+
+using namespace orva;
+using namespace orva::bench;
+
+namespace
+{
+
+/** Sixteen notes within a block, each with a callback that plays and stops a note of its own. */
+void noteCallbacks (benchmark::State& state)
+{
+    constexpr int numNotes = 16, blockSize = 512;
+
+    test::HeadlessInstance instance;
+    auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 16));
+    auto module = std::make_unique<JavascriptMidiProcessor> (&instance, "Script");
+    auto& script = *module;
+    root.getMidiProcessorChain().getHandler()->add (std::move (module), nullptr);
+    instance.prepareForPlayback (48000.0, blockSize);
+
+    script.getSnippet (0)->setText ("const var ids = Engine.createMidiList(); reg last = 0;", false);
+    script.getSnippet (1)->setText ("function onNoteOn() { local n = Message.getNoteNumber(); last = Math.max (1, Message.getVelocity() / 2);"
+                                    " if (n < 120) { ids.setValue (n, Synth.playNote (n + 7, last)); Synth.addVolumeFade (ids.getValue (n), 50, -6); } }", false);
+    script.getSnippet (2)->setText ("function onNoteOff() { Synth.noteOffByEventId (ids.getValue (Message.getNoteNumber())); }", false);
+    script.compileScript();
+
+    juce::AudioBuffer<float> audio (2, blockSize);
+    juce::MidiBuffer notes, midi;
+
+    for (int i = 0; i < numNotes; ++i)
+    {
+        notes.addEvent (juce::MidiMessage::noteOn (1, 40 + i, 0.5f), 8 * i);
+        notes.addEvent (juce::MidiMessage::noteOff (1, 40 + i), 8 * i + 200);
+    }
+
+    for (auto _ : state)
+    {
+        midi = notes;
+        instance.renderBlock (audio, midi);
+    }
+
+    state.counters["callbacks"] = 2 * numNotes;
+    atMost (state, cpuTime, 2 * numNotes * 5e-6);
+}
+
+BENCHMARK (noteCallbacks);
+
+} // namespace

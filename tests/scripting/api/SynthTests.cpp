@@ -1,0 +1,249 @@
+#include "core/factory/FactoryType.h"
+#include "core/modulation/ModulatorChain.h"
+#include "tests/scripting/api/ApiCases.h"
+#include "tests/support/Messages.h"
+#include "tests/support/RealtimeGuard.h"
+
+using namespace orva;
+using namespace orva::test;
+
+using Midi = juce::MidiMessage;
+
+namespace
+{
+    const auto noteOn = Midi::noteOn (1, 60, static_cast<juce::uint8> (100));
+    const auto noteOff = Midi::noteOff (1, 60);
+
+    /** A sine below the script's synthesiser shows what the script's notes become. */
+    struct NoteInstance : ScriptInstance
+    {
+        NoteInstance()
+        {
+            auto module = root.getFactoryType()->createProcessorByType ("SineSynth", "Sine");
+            auto& sine = dynamic_cast<ModulatorSynth&> (*module);
+            root.getHandler()->add (std::move (module), nullptr);
+            spy = new Spy (this, *this);
+            sine.getMidiProcessorChain().getHandler()->add (std::unique_ptr<Processor> (spy), nullptr);
+            takeNotes();
+        }
+
+        struct Spy : EventRecorder
+        {
+            Spy (MainController* c, NoteInstance& i) : EventRecorder (c), instance (i) {}
+
+            void processEvent (OrvaEvent& e) override
+            {
+                e.addToTimeStamp (instance.position);
+                EventRecorder::processEvent (e);
+                e.addToTimeStamp (-instance.position);
+            }
+
+            NoteInstance& instance;
+        };
+
+        /** What has played, as "on 60@64". */
+        juce::String takeNotes()
+        {
+            juce::StringArray notes;
+
+            for (auto& e : spy->events)
+                if (e.isNoteOnOrOff())
+                    notes.add ((e.isNoteOn() ? "on " : "off ") + juce::String (e.getNoteNumber()) + "@" + juce::String (e.getTimeStamp()));
+
+            spy->takeText();
+            return notes.joinIntoString (", ");
+        }
+
+        /** What plays from a note-on at sample 0 on. */
+        juce::String playNote (int blockSize, int numSamples = 8192)
+        {
+            juce::AudioBuffer<float> audio (2, blockSize);
+            juce::MidiBuffer midi;
+            midi.addEvent (noteOn, 0);
+            takeNotes();
+
+            for (position = 0; position < numSamples; position += blockSize)
+            {
+                renderBlock (audio, midi);
+                midi.clear();
+            }
+
+            position = 0;
+            return takeNotes();
+        }
+
+        int position = 0;
+        Spy* spy = nullptr;
+    };
+}
+
+TEST_CASE ("Synth: the script's notes sound when it says, whatever the block size")
+{
+    const ScriptCase cases[] =
+    {
+        { "Synth.addNoteOn (1, 72, 100, 600);",                                                             "on 60@0, on 72@600" },
+        { "Message.ignoreEvent (true); id = Synth.playNote (72, 100); Synth.noteOffDelayedByEventId (id, 2000);", "on 72@0, off 72@2000" },
+        { "id = Synth.playNote (72, 100); Synth.noteOffDelayedByEventId (id, 4000); Synth.noteOffDelayedByEventId (id, 800);", "on 60@0, on 72@0, off 72@800" },
+        { "id = Synth.addNoteOn (1, 72, 100, 4000); Synth.noteOffDelayedByEventId (id, 800);",              "on 60@0, off 72@800" },
+        { "Synth.playNote (72, 100); Synth.addNoteOff (1, 72, 1600);",                                      "on 60@0, on 72@0, off 72@1600" },
+        { "id = Synth.playNote (72, 100); Synth.addVolumeFade (id, 100, -100);",                            "on 60@0, on 72@0, off 72@4800" },
+        { "id = Synth.playNote (72, 100); Synth.addVolumeFade (id, 100, -99);",                             "on 60@0, on 72@0" },
+        { "holder.setType (holder.NoteOn); holder.setChannel (1); holder.setNoteNumber (80); holder.setVelocity (9); holder.setTimestamp (1000);"
+          "Synth.addMessageFromHolder (holder);",                                                           "on 60@0, on 80@1000" },
+
+        // What is wrong plays nothing.
+        { "id = Synth.playNote (72, 0) + Synth.playNote (128, 1) + Synth.addNoteOn (17, 1, 1, 0) + Synth.addNoteOn (1, 1, 1, -1); if (id != -4) { Synth.playNote (1, 1); }", "on 60@0" },
+        { "Synth.noteOffByEventId (9999); Synth.addMessageFromHolder (5); Synth.addVolumeFade (0, 1, 1);",  "on 60@0" }
+    };
+
+    for (auto& c : cases)
+    {
+        for (auto blockSize : { 64, 512 })
+        {
+            CAPTURE (std::string (c.code));
+            CAPTURE (blockSize);
+            NoteInstance instance;
+            REQUIRE (instance.compile ("reg id = 0; const var holder = Engine.createMessageHolder(); function onNoteOn() { " + juce::String (c.code) + " }") == "");
+            CHECK (instance.playNote (blockSize).toStdString() == std::string (c.expected));
+        }
+    }
+}
+
+TEST_CASE ("Synth: notes that a script plays off the audio thread")
+{
+    NoteInstance instance;
+    instance.playNote (512);
+    ScriptInstance::setScript (instance.script, "const var id = Synth.addNoteOn (1, 72, 100, 1000); Synth.noteOffDelayedByEventId (id, 2000);"
+                                                "Synth.noteOffByEventId (Synth.addNoteOn (1, 73, 100, 1000));");
+
+    {
+        auto isCompiled = false;
+        const BackgroundAudio audio (instance);
+        instance.script.compileScript ([&] (auto&) { isCompiled = true; });
+        CHECK (waitUntil ([&] { return isCompiled; }));
+    }
+
+    instance.play ({}, 10);
+    const auto notes = instance.takeNotes();
+    CHECK (notes.contains ("on 72"));
+    CHECK (! notes.contains ("on 73"));
+}
+
+TEST_CASE ("Synth: each script has a timer of its own, up to four")
+{
+    ScriptInstance instance;
+    std::vector<JavascriptMidiProcessor*> scripts { &instance.script };
+
+    for (int i = 0; i < 4; ++i)
+        scripts.push_back (&instance.add (std::make_unique<JavascriptMidiProcessor> (&instance, "Script " + juce::String (i))));
+
+    for (auto* script : scripts)
+    {
+        ScriptInstance::setScript (*script, "var n = 0; Synth.startTimer (0.01); function onTimer() { n++; } function onNoteOn() { Synth.stopTimer(); }");
+        script->compileScript();
+    }
+
+    instance.play ({}, 94);     // one second
+    juce::StringArray counts;
+
+    for (auto* script : scripts)
+        counts.add (script->getScriptEngine()->getRootObject().getValue ("n").toString());
+
+    CHECK (counts.joinIntoString (" ") == "100 100 100 100 0");
+
+    instance.play ({ noteOn });
+    const auto stoppedAt = static_cast<int> (instance.get ("n"));
+    instance.play ({}, 10);
+    CHECK (static_cast<int> (instance.get ("n")) == stoppedAt);
+}
+
+TEST_CASE ("Synth: keys and sustain pedal")
+{
+    ScriptInstance instance;
+    REQUIRE (instance.compile ("var r; function onNoteOn() { r = [Synth.getNumPressedKeys(), Synth.isKeyDown (60), Synth.isKeyDown (200), Synth.isLegatoInterval(), Synth.isSustainPedalDown()]; }"
+                               "function onNoteOff() { r = Synth.isKeyDown (60); }") == "");
+
+    instance.play ({ noteOn });
+    CHECK (describe (instance.get ("r")) == "[1 true false false false]");
+    instance.play ({ Midi::controllerEvent (1, 64, 127), Midi::noteOn (1, 62, 1.0f) });
+    CHECK (describe (instance.get ("r")) == "[2 true false true true]");
+    instance.play ({ noteOff });
+    CHECK (describe (instance.get ("r")) == "false");
+}
+
+TEST_CASE ("Synth: a note callback that uses the whole API neither allocates nor waits")
+{
+    NoteInstance instance;
+    REQUIRE (instance.compile (
+        "const var ids = Engine.createMidiList(); const var holder = Engine.createMessageHolder(); const var sine = Synth.getChildSynth ('Sine');"
+        "function onNoteOn() { local n = Message.getNoteNumber(); ids.setValue (n, Synth.playNote (n + 12, 50)); Message.store (holder); Synth.startTimer (0.01);"
+        "  Synth.addPitchFade (ids.getValue (n), 20, 1, 0); sine.setAttribute (sine.Gain, 0.5); Synth.setAttribute (0, Engine.getUptime() > 0 ? 0.4 : 0.5); Message.makeArtificial(); }"
+        "function onNoteOff() { Synth.noteOffByEventId (ids.getValue (Message.getNoteNumber())); Synth.addMessageFromHolder (holder); Message.makeArtificial(); }"
+        "function onTimer() { Synth.sendController (1, 5); Synth.stopTimer(); }") == "");
+
+    juce::AudioBuffer<float> audio (2, 512);
+    juce::MidiBuffer midi;
+
+    for (int round = 0; round < 3; ++round)
+    {
+        midi.addEvent (noteOn, 10);
+        midi.addEvent (noteOff, 200);
+
+        if (round < 2)
+        {
+            instance.renderBlock (audio, midi);
+            continue;
+        }
+
+        const RealtimeGuard guard ("a block with note callbacks");
+        instance.renderBlock (audio, midi);
+    }
+}
+
+//==============================================================================
+TEST_CASE ("Synth: a script finds, adds and removes modules and turns their parameters")
+{
+    NoteInstance instance;
+
+    checkApi (instance, {
+        { "r = [Synth.getChildSynth ('Sine').getId(), Synth.getChildSynth ('Root').getId(), Synth.getChildSynth ('None').getId()];", "['Sine' 'Root' '']" },
+        { "r = [Synth.getNumChildSynths(), Synth.getChildSynthByIndex (0).getId(), Synth.getChildSynthByIndex (1).getId(), Synth.getChildSynthByIndex (-1).getId()];", "[1 'Sine' '' '']" },
+        { "const var s = Synth.getChildSynth ('Sine'); s.setAttribute (s.Gain, 0.5); r = [s.getAttribute (s.Gain), s.getAttributeId (0)];", "[0.5 'Gain']" },
+        { "r = [Synth.getMidiProcessor ('Script').getId(), Synth.getMidiProcessor ('Recorder').getId()];", "['' 'Recorder']" },
+
+        // A module that is there already is found again.
+        { "const var m = Synth.addModulator (1, 'LFO', 'Wobble'); m.setIntensity (1.5); r = [m.getId(), m.getIntensity(), Synth.getModulatorIndex (1, 'Wobble')];", "['Wobble' 1.0 0]" },
+        { "const var m = Synth.addModulator (1, 'LFO', 'Wobble'); r = [m.getIntensity(), Synth.getAllModulators ('^Wob').length, Synth.getAllModulators ('[').length];", "[1.0 1 0]" },
+        { "const var m = Synth.getModulator ('Wobble'); m['Frequency'] = 7; m[m.SmoothingTime] = 9; r = [m.getAttribute (m.Frequency), m.getAttribute (m.SmoothingTime), m['Frequency']];", "[7.0 9.0 1.0]" },
+        { "const var m = Synth.getModulator ('Wobble'); m['Nonsense'] = 7;", "Property Nonsense not found" },
+        { "const var m = Synth.getModulator ('Wobble'); const var s = m.exportState(); m.setAttribute (m.Frequency, 3); m.restoreState ('-1.A'); m.restoreState (s); r = m.getAttribute (m.Frequency);", "7.0" },
+        { "const var m = Synth.getModulator ('Wobble'); m.setBypassed (true); r = [m.isBypassed(), m.exportScriptControls()];", "[true '']" },
+        { "const var m = Synth.getModulator ('Wobble'); r = [Synth.removeModulator (m), m.getId(), m.getAttribute (0), Synth.removeModulator (m), Synth.removeEffect (m)];", "[true '' 0.0 true false]" },
+        { "r = Synth.getModulatorIndex (1, 'Wobble');", "-1" },
+
+        { "const var m = Synth.addModulator (2, 'LFO', 'Vibrato'); m.setIntensity (24); r = m.getIntensity(); m.setIntensity (-30); r = [r, m.getIntensity()];", "[12.0 -12.0]" },
+        { "Synth.setModulatorAttribute (2, 0, -12, 24); r = Synth.getModulator ('Vibrato').getIntensity();", "24.0" },
+        { "Synth.addModulator (1, 'Nonsense', 'X');", "Module with type Nonsense could not be generated." },
+        { "const var c = Synth.getChildSynth ('Sine').getModulatorChain (1); r = [Synth.removeModulator (c), c.getId()];", "[true 'GainModulation']" },
+        { "r = ModuleIds.LFO;", "'LFO'" }
+    });
+}
+
+TEST_CASE ("Synth: modules are only looked up while the script starts, and modules come and go while notes play")
+{
+    NoteInstance instance;
+    REQUIRE (instance.compile ("var r; function onNoteOn() { r = [Synth.getChildSynth ('Sine').getId(), Synth.getAllEffects ('')]; } function onNoteOff() { Synth.addModulator (1, 'LFO', 'X'); }") == "");
+    instance.play ({ noteOn });
+    CHECK (describe (instance.get ("r")) == "['' void]");
+    instance.play ({ noteOff });
+    CHECK (instance.script.getLastResult().getErrorMessage().contains ("audio thread"));
+
+    const BackgroundAudio audio (instance);
+
+    for (auto* code : { "Synth.addModulator (1, 'LFO', 'Wobble');", "Synth.removeModulator (Synth.getModulator ('Wobble'));" })
+    {
+        const auto numBefore = instance.root.getGainChain()->getNumChildProcessors();
+        instance.compile (code);
+        CHECK (waitUntil ([&] { return instance.root.getGainChain()->getNumChildProcessors() != numBefore; }));
+    }
+}
