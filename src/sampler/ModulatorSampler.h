@@ -236,8 +236,6 @@ private:
 
     static constexpr int maxBufferSize = 65536;
 
-    struct ScopedSoundListChange;
-
     bool mayReconfigureNow (bool restrictToLoadingThread) const;
     ModulatorSamplerVoice* getSamplerVoice (int index) const noexcept;
 

@@ -32,39 +32,41 @@ void ModulatorSampler::loadEmbeddedValueTree (const juce::ValueTree& sampleMapTr
     killAllVoicesAndCall ([sampleMapTree] (ModulatorSampler& s) { s.getSampleMap().loadEmbedded (sampleMapTree); }, false);
 }
 
-/** Held while sounds are put into the list or taken out: nobody walks the list meanwhile, and no block is rendered. */
-struct ModulatorSampler::ScopedSoundListChange
-{
-    explicit ScopedSoundListChange (ModulatorSampler& s)
-        : sampleLock (s.getController(), LockHelpers::Type::SampleLock),
-          writer (s.soundListLock),
-          audioLock (s.getController(), LockHelpers::Type::AudioLock, s.isInAudioTree()) {}
-
-    const LockHelpers::SafeLock sampleLock;
-    const SoundListLock::ScopedWriter writer;
-    const LockHelpers::SafeLock audioLock;
-};
-
 void ModulatorSampler::addSamplerSound (ModulatorSamplerSound& sound)
 {
     for (int i = 0; i < sound.getNumMicPositions(); ++i)
         preloadSample (sound, i);
 
-    const ScopedSoundListChange change (*this);
+    const LockHelpers::SafeLock lock (getController(), LockHelpers::Type::SampleLock);
+    const SoundListLock::ScopedWriter writer (soundListLock);
     addSound (&sound);
 }
 
 void ModulatorSampler::removeSoundForTree (const juce::ValueTree& sampleNode)
 {
-    if (const auto sound = getSampleMap().findSound (sampleNode))
+    ModulatorSamplerSound::Ptr removed;
+
     {
-        const ScopedSoundListChange change (*this);
-        sound->markAsRemoved();
-        resetVoicesOf (*sound);
-        sounds.removeObject (sound.get());
+        const LockHelpers::SafeLock lock (getController(), LockHelpers::Type::SampleLock);
+        const SoundListLock::ScopedWriter writer (soundListLock);
+
+        for (int i = 0; i < getNumSounds() && removed == nullptr; ++i)
+        {
+            auto* sound = static_cast<ModulatorSamplerSound*> (getSound (i).get());
+
+            if (sound->getData() != sampleNode)
+                continue;
+
+            removed = sound;
+            removed->markAsRemoved();
+            resetVoicesOf (*removed);
+            removeSound (i);
+        }
     }
 
-    refreshMemoryUsage();
+    if (removed != nullptr)
+        refreshMemoryUsage();
+
     getSampleMap().sendSoundCountMessage();
 }
 
@@ -81,15 +83,20 @@ void ModulatorSampler::deleteAllSounds()
         return;
 
     resetVoicesNow();
-    juce::ReferenceCountedArray<juce::SynthesiserSound> removed;    // deleted without the locks
+    std::vector<ModulatorSamplerSound::Ptr> removed;    // deleted without the locks
 
     {
-        const ScopedSoundListChange change (*this);
-        removed.swapWith (sounds);
-    }
+        const LockHelpers::SafeLock lock (getController(), LockHelpers::Type::SampleLock);
+        const SoundListLock::ScopedWriter writer (soundListLock);
 
-    for (auto* sound : removed)
-        static_cast<ModulatorSamplerSound*> (sound)->markAsRemoved();
+        for (SoundIterator sounds (*this); auto sound = sounds.next();)
+        {
+            sound->markAsRemoved();
+            removed.push_back (sound);
+        }
+
+        clearSounds();
+    }
 
     removed.clear();
     getSampleMap().getSoundPool().dropUnusedMonoliths();

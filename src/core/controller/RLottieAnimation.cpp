@@ -72,12 +72,14 @@ void RLottieAnimation::render (juce::Graphics& g)
     if (canvas.isNull())
         return;
 
-    if (handle != nullptr && currentFrame != lastRenderedFrame && manager != nullptr && manager->getFunctions().render != nullptr)
+    const auto frame = currentFrame.load();
+
+    if (handle != nullptr && frame != lastRenderedFrame && manager != nullptr && manager->getFunctions().render != nullptr)
     {
         juce::Image::BitmapData pixels (canvas, juce::Image::BitmapData::writeOnly);
-        manager->getFunctions().render (handle, (size_t) currentFrame, reinterpret_cast<juce::uint32*> (pixels.data),
+        manager->getFunctions().render (handle, (size_t) frame, reinterpret_cast<juce::uint32*> (pixels.data),
                                         (size_t) pixels.width, (size_t) pixels.height, (size_t) pixels.lineStride);
-        lastRenderedFrame = currentFrame;
+        lastRenderedFrame = frame;
     }
 
     g.drawImageTransformed (canvas, juce::AffineTransform::scale (1.0f / scaleFactor));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <juce_graphics/juce_graphics.h>
 #include "core/controller/RLottieManager.h"
 
@@ -7,13 +8,16 @@ namespace orva
 {
 
 /** A vector animation, drawn frame by frame into a canvas. Without the library it has no frames and draws nothing.
-    Message thread. */
-class RLottieAnimation
+
+    Any thread may make it and choose its frame; only the message thread sizes and renders it. */
+class RLottieAnimation : public juce::ReferenceCountedObject
 {
 public:
+    using Ptr = juce::ReferenceCountedObjectPtr<RLottieAnimation>;
+
     /** The animation as JSON, or as the compressed text that stands in scripts. */
     RLottieAnimation (RLottieManager*, const juce::String& text);
-    ~RLottieAnimation();
+    ~RLottieAnimation() override;
 
     /** Turns the compressed form into JSON; anything else stays as it is. */
     static juce::String decodeAnimationText (const juce::String&);
@@ -28,6 +32,9 @@ public:
 
     void render (juce::Graphics&);
 
+    int getFrame() const noexcept               { return currentFrame; }
+
+    bool isValid() const noexcept               { return handle != nullptr; }
     int getNumFrames() const noexcept           { return numFrames; }
     double getFrameRate() const noexcept        { return frameRate; }
 
@@ -36,14 +43,14 @@ private:
 
     const juce::WeakReference<RLottieManager> manager;
     void* handle = nullptr;     ///< of the library
-    int numFrames = 0, currentFrame = 0, lastRenderedFrame = -1;
+    int numFrames = 0, lastRenderedFrame = -1;
+    std::atomic<int> currentFrame { 0 };
     double frameRate = 0.0;
 
     int width = 0, height = 0;
     float scaleFactor = 1.0f;
     juce::Image canvas;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (RLottieAnimation)
     JUCE_DECLARE_NON_COPYABLE (RLottieAnimation)
 };
 

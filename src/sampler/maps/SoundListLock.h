@@ -16,7 +16,10 @@ public:
     class ScopedReader
     {
     public:
-        explicit ScopedReader (SoundListLock& l) noexcept : lock (l), entered (l.tryEnter()) {}
+        /** @param waitForWriter   for work that has to reach every sound; never on the audio thread */
+        explicit ScopedReader (SoundListLock& l, bool waitForWriter = false) noexcept
+            : lock (l), entered (waitForWriter ? l.enterWaiting() : l.tryEnter()) {}
+
         ~ScopedReader() noexcept               { if (entered) --lock.numReaders; }
 
         bool canRead() const noexcept          { return entered; }
@@ -27,8 +30,7 @@ public:
         JUCE_DECLARE_NON_COPYABLE (ScopedReader)
     };
 
-    /** Waits for readers and other writers. A writer may enter again, and read; a reader must not become a writer.
-        Take the sample lock first. */
+    /** Waits for readers and other writers. A writer may enter again, and read; a reader must not become a writer. */
     class ScopedWriter
     {
     public:
@@ -58,6 +60,14 @@ private:
 
         --numReaders;
         return false;
+    }
+
+    bool enterWaiting() noexcept
+    {
+        while (! tryEnter())
+            juce::Thread::yield();
+
+        return true;
     }
 
     bool enterWriter() noexcept

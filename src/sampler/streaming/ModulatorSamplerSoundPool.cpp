@@ -63,11 +63,8 @@ void ModulatorSamplerSoundPool::dropUnusedSounds()
         unused = takeOut (entries, [] (const Entry& e) { return e.sound->getReferenceCount() == 1; });
     }
 
-    if (unused.empty())
-        return;
-
-    unused.clear();
-    dropUnusedMonoliths();
+    if (! unused.empty())
+        sendChangeMessage();
 }
 
 juce::int64 ModulatorSamplerSoundPool::getPreloadMemoryUsage() const

@@ -1,7 +1,8 @@
 #pragma once
 
+#include <functional>
 #include <vector>
-#include <juce_graphics/juce_graphics.h>
+#include "base/graphics/PostActionTarget.h"
 #include "base/notices/WeakListenerList.h"
 
 /** What a script draws, recorded. The script's routine runs once on a scripting thread; the components that show the result
@@ -23,10 +24,54 @@ public:
     /** Whether that image starts with what lies behind the component. */
     virtual bool wantsParentSnapshot() const    { return false; }
 
-    /** Message thread. */
+    /** What the player gives the action before it draws into it, and the pixels in it for one of the component. Message thread. */
     juce::Image ownImage;
+    float ownImageScale = 1.0f;
 };
 
+/** Most steps: a function that draws. */
+template <typename Function>
+class FunctionAction : public ActionBase
+{
+public:
+    explicit FunctionAction (Function f) : function (std::move (f)) {}
+    void draw (juce::Graphics& g) override      { function (g); }
+
+private:
+    const Function function;
+};
+
+//==============================================================================
+/** Changes the pixels of a finished layer: blurs, masks and the like. */
+struct PostAction
+{
+    /** The last argument says how many pixels of the image stand for one of the component. */
+    std::function<void (PostActionTarget&, juce::Image&, float scale)> apply;
+    bool needsWorkBuffer = false;
+};
+
+/** Steps that are drawn together. With post actions they have an image of their own. A layer within another one draws into that
+    one's image, and its own post actions do nothing. */
+class ActionLayer : public ActionBase
+{
+public:
+    explicit ActionLayer (bool startsWithParentSnapshot) : usesParentSnapshot (startsWithParentSnapshot) {}
+
+    void addAction (ActionBase::Ptr action)     { actions.push_back (std::move (action)); }
+    void addPostAction (PostAction);
+
+    void draw (juce::Graphics&) override;
+    bool wantsOwnImage() const override         { return ! postActions.empty(); }
+    bool wantsParentSnapshot() const override   { return usesParentSnapshot; }
+
+private:
+    const bool usesParentSnapshot;
+    std::vector<ActionBase::Ptr> actions;
+    std::vector<PostAction> postActions;
+    juce::OwnedArray<WorkBuffer> workBuffers;   ///< kept from one repaint to the next
+};
+
+//==============================================================================
 /** Collects the actions of one graphics object and hands them to the components that show them. */
 class Handler : private juce::AsyncUpdater
 {
@@ -43,35 +88,33 @@ public:
         JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
     };
 
-    Handler() = default;
+    Handler()                                   { juce::WeakReference<Handler> createMaster (this); }
     ~Handler() override                         { cancelPendingUpdate(); }
 
-    /** The recording thread, one at a time. */
-    void addAction (ActionBase::Ptr action)     { recordedList.push_back (std::move (action)); }
-    void clearRecorded()                        { recordedList.clear(); }
+    //==============================================================================
+    // The recording thread, one at a time
 
-    /** Publishes what was recorded since the last time, also when that is nothing. */
-    void flush()
-    {
-        {
-            const juce::SpinLock::ScopedLockType sl (lock);
-            paintList.swap (recordedList);
-        }
+    /** Into the open layer, if there is one. */
+    void addAction (ActionBase::Ptr);
 
-        recordedList.clear();   // the drawing before this one, deleted without the lock
-        triggerAsyncUpdate();
-    }
+    template <typename Function>
+    void record (Function function)             { addAction (new FunctionAction<Function> (std::move (function))); }
 
+    void beginLayer (bool startsWithParentSnapshot);
+    void endLayer();
+
+    /** The innermost open layer, or null. */
+    ActionLayer* getTopLayer() const noexcept   { return layerStack.isEmpty() ? nullptr : layerStack.getLast().get(); }
+
+    /** Drops what was recorded since the last flush. */
+    void clearRecorded();
+
+    /** Publishes what was recorded since the last time, also when that is nothing. Closes open layers. */
+    void flush();
+
+    //==============================================================================
     /** Any thread: the published drawing. */
-    std::vector<ActionBase::Ptr> getActions() const
-    {
-        std::vector<ActionBase::Ptr> actions;
-        actions.reserve (64);   // mostly enough, and allocated without the lock
-
-        const juce::SpinLock::ScopedLockType sl (lock);
-        actions = paintList;
-        return actions;
-    }
+    std::vector<ActionBase::Ptr> getActions() const;
 
     void addListener (Listener* l)              { listeners.add (l); }
     void removeListener (Listener* l)           { listeners.remove (l); }
@@ -82,6 +125,7 @@ private:
     WeakListenerList<Listener> listeners;
     mutable juce::SpinLock lock;
     std::vector<ActionBase::Ptr> paintList, recordedList;
+    juce::ReferenceCountedArray<ActionLayer> layerStack;
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (Handler)
     JUCE_DECLARE_NON_COPYABLE (Handler)

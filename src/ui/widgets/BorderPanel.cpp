@@ -46,9 +46,10 @@ void BorderPanel::setIsPopupPanel (bool isPopup)
     repaint();
 }
 
-void BorderPanel::setAnimation (RLottieAnimation* newAnimation)
+void BorderPanel::setAnimation (RLottieAnimation::Ptr newAnimation)
 {
-    animation = newAnimation;
+    animation = std::move (newAnimation);
+    resized();
     repaint();
 }
 
@@ -57,6 +58,12 @@ void BorderPanel::resized()
     MouseCallbackComponent::resized();
     closeButton.setVisible (isPopupPanel);
     closeButton.setBounds (getWidth() - 24, 0, 24, 24);
+
+    if (animation != nullptr)
+    {
+        animation->setScaleFactor (2.0f);
+        animation->setSize (getWidth(), getHeight());
+    }
 }
 
 //==============================================================================
@@ -108,24 +115,27 @@ void BorderPanel::playActions (juce::Graphics& g)
 
 void BorderPanel::drawWithOwnImage (juce::Graphics& g, DrawActions::ActionBase& action)
 {
-    juce::Image image;
+    // As fine as the screen, whatever the interface's zoom.
+    const auto scale = g.getInternalContext().getPhysicalPixelScaleFactor();
+    const auto width = juce::roundToInt ((float) getWidth() * scale), height = juce::roundToInt ((float) getHeight() * scale);
+
+    if (width <= 0 || height <= 0)
+        return;
+
+    juce::Image image (juce::Image::ARGB, width, height, true);
+    juce::Graphics imageGraphics (image);
 
     if (auto* parent = getParentComponent(); parent != nullptr && action.wantsParentSnapshot())
     {
         const juce::ScopedValueSetter<bool> guard (isTakingSnapshot, true);
-        image = parent->createComponentSnapshot (getBoundsInParent(), true, 1.0f).convertedToFormat (juce::Image::ARGB);
+        imageGraphics.drawImage (parent->createComponentSnapshot (getBoundsInParent(), true, scale), image.getBounds().toFloat());
     }
 
-    if (image.isNull() && ! getLocalBounds().isEmpty())
-        image = juce::Image (juce::Image::ARGB, getWidth(), getHeight(), true);
-
-    if (image.isNull())
-        return;
-
+    imageGraphics.addTransform (juce::AffineTransform::scale (scale));
     action.ownImage = image;
-    juce::Graphics imageGraphics (image);
+    action.ownImageScale = scale;
     action.draw (imageGraphics);
-    g.drawImageAt (image, 0, 0);
+    g.drawImageTransformed (image, juce::AffineTransform::scale (1.0f / scale));
 }
 
 } // namespace orva

@@ -35,7 +35,8 @@ public:
     /** Called by the close button of a popup. */
     std::function<void()> onClose;
 
-    void setAnimation (RLottieAnimation*);
+    /** Null for none. */
+    void setAnimation (RLottieAnimation::Ptr);
 
     void paint (juce::Graphics&) override;
     void resized() override;
@@ -48,7 +49,7 @@ private:
     void drawWithOwnImage (juce::Graphics&, DrawActions::ActionBase&);
 
     Style style;
-    juce::WeakReference<RLottieAnimation> animation;
+    RLottieAnimation::Ptr animation;
     bool usesPaintRoutine = false, isPopupPanel = false;
     bool isTakingSnapshot = false;      ///< of what lies behind the panel, which it must not draw itself into
     juce::ImageButton closeButton;

@@ -10,7 +10,7 @@ RLottieComponent::RLottieComponent (juce::WeakReference<RLottieManager> m) : man
 
 void RLottieComponent::loadAnimation (const juce::String& text)
 {
-    animation = std::make_unique<RLottieAnimation> (manager.get(), text);
+    animation = new RLottieAnimation (manager.get(), text);
     animation->setScaleFactor (2.0f);
     frameIndex = 0;
     resized();

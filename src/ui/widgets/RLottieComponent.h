@@ -28,7 +28,7 @@ public:
 
 private:
     const juce::WeakReference<RLottieManager> manager;
-    std::unique_ptr<RLottieAnimation> animation;
+    RLottieAnimation::Ptr animation;
     juce::Colour backgroundColour { 0xff000000 };
     int frameIndex = 0;
 };

@@ -5,6 +5,7 @@
 #include "core/macros/MacroControlledObject.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "scripting/content/ComponentWrapperRegistry.h"
+#include "scripting/content/components/ScriptPanel.h"
 #include "scripting/processors/JavascriptProcessor.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
@@ -20,6 +21,28 @@ public:
         makeComponent<juce::Component>();
         initAllProperties();
     }
+};
+
+/** The dark layer behind a popup panel. */
+class ScriptContentComponent::ModalOverlay : public juce::Component
+{
+public:
+    ModalOverlay (ScriptingApi::ScriptPanel& p, juce::Component& w) : panel (&p), widget (&w) {}
+
+    ~ModalOverlay() override
+    {
+        if (widget != nullptr)
+            widget->setVisible (false);
+    }
+
+    bool shows (const juce::Component& w) const     { return widget == &w; }
+
+    void paint (juce::Graphics& g) override         { g.fillAll (juce::Colours::black.withAlpha ((juce::uint8) 0x99)); }
+    void mouseDown (const juce::MouseEvent&) override   { panel->closeAsPopup(); }
+
+private:
+    const ScriptingApi::ScriptPanel::Ptr panel;
+    const juce::WeakReference<juce::Component> widget;
 };
 
 //==============================================================================
@@ -63,6 +86,8 @@ juce::Component* ScriptContentComponent::findWidget (const juce::String& control
 //==============================================================================
 void ScriptContentComponent::deleteWrappers()
 {
+    modalOverlay.reset();
+
     for (auto& wrapper : wrappers)
         wrapper->getScriptComponent().removeChangeListener (this);
 
@@ -150,8 +175,32 @@ void ScriptContentComponent::updateContent()
     }
 }
 
+void ScriptContentComponent::showModalPopup (ScriptingApi::ScriptPanel* panel, juce::Component& widget)
+{
+    const auto isOpen = modalOverlay != nullptr && modalOverlay->shows (widget);
+
+    if (panel == nullptr)
+    {
+        if (isOpen)
+            modalOverlay.reset();
+        else
+            widget.setVisible (false);
+    }
+    else if (! isOpen)
+    {
+        modalOverlay = std::make_unique<ModalOverlay> (*panel, widget);
+        addAndMakeVisible (*modalOverlay);
+        modalOverlay->setBounds (getLocalBounds());
+        widget.setVisible (true);
+        widget.toFront (false);
+    }
+}
+
 void ScriptContentComponent::resized()
 {
+    if (modalOverlay != nullptr)
+        modalOverlay->setBounds (getLocalBounds());
+
     for (auto& wrapper : wrappers)
         wrapper->updateBounds();
 }

@@ -10,6 +10,8 @@ namespace orva
 
 class ProcessorWithScriptingContent;
 
+namespace ScriptingApi { class ScriptPanel; }
+
 /** The interface that a script declares, alive: a wrapper with a widget for each control, nested as the controls are. They are
     made anew whenever the script was compiled or the controls were rebuilt. Message thread. */
 class ScriptContentComponent : public juce::Component,
@@ -40,9 +42,15 @@ public:
     /** Brings place, parent, visibility and value of all widgets in line with their controls. */
     void updateContent();
 
+    /** Shows a panel alone, in front of everything else and a dark layer; a click beside it closes it. Null closes the one that is
+        open, if it is shown by this widget. */
+    void showModalPopup (ScriptingApi::ScriptPanel*, juce::Component& widget);
+
     void resized() override;
 
 private:
+    class ModalOverlay;
+
     void rebuild();
     void deleteWrappers();
     void addWrapper (ScriptingApi::ScriptComponent&, int index);
@@ -62,6 +70,7 @@ private:
     ScriptingApi::Content::Ptr content;
     std::vector<std::unique_ptr<ScriptCreatedComponentWrapper>> wrappers;
     juce::var valuePopupData;
+    std::unique_ptr<ModalOverlay> modalOverlay;     // while a popup is shown
 };
 
 } // namespace orva

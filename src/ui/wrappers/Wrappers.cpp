@@ -4,6 +4,7 @@
 #include "ui/wrappers/FloatingTileWrapper.h"
 #include "ui/wrappers/ImageWrapper.h"
 #include "ui/wrappers/LabelWrapper.h"
+#include "ui/wrappers/PanelWrapper.h"
 #include "ui/wrappers/ViewportWrapper.h"
 
 namespace orva
@@ -22,6 +23,7 @@ void registerComponentWrappers()
     addWrapperType<FloatingTileWrapper, ScriptFloatingTile>();
     addWrapperType<ImageWrapper, ScriptImage>();
     addWrapperType<LabelWrapper, ScriptLabel>();
+    addWrapperType<PanelWrapper, ScriptPanel>();
     addWrapperType<ViewportWrapper, ScriptedViewport>();
 }
 

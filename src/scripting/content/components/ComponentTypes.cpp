@@ -5,6 +5,7 @@
 #include "scripting/content/components/ScriptFloatingTile.h"
 #include "scripting/content/components/ScriptImage.h"
 #include "scripting/content/components/ScriptLabel.h"
+#include "scripting/content/components/ScriptPanel.h"
 #include "scripting/content/components/ScriptSlider.h"
 #include "scripting/content/components/ScriptSliderPack.h"
 #include "scripting/content/components/ScriptTable.h"
@@ -25,6 +26,7 @@ void registerComponentTypes()
     ComponentRegistry::add<ScriptedViewport>();
     ComponentRegistry::add<ScriptAudioWaveform>();
     ComponentRegistry::add<ScriptFloatingTile>();
+    ComponentRegistry::add<ScriptPanel>();
 }
 
 } // namespace orva::ScriptingApi

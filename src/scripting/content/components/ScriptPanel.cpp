@@ -1,0 +1,488 @@
+#include "scripting/content/components/ScriptPanel.h"
+
+#include "base/interface/MouseCallbackLevels.h"
+#include "base/variables/SharedProperties.h"
+#include "core/controller/MainController.h"
+#include "core/macros/UndoableControlEvent.h"
+#include "core/threads/JavascriptThreadPool.h"
+#include "scripting/content/Content.h"
+#include "scripting/content/PathObject.h"
+#include "scripting/content/components/PropertyChoices.h"
+#include "scripting/graphics/ApiHelpers.h"
+#include "scripting/processors/JavascriptProcessor.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace orva::ScriptingApi
+{
+
+using TaskKind = JavascriptThreadPool::Task::Kind;
+
+ScriptPanel::ScriptPanel (Content& c, const juce::Identifier& id, int x, int y)
+    : ScriptComponent (c, id, 1),
+      graphics (new ScriptingObjects::GraphicsObject (c.getOwner(), this)),
+      data (new juce::DynamicObject())
+{
+    juce::WeakReference<ScriptPanel> createMaster (this);
+
+    addProperties ({ { "borderSize", 2.0 },
+                     { "borderRadius", 6.0 },
+                     { "opaque", false },
+                     { "allowDragging", 0 },
+                     { "allowCallbacks", mouseCallbackLevelNames[0] },
+                     { "popupMenuItems", "" },
+                     { "popupOnRightClick", true },
+                     { "popupMenuAlign", false },
+                     { "selectedPopupIndex", -1 },
+                     { "stepSize", 0.0 },
+                     { "enableMidiLearn", false },
+                     { "holdIsRightClick", true },
+                     { "isPopupPanel", false } });
+
+    constexpr juce::int64 border = 0x23ffffff, ground = 0x30000000;
+
+    setDefaultBounds (x, y, 100, 50);
+    setDefaults ({ { "saveInPreset", false }, { "isPluginParameter", false },
+                   { "textColour", border }, { "itemColour", ground }, { "itemColour2", ground } });
+    ScriptPanel::deactivateDefaultProperties();
+
+    addConstant ("data", data);
+    registerPanelFunctions();
+}
+
+ScriptPanel::~ScriptPanel()
+{
+    timer.setInterval (-1);
+    getController()->getSampleManager().removePreloadListener (this);
+    graphics->forgetImages();
+}
+
+void ScriptPanel::registerPanelFunctions()
+{
+    addFunction ("repaint", api<&ScriptPanel::repaint>);
+    addFunction ("repaintImmediately", api<&ScriptPanel::repaint>);
+    addFunction ("setPaintRoutine", api<&ScriptPanel::setPaintRoutine>);
+    addFunction ("setImage", api<&ScriptPanel::setImage>);
+    addFunction ("setMouseCallback", api<&ScriptPanel::setMouseCallback>);
+    addFunction ("setLoadingCallback", api<&ScriptPanel::setLoadingCallback>);
+    addFunction ("setTimerCallback", api<&ScriptPanel::setTimerCallback>);
+    addFunction ("startTimer", api<&ScriptPanel::startTimer>);
+    addFunction ("stopTimer", api<&ScriptPanel::stopTimer>);
+    addFunction ("loadImage", api<&ScriptPanel::loadImage>);
+    addFunction ("setDraggingBounds", api<&ScriptPanel::setDraggingBounds>);
+    addFunction ("setPopupData", api<&ScriptPanel::setPopupData>);
+    addFunction ("setValueWithUndo", api<&ScriptPanel::setPanelValueWithUndo>);
+    addFunction ("showAsPopup", api<&ScriptPanel::showAsPopup>);
+    addFunction ("closeAsPopup", api<&ScriptPanel::closeAsPopup>);
+    addFunction ("setIsModalPopup", api<&ScriptPanel::setIsModalPopup>);
+    addFunction ("isVisibleAsPopup", api<&ScriptPanel::isVisibleAsPopup>);
+    addFunction ("addChildPanel", api<&ScriptPanel::addChildPanel>);
+    addFunction ("removeFromParent", api<&ScriptPanel::removeFromParent>);
+    addFunction ("getChildPanelList", api<&ScriptPanel::getChildPanelList>);
+    addFunction ("getParentPanel", api<&ScriptPanel::getParentPanel>);
+    addFunction ("setMouseCursor", api<&ScriptPanel::setMouseCursor>);
+    addFunction ("getAnimationData", api<&ScriptPanel::getAnimationData>);
+    addFunction ("setAnimation", api<&ScriptPanel::setAnimation>);
+    addFunction ("setAnimationFrame", api<&ScriptPanel::setAnimationFrame>);
+}
+
+void ScriptPanel::deactivateDefaultProperties()
+{
+    ScriptComponent::deactivateDefaultProperties();
+    deactivate ({ PropertyIndex::linkedTo });
+}
+
+juce::StringArray ScriptPanel::getPropertyChoices (int index) const
+{
+    return index == Index::allowCallbacks ? juce::StringArray (mouseCallbackLevelNames, juce::numElementsInArray (mouseCallbackLevelNames))
+                                          : ScriptComponent::getPropertyChoices (index);
+}
+
+void ScriptPanel::resetValueToDefault()
+{
+    setValue (toDouble (getPropertyByIndex (PropertyIndex::defaultValue)));
+    repaint();
+}
+
+bool ScriptPanel::isShowing (bool checkParents) const
+{
+    return ScriptComponent::isShowing (checkParents) && (shownAsPopup || ! getPropertyByIndex (Index::isPopupPanel));
+}
+
+void ScriptPanel::applyProperty (int index, const juce::var& newValue, juce::NotificationType notification)
+{
+    const auto appears = index == PropertyIndex::visible && (bool) newValue != (bool) getPropertyByIndex (index);
+    ScriptComponent::applyProperty (index, newValue, notification);
+
+    if (appears)
+        repaintChildPanels();
+}
+
+juce::StringArray ScriptPanel::getPopupMenuItems() const
+{
+    return PropertyChoices::splitItems (getPropertyByIndex (Index::popupMenuItems).toString());
+}
+
+juce::Rectangle<int> ScriptPanel::getDraggingBounds() const
+{
+    return ApiHelpers::getIntRectangleFromVar (draggingBounds.get());
+}
+
+//==============================================================================
+void ScriptPanel::repaint()
+{
+    using Thread = KillStateHandler::TargetThread;
+
+    if (showsFixedImage)
+        return;
+
+    auto& pool = getController()->getJavascriptThreadPool();
+    const auto thread = getController()->getKillStateHandler().getCurrentThread();
+
+    if (thread != Thread::ScriptingThread && thread != Thread::MessageThread && thread != Thread::SampleLoadingThread)
+        return pool.addDeferredPaintJob (this);
+
+    auto* owner = getContent().getOwner();
+
+    if (! paintsItself || owner == nullptr || isPaintPending.exchange (true))
+        return;
+
+    pool.addJob (TaskKind::LowPriorityCallback, owner->asJavascriptProcessor(), [panel = Ptr (this)] (ScriptTaskTarget*)
+    {
+        panel->isPaintPending = false;
+        return panel->runPaintRoutine();
+    });
+}
+
+void ScriptPanel::repaintChildPanels()
+{
+    for (auto* component : getContent().getComponents())
+        for (ScriptComponent::Ptr c (component); c != nullptr; c = c->getParentScriptComponent())
+            if (auto* panel = dynamic_cast<ScriptPanel*> (component); c == this && panel != nullptr)
+                panel->repaint();
+
+    for (const auto& child : getChildPanels())
+        child->repaintChildPanels();
+}
+
+juce::Result ScriptPanel::runPaintRoutine()
+{
+    const auto area = getPosition();
+
+    if (! paintRoutine.has_value() || ! getContent().isInitialised() || area.isEmpty() || ! isShowing())
+        return juce::Result::ok();
+
+    const juce::var arguments[] { graphics.get() };
+    const auto result = paintRoutine->callNow (arguments);
+    graphics->getHandler().flush();     // also what a failed routine has drawn
+    return result;
+}
+
+void ScriptPanel::setPaintRoutine (const juce::var& function)
+{
+    paintRoutine.reset();
+    paintRoutine.emplace (makeHolder (function, 1, false));
+    paintsItself = paintRoutine->isCallable() || showsFixedImage;
+    repaint();
+}
+
+//==============================================================================
+WeakCallbackHolder ScriptPanel::makeHolder (const juce::var& function, int numArguments, bool hasPriority)
+{
+    WeakCallbackHolder holder (getContent().getOwner(), function, numArguments);
+    holder.setThisObject (this);
+    holder.holdStrongReference();
+
+    if (hasPriority)
+        holder.setHighPriority();
+
+    return holder;
+}
+
+void ScriptPanel::Callback::set (const WeakCallbackHolder& newHolder)
+{
+    auto replacement = std::make_shared<const WeakCallbackHolder> (newHolder);
+    const juce::ScopedLock sl (lock);
+    holder.swap (replacement);
+}
+
+void ScriptPanel::Callback::clear()
+{
+    std::shared_ptr<const WeakCallbackHolder> old;
+    const juce::ScopedLock sl (lock);
+    holder.swap (old);
+}
+
+void ScriptPanel::Callback::call (std::span<const juce::var> arguments) const
+{
+    std::shared_ptr<const WeakCallbackHolder> current;
+
+    {
+        const juce::ScopedLock sl (lock);
+        current = holder;
+    }
+
+    if (current != nullptr)
+        current->call (arguments);
+}
+
+void ScriptPanel::mouseCallback (const juce::var& event)
+{
+    if (getContent().isInitialised())
+        mouseFunction.call ({ &event, 1 });
+}
+
+void ScriptPanel::setLoadingCallback (const juce::var& function)
+{
+    const auto holder = makeHolder (function, 1, true);
+    auto& samples = getController()->getSampleManager();
+
+    if (holder.isCallable())
+    {
+        loadingFunction.set (holder);
+        samples.addPreloadListener (this);
+    }
+    else
+    {
+        samples.removePreloadListener (this);
+        loadingFunction.clear();
+    }
+}
+
+void ScriptPanel::preloadStateChanged (bool isPreloading)
+{
+    const juce::var argument (isPreloading);
+    loadingFunction.call ({ &argument, 1 });
+}
+
+void ScriptPanel::PanelTimer::update()
+{
+    if (const int milliseconds = interval; milliseconds > 0 && ! suspended)
+        juce::Timer::startTimer (milliseconds);
+    else
+        juce::Timer::stopTimer();
+}
+
+void ScriptPanel::releaseScriptReferences()
+{
+    ScriptComponent::releaseScriptReferences();
+
+    timer.setInterval (-1);
+    timerFunction.clear();
+    mouseFunction.clear();
+    loadingFunction.clear();
+    getController()->getSampleManager().removePreloadListener (this);
+
+    paintRoutine.reset();
+    paintsItself = showsFixedImage.load();
+    isPaintPending = false;
+
+    // What it holds may hold the panel.
+    SharedProperties members (*data.getDynamicObject());
+
+    for (int i = 0; i < members.size(); ++i)
+        members.setValue (i, {});
+
+    for (const auto& child : getChildPanels())
+        child->releaseScriptReferences();
+}
+
+//==============================================================================
+void ScriptPanel::setMouseCursor (const juce::var& path, const juce::var& colour, const juce::var& hitPoint)
+{
+    const auto* object = dynamic_cast<ScriptingObjects::PathObject*> (path.getObject());
+
+    if (object == nullptr)
+        return reportObjectError ([] { return "pathIcon is not a path"; });
+
+    cursor.set ({ object->getPath(), ApiHelpers::colourFromVar (colour),
+                  hitPoint.size() == 2 ? ApiHelpers::getPointFromVar (hitPoint) : cursor.get()->hitPoint });
+    sendUpdate();
+}
+
+void ScriptPanel::setPanelValueWithUndo (double oldValue, double newValue, const juce::String&)
+{
+    auto* owner = getContent().getOwner();
+    const auto index = getContent().getComponents().indexOf (getName());
+
+    if (owner == nullptr || index < 0)
+        return;
+
+    juce::MessageManager::callAsync ([module = juce::WeakReference<Processor> (owner->asProcessor()), index, oldValue, newValue]
+    {
+        if (module != nullptr)
+            module->getMainController()->getControlUndoManager().perform (new UndoableControlEvent (module, index, (float) newValue, (float) oldValue));
+    });
+}
+
+//==============================================================================
+juce::Image ScriptPanel::findLoadedImage (const juce::String& prettyName) const
+{
+    for (const auto& entry : loadedImages)
+        if (entry.prettyName == prettyName)
+            return entry.image.getData() != nullptr ? *entry.image.getData() : juce::Image();
+
+    return {};
+}
+
+void ScriptPanel::loadImage (const juce::String& imageName, const juce::String& prettyName)
+{
+    const auto image = PoolHelpers::loadImageFromReference (*getController(), imageName);
+
+    if (! image)
+        return reportObjectError ([&] { return "Image " + imageName + " not found. "; });
+
+    if (std::none_of (loadedImages.begin(), loadedImages.end(), [&] (auto& entry) { return entry.image == image; }))
+        loadedImages.push_back ({ image, prettyName });
+}
+
+/** Shows a part of the image that has the shape of the panel: one frame of a strip. */
+void ScriptPanel::setImage (const juce::String& prettyName, int xOffset, int yOffset)
+{
+    paintRoutine.reset();
+    paintsItself = showsFixedImage = true;
+
+    const auto image = findLoadedImage (prettyName);
+    const auto area = getPosition().withZeroOrigin();
+    auto part = image.getBounds();
+
+    if (area.isEmpty())
+        return;
+
+    if (xOffset == 0)
+    {
+        part.setHeight ((int) (image.getWidth() * (double) area.getHeight() / area.getWidth()));
+        part.setY (juce::jmin (yOffset, image.getHeight() - part.getHeight()));
+    }
+    else if (yOffset == 0)
+    {
+        part.setWidth ((int) (image.getHeight() * (double) area.getWidth() / area.getHeight()));
+        part.setX (juce::jmin (xOffset, image.getWidth() - part.getWidth()));
+    }
+    else
+    {
+        part = {};
+        reportObjectError ([] { return "Can't offset both dimensions. Either x or y must be 0"; });
+    }
+
+    auto& handler = graphics->getHandler();
+    handler.clearRecorded();
+    handler.record ([clipped = image.getClippedImage (part), area] (juce::Graphics& g)
+    {
+        g.drawImageWithin (clipped, 0, 0, area.getWidth(), area.getHeight(), juce::RectanglePlacement::centred);
+    });
+    handler.flush();
+}
+
+//==============================================================================
+void ScriptPanel::setPopupData (const juce::var& newData, const juce::var& position)
+{
+    auto result = juce::Result::ok();
+    popup.set ({ newData, ApiHelpers::getIntRectangleFromVar (position, &result) });
+
+    if (result.failed())
+        throw result.getErrorMessage();
+
+    sendUpdate();
+}
+
+void ScriptPanel::showAsPopup (bool closeOtherPopups)
+{
+    if (closeOtherPopups)
+        for (auto* component : getContent().getComponents())
+            if (auto* panel = dynamic_cast<ScriptPanel*> (component); panel != nullptr && panel != this && panel->shownAsPopup)
+                panel->closeAsPopup();
+
+    shownAsPopup = true;
+    repaintChildPanels();
+    sendUpdate();
+}
+
+void ScriptPanel::closeAsPopup()
+{
+    shownAsPopup = false;
+    repaintChildPanels();
+    sendUpdate();
+}
+
+//==============================================================================
+juce::var ScriptPanel::addChildPanel()
+{
+    const Ptr child (new ScriptPanel (getContent(), {}, 3, 4));
+    child->parentPanel = this;
+
+    auto children = getChildPanels();
+    children.push_back (child);
+    childPanels.set (std::move (children));
+
+    sendSubComponentChangeMessage (child.get(), true);
+    return child.get();
+}
+
+bool ScriptPanel::removeFromParent()
+{
+    const Ptr parent (parentPanel.get()), self (this);
+
+    if (parent == nullptr)
+        return false;
+
+    auto siblings = parent->getChildPanels();
+    siblings.erase (std::remove (siblings.begin(), siblings.end(), self), siblings.end());
+    parent->childPanels.set (std::move (siblings));
+    parentPanel = nullptr;
+
+    parent->sendSubComponentChangeMessage (this, false);
+    return true;
+}
+
+juce::var ScriptPanel::getChildPanelList() const
+{
+    juce::Array<juce::var> list;
+
+    for (const auto& child : getChildPanels())
+        list.add (child.get());
+
+    return list;
+}
+
+juce::var ScriptPanel::getParentPanel() const
+{
+    return parentPanel != nullptr ? juce::var (parentPanel.get()) : juce::var();
+}
+
+//==============================================================================
+void ScriptPanel::setAnimation (const juce::String& text)
+{
+    if (text.isEmpty())
+        animation.set (nullptr);
+    else
+        animation.set (new RLottieAnimation (RLottieManager::getOrCreate (getController()).get(), text));
+
+    sendUpdate();
+}
+
+void ScriptPanel::setAnimationFrame (int frame)
+{
+    if (const auto current = getAnimation())
+    {
+        current->setFrame (frame);
+        graphics->getHandler().flush();     // the widget repaints
+    }
+}
+
+juce::var ScriptPanel::getAnimationData()
+{
+    const auto current = getAnimation();
+
+    if (animationData.get().getDynamicObject() == nullptr)
+        animationData.set (new juce::DynamicObject());
+
+    const auto object = animationData.get();
+    SharedProperties members (*object.getDynamicObject());
+    members.write ("active", current != nullptr && current->isValid());
+    members.write ("currentFrame", current != nullptr ? current->getFrame() : 0);
+    members.write ("numFrames", current != nullptr ? current->getNumFrames() : 0);
+    members.write ("frameRate", current != nullptr ? juce::var (current->getFrameRate()) : juce::var (0));
+    return object;
+}
+
+} // namespace orva::ScriptingApi

@@ -1,0 +1,194 @@
+#pragma once
+
+#include <optional>
+#include "core/controller/RLottieAnimation.h"
+#include "core/controller/SampleManager.h"
+#include "core/pools/SharedPoolBase.h"
+#include "core/threads/DeferredRepaintTarget.h"
+#include "scripting/content/ScriptComponent.h"
+#include "scripting/graphics/GraphicsObject.h"
+#include "scripting/processors/WeakCallbackHolder.h"
+
+namespace orva::ScriptingApi
+{
+
+/** A control that its script paints. It can also have a timer, hear of the mouse, hold panels of its own, open as a popup, and play
+    a vector animation.
+
+    The paint routine runs on the scripting thread; what it draws is recorded, and the widget plays that as often as it needs. */
+class ScriptPanel : public ScriptComponent,
+                    public ScriptingObjects::GraphicsObject::ImageSource,
+                    private DeferredRepaintTarget,
+                    private SampleManager::PreloadListener
+{
+public:
+    using Ptr = juce::ReferenceCountedObjectPtr<ScriptPanel>;
+
+    struct Index
+    {
+        enum
+        {
+            borderSize = PropertyIndex::numBaseProperties, borderRadius, opaque, allowDragging, allowCallbacks, popupMenuItems,
+            popupOnRightClick, popupMenuAlign, selectedPopupIndex, stepSize, enableMidiLearn, holdIsRightClick, isPopupPanel
+        };
+    };
+
+    ScriptPanel (Content&, const juce::Identifier& name, int x, int y);
+    ~ScriptPanel() override;
+
+    static juce::Identifier getClassType()                  { return "ScriptPanel"; }
+    juce::Identifier getObjectName() const override         { return getClassType(); }
+    bool isAutomatable() const override                     { return true; }
+    bool isShowing (bool checkParents = true) const override;
+    juce::StringArray getPropertyChoices (int index) const override;
+    void resetValueToDefault() override;
+
+    //==============================================================================
+    /** Any thread: runs the paint routine soon. */
+    void repaint();
+
+    /** The same for this panel and all that are nested in it. */
+    void repaintChildPanels();
+
+    //==============================================================================
+    // For the widget, on the message thread
+
+    DrawActions::Handler& getDrawActionHandler() noexcept           { return graphics->getHandler(); }
+
+    /** False while the widget should show its plain box. */
+    bool isPainted() const                                  { return paintsItself; }
+
+    /** Runs the script's mouse callback. */
+    void mouseCallback (const juce::var& event);
+
+    juce::StringArray getPopupMenuItems() const;
+    juce::Rectangle<int> getDraggingBounds() const;
+
+    /** What a click opens, and where relative to the panel. */
+    struct Popup
+    {
+        juce::var data;
+        juce::Rectangle<int> position;
+    };
+
+    Popup getPopup() const                                  { return *popup.get(); }
+
+    struct Cursor
+    {
+        juce::Path path;
+        juce::Colour colour { 0xffffffff };
+        juce::Point<float> hitPoint;        ///< each from 0 to 1
+    };
+
+    Cursor getCursor() const                                { return *cursor.get(); }
+
+    /** Null for panels without one. */
+    RLottieAnimation::Ptr getAnimation() const              { return *animation.get(); }
+
+    bool isModalPopup() const noexcept                      { return modalPopup; }
+    void closeAsPopup();
+
+    std::vector<Ptr> getChildPanels() const                 { return *childPanels.get(); }
+
+    //==============================================================================
+    juce::Image findLoadedImage (const juce::String& prettyName) const override;
+    void repaintAfterValueChange() override                 { repaint(); }
+    void suspendTimer (bool shouldBeSuspended) override     { timer.suspend (shouldBeSuspended); }
+    void releaseScriptReferences() override;
+
+protected:
+    void applyProperty (int index, const juce::var& newValue, juce::NotificationType) override;
+    void deactivateDefaultProperties() override;
+
+private:
+    /** A function of the script that another thread may call while the script replaces it. */
+    class Callback
+    {
+    public:
+        void set (const WeakCallbackHolder& newHolder);
+        void clear();
+        void call (std::span<const juce::var> arguments = {}) const;
+
+    private:
+        juce::CriticalSection lock;
+        std::shared_ptr<const WeakCallbackHolder> holder;
+    };
+
+    /** Rests while no interface is open. */
+    class PanelTimer : private juce::Timer
+    {
+    public:
+        explicit PanelTimer (ScriptPanel& p) : panel (p) {}
+        ~PanelTimer() override                              { stopTimer(); }
+
+        /** -1 stops it. */
+        void setInterval (int milliseconds)                 { interval = milliseconds; update(); }
+        void suspend (bool shouldBeSuspended)               { suspended = shouldBeSuspended; update(); }
+
+    private:
+        void update();
+        void timerCallback() override                       { panel.timerFunction.call(); }
+
+        ScriptPanel& panel;
+        std::atomic<int> interval { -1 };
+        std::atomic<bool> suspended { false };
+    };
+
+    struct LoadedImage
+    {
+        PooledImage image;
+        juce::String prettyName;
+    };
+
+    void registerPanelFunctions();
+    WeakCallbackHolder makeHolder (const juce::var& function, int numArguments, bool hasPriority);
+    void repaintDeferred() override                         { repaint(); }
+    void preloadStateChanged (bool isPreloading) override;
+    juce::Result runPaintRoutine();
+
+    // Script functions
+    void setPaintRoutine (const juce::var& function);
+    void setMouseCallback (const juce::var& function)       { mouseFunction.set (makeHolder (function, 1, true)); }
+    void setTimerCallback (const juce::var& function)       { timerFunction.set (makeHolder (function, 0, false)); }
+    void setLoadingCallback (const juce::var& function);
+    void startTimer (int milliseconds)                      { timer.setInterval (juce::jmax (1, milliseconds)); }
+    void stopTimer()                                        { timer.setInterval (-1); }
+    void setMouseCursor (const juce::var& path, const juce::var& colour, const juce::var& hitPoint);
+    void setDraggingBounds (const juce::var& area)          { draggingBounds.set (area); }
+    void setPanelValueWithUndo (double oldValue, double newValue, const juce::String& actionName);
+    void loadImage (const juce::String& imageName, const juce::String& prettyName);
+    void setImage (const juce::String& prettyName, int xOffset, int yOffset);
+    void setPopupData (const juce::var& data, const juce::var& position);
+    void showAsPopup (bool closeOtherPopups);
+    void setIsModalPopup (bool isModal)                     { modalPopup = isModal; }
+    bool isVisibleAsPopup() const                           { return shownAsPopup; }
+    juce::var addChildPanel();
+    bool removeFromParent();
+    juce::var getChildPanelList() const;
+    juce::var getParentPanel() const;
+    juce::var getAnimationData();
+    void setAnimation (const juce::String& text);
+    void setAnimationFrame (int frame);
+
+    const juce::ReferenceCountedObjectPtr<ScriptingObjects::GraphicsObject> graphics;
+    const juce::var data;                       // what the script keeps in "panel.data"
+
+    std::optional<WeakCallbackHolder> paintRoutine;     // only with the script lock held
+    Callback mouseFunction, timerFunction, loadingFunction;
+    PanelTimer timer { *this };
+    std::atomic<bool> paintsItself { false }, showsFixedImage { false }, isPaintPending { false };
+    std::atomic<bool> shownAsPopup { false }, modalPopup { false };
+
+    std::vector<LoadedImage> loadedImages;      // only for scripts
+    VarSlot draggingBounds, animationData;
+    Snapshot<Popup> popup;
+    Snapshot<Cursor> cursor;
+    Snapshot<RLottieAnimation::Ptr> animation;
+
+    Snapshot<std::vector<Ptr>> childPanels;
+    juce::WeakReference<ScriptPanel> parentPanel;
+
+    JUCE_DECLARE_WEAK_REFERENCEABLE (ScriptPanel)
+};
+
+} // namespace orva::ScriptingApi

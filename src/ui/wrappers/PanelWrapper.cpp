@@ -1,0 +1,143 @@
+#include "ui/wrappers/PanelWrapper.h"
+
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+#include "ui/wrappers/ScriptContentComponent.h"
+
+namespace orva
+{
+
+using namespace ScriptingApi;
+
+PanelWrapper::PanelWrapper (ScriptContentComponent& content, ScriptPanel& p, int i)
+    : ScriptCreatedComponentWrapper (content, p, i), control (p), panel (makeComponent<BorderPanel> (&p.getDrawActionHandler()))
+{
+    control.addSubComponentListener (this);
+
+    panel.addMouseCallbackListener (this);
+    panel.setAllowDragging (getProperty (ScriptPanel::Index::allowDragging));
+    panel.setDraggingBounds (control.getDraggingBounds(), this);
+    panel.setIsPopupPanel (getProperty (ScriptPanel::Index::isPopupPanel));
+    panel.onClose = [this] { control.closeAsPopup(); };
+
+    if (auto* processor = content.getScriptProcessor())
+        panel.setup (processor->asProcessor(), i, control.getName().toString());
+
+    initAllProperties();
+    updateValue ({});
+    updateChildPanels();
+    control.repaint();
+}
+
+PanelWrapper::~PanelWrapper()
+{
+    control.removeSubComponentListener (this);
+}
+
+//==============================================================================
+void PanelWrapper::updateComponent (int propertyIndex, const juce::var& newValue)
+{
+    ScriptCreatedComponentWrapper::updateComponent (propertyIndex, newValue);
+    using Index = ScriptPanel::Index;
+
+    switch (propertyIndex)
+    {
+        case PropertyIndex::width:
+        case PropertyIndex::height:             return control.repaint();
+        case PropertyIndex::min:
+        case PropertyIndex::max:
+        case Index::stepSize:                   return updateRange();
+        case PropertyIndex::tooltip:            return panel.setTooltip (newValue.toString());
+        case PropertyIndex::itemColour:
+        case PropertyIndex::itemColour2:
+        case PropertyIndex::textColour:
+        case Index::borderSize:
+        case Index::borderRadius:               return updateStyle();
+        case Index::opaque:                     return panel.setOpaque (newValue);
+        case Index::allowCallbacks:             return panel.setCallbackLevel (newValue.toString());
+        case Index::popupMenuItems:             return panel.setPopupMenuItems (control.getPopupMenuItems());
+        case Index::popupOnRightClick:          return panel.setPopupOnRightClick (newValue);
+        case Index::popupMenuAlign:             return panel.setPopupMenuAlign (newValue);
+        case Index::selectedPopupIndex:         return panel.setSelectedPopupIndex (newValue);
+        case Index::enableMidiLearn:            return panel.setMidiLearnEnabled (newValue);
+        case Index::holdIsRightClick:           return panel.setTouchAndHoldEnabled (newValue);
+        default:                                return;
+    }
+}
+
+void PanelWrapper::updateStyle()
+{
+    panel.setStyle ({ getColour (PropertyIndex::itemColour), getColour (PropertyIndex::itemColour2), getColour (PropertyIndex::textColour),
+                      getProperty (ScriptPanel::Index::borderRadius), getProperty (ScriptPanel::Index::borderSize) });
+}
+
+void PanelWrapper::updateRange()
+{
+    const double min = getProperty (PropertyIndex::min), max = getProperty (PropertyIndex::max);
+
+    if (min < max)
+        panel.setRange ({ min, max, juce::jmax (0.0, (double) getProperty (ScriptPanel::Index::stepSize)) });
+}
+
+void PanelWrapper::updateCursor()
+{
+    constexpr int size = 80;
+    auto [path, colour, hitPoint] = control.getCursor();
+
+    if (path.isEmpty())
+        return;
+
+    juce::Image image (juce::Image::ARGB, size, size, true);
+    juce::Graphics g (image);
+    g.setColour (colour);
+    g.fillPath (path, path.getBounds().isEmpty() ? juce::AffineTransform()
+                                                 : path.getTransformToScaleToFit (image.getBounds().toFloat(), true));
+
+    const auto hitPixel = (hitPoint * (float) size).roundToInt();
+    panel.setMouseCursor (juce::MouseCursor (image, juce::jlimit (0, size - 1, hitPixel.x), juce::jlimit (0, size - 1, hitPixel.y)));
+}
+
+//==============================================================================
+/** Also called when the script has changed what has no property. */
+void PanelWrapper::updateValue (const juce::var&)
+{
+    const auto popup = control.getPopup();
+    panel.popup.data = popup.data;
+    panel.popup.bounds = popup.position;
+
+    panel.setUsesPaintRoutine (control.isPainted());
+    panel.setAnimation (control.getAnimation());
+    updateCursor();
+
+    if (control.isModalPopup())
+        getContentComponent().showModalPopup (control.isShowing() ? &control : nullptr, panel);
+    else
+        panel.setVisible (control.isShowing (false));
+
+    panel.repaint();
+}
+
+void PanelWrapper::boundsChanged (const juce::Rectangle<int>& newBounds)
+{
+    control.setScriptObjectPropertyWithChangeMessage (PropertyIds::x, newBounds.getX());
+    control.setScriptObjectPropertyWithChangeMessage (PropertyIds::y, newBounds.getY());
+}
+
+void PanelWrapper::updateChildPanels()
+{
+    const auto wanted = control.getChildPanels();
+    std::vector<std::unique_ptr<PanelWrapper>> wrappers;
+
+    for (const auto& child : wanted)
+    {
+        const auto isSame = [&] (auto& wrapper) { return wrapper != nullptr && &wrapper->control == child.get(); };
+        const auto existing = std::find_if (childPanels.begin(), childPanels.end(), isSame);
+
+        wrappers.push_back (existing != childPanels.end() ? std::move (*existing)
+                                                          : std::make_unique<PanelWrapper> (getContentComponent(), *child, -1));
+        panel.addChildComponent (wrappers.back()->getComponent());
+    }
+
+    childPanels = std::move (wrappers);
+}
+
+} // namespace orva

@@ -1,0 +1,212 @@
+#include <doctest/doctest.h>
+
+#include "scripting/content/components/ScriptPanel.h"
+#include "tests/support/Messages.h"
+#include "tests/support/Mouse.h"
+#include "tests/support/OffscreenWindow.h"
+#include "tests/support/Pictures.h"
+#include "tests/ui/wrappers/ScriptedInterface.h"
+#include "ui/widgets/BorderPanel.h"
+
+using namespace orva;
+using test::ScriptedInterface;
+
+static juce::Colour getPixel (juce::Component& c, int x, int y, float scale = 1.0f)
+{
+    return test::takePicture (c, scale).getPixelAt (juce::roundToInt ((float) x * scale), juce::roundToInt ((float) y * scale));
+}
+
+TEST_CASE ("a panel shows what its paint routine draws, and follows its value")
+{
+    ScriptedInterface f (R"(
+        const var panel = Content.addPanel ("Panel", 10, 20);
+        panel.set ("width", 80);
+        panel.set ("height", 60);
+        panel.setPaintRoutine (function (g)
+        {
+            g.fillAll (0xFF0000FF);
+            g.setColour (0xFFFF0000);
+            g.fillRect ([0, 0, this.getWidth() * this.getValue(), this.getHeight()]);
+        });
+    )");
+
+    auto& panel = f.get<BorderPanel> ("Panel");
+    CHECK (test::waitUntil ([&] { return getPixel (panel, 40, 30) == juce::Colours::blue; }));
+
+    auto control = f.script.getScriptingContent()->getComponentWithName ("Panel");
+    control->setValue (1.0);
+    control->changed();
+    CHECK (test::waitUntil ([&] { return getPixel (panel, 79, 59) == juce::Colours::red; }));
+}
+
+TEST_CASE ("layers can be masked, blurred and drawn over what lies behind, at every zoom")
+{
+    ScriptedInterface f (R"(
+        const var ground = Content.addPanel ("Ground", 0, 0);
+        ground.set ("width", 100);
+        ground.setPaintRoutine (function (g) { g.fillAll (0xFFFF0000); });
+
+        const var panel = Content.addPanel ("Panel", 0, 0);
+        panel.set ("width", 100);
+        const var circle = Content.createPath();
+        circle.addArc ([0, 0, 1, 1], 0.0, 6.2831853);
+        panel.setPaintRoutine (function (g)
+        {
+            g.beginLayer (false);
+            g.fillAll (0xFF00FF00);
+            g.applyMask (circle, [25, 0, 50, 50], false);
+            g.endLayer();
+
+            g.beginLayer (true);
+            g.desaturate();
+            g.applyMask (circle, [0, 0, 10, 10], false);
+            g.endLayer();
+        });
+    )");
+
+    f.interface->setSize (100, 50);
+
+    for (const auto scale : { 1.0f, 2.0f })
+    {
+        CAPTURE (scale);
+        CHECK (test::waitUntil ([&] { return getPixel (*f.interface, 50, 25, scale) == juce::Colours::lime; }));
+        CHECK (getPixel (*f.interface, 26, 2, scale) == juce::Colours::red);
+        CHECK (getPixel (*f.interface, 5, 5, scale) == juce::Colour (0xff555555));
+    }
+}
+
+TEST_CASE ("a panel hears of the mouse, and runs its timer")
+{
+    ScriptedInterface f (R"(
+        var clicks = 0;
+        var ticks = 0;
+        const var panel = Content.addPanel ("Panel", 0, 0);
+        panel.set ("allowCallbacks", "Clicks Only");
+        panel.setMouseCallback (function (event) { if (event.clicked) clicks += event.x; });
+        panel.setTimerCallback (function() { ticks += 1; this.stopTimer(); });
+        panel.startTimer (10);
+    )");
+
+    test::OffscreenWindow window (*f.interface);
+    window.click (f.get<BorderPanel> ("Panel"), { 12.0f, 8.0f });
+    CHECK (test::waitUntil ([&] { return (int) f.ScriptInstance::get ("clicks") == 12; }));
+    CHECK (test::waitUntil ([&] { return (int) f.ScriptInstance::get ("ticks") == 1; }));
+}
+
+TEST_CASE ("a modal popup lies in front, and a click beside it closes it")
+{
+    ScriptedInterface f (R"(
+        const var popup = Content.addPanel ("Popup", 100, 100);
+        popup.set ("isPopupPanel", true);
+        popup.setIsModalPopup (true);
+        const var other = Content.addPanel ("Other", 0, 0);
+    )");
+
+    auto& widget = f.get<BorderPanel> ("Popup");
+    auto panel = dynamic_cast<ScriptingApi::ScriptPanel*> (f.script.getScriptingContent()->getComponentWithName ("Popup").get());
+    CHECK_FALSE (widget.isVisible());
+
+    CHECK (f.script.getScriptEngine()->execute ("popup.showAsPopup (true);", false, "test").getErrorMessage().toStdString() == "");
+    REQUIRE (test::waitUntil ([&] { return widget.isVisible(); }));
+    CHECK (f.interface->getIndexOfChildComponent (&widget) == f.interface->getNumChildComponents() - 1);
+
+    test::OffscreenWindow window (*f.interface);
+    window.click (*f.interface, { 5.0f, 5.0f });
+    CHECK (test::waitUntil ([&] { return ! widget.isVisible(); }));
+    CHECK_FALSE (panel->isShowing());
+}
+
+TEST_CASE ("panels can hold panels")
+{
+    ScriptedInterface f (R"(
+        const var panel = Content.addPanel ("Panel", 0, 0);
+        const var child = panel.addChildPanel();
+        child.setPaintRoutine (function (g) { g.fillAll (0xFFFF0000); });
+        var numChildren = panel.getChildPanelList().length;
+        var isParent = child.getParentPanel() == panel;
+    )");
+
+    CHECK ((int) f.ScriptInstance::get ("numChildren") == 1);
+    CHECK ((bool) f.ScriptInstance::get ("isParent"));
+
+    auto& panel = f.get<BorderPanel> ("Panel");
+    CHECK (test::waitUntil ([&] { return getPixel (panel, 50, 30) == juce::Colours::red; }));
+
+    CHECK (f.script.getScriptEngine()->execute ("child.removeFromParent();", false, "test").wasOk());
+    CHECK (test::waitUntil ([&] { return getPixel (panel, 50, 30) != juce::Colours::red; }));
+}
+
+TEST_CASE ("a new compilation gives panels new routines")
+{
+    ScriptedInterface f (R"(Content.addPanel ("Panel", 0, 0).setPaintRoutine (function (g) { g.fillAll (0xFFFF0000); });)");
+    CHECK (test::waitUntil ([&] { return getPixel (f.get<BorderPanel> ("Panel"), 50, 25) == juce::Colours::red; }));
+
+    CHECK (f.compile (R"(Content.makeFrontInterface (400, 300);
+                         Content.addPanel ("Panel", 0, 0).setPaintRoutine (function (g) { g.fillAll (0xFF0000FF); });)").toStdString() == "");
+    CHECK (test::waitUntil ([&] { return getPixel (f.get<BorderPanel> ("Panel"), 50, 25) == juce::Colours::blue; }));
+}
+
+TEST_CASE ("everything that a paint routine can draw looks as it did")
+{
+    ScriptedInterface f (R"(
+        const var panel = Content.addPanel ("Panel", 0, 0);
+        panel.set ("width", 400);
+        panel.set ("height", 200);
+        const var heart = Content.createPath();
+        heart.startNewSubPath (5, 9);
+        heart.quadraticTo (-2, 3, 2.5, 0);
+        heart.quadraticTo (5, 0, 5, 3);
+        heart.quadraticTo (5, 0, 7.5, 0);
+        heart.quadraticTo (12, 3, 5, 9);
+        heart.closeSubPath();
+
+        panel.setPaintRoutine (function (g)
+        {
+            g.setGradientFill ([0xFF404858, 0, 0, 0xFF181C24, 0, 200]);
+            g.fillRect ([0, 0, 400, 200]);
+            g.setColour (0xFFE0E0E0);
+            g.drawRect ([10, 10, 40, 30], 2);
+            g.fillRoundedRectangle ([60, 10, 40, 30], 6);
+            g.drawRoundedRectangle ([110, 10, 40, 30], 6, 1.5);
+            g.drawEllipse ([160, 10, 30, 30], 2);
+            g.fillEllipse ([200, 10, 30, 30]);
+            g.drawLine (240, 270, 10, 40, 3);
+            g.drawHorizontalLine (25, 280, 310);
+            g.drawTriangle ([320, 10, 30, 30], 0, 2);
+            g.fillTriangle ([360, 10, 30, 30], Math.PI / 2);
+
+            g.setFont ("Oxygen Bold", 18);
+            g.drawText ("Centred", [10, 50, 120, 30]);
+            g.setFont ("Source Code Pro", 14);
+            g.drawAlignedText ("left", [140, 50, 100, 30], "left");
+            g.drawAlignedText ("right", [140, 50, 100, 30], "right");
+            g.drawImage ("no image", [250, 50, 60, 30], 0, 0);
+
+            g.setColour (0xFFD05050);
+            g.fillPath (heart, [10, 90, 50, 45]);
+            g.drawPath (heart, [70, 90, 50, 45], 2);
+            g.drawDropShadow ([140, 95, 50, 35], 0xFF000000, 8);
+            g.fillRect ([140, 95, 50, 35]);
+
+            g.beginLayer (false);
+            g.setColour (0xFF50D080);
+            g.fillPath (heart, [210, 90, 50, 45]);
+            g.addDropShadowFromAlpha (0xFF000000, 8);
+            g.endLayer();
+
+            g.beginLayer (false);
+            g.setColour (0xFF50A0D0);
+            g.fillRect ([280, 95, 50, 35]);
+            g.boxBlur (8);
+            g.endLayer();
+
+            g.rotate (0.3, [365, 110]);
+            g.setOpacity (0.5);
+            g.fillRect ([345, 95, 40, 30]);
+        });
+    )");
+
+    auto& panel = f.get<BorderPanel> ("Panel");
+    REQUIRE (test::waitUntil ([&] { return getPixel (panel, 80, 25) == juce::Colour (0xffe0e0e0); }));
+    test::checkPicture (test::takePicture (panel, 2.0f), "ui/data/paint_routine.png", { 8, 0.002 });
+}
