@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <juce_core/juce_core.h>
+#include "base/variables/ShortLock.h"
 
 namespace orva
 {
@@ -19,7 +20,7 @@ public:
     /** Any thread, the audio thread too. */
     Ptr get() const noexcept
     {
-        const juce::SpinLock::ScopedLockType sl (lock);
+        const ScopedShortLock sl (lock);
         return current;
     }
 
@@ -27,12 +28,12 @@ public:
     void set (Value newValue)
     {
         auto next = std::make_shared<const Value> (std::move (newValue));
-        const juce::SpinLock::ScopedLockType sl (lock);
+        const ScopedShortLock sl (lock);
         current.swap (next);
     }
 
 private:
-    mutable juce::SpinLock lock;
+    mutable ShortLock lock;
     Ptr current = std::make_shared<const Value>();
 
     JUCE_DECLARE_NON_COPYABLE (Snapshot)

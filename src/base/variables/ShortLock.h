@@ -38,4 +38,14 @@ private:
     std::atomic<bool> taken { false };
 };
 
+class ScopedShortLock
+{
+public:
+    explicit ScopedShortLock (ShortLock& l) noexcept : lock (l)     { lock.enter(); }
+    ~ScopedShortLock() noexcept                                     { lock.exit(); }
+
+private:
+    ShortLock& lock;
+};
+
 } // namespace orva

@@ -33,12 +33,6 @@ void ComponentProperties::setDefault (Property& property, const juce::var& value
     property.value.set (stored != nullptr ? *stored : value);
 }
 
-void ComponentProperties::storeDefaultOf (int index)
-{
-    at (index).storesDefault = true;
-    at (index).unsaved = true;
-}
-
 //==============================================================================
 int ComponentProperties::indexOf (const juce::Identifier& id) const noexcept
 {
@@ -78,7 +72,6 @@ bool ComponentProperties::set (int index, const juce::var& newValue)
     const auto& value = property.isDefault (newValue) && ! property.isPosition() ? property.defaultValue : newValue;
 
     property.value.set (value);
-    property.storesDefault = false;
     property.unsaved = true;
     return ! oldValue.equalsWithSameType (value);
 }
@@ -105,11 +98,17 @@ void ComponentProperties::save()
 
         const auto value = property.value.get();
 
-        if (property.isDefault (value) && ! property.isPosition() && ! property.storesDefault)
+        if (property.isDefault (value) && ! property.isPosition())
             node.removeProperty (property.id, nullptr);
         else if (node.isValid())
             node.setProperty (property.id, value, nullptr);
     }
+}
+
+/** As juce::var compares, except that any text without a number in it equals 0 and false there. */
+bool ComponentProperties::Property::isDefault (const juce::var& v) const
+{
+    return v.isString() ? defaultValue.toString() == v.toString() : defaultValue == v;
 }
 
 bool ComponentProperties::Property::isPosition() const noexcept

@@ -33,9 +33,6 @@ public:
     void add (std::initializer_list<Definition>);
     void setDefaults (std::initializer_list<Definition>);
 
-    /** Stores the present value even when it is the default, until it is written again. */
-    void storeDefaultOf (int index);
-
     //==============================================================================
     int size() const noexcept                               { return static_cast<int> (list.size()); }
 
@@ -75,10 +72,10 @@ private:
         juce::Identifier id;
         juce::var defaultValue;
         VarSlot value;
-        std::atomic<bool> active { true }, scripted { false }, unsaved { false }, storesDefault { false };
+        std::atomic<bool> active { true }, scripted { false }, unsaved { false };
 
         bool isPosition() const noexcept;
-        bool isDefault (const juce::var& v) const           { return defaultValue == v; }
+        bool isDefault (const juce::var&) const;
     };
 
     bool exists (int index) const noexcept                  { return juce::isPositiveAndBelow (index, size()); }

@@ -39,7 +39,7 @@ void Content::detachFromOwner()
 }
 
 //==============================================================================
-int Content::ComponentList::indexOf (const juce::Identifier& name) const
+int Content::ComponentList::indexOf (juce::StringRef name) const
 {
     for (int i = 0; i < size(); ++i)
         if ((*list)[i]->getName() == name)

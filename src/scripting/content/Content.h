@@ -53,8 +53,8 @@ public:
         ScriptComponent* operator[] (int index) const noexcept  { return (*list)[index].get(); }
 
         /** The first control with this name, or null; and the index, or -1. */
-        ScriptComponent* find (const juce::Identifier& name) const      { return (*this)[indexOf (name)]; }
-        int indexOf (const juce::Identifier& name) const;
+        ScriptComponent* find (juce::StringRef name) const      { return (*this)[indexOf (name)]; }
+        int indexOf (juce::StringRef name) const;
 
     private:
         friend class Content;
@@ -66,7 +66,7 @@ public:
     ComponentList getComponents() const                                         { return ComponentList (components.get()); }
     int getNumComponents() const                                                { return components.get()->size(); }
     ScriptComponent::Ptr getComponent (int index) const                         { return getComponents()[index]; }
-    ScriptComponent::Ptr getComponentWithName (const juce::Identifier& n) const { return getComponents().find (n); }
+    ScriptComponent::Ptr getComponentWithName (juce::StringRef name) const      { return getComponents().find (name); }
 
     /** Makes a control, or moves the one that has the name. Null after "onInit", and when that one is of another type:
 

@@ -46,7 +46,7 @@ struct Content::ScriptFunctions
         if (args.size() != 1)
             return {};
 
-        if (auto* component = content.getComponents().find (args.getName()))
+        if (auto* component = content.getComponents().find (args.getText (0)))
             return toVar (component);
 
         reportObjectError ([&] { return "Component with name " + args.getText (0) + " wasn't found."; });
@@ -70,7 +70,7 @@ struct Content::ScriptFunctions
     static juce::var setPropertiesFromJSON (Content& content, const Arguments& args)
     {
         for (auto* component : content.getComponents())
-            if (component->getName() == args.getName())
+            if (component->getName() == juce::StringRef (args.getText (0)))
                 component->setPropertiesFromJSON (args[1]);
 
         return {};

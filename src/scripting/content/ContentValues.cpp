@@ -71,8 +71,8 @@ juce::var Content::convertStoredControlValue (const juce::var& stored)
 {
     if (stored.isString() && stored.toString().startsWith (jsonMark))
     {
-        juce::var result;
-        return checked::parseJson (stored.toString().substring (jsonMark.length()), result) ? result : juce::var();
+        juce::var result;       // in an array, because the parser takes no bare texts and numbers
+        return checked::parseJson ("[" + stored.toString().substring (jsonMark.length()) + "]", result) ? result[0] : juce::var();
     }
 
     const auto number = static_cast<float> (static_cast<double> (stored));

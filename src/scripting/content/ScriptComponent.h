@@ -189,7 +189,6 @@ protected:
     void addProperties (PropertyList list)          { properties.add (list); }
     void setDefaults (PropertyList list)            { properties.setDefaults (list); }
     void setDefaultBounds (int x, int y, int width, int height);
-    void storeDefaultOf (int index)                 { properties.storeDefaultOf (index); }
     void activate (std::initializer_list<int> indexes);
     void deactivate (std::initializer_list<int> indexes);
 

@@ -1,30 +1,33 @@
 #pragma once
 
 #include "base/threads/Snapshot.h"
+#include "base/variables/VarSlot.h"
 #include "core/pools/PoolCollection.h"
+#include "core/threads/UpdateDispatcher.h"
 
 namespace orva::ScriptingApi
 {
 
+class Content;
+
 /** The picture of a control. It keeps its entry of the image pool alive. */
-class ComponentImage
+class ComponentImage : private UpdateDispatcher::Listener
 {
 public:
-    /** Without a name, or when there is no such image, it is empty. */
-    void load (MainController& controller, const juce::String& referenceText)
-    {
-        pooledImage.set (referenceText.isNotEmpty() ? PoolHelpers::loadImageFromReference (controller, referenceText) : PooledImage());
-    }
+    explicit ComponentImage (Content&);
+
+    /** Any thread: the audio thread leaves the loading to the message thread. Without a name, or when there is no such image, the
+        picture is empty. */
+    void load (const juce::String& referenceText);
 
     /** Any thread. */
-    juce::Image get() const
-    {
-        const auto current = pooledImage.get();
-        const auto* image = current->getData();
-        return image != nullptr ? *image : juce::Image();
-    }
+    juce::Image get() const;
 
 private:
+    void handleUpdate() override;
+
+    MainController& controller;
+    VarSlot reference;
     Snapshot<PooledImage> pooledImage;
 };
 

@@ -6,7 +6,7 @@
 namespace orva::ScriptingApi
 {
 
-ScriptButton::ScriptButton (Content& c, const juce::Identifier& id, int x, int y) : ScriptComponent (c, id)
+ScriptButton::ScriptButton (Content& c, const juce::Identifier& id, int x, int y) : ScriptComponent (c, id), image (c)
 {
     addProperties ({ { "filmstripImage", "" },
                      { "numStrips", "2" },
@@ -42,7 +42,7 @@ void ScriptButton::resetValueToDefault()
 void ScriptButton::applyProperty (int index, const juce::var& newValue, juce::NotificationType notification)
 {
     if (index == Index::filmstripImage)
-        image.load (*getController(), newValue.toString() != defaultSkin ? newValue.toString() : juce::String());
+        image.load (newValue.toString() != defaultSkin ? newValue.toString() : juce::String());
 
     ScriptComponent::applyProperty (index, newValue, notification);
 }

@@ -14,7 +14,7 @@ namespace
     }
 }
 
-ScriptImage::ScriptImage (Content& c, const juce::Identifier& id, int x, int y) : ScriptComponent (c, id)
+ScriptImage::ScriptImage (Content& c, const juce::Identifier& id, int x, int y) : ScriptComponent (c, id), image (c)
 {
     addProperties ({ { "alpha", 1.0 },
                      { "fileName", "" },
@@ -53,7 +53,7 @@ juce::StringArray ScriptImage::getPropertyChoices (int index) const
 void ScriptImage::applyProperty (int index, const juce::var& newValue, juce::NotificationType notification)
 {
     if (index == Index::fileName)
-        image.load (*getController(), newValue.toString());
+        image.load (newValue.toString());
 
     ScriptComponent::applyProperty (index, newValue, notification);
 }

@@ -20,7 +20,7 @@ namespace
     bool isSame (double a, double b)    { return juce::approximatelyEqual (static_cast<float> (a), static_cast<float> (b)); }
 }
 
-ScriptSlider::ScriptSlider (Content& c, const juce::Identifier& id, int x, int y) : ScriptComponent (c, id)
+ScriptSlider::ScriptSlider (Content& c, const juce::Identifier& id, int x, int y) : ScriptComponent (c, id), image (c)
 {
     addProperties ({ { "mode", "Linear" },
                      { "style", "Knob" },
@@ -44,10 +44,7 @@ ScriptSlider::ScriptSlider (Content& c, const juce::Identifier& id, int x, int y
 
     for (auto index : { int (Index::style), int (Index::middlePosition), int (Index::stepSize), int (PropertyIndex::min),
                         int (PropertyIndex::max), int (Index::suffix), int (Index::filmstripImage), int (PropertyIndex::linkedTo) })
-    {
         initPropertyFromStoredValue (index);
-        storeDefaultOf (index);
-    }
 
     addFunction ("setMidPoint", api<&ScriptSlider::setMidPoint>);
     addFunction ("setRange", api<&ScriptSlider::setRange>);
@@ -109,7 +106,7 @@ void ScriptSlider::applyProperty (int index, const juce::var& newValue, juce::No
         {
             const auto name = newValue.toString();
             const bool hasImage = name.isNotEmpty() && name != defaultSkin;
-            image.load (*getController(), hasImage ? name : juce::String());
+            image.load (hasImage ? name : juce::String());
             return setPropertyByIndex (index, hasImage ? name : defaultSkin, notification);
         }
 

@@ -3,16 +3,6 @@
 namespace orva::script
 {
 
-namespace
-{
-    struct ScopedShortLock
-    {
-        explicit ScopedShortLock (ShortLock& l) noexcept : lock (l)   { lock.enter(); }
-        ~ScopedShortLock() noexcept                                 { lock.exit(); }
-        ShortLock& lock;
-    };
-}
-
 Constant::Cell* Constant::Retired::takeAll() noexcept
 {
     const ScopedShortLock scoped (lock);

@@ -1,0 +1,357 @@
+#include "scripting/content/components/ScriptAudioWaveform.h"
+#include "scripting/content/components/ScriptButton.h"
+#include "scripting/content/components/ScriptComboBox.h"
+#include "scripting/content/components/ScriptFloatingTile.h"
+#include "scripting/content/components/ScriptImage.h"
+#include "scripting/content/components/ScriptLabel.h"
+#include "scripting/content/components/ScriptSlider.h"
+#include "scripting/content/components/ScriptSliderPack.h"
+#include "scripting/content/components/ScriptTable.h"
+#include "scripting/content/components/ScriptedViewport.h"
+#include "tests/scripting/ScriptInstance.h"
+#include "tests/support/Messages.h"
+
+namespace orva::test
+{
+
+using namespace ScriptingApi;
+
+/** An instance whose interface stands open for new controls. */
+struct OpenInterface : ScriptInstance
+{
+    OpenInterface()                                         { content.beginInitialisation(); }
+
+    template <typename Type>
+    Type& add (const char* name)                            { return *content.add<Type> (name, 10, 20); }
+
+    Content& content = *script.getScriptingContent();
+};
+
+static void set (ScriptComponent& component, const char* property, const juce::var& value)
+{
+    component.setScriptObjectPropertyWithChangeMessage (property, value);
+}
+
+static juce::var get (const ScriptComponent& component, const char* property)
+{
+    return component.getPropertyByIndex (component.getProperties().indexOf (juce::StringRef (property)));
+}
+
+static double number (const ScriptComponent& component, const char* property)    { return get (component, property); }
+
+//==============================================================================
+TEST_CASE ("Properties: what has its default value is left out of the interface's tree")
+{
+    OpenInterface instance;
+    auto& button = instance.add<ScriptButton> ("Button");
+
+    const auto isStored = [&] (const char* property)
+    {
+        const Content::ScopedTreeAccess access (instance.content);
+        return button.getProperties().getNode().hasProperty (property);
+    };
+
+    CHECK (get (button, "text") == "Button");
+    CHECK (isStored ("x"));
+    CHECK_FALSE (isStored ("visible"));
+
+    set (button, "visible", false);
+    CHECK (isStored ("visible"));
+    set (button, "visible", 1);
+    CHECK_FALSE (isStored ("visible"));
+    CHECK (get (button, "visible").isBool());
+
+    CHECK (button.indexForKey ("min") == -1);
+    CHECK (button.indexForKey ("isPluginParameter") == PropertyIndex::isPluginParameter);
+    CHECK (instance.add<ScriptLabel> ("Label").indexForKey ("isPluginParameter") == -1);
+}
+
+TEST_CASE ("Listeners hear of properties and values once, on the message thread")
+{
+    struct Listener : ScriptComponent::PropertyListener, SafeChangeListener
+    {
+        void propertyChanged (int index, const juce::var& newValue) override    { calls.add (juce::String (index) + "=" + newValue.toString()); }
+        void changeListenerCallback (SafeChangeBroadcaster*) override           { calls.add ("value"); }
+        juce::StringArray calls;
+    };
+
+    OpenInterface instance;
+    auto& knob = instance.add<ScriptSlider> ("Knob");
+    Listener listener;
+    knob.addPropertyListener (&listener);
+    knob.addChangeListener (&listener);
+    instance.content.makeFrontInterface (600, 400);
+
+    std::thread ([&]
+    {
+        for (int i = 1; i <= 3; ++i)
+        {
+            set (knob, "tooltip", i);
+            knob.setValue (i);
+        }
+    }).join();
+
+    CHECK (listener.calls.isEmpty());
+    CHECK (waitUntil ([&] { return listener.calls.size() >= 2; }, 2000));
+    CHECK (listener.calls.joinIntoString (" ") == "10=3 value");
+}
+
+//==============================================================================
+TEST_CASE ("Links: a control follows its target, and a ring is refused")
+{
+    OpenInterface instance;
+    auto& a = instance.add<ScriptSlider> ("A");
+    auto& b = instance.add<ScriptSlider> ("B");
+    auto& c = instance.add<ScriptSlider> ("C");
+
+    set (a, "max", 50);
+    a.setValue (30);
+    set (b, "linkedTo", "A");
+    CHECK (number (b, "max") == 50.0);
+    CHECK (static_cast<int> (b.getValue()) == 30);
+    CHECK_FALSE (static_cast<bool> (get (b, "saveInPreset")));
+    CHECK (b.indexForKey ("max") == -1);
+
+    set (c, "linkedTo", "B");
+    set (a, "linkedTo", "C");
+    set (a, "linkedTo", "A");
+    a.setValue (40);
+    CHECK (static_cast<int> (c.getValue()) == 40);
+
+    set (b, "linkedTo", "Nobody");
+    a.setValue (10);
+    CHECK (static_cast<int> (b.getValue()) == 40);
+    CHECK (b.indexForKey ("max") == PropertyIndex::max);
+}
+
+TEST_CASE ("Controls turn macros and modules")
+{
+    OpenInterface instance;
+    auto& knob = instance.add<ScriptSlider> ("Knob");
+
+    set (knob, "macroControl", "Macro 2");
+    knob.setValue (200);
+    CHECK (knob.sendToMacro());
+    CHECK (instance.root.getMacroControlData (1)->getCurrentValue() == 127.0f);
+
+    set (knob, "macroControl", "No MacroControl");
+    CHECK_FALSE (knob.sendToMacro());
+    CHECK_FALSE (knob.sendToModule (1.0f));
+
+    const auto id = instance.recorder.getId();
+    set (knob, "processorId", id);
+    set (knob, "parameterId", "Bypass");
+    CHECK (knob.sendToModule (1.0f));
+    CHECK (instance.recorder.isBypassed());
+    set (knob, "parameterId", "Enabled");
+    CHECK (knob.sendToModule (1.0f));
+    CHECK_FALSE (instance.recorder.isBypassed());
+
+    set (knob, "processorId", " ");
+    CHECK (get (knob, "parameterId") == "");
+    CHECK_FALSE (knob.sendToModule (1.0f));
+}
+
+//==============================================================================
+TEST_CASE ("Slider modes bring their range until the script sets its own")
+{
+    struct { const char* mode; double min, max, step, middle; const char* suffix; } const expected[]
+    {
+        { "Frequency", 20, 20000, 1, 1500, " Hz" },
+        { "Decibel", -100, 0, 0.1, -18, " dB" },
+        { "Time", 0, 20000, 1, 1000, " ms" },
+        { "TempoSync", 0, 18, 1, 9, "" },
+        { "Pan", -100, 100, 1, 0, "L" },
+        { "NormalizedPercentage", 0, 1, 0.01, 0.5, "%" },
+        { "Discrete", 0, 1, 1, 0.5, "" }
+    };
+
+    OpenInterface instance;
+    auto& knob = instance.add<ScriptSlider> ("Knob");
+
+    for (auto& e : expected)
+    {
+        INFO (std::string (e.mode));
+        set (knob, "mode", e.mode);
+        CHECK (number (knob, "min") == e.min);
+        CHECK (number (knob, "max") == e.max);
+        CHECK (number (knob, "stepSize") == e.step);
+        CHECK (number (knob, "middlePosition") == doctest::Approx (e.middle));
+        CHECK (get (knob, "suffix") == e.suffix);
+    }
+
+    knob.setRange (0, 100, 1);
+    set (knob, "mode", "Decibel");
+    CHECK (number (knob, "max") == 100.0);
+
+    set (knob, "mode", "decibel");
+    CHECK (get (knob, "mode") == "Decibel");
+    CHECK (knob.getMode() == SliderMode::Linear);
+}
+
+TEST_CASE ("Sliders: middle, normalised values, defaults and ranges")
+{
+    OpenInterface instance;
+    auto& knob = instance.add<ScriptSlider> ("Knob");
+
+    knob.setValue (0.3);
+    knob.setValueNormalized (0.9);
+    CHECK (static_cast<double> (knob.getValue()) == 0.3);
+    CHECK (knob.getValueNormalized() == 0.0);
+
+    set (knob, "middlePosition", 0.25);
+    knob.setValueNormalized (0.5);
+    CHECK (static_cast<double> (knob.getValue()) == doctest::Approx (0.25));
+    CHECK (knob.getValueNormalized() == doctest::Approx (0.5));
+    set (knob, "middlePosition", 1.0);
+    CHECK (number (knob, "middlePosition") == 0.5);
+
+    set (knob, "defaultValue", 5);
+    CHECK (number (knob, "defaultValue") == 1.0);
+    set (knob, "defaultValue", std::numeric_limits<double>::quiet_NaN());
+    CHECK (number (knob, "defaultValue") == 0.0);
+
+    knob.setMinValue (0.3);
+    CHECK (knob.getMinValue() == 0.0);
+    CHECK_FALSE (knob.contains (0.5));
+    set (knob, "style", "Range");
+    knob.setMinValue (0.3);
+    knob.setMaxValue (0.6);
+    CHECK (knob.contains (0.3));
+    CHECK_FALSE (knob.contains (0.7));
+
+    const auto record = knob.exportAsValueTree();
+    knob.setMinValue (0.0);
+    knob.restoreFromValueTree (record);
+    CHECK (knob.getMinValue() == 0.3);
+}
+
+//==============================================================================
+TEST_CASE ("Menus and lists count their items")
+{
+    OpenInterface instance;
+    auto& menu = instance.add<ScriptComboBox> ("Menu");
+    menu.addItem ("A");
+    menu.addItem (juce::String::repeatedString ("B", 200));
+    CHECK (number (menu, "max") == 2.0);
+    CHECK (menu.getItemList()[1].length() == 128);
+
+    set (menu, "items", "A\n\n  \nB");
+    CHECK (number (menu, "max") == 2.0);
+
+    for (auto& [value, text] : { std::pair (0, ""), std::pair (2, "B"), std::pair (3, "") })
+    {
+        menu.setValue (value);
+        CHECK (menu.getItemText() == text);
+    }
+
+    auto& list = instance.add<ScriptedViewport> ("List");
+    set (list, "items", "a\r\n\nb\n");
+    CHECK (list.getItemList().joinIntoString ("|") == "a||b|");
+}
+
+TEST_CASE ("Labels hold texts only")
+{
+    OpenInterface instance;
+    auto& label = instance.add<ScriptLabel> ("Label");
+    label.setValue (5);
+    CHECK (label.getValue() == "Label");
+
+    set (label, "text", "12");
+    const auto record = label.exportAsValueTree();
+    label.resetValueToDefault();
+    CHECK (label.getValue() == "");
+    label.restoreFromValueTree (record);
+    CHECK (label.getValue() == "12");
+
+    set (label, "enabled", false);
+    CHECK_FALSE (label.isClickable());
+}
+
+TEST_CASE ("Slider packs and tables show their own data or another's")
+{
+    ScriptInstance instance;
+
+    REQUIRE (instance.compile ("var pack = Content.addSliderPack(\"Pack\", 0, 0);"
+                               "var data = Engine.createAndRegisterSliderPackData(0);"
+                               "var table = Content.addTable(\"Table\", 0, 0);"
+                               "var own = table.getTableValue(64); var outside = table.getTableValue(-5);"
+                               "table.referToData(Engine.createAndRegisterTableData(0)); var other = table.getTableValue(256);"
+                               "table.referToData(1); var ownAgain = table.getTableValue(64);") == "");
+
+    CHECK (static_cast<double> (instance.get ("own")) == doctest::Approx (0.5).epsilon (0.02));
+    CHECK (static_cast<double> (instance.get ("outside")) == doctest::Approx (0.0));
+    CHECK (static_cast<double> (instance.get ("other")) == doctest::Approx (0.5).epsilon (0.02));
+    CHECK (instance.get ("ownAgain") == instance.get ("own"));
+
+    auto& pack = dynamic_cast<ScriptSliderPack&> (*instance.script.getScriptingContent()->getComponentWithName ("Pack"));
+    pack.setValue (juce::Array<juce::var> { 0.25, 0.5, 0.75 });
+    CHECK (pack.getSliderPackData().getNumSliders() == 3);
+    CHECK (number (pack, "sliderAmount") == 16.0);
+
+    const auto record = pack.exportAsValueTree();
+    pack.setValue (0.5);
+    pack.resetValueToDefault();
+    CHECK (static_cast<double> (pack.getValue()[1]) == 0.0);
+    pack.restoreFromValueTree (record);
+    CHECK (static_cast<double> (pack.getValue()[1]) == 0.5);
+
+    // The script itself is a module with slider packs. While one of them is shown, the pack's own properties rest.
+    set (pack, "processorId", "Script");
+    REQUIRE (pack.isConnected());
+    CHECK (&pack.getSliderPackData() == instance.script.getSliderPackData (0));
+    set (pack, "sliderAmount", 4);
+    CHECK (number (pack, "sliderAmount") == 16.0);
+    set (pack, "processorId", "Nobody");
+    CHECK (pack.getSliderPackData().getNumSliders() == 3);
+}
+
+TEST_CASE ("Tiles collect the description of their panel")
+{
+    OpenInterface instance;
+    auto& tile = instance.add<ScriptFloatingTile> ("Tile");
+    CHECK (tile.getContentData().isVoid());
+
+    set (tile, "ContentType", "Keyboard");
+    set (tile, "itemColour", 5);
+    set (tile, "itemColour2", 6);
+    set (tile, "Data", "{ \"KeyWidth\": 14, \"Font\": \"Oxygen\" }");
+    set (tile, "Data", "{ broken");
+    CHECK (juce::JSON::toString (tile.getContentData(), true)
+            == "{\"Type\": \"Keyboard\", \"ColourData\": {\"itemColour1\": 5, \"itemColour2\": 6}, \"KeyWidth\": 14, \"Font\": \"Oxygen\"}");
+}
+
+TEST_CASE ("Buttons take popups, images a placeholder")
+{
+    ScriptInstance instance;
+    const juce::String popup ("const var b = Content.addButton(\"B\", 0, 0); b.setPopupData({ \"Type\": \"Keyboard\" }, ");
+
+    CHECK (instance.compile (popup + "[10, 20]);").contains ("position must be an array with this structure: [x, y, w, h]"));
+    CHECK (instance.compile (popup + "[10, 20, 200, 100]);") == "");
+    CHECK (dynamic_cast<ScriptButton&> (*instance.script.getScriptingContent()->getComponent (0)).getPopup().position == juce::Rectangle<int> (10, 20, 200, 100));
+
+    OpenInterface open;
+    auto& image = open.add<ScriptImage> ("Image");
+    set (image, "fileName", "{PROJECT_FOLDER}missing.png");
+    set (image, "allowCallbacks", "Clicks Only");
+    CHECK (image.getImage().getBounds() == juce::Rectangle<int> (50, 50));
+    CHECK (image.getCallbackLevel() == MouseCallbackLevel::clicks);
+}
+
+TEST_CASE ("Paths that scripts build")
+{
+    ScriptInstance instance;
+
+    REQUIRE (instance.compile ("var p = Content.createPath(); p.startNewSubPath(5, 5); p.lineTo(15, 25);"
+                               "var scaled = p.getBounds(2); var mirrored = p.getBounds(-1);"
+                               "var q = Content.createPath(); q.lineTo(10, 20); q.addArc([0, 0, 10], 0, 1); q.loadFromData(3); var started = q.getBounds(1);"
+                               "q.loadFromData([110, 109, 0, 0, 128, 127, 0, 0, 0, 0]); var infinite = q.getBounds(1);") == "");
+
+    const std::pair<const char*, const char*> expected[] { { "scaled", "[10.0, 10.0, 20.0, 40.0]" }, { "mirrored", "[-15.0, -25.0, 10.0, 20.0]" },
+                                                           { "started", "[0.0, 0.0, 10.0, 20.0]" }, { "infinite", "[0.0, 0.0, 0.0, 0.0]" } };
+
+    for (auto& [name, bounds] : expected)
+        CHECK_MESSAGE (juce::JSON::toString (instance.get (name), true) == bounds, std::string (name));
+}
+
+} // namespace orva::test

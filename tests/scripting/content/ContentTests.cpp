@@ -1,0 +1,296 @@
+#include "scripting/content/components/ScriptSlider.h"
+#include "tests/scripting/ScriptInstance.h"
+#include "tests/support/RealtimeGuard.h"
+#include "tests/support/TestHome.h"
+
+namespace orva::test
+{
+
+using namespace ScriptingApi;
+
+static Content& contentOf (ScriptInstance& instance)    { return *instance.script.getScriptingContent(); }
+
+TEST_CASE ("A control that a script adds: its callback runs, and its value survives saving and loading")
+{
+    const juce::String script = "const var knob = Content.addKnob(\"Gain\", 10, 20);"
+                                "var received = -1;"
+                                "inline function moved(component, value) { received = value; }"
+                                "knob.setControlCallback(moved);";
+
+    ScriptInstance first;
+    REQUIRE (first.compile (script) == "");
+    REQUIRE (contentOf (first).getNumComponents() == 1);
+
+    first.script.setAttribute (0, 0.75f, juce::dontSendNotification);
+    CHECK (static_cast<double> (first.get ("received")) == 0.75);
+
+    const auto state = first.script.exportAsValueTree();
+
+    ScriptInstance second;
+    second.script.restoreFromValueTree (state);
+    REQUIRE (contentOf (second).getNumComponents() == 1);
+    CHECK (second.script.getAttribute (0) == 0.75f);
+    CHECK (static_cast<double> (second.get ("received")) == 0.75);
+    CHECK (contentOf (second).getComponent (0)->getPosition() == juce::Rectangle<int> (10, 20, 128, 48));
+
+    // Another compilation keeps the value, not what "onInit" sets.
+    REQUIRE (second.compile (script + "knob.setValue(0.1);") == "");
+    CHECK (second.script.getAttribute (0) == 0.75f);
+}
+
+TEST_CASE ("Saved control values stand for numbers, texts, arrays and objects")
+{
+    const auto throughFile = [] (const juce::var& value)
+    {
+        juce::ValueTree tree ("Control");
+        tree.setProperty ("value", Content::createStoredControlValue (value), nullptr);
+        return Content::convertStoredControlValue (juce::ValueTree::fromXml (tree.toXmlString())["value"]);
+    };
+
+    CHECK (static_cast<double> (throughFile (0.1)) == static_cast<double> (0.1f));
+    CHECK (throughFile ("a \"quoted\" text").toString() == "a \"quoted\" text");
+    CHECK (juce::JSON::toString (throughFile (juce::Array<juce::var> { 1, "b", juce::Array<juce::var> { 2.5 } }), true) == "[1, \"b\", [2.5]]");
+
+    juce::DynamicObject::Ptr loop (new juce::DynamicObject());
+    loop->setProperty ("number", 3);
+    loop->setProperty ("self", loop.get());
+    CHECK (throughFile (loop.get())["number"] == juce::var (3));
+    loop->clear();
+
+    CHECK (Content::convertStoredControlValue ("JSON{broken").isVoid());
+    CHECK (static_cast<double> (Content::convertStoredControlValue ("text")) == 0.0);
+    CHECK (static_cast<double> (Content::convertStoredControlValue ("nan")) == 0.0);
+    CHECK (static_cast<double> (Content::convertStoredControlValue ({})) == 0.0);
+}
+
+TEST_CASE ("Restoring values: controls without one return to their default, macros follow")
+{
+    ScriptInstance instance;
+    REQUIRE (instance.compile ("const var a = Content.addKnob(\"A\", 0, 0); a.set(\"defaultValue\", 0.5);"
+                               "const var b = Content.addKnob(\"B\", 0, 0); b.set(\"saveInPreset\", false);"
+                               "const var c = Content.addKnob(\"C\", 0, 0); c.set(\"max\", 10); c.set(\"macroControl\", \"Macro 3\");"
+                               "const var d = Content.addKnob(\"D\", 0, 0); d.set(\"max\", 0); d.set(\"macroControl\", \"Macro 4\");") == "");
+
+    for (int i = 0; i < 4; ++i)
+        contentOf (instance).getComponent (i)->setValue (0.9);
+
+    const auto control = [] (const char* id, const char* type, double value)
+    {
+        return juce::ValueTree ("Control", { { "type", type }, { "id", id }, { "value", value } });
+    };
+
+    contentOf (instance).restoreAllControlsFromValueTree ({ "Content", {}, { control ("B", "ScriptSlider", 0.1), control ("C", "ScriptSlider", 5.0) } });
+
+    CHECK (instance.script.getAttribute (0) == 0.5f);
+    CHECK (instance.script.getAttribute (1) == 0.9f);
+    CHECK (instance.script.getAttribute (2) == 5.0f);
+    CHECK (instance.root.getMacroControlData (2)->getCurrentValue() == doctest::Approx (63.5));
+    CHECK (instance.root.getMacroControlData (3)->getCurrentValue() == 0.0f);
+
+    // A record without a type is nobody's value.
+    contentOf (instance).getComponent (0)->setValue (0.7);
+    contentOf (instance).restoreFromValueTree ({ "Content", {}, { control ("A", "", 0.2) } });
+    CHECK (instance.script.getAttribute (0) == 0.7f);
+}
+
+TEST_CASE ("Control values in preset files")
+{
+    testHome();
+    const auto file = juce::File::getSpecialLocation (juce::File::userHomeDirectory).getChildFile ("controls.xml");
+    file.replaceWithText ("<Preset><Content Processor=\"Other\"/></Preset>");
+
+    ScriptInstance instance;
+    REQUIRE (instance.compile ("const var a = Content.addKnob(\"A\", 0, 0);") == "");
+
+    for (const double value : { 0.25, 0.75 })
+    {
+        contentOf (instance).getComponent (0)->setValue (value);
+        contentOf (instance).storeAllControlsAsPreset (file.getFullPathName());
+    }
+
+    const auto preset = juce::ValueTree::fromXml (file.loadFileAsString());
+    REQUIRE (preset.getNumChildren() == 2);
+    CHECK (preset.getChild (1)["Processor"] == "Script");
+    CHECK (preset.getChild (1).getChild (0)["value"] == "0.75");
+
+    file.replaceWithText ("no preset");
+    contentOf (instance).storeAllControlsAsPreset (file.getFullPathName());
+    CHECK (file.loadFileAsString() == "no preset");
+}
+
+//==============================================================================
+TEST_CASE ("An interface that is made anew from its tree is like the first one")
+{
+    ScriptInstance instance;
+    REQUIRE (instance.compile ("const var view = Content.addViewport(\"View\", 100, 5);"
+                               "const var knob = Content.addKnob(\"Knob\", 10, 7); knob.set(\"mode\", \"Frequency\"); knob.set(\"parentComponent\", \"View\");"
+                               "const var menu = Content.addComboBox(\"Menu\", 30, 5); menu.set(\"items\", \"a\\n\\nb\"); menu.set(\"parentComponent\", \"Knob\");"
+                               "const var label = Content.addLabel(\"Label\", 0, 0); label.set(\"saveInPreset\", true);"
+                               "knob.setValue(440); label.setValue(\"Hello\");") == "");
+
+    auto& content = contentOf (instance);
+    const auto describe = [&content] { const Content::ScopedTreeAccess access (content); return content.getContentProperties().toXmlString(); };
+
+    content.getComponentWithName ("Knob")->setValue (440.0);
+    content.getComponentWithName ("Label")->setValue ("Hello");
+    const juce::WeakReference<ScriptComponent> oldKnob (content.getComponentWithName ("Knob").get());
+    const auto values = content.exportAsValueTree().toXmlString(), description = describe();
+
+    content.rebuildFromValueTree();
+
+    CHECK (content.getComponentWithName ("Knob") != oldKnob);
+    CHECK (content.exportAsValueTree().toXmlString() == values);
+    CHECK (describe() == description);
+    CHECK (content.getComponents().indexOf ("Menu") == 2);
+    CHECK (content.getComponentWithName ("Menu")->getGlobalPositionX() == 140);
+    CHECK (static_cast<double> (content.getComponentWithName ("Knob")->getPropertyByIndex (PropertyIndex::max)) == 20000.0);
+
+    // A control can't move into itself or what lies in it.
+    for (auto* parent : { "Menu", "Knob", "Nobody" })
+        content.getComponentWithName ("Knob")->setScriptObjectPropertyWithChangeMessage ("parentComponent", parent);
+
+    CHECK (content.getComponentWithName ("Knob")->getParentScriptComponent()->getName().toString() == "View");
+}
+
+TEST_CASE ("Unknown controls in a stored interface are left out with what lies in them")
+{
+    ScriptInstance instance;
+
+    const auto node = [] (const char* type, const char* id, std::initializer_list<juce::ValueTree> children = {})
+    {
+        return juce::ValueTree ("Component", { { "type", type }, { "id", id }, { "x", 3 } }, children);
+    };
+
+    contentOf (instance).setContentProperties ({ "ContentProperties", {}, { node ("Mystery", "A", { node ("ScriptButton", "B") }), node ("ScriptButton", "C"), node ("", "D") } }, true);
+
+    REQUIRE (contentOf (instance).getNumComponents() == 1);
+    CHECK (contentOf (instance).getComponent (0)->getName().toString() == "C");
+}
+
+//==============================================================================
+TEST_CASE ("Functions of Content")
+{
+    ScriptInstance instance;
+
+    REQUIRE (instance.compile ("Content.setHeight(801); Content.setHeight(800); Content.setWidth(1281);"
+                               "var first = Content.addKnob(\"Knob1\", 1, 2);"
+                               "var same = Content.addKnob(\"Knob1\", 5, 6) == first;"
+                               "var wrongType = isDefined(Content.addButton(\"Knob1\", 7, 8));"
+                               "var x = first.get(\"x\");"
+                               "Content.addButton(\"Button1\"); Content.addButton(\"Other\");"
+                               "var found = Content.getAllComponents(\"1\").length;"
+                               "var exact = Content.getAllComponents(\"^Knob1$\").length;"
+                               "var broken = Content.getAllComponents(\"(\").length;"
+                               "var missing = Content.getComponent(\"Nobody\");"
+                               "Content.setPropertiesFromJSON(\"Knob1\", { \"width\": 77, \"unknown\": 1 });"
+                               "var width = Content.getComponent(\"Knob1\").getWidth();"
+                               "Content.clear();") == "");
+
+    CHECK (contentOf (instance).getWidth() == 600);
+    CHECK (contentOf (instance).getHeight() == 800);
+
+    const std::pair<const char*, int> expected[] { { "same", 1 }, { "x", 7 }, { "found", 2 }, { "exact", 1 }, { "broken", 0 }, { "width", 77 } };
+
+    for (auto& [name, value] : expected)
+        CHECK_MESSAGE (static_cast<int> (instance.get (name)) == value, std::string (name));
+
+    // The functions are back, and nothing can be added between compilations.
+    REQUIRE (instance.compile ("Content.makeFrontInterface(2000, 1000); inline function late() { return Content.addKnob(\"Late\", 0, 0); }") == "");
+    CHECK (contentOf (instance).getWidth() == 2000);
+    CHECK (instance.script.isFront());
+    CHECK (contentOf (instance).add<ScriptSlider> ("Late", 0, 0) == nullptr);
+}
+
+TEST_CASE ("A watcher tells of controls that come, go or get another name, not of other properties")
+{
+    struct Listener : ValueTreeUpdateWatcher::Listener
+    {
+        void fullRebuild() override     { ++numCalls; }
+        int numCalls = 0;
+    };
+
+    Listener listener;
+    juce::ValueTree tree ("ContentProperties"), child ("Component");
+    ValueTreeUpdateWatcher watcher (tree, &listener);
+
+    tree.appendChild (child, nullptr);
+    child.setProperty ("text", "a", nullptr);
+    CHECK (listener.numCalls == 1);
+
+    {
+        const ValueTreeUpdateWatcher::ScopedDelayer delayer (&watcher);
+        child.setProperty ("id", "a", nullptr);
+        tree.removeAllChildren (nullptr);
+        CHECK (listener.numCalls == 1);
+    }
+
+    CHECK (listener.numCalls == 2);
+}
+
+//==============================================================================
+TEST_CASE ("Moving a control on the audio thread neither allocates nor waits")
+{
+    ScriptInstance instance;
+    REQUIRE (instance.compile ("const var a = Content.addKnob(\"A\", 0, 0); const var b = Content.addKnob(\"B\", 0, 0); b.set(\"linkedTo\", \"A\");") == "");
+
+    const KillStateHandler::ScopedAudioThread audioThread (instance.getKillStateHandler());
+
+    {
+        const RealtimeGuard guard ("moving a control");
+
+        for (int i = 0; i < 100; ++i)
+            instance.script.setAttribute (i & 1, static_cast<float> (i) * 0.01f, juce::dontSendNotification);
+    }
+
+    CHECK (instance.script.getAttribute (0) == doctest::Approx (0.99f));
+}
+
+TEST_CASE ("Threads that read and write values and properties while the interface is saved and made anew")
+{
+    ScriptInstance instance;
+    REQUIRE (instance.compile ("const var a = Content.addKnob(\"A\", 0, 0); const var b = Content.addKnob(\"B\", 0, 0); b.set(\"linkedTo\", \"A\");"
+                               "const var l = Content.addLabel(\"L\", 0, 0);") == "");
+
+    auto& content = contentOf (instance);
+    std::atomic<bool> stop { false };
+    std::atomic<int> numTorn { 0 };
+
+    const auto work = [&] (int seed)
+    {
+        juce::Random random (seed);
+
+        while (! stop)
+        {
+            const auto component = content.getComponent (random.nextInt (3));
+
+            if (component == nullptr)
+                continue;
+
+            const juce::String text (juce::String::repeatedString (random.nextBool() ? "ab" : "xyz", 20));
+            component->setValue (random.nextBool() ? juce::var (text) : juce::var (juce::Array<juce::var> { text, 1 }));
+            component->setScriptObjectPropertyWithChangeMessage ("tooltip", text);
+
+            const auto tooltip = component->getPropertyByIndex (PropertyIndex::tooltip).toString(), value = component->getValue().toString();
+            numTorn += tooltip.isNotEmpty() && tooltip.length() != 40 && tooltip.length() != 60;
+            numTorn += value.containsChar ('a') && value.containsChar ('x');
+        }
+    };
+
+    std::thread first (work, 1), second (work, 2);
+
+    for (int i = 0; i < 200; ++i)
+    {
+        const Content::ScopedTreeAccess access (content);
+        content.getContentProperties().createCopy();
+
+        if (i % 20 == 0)
+            content.rebuildFromValueTree();
+    }
+
+    stop = true;
+    first.join();
+    second.join();
+    CHECK (numTorn == 0);
+}
+
+} // namespace orva::test
