@@ -73,11 +73,12 @@ void BlockRenderer::skipBlock (juce::AudioBuffer<float>& output, juce::MidiBuffe
         uptime = uptime + output.getNumSamples() / hostSampleRate;
 }
 
+static bool isPedal (const OrvaEvent& event)    { return event.isControllerOfType (64) || event.isControllerOfType (66); }
+static bool endsNotes (const OrvaEvent& event)  { return event.isNoteOff() || event.isAllNotesOff() || isPedal (event); }
+
 void BlockRenderer::keepForLater (const OrvaEvent& event)
 {
-    const auto isPedal = event.isControllerOfType (64) || event.isControllerOfType (66);
-
-    if (! event.isNoteOff() && ! event.isAllNotesOff() && ! isPedal)
+    if (! endsNotes (event))
         return;
 
     for (auto& waiting : waitingEvents)
@@ -85,7 +86,7 @@ void BlockRenderer::keepForLater (const OrvaEvent& event)
         if (waiting == event)
             return;
 
-        if (isPedal && waiting.isControllerOfType (event.getControllerNumber()) && waiting.getChannel() == event.getChannel())
+        if (isPedal (event) && waiting.isControllerOfType (event.getControllerNumber()) && waiting.getChannel() == event.getChannel())
         {
             waiting.setControllerValue (event.getControllerValue());
             return;
@@ -119,10 +120,27 @@ void BlockRenderer::collectEvents (juce::MidiBuffer& midi, int numSamples)
         event.setTimeStamp (juce::jmax (0, message.samplePosition - numLeftOver));
 
         if (! event.isEmpty())
-            waitingEvents.addEvent (event);
+            addWaitingEvent (event);
     }
 
     midi.clear();
+}
+
+void BlockRenderer::addWaitingEvent (const OrvaEvent& event)
+{
+    if (waitingEvents.addEvent (event) || ! endsNotes (event))
+        return;
+
+    // A block with too many events must not leave a note hanging: what ends one takes the place of the last that doesn't.
+    const auto last = std::find_if (std::make_reverse_iterator (waitingEvents.end()), std::make_reverse_iterator (waitingEvents.begin()),
+                                    [] (const OrvaEvent& e) { return ! endsNotes (e); });
+
+    if (last.base() != waitingEvents.begin())
+    {
+        const auto timeStamp = last->getTimeStamp();
+        *last = event;
+        last->setTimeStamp (timeStamp);
+    }
 }
 
 //==============================================================================

@@ -69,6 +69,7 @@ private:
     void skipBlock (juce::AudioBuffer<float>&, juce::MidiBuffer&);
     void keepForLater (const OrvaEvent&);
     void collectEvents (juce::MidiBuffer&, int numSamples);
+    void addWaitingEvent (const OrvaEvent&);
     void renderTree (RootChain&, int numSamples);
     void renderOversampled (RootChain&, juce::AudioBuffer<float>&);
     void handOut (juce::AudioBuffer<float>&);

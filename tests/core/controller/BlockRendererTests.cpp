@@ -120,6 +120,24 @@ TEST_CASE ("block step: the ends of notes survive silent blocks")
     CHECK (events[3].event.getEventId() == events[1].event.getEventId());
 }
 
+TEST_CASE ("block step: a flood of controllers leaves no note hanging")
+{
+    PlayingInstance instance;
+    juce::AudioBuffer<float> audio (2, 512);
+    juce::MidiBuffer midi;
+    midi.addEvent (juce::MidiMessage::noteOn (1, 60, 1.0f), 0);
+
+    for (int i = 0; i < 400; ++i)
+        midi.addEvent (juce::MidiMessage::controllerEvent (1, 20, i % 128), i);
+
+    midi.addEvent (juce::MidiMessage::noteOff (1, 60), 500);
+    instance.renderBlock (audio, midi);
+
+    const auto& received = instance.root.received;
+    CHECK (received.front().event.isNoteOn());
+    CHECK (std::count_if (received.begin(), received.end(), [] (auto& r) { return r.event.isNoteOff(); }) == 1);
+}
+
 TEST_CASE ("block step: a note played twice before its end pairs with its own ends")
 {
     PlayingInstance instance;
