@@ -27,6 +27,9 @@ class ScopedStateRestore
 public:
     explicit ScopedStateRestore (FrontendProcessor& p) : processor (p), previous (processor.beginStateRestore())
     {
+        // Work on the tree that has begun elsewhere comes to its end first. It may want the message lock, which this thread
+        // holds, so the wait has a limit.
+        processor.getSampleManager().waitForDeferredCalls (1000);
         processor.getMainSynthChain()->resetVoicesNow();
     }
 

@@ -11,8 +11,7 @@ class MainController;
 class ControlledObject
 {
 public:
-    /** A registered object is told when the controller goes, and outlives it safely. Registered objects of one
-        controller are created and destroyed by one thread at a time. */
+    /** A registered object is told when the controller goes, and outlives it safely. Not on the audio thread. */
     explicit ControlledObject (MainController* controller, bool registerWithController = false);
     virtual ~ControlledObject();
 

@@ -79,13 +79,13 @@ void MainController::beginDestruction()
 
     killStateHandler->beginShutdown();
 
-    for (const auto& object : juce::Array (controlledObjects))
+    for (const auto objects = controlledObjects; const auto& object : objects)
     {
         if (object != nullptr)
-        {
             object->controllerIsClosing();
+
+        if (object != nullptr)      // it may have deleted itself
             object->controller = nullptr;
-        }
     }
 
     controlledObjects.clear();
@@ -139,7 +139,6 @@ void MainController::clearPreset()
 void MainController::clearPresetNow()
 {
     macroManager->getMidiControlAutomationHandler().getMPEData().reset();
-    controlUndoManager.clearUndoHistory();
     getMainSynthChain()->resetToEmptyState();
     globalVariables->clearValues();
 
@@ -148,6 +147,7 @@ void MainController::clearPresetNow()
 
     lockFreeDispatcher->callOnMessageThread (getMainSynthChain(), [this] (Dispatchable*)
     {
+        controlUndoManager.clearUndoHistory();
         setCurrentScriptLookAndFeel (nullptr);
         return Dispatchable::Status::OK;
     });

@@ -195,7 +195,7 @@ private:
     std::atomic<RootChain*> rootChain { nullptr };
     std::atomic<bool> beingDestroyed { false }, softBypassAllowed { true };
     std::atomic<double> globalPitchFactor { 1.0 };
-    juce::Array<juce::WeakReference<ControlledObject>> controlledObjects;
+    juce::Array<juce::WeakReference<ControlledObject>, juce::CriticalSection> controlledObjects;
 
     // The services are built in this order and may use those above them while they are built.
     std::unique_ptr<PooledUIUpdater> uiUpdater;

@@ -48,6 +48,12 @@ void SampleManager::addDeferredFunction (Processor* processor, const SafeFunctio
     threadPool.addJob (&preloadJob);
 }
 
+void SampleManager::waitForDeferredCalls (int timeoutMilliseconds) const
+{
+    for (int i = 0; i < timeoutMilliseconds && (preloadJob.isQueued() || preloadJob.isRunning()); ++i)
+        juce::Thread::sleep (1);
+}
+
 void SampleManager::PendingProcessors::replace (const Processor* from, const Processor* to) noexcept
 {
     for (auto& entry : entries)

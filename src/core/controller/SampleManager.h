@@ -54,6 +54,9 @@ public:
     /** Is a deferred call for this module on its way? */
     bool isProcessorPending (const Processor* p) const noexcept    { return pendingProcessors.contains (p); }
 
+    /** Waits until all deferred calls have run, or for the given time. */
+    void waitForDeferredCalls (int timeoutMilliseconds) const;
+
     /** Asks the running job to stop and ends the thread. */
     void stopThread (int timeoutMilliseconds);
 

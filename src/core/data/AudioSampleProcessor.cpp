@@ -19,6 +19,7 @@ AudioSampleProcessor::~AudioSampleProcessor()
 void AudioSampleProcessor::setLoadedFile (const juce::String& referenceText)
 {
     const PoolHelpers::Reference reference (self.getMainController(), referenceText, FileHandlerBase::AudioFiles);
+    stateOfMissingFile.clear();
 
     if (loadedFile && loadedFile.getReference() == reference)
         return;
@@ -115,6 +116,14 @@ void AudioSampleProcessor::poolEntryReloaded (PoolHelpers::Reference reference)
 //==============================================================================
 void AudioSampleProcessor::saveToValueTree (juce::ValueTree& tree) const
 {
+    if (! stateOfMissingFile.isEmpty())
+    {
+        for (const auto& property : stateOfMissingFile)
+            tree.setProperty (property.name, property.value, nullptr);
+
+        return;
+    }
+
     tree.setProperty ("FileName", loadedFile ? getFileName() : juce::String(), nullptr);
     tree.setProperty ("min", sampleRange.getStart(), nullptr);
     tree.setProperty ("max", sampleRange.getEnd(), nullptr);
@@ -128,6 +137,10 @@ void AudioSampleProcessor::restoreFromValueTree (const juce::ValueTree& tree)
 
     const int start = tree["min"], end = tree["max"];
     setRange ({ start, juce::jmax (start, end) });
+
+    if (! loadedFile && tree["FileName"].toString().isNotEmpty())
+        for (const auto* name : { "FileName", "min", "max", "loopStart", "loopEnd" })
+            stateOfMissingFile.set (name, tree[name]);
 }
 
 } // namespace orva

@@ -17,7 +17,8 @@ public:
     explicit AudioSampleProcessor (Processor& self);
     ~AudioSampleProcessor() override;
 
-    /** Loads a file by its reference text. What names no file unloads the present one. Not on the audio thread. */
+    /** Loads a file by its reference text. What names no file unloads the present one. Not on the audio thread.
+        The state of a file that is missing is kept and saved again. */
     void setLoadedFile (const juce::String& referenceText);
 
     /** The part that is played, limited to the file. An empty range changes nothing. */
@@ -56,6 +57,7 @@ private:
     Processor& self;
     juce::WeakReference<AudioPool> pool;
     PooledAudioFile loadedFile;
+    juce::NamedValueSet stateOfMissingFile;
 
     juce::Range<int> sampleRange, loopRange;
     Relaxed<int> sampleLength { 0 };

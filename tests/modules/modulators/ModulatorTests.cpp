@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 #include "core/macros/MacroManager.h"
 #include "modules/Modules.h"
+#include "modules/modulators/AudioFileEnvelope.h"
 #include "modules/modulators/ControlModulator.h"
 #include "modules/modulators/KeyModulator.h"
 #include "modules/modulators/LfoModulator.h"
@@ -232,4 +233,21 @@ TEST_CASE ("Legato notes leave an LFO running")
     chain.stopVoice (1, 64);
     chain.startVoice (0, 127, 60);
     CHECK (chain.render (0, 0, 8).front() > 0.9f);
+}
+
+TEST_CASE ("An audio file that is missing keeps its place in the saved state")
+{
+    TestChain chain;
+    auto& envelope = chain.add<AudioFileEnvelope>();
+    auto saved = envelope.exportAsValueTree();
+    saved.setProperty ("FileName", "{PROJECT_FOLDER}gone.wav", nullptr);
+    saved.setProperty ("min", 100, nullptr);
+    saved.setProperty ("max", 5000, nullptr);
+
+    envelope.restoreFromValueTree (saved);
+    CHECK (envelope.getAudioData() == nullptr);
+    CHECK (envelope.exportAsValueTree().isEquivalentTo (saved));
+
+    envelope.setLoadedFile ({});
+    CHECK (envelope.exportAsValueTree()["FileName"].toString().isEmpty());
 }
