@@ -38,12 +38,7 @@ target_include_directories (orva_juce
 # The distribution's JUCE uses the system's codecs and does not name them.
 target_link_libraries (orva_juce PUBLIC PkgConfig::ORVA_CODECS)
 
-# The precompiled headers, one for files without widgets and a larger one for the others; every target reuses one of them.
-function (orva_precompiled_header name header)
-    add_library (${name} OBJECT ${CMAKE_SOURCE_DIR}/cmake/juce/Juce.cpp)
-    target_link_libraries (${name} PRIVATE orva_juce orva_warnings)
-    target_precompile_headers (${name} PRIVATE <${header}>)
-endfunction()
-
-orva_precompiled_header (orva_pch Juce.h)
-orva_precompiled_header (orva_pch_widgets JuceWidgets.h)
+# The precompiled header, which every target reuses
+add_library (orva_pch OBJECT ${CMAKE_SOURCE_DIR}/cmake/juce/Juce.cpp)
+target_link_libraries (orva_pch PRIVATE orva_juce orva_warnings)
+target_precompile_headers (orva_pch PRIVATE <Juce.h>)

@@ -11,30 +11,21 @@ function (orva_sources variable folder)
     set (${variable} ${sources} PARENT_SCOPE)
 endfunction()
 
-function (orva_choose_header variable widgets)
-    set (${variable} orva_pch PARENT_SCOPE)
-
-    if (widgets)
-        set (${variable} orva_pch_widgets PARENT_SCOPE)
-    endif()
-endfunction()
-
 # orva_room (<name> [INCLUDES <rooms>...] [WITHOUT <sub-folders that are rooms of their own>...] [LINKS <libraries>...])
-# A room without sources yet is an INTERFACE library. WIDGETS: most of its files use widgets.
+# A room without sources yet is an INTERFACE library.
 function (orva_room name)
-    cmake_parse_arguments (ROOM "WIDGETS" "" "INCLUDES;WITHOUT;LINKS" ${ARGN})
+    cmake_parse_arguments (ROOM "" "" "INCLUDES;WITHOUT;LINKS" ${ARGN})
     orva_sources (sources ${CMAKE_CURRENT_SOURCE_DIR} ${ROOM_WITHOUT})
 
     list (TRANSFORM ROOM_INCLUDES PREPEND orva_)
     set (below orva_juce ${ROOM_INCLUDES} ${ROOM_LINKS})
 
-    orva_choose_header (header "${ROOM_WIDGETS}")
 
     if (sources)
         add_library (orva_${name} STATIC ${sources})
         target_link_libraries (orva_${name} PUBLIC ${below} PRIVATE orva_warnings)
         target_include_directories (orva_${name} PUBLIC ${CMAKE_SOURCE_DIR}/src)
-        target_precompile_headers (orva_${name} REUSE_FROM ${header})
+        target_precompile_headers (orva_${name} REUSE_FROM orva_pch)
 
         # JUCE's headers cost seconds for each compiler run and our own files a fraction of one: compile several at once.
         set_target_properties (orva_${name} PROPERTIES UNITY_BUILD ON UNITY_BUILD_BATCH_SIZE 6)
@@ -47,10 +38,9 @@ endfunction()
 
 # orva_program (<name> <sources or folder> LINKS <libraries>...): a command-line program with our settings
 function (orva_program name)
-    cmake_parse_arguments (PROGRAM "WIDGETS" "" "LINKS" ${ARGN})
-    orva_choose_header (header "${PROGRAM_WIDGETS}")
+    cmake_parse_arguments (PROGRAM "" "" "LINKS" ${ARGN})
     add_executable (${name} ${PROGRAM_UNPARSED_ARGUMENTS})
     target_link_libraries (${name} PRIVATE ${PROGRAM_LINKS} orva_juce orva_warnings)
     target_include_directories (${name} PRIVATE ${CMAKE_SOURCE_DIR}/src)
-    target_precompile_headers (${name} REUSE_FROM ${header})
+    target_precompile_headers (${name} REUSE_FROM orva_pch)
 endfunction()

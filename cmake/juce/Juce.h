@@ -1,5 +1,5 @@
-/*  The parts of JUCE that nearly every file uses, precompiled. Files include what they need all the same.
-    Keep it small: each compiler run reads all of it. Nothing of our own belongs in here. */
+/*  JUCE, precompiled: what a file doesn't use of it costs nothing. Files include what they need all the same.
+    Nothing of our own belongs in here. */
 #pragma once
 
 #include <juce_core/juce_core.h>
@@ -7,4 +7,7 @@
 #include <juce_data_structures/juce_data_structures.h>
 #include <juce_audio_basics/juce_audio_basics.h>
 #include <juce_audio_formats/juce_audio_formats.h>
+#include <juce_audio_processors/juce_audio_processors.h>
 #include <juce_graphics/juce_graphics.h>
+#include <juce_gui_basics/juce_gui_basics.h>
+#include <juce_gui_extra/juce_gui_extra.h>
