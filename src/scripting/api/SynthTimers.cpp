@@ -1,5 +1,6 @@
 #include "core/synth/ModulatorSynth.h"
 #include "scripting/api/Synth.h"
+#include "scripting/content/Content.h"
 #include "scripting/processors/JavascriptMidiProcessor.h"
 
 namespace orva::ScriptingApi
@@ -60,8 +61,11 @@ void Synth::deferCallbacks (bool shouldBeDeferred)
 
 void Synth::addToFront (bool shouldBeFront)
 {
-    if (scriptMidiProcessor != nullptr)
-        scriptMidiProcessor->setIsFront (shouldBeFront);
+    if (scriptMidiProcessor == nullptr)
+        return;
+
+    scriptMidiProcessor->setIsFront (shouldBeFront);
+    scriptMidiProcessor->getScriptingContent()->getUpdateDispatcher().start();
 }
 
 //==============================================================================

@@ -10,6 +10,32 @@ namespace orva::ScriptingObjects
 
 static const juce::Identifier callbackId ("callback");
 
+/** The scripting thread may drop the timer object during a tick. So this touches the object in tasks of that thread only, and dies on
+    the message thread. */
+class TimerObject::InternalTimer : public juce::Timer
+{
+public:
+    InternalTimer (TimerObject& o, ScriptTaskTarget* s) : object (&o), script (s) {}
+
+    void timerCallback() override
+    {
+        if (script == nullptr)
+            return stopTimer();
+
+        auto& pool = script->getTaskProcessor()->getMainController()->getJavascriptThreadPool();
+
+        pool.addJob (JavascriptThreadPool::Task::Kind::LowPriorityCallback, script, [o = object] (ScriptTaskTarget* target)
+        {
+            const juce::ReferenceCountedObjectPtr<TimerObject> timer (o.get());
+            return timer != nullptr ? timer->runCallback (*dynamic_cast<JavascriptProcessor*> (target)) : juce::Result::ok();
+        });
+    }
+
+private:
+    const juce::WeakReference<TimerObject> object;
+    const juce::WeakReference<ScriptTaskTarget> script;
+};
+
 /** Makes a method of the timer from a member function that takes the first argument. */
 template <auto function>
 static juce::var callTimer (const juce::var::NativeFunctionArgs& args)
@@ -21,10 +47,10 @@ static juce::var callTimer (const juce::var::NativeFunctionArgs& args)
 }
 
 TimerObject::TimerObject (ProcessorWithScriptingContent* p)
-    : DynamicScriptingObject (p, p->asProcessor()),
-      ControlledObject (p->getController(), true),
-      script (p->asJavascriptProcessor())
+    : DynamicScriptingObject (p, p->asProcessor())
 {
+    timer = std::make_shared<InternalTimer> (*this, p->asJavascriptProcessor());
+
     setMethod ("startTimer", callTimer<&TimerObject::startTimer>);
     setMethod ("stopTimer", callTimer<&TimerObject::stopTimer>);
     setMethod ("setTimerCallback", callTimer<&TimerObject::setTimerCallback>);
@@ -32,7 +58,8 @@ TimerObject::TimerObject (ProcessorWithScriptingContent* p)
 
 TimerObject::~TimerObject()
 {
-    timer.stopTimer();
+    timer->stopTimer();
+    juce::MessageManager::callAsync ([lastOwner = std::move (timer)] {});
 }
 
 void TimerObject::startTimer (const juce::var& interval)
@@ -40,7 +67,7 @@ void TimerObject::startTimer (const juce::var& interval)
     if (static_cast<int> (interval) <= 10)
         throw juce::String ("Go easy on the timer");
 
-    timer.startTimer (interval);
+    timer->startTimer (interval);
 }
 
 void TimerObject::setTimerCallback (const juce::var& function)
@@ -48,41 +75,29 @@ void TimerObject::setTimerCallback (const juce::var& function)
     if (dynamic_cast<script::FunctionObject*> (function.getObject()) == nullptr)
         throw juce::String ("You need to pass in a function for the timer callback");
 
-    if (auto* processor = dynamic_cast<JavascriptProcessor*> (script.get()))
-        callbackEngine = processor->getEngineForThisThread();
+    if (auto* script = getScriptProcessor()->asJavascriptProcessor())
+        callbackEngine = script->getEngineForThisThread();
 
     SharedProperties (*this).write (callbackId, function);
 }
 
-//==============================================================================
-void TimerObject::postCallback()
+juce::Result TimerObject::runCallback (JavascriptProcessor& script)
 {
     juce::var function;
 
-    if (script == nullptr || ! SharedProperties (*this).read (callbackId, function))
-        return;
+    if (! SharedProperties (*this).read (callbackId, function))
+        return juce::Result::ok();
 
-    const auto run = [self = juce::WeakReference<TimerObject> (this), function] (ScriptTaskTarget* target)
-    {
-        const juce::ReferenceCountedObjectPtr<TimerObject> timer (self.get());
-        return timer != nullptr ? timer->runCallback (*dynamic_cast<JavascriptProcessor*> (target), function) : juce::Result::ok();
-    };
-
-    getController()->getJavascriptThreadPool().addJob (JavascriptThreadPool::Task::Kind::LowPriorityCallback, script, run);
-}
-
-juce::Result TimerObject::runCallback (JavascriptProcessor& processor, const juce::var& function)
-{
-    auto* engine = processor.getScriptEngine();
+    auto* engine = script.getScriptEngine();
     auto result = juce::Result::ok();
 
     if (engine != nullptr && engine == callbackEngine)
         engine->callExternalFunction (function, { juce::var (this), nullptr, 0 }, &result);
     else
-        timer.stopTimer();
+        timer->stopTimer();
 
     if (result.failed())
-        timer.stopTimer();
+        timer->stopTimer();
 
     return result;
 }

@@ -26,6 +26,11 @@ namespace
         "function onController() { values.clear(); }"
         "function onTimer() { last = Globals.shift (last); }",
 
+        "var n = 0; const var timer = Engine.createTimerObject(); timer.setTimerCallback (function() { n++; }); timer.startTimer (11); Globals.timer = timer;"
+        "const var wobble = Synth.addModulator (1, 'LFO', 'Wobble'); wobble.setIntensity (0.3);"
+        "function onNoteOn() { wobble.setAttribute (wobble.Frequency, Message.getVelocity() / 10); }"
+        "function onControl(number, value) { Synth.removeModulator (wobble); }",
+
         "const var broken = ; function onNoteOn() {}",
         "Synth.deferCallbacks (true); var n = 0; function onNoteOn() { n = Message.getVelocity(); }"
     };
