@@ -1,0 +1,76 @@
+#include "ui/dialogs/TaskOverlay.h"
+#include "core/controller/MainController.h"
+#include "ui/lookandfeel/AlertWindowLookAndFeel.h"
+
+namespace orva
+{
+
+TaskOverlay::TaskOverlay (MainController& c) : controller (c), lookAndFeel (createAlertWindowLookAndFeel (c))
+{
+    progressBar.setOpaque (true);
+    progressBar.setLookAndFeel (lookAndFeel.get());
+    addAndMakeVisible (progressBar);
+    setDialog (nullptr);
+    controller.setOverlay (this);
+}
+
+TaskOverlay::~TaskOverlay()
+{
+    setDialog (nullptr);
+    progressBar.setLookAndFeel (nullptr);
+}
+
+void TaskOverlay::showTask (ThreadWithQuasiModalProgressWindow* task, double overallProgress)
+{
+    auto* withDialog = dynamic_cast<TaskWithDialog*> (task);
+    progress = overallProgress;
+    setDialog (withDialog != nullptr ? &withDialog->getDialog() : nullptr);
+}
+
+void TaskOverlay::setDialog (juce::Component* newDialog)
+{
+    if (cancelButton != nullptr)
+        cancelButton->removeListener (this);
+
+    cancelButton = nullptr;
+    dialog = newDialog;
+
+    if (newDialog != nullptr)
+    {
+        removeAllChildren();
+        addAndMakeVisible (newDialog);
+        addAndMakeVisible (progressBar);
+
+        for (auto* child : newDialog->getChildren())
+            if (cancelButton == nullptr)
+                cancelButton = dynamic_cast<juce::TextButton*> (child);
+
+        if (cancelButton != nullptr)
+            cancelButton->addListener (this);
+    }
+
+    toFront (false);
+    setVisible (newDialog != nullptr);
+    resized();
+}
+
+void TaskOverlay::resized()
+{
+    if (dialog == nullptr)
+        return;
+
+    dialog->centreWithSize (dialog->getWidth(), dialog->getHeight());
+    progressBar.setBounds (dialog->getX(), dialog->getBottom() + 20, dialog->getWidth(), 24);
+}
+
+void TaskOverlay::buttonClicked (juce::Button*)
+{
+    // Later, because the button belongs to a task that this deletes.
+    juce::MessageManager::callAsync ([safeThis = SafePointer (this)]
+    {
+        if (safeThis != nullptr)
+            safeThis->controller.cancelAllTasks();
+    });
+}
+
+} // namespace orva

@@ -1,0 +1,312 @@
+#include <doctest/doctest.h>
+
+#include "core/macros/MacroManager.h"
+#include "core/modulation/GlobalModulatorSource.h"
+#include "tests/ui/MouseEvents.h"
+#include "tests/ui/WidgetTestInstance.h"
+#include "ui/widgets/OvComboBox.h"
+#include "ui/widgets/OvSlider.h"
+#include "ui/widgets/OvToggleButton.h"
+#include "ui/widgets/ParameterMenu.h"
+
+namespace orva
+{
+
+namespace
+{
+    constexpr auto rightButton = juce::ModifierKeys::rightButtonModifier;
+    constexpr auto saturation = (int) SineSynth::SaturationAmount;
+
+    struct BoundSlider : public test::WidgetTestInstance
+    {
+        BoundSlider()
+        {
+            slider.setup (&sine, saturation, "Saturation");
+            slider.setMode (SliderMode::Linear);
+            slider.setSliderStyle (juce::Slider::LinearBar);
+            slider.setBounds (0, 0, 100, 24);
+            slider.updateValue (juce::dontSendNotification);
+        }
+
+        MacroControlBroadcaster::MacroControlData& getMacro (int index)    { return *root.getMacroControlData (index); }
+
+        OvSlider slider { "Slider" };
+        test::MadeMouse mouse { slider };
+    };
+
+    /** Types into the editor that a shift-click opens. */
+    void typeValue (BoundSlider& bound, const juce::String& text, bool confirm = true)
+    {
+        bound.mouse.press ({ 5.0f, 5.0f }, juce::ModifierKeys::leftButtonModifier | juce::ModifierKeys::shiftModifier);
+
+        for (auto* child : bound.slider.getChildren())
+        {
+            if (auto* editor = dynamic_cast<juce::TextEditor*> (child))
+            {
+                editor->setText (text, false);
+                editor->keyPressed (juce::KeyPress (confirm ? juce::KeyPress::returnKey : juce::KeyPress::escapeKey));
+                juce::MessageManager::getInstance()->runDispatchLoopUntil (20);
+                return;
+            }
+        }
+
+        FAIL ("no editor");
+    }
+}
+
+TEST_CASE ("A slider writes and reads the texts of its mode")
+{
+    struct Case { SliderMode mode; double value; const char* text; const char* typed; double parsed; };
+
+    constexpr Case cases[]
+    {
+        { SliderMode::Frequency,            25.04,  "25.0 Hz",  "2 kHz", 2000.0 },
+        { SliderMode::Frequency,            440.6,  "441 Hz",   "2 khz", 2.0 },
+        { SliderMode::Frequency,            1500.0, "1.5 kHz",  "",      0.0 },
+        { SliderMode::Decibel,              -6.0,   "-6.0 dB",  "-12.5", -12.5 },
+        { SliderMode::TempoSync,            18.0,   "1/64T",    "1/7",   5.0 },
+        { SliderMode::TempoSync,            19.0,   "Invalid",  "1/2D",  1.0 },
+        { SliderMode::Pan,                  0.0,    "0L",       "-50",   -50.0 },
+        { SliderMode::NormalizedPercentage, 0.499,  "49%",      "75",    0.75 }
+    };
+
+    for (const auto& c : cases)
+    {
+        OvSlider slider ("Texts");
+        slider.setMode (c.mode);
+        CHECK (slider.getTextFromValue (c.value) == c.text);
+        CHECK (slider.getValueFromText (c.typed) == doctest::Approx (c.parsed));
+    }
+}
+
+TEST_CASE ("A slider remembers the value of each mode, and the skew of its last centre")
+{
+    OvSlider slider ("Modes");
+    slider.setMode (SliderMode::Decibel);
+    slider.setValue (-6.0, juce::sendNotificationSync);
+    slider.setMode (SliderMode::Linear);
+    slider.setMode (SliderMode::Decibel);
+    CHECK (slider.getValue() == doctest::Approx (-6.0));
+
+    slider.setMode (SliderMode::Linear, 0.0, 2000.0, 200.0);
+    CHECK (slider.getSkewFactor() == doctest::Approx (0.301).epsilon (0.001));
+    slider.setMode (SliderMode::Linear, 0.0, 2000.0, 2000.0);
+    CHECK (slider.getSkewFactor() == doctest::Approx (0.301).epsilon (0.001));
+    CHECK (slider.getInterval() == 0.01);
+}
+
+TEST_CASE_FIXTURE (BoundSlider, "A drag moves the attribute at once and is one step to undo")
+{
+    slider.setSliderSnapsToMousePosition (true);
+    sine.setInternalAttribute (saturation, 0.2f);
+    slider.updateValue (juce::dontSendNotification);
+
+    mouse.press ({ 20.0f, 10.0f });
+    const auto before = sine.getAttribute (saturation);
+    mouse.drag ({ 50.0f, 10.0f });
+    CHECK (sine.getAttribute (saturation) > before);
+    mouse.drag ({ 70.0f, 10.0f });
+    mouse.release ({ 70.0f, 10.0f });
+    CHECK (sine.getAttribute (saturation) == doctest::Approx (0.7f).epsilon (0.02));
+
+    getControlUndoManager().undo();
+    CHECK (sine.getAttribute (saturation) == doctest::Approx (0.2f));
+    CHECK_FALSE (getControlUndoManager().canUndo());
+}
+
+TEST_CASE_FIXTURE (BoundSlider, "Other buttons than the left one never move a control")
+{
+    OvToggleButton button ("Button");
+    button.setup (&sine, SineSynth::UseFreqRatio, "Button");
+    button.setBounds (0, 0, 100, 24);
+
+    // The menu itself needs a window.
+    slider.setParameterMenuEnabled (false);
+    button.setParameterMenuEnabled (false);
+
+    mouse.dragFromTo ({ 10.0f, 10.0f }, { 12.0f, 10.0f });
+    const auto value = sine.getAttribute (saturation);
+    mouse.dragFromTo ({ 10.0f, 10.0f }, { 90.0f, 10.0f }, rightButton);
+    CHECK (sine.getAttribute (saturation) == value);
+
+    test::MadeMouse (button).dragFromTo ({ 10.0f, 10.0f }, { 12.0f, 10.0f }, rightButton);
+    CHECK_FALSE (button.getToggleState());
+}
+
+TEST_CASE_FIXTURE (BoundSlider, "Typed values count when they lie in the range")
+{
+    struct Case { const char* text; bool confirm; float expected; };
+    constexpr Case cases[] { { "0.25", true, 0.25f }, { "0.9", false, 0.25f }, { "1", true, 1.0f }, { "1.5", true, 1.0f } };
+
+    for (const auto& c : cases)
+    {
+        typeValue (*this, c.text, c.confirm);
+        CHECK (sine.getAttribute (saturation) == c.expected);
+        CHECK (std::none_of (slider.getChildren().begin(), slider.getChildren().end(),
+                             [] (auto* child) { return dynamic_cast<juce::TextEditor*> (child) != nullptr; }));
+    }
+
+    CHECK (getControlUndoManager().canUndo());
+}
+
+TEST_CASE_FIXTURE (BoundSlider, "Pressing a control while a macro learns connects and locks it")
+{
+    getMacroManager().setLearningMacro (4);
+    mouse.dragFromTo ({ 10.0f, 10.0f }, { 10.0f, 10.0f });
+    getMacroManager().setLearningMacro (-1);
+
+    CHECK (getMacro (4).getParameters().size() == 1);
+    CHECK (slider.getNumberTag().getNumber() == 5);
+    CHECK (slider.getNumberTag().isVisible());
+    CHECK_FALSE (slider.isEnabled());
+
+    // A second control of the same attribute finds the connection.
+    OvSlider other ("Other");
+    other.setup (&sine, saturation, "Saturation");
+    CHECK (other.getNumberTag().getNumber() == 5);
+}
+
+TEST_CASE_FIXTURE (BoundSlider, "The parameter menu offers what is possible and carries it out")
+{
+    auto& learning = getMacroManager().getMidiControlAutomationHandler();
+
+    const auto getTexts = [this]
+    {
+        juce::StringArray texts;
+        const auto menu = ParameterMenu::create (slider);
+
+        for (juce::PopupMenu::MenuItemIterator i (menu); i.next();)
+            texts.add (i.getItem().text + (i.getItem().isTicked ? " *" : ""));
+
+        return texts.joinIntoString (", ");
+    };
+
+    CHECK (getTexts() == "Learn MIDI CC, Assign MIDI CC");
+
+    ParameterMenu::perform (slider, ParameterMenu::LearnController);
+    CHECK (getTexts() == "Learn MIDI CC *, Assign MIDI CC");
+    ParameterMenu::perform (slider, ParameterMenu::LearnController);
+    CHECK (getTexts() == "Learn MIDI CC, Assign MIDI CC");
+
+    // A direct choice replaces the controllers that were there.
+    ParameterMenu::perform (slider, ParameterMenu::FirstController + 7);
+    ParameterMenu::perform (slider, ParameterMenu::FirstController + 11);
+    CHECK (getTexts() == "Learn MIDI CC, Assign MIDI CC, Remove CC 11");
+    CHECK (learning.getAssignments().size() == 1);
+    ParameterMenu::perform (slider, ParameterMenu::RemoveController);
+    CHECK (learning.getAssignments().empty());
+
+    getMacroManager().setEnabledOnFrontend (true);
+    getMacro (0).setMacroName ("Tone");
+    getMacro (1).setMacroName ("Drive");
+    CHECK (getTexts().startsWith ("Learn MIDI CC, Assign MIDI CC, Add to Tone, Add to Drive"));
+
+    ParameterMenu::perform (slider, ParameterMenu::FirstMacro + 1);
+    CHECK (getTexts() == "Learn MIDI CC, Assign MIDI CC, Remove Macro control");
+    CHECK (slider.getNumberTag().getNumber() == 2);
+    ParameterMenu::perform (slider, ParameterMenu::RemoveMacro);
+    CHECK (slider.getMacroIndex() == -1);
+    CHECK_FALSE (slider.getNumberTag().isVisible());
+}
+
+TEST_CASE_FIXTURE (BoundSlider, "A combo box shows and writes item ids, and moves its macro")
+{
+    OvComboBox box ("Box");
+    box.setup (&sine, SineSynth::CoarseFreqRatio, "Box");
+    box.addItemList ({ "One", "Two", "Three", "Four" }, 1);
+
+    sine.setInternalAttribute (SineSynth::CoarseFreqRatio, 2.6f);
+    box.updateValue (juce::dontSendNotification);
+    CHECK (box.getSelectedId() == 3);
+
+    getMacro (2).addParameter (&sine, SineSynth::CoarseFreqRatio, "Box", box.getRange());
+    CHECK_FALSE (box.isEnabled());
+    getMacro (2).removeParameterByName ("Box");
+    CHECK (box.isEnabled());
+
+    box.setSelectedId (4, juce::sendNotificationSync);
+    CHECK (sine.getAttribute (SineSynth::CoarseFreqRatio) == 4.0f);
+    getControlUndoManager().undo();
+    CHECK (sine.getAttribute (SineSynth::CoarseFreqRatio) == doctest::Approx (2.6f));
+}
+
+TEST_CASE_FIXTURE (BoundSlider, "A momentary button is on while it is held")
+{
+    OvToggleButton button ("Button");
+    button.setup (&sine, SineSynth::UseFreqRatio, "Button");
+    button.setBounds (0, 0, 100, 24);
+    button.isMomentary = true;
+    test::MadeMouse press (button);
+
+    press.press ({ 5.0f, 5.0f });
+    CHECK (sine.getAttribute (SineSynth::UseFreqRatio) == 1.0f);
+    press.release ({ 5.0f, 5.0f });
+    CHECK (sine.getAttribute (SineSynth::UseFreqRatio) == 0.0f);
+
+    button.setEnabled (false);
+    press.press ({ 5.0f, 5.0f });
+    CHECK (sine.getAttribute (SineSynth::UseFreqRatio) == 0.0f);
+}
+
+TEST_CASE ("A button opens its tile with one press and closes it with the next, but not inside a popup")
+{
+    struct Host : public juce::Component, public TilePopupHost
+    {
+        bool isInsideTilePopup() const override    { return isInside; }
+        void closeTilePopup() override             { popup.reset(); }
+
+        juce::Component* openTilePopup (const juce::var&, juce::Component&, juce::Rectangle<int>) override
+        {
+            popup = std::make_unique<juce::Component>();
+            return popup.get();
+        }
+
+        bool isInside = false;
+        std::unique_ptr<juce::Component> popup;
+    };
+
+    Host host;
+    juce::Component control;
+    host.addAndMakeVisible (control);
+
+    TilePopupOpener opener;
+    opener.toggle (control);
+    CHECK (host.popup == nullptr);
+
+    opener.data = juce::var (new juce::DynamicObject());
+    opener.toggle (control);
+    CHECK (host.popup != nullptr);
+    opener.toggle (control);
+    CHECK (host.popup == nullptr);
+
+    opener.toggle (control);
+    host.popup.reset();    // closed elsewhere
+    opener.toggle (control);
+    CHECK (host.popup != nullptr);
+
+    host.popup.reset();
+    host.isInside = true;
+    opener.toggle (control);
+    CHECK (host.popup == nullptr);
+}
+
+TEST_CASE ("Only a press that stays in place is a touch-and-hold")
+{
+    struct Holder : public TouchAndHoldComponent
+    {
+        void touchAndHold (juce::Point<int>) override    { ++numCalls; }
+        UpdateTimer& getTimer()                          { return touchTimer; }
+        int numCalls = 0;
+    };
+
+    Holder holder;
+
+    for (const auto& [distance, numCalls] : { std::pair (8.0f, 0), { 7.9f, 1 } })
+    {
+        holder.getTimer().distance = distance;
+        holder.getTimer().timerCallback();
+        CHECK (holder.numCalls == numCalls);
+    }
+}
+
+} // namespace orva
