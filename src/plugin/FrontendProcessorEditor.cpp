@@ -13,13 +13,14 @@ namespace orva
 using OverlayState = OverlayMessageBroadcaster::State;
 
 FrontendProcessorEditor::FrontendProcessorEditor (FrontendProcessor& p)
-    : juce::AudioProcessorEditor (p), frontend (p), rootTile (&p, nullptr), deactiveOverlay (&p), debugLogBar (&p)
+    : juce::AudioProcessorEditor (p), frontend (p), rootTile (&p, nullptr), deactiveOverlay (&p), taskOverlay (p), debugLogBar (&p)
 {
     frontend.editorOpened();
 
     addAndMakeVisible (container);
     container.addAndMakeVisible (rootTile);
     container.addChildComponent (deactiveOverlay);
+    container.addChildComponent (taskOverlay);
     container.addChildComponent (debugLogBar);
 
     rootTile.setNewContent ("InterfacePanel");
@@ -92,6 +93,7 @@ void FrontendProcessorEditor::resized()
     container.setBounds (area);
     rootTile.setBounds (area);
     deactiveOverlay.setBounds (area);
+    taskOverlay.setBounds (area);
     debugLogBar.setBounds (area.withTop (area.getBottom() - 90));
 }
 

@@ -5,6 +5,7 @@
 #include "ui/dialogs/DeactiveOverlay.h"
 #include "ui/dialogs/DebugLoggerComponent.h"
 #include "ui/dialogs/ModalBaseWindow.h"
+#include "ui/dialogs/TaskOverlay.h"
 #include "ui/tiles/FloatingTile.h"
 
 namespace orva
@@ -47,6 +48,7 @@ private:
     juce::Component container;                  ///< holds everything, and is what the scale factor scales
     FloatingTile rootTile;
     DeactiveOverlay deactiveOverlay;
+    TaskOverlay taskOverlay;
     DebugLoggerComponent debugLogBar;
 
     float scaleFactor = 1.0f;

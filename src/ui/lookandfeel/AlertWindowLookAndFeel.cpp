@@ -14,6 +14,9 @@ AlertWindowLookAndFeel::AlertWindowLookAndFeel()
     setColour (juce::PopupMenu::headerTextColourId, dark);
     setColour (juce::TextEditor::highlightColourId, juce::Colour (0x7f90ffb1));
     setColour (juce::TextEditor::focusedOutlineColourId, juce::Colour (0xff90ffb1));
+    setColour (juce::TextEditor::backgroundColourId, juce::Colour (0xff1a1a1a));
+    setColour (juce::TextEditor::textColourId, juce::Colours::white);
+    setColour (juce::CaretComponent::caretColourId, juce::Colours::white);
 }
 
 juce::Font AlertWindowLookAndFeel::getAlertWindowTitleFont()           { return EmbeddedFonts::getBoldFont (17.0f); }

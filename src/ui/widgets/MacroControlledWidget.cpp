@@ -43,6 +43,16 @@ void MacroControlledWidget::useGlobalLook()
     widget.setLookAndFeel (getProcessor() != nullptr ? getProcessor()->getMainController()->getGlobalLookAndFeel() : nullptr);
 }
 
+void MacroControlledWidget::setOwnedLookAndFeel (std::unique_ptr<juce::LookAndFeel> newLook)
+{
+    if (newLook != nullptr)
+        widget.setLookAndFeel (newLook.get());
+    else
+        useGlobalLook();
+
+    ownedLookAndFeel = std::move (newLook);
+}
+
 //==============================================================================
 void MacroControlledWidget::showParameterMenu()
 {

@@ -12,7 +12,8 @@ namespace orva
 
         class Knob : public juce::Slider, public MacroControlledWidget { Knob() : MacroControlledWidget (*this) {} ... };
 
-    The owner calls `setup`, then `updateValue` at once and whenever the attribute has changed. */
+    Its destructor takes the look off with `setLookAndFeel (nullptr)`. The owner calls `setup`, then `updateValue` at once and
+    whenever the attribute has changed. */
 class MacroControlledWidget : public MacroControlledObject,
                               public TouchAndHoldComponent
 {
@@ -30,6 +31,9 @@ public:
 
     /** What MIDI learn and new macro connections use. */
     virtual juce::NormalisableRange<double> getRangeForControllers() const    { return getRange(); }
+
+    /** Installs a look that belongs to the widget, or goes back to the instance's with null. */
+    void setOwnedLookAndFeel (std::unique_ptr<juce::LookAndFeel>);
 
     juce::Component& getWidget() const noexcept      { return widget; }
     const NumberTag& getNumberTag() const noexcept   { return numberTag; }
@@ -52,6 +56,7 @@ protected:
 
 private:
     juce::Component& widget;
+    std::unique_ptr<juce::LookAndFeel> ownedLookAndFeel;
     std::unique_ptr<juce::LookAndFeel> tagLookAndFeel;    // drawn by the instance's script
 };
 

@@ -34,16 +34,6 @@ void OvSlider::setup (Processor* newProcessor, int newParameterIndex, const juce
     setName (newName);
 }
 
-void OvSlider::setOwnedLookAndFeel (std::unique_ptr<juce::LookAndFeel> newLook)
-{
-    if (newLook != nullptr)
-        setLookAndFeel (newLook.get());
-    else
-        useGlobalLook();
-
-    ownedLookAndFeel = std::move (newLook);
-}
-
 void OvSlider::updateValue (juce::NotificationType)
 {
     if (getProcessor() == nullptr)

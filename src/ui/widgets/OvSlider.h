@@ -36,9 +36,6 @@ public:
     Mode getMode() const noexcept    { return mode; }
 
     //==============================================================================
-    /** Installs a look that belongs to the slider, or goes back to the instance's with null. */
-    void setOwnedLookAndFeel (std::unique_ptr<juce::LookAndFeel>);
-
     double getValueFromText (const juce::String&) override;
     juce::String getTextFromValue (double) override;
 
@@ -73,7 +70,6 @@ private:
     std::array<double, static_cast<size_t> (Mode::numModes)> modeValues {};
     double dragStartValue = 0.0;
     juce::NormalisableRange<double> normRange { 0.0, 1.0 };
-    std::unique_ptr<juce::LookAndFeel> ownedLookAndFeel;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (OvSlider)
 };

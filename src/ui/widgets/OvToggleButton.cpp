@@ -23,16 +23,6 @@ void OvToggleButton::setup (Processor* newProcessor, int newParameterIndex, cons
     WidgetColourIds::setDefaults (*this);
 }
 
-void OvToggleButton::setOwnedLookAndFeel (std::unique_ptr<juce::LookAndFeel> newLook)
-{
-    if (newLook != nullptr)
-        setLookAndFeel (newLook.get());
-    else
-        useGlobalLook();
-
-    ownedLookAndFeel = std::move (newLook);
-}
-
 void OvToggleButton::updateValue (juce::NotificationType)
 {
     if (getProcessor() == nullptr)

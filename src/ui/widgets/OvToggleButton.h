@@ -27,9 +27,6 @@ public:
     /** What a press opens. */
     TilePopupOpener popup;
 
-    /** Installs a look that belongs to the button, or goes back to the instance's with null. */
-    void setOwnedLookAndFeel (std::unique_ptr<juce::LookAndFeel>);
-
     void mouseDown (const juce::MouseEvent&) override;
     void mouseDrag (const juce::MouseEvent&) override;
     void mouseUp (const juce::MouseEvent&) override;
@@ -37,8 +34,6 @@ public:
 
 private:
     void clicked() override;
-
-    std::unique_ptr<juce::LookAndFeel> ownedLookAndFeel;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (OvToggleButton)
 };

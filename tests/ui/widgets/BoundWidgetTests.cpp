@@ -2,7 +2,7 @@
 
 #include "core/macros/MacroManager.h"
 #include "core/modulation/GlobalModulatorSource.h"
-#include "tests/ui/MouseEvents.h"
+#include "tests/support/Mouse.h"
 #include "tests/ui/WidgetTestInstance.h"
 #include "ui/widgets/OvComboBox.h"
 #include "ui/widgets/OvSlider.h"
@@ -14,7 +14,7 @@ namespace orva
 
 namespace
 {
-    constexpr auto rightButton = juce::ModifierKeys::rightButtonModifier;
+    constexpr auto leftButton = juce::ModifierKeys::leftButtonModifier, rightButton = juce::ModifierKeys::rightButtonModifier;
     constexpr auto saturation = (int) SineSynth::SaturationAmount;
 
     struct BoundSlider : public test::WidgetTestInstance
@@ -31,13 +31,12 @@ namespace
         MacroControlBroadcaster::MacroControlData& getMacro (int index)    { return *root.getMacroControlData (index); }
 
         OvSlider slider { "Slider" };
-        test::MadeMouse mouse { slider };
     };
 
     /** Types into the editor that a shift-click opens. */
     void typeValue (BoundSlider& bound, const juce::String& text, bool confirm = true)
     {
-        bound.mouse.press ({ 5.0f, 5.0f }, juce::ModifierKeys::leftButtonModifier | juce::ModifierKeys::shiftModifier);
+        test::pressMouse (bound.slider, { 5.0f, 5.0f }, leftButton | juce::ModifierKeys::shiftModifier);
 
         for (auto* child : bound.slider.getChildren())
         {
@@ -101,12 +100,12 @@ TEST_CASE_FIXTURE (BoundSlider, "A drag moves the attribute at once and is one s
     sine.setInternalAttribute (saturation, 0.2f);
     slider.updateValue (juce::dontSendNotification);
 
-    mouse.press ({ 20.0f, 10.0f });
-    const auto before = sine.getAttribute (saturation);
-    mouse.drag ({ 50.0f, 10.0f });
-    CHECK (sine.getAttribute (saturation) > before);
-    mouse.drag ({ 70.0f, 10.0f });
-    mouse.release ({ 70.0f, 10.0f });
+    const juce::Point start (20.0f, 10.0f), end (70.0f, 10.0f);
+    test::pressMouse (slider, start);
+    slider.mouseDrag (test::makeMouseEvent (slider, { 50.0f, 10.0f }, start));
+    CHECK (sine.getAttribute (saturation) == doctest::Approx (0.5f).epsilon (0.02));
+    slider.mouseDrag (test::makeMouseEvent (slider, end, start));
+    slider.mouseUp (test::makeMouseEvent (slider, end, start));
     CHECK (sine.getAttribute (saturation) == doctest::Approx (0.7f).epsilon (0.02));
 
     getControlUndoManager().undo();
@@ -124,12 +123,12 @@ TEST_CASE_FIXTURE (BoundSlider, "Other buttons than the left one never move a co
     slider.setParameterMenuEnabled (false);
     button.setParameterMenuEnabled (false);
 
-    mouse.dragFromTo ({ 10.0f, 10.0f }, { 12.0f, 10.0f });
+    test::drag (slider, { 10.0f, 10.0f }, { 12.0f, 10.0f });
     const auto value = sine.getAttribute (saturation);
-    mouse.dragFromTo ({ 10.0f, 10.0f }, { 90.0f, 10.0f }, rightButton);
+    test::drag (slider, { 10.0f, 10.0f }, { 90.0f, 10.0f }, rightButton);
     CHECK (sine.getAttribute (saturation) == value);
 
-    test::MadeMouse (button).dragFromTo ({ 10.0f, 10.0f }, { 12.0f, 10.0f }, rightButton);
+    test::drag (button, { 10.0f, 10.0f }, { 12.0f, 10.0f }, rightButton);
     CHECK_FALSE (button.getToggleState());
 }
 
@@ -152,7 +151,7 @@ TEST_CASE_FIXTURE (BoundSlider, "Typed values count when they lie in the range")
 TEST_CASE_FIXTURE (BoundSlider, "Pressing a control while a macro learns connects and locks it")
 {
     getMacroManager().setLearningMacro (4);
-    mouse.dragFromTo ({ 10.0f, 10.0f }, { 10.0f, 10.0f });
+    test::click (slider, { 10.0f, 10.0f });
     getMacroManager().setLearningMacro (-1);
 
     CHECK (getMacro (4).getParameters().size() == 1);
@@ -236,15 +235,15 @@ TEST_CASE_FIXTURE (BoundSlider, "A momentary button is on while it is held")
     button.setup (&sine, SineSynth::UseFreqRatio, "Button");
     button.setBounds (0, 0, 100, 24);
     button.isMomentary = true;
-    test::MadeMouse press (button);
+    const juce::Point position (5.0f, 5.0f);
 
-    press.press ({ 5.0f, 5.0f });
+    test::pressMouse (button, position);
     CHECK (sine.getAttribute (SineSynth::UseFreqRatio) == 1.0f);
-    press.release ({ 5.0f, 5.0f });
+    button.mouseUp (test::makeMouseEvent (button, position, position));
     CHECK (sine.getAttribute (SineSynth::UseFreqRatio) == 0.0f);
 
     button.setEnabled (false);
-    press.press ({ 5.0f, 5.0f });
+    test::pressMouse (button, position);
     CHECK (sine.getAttribute (SineSynth::UseFreqRatio) == 0.0f);
 }
 

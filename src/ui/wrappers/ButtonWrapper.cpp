@@ -1,0 +1,71 @@
+#include "ui/wrappers/ButtonWrapper.h"
+#include "ui/lookandfeel/FilmstripLookAndFeel.h"
+#include "ui/lookandfeel/WidgetColourIds.h"
+#include "ui/wrappers/ScriptContentComponent.h"
+
+namespace orva
+{
+
+using namespace ScriptingApi;
+
+ButtonWrapper::ButtonWrapper (ScriptContentComponent& content, Control& c, int controlIndex)
+    : ScriptCreatedComponentWrapper (content, c, controlIndex), control (c), button (makeComponent<OvToggleButton> (c.getName().toString()))
+{
+    button.setup (content.getScriptProcessor()->asProcessor(), controlIndex, c.getName().toString());
+
+    const auto popup = control.getPopup();
+    button.popup.data = popup.data;
+    button.popup.bounds = popup.position;
+
+    initAllProperties();
+    updateValue ({});
+}
+
+void ButtonWrapper::updateComponent (int propertyIndex, const juce::var& newValue)
+{
+    ScriptCreatedComponentWrapper::updateComponent (propertyIndex, newValue);
+
+    switch (propertyIndex)
+    {
+        case PropertyIndex::text:               return button.setButtonText (newValue.toString());
+        case PropertyIndex::enabled:            return button.setControlEnabled (newValue);
+        case PropertyIndex::tooltip:            return button.setTooltip (newValue.toString());
+        case PropertyIndex::saveInPreset:       return button.setParameterMenuEnabled (newValue);
+        case PropertyIndex::useUndoManager:     return button.setUseUndoManager (newValue);
+
+        case PropertyIndex::bgColour:
+        case PropertyIndex::itemColour:
+        case PropertyIndex::itemColour2:
+        case PropertyIndex::textColour:         return updateColours();
+
+        case Control::Index::filmstripImage:
+        case Control::Index::numStrips:
+        case Control::Index::scaleFactor:       return updateFilmstrip();
+        case Control::Index::radioGroup:        return button.setRadioGroupId (control.getRadioGroup(), juce::sendNotification);
+        case Control::Index::isMomentary:       button.isMomentary = newValue; return;
+        default:                                return;
+    }
+}
+
+void ButtonWrapper::updateColours()
+{
+    button.setColour (WidgetColourIds::textColourId, getColour (PropertyIndex::textColour));
+    button.setColour (WidgetColourIds::bgColourId, getColour (PropertyIndex::bgColour));
+    button.setColour (WidgetColourIds::itemColourId, getColour (PropertyIndex::itemColour));
+    button.setColour (WidgetColourIds::itemColour2Id, getColour (PropertyIndex::itemColour2));
+}
+
+void ButtonWrapper::updateFilmstrip()
+{
+    const auto image = control.getImage();
+
+    if (image.isNull())
+        return button.setOwnedLookAndFeel (nullptr);
+
+    auto look = std::make_unique<FilmstripLookAndFeel>();
+    look->setFilmstripImage (image, getProperty (Control::Index::numStrips).toString().getIntValue(), getProperty (Control::Index::isVertical));
+    look->scaleFactor = getProperty (Control::Index::scaleFactor);
+    button.setOwnedLookAndFeel (std::move (look));
+}
+
+} // namespace orva

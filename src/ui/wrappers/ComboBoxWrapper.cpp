@@ -1,0 +1,73 @@
+#include "ui/wrappers/ComboBoxWrapper.h"
+#include "core/controller/MainController.h"
+#include "ui/lookandfeel/GlobalOrvaLookAndFeel.h"
+#include "ui/lookandfeel/WidgetColourIds.h"
+#include "ui/wrappers/ControlFont.h"
+#include "ui/wrappers/ScriptContentComponent.h"
+
+namespace orva
+{
+
+using namespace ScriptingApi;
+
+ComboBoxWrapper::ComboBoxWrapper (ScriptContentComponent& content, Control& c, int controlIndex)
+    : ScriptCreatedComponentWrapper (content, c, controlIndex), control (c), box (makeComponent<OvComboBox> (c.getName().toString()))
+{
+    box.setup (content.getScriptProcessor()->asProcessor(), controlIndex, c.getName().toString());
+    initAllProperties();
+    updateValue ({});
+}
+
+void ComboBoxWrapper::updateComponent (int propertyIndex, const juce::var& newValue)
+{
+    ScriptCreatedComponentWrapper::updateComponent (propertyIndex, newValue);
+
+    switch (propertyIndex)
+    {
+        case PropertyIndex::text:               return box.setTextWhenNothingSelected (newValue.toString());
+        case PropertyIndex::enabled:            return box.setControlEnabled (newValue);
+        case PropertyIndex::tooltip:            return box.setTooltip (newValue.toString());
+        case PropertyIndex::saveInPreset:       return box.setParameterMenuEnabled (newValue);
+        case PropertyIndex::useUndoManager:     return box.setUseUndoManager (newValue);
+
+        case PropertyIndex::bgColour:
+        case PropertyIndex::itemColour:
+        case PropertyIndex::itemColour2:
+        case PropertyIndex::textColour:         return updateColours();
+
+        case Control::Index::items:             return updateItems();
+        case Control::Index::fontName:
+        case Control::Index::fontSize:
+        case Control::Index::fontStyle:         return updateFont();
+        default:                                return;
+    }
+}
+
+void ComboBoxWrapper::updateItems()
+{
+    box.clear (juce::dontSendNotification);
+    box.addItemList (control.getItemList(), 1);
+    updateValue ({});
+}
+
+void ComboBoxWrapper::updateColours()
+{
+    box.setColour (WidgetColourIds::bgColourId, getColour (PropertyIndex::bgColour));
+    box.setColour (WidgetColourIds::itemColourId, getColour (PropertyIndex::itemColour));
+    box.setColour (WidgetColourIds::itemColour2Id, getColour (PropertyIndex::itemColour2));
+    box.setColour (WidgetColourIds::textColourId, getColour (PropertyIndex::textColour));
+}
+
+void ComboBoxWrapper::updateFont()
+{
+    // A script that draws the interface also chooses its fonts.
+    if (getContentComponent().getMainController()->getCurrentScriptLookAndFeel() != nullptr)
+        return;
+
+    auto look = std::make_unique<GlobalOrvaLookAndFeel>();
+    look->comboBoxFont = getControlFont (*getContentComponent().getMainController(), getProperty (Control::Index::fontName).toString(),
+                                         getProperty (Control::Index::fontStyle).toString(), getProperty (Control::Index::fontSize));
+    box.setOwnedLookAndFeel (std::move (look));
+}
+
+} // namespace orva

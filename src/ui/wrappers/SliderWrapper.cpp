@@ -1,0 +1,252 @@
+#include "ui/wrappers/SliderWrapper.h"
+#include "ui/lookandfeel/FilmstripLookAndFeel.h"
+#include "ui/lookandfeel/WidgetColourIds.h"
+#include "ui/wrappers/ScriptContentComponent.h"
+
+namespace orva
+{
+
+using namespace ScriptingApi;
+using Index = ScriptSlider::Index;
+
+SliderWrapper::SliderWrapper (ScriptContentComponent& content, Control& c, int controlIndex)
+    : ScriptCreatedComponentWrapper (content, c, controlIndex), control (c), slider (makeComponent<OvSlider> (c.getName().toString()))
+{
+    slider.setup (content.getScriptProcessor()->asProcessor(), controlIndex, c.getName().toString());
+    slider.onValueChange = [this] { rangeWasDragged(); };
+    slider.onDragEnd = [this] { hideValuePopupSoon(); };
+
+    slider.onDragStart = [this]
+    {
+        if (getProperty (Index::showValuePopup).toString() != "No")
+            showValuePopup();
+    };
+
+    initAllProperties();
+    updateValue (control.getValue());
+}
+
+void SliderWrapper::updateComponent (int propertyIndex, const juce::var& newValue)
+{
+    ScriptCreatedComponentWrapper::updateComponent (propertyIndex, newValue);
+
+    switch (propertyIndex)
+    {
+        case PropertyIndex::text:           return slider.setName (newValue.toString());
+        case PropertyIndex::enabled:        return slider.setControlEnabled (newValue);
+        case PropertyIndex::tooltip:        return updateTooltip();
+        case PropertyIndex::saveInPreset:   return slider.setParameterMenuEnabled (newValue);
+        case PropertyIndex::useUndoManager: return slider.setUseUndoManager (newValue);
+
+        case PropertyIndex::min:
+        case PropertyIndex::max:
+        case PropertyIndex::defaultValue:
+        case Index::mode:
+        case Index::stepSize:
+        case Index::middlePosition:
+        case Index::suffix:                 return updateRange();
+
+        case PropertyIndex::bgColour:
+        case PropertyIndex::itemColour:
+        case PropertyIndex::itemColour2:
+        case PropertyIndex::textColour:     return updateColours();
+
+        case Index::style:
+        case Index::dragDirection:
+        case Index::showTextBox:            return updateStyle();
+
+        case PropertyIndex::width:
+        case PropertyIndex::height:         return updateStyle();    // the text box of a bar covers it
+
+        case Index::filmstripImage:
+        case Index::numStrips:
+        case Index::isVertical:
+        case Index::scaleFactor:            return updateFilmstrip();
+
+        case Index::mouseSensitivity:
+            return slider.setMouseDragSensitivity ((int) juce::jlimit (1.0, 1.0e6, 250.0 * getNumber (Index::mouseSensitivity)));
+
+        default:                            return;
+    }
+}
+
+void SliderWrapper::updateValue (const juce::var&)
+{
+    slider.updateValue (juce::dontSendNotification);
+
+    if (control.getStyle() == Control::Style::Range)
+        slider.setMinAndMaxValues (control.getMinValue(), control.getMaxValue(), juce::dontSendNotification);
+
+    if (! hasValidRange)
+        slider.setEnabled (false);
+
+    updateTooltip();
+}
+
+void SliderWrapper::updateTooltip()
+{
+    slider.setTooltip (getProperty (PropertyIndex::tooltip).toString().replace ("{VALUE}", getTextForValuePopup()));
+}
+
+//==============================================================================
+double SliderWrapper::getNumber (int propertyIndex) const
+{
+    const double number = getProperty (propertyIndex);
+    return std::isfinite (number) ? number : 0.0;
+}
+
+void SliderWrapper::updateRange()
+{
+    constexpr double limit = 100000.0;
+
+    auto min = getNumber (PropertyIndex::min), max = getNumber (PropertyIndex::max), step = getNumber (Index::stepSize);
+    auto middle = getNumber (Index::middlePosition);
+    auto mode = control.getMode();
+    hasValidRange = true;
+
+    if (mode == SliderMode::TempoSync)
+    {
+        const auto all = getSliderRange (mode);
+        min = juce::jlimit (all.start, all.end, min);
+        max = juce::jlimit (min, all.end, max);
+        step = 1.0;
+    }
+    else if (max > limit || min < -limit || min >= max || step <= 0.0)
+    {
+        hasValidRange = false;
+        mode = SliderMode::Linear;
+        min = 0.0;
+        max = 1.0;
+        step = 0.01;
+    }
+
+    // The linear centre undoes what an earlier middle position has bent.
+    if (mode == SliderMode::TempoSync || middle <= min || middle >= max)
+        middle = (min + max) * 0.5;
+
+    slider.setMode (mode, min, max, middle, step);
+
+    if (mode == SliderMode::Linear && slider.getTextValueSuffix() != getProperty (Index::suffix).toString())
+        slider.setTextValueSuffix (getProperty (Index::suffix).toString());
+
+    if (const auto value = getNumber (PropertyIndex::defaultValue); mode != SliderMode::TempoSync && value >= min && value <= max)
+        slider.setDoubleClickReturnValue (true, value, juce::ModifierKeys::altModifier);
+
+    updateValue ({});    // the widget may have limited it to the range before
+}
+
+static juce::Slider::SliderStyle getKnobStyle (const juce::String& dragDirection)
+{
+    return dragDirection == "Horizontal" ? juce::Slider::RotaryHorizontalDrag
+         : dragDirection == "Vertical"   ? juce::Slider::RotaryVerticalDrag
+                                         : juce::Slider::RotaryHorizontalVerticalDrag;
+}
+
+void SliderWrapper::updateStyle()
+{
+    if (control.getImage().isValid())
+        return;
+
+    switch (control.getStyle())
+    {
+        case Control::Style::Knob:          return slider.setSliderStyle (getKnobStyle (getProperty (Index::dragDirection).toString()));
+        case Control::Style::Horizontal:    slider.setSliderStyle (juce::Slider::LinearBar); break;
+        case Control::Style::Vertical:      slider.setSliderStyle (juce::Slider::LinearBarVertical); break;
+
+        case Control::Style::Range:
+            slider.setSliderStyle (juce::Slider::TwoValueHorizontal);
+            slider.setTextBoxStyle (juce::Slider::NoTextBox, false, 0, 0);
+            return updateValue ({});
+    }
+
+    const bool showsText = getProperty (Index::showTextBox);
+
+    if (! showsText)
+        slider.setColour (juce::Slider::textBoxOutlineColourId, juce::Colour());
+
+    slider.setTextBoxStyle (showsText ? juce::Slider::TextBoxAbove : juce::Slider::NoTextBox, ! showsText, slider.getWidth(), slider.getHeight());
+}
+
+void SliderWrapper::updateColours()
+{
+    const auto background = getColour (PropertyIndex::bgColour), item = getColour (PropertyIndex::itemColour),
+               item2 = getColour (PropertyIndex::itemColour2), text = getColour (PropertyIndex::textColour);
+
+    slider.setColour (juce::Slider::backgroundColourId, background);
+    slider.setColour (juce::Slider::thumbColourId, item);
+    slider.setColour (juce::Slider::trackColourId, item2);
+    slider.setColour (juce::Slider::textBoxTextColourId, text);
+    slider.setColour (WidgetColourIds::bgColourId, background);
+    slider.setColour (WidgetColourIds::itemColourId, item);
+    slider.setColour (WidgetColourIds::itemColour2Id, item2);
+}
+
+void SliderWrapper::updateFilmstrip()
+{
+    const auto image = control.getImage();
+    const Filmstrip wanted = image.isNull() ? Filmstrip()
+                                            : Filmstrip { getProperty (Index::filmstripImage).toString(), getProperty (Index::numStrips), getNumber (Index::scaleFactor) };
+
+    if (std::exchange (filmstrip, wanted) == wanted)
+        return;
+
+    if (image.isNull())
+    {
+        slider.setOwnedLookAndFeel (nullptr);
+        return updateStyle();
+    }
+
+    auto look = std::make_unique<FilmstripLookAndFeel>();
+    look->setFilmstripImage (image, wanted.numStrips, getProperty (Index::isVertical));
+    look->scaleFactor = (float) wanted.scaleFactor;
+
+    slider.setTextBoxStyle (juce::Slider::NoTextBox, true, 0, 0);
+    slider.setOwnedLookAndFeel (std::move (look));
+    slider.setSliderStyle (juce::Slider::RotaryHorizontalVerticalDrag);
+}
+
+//==============================================================================
+void SliderWrapper::rangeWasDragged()
+{
+    constexpr int lowerThumb = 1;
+
+    if (slider.getSliderStyle() != juce::Slider::TwoValueHorizontal)
+        return;
+
+    if (slider.getThumbBeingDragged() == lowerThumb)
+    {
+        control.setMinValue (slider.getMinValue());
+        changed (slider.getMinValue());
+    }
+    else
+    {
+        control.setMaxValue (slider.getMaxValue());
+        changed (slider.getMaxValue());
+    }
+}
+
+juce::String SliderWrapper::getTextForValuePopup() const
+{
+    if (slider.getSliderStyle() != juce::Slider::TwoValueHorizontal)
+        return slider.getTextFromValue (slider.getValue());
+
+    return slider.getTextFromValue (slider.getMinValue()) + " - " + slider.getTextFromValue (slider.getMaxValue());
+}
+
+juce::Point<int> SliderWrapper::getValuePopupPosition (juce::Rectangle<int> r) const
+{
+    constexpr int distance = 10;
+
+    const auto side = getProperty (Index::showValuePopup).toString();
+    const auto width = getValuePopupBounds().getWidth(), height = getValuePopupBounds().getHeight();
+    const auto centredX = r.getX() + r.getWidth() / 2 - width / 2, centredY = r.getY() + r.getHeight() / 2 - height / 2;
+
+    if (side == "No")       return {};
+    if (side == "Above")    return { centredX, r.getY() - 25 };
+    if (side == "Left")     return { r.getX() - width - distance, centredY };
+    if (side == "Right")    return { r.getRight() + distance, centredY };
+
+    return { centredX, r.getBottom() + (slider.isBar() ? distance : 0) };
+}
+
+} // namespace orva

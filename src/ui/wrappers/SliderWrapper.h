@@ -1,0 +1,49 @@
+#pragma once
+
+#include "scripting/content/components/ScriptSlider.h"
+#include "ui/widgets/OvSlider.h"
+#include "ui/wrappers/ScriptCreatedComponentWrapper.h"
+
+namespace orva
+{
+
+/** Shows a slider of a script. The widget sends its value by itself, but for the two values of the style "Range". */
+class SliderWrapper : public ScriptCreatedComponentWrapper
+{
+public:
+    using Control = ScriptingApi::ScriptSlider;
+
+    SliderWrapper (ScriptContentComponent&, Control&, int index);
+
+    void updateComponent (int propertyIndex, const juce::var& newValue) override;
+    void updateValue (const juce::var&) override;
+
+protected:
+    juce::Point<int> getValuePopupPosition (juce::Rectangle<int> componentBounds) const override;
+    juce::String getTextForValuePopup() const override;
+
+private:
+    struct Filmstrip
+    {
+        juce::String name;
+        int numStrips = 0;
+        double scaleFactor = 1.0;
+
+        bool operator== (const Filmstrip&) const = default;
+    };
+
+    double getNumber (int propertyIndex) const;
+    void updateRange();
+    void updateStyle();
+    void updateColours();
+    void updateFilmstrip();
+    void updateTooltip();
+    void rangeWasDragged();
+
+    Control& control;
+    OvSlider& slider;
+    Filmstrip filmstrip;
+    bool hasValidRange = true;
+};
+
+} // namespace orva

@@ -1,0 +1,111 @@
+#include <doctest/doctest.h>
+
+#include "tests/support/Messages.h"
+#include "tests/support/Mouse.h"
+#include "tests/ui/wrappers/ScriptedInterface.h"
+#include "ui/tiles/FloatingTile.h"
+#include "ui/widgets/OvComboBox.h"
+#include "ui/widgets/OvSlider.h"
+#include "ui/widgets/OvToggleButton.h"
+#include "ui/wrappers/ValuePopup.h"
+
+namespace orva
+{
+
+using test::ScriptedInterface;
+
+TEST_CASE ("Moving the widgets of a script changes its controls and runs its callback")
+{
+    ScriptedInterface f (R"(
+        reg calls = [];
+        inline function controlMoved (control, value) { calls.push (control.getId() + value); }
+
+        const var knob = Content.addKnob ("Knob", 0, 0);
+        const var menu = Content.addComboBox ("Menu", 0, 60);
+        const var button = Content.addButton ("Button", 0, 120);
+        knob.set ("style", "Horizontal");
+        menu.set ("items", "One\nTwo\nThree");
+        knob.setControlCallback (controlMoved);
+        menu.setControlCallback (controlMoved);
+        button.setControlCallback (controlMoved);
+    )");
+
+    auto& slider = f.get<OvSlider> ("Knob");
+    slider.setValue (0.5, juce::sendNotificationSync);
+    f.get<OvComboBox> ("Menu").setSelectedId (3, juce::sendNotificationSync);
+    f.get<OvToggleButton> ("Button").setToggleState (true, juce::sendNotificationSync);
+
+    const auto getValue = [&] (const char* name) { return (double) f.script.getScriptingContent()->getComponentWithName (name)->getValue(); };
+    CHECK (getValue ("Knob") == 0.5);
+    CHECK (getValue ("Menu") == 3.0);
+    CHECK (getValue ("Button") == 1.0);
+    CHECK (test::waitUntil ([&] { return f.ScriptInstance::get ("calls").size() >= 3; }));
+
+    // And back.
+    f.script.getScriptingContent()->getComponentWithName ("Knob")->setValue (0.25);
+    CHECK (test::waitUntil ([&] { return slider.getValue() == 0.25; }));
+}
+
+TEST_CASE ("A scripted slider takes every range that makes sense, and is locked without one")
+{
+    struct Case { const char* properties; double min, max, step, middle; bool isEnabled; };
+
+    constexpr Case cases[]
+    {
+        { R"({ "min": -12, "max": 12, "stepSize": 0.5 })",                          -12.0, 12.0,     0.5,  0.0,   true },
+        { R"({ "min": 0, "max": 2000, "stepSize": 1, "middlePosition": 200 })",     0.0,   2000.0,   1.0,  200.0, true },
+        { R"({ "min": -100000, "max": 100000, "stepSize": 1 })",                    -1.0e5, 1.0e5,   1.0,  0.0,   true },
+        { R"({ "min": 0, "max": 100001, "stepSize": 1 })",                          0.0,   1.0,      0.01, 0.5,   false },
+        { R"({ "min": 1, "max": 1, "stepSize": 1 })",                               0.0,   1.0,      0.01, 0.5,   false },
+        { R"({ "mode": "TempoSync", "min": -5, "max": 30 })",                       0.0,   18.0,     1.0,  9.0,   true },
+    };
+
+    for (const auto& c : cases)
+    {
+        CAPTURE (c.properties);
+        ScriptedInterface f (juce::String (R"(const var knob = Content.addKnob ("Knob", 0, 0); Content.setPropertiesFromJSON ("Knob", )") + c.properties + ");");
+        auto& slider = f.get<OvSlider> ("Knob");
+
+        CHECK (slider.getMinimum() == c.min);
+        CHECK (slider.getMaximum() == c.max);
+        CHECK (slider.getInterval() == c.step);
+        CHECK (slider.proportionOfLengthToValue (0.5) == doctest::Approx (c.middle));
+        CHECK (slider.isEnabled() == c.isEnabled);
+    }
+}
+
+TEST_CASE ("A dragged slider shows its value beside itself")
+{
+    ScriptedInterface f (R"(
+        const var knob = Content.addKnob ("Knob", 100, 100);
+        knob.set ("mode", "Decibel");
+        knob.set ("showValuePopup", "Above");
+    )");
+
+    FloatingTile tile (&f, nullptr);
+    tile.setSize (400, 300);
+    tile.addAndMakeVisible (*f.interface);
+
+    const auto findPopup = [&]() -> ValuePopup*
+    {
+        for (auto* child : tile.getChildren())
+            if (auto* popup = dynamic_cast<ValuePopup*> (child))
+                return popup;
+
+        return nullptr;
+    };
+
+    auto& slider = f.get<OvSlider> ("Knob");
+    const juce::Point start (20.0f, 20.0f);
+    CHECK (findPopup() == nullptr);
+    test::pressMouse (slider, start);
+    slider.mouseDrag (test::makeMouseEvent (slider, { 20.0f, 0.0f }, start));
+    REQUIRE (findPopup() != nullptr);
+    CHECK (findPopup()->getHeight() == 20);
+    CHECK (findPopup()->getY() == 75);
+
+    slider.mouseUp (test::makeMouseEvent (slider, { 20.0f, 0.0f }, start));
+    CHECK (test::waitUntil ([&] { return findPopup() == nullptr; }));
+}
+
+} // namespace orva
