@@ -1,4 +1,5 @@
 #include "ui/wrappers/ButtonWrapper.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
 #include "ui/lookandfeel/FilmstripLookAndFeel.h"
 #include "ui/lookandfeel/WidgetColourIds.h"
 #include "ui/wrappers/ScriptContentComponent.h"

@@ -1,5 +1,6 @@
 #include "ui/wrappers/ComboBoxWrapper.h"
 #include "core/controller/MainController.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
 #include "ui/lookandfeel/GlobalOrvaLookAndFeel.h"
 #include "ui/lookandfeel/WidgetColourIds.h"
 #include "ui/wrappers/ControlFont.h"

@@ -169,9 +169,7 @@ void ScriptContentComponent::updateContent()
     {
         wrapper->updateVisibility();
         wrapper->updateParent();
-
-        if (auto* widget = dynamic_cast<MacroControlledObject*> (wrapper->getComponent()))
-            widget->updateValue (juce::dontSendNotification);
+        wrapper->updateValue (wrapper->getScriptComponent().getValue());
     }
 }
 

@@ -1,4 +1,5 @@
 #include "ui/wrappers/SliderWrapper.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
 #include "ui/lookandfeel/FilmstripLookAndFeel.h"
 #include "ui/lookandfeel/WidgetColourIds.h"
 #include "ui/wrappers/ScriptContentComponent.h"
@@ -7,7 +8,6 @@ namespace orva
 {
 
 using namespace ScriptingApi;
-using Index = ScriptSlider::Index;
 
 SliderWrapper::SliderWrapper (ScriptContentComponent& content, Control& c, int controlIndex)
     : ScriptCreatedComponentWrapper (content, c, controlIndex), control (c), slider (makeComponent<OvSlider> (c.getName().toString()))
@@ -97,7 +97,7 @@ double SliderWrapper::getNumber (int propertyIndex) const
 
 void SliderWrapper::updateRange()
 {
-    constexpr double limit = 100000.0;
+    constexpr double limit = 100000.0, noMiddle = -1.0;
 
     auto min = getNumber (PropertyIndex::min), max = getNumber (PropertyIndex::max), step = getNumber (Index::stepSize);
     auto middle = getNumber (Index::middlePosition);
@@ -121,7 +121,7 @@ void SliderWrapper::updateRange()
     }
 
     // The linear centre undoes what an earlier middle position has bent.
-    if (mode == SliderMode::TempoSync || middle <= min || middle >= max)
+    if (mode == SliderMode::TempoSync || middle == noMiddle || middle <= min || middle >= max)
         middle = (min + max) * 0.5;
 
     slider.setMode (mode, min, max, middle, step);

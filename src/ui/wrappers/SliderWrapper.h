@@ -12,6 +12,7 @@ class SliderWrapper : public ScriptCreatedComponentWrapper
 {
 public:
     using Control = ScriptingApi::ScriptSlider;
+    using Index = Control::Index;
 
     SliderWrapper (ScriptContentComponent&, Control&, int index);
 

@@ -1,10 +1,13 @@
 #include "ui/wrappers/Wrappers.h"
 
 #include "scripting/content/ComponentWrapperRegistry.h"
+#include "ui/wrappers/ButtonWrapper.h"
+#include "ui/wrappers/ComboBoxWrapper.h"
 #include "ui/wrappers/FloatingTileWrapper.h"
 #include "ui/wrappers/ImageWrapper.h"
 #include "ui/wrappers/LabelWrapper.h"
 #include "ui/wrappers/PanelWrapper.h"
+#include "ui/wrappers/SliderWrapper.h"
 #include "ui/wrappers/ViewportWrapper.h"
 
 namespace orva
@@ -20,10 +23,13 @@ void registerComponentWrappers()
 {
     using namespace ScriptingApi;
 
+    addWrapperType<ButtonWrapper, ScriptButton>();
+    addWrapperType<ComboBoxWrapper, ScriptComboBox>();
     addWrapperType<FloatingTileWrapper, ScriptFloatingTile>();
     addWrapperType<ImageWrapper, ScriptImage>();
     addWrapperType<LabelWrapper, ScriptLabel>();
     addWrapperType<PanelWrapper, ScriptPanel>();
+    addWrapperType<SliderWrapper, ScriptSlider>();
     addWrapperType<ViewportWrapper, ScriptedViewport>();
 }
 

@@ -17,8 +17,8 @@ using test::ScriptedInterface;
 TEST_CASE ("Moving the widgets of a script changes its controls and runs its callback")
 {
     ScriptedInterface f (R"(
-        reg calls = [];
-        inline function controlMoved (control, value) { calls.push (control.getId() + value); }
+        var numCalls = 0;
+        inline function controlMoved (control, value) { numCalls = numCalls + 1; }
 
         const var knob = Content.addKnob ("Knob", 0, 0);
         const var menu = Content.addComboBox ("Menu", 0, 60);
@@ -30,6 +30,9 @@ TEST_CASE ("Moving the widgets of a script changes its controls and runs its cal
         button.setControlCallback (controlMoved);
     )");
 
+    const auto getNumCalls = [&] { return (int) f.ScriptInstance::get ("numCalls"); };
+    const auto callsOfCompilation = getNumCalls();
+
     auto& slider = f.get<OvSlider> ("Knob");
     slider.setValue (0.5, juce::sendNotificationSync);
     f.get<OvComboBox> ("Menu").setSelectedId (3, juce::sendNotificationSync);
@@ -39,7 +42,7 @@ TEST_CASE ("Moving the widgets of a script changes its controls and runs its cal
     CHECK (getValue ("Knob") == 0.5);
     CHECK (getValue ("Menu") == 3.0);
     CHECK (getValue ("Button") == 1.0);
-    CHECK (test::waitUntil ([&] { return f.ScriptInstance::get ("calls").size() >= 3; }));
+    CHECK (test::waitUntil ([&] { return getNumCalls() == callsOfCompilation + 3; }));
 
     // And back.
     f.script.getScriptingContent()->getComponentWithName ("Knob")->setValue (0.25);
