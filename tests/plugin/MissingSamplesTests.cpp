@@ -1,0 +1,78 @@
+#include <doctest/doctest.h>
+#include "ProductData.h"
+#include "core/controller/SampleManager.h"
+#include "plugin/FrontendProcessor.h"
+#include "tests/sampler/SamplerInstance.h"
+#include "tests/support/TestHome.h"
+
+using namespace orva;
+using namespace orva::test;
+
+namespace
+{
+
+/** An instrument that plays one of the product's sample maps. */
+juce::ValueTree makePreset (const juce::String& sampleMap)
+{
+    SamplerInstance f;
+    auto preset = f.instance.getMainSynthChain()->exportAsValueTree();
+    auto sampler = preset.getChildWithName ("ChildProcessors").getChildWithProperty ("Type", "StreamingSampler");
+    REQUIRE (sampler.isValid());
+    sampler.setProperty ("SampleMapID", sampleMap, nullptr);
+    return preset;
+}
+
+float playNote (FrontendProcessor& processor)
+{
+    juce::AudioBuffer<float> audio (4, 512);
+    juce::MidiBuffer midi;
+    midi.addEvent (juce::MidiMessage::noteOn (1, 60, 0.8f), 0);
+    auto peak = 0.0f;
+
+    for (int i = 0; i < 20; ++i, midi.clear())
+    {
+        processor.processBlock (audio, midi);
+        peak = juce::jmax (peak, audio.getMagnitude (0, 512));
+    }
+
+    return peak;
+}
+
+struct Overlay : OverlayMessageBroadcaster::Listener
+{
+    void handleOverlayMessage (int newState, const juce::String& newText) override      { state = newState; text = newText; }
+
+    int state = 0;
+    juce::String text;
+};
+
+} // namespace
+
+TEST_CASE ("the plug-in is silent without its samples, and plays once they are found")
+{
+    const auto preset = makePreset ("Release");
+    const auto openPool = [] (const EmbeddedFile& pool) { return std::make_unique<juce::MemoryInputStream> (pool.data, pool.size, false); };
+
+    FrontendHandler::writeSampleFolderLink (testHome().getChildFile ("nothing here"));
+    FrontendProcessor processor (preset, openPool (product::images), openPool (product::audioFiles), openPool (product::sampleMaps), openPool (product::midiFiles), nullptr);
+    processor.prepareToPlay (48000.0, 512);
+
+    Overlay overlay;
+    processor.addOverlayListener (&overlay);
+    auto& samples = processor.getSampleManager();
+
+    samples.getFileHandler().checkAllSamplesPresent();
+    samples.getFileHandler().applySampleCheckResult();
+    CHECK (processor.isSuspended());
+    CHECK (playNote (processor) == 0.0f);
+    CHECK (waitUntil ([&] { return overlay.state == OverlayMessageBroadcaster::SampleFolderNotFound; }));
+    CHECK (overlay.text.endsWith (".ch1 was not found."));
+
+    // What the user does in the overlay
+    FrontendHandler::writeSampleFolderLink (juce::File (ORVA_SAMPLES));
+    samples.getFileHandler().checkAllSamplesPresent();
+    samples.getFileHandler().applySampleCheckResult();
+    samples.preloadEverything();
+    CHECK_FALSE (processor.isSuspended());
+    CHECK (waitUntil ([&] { return playNote (processor) > 0.01f; }));
+}
