@@ -1,4 +1,5 @@
 #include "core/controller/MainController.h"
+#include "core/threads/LockHelpers.h"
 #include "sampler/ModulatorSampler.h"
 #include "sampler/maps/SampleMap.h"
 
@@ -37,6 +38,7 @@ juce::ValueTree ModulatorSampler::exportAsValueTree() const
 /** A map that can be had from a pool as it is now is named, all others are saved whole. */
 void ModulatorSampler::addSampleMapTo (juce::ValueTree& tree) const
 {
+    const LockHelpers::SafeLock lock (getMainController(), LockHelpers::Type::SampleLock);    // not while it is replaced
     const auto reference = sampleMap->getReference();
     const auto data = sampleMap->getData();
 

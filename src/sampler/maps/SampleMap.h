@@ -11,8 +11,9 @@ class ModulatorSampler;
 /** The samples of one sampler: a "samplemap" tree with a "sample" node for each sound.
 
     Edit the tree, on any thread but the audio thread, and the sounds follow: a new node becomes a sound, a removed one takes
-    its sound along, a property changes it. Whole maps are loaded and cleared where the sampler may be changed, see
-    ModulatorSampler::killAllVoicesAndCall; they end the sounds of the previous map. */
+    its sound along, a property changes it. Hold the sample lock while you edit, since a host may save the instrument at any
+    time. Whole maps are loaded and cleared where the sampler may be changed, see ModulatorSampler::killAllVoicesAndCall; they
+    end the sounds of the previous map. */
 class SampleMap : private PoolBase::Listener,
                   private juce::ValueTree::Listener
 {

@@ -1,6 +1,5 @@
 #include "sampler/maps/SampleMapNotifier.h"
 #include "core/controller/MainController.h"
-#include "core/threads/LockFreeDispatcher.h"
 #include "core/threads/LockHelpers.h"
 #include "sampler/ModulatorSampler.h"
 #include "sampler/maps/SampleMap.h"
@@ -9,6 +8,11 @@ namespace orva
 {
 
 SampleMapNotifier::SampleMapNotifier (SampleMap& map) : parent (map) {}
+
+SampleMapNotifier::~SampleMapNotifier()
+{
+    cancelPendingUpdate();
+}
 
 void SampleMapNotifier::ChangeList::add (ModulatorSamplerSound& sound, const juce::Identifier& id, const juce::var& newValue)
 {
@@ -27,6 +31,12 @@ std::vector<SampleMapNotifier::ChangeList::Entry> SampleMapNotifier::ChangeList:
     return std::exchange (entries, {});
 }
 
+bool SampleMapNotifier::ChangeList::isEmpty() const
+{
+    const juce::ScopedLock sl (lock);
+    return entries.empty();
+}
+
 //==============================================================================
 void SampleMapNotifier::queuePropertyChange (ModulatorSamplerSound& sound, const juce::Identifier& id, const juce::var& newValue)
 {
@@ -39,13 +49,13 @@ void SampleMapNotifier::queuePropertyChange (ModulatorSamplerSound& sound, const
 
     sound.updateInternalData (id, newValue);
     lightChanges.add (sound, id, newValue);
-    triggerLightWeightUpdate();
+    triggerAsyncUpdate();
 }
 
 void SampleMapNotifier::notifySampleAmountChanged()
 {
     soundCountChanged = true;
-    triggerLightWeightUpdate();
+    triggerAsyncUpdate();
 }
 
 void SampleMapNotifier::notifyMapChanged (juce::NotificationType notification)
@@ -54,23 +64,17 @@ void SampleMapNotifier::notifyMapChanged (juce::NotificationType notification)
     mapChanged = true;
 
     if (notification == juce::sendNotificationAsync)
-        triggerLightWeightUpdate();
+        triggerAsyncUpdate();
     else
         deliverLightWeightChanges();
 }
 
-void SampleMapNotifier::triggerLightWeightUpdate()
+void SampleMapNotifier::handleAsyncUpdate()
 {
-    if (lightUpdatePending.exchange (true))
-        return;
+    deliverLightWeightChanges();
 
-    parent.getSampler().getController()->getLockFreeDispatcher().callOnMessageThread (this, [] (Dispatchable* d)
-    {
-        auto& notifier = static_cast<SampleMapNotifier&> (*d);
-        notifier.lightUpdatePending = false;    // first, so that a change from now on is delivered again
-        notifier.deliverLightWeightChanges();
-        return Status::OK;
-    });
+    if (! lightChanges.isEmpty())
+        triggerAsyncUpdate();
 }
 
 void SampleMapNotifier::deliverLightWeightChanges()

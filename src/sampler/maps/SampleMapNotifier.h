@@ -1,7 +1,6 @@
 #pragma once
 
 #include "base/notices/LockfreeAsyncUpdater.h"
-#include "core/threads/Dispatchable.h"
 #include "sampler/sounds/ModulatorSamplerSound.h"
 
 namespace orva
@@ -11,10 +10,11 @@ namespace orva
 
     Properties that voices can follow are applied at once, and listeners hear of them on the message thread. Those that change
     the audio are collected, and applied together with the voices stopped; listeners don't hear of them. */
-class SampleMapNotifier : public Dispatchable
+class SampleMapNotifier : private juce::AsyncUpdater
 {
 public:
     explicit SampleMapNotifier (SampleMap&);
+    ~SampleMapNotifier() override;
 
     // Any thread but the audio thread.
     void queuePropertyChange (ModulatorSamplerSound&, const juce::Identifier&, const juce::var& newValue);
@@ -42,9 +42,10 @@ private:
 
         void add (ModulatorSamplerSound&, const juce::Identifier&, const juce::var& newValue);
         std::vector<Entry> takeAll();
+        bool isEmpty() const;
 
     private:
-        juce::CriticalSection lock;
+        mutable juce::CriticalSection lock;
         std::vector<Entry> entries;
     };
 
@@ -56,11 +57,11 @@ private:
         SampleMapNotifier& notifier;
     };
 
-    void triggerLightWeightUpdate();
+    void handleAsyncUpdate() override;
 
     SampleMap& parent;
     ChangeList lightChanges, heavyChanges;
-    std::atomic<bool> lightUpdatePending { false }, mapChanged { false }, soundCountChanged { false };
+    std::atomic<bool> mapChanged { false }, soundCountChanged { false };
     Collector collector { *this };
 };
 

@@ -134,7 +134,7 @@ TEST_CASE ("edits of the tree reach sounds and listeners")
     CHECK (f.sampler->getNumSounds() == 2);
     second.appendChild (juce::ValueTree ("file"), nullptr);
     CHECK (f.sampler->getNumSounds() == 2);
-    CHECK (notices.take() == "count, 0 Pan 100, count");
+    CHECK (notices.take() == "count, 0 Pan 100");
 }
 
 TEST_CASE ("microphone positions follow the map")
