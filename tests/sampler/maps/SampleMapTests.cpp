@@ -103,6 +103,34 @@ TEST_CASE ("a map of the pool is loaded once, and saved by name until it is edit
     CHECK (notices.take().endsWith ("map "));
 }
 
+TEST_CASE ("a host that saves while maps are replaced gets one of them")
+{
+    SamplerInstance f;
+    f.folder.addMonolith ("Keys.ch1", olac::test::makeSignal (1, 40960));
+    juce::StringArray names;
+
+    for (const auto* name : { "A.xml", "B.xml" })
+    {
+        makeMonolithMap ("Keys", 10, 4096).createXml()->writeTo (f.folder[name]);
+        names.add (f.folder[name].getFullPathName());
+    }
+
+    const auto load = [&] (int i) { f.sampler->loadSampleMap ({ &f.instance, names[i % 2], FileHandlerBase::SampleMaps }); };
+    load (0);
+
+    f.instance.prepareForPlayback (48000.0, 512);
+    const BackgroundAudio audio (f.instance);
+
+    for (int i = 0; i < 300; ++i)
+    {
+        if (i % 10 == 0)
+            load (i / 10);
+
+        CHECK (names.contains (f.sampler->exportAsValueTree()["SampleMapID"].toString()));
+        std::this_thread::sleep_for (std::chrono::microseconds (100));
+    }
+}
+
 TEST_CASE ("edits of the tree reach sounds and listeners")
 {
     SamplerInstance f;
