@@ -236,6 +236,8 @@ private:
 
     static constexpr int maxBufferSize = 65536;
 
+    struct ScopedSoundListChange;
+
     bool mayReconfigureNow (bool restrictToLoadingThread) const;
     ModulatorSamplerVoice* getSamplerVoice (int index) const noexcept;
 

@@ -154,7 +154,7 @@ void ModulatorSampler::onRetriggeredNote (ModulatorSynthVoice& voice)
 
 void ModulatorSampler::setRRGroupAmount (int newAmount)
 {
-    rrGroupAmount = juce::jmax (1, newAmount);
+    rrGroupAmount = juce::jlimit (1, 127, newAmount);
     groupsHaveChanged = true;
 
     for (SoundIterator iterator (*this); auto sound = iterator.next();)

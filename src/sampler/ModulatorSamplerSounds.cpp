@@ -32,41 +32,39 @@ void ModulatorSampler::loadEmbeddedValueTree (const juce::ValueTree& sampleMapTr
     killAllVoicesAndCall ([sampleMapTree] (ModulatorSampler& s) { s.getSampleMap().loadEmbedded (sampleMapTree); }, false);
 }
 
+/** Held while sounds are put into the list or taken out: nobody walks the list meanwhile, and no block is rendered. */
+struct ModulatorSampler::ScopedSoundListChange
+{
+    explicit ScopedSoundListChange (ModulatorSampler& s)
+        : sampleLock (s.getController(), LockHelpers::Type::SampleLock),
+          writer (s.soundListLock),
+          audioLock (s.getController(), LockHelpers::Type::AudioLock, s.isInAudioTree()) {}
+
+    const LockHelpers::SafeLock sampleLock;
+    const SoundListLock::ScopedWriter writer;
+    const LockHelpers::SafeLock audioLock;
+};
+
 void ModulatorSampler::addSamplerSound (ModulatorSamplerSound& sound)
 {
     for (int i = 0; i < sound.getNumMicPositions(); ++i)
         preloadSample (sound, i);
 
-    const LockHelpers::SafeLock lock (getController(), LockHelpers::Type::SampleLock);
-    const SoundListLock::ScopedWriter writer (soundListLock);
+    const ScopedSoundListChange change (*this);
     addSound (&sound);
 }
 
 void ModulatorSampler::removeSoundForTree (const juce::ValueTree& sampleNode)
 {
-    ModulatorSamplerSound::Ptr removed;
-
+    if (const auto sound = getSampleMap().findSound (sampleNode))
     {
-        const LockHelpers::SafeLock lock (getController(), LockHelpers::Type::SampleLock);
-        const SoundListLock::ScopedWriter writer (soundListLock);
-
-        for (int i = 0; i < getNumSounds() && removed == nullptr; ++i)
-        {
-            auto* sound = static_cast<ModulatorSamplerSound*> (getSound (i).get());
-
-            if (sound->getData() != sampleNode)
-                continue;
-
-            removed = sound;
-            removed->markAsRemoved();
-            resetVoicesOf (*removed);
-            removeSound (i);
-        }
+        const ScopedSoundListChange change (*this);
+        sound->markAsRemoved();
+        resetVoicesOf (*sound);
+        sounds.removeObject (sound.get());
     }
 
-    if (removed != nullptr)
-        refreshMemoryUsage();
-
+    refreshMemoryUsage();
     getSampleMap().sendSoundCountMessage();
 }
 
@@ -83,20 +81,15 @@ void ModulatorSampler::deleteAllSounds()
         return;
 
     resetVoicesNow();
-    std::vector<ModulatorSamplerSound::Ptr> removed;    // deleted without the locks
+    juce::ReferenceCountedArray<juce::SynthesiserSound> removed;    // deleted without the locks
 
     {
-        const LockHelpers::SafeLock lock (getController(), LockHelpers::Type::SampleLock);
-        const SoundListLock::ScopedWriter writer (soundListLock);
-
-        for (SoundIterator sounds (*this); auto sound = sounds.next();)
-        {
-            sound->markAsRemoved();
-            removed.push_back (sound);
-        }
-
-        clearSounds();
+        const ScopedSoundListChange change (*this);
+        removed.swapWith (sounds);
     }
+
+    for (auto* sound : removed)
+        static_cast<ModulatorSamplerSound*> (sound)->markAsRemoved();
 
     removed.clear();
     getSampleMap().getSoundPool().dropUnusedMonoliths();

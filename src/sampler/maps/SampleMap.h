@@ -77,6 +77,9 @@ public:
     /** The map is no longer as it was loaded, so a saved state has to hold all of it. */
     bool wasEdited() const;
 
+    /** Null while another thread loads a map. */
+    ModulatorSamplerSound::Ptr findSound (const juce::ValueTree& sampleNode) const;
+
     /** Where the map's sounds are shared with other samplers: its expansion's pool, or the instrument's. */
     ModulatorSamplerSoundPool& getSoundPool() const;
 
@@ -87,8 +90,8 @@ public:
     /** Tells everybody that sounds came or went; after a whole map is loaded only once. */
     void sendSoundCountMessage();
 
-    /** While one exists, new and removed nodes change the sounds before the edit returns. Its owner holds the controller's
-        audio lock. */
+    /** While one exists, new and removed nodes change the sounds before the edit returns, which may interrupt what sounds. One
+        thread at a time may have one: hold the sample lock, and no lock above it. */
     struct ScopedDirectEdit
     {
         explicit ScopedDirectEdit (SampleMap& map) : setter (map.directEdit, true) {}
@@ -127,7 +130,6 @@ private:
     void poolEntryReloaded (Reference) override;
 
     FileHandlerBase& getFileHandler() const;
-    ModulatorSamplerSound::Ptr findSound (const juce::ValueTree& sampleNode) const;
     void addSoundForTree (const juce::ValueTree& sampleNode);
 
     std::shared_ptr<PoolEntry<juce::ValueTree>> openPoolEntry (const Reference&);

@@ -3,6 +3,7 @@
 #include "core/pools/ExpansionHandler.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/pools/PoolCollection.h"
+#include "core/threads/LockHelpers.h"
 #include "sampler/ModulatorSampler.h"
 #include "sampler/maps/SampleMap.h"
 
@@ -26,24 +27,30 @@ static juce::String getMonolithReference (const juce::ValueTree& map)
 class SampleMap::ScopedReplacement
 {
 public:
-    explicit ScopedReplacement (SampleMap& m)
-        : map (m), writer (m.sampler.getSoundListLock()), isOutermost (! m.loading.exchange (true)) {}
+    explicit ScopedReplacement (SampleMap& m) : map (m)
+    {
+        sampleLock.emplace (map.sampler.getController(), LockHelpers::Type::SampleLock);
+        writer.emplace (map.sampler.getSoundListLock());
+        isOutermost = ! map.loading.exchange (true);
+    }
 
     ~ScopedReplacement()
     {
-        if (! isOutermost)
-            return;
+        if (isOutermost)
+            map.loading = false;
 
-        map.loading = false;
+        writer.reset();
+        sampleLock.reset();
 
-        if (map.soundsChangedWhileLoading.exchange (false))
+        if (isOutermost && map.soundsChangedWhileLoading.exchange (false))
             map.sendSoundCountMessage();
     }
 
 private:
     SampleMap& map;
-    const SoundListLock::ScopedWriter writer;
-    const bool isOutermost;
+    std::optional<LockHelpers::SafeLock> sampleLock;
+    std::optional<SoundListLock::ScopedWriter> writer;
+    bool isOutermost;
 };
 
 //==============================================================================

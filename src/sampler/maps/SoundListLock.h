@@ -16,10 +16,7 @@ public:
     class ScopedReader
     {
     public:
-        /** @param waitForWriter   for work that has to reach every sound; never on the audio thread */
-        explicit ScopedReader (SoundListLock& l, bool waitForWriter = false) noexcept
-            : lock (l), entered (waitForWriter ? l.enterWaiting() : l.tryEnter()) {}
-
+        explicit ScopedReader (SoundListLock& l) noexcept : lock (l), entered (l.tryEnter()) {}
         ~ScopedReader() noexcept               { if (entered) --lock.numReaders; }
 
         bool canRead() const noexcept          { return entered; }
@@ -30,7 +27,8 @@ public:
         JUCE_DECLARE_NON_COPYABLE (ScopedReader)
     };
 
-    /** Waits for readers and other writers. A writer may enter again, and read; a reader must not become a writer. */
+    /** Waits for readers and other writers. A writer may enter again, and read; a reader must not become a writer.
+        Take the sample lock first. */
     class ScopedWriter
     {
     public:
@@ -60,14 +58,6 @@ private:
 
         --numReaders;
         return false;
-    }
-
-    bool enterWaiting() noexcept
-    {
-        while (! tryEnter())
-            juce::Thread::yield();
-
-        return true;
     }
 
     bool enterWriter() noexcept

@@ -31,7 +31,7 @@ void ModulatorSamplerSound::updateInternalData (const juce::Identifier& id, cons
 {
     const auto value = (int) newValue;
 
-    if (id == SampleIds::Root)                      rootNote = value;
+    if (id == SampleIds::Root)                      rootNote = juce::jlimit (0, 127, value);
     else if (id == SampleIds::LoKey)                keyRange.setLowest (value);
     else if (id == SampleIds::HiKey)                keyRange.setHighest (value);
     else if (id == SampleIds::LoVel)                velocityRange.setLowest (value);
@@ -41,8 +41,8 @@ void ModulatorSamplerSound::updateInternalData (const juce::Identifier& id, cons
     else if (id == SampleIds::Pan)                  setPan (value);
     else if (id == SampleIds::Pitch)                pitchFactor = std::exp2 ((float) value / 1200.0f);
     else if (id == SampleIds::Normalized)           setNormalized (value != 0);
-    else if (id == SampleIds::LowerVelocityXFade)   lowerVelocityXFade = value;
-    else if (id == SampleIds::UpperVelocityXFade)   upperVelocityXFade = value;
+    else if (id == SampleIds::LowerVelocityXFade)   lowerVelocityXFade = juce::jlimit (0, 127, value);
+    else if (id == SampleIds::UpperVelocityXFade)   upperVelocityXFade = juce::jlimit (0, 127, value);
 }
 
 /** Constant power, with both gains at 1 in the centre. */

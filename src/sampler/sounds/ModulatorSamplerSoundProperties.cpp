@@ -69,16 +69,17 @@ juce::String ModulatorSamplerSound::getPropertyValueAsText (const juce::Identifi
 
 //==============================================================================
 /** A range whose end gives way when the other properties leave no room. */
-static juce::Range<int> makeRange (int lowest, int highest)
+static juce::Range<int> makeRange (juce::int64 lowest, juce::int64 highest)
 {
-    return { lowest, juce::jmax (lowest, highest) };
+    const auto toInt = [] (juce::int64 value) { return (int) juce::jlimit<juce::int64> (std::numeric_limits<int>::min(), std::numeric_limits<int>::max(), value); };
+    return { toInt (lowest), toInt (juce::jmax (lowest, highest)) };
 }
 
 static juce::Range<int> getSamplePositionRange (const StreamingSamplerSound& s, const juce::Identifier& id)
 {
     using namespace SampleIds;
-    const auto start = s.getSampleStart(), end = s.getSampleEnd(), modulation = s.getStartModulation();
-    const auto loopStart = s.getLoopStart(), loopEnd = s.getLoopEnd(), crossfade = s.getLoopCrossfade();
+    const juce::int64 start = s.getSampleStart(), end = s.getSampleEnd(), modulation = s.getStartModulation();
+    const juce::int64 loopStart = s.getLoopStart(), loopEnd = s.getLoopEnd(), crossfade = s.getLoopCrossfade();
     const auto loops = s.isLoopEnabled();
 
     if (id == SampleStart)      return makeRange (0, loops ? juce::jmin (end - modulation, loopStart - crossfade) : end - modulation);

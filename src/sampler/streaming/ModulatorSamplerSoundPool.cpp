@@ -63,8 +63,11 @@ void ModulatorSamplerSoundPool::dropUnusedSounds()
         unused = takeOut (entries, [] (const Entry& e) { return e.sound->getReferenceCount() == 1; });
     }
 
-    if (! unused.empty())
-        sendChangeMessage();
+    if (unused.empty())
+        return;
+
+    unused.clear();
+    dropUnusedMonoliths();
 }
 
 juce::int64 ModulatorSamplerSoundPool::getPreloadMemoryUsage() const

@@ -71,9 +71,17 @@ void SampleFileAccess::openSectionOfMonolith()
     length = (int) juce::jmin<juce::int64> (section->lengthInSamples, std::numeric_limits<int>::max());
 }
 
+std::unique_ptr<juce::AudioFormatReader> SampleFileAccess::createReader() const
+{
+    if (isMonolithic())
+        return monolith->createSubsectionReader (monolithSampleIndex, monolithChannel);
+
+    return std::unique_ptr<juce::AudioFormatReader> (file.existsAsFile() ? pool->audioFormats.createReaderFor (file) : nullptr);
+}
+
 void SampleFileAccess::openFile()
 {
-    std::unique_ptr<juce::AudioFormatReader> opened (file.existsAsFile() ? pool->audioFormats.createReaderFor (file) : nullptr);
+    auto opened = createReader();
 
     if (opened == nullptr || opened->numChannels == 0 || opened->sampleRate <= 0.0)
         return;

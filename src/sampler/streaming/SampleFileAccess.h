@@ -36,6 +36,9 @@ public:
     bool open();
     void close();
 
+    /** A reader of its own for work beside the streaming; null when the source can't be read. */
+    std::unique_ptr<juce::AudioFormatReader> createReader() const;
+
     // Known once the source was open:
     bool isStereo() const noexcept              { return stereo; }
     double getSampleRate() const noexcept       { return sampleRate; }

@@ -74,6 +74,9 @@ public:
     /** The length of the source, whatever part of it is played; 0 until it was read. */
     int getFileLength() const noexcept                          { return file.getLength(); }
 
+    /** For displays: reads the whole source, on any thread but the audio thread. Null when it can't be read. */
+    std::unique_ptr<juce::AudioFormatReader> createReader() const   { return file.createReader(); }
+
     /** The largest magnitude in the part that is played; nothing when the source can't be read. */
     std::optional<float> measurePeak();
 

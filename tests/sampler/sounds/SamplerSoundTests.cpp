@@ -109,6 +109,34 @@ TEST_CASE ("a sample's properties are shown and limited")
     }
 }
 
+TEST_CASE ("properties without any sense do no harm")
+{
+    Fixture f;
+    const auto& heavy = SampleIds::heavyweight;
+
+    for (const juce::var& value : { juce::var (std::numeric_limits<int>::min()), juce::var (-1), juce::var (std::numeric_limits<int>::max()), juce::var ("x") })
+    {
+        juce::ValueTree sample ("sample", { { "FileName", "{PROJECT_FOLDER}a.wav" }, { "LoopEnabled", 1 } });
+
+        for (const auto* id : { "Root", "LoKey", "HiKey", "LoVel", "HiVel", "RRGroup", "Volume", "Pan", "Pitch", "LowerVelocityXFade", "UpperVelocityXFade" })
+            sample.setProperty (id, value, nullptr);
+
+        for (const auto& id : heavy)
+            if (id != SampleIds::LoopEnabled)
+                sample.setProperty (id, value, nullptr);
+
+        f.sampler->loadEmbeddedValueTree ({ "samplemap", { { "RRGroupAmount", value } }, { sample } });
+        const auto sound = f.getSound (0);
+
+        for (const auto& id : heavy)
+            CHECK (sound->getPropertyRange (id).getLength() >= 0);
+
+        CHECK (sound->getVelocityCrossfadeGain (64) >= 0.0f);
+        CHECK (sound->getStreamingSound()->getSampleLength() >= 0);
+        CHECK (f.sampler->getRRGroupAmount() <= 127);
+    }
+}
+
 TEST_CASE ("samples share their audio until one of them is changed")
 {
     Fixture f;
