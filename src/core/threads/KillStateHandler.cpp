@@ -65,6 +65,9 @@ bool KillStateHandler::setStateRestoreActive (bool isActive) noexcept
 //==============================================================================
 bool KillStateHandler::deferToThread (Processor* processor, const SafeFunctionCall::Function& function, TargetThread target)
 {
+    // Audio that starts right now sees the ticket, or else is seen here.
+    const SuspendHelpers::ScopedTicket ticket (*this);
+
     if (! isAudioRunning())
     {
         runNow (processor, function);
@@ -75,14 +78,10 @@ bool KillStateHandler::deferToThread (Processor* processor, const SafeFunctionCa
 
     // The sample-loading thread does script work itself.
     const auto runsHere = caller == target || (caller == TargetThread::SampleLoadingThread && target == TargetThread::ScriptingThread);
-    SuspendHelpers::ScopedTicket ticket;
 
+    // Whatever the wait answers: a host that has stopped asking for audio must not lose the work.
     if (runsHere)
-    {
-        // Whatever the wait answers: a host that has stopped asking for audio must not lose the work.
-        ticket = SuspendHelpers::ScopedTicket (&mainController);
         waitUntilVoicesAreKilled();
-    }
 
     if (caller == target)
     {
@@ -154,8 +153,9 @@ bool KillStateHandler::handleKillState()
 
     if (! audioStarted)
     {
-        moveState (State::WaitingForAudio, State::Clear);
+        // Work that began before the first block is still to end in silence.
         audioStarted = true;
+        moveState (State::WaitingForAudio, numTickets == 0 ? State::Clear : State::Suspended);
     }
 
     switch (state.load())

@@ -8,10 +8,12 @@ namespace orva::SuspendHelpers
 ScopedTicket::ScopedTicket (MainController* controller)
 {
     if (controller != nullptr && controller->getKillStateHandler().isAudioRunning())
-    {
-        handler = &controller->getKillStateHandler();
-        ++handler->numTickets;
-    }
+        *this = ScopedTicket (controller->getKillStateHandler());
+}
+
+ScopedTicket::ScopedTicket (KillStateHandler& h) noexcept : handler (&h)
+{
+    ++handler->numTickets;
 }
 
 ScopedTicket::ScopedTicket (ScopedTicket&& other) noexcept : handler (std::exchange (other.handler, nullptr)) {}

@@ -26,6 +26,11 @@ public:
     bool isHeld() const noexcept    { return handler != nullptr; }
 
 private:
+    friend class orva::KillStateHandler;
+
+    /** Holds in every state, for work that audio must not start into. */
+    explicit ScopedTicket (KillStateHandler&) noexcept;
+
     KillStateHandler* handler = nullptr;
 };
 

@@ -1,0 +1,89 @@
+#include <doctest/doctest.h>
+#include "core/controller/SampleManager.h"
+#include "tests/sampler/SamplerInstance.h"
+#include "tests/support/RandomTest.h"
+
+using namespace orva;
+using namespace orva::test;
+
+namespace
+{
+    /** A sampler with two maps: sine waves of two microphones in files of their own, and one in a monolith. */
+    struct ChangingSampler : SamplerInstance, PlayedInstrument
+    {
+        ChangingSampler()
+        {
+            juce::AudioBuffer<float> wave (1, 90000);
+
+            for (int i = 0; i < wave.getNumSamples(); ++i)
+                wave.setSample (0, i, 0.2f * std::sin (juce::MathConstants<float>::twoPi * 261.6f / 44100.0f * (float) i));
+
+            wave.applyGainRamp (0, 0, 300, 0.0f, 1.0f);
+            wave.applyGainRamp (0, wave.getNumSamples() - 40000, 40000, 1.0f, 0.0f);
+
+            for (const auto* name : { "close.wav", "room.wav", "second.wav" })
+                folder.addWave (name, wave);
+
+            folder.addMonolith ("Mono.ch1", wave);
+
+            auto twoMics = makeSample ("close.wav", { { "LoopEnabled", 1 }, { "LoopStart", 20000 }, { "LoopEnd", 30000 }, { "LoopXFade", 2000 } });
+            twoMics.appendChild ({ "file", { { "FileName", "{PROJECT_FOLDER}close.wav" } } }, nullptr);
+            twoMics.appendChild ({ "file", { { "FileName", "{PROJECT_FOLDER}room.wav" } } }, nullptr);
+
+            auto inMonolith = makeSample ("mono.wav", { { "MonolithOffset", 0 }, { "MonolithLength", wave.getNumSamples() }, { "SampleRate", 44100.0 } });
+
+            maps.push_back ({ "samplemap", { { "ID", "Mics" }, { "MicPositions", "Close;Room;" } }, { twoMics } });
+            maps.push_back ({ "samplemap", { { "ID", "Mono" }, { "SaveMode", 2 }, { "MicPositions", ";" } }, { inMonolith } });
+            maps.push_back ({ "samplemap", { { "ID", "Single" } }, { makeSample ("second.wav") } });
+            sampler->loadEmbeddedValueTree (maps[0]);
+        }
+
+        int numOutputs() const override                                  { return 2; }
+        void prepare (double sampleRate, int largestBlock) override      { instance.prepareForPlayback (sampleRate, largestBlock); }
+        void process (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi) override    { instance.renderBlock (audio, midi); }
+
+        RandomPlayer::Action setTo (ModulatorSampler::Parameters parameter, std::vector<float> values)
+        {
+            return { sampler->getIdentifierForParameterIndex (parameter).toString(), [=, this] (juce::Random& random)
+            {
+                sampler->setAttribute (parameter, values[(size_t) random.nextInt ((int) values.size())], juce::sendNotification);
+            } };
+        }
+
+        std::vector<juce::ValueTree> maps;
+    };
+}
+
+TEST_CASE ("a sampler is rebuilt while it plays")
+{
+    using Sampler = ModulatorSampler;
+    ChangingSampler player;
+    auto& sampler = *player.sampler;
+
+    playAtRandom (player, {
+        { "load a map", [&] (juce::Random& random) { sampler.loadEmbeddedValueTree (player.maps[(size_t) random.nextInt ((int) player.maps.size())].createCopy()); } },
+        { "change the loop", [&] (juce::Random& random)
+        {
+            if (auto sample = sampler.getSampleMap().getData().getChild (0); sample.isValid())
+                sample.setProperty ("LoopEnd", 25000 + random.nextInt (40000), nullptr);
+        } },
+        { "switch a microphone", [&] (juce::Random& random)
+        {
+            sampler.getChannelData (1).enabled = random.nextBool();
+            sampler.purgeDisabledMicPositions();
+        } },
+        { "disk mode", [&] (juce::Random& random) { player.instance.getSampleManager().setDiskMode (random.nextInt (2)); } },
+        { "purge and load again", [&] (juce::Random&)
+        {
+            for (auto value : { 1.0f, 0.0f })
+                sampler.setAttribute (Sampler::Purged, value, juce::sendNotification);
+        } },
+        { "sort by group", [&] (juce::Random& random) { sampler.setSortByRRGroup (random.nextBool()); } },
+        player.setTo (Sampler::PreloadSize, { -1.0f, 2000.0f, 8192.0f, 20000.0f }),
+        player.setTo (Sampler::BufferSize, { 1024.0f, 4096.0f, 16384.0f }),
+        player.setTo (Sampler::VoiceAmount, { 8.0f, 64.0f }),
+        player.setTo (Sampler::Reversed, { 0.0f, 1.0f }),
+        player.setTo (Sampler::SamplerRepeatMode, { 0.0f, 1.0f, 2.0f, 3.0f }),
+        player.setTo (Sampler::CrossfadeGroups, { 0.0f, 1.0f })
+    }, { .actionsPerSecond = 4 });
+}
