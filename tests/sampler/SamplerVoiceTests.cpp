@@ -1,0 +1,333 @@
+#include <doctest/doctest.h>
+#include "core/modulation/ModulatorChain.h"
+#include "modules/modulators/SimpleEnvelope.h"
+#include "tests/sampler/SamplerInstance.h"
+#include "tests/support/RealtimeGuard.h"
+
+using namespace orva;
+using namespace orva::test;
+
+namespace
+{
+    constexpr double outputRate = 48000.0;
+    constexpr int blockSize = 512;
+
+    /** Renders offline, so that the disk is never late. */
+    struct PlayedSampler : SamplerInstance
+    {
+        void start (juce::ValueTree map)
+        {
+            sampler->loadEmbeddedValueTree (map);
+
+            for (auto time : { SimpleEnvelope::Attack, SimpleEnvelope::Release })
+                sampler->getGainChain()->getChildProcessor (0)->setAttribute (time, 0.0f, juce::dontSendNotification);
+
+            instance.setNonRealtime (true);
+            instance.prepareForPlayback (outputRate, blockSize);
+            render (blockSize);     // the first block only wakes the instance
+        }
+
+        juce::AudioBuffer<float> render (int numSamples, juce::MidiBuffer midi = {})
+        {
+            juce::AudioBuffer<float> all (2, numSamples), block (2, blockSize);
+
+            for (int start = 0; start < numSamples; start += blockSize)
+            {
+                instance.renderBlock (block, midi);
+                midi.clear();
+
+                for (int channel = 0; channel < 2; ++channel)
+                    all.copyFrom (channel, start, block, channel, 0, juce::jmin (blockSize, numSamples - start));
+            }
+
+            return all;
+        }
+
+        juce::AudioBuffer<float> play (int numSamples, int note, int velocity = 127)
+        {
+            return render (numSamples, midi (juce::MidiMessage::noteOn (1, note, (juce::uint8) velocity)));
+        }
+
+        void endAllNotes()
+        {
+            instance.allNotesOff();
+            render (2 * blockSize);
+        }
+
+        static juce::MidiBuffer midi (const juce::MidiMessage& message)
+        {
+            juce::MidiBuffer buffer;
+            buffer.addEvent (message, 0);
+            return buffer;
+        }
+
+        /** The round-robin groups of the voices that sound and aren't about to end, sorted. */
+        juce::String getSoundingGroups() const
+        {
+            juce::StringArray groups;
+
+            for (auto* voice : sampler->getActiveVoices())
+                if (voice->isSounding() && ! voice->isBeingKilled() && ! voice->isReleased())
+                    groups.add (juce::String (static_cast<ModulatorSamplerSound&> (*voice->getCurrentlyPlayingSound()).getRRGroup()));
+
+            groups.sort (false);
+            return groups.joinIntoString (" ");
+        }
+    };
+
+    /** The sample played at a constant speed, computed without any of the sampler. */
+    juce::AudioBuffer<float> resample (const juce::AudioBuffer<float>& source, double start, double step, int numSamples, float gain)
+    {
+        juce::AudioBuffer<float> result (2, numSamples);
+
+        for (int channel = 0; channel < 2; ++channel)
+        {
+            const auto at = [&] (int i) { return i < source.getNumSamples() ? source.getSample (channel % source.getNumChannels(), i) : 0.0f; };
+
+            for (int i = 0; i < numSamples; ++i)
+            {
+                const auto position = start + i * step;
+                const auto index = (int) position;
+                const auto fraction = (float) (position - index);
+                result.setSample (channel, i, gain * (at (index) * (1.0f - fraction) + at (index + 1) * fraction));
+            }
+        }
+
+        return result;
+    }
+}
+
+TEST_CASE ("a sampler's note is its sample at the note's speed, to the end")
+{
+    struct Case
+    {
+        int note;
+        float preloadSize;
+        bool monolith;
+        SamplerInstance::Properties properties;
+        double ratio = 1.0;
+        float gain = 1.0f;
+        int start = 0;
+    };
+
+    constexpr int length = 60000;
+    const auto audio = olac::test::makeSignal (1, length);
+    const auto octave = 2.0;
+
+    for (const auto& c : { Case { 60, 8192.0f, false, {} },
+                           Case { 72, 8192.0f, false, {}, octave },
+                           Case { 53, 2500.0f, false, {}, std::exp2 (-7.0 / 12.0) },
+                           Case { 108, 8192.0f, true, {}, 16.0 },
+                           Case { 60, -1.0f, true, {} },
+                           Case { 72, 8192.0f, true, { { "Pitch", -1200 } } },
+                           Case { 60, 8192.0f, false, { { "Volume", -20 } }, 1.0, 0.1f },
+                           Case { 60, 8192.0f, false, { { "SampleStart", 700 } }, 1.0, 1.0f, 700 },
+                           Case { 60, 8192.0f, false, { { "LoVel", 120 }, { "LowerVelocityXFade", 14 } }, 1.0, 0.5f } })
+    {
+        CAPTURE (c.note);
+        CAPTURE (c.preloadSize);
+        CAPTURE (c.monolith);
+
+        PlayedSampler player;
+        player.folder.addWave ("a.wav", audio);
+        player.folder.addMonolith ("Map.ch1", audio);
+
+        auto sample = player.makeSample ("a.wav", c.properties);
+        sample.setProperty ("MonolithOffset", 0, nullptr).setProperty ("MonolithLength", length, nullptr).setProperty ("SampleRate", 44100.0, nullptr);
+
+        player.sampler->setAttribute (ModulatorSampler::PreloadSize, c.preloadSize, juce::dontSendNotification);
+        player.start ({ "samplemap", { { "ID", "Map" }, { "SaveMode", c.monolith ? 2 : 0 } }, { sample } });
+
+        const auto step = c.ratio * 44100.0 / outputRate;
+        const auto numSamples = (int) (length / step) + 2000;
+        checkSameAudio (player.play (numSamples, c.note), resample (audio, c.start, step, numSamples, c.gain), c.monolith ? -84.0 : -100.0);
+        CHECK (player.sampler->countActiveVoices() == 0);
+    }
+}
+
+TEST_CASE ("a note starts where its sample-start modulation says")
+{
+    const auto audio = olac::test::makeSignal (1, 30000);
+    PlayedSampler player;
+    player.folder.addWave ("a.wav", audio);
+    player.start ({ "samplemap", {}, { player.makeSample ("a.wav", { { "SampleStartMod", 1270 } }) } });
+
+    const auto checkStart = [&] (int start, juce::AudioBuffer<float> played)
+    {
+        CAPTURE (start);
+        checkSameAudio (played, resample (audio, start, 44100.0 / outputRate, played.getNumSamples(), 1.0f), -100.0);
+        player.endAllNotes();
+    };
+
+    checkStart (0, player.play (1024, 60));
+
+    auto& chain = dynamic_cast<ModulatorChain&> (*player.sampler->getChildProcessor (ModulatorSampler::SampleStartModulation));
+    chain.getHandler()->add (chain.getFactoryType()->createProcessorByType ("Velocity", "Start"), nullptr);
+    player.render (blockSize);
+
+    checkStart (1270, player.play (1024, 60));
+    checkStart (640, player.play (1024, 60, 64));
+}
+
+TEST_CASE ("round-robin groups take turns, stand still or sound together")
+{
+    PlayedSampler player;
+    player.folder.addWave ("a.wav", olac::test::makeSignal (1, 60000));
+    juce::ValueTree map ("samplemap");
+
+    for (int group = 1; group <= 3; ++group)
+        map.appendChild (player.makeSample ("a.wav", { { "RRGroup", group } }), nullptr);
+
+    player.start (map);
+    auto& sampler = *player.sampler;
+
+    const auto strike = [&]
+    {
+        player.play (blockSize, 60);
+        const auto groups = player.getSoundingGroups();
+        player.endAllNotes();
+        return groups.toStdString();
+    };
+
+    for (const auto isSorted : { false, true })
+    {
+        CAPTURE (isSorted);
+        sampler.setSortByRRGroup (isSorted);
+        REQUIRE (waitUntil ([&] { return strike() != ""; }, 1000));
+
+        while (sampler.getCurrentGroup() != 1)
+            strike();
+
+        for (const std::string expected : { "2", "3", "1", "2" })
+            CHECK (strike() == expected);
+
+        sampler.setUseRoundRobinCycling (false);
+        CHECK (sampler.setCurrentGroup (3));
+        CHECK_FALSE (sampler.setCurrentGroup (4));
+        CHECK (strike() == "3");
+        CHECK (strike() == "3");
+        sampler.setUseRoundRobinCycling (true);
+    }
+
+    sampler.setSortByRRGroup (false);
+    sampler.setAttribute (ModulatorSampler::CrossfadeGroups, 1.0f, juce::dontSendNotification);
+    CHECK (strike() == "1 2 3");
+}
+
+TEST_CASE ("a key that is struck again ends its earlier notes as the sampler is told")
+{
+    using Mode = ModulatorSampler::RepeatMode;
+
+    for (const auto& [mode, expected] : { std::pair (Mode::KillNote, "1"), { Mode::NoteOff, "1" }, { Mode::DoNothing, "1 1 1" }, { Mode::KillSecondOldestNote, "1 1" } })
+    {
+        CAPTURE ((int) mode);
+        PlayedSampler player;
+        player.folder.addWave ("a.wav", olac::test::makeSignal (1, 60000));
+        player.start ({ "samplemap", {}, { player.makeSample ("a.wav") } });
+        player.sampler->setAttribute (ModulatorSampler::SamplerRepeatMode, (float) mode, juce::dontSendNotification);
+
+        for (int i = 0; i < 3; ++i)
+            player.play (blockSize, 60);
+
+        CHECK (player.getSoundingGroups().toStdString() == expected);
+    }
+}
+
+TEST_CASE ("one-shot samples play on after their note")
+{
+    PlayedSampler player;
+    player.folder.addWave ("a.wav", olac::test::makeSignal (1, 60000));
+    player.start ({ "samplemap", {}, { player.makeSample ("a.wav") } });
+
+    for (const auto isOneShot : { true, false })
+    {
+        player.sampler->setAttribute (ModulatorSampler::OneShot, isOneShot, juce::dontSendNotification);
+        player.play (blockSize, 60);
+        player.render (4 * blockSize, player.midi (juce::MidiMessage::noteOff (1, 60)));
+        CHECK (player.sampler->countActiveVoices() == (isOneShot ? 1 : 0));
+        player.endAllNotes();
+    }
+}
+
+TEST_CASE ("each microphone position sounds through its own channels, and can be purged")
+{
+    const std::array audio { olac::test::makeSignal (1, 30000, 1), olac::test::makeSignal (2, 30000, 2) };
+    PlayedSampler player;
+    auto sample = player.makeSample ("close.wav");
+
+    for (int i = 0; const auto* name : { "close.wav", "room.wav" })
+    {
+        player.folder.addWave (name, audio[(size_t) i++]);
+        sample.appendChild ({ "file", { { "FileName", "{PROJECT_FOLDER}" + juce::String (name) } } }, nullptr);
+    }
+
+    player.start ({ "samplemap", { { "MicPositions", "Close;Room;" } }, { sample } });
+    auto& sampler = *player.sampler;
+    REQUIRE (sampler.getNumMicPositions() == 2);
+
+    const auto step = 44100.0 / outputRate;
+    const auto close = resample (audio[0], 0, step, 2048, 1.0f);
+    auto both = resample (audio[1], 0, step, 2048, 1.0f);
+
+    for (int channel = 0; channel < 2; ++channel)
+        both.addFrom (channel, 0, close, channel, 0, close.getNumSamples());
+
+    checkSameAudio (player.play (2048, 60), both, -100.0);
+    player.endAllNotes();
+
+    sampler.getChannelData (1).enabled = false;
+    sampler.purgeDisabledMicPositions();
+    REQUIRE (waitUntil ([&] { player.render (blockSize); return player.getSound (0)->getStreamingSound (1)->isPurged(); }, 2000));
+
+    checkSameAudio (player.play (2048, 60), close, -100.0);
+}
+
+TEST_CASE ("a sampler's state is restored as it was saved")
+{
+    SamplerInstance saved, restored;
+    auto& sampler = *saved.sampler;
+    sampler.setNumChannels (3);
+    sampler.getChannelData (1).level = 0.5f;
+    sampler.getChannelData (2).suffix = "Room";
+    sampler.getTable (5)->addGraphPoint ({ 0.5f, 0.1f, 0.5f });
+    sampler.getTable (5)->fillLookUpTable();
+
+    for (int index = ModulatorSampler::PreloadSize; const auto value : { -1.0f, 1024.0f, 16.0f, 4.0f, 1.0f, 0.0f, 1.0f, 1.0f, 1.0f, 1.0f, 1.0f })
+    {
+        sampler.setAttribute (index, value, juce::dontSendNotification);
+        CHECK (sampler.getAttribute (index++) == value);
+    }
+
+    const auto tree = sampler.exportAsValueTree();
+    restored.sampler->restoreFromValueTree (tree);
+    CHECK (bool (restored.sampler->exportAsValueTree().toXmlString() == tree.toXmlString()));
+    CHECK (restored.sampler->getChannelData (1).level == doctest::Approx (0.5f));
+}
+
+TEST_CASE ("notes, and samples that end or stream, are fit for the audio thread")
+{
+    PlayedSampler player;
+    player.folder.addWave ("a.wav", olac::test::makeSignal (2, 30000));
+    player.start ({ "samplemap", {}, { player.makeSample ("a.wav") } });
+    player.instance.setNonRealtime (false);
+
+    juce::AudioBuffer<float> block (2, blockSize);
+    const auto strike = player.midi (juce::MidiMessage::noteOn (1, 72, (juce::uint8) 100));
+    juce::MidiBuffer midi;
+    midi.ensureSize (1024);
+
+    for (int i = 0; i < 200; ++i)
+    {
+        midi.clear();
+
+        if (i % 20 == 0)
+            midi.addEvents (strike, 0, blockSize, 0);
+
+        {
+            const RealtimeGuard guard ("playing samples");
+            player.instance.renderBlock (block, midi);
+        }
+
+        juce::Thread::sleep (1);
+    }
+}
