@@ -14,9 +14,16 @@ using namespace orva;
 namespace
 {
 
+ControllerParts makeParts()
+{
+    ControllerParts parts;
+    addSamplerParts (parts);
+    return parts;
+}
+
 struct Instrument : test::HeadlessInstance
 {
-    explicit Instrument (const EmbeddedFile& preset)
+    explicit Instrument (const EmbeddedFile& preset) : HeadlessInstance (makeParts())
     {
         registerModules();
         registerSampler();
