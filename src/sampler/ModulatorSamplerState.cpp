@@ -110,7 +110,7 @@ juce::ValueTree ModulatorSampler::ChannelData::exportAsValueTree() const
 void ModulatorSampler::ChannelData::restoreFromValueTree (const juce::ValueTree& tree)
 {
     enabled = tree.getProperty ("enabled");
-    level = juce::Decibels::decibelsToGain ((float) tree.getProperty ("level"));
+    level = (float) juce::Decibels::decibelsToGain ((double) tree.getProperty ("level"));
     suffix = tree.getProperty ("suffix").toString();
 }
 
