@@ -2,6 +2,7 @@
 
 #include "tests/support/Messages.h"
 #include "tests/support/Mouse.h"
+#include "tests/support/OffscreenWindow.h"
 #include "tests/ui/wrappers/ScriptedInterface.h"
 #include "ui/tiles/FloatingTile.h"
 #include "ui/widgets/OvComboBox.h"
@@ -109,6 +110,24 @@ TEST_CASE ("A dragged slider shows its value beside itself")
 
     slider.mouseUp (test::makeMouseEvent (slider, { 20.0f, 0.0f }, start));
     CHECK (test::waitUntil ([&] { return findPopup() == nullptr; }));
+}
+
+TEST_CASE ("A turned knob asks for nothing but itself to be painted")
+{
+    ScriptedInterface f (R"(
+        const var knob = Content.addKnob ("Knob", 100, 100);
+        const var other = Content.addKnob ("Other", 0, 0);
+    )");
+
+    auto& slider = f.get<OvSlider> ("Knob");
+    test::OffscreenWindow window (*f.interface);
+    window.takePicture();
+    juce::MessageManager::getInstance()->runDispatchLoopUntil (100);
+    window.takeRepaintedArea();
+
+    slider.setValue (0.5, juce::sendNotificationSync);
+    juce::MessageManager::getInstance()->runDispatchLoopUntil (100);
+    CHECK (slider.getBoundsInParent().contains (window.takeRepaintedArea().getBounds()));
 }
 
 } // namespace orva
