@@ -1,4 +1,5 @@
 #include <doctest/doctest.h>
+#include "core/data/LookupTableProcessor.h"
 #include "core/factory/ModuleFactories.h"
 #include "core/factory/ModuleRegistry.h"
 #include "modules/Modules.h"
@@ -10,7 +11,7 @@ using namespace orva::test;
 
 namespace
 {
-    /** Gives every parameter of a module a value near its default, and fills its chains with all that they offer. */
+    /** Gives every parameter of a module a value near its default and every curve another point, and fills its chains with all that they offer. */
     void fillAtRandom (Processor& module, juce::Random& random, int depth)
     {
         for (int i = 0; i < module.getNumParameters(); ++i)
@@ -18,6 +19,15 @@ namespace
 
         if (auto* modulation = dynamic_cast<Modulation*> (&module))
             modulation->setIntensity (0.25f * static_cast<float> (random.nextInt (5)));
+
+        if (auto* tables = dynamic_cast<LookupTableProcessor*> (&module))
+        {
+            for (int i = 0; i < tables->getNumTables(); ++i)
+            {
+                tables->getTable (i)->addGraphPoint ({ random.nextFloat(), random.nextFloat(), 0.5f });
+                tables->getTable (i)->fillLookUpTable();
+            }
+        }
 
         auto* chain = dynamic_cast<Chain*> (&module);
 

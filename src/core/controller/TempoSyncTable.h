@@ -27,12 +27,15 @@ struct TempoSyncTable
 
     static constexpr int size = (int) entries.size();
 
-    /** Indexes outside the table give its nearest entry; a tempo of 0 or less counts as 120. */
+    static constexpr int quarterNote = 5;
+
+    /** An index above the table stands for a quarter note, a negative one for the first entry. */
     static constexpr const Entry& getEntry (int index) noexcept
     {
-        return entries[(size_t) (index < 0 ? 0 : index >= size ? size - 1 : index)];
+        return entries[(size_t) (index < 0 ? 0 : index >= size ? quarterNote : index)];
     }
 
+    /** A tempo of 0 or less counts as 120. */
     static constexpr double getSeconds (double beatsPerMinute, int index) noexcept
     {
         return 60.0 / (beatsPerMinute > 0.0 ? beatsPerMinute : 120.0) * getEntry (index).quarterNotes;

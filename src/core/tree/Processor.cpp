@@ -95,6 +95,10 @@ void Processor::setId (const juce::String& newId, juce::NotificationType notific
 //==============================================================================
 void Processor::setAttribute (int index, float value, juce::NotificationType notification)
 {
+    // A script that divides 0 by 0 would otherwise leave it in filters and smoothers for good.
+    if (std::isnan (value))
+        return;
+
     setInternalAttribute (index, value);
 
     if (notification != juce::dontSendNotification)

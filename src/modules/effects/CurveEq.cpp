@@ -254,12 +254,13 @@ void CurveEq::restoreFromValueTree (const juce::ValueTree& tree)
     for (auto& band : restored)
         band = createBand();
 
-    const auto numParameters = static_cast<int> (restored.size()) * BandOffset;
+    for (int i = 0; i < static_cast<int> (restored.size()) * BandOffset; ++i)
+    {
+        const auto value = static_cast<float> (tree["Band" + juce::String (i)]);
+        restored[static_cast<size_t> (i / BandOffset)]->setValue (i % BandOffset, std::isfinite (value) ? value : 0.0f);
+    }
+
     changeBands ([&] { std::swap (bands, restored); });
-
-    for (int i = 0; i < numParameters; ++i)
-        loadAttribute (tree, "Band" + juce::String (i), i);
-
     enableSpectrum (tree["FFTEnabled"]);
     sendSynchronousChangeMessage();
 }

@@ -144,12 +144,17 @@ void PolyFilterEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
 void PolyFilterEffect::beginBlock() noexcept
 {
     VoiceEffectProcessor::beginBlock();
+    const bool wasPolyphonic = isPolyphonic;
 
     isPolyphonic = ! renderedOnSum && std::any_of (modChains.begin(), modChains.end(), [] (const auto& record)
     {
         const auto& chain = record->getChain();
         return chain.hasVoiceStart() || chain.hasPolyEnvelopes() || chain.hasMonoEnvelopes();
     });
+
+    // The filters that take over still hold what they heard last
+    if (isPolyphonic != wasPolyphonic)
+        (isPolyphonic ? voiceFilters : sumFilter).reset();
 }
 
 void PolyFilterEffect::computeMonoChainValues (int startSample, int numSamples)

@@ -170,16 +170,17 @@ void AhdsrEnvelope::applySettings (AhdsrEnvelopeState& s) const noexcept
     s.settingsVersion = settingsVersion;
     s.attackLevel = attackGain * s.factors[AttackLevelChain];
     s.sustainLevel = sustainGain * s.factors[SustainLevelChain];
-    s.attack = createAttack (attackTime * s.factors[AttackTimeChain], s.attackLevel);
+    s.attack = createAttack (attackTime * s.factors[AttackTimeChain], s.attackLevel, s.sustainLevel);
     s.decay = createDecay (decayTime * s.factors[DecayTimeChain], s.sustainLevel);
     s.release = createDecay (releaseTime * s.factors[ReleaseTimeChain], 0.0f);
 }
 
-/** Starts slowly for curves above the middle, fast below it, and reaches the level at the given time. */
-AhdsrEnvelope::Step AhdsrEnvelope::createAttack (float milliseconds, float level) const noexcept
+/** Starts slowly for curves above the middle, fast below it, and reaches the level at the given time. From there it goes on
+    to a sustain level that lies higher. */
+AhdsrEnvelope::Step AhdsrEnvelope::createAttack (float milliseconds, float level, float sustainLevel) const noexcept
 {
     if (! (milliseconds >= 1.0f))
-        return { 0.0f, level };
+        return { 0.0f, juce::jmax (level, sustainLevel) };
 
     const auto numSteps = toSteps (milliseconds);
     const double curve = attackCurve;
@@ -190,7 +191,10 @@ AhdsrEnvelope::Step AhdsrEnvelope::createAttack (float milliseconds, float level
     else if (curve < 0.4999)
         base = 0.01 / (1.0 - 2.0 * curve);
 
-    if (std::abs (base - 1.0) < 0.0001)
+    // A curve that starts fast flattens out at level / (1 - base). Where that isn't high enough, a line is.
+    const auto neverArrives = level <= sustainLevel * (1.0 - base);
+
+    if (neverArrives || std::abs (base - 1.0) < 0.0001)
         return { 1.0f, static_cast<float> (level / numSteps) };
 
     const auto factor = std::pow (base, 1.0 / numSteps);

@@ -110,7 +110,7 @@ private:
 
     double toSteps (float milliseconds) const noexcept    { return milliseconds * 0.001 * getControlRate(); }
     void applySettings (AhdsrEnvelopeState&) const noexcept;
-    Step createAttack (float milliseconds, float level) const noexcept;
+    Step createAttack (float milliseconds, float level, float sustainLevel) const noexcept;
     Step createDecay (float milliseconds, float level) const noexcept;
 
     float calculateNextValue (AhdsrEnvelopeState&) const noexcept;

@@ -121,8 +121,11 @@ void AudioFileEnvelope::calculateBlock (int startValue, int numValues)
     auto* output = getCalculatedValues() + startValue;
     const juce::ScopedTryLock lock (fileLock);
 
-    if (! lock.isLocked() || getAudioData() == nullptr || getSampleLength() == 0)
-        return juce::FloatVectorOperations::fill (output, 1.0f, numValues);
+    if (! lock.isLocked())    // the file is being exchanged
+        return juce::FloatVectorOperations::fill (output, lastValue, numValues);
+
+    if (getAudioData() == nullptr || getSampleLength() == 0)
+        return juce::FloatVectorOperations::fill (output, lastValue = 1.0f, numValues);
 
     updateSpeed();
     smoother.setTime (getAttribute (SmoothTime));
@@ -131,7 +134,7 @@ void AudioFileEnvelope::calculateBlock (int startValue, int numValues)
     const auto gain = getAttribute (Gain), offset = getAttribute (Offset);
 
     for (int i = 0; i < numValues; ++i)
-        output[i] = juce::jlimit (0.0f, 1.0f, (smoother.next (shapeLevel (readLevel())) + offset) * gain);
+        output[i] = lastValue = juce::jlimit (0.0f, 1.0f, (smoother.next (shapeLevel (readLevel())) + offset) * gain);
 
     if (--blocksUntilDisplay <= 0)
     {

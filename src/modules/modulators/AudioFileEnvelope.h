@@ -77,7 +77,7 @@ private:
     // Audio thread
     int numHeldKeys = 0, blocksUntilDisplay = 0;
     double speed = 1.0;           // samples of the file for each control value
-    float speedFactor = 1.0f, attackCoefficient = 0.0f, releaseCoefficient = 0.0f, followerLevel = 0.0f;
+    float speedFactor = 1.0f, attackCoefficient = 0.0f, releaseCoefficient = 0.0f, followerLevel = 0.0f, lastValue = 1.0f;
     LinearRamp<float> ramp;
     float windowPeak = 0.0f;
     int windowCount = 0;

@@ -7,12 +7,11 @@ namespace orva
 {
 
 ControlModulator::ControlModulator (MainController* controller, const juce::String& id, Mode m)
-    : Modulation (m), TimeVariantModulator (controller, id, m), LookupTableProcessor (controller)
+    : Modulation (m), SmoothedInputModulator (controller, id, m, savedAttributes, "ControllerTableData")
 {
     parameterNames.addArray ({ "Inverted", "UseTable", "ControllerNumber", "SmoothTime", "DefaultValue" });
     table.xConverter = valueToMidiText;
     table.fillLookUpTable();
-    smoother.reset (1.0f);
 }
 
 float ControlModulator::getAttribute (int index) const
@@ -46,33 +45,7 @@ void ControlModulator::setInternalAttribute (int index, float value)
     }
 }
 
-juce::ValueTree ControlModulator::exportAsValueTree() const
-{
-    auto tree = TimeVariantModulator::exportAsValueTree();
-    saveAttributes (tree, savedAttributes);
-
-    if (useTable)
-        tree.setProperty ("ControllerTableData", table.exportData(), nullptr);
-
-    return tree;
-}
-
-void ControlModulator::restoreFromValueTree (const juce::ValueTree& tree)
-{
-    TimeVariantModulator::restoreFromValueTree (tree);
-    loadAttributes (tree, savedAttributes);
-
-    if (useTable)
-        table.restoreData (tree["ControllerTableData"]);
-}
-
 //==============================================================================
-void ControlModulator::prepareToPlay (double newSampleRate, int samplesPerBlock)
-{
-    TimeVariantModulator::prepareToPlay (newSampleRate, samplesPerBlock);
-    smoother.prepare (getControlRate());
-}
-
 void ControlModulator::handleOrvaEvent (const OrvaEvent& event)
 {
     const auto& mpeData = getMainController()->getMacroManager().getMidiControlAutomationHandler().getMPEData();
@@ -98,8 +71,7 @@ void ControlModulator::setInputValue (float newValue) noexcept
 
 void ControlModulator::calculateBlock (int startValue, int numValues)
 {
-    smoother.setTime (smoothTime);
-    smoother.fill (getCalculatedValues() + startValue, numValues, targetValue);
+    SmoothedInputModulator::calculateBlock (startValue, numValues);
 
     if (useTable && inputValue != shownInputValue)
     {

@@ -1,15 +1,12 @@
 #pragma once
 
-#include "core/data/LookupTableProcessor.h"
-#include "core/modulation/TimeVariantModulator.h"
-#include "dsp/ControlSmoother.h"
+#include "modules/modulators/SmoothedInputModulator.h"
 
 namespace orva
 {
 
 /** Follows a MIDI controller, the aftertouch or the pitch wheel, through an optional curve. */
-class ControlModulator : public TimeVariantModulator,
-                         public LookupTableProcessor
+class ControlModulator : public SmoothedInputModulator
 {
 public:
     enum SpecialParameters
@@ -37,10 +34,7 @@ public:
 
     float getAttribute (int index) const override;
     void setInternalAttribute (int index, float value) override;
-    juce::ValueTree exportAsValueTree() const override;
-    void restoreFromValueTree (const juce::ValueTree&) override;
 
-    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void handleOrvaEvent (const OrvaEvent&) override;
     void calculateBlock (int startValue, int numValues) override;
 
@@ -56,14 +50,10 @@ private:
     void setInputValue (float) noexcept;
 
     mutable SampleLookupTable table;
-    Relaxed<bool> inverted { false }, useTable { false };
+    Relaxed<bool> inverted { false };
     Relaxed<int> controllerNumber { 1 };
-    Relaxed<float> smoothTime { 200.0f }, defaultValue { 0.0f };
-    Relaxed<float> inputValue { 0.0f }, targetValue { 1.0f };
-
-    // Audio thread
-    ControlSmoother smoother;
-    float shownInputValue = -1.0f;
+    Relaxed<float> defaultValue { 0.0f }, inputValue { 0.0f };
+    float shownInputValue = -1.0f;    // audio thread
 };
 
 } // namespace orva

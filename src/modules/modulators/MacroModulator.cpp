@@ -6,11 +6,10 @@ namespace orva
 {
 
 MacroModulator::MacroModulator (MainController* controller, const juce::String& id, Mode m)
-    : Modulation (m), TimeVariantModulator (controller, id, m), LookupTableProcessor (controller)
+    : Modulation (m), SmoothedInputModulator (controller, id, m, savedAttributes, "MacroTableData")
 {
     parameterNames.addArray ({ "MacroIndex", "SmoothTime", "UseTable", "MacroValue" });
     table.fillLookUpTable();
-    smoother.reset (1.0f);
     setup (this, MacroValue, id);
 }
 
@@ -65,38 +64,6 @@ void MacroModulator::setMacroIndex (int newIndex)
 
     if (auto* macro = macros->getMacroControlData (newIndex))
         macro->addParameter (this, MacroValue, "Macro Modulator", getRange());
-}
-
-juce::ValueTree MacroModulator::exportAsValueTree() const
-{
-    auto tree = TimeVariantModulator::exportAsValueTree();
-    saveAttributes (tree, savedAttributes);
-
-    if (useTable)
-        tree.setProperty ("MacroTableData", table.exportData(), nullptr);
-
-    return tree;
-}
-
-void MacroModulator::restoreFromValueTree (const juce::ValueTree& tree)
-{
-    TimeVariantModulator::restoreFromValueTree (tree);
-    loadAttributes (tree, savedAttributes);
-
-    if (useTable)
-        table.restoreData (tree["MacroTableData"]);
-}
-
-void MacroModulator::prepareToPlay (double newSampleRate, int samplesPerBlock)
-{
-    TimeVariantModulator::prepareToPlay (newSampleRate, samplesPerBlock);
-    smoother.prepare (getControlRate());
-}
-
-void MacroModulator::calculateBlock (int startValue, int numValues)
-{
-    smoother.setTime (smoothTime);
-    smoother.fill (getCalculatedValues() + startValue, numValues, targetValue);
 }
 
 } // namespace orva

@@ -1,17 +1,14 @@
 #pragma once
 
-#include "core/data/LookupTableProcessor.h"
 #include "core/macros/MacroControlledObject.h"
-#include "core/modulation/TimeVariantModulator.h"
-#include "dsp/ControlSmoother.h"
+#include "modules/modulators/SmoothedInputModulator.h"
 
 namespace orva
 {
 
 /** Follows one of the instrument's macro controls: its "MacroValue" is connected to that macro. */
-class MacroModulator : public TimeVariantModulator,
-                       public MacroControlledObject,
-                       public LookupTableProcessor
+class MacroModulator : public SmoothedInputModulator,
+                       public MacroControlledObject
 {
 public:
     enum SpecialParameters
@@ -31,12 +28,8 @@ public:
 
     float getAttribute (int index) const override;
     void setInternalAttribute (int index, float value) override;
-    juce::ValueTree exportAsValueTree() const override;
-    void restoreFromValueTree (const juce::ValueTree&) override;
 
-    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void handleOrvaEvent (const OrvaEvent&) override    {}
-    void calculateBlock (int startValue, int numValues) override;
 
     /** Leaves all macros and joins this one, or none for -1. */
     void setMacroIndex (int newIndex);
@@ -51,9 +44,6 @@ private:
     juce::NormalisableRange<double> getRange() const override              { return { 0.0, 1.0 }; }
 
     mutable MidiTable table;
-    Relaxed<bool> useTable { false };
-    Relaxed<float> smoothTime { 200.0f }, targetValue { 1.0f };
-    ControlSmoother smoother;    // audio thread
 };
 
 } // namespace orva

@@ -9,8 +9,6 @@
 namespace orva::ScriptingApi
 {
 
-static constexpr auto quarterNote = 5;   // in the tempo table
-
 double Engine::getUptime() const
 {
     const auto* event = midiProcessor != nullptr && isOnAudioThread() ? midiProcessor->getCurrentEvent() : nullptr;
@@ -41,7 +39,7 @@ void Engine::setHostBpm (double bpm)
 
 double Engine::getMilliSecondsForTempo (int tempoIndex) const
 {
-    const auto& note = TempoSyncTable::getEntry (juce::isPositiveAndBelow (tempoIndex, TempoSyncTable::size) ? tempoIndex : quarterNote);
+    const auto& note = TempoSyncTable::getEntry (tempoIndex >= 0 ? tempoIndex : TempoSyncTable::quarterNote);
     return 60.0f / static_cast<float> (getHostBpm()) * note.quarterNotes * 1000.0f;
 }
 

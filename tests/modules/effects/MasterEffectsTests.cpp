@@ -151,6 +151,16 @@ TEST_CASE ("Simple gain: gain, polarity, width and balance")
     }
 }
 
+TEST_CASE ("Simple gain: not-a-number from a script changes nothing")
+{
+    EffectPlayer player ("SimpleGain");
+
+    for (int i = 0; i < player.effect->getNumParameters(); ++i)
+        player.effect->setAttribute (i, std::numeric_limits<float>::quiet_NaN(), juce::dontSendNotification);
+
+    CHECK (player.playLevels (0.4f, 0.2f)[0] == doctest::Approx (0.4f));
+}
+
 TEST_CASE ("Simple gain: the delay is exact, limited, and silent after the tail was cleared")
 {
     for (const auto& [milliseconds, numSamples] : { std::pair (100.0f, 4800), std::pair (400.0f, 16383) })

@@ -138,6 +138,22 @@ TEST_CASE ("Voice filter: the sum rings on after the last voice, and then the fi
     CHECK (lastLevel < 0.0001f);
 }
 
+TEST_CASE ("Voice filter: the filter of the sum comes back without the sound it was left with")
+{
+    FilteredVoices voices;
+    voices.filter.setInternalAttribute (PolyFilterEffect::Q, 10.0f);
+    voices.filter.setInternalAttribute (PolyFilterEffect::Frequency, 60.0f);
+    voices.frequency = 0.008f;
+    voices.startVoice (0, 127);
+    CHECK (voices.getLevel ({ 0 }) > 0.1f);
+
+    auto& modulator = voices.modulate<TestVoiceStart> (PolyFilterEffect::GainChain);
+    voices.render ({});
+    modulator.setBypassed (true, juce::dontSendNotification);
+    voices.render ({});
+    CHECK (voices.sum.getMagnitude (0, 512) == 0.0f);
+}
+
 TEST_CASE ("Voice filter: the bipolar chain moves the frequency by the cube of its intensity")
 {
     FilteredVoices voices;

@@ -137,6 +137,22 @@ TEST_CASE ("An AHDSR voice without sustain ends by itself, others follow a new l
     CHECK (values.back() == doctest::Approx (0.5012f).epsilon (0.001));
 }
 
+TEST_CASE ("An AHDSR attack goes on to a sustain level above its own")
+{
+    for (const float attack : { 0.0f, 20.0f })
+    {
+        for (const float curve : { 0.0f, 0.505f, 1.0f })
+        {
+            CAPTURE (attack);
+            CAPTURE (curve);
+            TestChain chain;
+            set (chain.add<AhdsrEnvelope>(), { { AhdsrEnvelope::Attack, attack }, { AhdsrEnvelope::AttackCurve, curve }, { AhdsrEnvelope::AttackLevel, -6.0f } });
+            chain.startVoice (0);
+            CHECK (chain.renderLong (0, 1200).back() == 1.0f);
+        }
+    }
+}
+
 TEST_CASE ("What an AHDSR envelope stores of its attributes")
 {
     TestChain chain;

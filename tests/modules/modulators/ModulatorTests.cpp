@@ -199,6 +199,13 @@ TEST_CASE ("An LFO follows the tempo and fades in")
     CHECK (faded[750] > 0.7f);
     CHECK (faded[750] < 0.9f);
     CHECK (faded[6750] == doctest::Approx (0.0f).epsilon (0.01));
+
+    // An index without a note length counts as 1/4.
+    lfo.setInternalAttribute (LfoModulator::FadeIn, 0.0f);
+    lfo.setInternalAttribute (LfoModulator::Frequency, 25.0f);
+    chain.stopVoice (0);
+    chain.startVoice (0);
+    CHECK (chain.renderLong (0, 1600)[1500] == doctest::Approx (0.0f).epsilon (0.01));
 }
 
 TEST_CASE ("An LFO plays its steps, once or in a loop")

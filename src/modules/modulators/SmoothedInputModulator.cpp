@@ -1,0 +1,44 @@
+#include "modules/modulators/SmoothedInputModulator.h"
+
+namespace orva
+{
+
+SmoothedInputModulator::SmoothedInputModulator (MainController* controller, const juce::String& id, Mode m, std::span<const SavedAttribute> attributes, const char* tableName)
+    : Modulation (m), TimeVariantModulator (controller, id, m), LookupTableProcessor (controller), savedAttributes (attributes), tableId (tableName)
+{
+    smoother.reset (targetValue);
+}
+
+juce::ValueTree SmoothedInputModulator::exportAsValueTree() const
+{
+    auto tree = TimeVariantModulator::exportAsValueTree();
+    saveAttributes (tree, savedAttributes);
+
+    if (useTable)
+        tree.setProperty (tableId, getTable (0)->exportData(), nullptr);
+
+    return tree;
+}
+
+void SmoothedInputModulator::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    TimeVariantModulator::restoreFromValueTree (tree);
+    loadAttributes (tree, savedAttributes);
+
+    if (useTable)
+        getTable (0)->restoreData (tree[tableId]);
+}
+
+void SmoothedInputModulator::prepareToPlay (double newSampleRate, int samplesPerBlock)
+{
+    TimeVariantModulator::prepareToPlay (newSampleRate, samplesPerBlock);
+    smoother.prepare (getControlRate());
+}
+
+void SmoothedInputModulator::calculateBlock (int startValue, int numValues)
+{
+    smoother.setTime (smoothTime);
+    smoother.fill (getCalculatedValues() + startValue, numValues, targetValue);
+}
+
+} // namespace orva

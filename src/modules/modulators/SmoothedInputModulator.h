@@ -1,0 +1,37 @@
+#pragma once
+
+#include "core/data/LookupTableProcessor.h"
+#include "core/modulation/TimeVariantModulator.h"
+#include "dsp/ControlSmoother.h"
+
+namespace orva
+{
+
+/** Base of modulators that follow a value from outside, smoothed and on request shaped by a curve.
+
+    The concrete class owns the table and sets the target value. */
+class SmoothedInputModulator : public TimeVariantModulator,
+                               public LookupTableProcessor
+{
+public:
+    juce::ValueTree exportAsValueTree() const override;
+    void restoreFromValueTree (const juce::ValueTree&) override;
+
+    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+    void calculateBlock (int startValue, int numValues) override;
+
+protected:
+    /** The table is saved under its name while it is in use. The attributes are a static list of the concrete class. */
+    SmoothedInputModulator (MainController*, const juce::String& id, Mode, std::span<const SavedAttribute>, const char* tableName);
+
+    Relaxed<bool> useTable { false };
+    Relaxed<float> smoothTime { 200.0f };    // ms
+    Relaxed<float> targetValue { 1.0f };
+
+private:
+    const std::span<const SavedAttribute> savedAttributes;
+    const juce::Identifier tableId;
+    ControlSmoother smoother;    // audio thread
+};
+
+} // namespace orva
