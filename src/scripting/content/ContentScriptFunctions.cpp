@@ -46,8 +46,8 @@ struct Content::ScriptFunctions
         if (args.size() != 1)
             return {};
 
-        if (auto* component = content.getComponents().find (args.getText (0)))
-            return toVar (component);
+        if (const auto component = content.getComponentWithName (args.getText (0)))
+            return toVar (component.get());
 
         reportObjectError ([&] { return "Component with name " + args.getText (0) + " wasn't found."; });
         return {};

@@ -9,7 +9,9 @@
 #include "scripting/content/components/ScriptTable.h"
 #include "scripting/content/components/ScriptedViewport.h"
 #include "tests/scripting/ScriptInstance.h"
+#include "tests/support/Audio.h"
 #include "tests/support/Messages.h"
+#include "tests/support/TestHome.h"
 
 namespace orva::test
 {
@@ -304,6 +306,40 @@ TEST_CASE ("Slider packs and tables show their own data or another's")
     CHECK (number (pack, "sliderAmount") == 16.0);
     set (pack, "processorId", "Nobody");
     CHECK (pack.getSliderPackData().getNumSliders() == 3);
+}
+
+TEST_CASE ("A waveform shows an audio file of a script, or saves the file of a player")
+{
+    ScriptInstance instance;
+    REQUIRE (instance.compile ("Engine.createAndRegisterAudioFile(0); Engine.createAndRegisterAudioFile(1); Content.addAudioWaveform(\"Wave\", 0, 0);") == "");
+
+    auto& wave = dynamic_cast<ScriptAudioWaveform&> (*instance.script.getScriptingContent()->getComponentWithName ("Wave"));
+    set (wave, "processorId", "Script");
+
+    for (auto& [index, expected] : { std::pair (1, 1), std::pair (5, 1), std::pair (-1, -1) })
+    {
+        set (wave, "sampleIndex", index);
+        CHECK (wave.getAudioFile() == instance.script.getAudioFile (expected));
+    }
+
+    CHECK_FALSE (wave.exportAsValueTree().hasProperty ("fileName"));
+
+    const auto file = testHome().getChildFile ("silence.wav");
+    juce::AudioBuffer<float> silence (1, 4000);
+    silence.clear();
+    writeWav (file, silence, 44100.0);
+    REQUIRE (instance.compile ("Synth.addModulator(1, \"AudioFileEnvelope\", \"Player\"); Content.getComponent(\"Wave\").set(\"processorId\", \"Player\");") == "");
+
+    auto* player = wave.getAudioSampleProcessor();
+    REQUIRE (player != nullptr);
+    player->setLoadedFile (file.getFullPathName());
+    player->setRange ({ 100, 2000 });
+
+    const auto record = wave.exportAsValueTree();
+    wave.resetValueToDefault();
+    CHECK (player->getFileName() == "");
+    wave.restoreFromValueTree (record);
+    CHECK (player->getRange() == juce::Range<int> (100, 2000));
 }
 
 TEST_CASE ("Tiles collect the description of their panel")

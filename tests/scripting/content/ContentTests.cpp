@@ -180,6 +180,7 @@ TEST_CASE ("Functions of Content")
                                "Content.addButton(\"Button1\"); Content.addButton(\"Other\");"
                                "var found = Content.getAllComponents(\"1\").length;"
                                "var exact = Content.getAllComponents(\"^Knob1$\").length;"
+                               "var all = Content.getAllComponents(\"\").length;"
                                "var broken = Content.getAllComponents(\"(\").length;"
                                "var missing = Content.getComponent(\"Nobody\");"
                                "Content.setPropertiesFromJSON(\"Knob1\", { \"width\": 77, \"unknown\": 1 });"
@@ -189,7 +190,7 @@ TEST_CASE ("Functions of Content")
     CHECK (contentOf (instance).getWidth() == 600);
     CHECK (contentOf (instance).getHeight() == 800);
 
-    const std::pair<const char*, int> expected[] { { "same", 1 }, { "x", 7 }, { "found", 2 }, { "exact", 1 }, { "broken", 0 }, { "width", 77 } };
+    const std::pair<const char*, int> expected[] { { "same", 1 }, { "x", 7 }, { "found", 2 }, { "exact", 1 }, { "all", 3 }, { "broken", 0 }, { "width", 77 } };
 
     for (auto& [name, value] : expected)
         CHECK_MESSAGE (static_cast<int> (instance.get (name)) == value, std::string (name));
