@@ -3,6 +3,7 @@
 #include "core/macros/MacroManager.h"
 #include "core/modulation/GlobalModulatorSource.h"
 #include "tests/support/Mouse.h"
+#include "tests/support/OffscreenWindow.h"
 #include "tests/ui/WidgetTestInstance.h"
 #include "ui/widgets/OvComboBox.h"
 #include "ui/widgets/OvSlider.h"
@@ -111,6 +112,17 @@ TEST_CASE_FIXTURE (BoundSlider, "A drag moves the attribute at once and is one s
     getControlUndoManager().undo();
     CHECK (sine.getAttribute (saturation) == doctest::Approx (0.2f));
     CHECK_FALSE (getControlUndoManager().canUndo());
+}
+
+TEST_CASE_FIXTURE (BoundSlider, "The wheel moves a slider, and a click with alt takes it back to its default")
+{
+    test::OffscreenWindow window (slider);
+    window.turnWheel (slider, { 50.0f, 10.0f }, 0.5f);
+    CHECK (sine.getAttribute (saturation) > 0.0f);
+
+    window.click (slider, { 50.0f, 10.0f }, leftButton | juce::ModifierKeys::altModifier);
+    CHECK (sine.getAttribute (saturation) == sine.getDefaultValue (saturation));
+    CHECK (getControlUndoManager().canUndo());
 }
 
 TEST_CASE_FIXTURE (BoundSlider, "Other buttons than the left one never move a control")
