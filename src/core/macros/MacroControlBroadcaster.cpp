@@ -220,7 +220,15 @@ void MacroControlBroadcaster::resetMacro (int macroIndex)
 //==============================================================================
 void MacroControlBroadcaster::connectionChanged (int macroIndex, Processor* processor, int parameterIndex, bool wasAdded)
 {
-    connectionListeners.call ([=] (auto& l) { l.macroConnectionChanged (macroIndex, processor, parameterIndex, wasAdded); });
+    if (juce::MessageManager::existsAndIsLockedByCurrentThread())
+        return connectionListeners.call ([=] (auto& l) { l.macroConnectionChanged (macroIndex, processor, parameterIndex, wasAdded); });
+
+    juce::MessageManager::callAsync ([=, self = juce::WeakReference (this), module = juce::WeakReference (processor)]
+    {
+        // A module that has gone meanwhile is null: widgets of it still hear that the connection has ended.
+        if (self != nullptr && (module != nullptr || ! wasAdded))
+            self->connectionChanged (macroIndex, module.get(), parameterIndex, wasAdded);
+    });
 }
 
 void MacroControlBroadcaster::sendMacroConnectionChangeMessageForAll (bool wasAdded)

@@ -123,8 +123,7 @@ public:
     void loadMacroValuesFromValueTree (const juce::ValueTree& parent);
 
     //==============================================================================
-    /** Told about every attribute that joins or leaves a macro, on the thread that changes it; after a whole set was
-        loaded, on the message thread. */
+    /** Told on the message thread about every attribute that joins or leaves a macro: at once when it happens there. */
     class MacroConnectionListener
     {
     public:

@@ -1,4 +1,5 @@
 #include <doctest/doctest.h>
+#include <thread>
 #include "core/macros/MacroControlledObject.h"
 #include "core/macros/MacroManager.h"
 #include "core/synth/ModulatorSynthChain.h"
@@ -131,6 +132,23 @@ TEST_CASE ("A control joins the macro that learns, and is locked by it")
     t.root.resetMacro (5);
     CHECK (control.getMacroIndex() == -1);
     CHECK (control.numUpdates > 0);
+}
+
+TEST_CASE ("A control hears on the message thread of connections that another thread changes")
+{
+    MacroTest t;
+    TestControl control;
+    control.setup (t.target, ModulatorSynth::Gain, "Gain");
+    auto& macro = *t.root.getMacroControlData (3);
+
+    std::thread ([&] { macro.addParameter (t.target, ModulatorSynth::Gain, "Gain", { 0.0, 1.0 }); }).join();
+    CHECK (control.getMacroIndex() == -1);
+    CHECK (test::waitUntil ([&] { return control.getMacroIndex() == 3; }));
+
+    // The module is gone before the notice arrives.
+    std::thread ([&] { macro.removeAllParametersOf (t.target); }).join();
+    t.root.getHandler()->remove (t.target);
+    CHECK (test::waitUntil ([&] { return control.getMacroIndex() == -1; }));
 }
 
 TEST_CASE ("A control's changes can be undone while their module lives")
