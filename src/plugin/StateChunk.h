@@ -22,7 +22,6 @@ public:
 private:
     juce::ValueTree exportModules() const;
     juce::ValueTree exportInterfaces() const;
-    void restoreModules (const juce::ValueTree& modules);
     void restoreInterfaces (const juce::ValueTree& interfaces);
     void restore (const juce::ValueTree& state);
 

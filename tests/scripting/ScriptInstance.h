@@ -51,8 +51,11 @@ struct EventRecorder : MidiProcessor
 /** A module tree of one synthesiser, whose events go through a script module and then a recorder. */
 struct ScriptInstance : HeadlessInstance
 {
-    ScriptInstance() : root (createRoot()), script (add (std::make_unique<JavascriptMidiProcessor> (this, "Script"))),
-                       recorder (add (std::make_unique<EventRecorder> (this)))
+    explicit ScriptInstance (ControllerParts p = {})
+        : HeadlessInstance (std::move (p)),
+          root (createRoot()),
+          script (add (std::make_unique<JavascriptMidiProcessor> (this, "Script"))),
+          recorder (add (std::make_unique<EventRecorder> (this)))
     {
         recorder.takeText();
         prepareForPlayback (48000.0, 512);

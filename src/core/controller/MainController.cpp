@@ -18,6 +18,7 @@
 #include "core/logging/DebugLogger.h"
 #include "core/macros/MacroManager.h"
 #include "core/pools/ExpansionHandler.h"
+#include "core/presets/UserPresetHandler.h"
 #include "core/settings/GlobalSettingManager.h"
 #include "core/settings/OrvaSettings.h"
 #include "core/synth/ModulatorSynthChain.h"
@@ -47,6 +48,7 @@ MainController::MainController (GlobalSettingManager& s, ControllerParts p)
       killStateHandler (std::make_unique<KillStateHandler> (*this)),
       asyncModuleHandler (std::make_unique<GlobalAsyncModuleHandler> (*this)),
       expansionHandler (std::make_unique<ExpansionHandler> (this)),
+      userPresetHandler (std::make_unique<UserPresetHandler> (*this)),
       debugLogger (std::make_unique<DebugLogger> (*this)),
       globalVariables (new VariableObject())
 {

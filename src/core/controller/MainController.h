@@ -39,6 +39,7 @@ class RootChain;
 class SampleManager;
 class SampleThreadPool;
 class TempoListener;
+class UserPresetHandler;
 class UserPrompt;
 class VariableObject;
 
@@ -59,6 +60,7 @@ public:
     using LockFreeDispatcher = orva::LockFreeDispatcher;
     using ProcessorChangeHandler = orva::ProcessorChangeHandler;
     using SampleManager = orva::SampleManager;
+    using UserPresetHandler = orva::UserPresetHandler;
 
     /** Starts both worker threads. The settings must outlive the controller. Hold a juce::MessageManagerLock while an
         instance is created, restored and destroyed. */
@@ -100,6 +102,7 @@ public:
     HostBlockAdapter& getHostBlockAdapter() noexcept                  { return *hostBlockAdapter; }
     DebugLogger& getDebugLogger() noexcept                            { return *debugLogger; }
     ExpansionHandler& getExpansionHandler() noexcept                  { return *expansionHandler; }
+    UserPresetHandler& getUserPresetHandler() noexcept                { return *userPresetHandler; }
 
     /** For everything that the user is told or asked. Message thread. */
     UserPrompt& getUserPrompt() noexcept                              { return *userPrompt; }
@@ -215,6 +218,7 @@ private:
     std::unique_ptr<KillStateHandler> killStateHandler;
     std::unique_ptr<GlobalAsyncModuleHandler> asyncModuleHandler;
     std::unique_ptr<ExpansionHandler> expansionHandler;
+    std::unique_ptr<UserPresetHandler> userPresetHandler;
     std::unique_ptr<DebugLogger> debugLogger;
     juce::ReferenceCountedObjectPtr<VariableObject> globalVariables;
     std::unique_ptr<RLottieManager> animationManager;

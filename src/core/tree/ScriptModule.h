@@ -21,6 +21,13 @@ public:
     /** The name that a control has for the host, or an empty text. */
     virtual juce::String getPluginParameterName (int controlIndex) const = 0;
 
+    /** Whether the script's interface is the instrument's. */
+    virtual bool isFront() const                                { return false; }
+
+    /** The modules whose states such a script wants in user presets. */
+    virtual juce::StringArray getModulesInUserPreset() const    { return {}; }
+
+    /** The values of the controls. */
     virtual juce::ValueTree exportContent() const = 0;
     virtual void restoreContent (const juce::ValueTree&) = 0;
 };

@@ -45,7 +45,13 @@ Engine::Engine (ProcessorWithScriptingContent* p)
     addFunction ("showMessage", api<&Engine::showMessage>);
     addFunction ("setLowestKeyToDisplay", api<&Engine::setLowestKeyToDisplay>);
     addFunction ("openWebsite", api<&Engine::openWebsite>);
+    addFunction ("loadNextUserPreset", api<&Engine::loadNextUserPreset>);
+    addFunction ("loadPreviousUserPreset", api<&Engine::loadPreviousUserPreset>);
     addFunction ("setCurrentExpansion", api<&Engine::setCurrentExpansion>);
+    addFunction ("setUserPresetTagList", api<&Engine::setUserPresetTagList>);
+    addFunction ("getCurrentUserPresetName", api<&Engine::getCurrentUserPresetName>);
+    addFunction ("saveUserPreset", api<&Engine::saveUserPreset>);
+    addFunction ("loadUserPreset", api<&Engine::loadUserPreset>);
     addFunction ("getUserPresetList", api<&Engine::getUserPresetList>);
     addFunction ("isMpeEnabled", api<&Engine::isMpeEnabled>);
     addFunction ("createMidiList", api<&Engine::createMidiList>);

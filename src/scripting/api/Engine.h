@@ -112,7 +112,16 @@ public:
     // Presets, expansions and files: EngineFiles.cpp
 
     void addModuleStateToUserPreset (const juce::String& moduleId);
+
+    /** A name is a path below the preset folder, without extension. */
+    void loadUserPreset (const juce::String& name);
+    void loadNextUserPreset (bool stayInDirectory);
+    void loadPreviousUserPreset (bool stayInDirectory);
+    void saveUserPreset (const juce::String& name);
+
+    juce::String getCurrentUserPresetName() const;
     juce::var getUserPresetList() const;
+    void setUserPresetTagList (const juce::var& tags);
     bool setCurrentExpansion (const juce::String& name);
 
     /** Files are below the folder of user presets, unless the path is absolute. */
@@ -155,7 +164,6 @@ private:
     bool isOnAudioThread() const noexcept;
     OrvaJavascriptEngine* getScriptEngine() const;
     double getSamplesPerQuarter (double bpm) const;
-    juce::File getPresetFolder() const;
     juce::File getFile (const juce::String& path) const;
 
     ScriptBaseMidiProcessor* const midiProcessor;    // null for scripts of other modules

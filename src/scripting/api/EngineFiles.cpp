@@ -1,9 +1,9 @@
 #include "base/checked/CheckedInput.h"
 #include "base/text/RegexFunctions.h"
 #include "core/controller/MainController.h"
-#include "core/controller/SampleManager.h"
 #include "core/pools/ExpansionHandler.h"
-#include "core/pools/FrontendHandler.h"
+#include "core/presets/PresetBrowserFileHelpers.h"
+#include "core/presets/UserPresetHandler.h"
 #include "core/tree/Chain.h"
 #include "core/tree/ProcessorIterator.h"
 #include "scripting/api/Engine.h"
@@ -13,17 +13,12 @@
 namespace orva::ScriptingApi
 {
 
-static constexpr auto presetExtension = ".preset";
-
-juce::File Engine::getPresetFolder() const
-{
-    return getController().getSampleManager().getFileHandler().getSubDirectory (FileHandlerBase::UserPresets);
-}
+static constexpr auto presetExtension = PresetBrowserFileHelpers::extension;
 
 /** An absolute path stands for itself; any other is one below the folder of user presets. */
 juce::File Engine::getFile (const juce::String& path) const
 {
-    return path.startsWithChar ('~') || path.startsWithChar ('/') ? juce::File (path) : getPresetFolder().getChildFile (path);
+    return path.startsWithChar ('~') || path.startsWithChar ('/') ? juce::File (path) : getController().getUserPresetHandler().getUserPresetFolder().getChildFile (path);
 }
 
 //==============================================================================
@@ -54,9 +49,56 @@ void Engine::addModuleStateToUserPreset (const juce::String& moduleId)
     script->addModuleStateToUserPreset (moduleId);
 }
 
+void Engine::loadUserPreset (const juce::String& name)
+{
+    const auto* engine = getScriptEngine();
+
+    if (isOnAudioThread() || (engine != nullptr && engine->runningInit))
+        return reportObjectError ([] { return "Do not load user presets at startup."; });
+
+    const auto isAbsolute = name.startsWithChar ('~') || name.startsWithChar ('/');
+    getController().getUserPresetHandler().loadUserPresetFile (getFile (isAbsolute ? name : name + presetExtension));
+}
+
+void Engine::loadNextUserPreset (bool stayInDirectory)
+{
+    if (! isOnAudioThread())
+        getController().getUserPresetHandler().loadAdjacentUserPreset (true, stayInDirectory);
+}
+
+void Engine::loadPreviousUserPreset (bool stayInDirectory)
+{
+    if (! isOnAudioThread())
+        getController().getUserPresetHandler().loadAdjacentUserPreset (false, stayInDirectory);
+}
+
+void Engine::saveUserPreset (const juce::String& name)
+{
+    if (! isOnAudioThread())
+        getController().getUserPresetHandler().savePreset (name);
+}
+
+juce::String Engine::getCurrentUserPresetName() const
+{
+    return getController().getUserPresetHandler().getCurrentPresetFile().getFileNameWithoutExtension();
+}
+
+void Engine::setUserPresetTagList (const juce::var& tags)
+{
+    if (! tags.isArray())
+        return;
+
+    juce::StringArray list;
+
+    for (const auto& tag : *tags.getArray())
+        list.add (tag.toString());
+
+    getController().getUserPresetHandler().setTagList (list);
+}
+
 juce::var Engine::getUserPresetList() const
 {
-    const auto folder = getPresetFolder();
+    const auto folder = getController().getUserPresetHandler().getUserPresetFolder();
     juce::Array<juce::var> names;
 
     for (const auto& file : folder.findChildFiles (juce::File::findFiles, true, "*" + juce::String (presetExtension)))

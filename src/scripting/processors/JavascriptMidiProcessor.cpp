@@ -244,7 +244,11 @@ void JavascriptMidiProcessor::suspendStateChanged (bool shouldBeSuspended)
 void JavascriptMidiProcessor::addModuleStateToUserPreset (const juce::String& moduleId)
 {
     const juce::ScopedLock lock (userPresetLock);
-    modulesInUserPreset.addIfNotAlreadyThere (moduleId);
+
+    if (moduleId.isEmpty())
+        modulesInUserPreset.clear();
+    else
+        modulesInUserPreset.addIfNotAlreadyThere (moduleId);
 }
 
 juce::StringArray JavascriptMidiProcessor::getModulesInUserPreset() const

@@ -42,7 +42,7 @@ public:
 
     /** The first module whose script asks for it shows the instrument's interface. Forgotten by every compilation. */
     void setIsFront (bool shouldBeFront) noexcept           { front = shouldBeFront; }
-    bool isFront() const noexcept                           { return front; }
+    bool isFront() const override                           { return front; }
 
     /** The modules that show the instrument's interface, in the order of the tree. Nearly always there is one. */
     static std::vector<JavascriptMidiProcessor*> findFrontModules (MainController&);
@@ -57,9 +57,9 @@ public:
     bool isDeferredTimerRunning() const                     { return isTimerRunning(); }
     double getDeferredTimerInterval() const                 { return getTimerInterval() * 0.001; }
 
-    /** The state of these modules becomes a part of user presets. */
+    /** The state of these modules becomes a part of user presets. An empty name forgets them. */
     void addModuleStateToUserPreset (const juce::String& moduleId);
-    juce::StringArray getModulesInUserPreset() const;
+    juce::StringArray getModulesInUserPreset() const override;
 
 private:
     class DeferredExecutioner;

@@ -1,0 +1,313 @@
+#include "core/presets/UserPresetHandler.h"
+
+#include "base/ProductInfo.h"
+#include "base/checked/CheckedInput.h"
+#include "base/notices/DelayedFunctionCaller.h"
+#include "base/prompts/UserPrompt.h"
+#include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
+#include "core/logging/DebugLogger.h"
+#include "core/macros/MacroManager.h"
+#include "core/pools/ExpansionHandler.h"
+#include "core/pools/FrontendHandler.h"
+#include "core/presets/PresetBrowserFileHelpers.h"
+#include "core/synth/ModulatorSynthChain.h"
+#include "core/threads/LockFreeDispatcher.h"
+#include "core/tree/ScriptModule.h"
+
+namespace orva
+{
+
+namespace PresetIds
+{
+    static const juce::Identifier Preset ("Preset"), OwnerOfValues ("Processor"), Modules ("Modules"), MidiAutomation ("MidiAutomation"),
+                                  MPEData ("MPEData"), Version ("Version"), RequiredExpansions ("RequiredExpansions");
+}
+
+using TargetThread = KillStateHandler::TargetThread;
+
+/** Loads that follow each other quickly are one step back: to the state before the first. */
+class UserPresetHandler::UndoableUserPresetLoad : public juce::UndoableAction
+{
+public:
+    UndoableUserPresetLoad (UserPresetHandler& h, const juce::ValueTree& newState, const juce::ValueTree& oldState)
+        : handler (h), newPreset (newState), oldPreset (oldState)
+    {
+    }
+
+    bool perform() override     { handler.loadUserPreset (newPreset, false); return true; }
+    bool undo() override        { handler.loadUserPreset (oldPreset, false); return true; }
+
+    juce::UndoableAction* createCoalescedAction (juce::UndoableAction* next) override
+    {
+        auto* load = dynamic_cast<UndoableUserPresetLoad*> (next);
+        return load != nullptr ? new UndoableUserPresetLoad (handler, load->newPreset, oldPreset) : nullptr;
+    }
+
+private:
+    UserPresetHandler& handler;
+    const juce::ValueTree newPreset, oldPreset;
+};
+
+//==============================================================================
+UserPresetHandler::UserPresetHandler (MainController& c) : mainController (c) {}
+UserPresetHandler::~UserPresetHandler() = default;
+
+void UserPresetHandler::loadUserPreset (const juce::ValueTree& preset, bool useUndoManager)
+{
+    if (mainController.getMainSynthChain() == nullptr)
+        return;
+
+    if (useUndoManager && undoablePresetLoads)
+    {
+        mainController.getControlUndoManager().perform (new UndoableUserPresetLoad (*this, preset, createUserPresetTree()));
+        return;
+    }
+
+    {
+        const juce::ScopedLock sl (lock);
+        pendingPreset = preset.createCopy();
+    }
+
+    mainController.allNotesOff();
+    mainController.getKillStateHandler().deferToThread (mainController.getMainSynthChain(), [this] (Processor*) { return loadPendingPreset(); },
+                                                        TargetThread::SampleLoadingThread);
+}
+
+SafeFunctionCall::Status UserPresetHandler::loadPendingPreset()
+{
+    juce::ValueTree preset;
+
+    {
+        const juce::ScopedLock sl (lock);
+        preset = pendingPreset.createCopy();
+    }
+
+    auto& samples = mainController.getSampleManager();
+    auto& macros = mainController.getMacroManager();
+    auto& automation = macros.getMidiControlAutomationHandler();
+    auto& root = *mainController.getMainSynthChain();
+
+    samples.holdPreloadBack();
+
+    // Connections first, without their values: controls that are restored may move macros.
+    if (macros.isMacroEnabledOnFrontend())
+        root.loadMacrosFromValueTree (preset, false);
+
+    restoreInterface (preset);
+
+    if (const auto assignments = preset.getChildWithName (PresetIds::MidiAutomation); assignments.isValid())
+        automation.restoreFromValueTree (assignments);
+
+    automation.getMPEData().restoreFromValueTree (preset.getChildWithName (PresetIds::MPEData));
+
+    if (macros.isMacroEnabledOnFrontend())
+        root.loadMacroValuesFromValueTree (preset);
+
+    notify ([this] (Listener& l) { l.presetFileLoaded (getCurrentPresetFile()); });
+    samples.preloadEverything();
+    return SafeFunctionCall::Status::OK;
+}
+
+void UserPresetHandler::restoreInterface (const juce::ValueTree& preset) const
+{
+    const auto scripts = findFrontModules();
+
+    if (! scripts.empty())
+        restoreModuleStates (preset.getChildWithName (PresetIds::Modules));
+
+    for (auto* script : scripts)
+        if (const auto values = preset.getChildWithProperty (PresetIds::OwnerOfValues, dynamic_cast<Processor&> (*script).getId()); values.isValid())
+            script->restoreContent (values);
+}
+
+bool UserPresetHandler::loadUserPresetFile (const juce::File& file)
+{
+    auto& log = mainController.getDebugLogger();
+    const auto xml = file.existsAsFile() ? checked::parseXml (file.loadFileAsString()) : nullptr;
+    const auto preset = xml != nullptr ? juce::ValueTree::fromXml (*xml) : juce::ValueTree();
+
+    if (! preset.hasType (PresetIds::Preset))
+    {
+        log.logMessage ("### " + file.getFullPathName() + (file.existsAsFile() ? " is no preset\n" : " doesn't exist\n"));
+        return false;
+    }
+
+    log.logMessage ("### Loading user preset " + file.getFileNameWithoutExtension() + "\n");
+    setCurrentPresetFile (file);
+    loadUserPreset (preset, true);
+    return true;
+}
+
+void UserPresetHandler::loadAdjacentUserPreset (bool next, bool stayInDirectory)
+{
+    const auto current = getCurrentPresetFile();
+    const auto hasCurrent = current.existsAsFile();
+    const auto files = hasCurrent && stayInDirectory ? PresetBrowserFileHelpers::findPresets (&mainController, current.getParentDirectory(), false)
+                                                     : PresetBrowserFileHelpers::findPresets (&mainController, getUserPresetFolder(), true);
+
+    if (files.isEmpty() || (hasCurrent && files.size() == 1))
+        return;
+
+    const auto index = hasCurrent ? files.indexOf (current) : -1;
+
+    // Nothing comes before a preset that isn't in the list.
+    if (hasCurrent && index < 0 && ! next)
+        return setCurrentPresetFile ({});
+
+    loadUserPresetFile (files[index < 0 ? 0 : (index + (next ? 1 : files.size() - 1)) % files.size()]);
+}
+
+//==============================================================================
+juce::ValueTree UserPresetHandler::createUserPresetTree() const
+{
+    const auto scripts = findFrontModules();
+
+    if (scripts.empty())
+        return {};
+
+    const auto& automation = mainController.getMacroManager().getMidiControlAutomationHandler();
+    auto& expansions = mainController.getExpansionHandler();
+    juce::ValueTree preset (PresetIds::Preset);
+    preset.setProperty (PresetIds::Version, ProductInfo::version, nullptr);
+
+    juce::String requiredExpansions;
+
+    for (int i = 0; i < expansions.getNumExpansions(); ++i)
+        if (const auto* expansion = expansions.getExpansion (i); expansion != nullptr && expansion->numUses > 0)
+            requiredExpansions << expansion->getName() << ";";
+
+    if (requiredExpansions.isNotEmpty())
+        preset.setProperty (PresetIds::RequiredExpansions, requiredExpansions, nullptr);
+
+    for (auto* script : scripts)
+    {
+        auto values = script->exportContent();
+        values.setProperty (PresetIds::OwnerOfValues, dynamic_cast<Processor&> (*script).getId(), nullptr);
+        preset.appendChild (values, nullptr);
+    }
+
+    if (const auto modules = exportModuleStates (getStoredModules()); modules.getNumChildren() > 0)
+        preset.appendChild (modules, nullptr);
+
+    preset.appendChild (automation.exportAsValueTree(), nullptr);
+    preset.appendChild (automation.getMPEData().exportAsValueTree(), nullptr);
+
+    if (mainController.getMacroManager().isMacroEnabledOnFrontend())
+        mainController.getMainSynthChain()->saveMacrosToValueTree (preset);
+
+    return preset;
+}
+
+void UserPresetHandler::savePreset (const juce::String& presetName)
+{
+    const auto save = [handler = juce::WeakReference<Dispatchable> (this), presetName]
+    {
+        auto* self = static_cast<UserPresetHandler*> (handler.get());
+
+        if (self == nullptr)
+            return;
+
+        auto file = self->getCurrentPresetFile();
+
+        if (presetName.isNotEmpty())
+        {
+            const auto folder = file == juce::File() ? self->getUserPresetFolder() : file.getParentDirectory();
+            file = folder.getChildFile (juce::File::createLegalFileName (presetName) + PresetBrowserFileHelpers::extension);
+        }
+
+        self->writeUserPresetFile (file, true);
+    };
+
+    new DelayedFunctionCaller (save, 300);
+}
+
+void UserPresetHandler::writeUserPresetFile (const juce::File& file, bool shouldNotify)
+{
+    if (file == juce::File() || file.isDirectory())
+        return;
+
+    if (! file.existsAsFile())
+        return replaceFile (file, shouldNotify);
+
+    mainController.getUserPrompt().askYesNo ("Confirm overwrite", "Do you want to overwrite the preset (Press cancel to create a new user preset?",
+                                             [=, handler = juce::WeakReference<Dispatchable> (this)] (bool isConfirmed)
+    {
+        if (auto* self = static_cast<UserPresetHandler*> (handler.get()); self != nullptr && isConfirmed)
+            self->replaceFile (file, shouldNotify);
+    });
+}
+
+void UserPresetHandler::replaceFile (const juce::File& file, bool shouldNotify)
+{
+    const auto xml = createUserPresetTree().createXml();
+
+    if (xml == nullptr)
+        return;
+
+    const auto old = file.existsAsFile() ? checked::parseXml (file.loadFileAsString()) : nullptr;
+
+    for (auto* attribute : { "Notes", "Tags" })
+        if (old != nullptr && old->hasAttribute (attribute))
+            xml->setAttribute (attribute, old->getStringAttribute (attribute));
+
+    file.getParentDirectory().createDirectory();
+
+    if (! PresetBrowserFileHelpers::writePreset (file, *xml))
+    {
+        mainController.postOverlayMessage (OverlayMessageBroadcaster::CustomError, "The preset " + file.getFullPathName() + " can't be written.");
+        return;
+    }
+
+    if (shouldNotify)
+    {
+        setCurrentPresetFile (file);
+        sendRebuildMessage();
+    }
+}
+
+//==============================================================================
+juce::File UserPresetHandler::getUserPresetFolder() const
+{
+    return mainController.getSampleManager().getFileHandler().getSubDirectory (FileHandlerBase::UserPresets);
+}
+
+juce::File UserPresetHandler::getCurrentPresetFile() const
+{
+    const juce::ScopedLock sl (lock);
+    return currentPresetFile;
+}
+
+void UserPresetHandler::setCurrentPresetFile (const juce::File& file)
+{
+    const juce::ScopedLock sl (lock);
+    currentPresetFile = file;
+}
+
+juce::StringArray UserPresetHandler::getTagList() const
+{
+    const juce::ScopedLock sl (lock);
+    return tagList;
+}
+
+void UserPresetHandler::setTagList (const juce::StringArray& tags)
+{
+    const juce::ScopedLock sl (lock);
+    tagList = tags;
+}
+
+void UserPresetHandler::notify (std::function<void (Listener&)> tell)
+{
+    mainController.getLockFreeDispatcher().callOnMessageThread (this, [tell] (Dispatchable* self)
+    {
+        static_cast<UserPresetHandler*> (self)->listeners.call (tell);
+        return Dispatchable::Status::OK;
+    });
+}
+
+void UserPresetHandler::sendRebuildMessage()
+{
+    notify ([] (Listener& l) { l.presetFilesChanged(); });
+}
+
+} // namespace orva

@@ -1,0 +1,119 @@
+#pragma once
+
+#include <juce_data_structures/juce_data_structures.h>
+#include "base/notices/WeakListenerList.h"
+#include "core/threads/Dispatchable.h"
+#include "core/threads/SafeFunctionCall.h"
+
+namespace orva
+{
+
+class MainController;
+class ScriptModule;
+
+/** Loads user presets into the running instrument, saves them, and steps through their files.
+
+    A preset holds the values of the interface's controls, the states of the modules that the interface's script has named, learned
+    controllers and the settings for per-note expression; also the macros, if the interface offers them. Loading silences the
+    instrument first. Any thread but the audio thread may ask for it. */
+class UserPresetHandler : public Dispatchable
+{
+public:
+    explicit UserPresetHandler (MainController&);
+    ~UserPresetHandler() override;
+
+    //==============================================================================
+    // Loading
+
+    /** Restores the instrument on the sample-loading thread, once it is silent. The undo manager takes part only while loads are
+        undoable at all. */
+    void loadUserPreset (const juce::ValueTree& preset, bool useUndoManager);
+
+    /** Loads a file and makes it the current one. A file that is no preset changes nothing, and the debug log names it. */
+    bool loadUserPresetFile (const juce::File&);
+
+    /** The next or previous file, around the end: of all presets, or of those in the same folder. */
+    void loadAdjacentUserPreset (bool next, bool stayInDirectory);
+
+    std::atomic<bool> undoablePresetLoads { false };
+
+    //==============================================================================
+    // Saving
+
+    /** The present state as a preset; invalid when the instrument has no interface. */
+    juce::ValueTree createUserPresetTree() const;
+
+    /** Saves soon, on the message thread: into the current file, or into one of that name beside it. */
+    void savePreset (const juce::String& presetName = {});
+
+    /** Message thread. Asks before it replaces a file, whose notes and tags stay. The new file becomes the current one if it is to be
+        notified. */
+    void writeUserPresetFile (const juce::File&, bool notify);
+
+    //==============================================================================
+    // Files
+
+    juce::File getUserPresetFolder() const;
+
+    /** The preset that was loaded or saved last. */
+    juce::File getCurrentPresetFile() const;
+    void setCurrentPresetFile (const juce::File&);
+
+    /** The tags that the browser offers, as the interface's script wants them. */
+    juce::StringArray getTagList() const;
+    void setTagList (const juce::StringArray&);
+
+    /** Told on the message thread. */
+    class Listener
+    {
+    public:
+        virtual ~Listener() = default;
+        virtual void presetFileLoaded (const juce::File& currentFile) = 0;
+        virtual void presetFilesChanged() = 0;
+
+    private:
+        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+    };
+
+    void addListener (Listener* l)          { listeners.add (l); }
+    void removeListener (Listener* l)       { listeners.remove (l); }
+
+    /** Files have come or gone. Any thread. */
+    void sendRebuildMessage();
+
+    //==============================================================================
+    // Modules: also for the host's state
+
+    /** The scripts that make up the interface, in the order of the tree. */
+    std::vector<ScriptModule*> findFrontModules() const;
+
+    /** The modules that these scripts want in presets. */
+    juce::StringArray getStoredModules() const;
+
+    /** "Modules" with the states of the modules of these names. */
+    juce::ValueTree exportModuleStates (const juce::StringArray& moduleIds) const;
+
+    /** Gives the modules their values back. Which modules and scripts the instrument has never changes: a state of another version only
+        reaches what both have. */
+    void restoreModuleStates (const juce::ValueTree& modules) const;
+
+private:
+    class UndoableUserPresetLoad;
+
+    SafeFunctionCall::Status loadPendingPreset();
+    void restoreInterface (const juce::ValueTree& preset) const;
+    void notify (std::function<void (Listener&)>);
+    void replaceFile (const juce::File&, bool notify);
+
+    MainController& mainController;
+    WeakListenerList<Listener> listeners;
+
+    juce::CriticalSection lock;      // for the three below
+    juce::File currentPresetFile;
+    juce::ValueTree pendingPreset;
+    juce::StringArray tagList;
+
+    JUCE_DECLARE_NON_COPYABLE (UserPresetHandler)
+};
+
+} // namespace orva

@@ -1,0 +1,173 @@
+#include "core/factory/FactoryType.h"
+#include "core/macros/MacroManager.h"
+#include "core/modulation/ModulatorChain.h"
+#include "core/presets/PresetBrowserFileHelpers.h"
+#include "core/presets/UserPresetHandler.h"
+#include "tests/scripting/ScriptInstance.h"
+#include "tests/support/Messages.h"
+#include "tests/support/ScriptedPrompt.h"
+#include "tests/support/TestHome.h"
+
+using namespace orva;
+using namespace orva::test;
+
+namespace
+{
+    ControllerParts partsWithPrompt()
+    {
+        ControllerParts parts;
+        parts.createUserPrompt = [] (MainController&) { return std::make_unique<ScriptedPrompt>(); };
+        return parts;
+    }
+
+    /** An instrument whose interface has one knob, and names one module for presets. */
+    struct PresetInstance : ScriptInstance
+    {
+        PresetInstance() : ScriptInstance (partsWithPrompt())
+        {
+            REQUIRE (compile ("Content.makeFrontInterface (100, 100); const var knob = Content.addKnob ('Knob', 0, 0);"
+                              "const var velocity = Synth.addModulator (1, 'Velocity', 'Soft'); Engine.addModuleStateToUserPreset ('Soft');") == "");
+        }
+
+        Processor& getVelocity()        { return *Processor::findProcessorWithId (&root, "Soft"); }
+        auto& getAutomation()           { return getMacroManager().getMidiControlAutomationHandler(); }
+        ScriptedPrompt& getPrompt()     { return static_cast<ScriptedPrompt&> (getUserPrompt()); }
+
+        void set (float knob, float inverted)
+        {
+            script.setAttribute (0, knob, juce::sendNotification);
+            getVelocity().setAttribute (0, inverted, juce::sendNotification);
+        }
+
+        bool has (float knob, float inverted)
+        {
+            return script.getAttribute (0) == knob && getVelocity().getAttribute (0) == inverted;
+        }
+
+        juce::File save (const juce::String& name)
+        {
+            presets.savePreset (name);
+            const auto file = presets.getUserPresetFolder().getChildFile (name + ".preset");
+            CHECK (waitUntil ([&] { return file.existsAsFile(); }));
+            return file;
+        }
+
+        UserPresetHandler& presets = getUserPresetHandler();
+    };
+}
+
+TEST_CASE ("User presets: what was saved comes back, also in another instance")
+{
+    PresetInstance instance;
+    instance.set (0.75f, 1.0f);
+    instance.getAutomation().setPendingLearn (&instance.script, 0, { 0.0, 1.0 }, -1);
+    instance.getAutomation().assignPendingLearn (20);
+    instance.getAutomation().getMPEData().setMpeMode (true);
+    const auto file = instance.save ("Mine");
+    CHECK (instance.presets.getCurrentPresetFile() == file);
+
+    PresetInstance other;
+    CHECK (other.presets.loadUserPresetFile (file));
+    CHECK (other.has (0.75f, 1.0f));
+    CHECK (other.getAutomation().getAssignedController (&other.script, 0) == 20);
+    CHECK (other.getAutomation().getMPEData().isMpeEnabled());
+    CHECK (other.presets.createUserPresetTree().isEquivalentTo (instance.presets.createUserPresetTree()));
+
+    SUBCASE ("while it plays")
+    {
+        other.set (0.1f, 0.0f);
+        const BackgroundAudio audio (other);
+        CHECK (other.presets.loadUserPresetFile (file));
+        CHECK (waitUntil ([&] { return other.has (0.75f, 1.0f); }));
+    }
+
+    SUBCASE ("damaged files change nothing")
+    {
+        const auto text = file.loadFileAsString();
+
+        for (const auto& damaged : { juce::String(), juce::String ("no preset"), text.substring (0, text.length() / 2), juce::String ("<Other/>") })
+        {
+            file.replaceWithText (damaged);
+            other.set (0.5f, 0.0f);
+            CHECK (! other.presets.loadUserPresetFile (file));
+            CHECK (other.has (0.5f, 0.0f));
+        }
+    }
+
+    SUBCASE ("loads can be undone, quick ones together")
+    {
+        other.presets.undoablePresetLoads = true;
+        other.set (0.5f, 0.0f);
+        other.presets.loadUserPresetFile (file);
+        other.presets.loadUserPresetFile (file);
+        CHECK (other.has (0.75f, 1.0f));
+        other.getControlUndoManager().undo();
+        CHECK (other.has (0.5f, 0.0f));
+    }
+}
+
+TEST_CASE ("User presets: a file is only replaced on demand, and keeps its notes and tags")
+{
+    PresetInstance instance;
+    instance.set (0.25f, 0.0f);
+    const auto file = instance.save ("Mine");
+    PresetBrowserFileHelpers::writeTags (file, { "Soft", "Old & new" });
+    PresetBrowserFileHelpers::writeNotes (file, "For \"ballads\"");
+    const auto before = file.loadFileAsString();
+
+    instance.set (0.5f, 0.0f);
+    instance.getPrompt().answers = { false };
+    instance.presets.savePreset();
+    CHECK (waitUntil ([&] { return instance.getPrompt().answers.empty(); }));
+    pumpMessages (20);
+    CHECK (file.loadFileAsString() == before);
+
+    instance.getPrompt().answers = { true };
+    instance.presets.savePreset();
+    CHECK (waitUntil ([&] { return file.loadFileAsString() != before; }));
+    CHECK (PresetBrowserFileHelpers::getNotes (file) == "For \"ballads\"");
+    CHECK (PresetBrowserFileHelpers::getTags (file).joinIntoString (";") == "Soft;Old &amp; new");
+
+    instance.set (0.1f, 0.0f);
+    CHECK (instance.presets.loadUserPresetFile (file));
+    CHECK (instance.has (0.5f, 0.0f));
+}
+
+TEST_CASE ("User presets: next and previous")
+{
+    PresetInstance instance;
+    const auto folder = instance.presets.getUserPresetFolder();
+    const auto preset = instance.presets.createUserPresetTree().createXml();
+
+    for (auto* name : { "A/1.preset", "A/2.preset", "B/3.preset", "B/.hidden.preset" })
+    {
+        folder.getChildFile (name).getParentDirectory().createDirectory();
+        CHECK (PresetBrowserFileHelpers::writePreset (folder.getChildFile (name), *preset));
+    }
+
+    juce::String visited;
+
+    const auto step = [&] (bool next, bool stayInDirectory)
+    {
+        instance.presets.loadAdjacentUserPreset (next, stayInDirectory);
+        visited << instance.presets.getCurrentPresetFile().getFileNameWithoutExtension() << " ";
+    };
+
+    for (int i = 0; i < 4; ++i)
+        step (true, false);
+
+    step (false, false);    // back to the last
+    step (true, true);      // alone in its folder
+    instance.presets.setCurrentPresetFile (folder.getChildFile ("A/2.preset"));
+    step (true, true);
+    CHECK (visited == "1 2 3 1 3 3 1 ");
+}
+
+TEST_CASE ("User presets: names in the browser's database")
+{
+    struct Case { const char* path; const char* key; };
+
+    for (auto& c : { Case { "Bank/Cat/Warm Pad.preset", "Bank_Cat_WarmPad" }, { "My Bank/Soft Pads/Lead + Pad.preset", "MyBank_SoftPads_LeadPad" },
+                     { "Bank/Cat/It's (1).preset", "" }, { "Bank/Cat/Text.txt", "" }, { "Bank/Cat/Caf\xc3\xa9.preset", "" } })
+        CHECK (PresetBrowserFileHelpers::getDatabaseKey (testHome().getChildFile (juce::CharPointer_UTF8 (c.path))).toString().toStdString() == std::string (c.key));
+}
