@@ -83,7 +83,9 @@ bool SampleThreadPool::addJob (Job* job)
         return false;
     }
 
-    wakeUp.wake();
+    if (asleep)
+        wakeUp.wake();
+
     return true;
 }
 
@@ -104,15 +106,29 @@ void SampleThreadPool::clearPendingJobs()
 //==============================================================================
 void SampleThreadPool::run()
 {
-    while (! threadShouldExit())
-    {
-        juce::WeakReference<Job> next;
+    constexpr auto restlessMilliseconds = 100;
 
-        if (jobQueue.pop (next))
+    for (int idleMilliseconds = 0; ! threadShouldExit(); ++idleMilliseconds)
+    {
+        for (juce::WeakReference<Job> next; jobQueue.pop (next); idleMilliseconds = 0)
             runJob (next);
+
+        if (idleMilliseconds < restlessMilliseconds)
+            sleep (1);
         else
-            wakeUp.wait (500);
+            sleepUntilJobComes();
     }
+}
+
+void SampleThreadPool::sleepUntilJobComes()
+{
+    asleep = true;
+
+    // Whoever adds a job now sees that this thread is asleep, or else the job is seen here.
+    if (jobQueue.getNumWaiting() == 0 && ! threadShouldExit())
+        wakeUp.wait (500);
+
+    asleep = false;
 }
 
 void SampleThreadPool::runJob (const juce::WeakReference<Job>& reference)

@@ -78,12 +78,16 @@ public:
     using juce::Thread::threadShouldExit;
 
 private:
+    /** While samples stream, jobs keep coming. The thread then looks for them every millisecond, so that the audio thread
+        doesn't spend its time on waking it. */
     void run() override;
+    void sleepUntilJobComes();
     void runJob (const juce::WeakReference<Job>&);
     Job* beginRun (const juce::WeakReference<Job>&);
     void endRun (const juce::WeakReference<Job>&, Job::Status);
 
     WakeUp wakeUp;
+    std::atomic<bool> asleep { false };
     LockfreeQueue<juce::WeakReference<Job>> jobQueue { 16384 };
     std::atomic<Job*> currentJob { nullptr };
     juce::SpinLock lifetimeLock;   // between taking a job up or putting it back, and retiring it

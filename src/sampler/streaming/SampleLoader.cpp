@@ -169,7 +169,6 @@ void SampleLoader::refreshBufferSizes()
     for (auto* buffer : { &bufferA, &bufferB })
     {
         buffer->setSize (2, size);
-        buffer->clear();
         buffer->prepareNormalisation();
     }
 }

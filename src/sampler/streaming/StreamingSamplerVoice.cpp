@@ -64,14 +64,36 @@ void StreamingSamplerVoice::renderNextBlock (juce::AudioBuffer<float>& output, i
         advance();
 }
 
-void StreamingSamplerVoice::interpolate (const float* source, double position, float* output, const float* steps, int numSamples) const
+/** A position with 32 bits behind the point: one addition and one conversion for each sample. */
+class FixedPosition
 {
+public:
+    explicit FixedPosition (double samples) noexcept : value (toFixed (samples)) {}
+
+    void advance (FixedPosition step) noexcept      { value += step.value; }
+
+    float readFrom (const float* source) const noexcept
+    {
+        const auto* point = source + (value >> 32);
+        const auto fraction = (float) (int) ((juce::uint32) value >> 8) * (1.0f / (1 << 24));
+        return point[0] + fraction * (point[1] - point[0]);
+    }
+
+private:
+    static juce::int64 toFixed (double samples) noexcept    { return (juce::int64) (samples * 4294967296.0); }
+
+    juce::int64 value;
+};
+
+void StreamingSamplerVoice::interpolate (const float* source, double start, float* output, const float* steps, int numSamples) const
+{
+    FixedPosition position (start);
+    const FixedPosition constantStep (step);
+
     for (int i = 0; i < numSamples; ++i)
     {
-        const auto index = (int) position;
-        const auto fraction = (float) (position - index);
-        output[i] = source[index] * (1.0f - fraction) + source[index + 1] * fraction;
-        position += steps != nullptr ? (double) steps[i] : step;
+        output[i] = position.readFrom (source);
+        position.advance (steps != nullptr ? FixedPosition (steps[i]) : constantStep);
     }
 }
 

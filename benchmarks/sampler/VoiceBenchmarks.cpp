@@ -1,0 +1,224 @@
+#include <fluidsynth.h>
+#include <pthread.h>
+#include "benchmarks/sampler/ProductSamples.h"
+#include "benchmarks/support/Limits.h"
+#include "codec/OrvaLosslessAudioFormatReader.h"
+#include "core/controller/SampleManager.h"
+
+namespace orva::bench
+{
+
+namespace
+{
+
+constexpr double sampleRate = 44100.0;    // the samples have another one
+constexpr int blockSize = 64, blocksPerIteration = 32, numVoices = 48, firstKey = 28;
+
+/** Both synthesisers get the same notes: a new one in each iteration, and the oldest one ends. */
+struct Notes
+{
+    template <typename NoteOn, typename NoteOff>
+    void next (NoteOn&& noteOn, NoteOff&& noteOff)
+    {
+        if (numStarted >= numVoices)
+            noteOff (getKey (numStarted - numVoices));
+
+        noteOn (getKey (numStarted++));
+    }
+
+    static int getKey (int index)    { return firstKey + index % (numVoices + 1); }
+
+    static constexpr int velocity = 96;     // of a single layer
+    int numStarted = 0;
+};
+
+//==============================================================================
+/** Waits until the sample-loading thread has done all that was asked of it. */
+class LoaderIsDone : public SampleThreadPool::Job
+{
+public:
+    explicit LoaderIsDone (SampleThreadPool& pool) : Job ("LoaderIsDone")
+    {
+        pool.addJob (this);
+        finished.wait();
+    }
+
+    ~LoaderIsDone() override    { retire(); }
+
+private:
+    Status runJob() override
+    {
+        finished.signal();
+        return Status::finished;
+    }
+
+    juce::WaitableEvent finished;
+};
+
+double getCpuSeconds (juce::Thread::ThreadID thread)
+{
+    clockid_t clock;
+    timespec time {};
+    pthread_getcpuclockid ((pthread_t) thread, &clock);
+    clock_gettime (clock, &time);
+    return (double) time.tv_sec + 1.0e-9 * (double) time.tv_nsec;
+}
+
+void streamedVoices (benchmark::State& state)
+{
+    ProductSampler product;
+    product.instance.getGlobalSettingManager().voiceAmountMultiplier = 1;
+    product.sampler->loadEmbeddedValueTree (ProductSampler::readMap ("Sustain"));
+    product.instance.prepareForPlayback (sampleRate, blockSize);
+
+    auto& loader = product.instance.getSampleThreadPool();
+    juce::AudioBuffer<float> audio (2, blockSize);
+    juce::MidiBuffer midi;
+    Notes notes;
+
+    const auto renderNextNote = [&]
+    {
+        notes.next ([&] (int key) { midi.addEvent (juce::MidiMessage::noteOn (1, key, (juce::uint8) Notes::velocity), 0); },
+                    [&] (int key) { midi.addEvent (juce::MidiMessage::noteOff (1, key), 0); });
+
+        for (int i = 0; i < blocksPerIteration; ++i)
+            product.instance.renderBlock (audio, midi);
+    };
+
+    // Much faster than real time, the disk would be late.
+    for (int i = 0; i < numVoices + 4; ++i)
+    {
+        renderNextNote();
+        const LoaderIsDone wait (loader);
+    }
+
+    const auto loadingStart = getCpuSeconds (loader.getThreadId());
+
+    for (auto _ : state)
+    {
+        renderNextNote();
+        state.PauseTiming();
+        const LoaderIsDone wait (loader);
+        state.ResumeTiming();
+    }
+
+    if (std::abs (product.sampler->countActiveVoices() - numVoices) > 1)
+        state.SkipWithError (("not all voices sound: " + std::to_string (product.sampler->countActiveVoices())).c_str());
+
+    countAudio (state, blockSize * blocksPerIteration, sampleRate);
+    state.counters["us of loading"] = (getCpuSeconds (loader.getThreadId()) - loadingStart) * 1.0e6 / (double) state.iterations();
+}
+
+//==============================================================================
+/** FluidSynth with the samples that the sampler plays for the same notes, all of them in memory. */
+class Fluid
+{
+public:
+    Fluid()
+    {
+        for (auto [setting, value] : { std::pair ("synth.reverb.active", 0), { "synth.chorus.active", 0 }, { "synth.cpu-cores", 1 }, { "synth.polyphony", 256 } })
+            fluid_settings_setint (settings, setting, value);
+
+        fluid_settings_setnum (settings, "synth.sample-rate", sampleRate);
+        synth = new_fluid_synth (settings);
+        loadSamples();
+
+        auto* font = new_fluid_sfont ([] (fluid_sfont_t*) { return "Sustain"; },
+                                      [] (fluid_sfont_t* f, int, int) { return static_cast<Fluid*> (fluid_sfont_get_data (f))->preset; },
+                                      nullptr, nullptr, [] (fluid_sfont_t* f) { delete_fluid_sfont (f); return 0; });
+        fluid_sfont_set_data (font, this);
+
+        preset = new_fluid_preset (font, [] (fluid_preset_t*) { return "Sustain"; }, [] (fluid_preset_t*) { return 0; },
+                                   [] (fluid_preset_t*) { return 0; }, startNote, [] (fluid_preset_t*) {});
+        fluid_preset_set_data (preset, this);
+
+        fluid_synth_program_select (synth, 0, (unsigned) fluid_synth_add_sfont (synth, font), 0, 0);
+        fluid_synth_set_interp_method (synth, -1, FLUID_INTERP_LINEAR);
+    }
+
+    ~Fluid()
+    {
+        delete_fluid_synth (synth);
+        delete_fluid_preset (preset);
+        delete_fluid_settings (settings);
+
+        for (auto& [key, sample] : samples)
+            delete_fluid_sample (sample);
+    }
+
+    fluid_synth_t* get() const noexcept    { return synth; }
+
+private:
+    void loadSamples()
+    {
+        olac::OrvaLosslessAudioFormatReader reader (juce::File (ORVA_SAMPLES).getChildFile ("Sustain.ch1").createInputStream().release());
+
+        for (const auto& node : ProductSampler::readMap ("Sustain"))
+        {
+            if ((int) node["RRGroup"] != 1 || (int) node["LoVel"] > Notes::velocity || (int) node["HiVel"] < Notes::velocity || (int) node["Root"] > firstKey + numVoices + 4)
+                continue;
+
+            juce::AudioBuffer<float> audio (1, node["MonolithLength"]);
+            reader.read (&audio, 0, audio.getNumSamples(), node["MonolithOffset"], true, false);
+
+            std::vector<short> data ((size_t) audio.getNumSamples());
+            std::transform (audio.getReadPointer (0), audio.getReadPointer (0) + data.size(), data.begin(), [] (float s) { return (short) (s * 32767.0f); });
+
+            auto* sample = new_fluid_sample();
+            fluid_sample_set_sound_data (sample, data.data(), nullptr, (unsigned) data.size(), (unsigned) (double) node["SampleRate"], 1);
+            fluid_sample_set_pitch (sample, node["Root"], 0);
+            samples[node["HiKey"]] = sample;
+        }
+    }
+
+    static int startNote (fluid_preset_t* p, fluid_synth_t* s, int channel, int key, int velocity)
+    {
+        const auto& fluid = *static_cast<Fluid*> (fluid_preset_get_data (p));
+        auto* voice = fluid_synth_alloc_voice (s, fluid.samples.lower_bound (key)->second, channel, key, velocity);
+
+        if (voice != nullptr)
+            fluid_synth_start_voice (s, voice);
+
+        return FLUID_OK;
+    }
+
+    std::map<int, fluid_sample_t*> samples;     // by the highest key
+    fluid_settings_t* settings = new_fluid_settings();
+    fluid_synth_t* synth = nullptr;
+    fluid_preset_t* preset = nullptr;
+};
+
+void fluidVoices (benchmark::State& state)
+{
+    const Fluid fluid;
+    auto* synth = fluid.get();
+    juce::AudioBuffer<float> audio (2, blockSize);
+    Notes notes;
+
+    const auto renderNextNote = [&]
+    {
+        notes.next ([&] (int key) { fluid_synth_noteon (synth, 0, key, Notes::velocity); },
+                    [&] (int key) { fluid_synth_noteoff (synth, 0, key); });
+
+        for (int i = 0; i < blocksPerIteration; ++i)
+            fluid_synth_write_float (synth, blockSize, audio.getWritePointer (0), 0, 1, audio.getWritePointer (1), 0, 1);
+    };
+
+    for (int i = 0; i < numVoices + 4; ++i)
+        renderNextNote();
+
+    for (auto _ : state)
+        renderNextNote();
+
+    if (std::abs (fluid_synth_get_active_voice_count (synth) - numVoices) > 1)
+        state.SkipWithError ("not all voices sound");
+
+    countAudio (state, blockSize * blocksPerIteration, sampleRate);
+}
+
+BENCHMARK (streamedVoices)->Unit (benchmark::kMicrosecond);
+BENCHMARK (fluidVoices)->Unit (benchmark::kMicrosecond);
+const Comparison againstFluid ("streamedVoices", "fluidVoices", 1.0);
+
+} // namespace
+} // namespace orva::bench
