@@ -71,11 +71,19 @@ int ModulatorSamplerVoice::getStartOffset (const StreamingSamplerSound& source) 
 //==============================================================================
 void ModulatorSamplerVoice::calculateBlock (int startSample, int numSamples)
 {
-    const DebugLogger::ScopedPerformanceWarning measure (DebugLogger::Location::SampleRendering, &sampler);
+    const auto location = micVoices.size() > 1 ? DebugLogger::Location::MultiMicSampleRendering : DebugLogger::Location::SampleRendering;
+    const DebugLogger::ScopedPerformanceWarning measure (location, &sampler);
+
+    auto& logger = sampler.getMainController()->getDebugLogger();
+    logger.addFailure (&sampler, location, isAnyMicPlaying(), 0.0);
+
     const auto pitch = calculatePitch (startSample, numSamples);
 
     for (int i = 0; i < (int) micVoices.size(); ++i)
         renderMicPosition (i, pitch, startSample, numSamples);
+
+    for (int channel = 0; channel < voiceBuffer.getNumChannels(); ++channel)
+        logger.checkSampleData (&sampler, location, channel % 2 == 0, voiceBuffer.getReadPointer (channel, startSample), numSamples);
 
     applyVoiceEffects (startSample, numSamples);
     applyGains (startSample, numSamples);
@@ -165,10 +173,15 @@ void ModulatorSamplerVoice::showPosition() noexcept
 }
 
 //==============================================================================
+bool ModulatorSamplerVoice::isAnyMicPlaying() const noexcept
+{
+    return std::any_of (micVoices.begin(), micVoices.end(), [] (auto& voice) { return voice->isPlaying(); });
+}
+
 /** A voice whose sample has ended has nothing left to release. */
 void ModulatorSamplerVoice::checkRelease()
 {
-    if (std::any_of (micVoices.begin(), micVoices.end(), [] (auto& voice) { return voice->isPlaying(); }))
+    if (isAnyMicPlaying())
         ModulatorSynthVoice::checkRelease();
     else
         resetVoice();

@@ -46,6 +46,7 @@ private:
     int getStartOffset (const StreamingSamplerSound&) const noexcept;
     BlockPitch calculatePitch (int startSample, int numSamples) noexcept;
     void renderMicPosition (int index, const BlockPitch&, int startSample, int numSamples);
+    bool isAnyMicPlaying() const noexcept;
     void applyGains (int startSample, int numSamples);
     void showPosition() noexcept;
 
