@@ -54,6 +54,7 @@ private:
     Type type = Type::other;
     juce::NormalisableRange<float> range;
     juce::String suffix;
+    float textFactor = 1.0f;       ///< shares of 1 are written as percentages
     juce::StringArray items;
     bool isMeta = false;
 

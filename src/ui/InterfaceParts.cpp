@@ -1,6 +1,7 @@
 #include "ui/InterfaceParts.h"
 #include "ui/dialogs/WindowPrompt.h"
 #include "ui/lookandfeel/GlobalOrvaLookAndFeel.h"
+#include "ui/lookandfeel/ScriptedWidgetLookAndFeel.h"
 
 namespace orva
 {
@@ -8,6 +9,7 @@ namespace orva
 void addInterfaceParts (ControllerParts& parts)
 {
     parts.createLookAndFeel = [] (MainController&) { return std::make_unique<GlobalOrvaLookAndFeel>(); };
+    parts.createScriptedLookAndFeel = [] (MainController& controller) { return std::make_unique<ScriptedWidgetLookAndFeel> (&controller); };
     parts.createUserPrompt = [] (MainController&) { return std::make_unique<WindowPrompt>(); };
 }
 

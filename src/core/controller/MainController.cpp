@@ -219,14 +219,35 @@ void MainController::setNonRealtime (bool isNonRealtime)
 }
 
 //==============================================================================
-void MainController::setCurrentScriptLookAndFeel (juce::ReferenceCountedObject* object)
+void MainController::setCurrentScriptLookAndFeel (juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject> newObject)
 {
-    const auto wasScripted = scriptLookAndFeel != nullptr;
-    scriptLookAndFeel = object;
+    {
+        const juce::SpinLock::ScopedLockType sl (scriptLookAndFeelLock);
+        std::swap (scriptLookAndFeel, newObject);
+    }
 
-    const auto& create = object != nullptr ? parts.createScriptedLookAndFeel : parts.createLookAndFeel;
+    if (juce::MessageManager::existsAndIsLockedByCurrentThread())
+        updateLookAndFeel();
+    else
+        juce::MessageManager::callAsync ([self = juce::WeakReference<MainController> (this)]
+        {
+            if (self != nullptr)
+                self->updateLookAndFeel();
+        });
+}
 
-    if ((object != nullptr || wasScripted) && create != nullptr)
+juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject> MainController::getCurrentScriptLookAndFeel() const
+{
+    const juce::SpinLock::ScopedLockType sl (scriptLookAndFeelLock);
+    return scriptLookAndFeel;
+}
+
+void MainController::updateLookAndFeel()
+{
+    const auto isScripted = getCurrentScriptLookAndFeel() != nullptr;
+    const auto& create = isScripted ? parts.createScriptedLookAndFeel : parts.createLookAndFeel;
+
+    if (isScripted != std::exchange (hasScriptedLook, isScripted) && create != nullptr)
         lookAndFeel = create (*this);
 }
 

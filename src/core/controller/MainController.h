@@ -168,9 +168,10 @@ public:
     double getGlobalPitchFactor() const noexcept         { return globalPitchFactor.load(); }
     void setGlobalPitchFactor (double factor) noexcept   { globalPitchFactor = factor; }
 
-    /** Replaces the interface's look by one that a script draws; null goes back to the plain one. Message thread. */
-    void setCurrentScriptLookAndFeel (juce::ReferenceCountedObject*);
-    juce::ReferenceCountedObject* getCurrentScriptLookAndFeel() const noexcept    { return scriptLookAndFeel.get(); }
+    /** Replaces the interface's look by one that a script draws; null goes back to the plain one. Any thread; the look follows on
+        the message thread. */
+    void setCurrentScriptLookAndFeel (juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject>);
+    juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject> getCurrentScriptLookAndFeel() const;
 
     /** Null in a headless instance. */
     juce::LookAndFeel* getGlobalLookAndFeel() const noexcept                      { return lookAndFeel.get(); }
@@ -192,6 +193,7 @@ private:
     void removeControlledObject (ControlledObject*);
     void timerCallback() override;
     void clearPresetNow();
+    void updateLookAndFeel();
 
     GlobalSettingManager& settings;
     const ControllerParts parts;
@@ -222,7 +224,9 @@ private:
     std::unique_ptr<DebugLogger> debugLogger;
     juce::ReferenceCountedObjectPtr<VariableObject> globalVariables;
     std::unique_ptr<RLottieManager> animationManager;
+    juce::SpinLock scriptLookAndFeelLock;
     juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject> scriptLookAndFeel;
+    bool hasScriptedLook = false;                   // message thread
     std::unique_ptr<juce::LookAndFeel> lookAndFeel;
     std::unique_ptr<UserPrompt> userPrompt;
 

@@ -93,6 +93,27 @@ LockHelpers::TryAudioLock::~TryAudioLock() noexcept
     }
 }
 
+LockHelpers::TryScriptLock::TryScriptLock (MainController& c, int timeoutMilliseconds) noexcept : controller (c)
+{
+    auto& mutex = controller.getJavascriptThreadPool().getLock();
+    const auto start = juce::Time::getMillisecondCounter();
+
+    while (! (locked = mutex.tryEnter()) && juce::Time::getMillisecondCounter() - start < (juce::uint32) timeoutMilliseconds)
+        juce::Thread::yield();
+
+    if (locked)
+        previousHolder = setHolder (controller, Type::ScriptLock, juce::Thread::getCurrentThreadId());
+}
+
+LockHelpers::TryScriptLock::~TryScriptLock() noexcept
+{
+    if (locked)
+    {
+        setHolder (controller, Type::ScriptLock, previousHolder);
+        controller.getJavascriptThreadPool().getLock().exit();
+    }
+}
+
 juce::Thread::ThreadID LockHelpers::setHolder (MainController& controller, Type type, juce::Thread::ThreadID holder) noexcept
 {
     return controller.getKillStateHandler().lockHolders[(size_t) type].exchange (holder);

@@ -61,6 +61,24 @@ struct LockHelpers
         JUCE_DECLARE_NON_COPYABLE (TryAudioLock)
     };
 
+    /** Message thread: the script lock, if it is free within that time. For what can't wait for a compilation, such as
+        drawing. */
+    class TryScriptLock
+    {
+    public:
+        TryScriptLock (MainController&, int timeoutMilliseconds) noexcept;
+        ~TryScriptLock() noexcept;
+
+        bool isLocked() const noexcept     { return locked; }
+
+    private:
+        MainController& controller;
+        bool locked = false;
+        juce::Thread::ThreadID previousHolder = nullptr;
+
+        JUCE_DECLARE_NON_COPYABLE (TryScriptLock)
+    };
+
     static bool isLockedBySameThread (const MainController*, Type) noexcept;
 
 private:

@@ -76,6 +76,7 @@ Engine::Engine (ProcessorWithScriptingContent* p)
     addFunction ("setAllowDuplicateSamples", api<&Engine::setAllowDuplicateSamples>);
     addFunction ("isControllerUsedByAutomation", api<&Engine::isControllerUsedByAutomation>);
     addFunction ("createTimerObject", api<&Engine::createTimerObject>);
+    addFunction ("createGlobalScriptLookAndFeel", api<&Engine::createGlobalScriptLookAndFeel>);
     addFunction ("createMessageHolder", api<&Engine::createMessageHolder>);
     addFunction ("createSliderPackData", api<&Engine::createSliderPackData>);
     addFunction ("createAndRegisterSliderPackData", api<&Engine::createAndRegisterSliderPackData>);

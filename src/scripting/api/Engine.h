@@ -137,6 +137,7 @@ public:
     juce::var createMidiList() const;
     juce::var createMessageHolder() const;
     juce::var createTimerObject() const;
+    juce::var createGlobalScriptLookAndFeel() const;
     juce::var getFilterModeList() const;
     juce::var createSliderPackData() const;
 

@@ -1,5 +1,6 @@
 #include "base/variables/SharedArray.h"
 #include "scripting/api/Engine.h"
+#include "scripting/graphics/ScriptedLookAndFeel.h"
 #include "scripting/objects/FilterModeObject.h"
 #include "scripting/objects/MidiList.h"
 #include "scripting/objects/ScriptAudioFile.h"
@@ -18,6 +19,11 @@ using namespace ScriptingObjects;
 juce::var Engine::createMidiList() const            { return new MidiList (getScriptProcessor()); }
 juce::var Engine::createMessageHolder() const       { return new ScriptingMessageHolder (getScriptProcessor()); }
 juce::var Engine::createTimerObject() const         { return new TimerObject (getScriptProcessor()); }
+juce::var Engine::createGlobalScriptLookAndFeel() const
+{
+    return ScriptedLookAndFeel::getOrCreate (getScriptProcessor()).get();
+}
+
 juce::var Engine::getFilterModeList() const         { return new FilterModeObject (getScriptProcessor()); }
 juce::var Engine::createSliderPackData() const      { return new ScriptSliderPackData (getScriptProcessor()); }
 

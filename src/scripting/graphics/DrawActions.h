@@ -109,6 +109,13 @@ public:
     /** Drops what was recorded since the last flush. */
     void clearRecorded();
 
+    /** For who plays the drawing at once instead of publishing it. */
+    std::vector<ActionBase::Ptr> takeRecorded()
+    {
+        layerStack.clear();
+        return std::exchange (recordedList, {});
+    }
+
     /** Publishes what was recorded since the last time, also when that is nothing. Closes open layers. */
     void flush();
 

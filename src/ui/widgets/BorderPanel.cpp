@@ -36,7 +36,14 @@ void BorderPanel::setStyle (const Style& newStyle)
 void BorderPanel::setUsesPaintRoutine (bool shouldUse)
 {
     usesPaintRoutine = shouldUse;
+    updateCaching();
     repaint();
+}
+
+void BorderPanel::setIsOpaque (bool shouldBeOpaque)
+{
+    setOpaque (shouldBeOpaque);
+    updateCaching();
 }
 
 void BorderPanel::setIsPopupPanel (bool isPopup)

@@ -30,6 +30,9 @@ public:
     /** Plays the script's drawing instead of the box. */
     void setUsesPaintRoutine (bool);
 
+    /** An opaque panel with a paint routine is kept as a picture: what moves in front of it costs no more than itself. */
+    void setIsOpaque (bool);
+
     void setIsPopupPanel (bool);
 
     /** Called by the close button of a popup. */
@@ -44,6 +47,7 @@ public:
 private:
     void actionsFlushed() override      { repaint(); }
 
+    void updateCaching()                { setBufferedToImage (isOpaque() && usesPaintRoutine); }
     void drawBox (juce::Graphics&);
     void playActions (juce::Graphics&);
     void drawWithOwnImage (juce::Graphics&, DrawActions::ActionBase&);

@@ -52,7 +52,7 @@ void PanelWrapper::updateComponent (int propertyIndex, const juce::var& newValue
         case PropertyIndex::textColour:
         case Index::borderSize:
         case Index::borderRadius:               return updateStyle();
-        case Index::opaque:                     return panel.setOpaque (newValue);
+        case Index::opaque:                     return panel.setIsOpaque (newValue);
         case Index::allowCallbacks:             return panel.setCallbackLevel (newValue.toString());
         case Index::popupMenuItems:             return panel.setPopupMenuItems (control.getPopupMenuItems());
         case Index::popupOnRightClick:          return panel.setPopupOnRightClick (newValue);

@@ -13,6 +13,7 @@ SliderWrapper::SliderWrapper (ScriptContentComponent& content, Control& c, int c
     : ScriptCreatedComponentWrapper (content, c, controlIndex), control (c), slider (makeComponent<OvSlider> (c.getName().toString()))
 {
     slider.setup (content.getScriptProcessor()->asProcessor(), controlIndex, c.getName().toString());
+    slider.setRepaintsOnMouseActivity (true);      // scripts may draw it in another way under the mouse
     slider.onValueChange = [this] { rangeWasDragged(); };
     slider.onDragEnd = [this] { hideValuePopupSoon(); };
 

@@ -1,0 +1,239 @@
+#include "ui/lookandfeel/ScriptedWidgetLookAndFeel.h"
+
+#include "core/controller/MainController.h"
+#include "ui/lookandfeel/WidgetColourIds.h"
+
+namespace orva
+{
+
+using ScriptingObjects::ScriptedLookAndFeel;
+
+ScriptedWidgetLookAndFeel::ScriptedWidgetLookAndFeel (MainController* mc) : ControlledObject (mc) {}
+
+juce::Font ScriptedWidgetLookAndFeel::getScriptFont() const
+{
+    const auto script = ScriptedLookAndFeel::getCurrent (*getController());
+    return script != nullptr ? script->getFont() : juce::Font (14.0f);
+}
+
+bool ScriptedWidgetLookAndFeel::hasFunction (const char* name) const
+{
+    const auto script = ScriptedLookAndFeel::getCurrent (*getController());
+    return script != nullptr && script->hasDrawFunction (name);
+}
+
+//==============================================================================
+static juce::var toVar (juce::Rectangle<float> area)
+{
+    return juce::Array<juce::var> { area.getX(), area.getY(), area.getWidth(), area.getHeight() };
+}
+
+static juce::var toVar (juce::Rectangle<int> area)      { return toVar (area.toFloat()); }
+static juce::var toVar (juce::Colour colour)            { return (juce::int64) colour.getARGB(); }
+
+static void addWidgetColours (juce::NamedValueSet& members, const juce::Component& widget)
+{
+    members.set ("bgColour", toVar (WidgetColourIds::get (widget, WidgetColourIds::bgColourId)));
+    members.set ("itemColour1", toVar (WidgetColourIds::get (widget, WidgetColourIds::itemColourId)));
+    members.set ("itemColour2", toVar (WidgetColourIds::get (widget, WidgetColourIds::itemColour2Id)));
+    members.set ("textColour", toVar (WidgetColourIds::get (widget, WidgetColourIds::textColourId)));
+}
+
+/** Of a range without length: nothing lies behind its start. */
+static double getNormalised (const juce::Slider& slider, double value)
+{
+    const auto length = slider.getMaximum() - slider.getMinimum();
+    return length > 0.0 ? (value - slider.getMinimum()) / length : 0.0;
+}
+
+static juce::NamedValueSet describeSlider (juce::Slider& slider)
+{
+    juce::NamedValueSet members { { "id", slider.getComponentID() },
+                                  { "text", slider.getName() },
+                                  { "area", toVar (slider.getLocalBounds()) },
+                                  { "value", slider.getValue() },
+                                  { "valueNormalized", getNormalised (slider, slider.getValue()) },
+                                  { "valueSuffixString", slider.getTextFromValue (slider.getValue()) },
+                                  { "suffix", slider.getTextValueSuffix() },
+                                  { "skew", slider.getSkewFactor() },
+                                  { "min", slider.getMinimum() },
+                                  { "max", slider.getMaximum() },
+                                  { "clicked", slider.isMouseButtonDown() },
+                                  { "hover", slider.isMouseOver() } };
+    addWidgetColours (members, slider);
+    return members;
+}
+
+template <typename MakeMembers>
+bool ScriptedWidgetLookAndFeel::draw (juce::Graphics& g, const char* function, juce::Component* component, MakeMembers&& makeMembers)
+{
+    const auto script = ScriptedLookAndFeel::getCurrent (*getController());
+
+    if (script == nullptr || ! script->hasDrawFunction (function))
+        return false;
+
+    auto* object = new juce::DynamicObject();
+    const juce::var holder (object);
+    object->getProperties() = makeMembers();
+    return script->callDrawFunction (g, function, holder, component);
+}
+
+//==============================================================================
+void ScriptedWidgetLookAndFeel::drawRotarySlider (juce::Graphics& g, int x, int y, int width, int height, float proportion, float startAngle, float endAngle, juce::Slider& slider)
+{
+    if (hasFunction ("drawRotarySlider"))
+        slider.setTextBoxStyle (juce::Slider::NoTextBox, false, -1, -1);    // does nothing when it is so already
+
+    if (! draw (g, "drawRotarySlider", &slider, [&] { return describeSlider (slider); }))
+        GlobalOrvaLookAndFeel::drawRotarySlider (g, x, y, width, height, proportion, startAngle, endAngle, slider);
+}
+
+void ScriptedWidgetLookAndFeel::drawLinearSlider (juce::Graphics& g, int x, int y, int width, int height, float sliderPos, float minSliderPos, float maxSliderPos,
+                                                  juce::Slider::SliderStyle style, juce::Slider& slider)
+{
+    const auto describe = [&]
+    {
+        auto members = describeSlider (slider);
+        members.set ("style", (int) style);
+
+        const auto isRange = slider.isTwoValue();
+        const auto lower = isRange ? slider.getMinValue() : slider.getMinimum(), upper = isRange ? slider.getMaxValue() : slider.getMaximum();
+        members.set ("valueRangeStyleMin", lower);
+        members.set ("valueRangeStyleMax", upper);
+        members.set ("valueRangeStyleMinNormalized", getNormalised (slider, lower));
+        members.set ("valueRangeStyleMaxNormalized", getNormalised (slider, upper));
+        return members;
+    };
+
+    if (! draw (g, "drawLinearSlider", &slider, describe))
+        GlobalOrvaLookAndFeel::drawLinearSlider (g, x, y, width, height, sliderPos, minSliderPos, maxSliderPos, style, slider);
+}
+
+void ScriptedWidgetLookAndFeel::drawToggleButton (juce::Graphics& g, juce::ToggleButton& button, bool isHighlighted, bool isDown)
+{
+    const auto describe = [&]
+    {
+        juce::NamedValueSet members { { "area", toVar (button.getLocalBounds()) }, { "text", button.getButtonText() }, { "over", isHighlighted },
+                                      { "down", isDown }, { "value", button.getToggleState() } };
+        addWidgetColours (members, button);
+        return members;
+    };
+
+    if (! draw (g, "drawToggleButton", &button, describe))
+        GlobalOrvaLookAndFeel::drawToggleButton (g, button, isHighlighted, isDown);
+}
+
+//==============================================================================
+void ScriptedWidgetLookAndFeel::drawComboBox (juce::Graphics& g, int width, int height, bool isButtonDown, int buttonX, int buttonY, int buttonW, int buttonH, juce::ComboBox& box)
+{
+    const auto describe = [&]
+    {
+        const auto hasItems = box.getNumItems() > 0;
+        const auto placeholder = hasItems ? box.getTextWhenNothingSelected() : box.getTextWhenNoChoicesAvailable();
+
+        juce::NamedValueSet members { { "area", toVar (box.getLocalBounds()) }, { "text", box.getText().isNotEmpty() ? box.getText() : placeholder },
+                                      { "active", box.getSelectedId() != 0 }, { "enabled", box.isEnabled() && hasItems } };
+        addWidgetColours (members, box);
+        return members;
+    };
+
+    if (! draw (g, "drawComboBox", &box, describe))
+        GlobalOrvaLookAndFeel::drawComboBox (g, width, height, isButtonDown, buttonX, buttonY, buttonW, buttonH, box);
+}
+
+void ScriptedWidgetLookAndFeel::positionComboBoxText (juce::ComboBox& box, juce::Label& label)
+{
+    const auto drawsText = hasFunction ("drawComboBox");
+    label.setVisible (! drawsText);
+
+    if (! drawsText)
+        GlobalOrvaLookAndFeel::positionComboBoxText (box, label);
+}
+
+void ScriptedWidgetLookAndFeel::drawComboBoxTextWhenNothingSelected (juce::Graphics& g, juce::ComboBox& box, juce::Label& label)
+{
+    if (hasFunction ("drawComboBox"))
+        label.setVisible (false);
+    else
+        GlobalOrvaLookAndFeel::drawComboBoxTextWhenNothingSelected (g, box, label);
+}
+
+void ScriptedWidgetLookAndFeel::drawPopupMenuBackground (juce::Graphics& g, int width, int height)
+{
+    if (! draw (g, "drawPopupMenuBackground", nullptr, [&] { return juce::NamedValueSet { { "width", width }, { "height", height } }; }))
+        GlobalOrvaLookAndFeel::drawPopupMenuBackground (g, width, height);
+}
+
+void ScriptedWidgetLookAndFeel::drawPopupMenuItem (juce::Graphics& g, const juce::Rectangle<int>& area, bool isSeparator, bool isActive, bool isHighlighted,
+                                                   bool isTicked, bool hasSubMenu, const juce::String& text, const juce::String& shortcutKeyText,
+                                                   const juce::Drawable* icon, const juce::Colour* textColour)
+{
+    const auto describe = [&]
+    {
+        return juce::NamedValueSet { { "area", toVar (area) }, { "isSeparator", isSeparator }, { "isActive", isActive }, { "isHighlighted", isHighlighted },
+                                     { "isTicked", isTicked }, { "hasSubMenu", hasSubMenu }, { "text", text } };
+    };
+
+    if (! draw (g, "drawPopupMenuItem", nullptr, describe))
+        GlobalOrvaLookAndFeel::drawPopupMenuItem (g, area, isSeparator, isActive, isHighlighted, isTicked, hasSubMenu, text, shortcutKeyText, icon, textColour);
+}
+
+//==============================================================================
+void ScriptedWidgetLookAndFeel::drawScrollbar (juce::Graphics& g, juce::ScrollBar& bar, int x, int y, int width, int height, bool isVertical, int thumbStart, int thumbSize,
+                                               bool isMouseOver, bool isMouseDown)
+{
+    const auto describe = [&]
+    {
+        const auto handle = isVertical ? juce::Rectangle<int> (x, y + thumbStart, width, thumbSize) : juce::Rectangle<int> (x + thumbStart, y, thumbSize, height);
+        const auto getColour = [&] (int id) { return toVar (bar.findColour (id)); };
+
+        return juce::NamedValueSet { { "area", toVar (juce::Rectangle<int> (x, y, width, height)) }, { "handle", toVar (handle) }, { "vertical", isVertical },
+                                     { "over", isMouseOver }, { "down", isMouseDown }, { "bgColour", getColour (juce::ScrollBar::backgroundColourId) },
+                                     { "itemColour", getColour (juce::ScrollBar::thumbColourId) }, { "itemColour2", getColour (juce::ScrollBar::trackColourId) } };
+    };
+
+    if (! draw (g, "drawScrollbar", &bar, describe))
+        GlobalOrvaLookAndFeel::drawScrollbar (g, bar, x, y, width, height, isVertical, thumbStart, thumbSize, isMouseOver, isMouseDown);
+}
+
+void ScriptedWidgetLookAndFeel::drawButtonBackground (juce::Graphics& g, juce::Button& button, const juce::Colour& background, bool isHighlighted, bool isDown)
+{
+    const auto describe = [&]
+    {
+        return juce::NamedValueSet { { "area", toVar (button.getLocalBounds()) }, { "text", button.getButtonText() }, { "over", isHighlighted }, { "down", isDown },
+                                     { "value", button.getToggleState() }, { "bgColour", toVar (background) }, { "textColour", toVar (juce::Colour (0xe6ffffff)) } };
+    };
+
+    if (draw (g, "drawDialogButton", &button, describe))
+        return;
+
+    const auto area = button.getLocalBounds().toFloat().reduced (1.0f);
+    g.setColour (juce::Colours::white.withAlpha (isDown ? 0.2f : isHighlighted ? 0.15f : button.getToggleState() ? 0.12f : 0.06f));
+    g.fillRoundedRectangle (area, 3.0f);
+    g.setColour (juce::Colours::white.withAlpha (0.25f));
+    g.drawRoundedRectangle (area, 3.0f, 1.0f);
+}
+
+void ScriptedWidgetLookAndFeel::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool, bool)
+{
+    if (hasFunction ("drawDialogButton"))
+        return;
+
+    g.setColour (juce::Colour (0xe6ffffff).withMultipliedAlpha (button.isEnabled() ? 1.0f : 0.5f));
+    g.setFont (getScriptFont());
+    g.drawText (button.getButtonText(), button.getLocalBounds(), juce::Justification::centred);
+}
+
+void ScriptedWidgetLookAndFeel::drawAlertBox (juce::Graphics& g, juce::AlertWindow& window, const juce::Rectangle<int>& textArea, juce::TextLayout& text)
+{
+    if (! draw (g, "drawAlertWindow", &window, [&] { return juce::NamedValueSet { { "area", toVar (window.getLocalBounds()) }, { "title", window.getName() } }; }))
+        GlobalOrvaLookAndFeel::drawAlertBox (g, window, textArea, text);
+}
+
+void ScriptedWidgetLookAndFeel::drawNumberTag (juce::Graphics& g, juce::Colour& colour, juce::Rectangle<int> area, int offset, int size, int number)
+{
+    if (number == -1 || ! draw (g, "drawNumberTag", nullptr, [&] { return juce::NamedValueSet { { "area", toVar (area) }, { "macroIndex", number - 1 } }; }))
+        NumberTag::DefaultLookAndFeel().drawNumberTag (g, colour, area, offset, size, number);
+}
+
+} // namespace orva

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "core/controller/ControlledObject.h"
+#include "scripting/graphics/ScriptedLookAndFeel.h"
+#include "ui/lookandfeel/GlobalOrvaLookAndFeel.h"
+#include "ui/widgets/NumberTag.h"
+
+namespace orva
+{
+
+/** Lets the functions of the instance's script draw the controls. Whatever it has no function for looks as usual.
+
+    A function gets the graphics object and an object that describes the control: its "area", "text", "value", colours
+    ("bgColour", "itemColour1", "itemColour2", "textColour") and what else matters to it; see the .cpp file. */
+class ScriptedWidgetLookAndFeel : public GlobalOrvaLookAndFeel,
+                                  public NumberTag::LookAndFeelMethods,
+                                  private ControlledObject
+{
+public:
+    explicit ScriptedWidgetLookAndFeel (MainController*);
+
+    void drawRotarySlider (juce::Graphics&, int x, int y, int width, int height, float proportion, float startAngle, float endAngle, juce::Slider&) override;
+    void drawLinearSlider (juce::Graphics&, int x, int y, int width, int height, float sliderPos, float minSliderPos, float maxSliderPos,
+                           juce::Slider::SliderStyle, juce::Slider&) override;
+    void drawToggleButton (juce::Graphics&, juce::ToggleButton&, bool isHighlighted, bool isDown) override;
+
+    void drawComboBox (juce::Graphics&, int width, int height, bool isButtonDown, int buttonX, int buttonY, int buttonW, int buttonH, juce::ComboBox&) override;
+    juce::Font getComboBoxFont (juce::ComboBox&) override                       { return getScriptFont(); }
+    void positionComboBoxText (juce::ComboBox&, juce::Label&) override;
+    void drawComboBoxTextWhenNothingSelected (juce::Graphics&, juce::ComboBox&, juce::Label&) override;
+
+    void drawPopupMenuBackground (juce::Graphics&, int width, int height) override;
+    void drawPopupMenuItem (juce::Graphics&, const juce::Rectangle<int>& area, bool isSeparator, bool isActive, bool isHighlighted,
+                            bool isTicked, bool hasSubMenu, const juce::String& text, const juce::String& shortcutKeyText,
+                            const juce::Drawable* icon, const juce::Colour* textColour) override;
+    juce::Font getPopupMenuFont() override                                      { return getScriptFont(); }
+
+    void drawScrollbar (juce::Graphics&, juce::ScrollBar&, int x, int y, int width, int height, bool isVertical, int thumbStart, int thumbSize,
+                        bool isMouseOver, bool isMouseDown) override;
+
+    void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour&, bool isHighlighted, bool isDown) override;
+    void drawButtonText (juce::Graphics&, juce::TextButton&, bool isHighlighted, bool isDown) override;
+    juce::Font getTextButtonFont (juce::TextButton&, int) override              { return getScriptFont(); }
+
+    void drawAlertBox (juce::Graphics&, juce::AlertWindow&, const juce::Rectangle<int>& textArea, juce::TextLayout&) override;
+    juce::Font getAlertWindowTitleFont() override                               { return getScriptFont(); }
+    juce::Font getAlertWindowMessageFont() override                             { return getScriptFont(); }
+    juce::Font getAlertWindowFont() override                                    { return getScriptFont(); }
+
+    void drawNumberTag (juce::Graphics&, juce::Colour&, juce::Rectangle<int> area, int offset, int size, int number) override;
+
+private:
+    juce::Font getScriptFont() const;
+    bool hasFunction (const char* name) const;
+
+    /** Returns false when there is no such function. The members are only made when there is one. */
+    template <typename MakeMembers>
+    bool draw (juce::Graphics&, const char* function, juce::Component*, MakeMembers&&);
+};
+
+} // namespace orva

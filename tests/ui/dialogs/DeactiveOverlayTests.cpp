@@ -1,0 +1,133 @@
+#include <doctest/doctest.h>
+
+#include "core/controller/SampleManager.h"
+#include "core/pools/FrontendHandler.h"
+#include "tests/support/HeadlessInstance.h"
+#include "tests/support/Messages.h"
+#include "tests/support/ScriptedPrompt.h"
+#include "ui/dialogs/DeactiveOverlay.h"
+
+using namespace orva;
+
+namespace
+{
+    struct OverlayFixture
+    {
+        OverlayFixture()
+        {
+            parent.setSize (600, 400);
+            parent.addChildComponent (overlay);
+            overlay.setBounds (parent.getLocalBounds());
+        }
+
+        static ControllerParts createParts()
+        {
+            ControllerParts parts;
+            parts.createUserPrompt = [] (MainController&) { return std::make_unique<test::ScriptedPrompt>(); };
+            return parts;
+        }
+
+        test::ScriptedPrompt& getPrompt()   { return dynamic_cast<test::ScriptedPrompt&> (instance.getUserPrompt()); }
+        FrontendHandler& getFiles()         { return instance.getSampleManager().getFileHandler(); }
+
+        /** The texts of the buttons that can be seen. */
+        std::string getButtons()
+        {
+            juce::StringArray texts;
+
+            for (auto* child : overlay.getChildren())
+                if (auto* button = dynamic_cast<juce::TextButton*> (child); button != nullptr && button->isVisible())
+                    texts.add (button->getButtonText());
+
+            return texts.joinIntoString (", ").toStdString();
+        }
+
+        std::string getText()
+        {
+            return dynamic_cast<juce::Label&> (*overlay.getChildComponent (0)).getText().toStdString();
+        }
+
+        void press (const char* text)
+        {
+            for (auto* child : overlay.getChildren())
+                if (auto* button = dynamic_cast<juce::TextButton*> (child); button != nullptr && button->getButtonText() == text)
+                    button->onClick();
+        }
+
+        test::HeadlessInstance instance { createParts() };
+        ModulatorSynthChain& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 8));
+        juce::Component parent;
+        DeactiveOverlay overlay { &instance };
+    };
+}
+
+TEST_CASE ("the lowest state decides what the overlay says, and every state but a critical one has a way out")
+{
+    struct Case { std::vector<int> states; std::string text, buttons; };
+
+    const Case cases[]
+    {
+        { { 0 },        "The application directory is not found. (The installation seems to be broken. Please reinstall this software.)", "" },
+        { { 8 },        "custom", "" },
+        { { 9, 11 },    "Please click below to point to the location where you've already installed the samples.", "Choose Sample Folder" },
+        { { 10 },       "The sample directory could not be located. \nClick below to choose the sample folder.", "Choose Sample Folder, Ignore" },
+        { { 11, 12 },   "custom", "Ignore" },
+        { { 12 },       "custom", "OK" }
+    };
+
+    for (const auto& c : cases)
+    {
+        OverlayFixture f;
+        f.overlay.setCustomMessage ("custom");
+
+        for (auto state : c.states)
+            f.overlay.setState (state, true);
+
+        CHECK (f.overlay.isVisible());
+        CHECK (f.getText() == c.text);
+        CHECK (f.getButtons() == c.buttons);
+
+        for (auto state : c.states)
+            f.overlay.setState (state, false);
+
+        CHECK (test::waitUntil ([&] { return ! f.overlay.isVisible(); }));
+    }
+}
+
+TEST_CASE ("ignoring missing samples lets the instrument play")
+{
+    OverlayFixture f;
+    f.getFiles().allSamplesFound = false;
+    f.overlay.setState (OverlayMessageBroadcaster::SampleFolderNotFound, true);
+    f.press ("Ignore");
+
+    CHECK (f.getFiles().allSamplesFound);
+    CHECK (test::waitUntil ([&] { return ! f.overlay.isVisible(); }));
+}
+
+TEST_CASE ("a chosen sample folder is remembered")
+{
+    OverlayFixture f;
+    const auto folder = juce::File::createTempFile ("samples");
+    folder.createDirectory();
+    f.overlay.setState (OverlayMessageBroadcaster::SamplesNotInstalled, true);
+
+    SUBCASE ("and the overlay goes")
+    {
+        f.getPrompt().answers = { folder };
+        f.press ("Choose Sample Folder");
+        CHECK (test::waitUntil ([&] { return ! f.overlay.isVisible(); }));
+        CHECK (FrontendHandler::getSampleLocationFromLinkFile() == folder);
+        CHECK (f.getPrompt().shown.back().title == "Sample Folder changed");
+    }
+
+    SUBCASE ("unless the person cancels")
+    {
+        f.getPrompt().answers = { test::ScriptedPrompt::Cancel() };
+        f.press ("Choose Sample Folder");
+        test::pumpMessages (50);
+        CHECK (f.overlay.isActive (OverlayMessageBroadcaster::SamplesNotInstalled));
+    }
+
+    folder.deleteRecursively();
+}

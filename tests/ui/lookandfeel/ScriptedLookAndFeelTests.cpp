@@ -1,0 +1,102 @@
+#include <doctest/doctest.h>
+
+#include "core/threads/LockHelpers.h"
+#include "tests/support/Mouse.h"
+#include "tests/support/Pictures.h"
+#include "tests/ui/wrappers/ScriptedInterface.h"
+#include "ui/lookandfeel/ScriptedWidgetLookAndFeel.h"
+
+using namespace orva;
+
+namespace
+{
+    struct ScriptedLook : public test::ScriptedInterface
+    {
+        explicit ScriptedLook (const juce::String& functions)
+            : ScriptedInterface ("const var laf = Engine.createGlobalScriptLookAndFeel();\n" + functions), look (this)
+        {
+            slider.setLookAndFeel (&look);
+            slider.setSliderStyle (juce::Slider::RotaryHorizontalVerticalDrag);
+            slider.setName ("Drive");
+            slider.setRange (0.0, 10.0);
+            slider.setValue (5.0);
+            slider.setSize (100, 40);
+        }
+
+        ~ScriptedLook() override    { slider.setLookAndFeel (nullptr); }
+
+        juce::Colour getPixel (int x, int y)    { return test::takePicture (slider).getPixelAt (x, y); }
+
+        ScriptedWidgetLookAndFeel look;
+        juce::Slider slider;
+    };
+}
+
+TEST_CASE ("a script draws knobs by their value, and the last drawing stays while it is busy")
+{
+    ScriptedLook f (R"(
+        laf.registerFunction ("drawRotarySlider", function (g, obj)
+        {
+            g.fillAll (0xFF0000FF);
+            g.setColour (0xFFFF0000);
+            g.fillRect ([0, 0, obj.area[2] * obj.valueNormalized, obj.text == "Drive" ? obj.area[3] : 0]);
+        });
+    )");
+
+    CHECK (f.getPixel (48, 39) == juce::Colours::red);
+    CHECK (f.getPixel (52, 39) == juce::Colours::blue);
+
+    f.slider.setValue (10.0);
+    CHECK (f.getPixel (98, 39) == juce::Colours::red);
+
+    std::atomic<bool> isLocked { false }, isDone { false };
+    std::thread compiler ([&]
+    {
+        const LockHelpers::SafeLock lock (&f, LockHelpers::Type::ScriptLock);
+        isLocked = true;
+
+        while (! isDone)
+            juce::Thread::sleep (1);
+    });
+
+    while (! isLocked)
+        juce::Thread::sleep (1);
+
+    f.slider.setValue (0.0);
+    CHECK (f.getPixel (98, 39) == juce::Colours::red);
+    isDone = true;
+    compiler.join();
+    CHECK (f.getPixel (98, 39) == juce::Colours::blue);
+}
+
+TEST_CASE ("what a script has no function for looks as usual")
+{
+    ScriptedLook f (R"(laf.registerFunction ("drawRotarySlider", 12);)");
+    const auto picture = test::takePicture (f.slider);
+
+    GlobalOrvaLookAndFeel usual;
+    f.slider.setLookAndFeel (&usual);
+    test::checkSamePicture (picture, test::takePicture (f.slider));
+    f.slider.setLookAndFeel (nullptr);
+}
+
+TEST_CASE ("a function with an error draws what it did before")
+{
+    ScriptedLook f (R"(
+        laf.registerFunction ("drawRotarySlider", function (g, obj)
+        {
+            g.fillAll (0xFF0000FF);
+            obj.missing.missing();
+            g.fillAll (0xFFFF0000);
+        });
+    )");
+
+    CHECK (f.getPixel (10, 10) == juce::Colours::blue);
+}
+
+TEST_CASE ("all scripts share one look")
+{
+    ScriptedLook f ("var isSame = Engine.createGlobalScriptLookAndFeel() == laf;");
+    CHECK ((bool) f.ScriptInstance::get ("isSame"));
+    CHECK (ScriptingObjects::ScriptedLookAndFeel::getCurrent (f) != nullptr);
+}
