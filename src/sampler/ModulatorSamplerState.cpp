@@ -15,6 +15,9 @@ juce::ValueTree ModulatorSampler::exportAsValueTree() const
 {
     auto tree = ModulatorSynth::exportAsValueTree();
 
+    // A host may save the instrument while a sample map is replaced.
+    const LockHelpers::SafeLock lock (getMainController(), LockHelpers::Type::SampleLock);
+
     for (auto index : { PreloadSize, BufferSize, VoiceAmount, SamplerRepeatMode, RRGroupAmount, PitchTracking, OneShot, CrossfadeGroups, Purged, Reversed })
         saveAttribute (tree, getIdentifierForParameterIndex (index), index);
 
@@ -38,7 +41,6 @@ juce::ValueTree ModulatorSampler::exportAsValueTree() const
 /** A map that can be had from a pool as it is now is named, all others are saved whole. */
 void ModulatorSampler::addSampleMapTo (juce::ValueTree& tree) const
 {
-    const LockHelpers::SafeLock lock (getMainController(), LockHelpers::Type::SampleLock);    // not while it is replaced
     const auto reference = sampleMap->getReference();
     const auto data = sampleMap->getData();
 
