@@ -86,10 +86,18 @@ void SampleFileAccess::openFile()
     if (opened == nullptr || opened->numChannels == 0 || opened->sampleRate <= 0.0)
         return;
 
+    if (sampleRate <= 0.0)
+    {
+        stereo = opened->numChannels > 1;
+        sampleRate = opened->sampleRate;
+        length = (int) juce::jlimit<juce::int64> (0, std::numeric_limits<int>::max(), opened->lengthInSamples);
+    }
+    else if (stereo != (opened->numChannels > 1))
+    {
+        return;     // the file was replaced, while voices rely on what it was
+    }
+
     reader = std::move (opened);
-    stereo = reader->numChannels > 1;
-    sampleRate = reader->sampleRate;
-    length = (int) juce::jlimit<juce::int64> (0, std::numeric_limits<int>::max(), reader->lengthInSamples);
     pool->increaseNumOpenFileHandles();
 }
 

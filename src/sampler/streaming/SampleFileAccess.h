@@ -39,7 +39,7 @@ public:
     /** A reader of its own for work beside the streaming; null when the source can't be read. */
     std::unique_ptr<juce::AudioFormatReader> createReader() const;
 
-    // Known once the source was open:
+    // Known once the source was open, and the same from then on:
     bool isStereo() const noexcept              { return stereo; }
     double getSampleRate() const noexcept       { return sampleRate; }
     int getLength() const noexcept              { return length; }

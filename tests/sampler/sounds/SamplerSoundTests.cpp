@@ -214,6 +214,29 @@ TEST_CASE ("normalisation is measured once, when the file is there")
     CHECK (f.load ({ { "Normalized", 1 }, { "NormalizedPeak", 2.5 } })->getGain() == 2.5f);
 }
 
+TEST_CASE ("a mono file that is replaced by a stereo one while it plays falls silent")
+{
+    Fixture f;
+    auto& source = *f.load ({})->getStreamingSound();
+    olac::SampleBuffer target (true, 2, 100);
+    const auto fill = [&]
+    {
+        source.fillBuffer (target, 100, 9000);      // after the preload
+        return target.getFloatStorage().getMagnitude (0, 100);
+    };
+
+    source.addVoiceUse();
+    CHECK (fill() > 0.2f);
+    source.removeVoiceUse();
+    source.closeUnusedFile();
+
+    f.folder.addWave ("a.wav", olac::test::makeSignal (2, 10000));
+    source.addVoiceUse();
+    CHECK (fill() == 0.0f);
+    CHECK_FALSE (source.isStereo());
+    source.removeVoiceUse();
+}
+
 TEST_CASE ("sounds are selected by their file names")
 {
     Fixture f;
