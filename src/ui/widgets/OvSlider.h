@@ -45,10 +45,11 @@ public:
     void resized() override;
 
 private:
-    void applyModeRange (double min, double max, double middlePosition, double stepSize);
     /** The owner of a range control sends its two values. */
     bool isTwoValue() const    { return getSliderStyle() == juce::Slider::TwoValueHorizontal; }
 
+    /** Keeps the skew when no middle is given. */
+    void applyModeRange (double min, double max, double middlePosition, double stepSize);
     void applyRange();
     void changeMode (Mode);
     float getPanValue() const noexcept    { return (float) modeValues[(size_t) Mode::Pan]; }
