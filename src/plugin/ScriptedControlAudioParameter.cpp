@@ -120,11 +120,16 @@ float ScriptedControlAudioParameter::getDefaultValue() const
 
 void ScriptedControlAudioParameter::setValue (float newValue)
 {
-    // The host may only be handing back what it was told.
-    if (module == nullptr || isRangeEmpty() || std::abs (getValue() - newValue) < 1.0e-6f)
+    if (module == nullptr || isRangeEmpty())
         return;
 
-    hostValue = range.snapToLegalValue (range.convertFrom0to1 (juce::jlimit (0.0f, 1.0f, newValue)));
+    const auto value = range.snapToLegalValue (range.convertFrom0to1 (juce::jlimit (0.0f, 1.0f, newValue)));
+
+    // The host may only be handing back what it was told.
+    if (std::abs (normalise (value) - getValue()) < 1.0e-6f)
+        return;
+
+    hostValue = value;
     hasHostValue = true;
 
     if (mayApplyNow())

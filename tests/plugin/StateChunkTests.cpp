@@ -1,8 +1,6 @@
 #include <doctest/doctest.h>
 #include "core/macros/MacroManager.h"
-#include "core/synth/ModulatorSynthChain.h"
-#include "plugin/FrontendFactory.h"
-#include "plugin/FrontendProcessor.h"
+#include "tests/plugin/TestInstrument.h"
 
 namespace orva::test
 {
@@ -44,7 +42,7 @@ static void changeEverything (FrontendProcessor& processor)
 
 TEST_CASE ("a state restores all that the user can change")
 {
-    const auto source = createFrontendProcessor(), target = createFrontendProcessor();
+    const auto source = createTestInstrument(), target = createTestInstrument();
     changeEverything (*source);
 
     const auto state = getState (*source);
@@ -62,7 +60,7 @@ TEST_CASE ("a state restores all that the user can change")
 
 TEST_CASE ("damaged states leave the modules alone")
 {
-    const auto processor = createFrontendProcessor();
+    const auto processor = createTestInstrument();
     const auto modules = [&] { return processor->getMainSynthChain()->exportAsValueTree(); };
     const auto before = modules();
     const auto state = getState (*processor);
@@ -80,7 +78,7 @@ TEST_CASE ("damaged states leave the modules alone")
 
 TEST_CASE ("a state of another version gives its values to the modules that both have")
 {
-    const auto processor = createFrontendProcessor();
+    const auto processor = createTestInstrument();
     changeEverything (*processor);
 
     const auto data = getState (*processor);
@@ -89,7 +87,7 @@ TEST_CASE ("a state of another version gives its values to the modules that both
     const auto numModules = processor->getMainSynthChain()->getNumChildProcessors();
     children.removeChild (children.getNumChildren() - 1, nullptr);
 
-    const auto newer = createFrontendProcessor();
+    const auto newer = createTestInstrument();
     juce::MemoryOutputStream older;
     state.writeToStream (older);
     setState (*newer, older.getMemoryBlock());

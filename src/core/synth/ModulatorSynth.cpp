@@ -228,6 +228,9 @@ void ModulatorSynth::prepareToPlay (double sampleRate, int samplesPerBlock)
     for (int i = 0; i < voices.size(); ++i)
         getSynthVoice (i)->prepareToPlay (sampleRate, samplesPerBlock);
 
+    for (auto& level : outputLevels)
+        level.prepare (sampleRate);
+
     setCurrentPlaybackSampleRate (sampleRate);
     Processor::prepareToPlay (sampleRate, samplesPerBlock);
 

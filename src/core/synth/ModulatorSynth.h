@@ -9,6 +9,7 @@
 #include "core/synth/ModulatorSynthVoice.h"
 #include "core/tree/Processor.h"
 #include "core/tree/ProcessorDocumentation.h"
+#include "dsp/GainRamp.h"
 
 #include <array>
 #include <atomic>
@@ -198,6 +199,21 @@ protected:
     /** Mixes the internal buffer through the routing matrix. */
     void mixInto (juce::AudioBuffer<float>& output, int numSamples);
 
+    /** Adds channels of the internal buffer to the output, at the level that gain and balance ask for. */
+    template <typename GetDestination>
+    void addChannels (juce::AudioBuffer<float>& output, int numSources, int numSamples, GetDestination&& getDestination)
+    {
+        outputLevels[0].setTarget (gain * leftBalanceGain);
+        outputLevels[1].setTarget (gain * rightBalanceGain);
+
+        for (int i = 0; i < numSources; ++i)
+            if (const auto destination = getDestination (i); juce::isPositiveAndBelow (destination, output.getNumChannels()))
+                outputLevels[static_cast<size_t> (i % 2)].addTo (output, destination, internalBuffer, i, numSamples);
+
+        for (auto& level : outputLevels)
+            level.advance (numSamples);
+    }
+
     /** Null goes back to the test of every sound. The collector has to live until another one is set. */
     void setSoundCollector (SoundCollectorBase*);
 
@@ -244,6 +260,7 @@ private:
     void handleVolumeFade (const OrvaEvent&);
     void handlePitchFade (const OrvaEvent&);
 
+    std::array<GainRamp, 2> outputLevels;           // left and right
     SoundCollectorBase* soundCollector = nullptr;    // changed with the audio lock held
     std::array<bool, numInternalChains> disabledChains {};
     std::atomic<int> voiceLimit { 0 }, effectiveVoiceLimit { 0 };

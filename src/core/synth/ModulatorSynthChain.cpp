@@ -273,8 +273,7 @@ void ModulatorSynthChain::mixSumInto (juce::AudioBuffer<float>& output, int numS
     if (internalBuffer.getNumChannels() != 2)
         return mixInto (output, numSamples);
 
-    for (int i = 0; i < juce::jmin (2, output.getNumChannels()); ++i)
-        output.addFrom (i, 0, internalBuffer, i, 0, numSamples, gain * getBalanceGain (i != 0));
+    addChannels (output, 2, numSamples, [] (int source) { return source; });
 }
 
 /** The children play the notes; the container's own modulators and effects only follow controllers. */

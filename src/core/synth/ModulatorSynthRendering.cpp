@@ -148,9 +148,11 @@ void ModulatorSynth::mixInto (juce::AudioBuffer<float>& output, int numSamples)
     const auto numSources = juce::jmin (internalBuffer.getNumChannels(), matrix.getNumSourceChannels());
     const auto numDestinations = juce::jmin (output.getNumChannels(), matrix.getNumDestinationChannels());
 
-    for (int i = 0; i < numSources; ++i)
-        if (const auto destination = matrix.getConnection (i); juce::isPositiveAndBelow (destination, numDestinations))
-            output.addFrom (destination, 0, internalBuffer, i, 0, numSamples, gain * getBalanceGain (i % 2 != 0));
+    addChannels (output, numSources, numSamples, [&] (int source)
+    {
+        const auto destination = matrix.getConnection (source);
+        return destination < numDestinations ? destination : -1;
+    });
 
     if (matrix.meteringEnabled)
     {

@@ -23,6 +23,10 @@ public:
     /** Result of the last compilation. */
     virtual juce::Result getLastResult() const = 0;
 
+protected:
+    /** With the script lock held, before the module is taken apart: drops the tasks that wait for it. */
+    void dropTasks()               { masterReference.clear(); }
+
 private:
     JUCE_DECLARE_WEAK_REFERENCEABLE (ScriptTaskTarget)
 };

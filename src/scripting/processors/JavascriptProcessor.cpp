@@ -60,19 +60,39 @@ void JavascriptProcessor::replaceEngine (std::unique_ptr<OrvaJavascriptEngine> n
     // Whoever else uses the engine holds the script lock.
     jassert (LockHelpers::isLockedBySameThread (mainController, LockHelpers::Type::ScriptLock));
 
-    setEngineForAudio (nullptr);
+    const LockHelpers::SafeLock lock (mainController, LockHelpers::Type::AudioLock);
+    engineForAudio = nullptr;
     std::swap (engine, newEngine);
 }
 
-void JavascriptProcessor::setEngineForAudio (OrvaJavascriptEngine* newEngine)
+void JavascriptProcessor::letAudioThreadIn()
 {
     const LockHelpers::SafeLock lock (mainController, LockHelpers::Type::AudioLock);
-    engineForAudio = newEngine;
+    engineForAudio = engine.get();
+}
+
+/** So that nobody waits for an endless script. */
+void JavascriptProcessor::stopRunningScript()
+{
+    OrvaJavascriptEngine::RootObject::Ptr script;
+
+    {
+        const LockHelpers::SafeLock lock (mainController, LockHelpers::Type::AudioLock);
+
+        if (engine != nullptr)
+            script = &engine->getRootObject();
+    }
+
+    if (script != nullptr)
+        script->stop();
 }
 
 void JavascriptProcessor::deleteEngine()
 {
+    stopRunningScript();
+
     const LockHelpers::SafeLock lock (mainController, LockHelpers::Type::ScriptLock);
+    dropTasks();
     replaceEngine (nullptr);
 }
 

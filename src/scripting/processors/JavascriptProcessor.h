@@ -139,14 +139,16 @@ private:
 
     std::unique_ptr<OrvaJavascriptEngine> createEngine();
     void replaceEngine (std::unique_ptr<OrvaJavascriptEngine>);
-    void setEngineForAudio (OrvaJavascriptEngine*);
+    void letAudioThreadIn();
+    void stopRunningScript();
     void setLastResult (const juce::Result&);
 
+    // With the script lock held
     SnippetResult compileInternal();
     void registerApi();
     SnippetResult runSnippets (ScriptingApi::Content&, const juce::ValueTree& controlValues);
-    void reportCompilation (const SnippetResult&);
-    void watchIncludedFiles (const SnippetResult&);
+    void reportCompilation (const SnippetResult&, const std::vector<script::IncludeRecord>&);
+    void watchIncludedFiles (const SnippetResult&, const std::vector<script::IncludeRecord>&);
 
     void restoreInterface (const juce::ValueTree& moduleTree);
     void restoreScript (const juce::String& storedScript);

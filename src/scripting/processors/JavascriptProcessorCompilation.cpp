@@ -16,11 +16,13 @@ void JavascriptProcessor::compileScript (ResultCallback whenDone)
     const auto compile = [whenDone] (Processor* module)
     {
         auto& self = dynamic_cast<JavascriptProcessor&> (*module);
+        const LockHelpers::SafeLock lock (self.mainController, LockHelpers::Type::ScriptLock);
         const auto result = self.compileInternal();
+        const auto includedFiles = self.engine->getRootObject().specialData.includedFiles;
 
-        self.mainController->getLockFreeDispatcher().callOnMessageThread (module, [whenDone, result] (Dispatchable* target)
+        self.mainController->getLockFreeDispatcher().callOnMessageThread (module, [whenDone, result, includedFiles] (Dispatchable* target)
         {
-            dynamic_cast<JavascriptProcessor*> (target)->reportCompilation (result);
+            dynamic_cast<JavascriptProcessor*> (target)->reportCompilation (result, includedFiles);
 
             if (whenDone != nullptr)
                 whenDone (result);
@@ -45,7 +47,6 @@ void JavascriptProcessor::compileAllScripts (MainController& controller)
 
 JavascriptProcessor::SnippetResult JavascriptProcessor::compileInternal()
 {
-    const LockHelpers::SafeLock lock (mainController, LockHelpers::Type::ScriptLock);
     auto& part = getContentPart();
     auto& content = *part.getScriptingContent();
 
@@ -63,7 +64,7 @@ JavascriptProcessor::SnippetResult JavascriptProcessor::compileInternal()
     compiled = result.result.wasOk();
     content.endInitialisation();
     engine->rebuildDebugInformation();
-    setEngineForAudio (engine.get());
+    letAudioThreadIn();
 
     if (compiled)
         afterCompilation();
@@ -110,23 +111,21 @@ JavascriptProcessor::SnippetResult JavascriptProcessor::runSnippets (ScriptingAp
 }
 
 //==============================================================================
-void JavascriptProcessor::reportCompilation (const SnippetResult& result)
+void JavascriptProcessor::reportCompilation (const SnippetResult& result, const std::vector<script::IncludeRecord>& includedFiles)
 {
-    watchIncludedFiles (result);
+    watchIncludedFiles (result, includedFiles);
     mainController->sendScriptCompileMessage (this);
     refreshProvider();
 }
 
-void JavascriptProcessor::watchIncludedFiles (const SnippetResult& result)
+void JavascriptProcessor::watchIncludedFiles (const SnippetResult& result, const std::vector<script::IncludeRecord>& includedFiles)
 {
     const auto message = result.result.getErrorMessage();
     const auto location = message.contains ("Line") ? message.upToFirstOccurrenceOf ("-", false, false).trim() : juce::String();
 
     watchedFiles.clear();
 
-    const LockHelpers::SafeLock lock (mainController, LockHelpers::Type::ScriptLock);
-
-    for (auto& included : engine->getRootObject().specialData.includedFiles)
+    for (auto& included : includedFiles)
     {
         if (included.file == juce::File())
             continue;

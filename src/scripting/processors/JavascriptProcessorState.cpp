@@ -1,4 +1,5 @@
 #include "core/controller/MainController.h"
+#include "core/threads/LockHelpers.h"
 #include "scripting/content/Content.h"
 #include "scripting/processors/JavascriptProcessor.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
@@ -40,6 +41,9 @@ void JavascriptProcessor::saveScript (juce::ValueTree& moduleTree) const
 
 void JavascriptProcessor::restoreScriptState (const juce::ValueTree& moduleTree)
 {
+    // An earlier compilation may still be running.
+    const LockHelpers::SafeLock lock (mainController, LockHelpers::Type::ScriptLock);
+
     restoreObjects (moduleTree);
     networkData = moduleTree.getChildWithName (ScriptIds::Networks).createCopy();
     restoreInterface (moduleTree);

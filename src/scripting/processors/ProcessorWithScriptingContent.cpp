@@ -167,6 +167,7 @@ int ProcessorWithScriptingContent::getContentParameterCount() const
 //==============================================================================
 void ProcessorWithScriptingContent::restoreControlValues (const juce::ValueTree& moduleTree)
 {
+    const LockHelpers::SafeLock lock (controller, LockHelpers::Type::ScriptLock);
     pendingControlValues = moduleTree.getChildWithName ("Content").createCopy();
 
     if (content != nullptr)

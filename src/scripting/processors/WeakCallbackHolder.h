@@ -9,7 +9,7 @@ namespace orva
 
 class ScriptTaskTarget;
 
-/** A script function that native code calls later: the script keeps it alive, unless it was written in place for this holder.
+/** A script function that native code calls later. It lives as long as its script, unless the holder is told to keep it.
 
     `call` posts it to the scripting thread. When the script is compiled again, holders of its old functions do nothing any more.
 

@@ -26,6 +26,15 @@ double compare (const Rendering& a, const Rendering& b)
 
     return juce::Decibels::gainToDecibels (largest, -200.0);
 }
+
+/** Hosts may set a switch to 0.7, which a restored one reports as 1: then taking over the 0.7 changes nothing. */
+bool hasSameMeaning (juce::AudioPluginInstance& restored, int index, float originalValue, const Song& song, const RenderSettings& settings)
+{
+    const auto before = saveState (restored);
+    restored.getParameters()[index]->setValue (originalValue);
+    render (restored, song, settings);
+    return saveState (restored) == before;
+}
 }
 
 void checkState (Plugin& plugin, const Arguments& arguments)
@@ -54,7 +63,7 @@ void checkState (Plugin& plugin, const Arguments& arguments)
     {
         const auto *a = original->getParameters()[i], *b = restored->getParameters()[i];
 
-        if (std::abs (a->getValue() - b->getValue()) > 0.0001f)
+        if (std::abs (a->getValue() - b->getValue()) > 0.0001f && ! hasSameMeaning (*restored, i, a->getValue(), song, settings))
             juce::ConsoleApplication::fail ("The state does not restore the parameter " + a->getName (1000).quoted());
     }
 

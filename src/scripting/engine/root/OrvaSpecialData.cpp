@@ -1,4 +1,5 @@
 #include "scripting/engine/root/OrvaSpecialData.h"
+#include "scripting/engine/root/CycleBreaker.h"
 
 namespace orva::script
 {
@@ -32,6 +33,23 @@ Callback* OrvaSpecialData::findCallback (const juce::Identifier& name) const noe
     return nullptr;
 }
 
+void OrvaSpecialData::addValuesTo (CycleBreaker& cycles) const
+{
+    const auto addFrom = [&cycles] (const JavascriptNamespace& ns)
+    {
+        for (int i = 0; i < ns.constants.size(); ++i)
+            cycles.add (ns.constants[i].get());
+
+        for (int i = 0; i < RegisterTable::numRegisters; ++i)
+            cycles.add (ns.registers[i].value.get());
+    };
+
+    addFrom (*this);
+
+    for (auto* ns : namespaces)
+        addFrom (*ns);
+}
+
 void OrvaSpecialData::clear()
 {
     {
@@ -47,6 +65,9 @@ void OrvaSpecialData::clear()
 
         ns.inlineFunctions.clear();
         ns.constants.clear();
+
+        for (int i = 0; i < RegisterTable::numRegisters; ++i)
+            ns.registers[i].value.set ({});
     };
 
     apiClasses.clear();

@@ -14,6 +14,8 @@ class JavascriptProcessor;
 namespace orva::script
 {
 
+class CycleBreaker;
+
 /** A file that the script includes, and why it could not be parsed. */
 struct IncludeRecord
 {
@@ -35,6 +37,9 @@ public:
     /** The first one that was registered under the name, or null. */
     ApiClass* findApiClass (const juce::Identifier&) const noexcept;
     Callback* findCallback (const juce::Identifier&) const noexcept;
+
+    /** The constants and registers of all namespaces. */
+    void addValuesTo (CycleBreaker&) const;
 
     /** Releases everything that may refer back to the engine, in the order in which that is safe. */
     void clear();

@@ -1,6 +1,7 @@
 #include "scripting/engine/root/RootObject.h"
 #include "scripting/engine/nodes/BlockStatement.h"
 #include "scripting/engine/parse/ExpressionTreeBuilder.h"
+#include "scripting/engine/root/CycleBreaker.h"
 
 namespace orva::script
 {
@@ -126,9 +127,17 @@ void RootObject::extendDeadline (double seconds)
 void RootObject::clear()
 {
     home->clear();
+
+    CycleBreaker cycles;
+    specialData.addValuesTo (cycles);
+
+    for (int i = 0; i < getVariables().size(); ++i)
+        cycles.add (getVariables()[i].value.get());
+
     specialData.clear();
     declaringCode.clear();
     clearValues();
+    cycles.breakCycles();
 }
 
 bool RootObject::checkOwnReferences (ThreadData& data, const juce::Identifier&)

@@ -1,0 +1,91 @@
+#include <doctest/doctest.h>
+#include "plugin/ScriptedControlAudioParameter.h"
+#include "tests/plugin/TestInstrument.h"
+
+namespace orva::test
+{
+
+struct ScriptedPlugin
+{
+    explicit ScriptedPlugin (const juce::String& script) : processor (createTestInstrument (script)),
+                                                           module (*JavascriptMidiProcessor::findFrontModules (*processor).front())
+    {
+    }
+
+    juce::AudioProcessorParameter& get (int index)   { return *processor->getParameters()[index]; }
+
+    std::unique_ptr<FrontendProcessor> processor;
+    JavascriptMidiProcessor& module;
+};
+
+static const char* const controls = R"(
+    const var cutoff = Content.addKnob ("Cutoff", 0, 0);
+    cutoff.setRange (20, 20000, 0.1);
+    cutoff.set ("middlePosition", 1000);
+    cutoff.set ("suffix", " Hz");
+    cutoff.set ("isPluginParameter", true);
+    const var power = Content.addButton ("Power", 0, 0);
+    power.set ("isPluginParameter", true);
+    power.set ("radioGroup", 3);
+    power.set ("pluginParameterName", "Main power");
+    const var hidden = Content.addKnob ("Hidden", 0, 0);
+    reg numCalls = 0;
+    inline function count (component, value) { numCalls += 1; hidden.setValue (numCalls / 100); }
+    power.setControlCallback (count);)";
+
+TEST_CASE ("controls of the interface are parameters of the host, with its names and texts")
+{
+    ScriptedPlugin plugin (controls);
+    REQUIRE (plugin.processor->getParameters().size() == 2);
+
+    auto &cutoff = plugin.get (0), &power = plugin.get (1);
+    CHECK (cutoff.getName (100) == "Cutoff");
+    CHECK (cutoff.getLabel() == " Hz");
+    CHECK (cutoff.getText (0.5f, 100) == "1000.0");
+    CHECK (cutoff.getValueForText ("1000") == doctest::Approx (0.5));
+
+    CHECK (power.getName (100) == "Main power");
+    CHECK (power.getText (0.5f, 100) == "Off");
+    CHECK (power.getText (0.51f, 100) == "On");
+    CHECK (power.getNumSteps() == 2);
+    CHECK (power.isMetaParameter());
+}
+
+TEST_CASE ("values go both ways between the host and the controls, and into the state")
+{
+    struct Listener : juce::AudioProcessorParameter::Listener
+    {
+        void parameterValueChanged (int, float newValue) override       { values.push_back (newValue); }
+        void parameterGestureChanged (int, bool) override               {}
+        std::vector<float> values;
+    };
+
+    ScriptedPlugin plugin (controls);
+    auto& power = plugin.get (1);
+    Listener host;
+    power.addListener (&host);
+    const auto getCalls = [&] { return juce::roundToInt (100.0f * plugin.module.getAttribute (2)); };
+    const auto callsAtLoad = getCalls();
+
+    power.setValue (0.7f);
+    power.setValue (0.7f);
+    CHECK (plugin.module.getAttribute (1) == 1.0f);
+    CHECK (power.getValue() == 1.0f);
+    CHECK (getCalls() == callsAtLoad + 1);
+    CHECK (host.values.empty());        // no echo
+
+    plugin.module.setAttribute (1, 0.0f, juce::sendNotification);
+    CHECK (host.values == std::vector<float> { 0.0f });
+    power.removeListener (&host);
+
+    plugin.module.setAttribute (0, 440.0f, juce::sendNotification);
+    juce::MemoryBlock state;
+    plugin.processor->getStateInformation (state);
+
+    ScriptedPlugin other (controls);
+    other.processor->setStateInformation (state.getData(), static_cast<int> (state.getSize()));
+    CHECK (other.module.getAttribute (0) == 440.0f);
+    CHECK (other.get (0).getText (other.get (0).getValue(), 100) == "440.0");
+}
+
+} // namespace orva::test
