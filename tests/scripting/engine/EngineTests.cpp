@@ -128,6 +128,9 @@ TEST_SUITE ("Script engine")
         CHECK (script.engine.runCallbackByIndex (2).isVoid());
         CHECK (describe (script.get ("log")) == "[160 false 160 false]");
 
+        CHECK (script.run ("function onNote (number, velocity) { if (velocity) { return velocity ? number : 1; } return 2; }").isEmpty());
+        CHECK (static_cast<int> (script.engine.runCallbackByIndex (1, arguments)) == 60);
+
         CHECK (script.run ("function onNote (a) {}").contains ("Found ')' when expecting ','"));
     }
 

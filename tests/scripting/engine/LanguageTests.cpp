@@ -56,6 +56,11 @@ TEST_SUITE ("Script language")
             { "for (x in 5) {}",                                "no iterable type" },
             { "var a = [1, 2]; for (x in a) { a.clear(); r = x; }", "Loop iterator index invalid. Do not change the array in a for...in loop" },
 
+            // Local variables where a condition or a list stands
+            { "inline function f (p) { local b = true; local n = 0; while (b) { n++; b = n < 4; } if (n && p) { return n ? [n, !b] : 0; } return 0; } r = f (1);", "[4 true]" },
+            { "inline function f() { local list = [1, 2]; local n = 0; for (x in list) { switch (x) { case 2: n += 10; break; } n += x; } return n; } r = f();", "13" },
+            { "inline function f() { local n = 2; switch (n) { case 2: return 'b'; } return 'none'; } r = f();", "'b'" },
+
             // A case without break runs the default, never the next case. Labels are fixed when they are first reached.
             { "r = ''; switch (2) { case 1: r += 'a'; case 2: r += 'b'; case 3: r += 'c'; default: r += 'd'; }", "'bd'" },
             { "r = ''; switch (2) { case 1: case 2: r += 'b'; break; default: r += 'd'; }", "'b'" },

@@ -98,8 +98,13 @@ public:
     Place getAssignablePlace() const override   { return place; }
     bool isSimple() const override              { return true; }
 
-    /** Reached only before the variable's first value in this run. */
-    const juce::var& evaluate (Scope&, Value& newValue) override    { return newValue.clear(); }
+    /** Void before the variable's first value in this run. */
+    const juce::var& evaluate (Scope& scope, Value& newValue) override
+    {
+        const auto& placed = place.in (scope.origins);
+        return isPresent (placed) ? placed : newValue.clear();
+    }
+
     void assign (Scope& scope, const juce::var& value) override     { assignPlaced (place.in (scope.origins), value); }
 
 private:
@@ -115,7 +120,11 @@ public:
     Place getPlace() const override             { return place; }
     bool isSimple() const override              { return true; }
 
-    const juce::var& evaluate (Scope&, Value& newValue) override    { return newValue.setUndefined(); }
+    const juce::var& evaluate (Scope& scope, Value& newValue) override
+    {
+        const auto& placed = place.in (scope.origins);
+        return isPresent (placed) ? placed : newValue.setUndefined();
+    }
 
 private:
     const Place place;
