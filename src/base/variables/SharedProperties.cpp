@@ -162,6 +162,15 @@ void SharedProperties::setValue (int index, const juce::var& value)
         write (name, value);
 }
 
+void SharedProperties::clear()
+{
+    jassert (kind == Kind::plain);
+    juce::NamedValueSet removed;    // destroyed when the lock was left
+
+    const ContainerLock lock (&object);
+    removed = std::move (object.getProperties());
+}
+
 juce::NamedValueSet SharedProperties::copy() const
 {
     juce::NamedValueSet result;

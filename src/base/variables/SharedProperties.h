@@ -34,6 +34,9 @@ public:
     juce::var getValue (int index) const;
     void setValue (int index, const juce::var& value);
 
+    /** Removes all of a plain object. */
+    void clear();
+
     /** All names and values at one moment. */
     juce::NamedValueSet copy() const;
 

@@ -10,6 +10,9 @@ static constexpr auto packagedLibrary = "librlottie.so.0-1";
 
 juce::WeakReference<RLottieManager> RLottieManager::getOrCreate (MainController* controller)
 {
+    static juce::CriticalSection creation;      // scripts and editors may ask at the same time
+    const juce::ScopedLock sl (creation);
+
     auto& manager = controller->getAnimationManager();
 
     if (manager == nullptr)

@@ -14,7 +14,7 @@ class RLottieManager
 public:
     virtual ~RLottieManager() = default;
 
-    /** The controller's manager. When the library can't be used, the editor shows why. Message thread. */
+    /** The controller's manager. When the library can't be used, the editor shows why. Not on the audio thread. */
     static juce::WeakReference<RLottieManager> getOrCreate (MainController*);
 
     /** Call it before any other operation. A loaded library stays. */

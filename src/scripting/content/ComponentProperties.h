@@ -49,6 +49,8 @@ public:
     /** Returns whether the value is another one than before. */
     bool set (int index, const juce::var& newValue);
 
+    bool hasDefaultValue (int index) const                  { return exists (index) && at (index).isDefault (get (index)); }
+
     //==============================================================================
     /** A deactivated property means nothing to this kind of control: scripts don't see it in lists. */
     void setActive (int index, bool shouldBeActive);

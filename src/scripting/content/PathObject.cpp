@@ -56,8 +56,11 @@ void PathObject::quadraticTo (const juce::var& controlX, const juce::var& contro
 
 void PathObject::addArc (const juce::var& area, const juce::var& fromAngle, const juce::var& toAngle)
 {
+    // The arc is drawn in small steps, which would never reach a very large angle.
+    const auto getAngle = [] (const juce::var& angle) { return juce::jlimit (-1000.0f, 1000.0f, getNumber (angle)); };
     const auto ellipse = ApiHelpers::getRectangleFromVar (area);
-    path.addArc (ellipse.getX(), ellipse.getY(), ellipse.getWidth(), ellipse.getHeight(), getNumber (fromAngle), getNumber (toAngle), true);
+
+    path.addArc (ellipse.getX(), ellipse.getY(), ellipse.getWidth(), ellipse.getHeight(), getAngle (fromAngle), getAngle (toAngle), true);
 }
 
 juce::var PathObject::getBounds (double scaleFactor) const

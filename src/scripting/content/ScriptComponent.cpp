@@ -3,6 +3,7 @@
 #include "base/variables/SharedProperties.h"
 #include "core/controller/MainController.h"
 #include "scripting/content/Content.h"
+#include "scripting/graphics/ApiHelpers.h"
 
 namespace orva::ScriptingApi
 {
@@ -10,7 +11,6 @@ namespace orva::ScriptingApi
 namespace
 {
     constexpr juce::int64 argb (juce::uint32 colour)    { return colour; }
-
 }
 
 ScriptComponent::ScriptComponent (Content& c, const juce::Identifier& componentName, int numConstants)
@@ -23,6 +23,7 @@ ScriptComponent::ScriptComponent (Content& c, const juce::Identifier& componentN
 {
     juce::WeakReference<ScriptComponent> createMaster (this);
     value.set (0.0);
+    updateParentName();
 
     addProperties ({ { "text", name.toString() },
                      { "visible", true },
@@ -88,9 +89,17 @@ void ScriptComponent::initPropertyFromStoredValue (int index)
 }
 
 //==============================================================================
+/** Once the interface stands, widgets always hear when a property leaves its default or returns to it: what a script assigns, as
+    in panel["visible"] = false, comes without notification. */
 void ScriptComponent::setPropertyByIndex (int index, const juce::var& newValue, juce::NotificationType notification)
 {
-    if (properties.set (index, newValue) && notification != juce::dontSendNotification)
+    const bool hadDefault = properties.hasDefaultValue (index);
+
+    if (! properties.set (index, newValue))
+        return;
+
+    if (notification != juce::dontSendNotification
+         || (! content->isCreationAllowed() && (hadDefault || properties.hasDefaultValue (index))))
         sendPropertyChange (index);
 }
 
@@ -140,7 +149,7 @@ juce::Rectangle<int> ScriptComponent::getPosition() const
 
 juce::Colour ScriptComponent::getColour (int index) const
 {
-    return juce::Colour (static_cast<juce::uint32> (toInt64 (getPropertyByIndex (index))));
+    return ApiHelpers::colourFromVar (getPropertyByIndex (index));
 }
 
 int ScriptComponent::indexForKey (const juce::var& key) const

@@ -214,6 +214,9 @@ protected:
 
     void sendToFollowers (const juce::var& newValue);
 
+    /** One step that can be undone, to the old value. */
+    void changeValueWithUndo (double oldValue, double newValue);
+
     /** For what this control stores itself: neither links nor widgets hear of it. */
     void storeValue (const juce::var& newValue)     { value.set (newValue); }
 
@@ -270,12 +273,14 @@ private:
     bool canLinkTo (const ScriptComponent&) const;
     void linkTo (const juce::String& targetName);
     void unlink();
-    bool moveInto (const juce::String& parentName);
+    bool moveInto (const juce::String& newParentName);
+    void updateParentName();
     void connectToProcessor (const juce::String& processorId);
     void connectToParameter (const juce::String& parameterId);
 
     const juce::Identifier name;
     const juce::ReferenceCountedObjectPtr<Content> content;     // a script may keep a control longer than its module lives
+    VarSlot parentName;                                         // of the control whose node holds this one's, or void
     VarSlot value, controlCallback;
     ComponentProperties properties;
     Snapshot<Links> links;

@@ -43,8 +43,15 @@ void ScriptComponent::set (const juce::String& propertyName, const juce::var& ne
     applyProperty (index, newValue, content->isCreationAllowed() ? juce::dontSendNotification : juce::sendNotification);
 }
 
+/** Name and type stand beside the properties in the interface's tree; scripts may read but not set them. */
 juce::var ScriptComponent::get (const juce::String& propertyName) const
 {
+    if (PropertyIds::id == juce::StringRef (propertyName))
+        return name.toString();
+
+    if (PropertyIds::type == juce::StringRef (propertyName))
+        return getObjectName().toString();
+
     const auto index = properties.indexOf (juce::StringRef (propertyName));
 
     if (index < 0)
@@ -91,8 +98,13 @@ juce::var ScriptComponent::getAllProperties() const
 }
 
 //==============================================================================
-/** The undo manager belongs to the message thread. */
 void ScriptComponent::setValueWithUndo (double newValue)
+{
+    changeValueWithUndo (toDouble (getValue()), newValue);
+}
+
+/** The undo manager belongs to the message thread. */
+void ScriptComponent::changeValueWithUndo (double oldValue, double newValue)
 {
     auto* owner = content->getOwner();
     const auto index = content->getComponents().indexOf (name);
@@ -100,7 +112,7 @@ void ScriptComponent::setValueWithUndo (double newValue)
     if (owner == nullptr || index < 0)
         return;
 
-    const auto newNumber = static_cast<float> (newValue), oldNumber = static_cast<float> (toDouble (getValue()));
+    const auto newNumber = static_cast<float> (newValue), oldNumber = static_cast<float> (oldValue);
 
     getController()->getLockFreeDispatcher().callOnMessageThread (owner->asProcessor(), [index, newNumber, oldNumber] (Dispatchable* target)
     {

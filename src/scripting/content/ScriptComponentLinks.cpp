@@ -185,21 +185,21 @@ std::vector<ScriptComponent::LinkOverride> ScriptComponent::getLinkOverrides() c
 
 //==============================================================================
 /** Moves the node within the interface's tree; false when there is no such parent, or when it lies in this control. */
-bool ScriptComponent::moveInto (const juce::String& parentName)
+bool ScriptComponent::moveInto (const juce::String& newParentName)
 {
     const juce::ScopedLock sl (content->treeLock);
     const auto node = properties.getNode();
-    auto parent = parentName.isEmpty() ? content->getContentProperties() : content->findNode (parentName);
+    auto parent = newParentName.isEmpty() ? content->getContentProperties() : content->findNode (newParentName);
 
-    if (! parent.isValid() && parentName.isNotEmpty())
+    if (! parent.isValid() && newParentName.isNotEmpty())
     {
-        reportObjectError ([&] { return "parentComponent " + parentName + " can't be found"; });
+        reportObjectError ([&] { return "parentComponent " + newParentName + " can't be found"; });
         return false;
     }
 
     if (parent == node || parent.isAChildOf (node))
     {
-        reportObjectError ([&] { return parentName + " is a child component of " + name.toString(); });
+        reportObjectError ([&] { return newParentName + " is a child component of " + name.toString(); });
         return false;
     }
 
@@ -207,26 +207,24 @@ bool ScriptComponent::moveInto (const juce::String& parentName)
     {
         node.getParent().removeChild (node, nullptr);
         parent.appendChild (node, nullptr);
+        updateParentName();
     }
 
     return true;
 }
 
+/** Kept beside the tree, so that nobody waits for the tree's lock to learn where a control is. */
+void ScriptComponent::updateParentName()
+{
+    const juce::ScopedLock sl (content->treeLock);
+    const auto parent = properties.getNode().getParent();
+    parentName.set (parent.hasType (TreeTypes::Component) ? parent[PropertyIds::id] : juce::var());
+}
+
 ScriptComponent::Ptr ScriptComponent::getParentScriptComponent() const
 {
-    juce::String parentName;
-
-    {
-        const juce::ScopedLock sl (content->treeLock);
-        const auto parent = properties.getNode().getParent();
-
-        if (! parent.hasType (TreeTypes::Component))
-            return nullptr;
-
-        parentName = parent[PropertyIds::id].toString();
-    }
-
-    return content->getComponents().find (parentName);
+    const auto parent = parentName.get();
+    return parent.isString() ? content->getComponents().find (parent.toString()) : nullptr;
 }
 
 int ScriptComponent::getGlobalPositionX() const

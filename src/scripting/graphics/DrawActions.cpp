@@ -29,40 +29,57 @@ void ActionLayer::draw (juce::Graphics& g)
 //==============================================================================
 void Handler::addAction (ActionBase::Ptr action)
 {
-    if (auto* layer = getTopLayer())
-        layer->addAction (std::move (action));
-    else
+    const juce::ScopedLock sl (recording);
+
+    if (layerStack.isEmpty())
         recordedList.push_back (std::move (action));
+    else
+        layerStack.getLast()->addAction (std::move (action));
+}
+
+void Handler::addPostAction (PostAction action)
+{
+    const juce::ScopedLock sl (recording);
+
+    if (! layerStack.isEmpty())
+        layerStack.getLast()->addPostAction (std::move (action));
 }
 
 void Handler::beginLayer (bool startsWithParentSnapshot)
 {
     const juce::ReferenceCountedObjectPtr<ActionLayer> layer (new ActionLayer (startsWithParentSnapshot));
+    const juce::ScopedLock sl (recording);
     addAction (layer.get());
     layerStack.add (layer);
 }
 
 void Handler::endLayer()
 {
+    const juce::ScopedLock sl (recording);
     layerStack.removeLast();
 }
 
 void Handler::clearRecorded()
 {
+    const juce::ScopedLock sl (recording);
     layerStack.clear();
     recordedList.clear();
 }
 
 void Handler::flush()
 {
-    layerStack.clear();
-
     {
-        const juce::SpinLock::ScopedLockType sl (lock);
-        paintList.swap (recordedList);
+        const juce::ScopedLock sl (recording);
+        layerStack.clear();
+
+        {
+            const juce::SpinLock::ScopedLockType publishing (lock);
+            paintList.swap (recordedList);
+        }
+
+        recordedList.clear();   // the drawing before this one, deleted without the players' lock
     }
 
-    recordedList.clear();   // the drawing before this one, deleted without the lock
     triggerAsyncUpdate();
 }
 

@@ -92,7 +92,7 @@ public:
     ~Handler() override                         { cancelPendingUpdate(); }
 
     //==============================================================================
-    // The recording thread, one at a time
+    // Recording. A script may keep its graphics object and draw from any callback
 
     /** Into the open layer, if there is one. */
     void addAction (ActionBase::Ptr);
@@ -103,8 +103,8 @@ public:
     void beginLayer (bool startsWithParentSnapshot);
     void endLayer();
 
-    /** The innermost open layer, or null. */
-    ActionLayer* getTopLayer() const noexcept   { return layerStack.isEmpty() ? nullptr : layerStack.getLast().get(); }
+    /** For the innermost open layer; does nothing without one. */
+    void addPostAction (PostAction);
 
     /** Drops what was recorded since the last flush. */
     void clearRecorded();
@@ -130,9 +130,12 @@ private:
     void handleAsyncUpdate() override           { listeners.call ([] (Listener& l) { l.actionsFlushed(); }); }
 
     WeakListenerList<Listener> listeners;
-    mutable juce::SpinLock lock;
-    std::vector<ActionBase::Ptr> paintList, recordedList;
+    juce::CriticalSection recording;        ///< guards the two lists that no player sees
+    std::vector<ActionBase::Ptr> recordedList;
     juce::ReferenceCountedArray<ActionLayer> layerStack;
+
+    mutable juce::SpinLock lock;
+    std::vector<ActionBase::Ptr> paintList;
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (Handler)
     JUCE_DECLARE_NON_COPYABLE (Handler)

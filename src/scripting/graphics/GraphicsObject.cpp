@@ -216,7 +216,7 @@ void GraphicsObject::drawImage (const juce::String& prettyName, Var areaArray, V
         return;
 
     const auto scale = (float) image.getWidth() / area.getWidth();
-    handler.record ([image, target = area.toNearestInt(), numRows = (int) (area.getHeight() * scale), yOffset] (juce::Graphics& g)
+    handler.record ([image, target = area.toType<int>(), numRows = (int) (area.getHeight() * scale), yOffset] (juce::Graphics& g)
     {
         g.drawImage (image, target.getX(), target.getY(), target.getWidth(), target.getHeight(), 0, yOffset, image.getWidth(), numRows);
     });
@@ -256,8 +256,7 @@ void GraphicsObject::rotate (Var angle, Var centre)
 template <typename Function>
 void GraphicsObject::addPostAction (bool needsWorkBuffer, Function function)
 {
-    if (auto* layer = handler.getTopLayer())
-        layer->addPostAction ({ std::move (function), needsWorkBuffer });
+    handler.addPostAction ({ std::move (function), needsWorkBuffer });
 }
 
 void GraphicsObject::addDropShadowFromAlpha (Var colour, int radius)

@@ -63,6 +63,10 @@ TEST_CASE ("Properties: what has its default value is left out of the interface'
     CHECK_FALSE (isStored ("visible"));
     CHECK (get (button, "visible").isBool());
 
+    // Colours may be texts.
+    set (button, "bgColour", "0xFF00FF00");
+    CHECK (button.getColour (PropertyIndex::bgColour) == juce::Colours::lime);
+
     CHECK (button.indexForKey ("min") == -1);
     CHECK (button.indexForKey ("isPluginParameter") == PropertyIndex::isPluginParameter);
     CHECK (instance.add<ScriptLabel> ("Label").indexForKey ("isPluginParameter") == -1);
@@ -381,7 +385,8 @@ TEST_CASE ("Paths that scripts build")
     REQUIRE (instance.compile ("var p = Content.createPath(); p.startNewSubPath(5, 5); p.lineTo(15, 25);"
                                "var scaled = p.getBounds(2); var mirrored = p.getBounds(-1);"
                                "var q = Content.createPath(); q.lineTo(10, 20); q.addArc([0, 0, 10], 0, 1); q.loadFromData(3); var started = q.getBounds(1);"
-                               "q.loadFromData([110, 109, 0, 0, 128, 127, 0, 0, 0, 0]); var infinite = q.getBounds(1);") == "");
+                               "q.loadFromData([110, 109, 0, 0, 128, 127, 0, 0, 0, 0]); var infinite = q.getBounds(1);"
+                               "q.addArc([0, 0, 10, 10], 0, 1000000000.0);") == "");      // ends
 
     const std::pair<const char*, const char*> expected[] { { "scaled", "[10.0, 10.0, 20.0, 40.0]" }, { "mirrored", "[-15.0, -25.0, 10.0, 20.0]" },
                                                            { "started", "[0.0, 0.0, 10.0, 20.0]" }, { "infinite", "[0.0, 0.0, 0.0, 0.0]" } };

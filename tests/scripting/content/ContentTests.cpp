@@ -177,6 +177,7 @@ TEST_CASE ("Functions of Content")
                                "var same = Content.addKnob(\"Knob1\", 5, 6) == first;"
                                "var wrongType = isDefined(Content.addButton(\"Knob1\", 7, 8));"
                                "var x = first.get(\"x\");"
+                               "var isNamed = first.get(\"id\") == \"Knob1\" && first.get(\"type\") == \"ScriptSlider\";"
                                "Content.addButton(\"Button1\"); Content.addButton(\"Other\");"
                                "var found = Content.getAllComponents(\"1\").length;"
                                "var exact = Content.getAllComponents(\"^Knob1$\").length;"
@@ -190,7 +191,7 @@ TEST_CASE ("Functions of Content")
     CHECK (contentOf (instance).getWidth() == 600);
     CHECK (contentOf (instance).getHeight() == 800);
 
-    const std::pair<const char*, int> expected[] { { "same", 1 }, { "x", 7 }, { "found", 2 }, { "exact", 1 }, { "all", 3 }, { "broken", 0 }, { "width", 77 } };
+    const std::pair<const char*, int> expected[] { { "same", 1 }, { "x", 7 }, { "isNamed", 1 }, { "found", 2 }, { "exact", 1 }, { "all", 3 }, { "broken", 0 }, { "width", 77 } };
 
     for (auto& [name, value] : expected)
         CHECK_MESSAGE (static_cast<int> (instance.get (name)) == value, std::string (name));

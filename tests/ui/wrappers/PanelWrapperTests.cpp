@@ -136,6 +136,32 @@ TEST_CASE ("panels can hold panels")
     CHECK (test::waitUntil ([&] { return getPixel (panel, 50, 30) != juce::Colours::red; }));
 }
 
+TEST_CASE ("panels that change while they are on screen")
+{
+    ScriptedInterface f (R"(
+        const var plain = Content.addPanel ("Plain", 0, 0);
+        const var parent = Content.addPanel ("Parent", 100, 0);
+        const var child = parent.addChildPanel();
+        child.set ("visible", false);
+        child.setPaintRoutine (function (g)
+        {
+            g.fillAll (0xFF0000FF);
+            this.setPaintRoutine (function (g) { g.fillAll (0xFFFF0000); this.repaint(); });
+        });
+    )");
+
+    auto& plain = f.get<BorderPanel> ("Plain");
+    auto& parent = f.get<BorderPanel> ("Parent");
+    const auto run = [&] (const char* code) { CHECK (f.script.getScriptEngine()->execute (code, false, "test").getErrorMessage().toStdString() == ""); };
+
+    run (R"(plain.setPaintRoutine (function (g) { g.fillAll (0xFFFF0000); }); child.set ("visible", true);)");
+    CHECK (test::waitUntil ([&] { return getPixel (plain, 50, 25) == juce::Colours::red; }));
+    CHECK (test::waitUntil ([&] { return getPixel (parent, 50, 25) == juce::Colours::red; }));
+
+    run (R"(plain["visible"] = false;)");
+    CHECK (test::waitUntil ([&] { return ! plain.isVisible(); }));
+}
+
 TEST_CASE ("a new compilation gives panels new routines")
 {
     ScriptedInterface f (R"(Content.addPanel ("Panel", 0, 0).setPaintRoutine (function (g) { g.fillAll (0xFFFF0000); });)");

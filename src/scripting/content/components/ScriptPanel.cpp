@@ -3,7 +3,6 @@
 #include "base/interface/MouseCallbackLevels.h"
 #include "base/variables/SharedProperties.h"
 #include "core/controller/MainController.h"
-#include "core/macros/UndoableControlEvent.h"
 #include "core/threads/JavascriptThreadPool.h"
 #include "scripting/content/Content.h"
 #include "scripting/content/PathObject.h"
@@ -51,9 +50,12 @@ ScriptPanel::ScriptPanel (Content& c, const juce::Identifier& id, int x, int y)
 
 ScriptPanel::~ScriptPanel()
 {
-    timer.setInterval (-1);
     getController()->getSampleManager().removePreloadListener (this);
     graphics->forgetImages();
+    timer->setInterval (-1);
+
+    if (! juce::MessageManager::existsAndIsLockedByCurrentThread())
+        juce::MessageManager::callAsync ([lastOwner = std::move (timer)] {});
 }
 
 void ScriptPanel::registerPanelFunctions()
@@ -128,12 +130,17 @@ juce::Rectangle<int> ScriptPanel::getDraggingBounds() const
 }
 
 //==============================================================================
+ScriptPanel::NextPaint::NextPaint (ScriptPanel& p) : UpdateDispatcher::Listener (&p.getContent().getUpdateDispatcher()), panel (p) {}
+
 void ScriptPanel::repaint()
 {
     using Thread = KillStateHandler::TargetThread;
 
     if (showsFixedImage)
         return;
+
+    if (paintingThread == juce::Thread::getCurrentThreadId())
+        return nextPaint.enqueueListener();
 
     auto& pool = getController()->getJavascriptThreadPool();
     const auto thread = getController()->getKillStateHandler().getCurrentThread();
@@ -155,34 +162,61 @@ void ScriptPanel::repaint()
 
 void ScriptPanel::repaintChildPanels()
 {
+    repaintWithOwnPanels();
+
     for (auto* component : getContent().getComponents())
-        for (ScriptComponent::Ptr c (component); c != nullptr; c = c->getParentScriptComponent())
-            if (auto* panel = dynamic_cast<ScriptPanel*> (component); c == this && panel != nullptr)
-                panel->repaint();
+        if (auto* panel = dynamic_cast<ScriptPanel*> (component); panel != nullptr && panel->liesIn (*this))
+            panel->repaintWithOwnPanels();
+}
+
+/** The panels that a script adds to others are no controls of the interface. */
+void ScriptPanel::repaintWithOwnPanels()
+{
+    repaint();
 
     for (const auto& child : getChildPanels())
-        child->repaintChildPanels();
+        child->repaintWithOwnPanels();
+}
+
+bool ScriptPanel::liesIn (const ScriptPanel& other) const
+{
+    for (auto parent = getParentScriptComponent(); parent != nullptr; parent = parent->getParentScriptComponent())
+        if (parent == &other)
+            return true;
+
+    return false;
 }
 
 juce::Result ScriptPanel::runPaintRoutine()
 {
     const auto area = getPosition();
 
-    if (! paintRoutine.has_value() || ! getContent().isInitialised() || area.isEmpty() || ! isShowing())
+    if (showsFixedImage || ! getContent().isInitialised() || area.isEmpty() || ! isShowing())
         return juce::Result::ok();
 
     const juce::var arguments[] { graphics.get() };
-    const auto result = paintRoutine->callNow (arguments);
-    graphics->getHandler().flush();     // also what a failed routine has drawn
+    paintingThread = juce::Thread::getCurrentThreadId();
+    const auto result = paintRoutine.callNow (arguments);
+    paintingThread = nullptr;
+
+    if (! showsFixedImage)
+        graphics->getHandler().flush();     // also what a failed routine has drawn
+
     return result;
 }
 
 void ScriptPanel::setPaintRoutine (const juce::var& function)
 {
-    paintRoutine.reset();
-    paintRoutine.emplace (makeHolder (function, 1, false));
-    paintsItself = paintRoutine->isCallable() || showsFixedImage;
+    const auto holder = makeHolder (function, 1, false);
+    paintRoutine.set (holder);
+    setIsPainted (holder.isCallable() || showsFixedImage);
     repaint();
+}
+
+void ScriptPanel::setIsPainted (bool isPainted)
+{
+    if (paintsItself.exchange (isPainted) != isPainted)
+        sendUpdate();       // until then the widget shows its plain box
 }
 
 //==============================================================================
@@ -212,17 +246,22 @@ void ScriptPanel::Callback::clear()
     holder.swap (old);
 }
 
+std::shared_ptr<const WeakCallbackHolder> ScriptPanel::Callback::get() const
+{
+    const juce::ScopedLock sl (lock);
+    return holder;
+}
+
 void ScriptPanel::Callback::call (std::span<const juce::var> arguments) const
 {
-    std::shared_ptr<const WeakCallbackHolder> current;
-
-    {
-        const juce::ScopedLock sl (lock);
-        current = holder;
-    }
-
-    if (current != nullptr)
+    if (const auto current = get())
         current->call (arguments);
+}
+
+juce::Result ScriptPanel::Callback::callNow (std::span<const juce::var> arguments) const
+{
+    const auto current = get();
+    return current != nullptr ? WeakCallbackHolder (*current).callNow (arguments) : juce::Result::ok();
 }
 
 void ScriptPanel::mouseCallback (const juce::var& event)
@@ -254,6 +293,14 @@ void ScriptPanel::preloadStateChanged (bool isPreloading)
     loadingFunction.call ({ &argument, 1 });
 }
 
+void ScriptPanel::suspendTimer (bool shouldBeSuspended)
+{
+    timer->suspend (shouldBeSuspended);
+
+    for (const auto& child : getChildPanels())
+        child->suspendTimer (shouldBeSuspended);
+}
+
 void ScriptPanel::PanelTimer::update()
 {
     if (const int milliseconds = interval; milliseconds > 0 && ! suspended)
@@ -266,21 +313,18 @@ void ScriptPanel::releaseScriptReferences()
 {
     ScriptComponent::releaseScriptReferences();
 
-    timer.setInterval (-1);
-    timerFunction.clear();
+    timer->setInterval (-1);
+    timer->function.clear();
     mouseFunction.clear();
     loadingFunction.clear();
     getController()->getSampleManager().removePreloadListener (this);
 
-    paintRoutine.reset();
+    paintRoutine.clear();
     paintsItself = showsFixedImage.load();
     isPaintPending = false;
 
     // What it holds may hold the panel.
-    SharedProperties members (*data.getDynamicObject());
-
-    for (int i = 0; i < members.size(); ++i)
-        members.setValue (i, {});
+    SharedProperties (*data.getDynamicObject()).clear();
 
     for (const auto& child : getChildPanels())
         child->releaseScriptReferences();
@@ -299,25 +343,12 @@ void ScriptPanel::setMouseCursor (const juce::var& path, const juce::var& colour
     sendUpdate();
 }
 
-void ScriptPanel::setPanelValueWithUndo (double oldValue, double newValue, const juce::String&)
-{
-    auto* owner = getContent().getOwner();
-    const auto index = getContent().getComponents().indexOf (getName());
-
-    if (owner == nullptr || index < 0)
-        return;
-
-    juce::MessageManager::callAsync ([module = juce::WeakReference<Processor> (owner->asProcessor()), index, oldValue, newValue]
-    {
-        if (module != nullptr)
-            module->getMainController()->getControlUndoManager().perform (new UndoableControlEvent (module, index, (float) newValue, (float) oldValue));
-    });
-}
-
 //==============================================================================
 juce::Image ScriptPanel::findLoadedImage (const juce::String& prettyName) const
 {
-    for (const auto& entry : loadedImages)
+    const auto images = loadedImages.get();
+
+    for (const auto& entry : *images)
         if (entry.prettyName == prettyName)
             return entry.image.getData() != nullptr ? *entry.image.getData() : juce::Image();
 
@@ -331,15 +362,21 @@ void ScriptPanel::loadImage (const juce::String& imageName, const juce::String& 
     if (! image)
         return reportObjectError ([&] { return "Image " + imageName + " not found. "; });
 
-    if (std::none_of (loadedImages.begin(), loadedImages.end(), [&] (auto& entry) { return entry.image == image; }))
-        loadedImages.push_back ({ image, prettyName });
+    auto images = *loadedImages.get();
+
+    if (std::none_of (images.begin(), images.end(), [&] (auto& entry) { return entry.image == image; }))
+    {
+        images.push_back ({ image, prettyName });
+        loadedImages.set (std::move (images));
+    }
 }
 
 /** Shows a part of the image that has the shape of the panel: one frame of a strip. */
 void ScriptPanel::setImage (const juce::String& prettyName, int xOffset, int yOffset)
 {
-    paintRoutine.reset();
-    paintsItself = showsFixedImage = true;
+    paintRoutine.clear();
+    showsFixedImage = true;
+    setIsPainted (true);
 
     const auto image = findLoadedImage (prettyName);
     const auto area = getPosition().withZeroOrigin();
@@ -457,6 +494,7 @@ void ScriptPanel::setAnimation (const juce::String& text)
     else
         animation.set (new RLottieAnimation (RLottieManager::getOrCreate (getController()).get(), text));
 
+    updateAnimationData();
     sendUpdate();
 }
 
@@ -465,11 +503,19 @@ void ScriptPanel::setAnimationFrame (int frame)
     if (const auto current = getAnimation())
     {
         current->setFrame (frame);
+        updateAnimationData();
         graphics->getHandler().flush();     // the widget repaints
     }
 }
 
 juce::var ScriptPanel::getAnimationData()
+{
+    updateAnimationData();
+    return animationData.get();
+}
+
+/** A script may hold on to the object and find the present frame in it. */
+void ScriptPanel::updateAnimationData()
 {
     const auto current = getAnimation();
 
@@ -482,7 +528,6 @@ juce::var ScriptPanel::getAnimationData()
     members.write ("currentFrame", current != nullptr ? current->getFrame() : 0);
     members.write ("numFrames", current != nullptr ? current->getNumFrames() : 0);
     members.write ("frameRate", current != nullptr ? juce::var (current->getFrameRate()) : juce::var (0));
-    return object;
 }
 
 } // namespace orva::ScriptingApi

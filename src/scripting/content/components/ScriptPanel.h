@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include "core/controller/RLottieAnimation.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/SharedPoolBase.h"
@@ -93,7 +92,7 @@ public:
     //==============================================================================
     juce::Image findLoadedImage (const juce::String& prettyName) const override;
     void repaintAfterValueChange() override                 { repaint(); }
-    void suspendTimer (bool shouldBeSuspended) override     { timer.suspend (shouldBeSuspended); }
+    void suspendTimer (bool shouldBeSuspended) override;
     void releaseScriptReferences() override;
 
 protected:
@@ -107,31 +106,48 @@ private:
     public:
         void set (const WeakCallbackHolder& newHolder);
         void clear();
+
+        /** Soon, on the scripting thread. */
         void call (std::span<const juce::var> arguments = {}) const;
 
+        /** At once, with the script lock held. */
+        juce::Result callNow (std::span<const juce::var> arguments) const;
+
     private:
+        std::shared_ptr<const WeakCallbackHolder> get() const;
+
         juce::CriticalSection lock;
         std::shared_ptr<const WeakCallbackHolder> holder;
     };
 
-    /** Rests while no interface is open. */
+    /** Rests while no interface is open. A script may drop the panel on another thread during a tick, so the timer knows nothing of it
+        and dies on the message thread. */
     class PanelTimer : private juce::Timer
     {
     public:
-        explicit PanelTimer (ScriptPanel& p) : panel (p) {}
         ~PanelTimer() override                              { stopTimer(); }
 
         /** -1 stops it. */
         void setInterval (int milliseconds)                 { interval = milliseconds; update(); }
         void suspend (bool shouldBeSuspended)               { suspended = shouldBeSuspended; update(); }
 
+        Callback function;
+
     private:
         void update();
-        void timerCallback() override                       { panel.timerFunction.call(); }
+        void timerCallback() override                       { function.call(); }
 
-        ScriptPanel& panel;
         std::atomic<int> interval { -1 };
         std::atomic<bool> suspended { false };
+    };
+
+    /** Paints again with the next notices to widgets: for a paint routine that asks for it, which must not run inside itself. */
+    struct NextPaint : UpdateDispatcher::Listener
+    {
+        explicit NextPaint (ScriptPanel&);
+        void handleUpdate() override                        { panel.repaint(); }
+
+        ScriptPanel& panel;
     };
 
     struct LoadedImage
@@ -145,17 +161,21 @@ private:
     void repaintDeferred() override                         { repaint(); }
     void preloadStateChanged (bool isPreloading) override;
     juce::Result runPaintRoutine();
+    void setIsPainted (bool);
+    void repaintWithOwnPanels();
+    bool liesIn (const ScriptPanel&) const;
+    void updateAnimationData();
 
     // Script functions
     void setPaintRoutine (const juce::var& function);
     void setMouseCallback (const juce::var& function)       { mouseFunction.set (makeHolder (function, 1, true)); }
-    void setTimerCallback (const juce::var& function)       { timerFunction.set (makeHolder (function, 0, false)); }
+    void setTimerCallback (const juce::var& function)       { timer->function.set (makeHolder (function, 0, false)); }
     void setLoadingCallback (const juce::var& function);
-    void startTimer (int milliseconds)                      { timer.setInterval (juce::jmax (1, milliseconds)); }
-    void stopTimer()                                        { timer.setInterval (-1); }
+    void startTimer (int milliseconds)                      { timer->setInterval (juce::jmax (1, milliseconds)); }
+    void stopTimer()                                        { timer->setInterval (-1); }
     void setMouseCursor (const juce::var& path, const juce::var& colour, const juce::var& hitPoint);
     void setDraggingBounds (const juce::var& area)          { draggingBounds.set (area); }
-    void setPanelValueWithUndo (double oldValue, double newValue, const juce::String& actionName);
+    void setPanelValueWithUndo (double oldValue, double newValue, const juce::String& /*actionName*/)    { changeValueWithUndo (oldValue, newValue); }
     void loadImage (const juce::String& imageName, const juce::String& prettyName);
     void setImage (const juce::String& prettyName, int xOffset, int yOffset);
     void setPopupData (const juce::var& data, const juce::var& position);
@@ -173,13 +193,14 @@ private:
     const juce::ReferenceCountedObjectPtr<ScriptingObjects::GraphicsObject> graphics;
     const juce::var data;                       // what the script keeps in "panel.data"
 
-    std::optional<WeakCallbackHolder> paintRoutine;     // only with the script lock held
-    Callback mouseFunction, timerFunction, loadingFunction;
-    PanelTimer timer { *this };
+    Callback paintRoutine, mouseFunction, loadingFunction;
+    std::shared_ptr<PanelTimer> timer = std::make_shared<PanelTimer>();
+    NextPaint nextPaint { *this };
     std::atomic<bool> paintsItself { false }, showsFixedImage { false }, isPaintPending { false };
+    std::atomic<juce::Thread::ThreadID> paintingThread { nullptr };
     std::atomic<bool> shownAsPopup { false }, modalPopup { false };
 
-    std::vector<LoadedImage> loadedImages;      // only for scripts
+    Snapshot<std::vector<LoadedImage>> loadedImages;
     VarSlot draggingBounds, animationData;
     Snapshot<Popup> popup;
     Snapshot<Cursor> cursor;

@@ -206,18 +206,18 @@ void ScriptSlider::resetValueToDefault()
 }
 
 //==============================================================================
-bool ScriptSlider::isRange() const
+bool ScriptSlider::isRange (const char* askingFunction) const
 {
     if (style == Style::Range)
         return true;
 
-    reportObjectError ([] { return "Only sliders in 'Range' mode have a lower and an upper value."; });
+    reportObjectError ([&] { return juce::String (askingFunction) + "() can only be called on sliders in 'Range' mode."; });
     return false;
 }
 
 void ScriptSlider::setMinValue (double newMinimum)
 {
-    if (isRange())
+    if (isRange ("setMinValue"))
     {
         lowerValue = newMinimum;
         sendUpdate();
@@ -226,16 +226,16 @@ void ScriptSlider::setMinValue (double newMinimum)
 
 void ScriptSlider::setMaxValue (double newMaximum)
 {
-    if (isRange())
+    if (isRange ("setMaxValue"))
     {
         upperValue = newMaximum;
         sendUpdate();
     }
 }
 
-double ScriptSlider::getMinValue() const                { return isRange() ? lowerValue.get() : 0.0; }
-double ScriptSlider::getMaxValue() const                { return isRange() ? upperValue.get() : 1.0; }
-bool ScriptSlider::contains (double v) const            { return isRange() && lowerValue <= v && v <= upperValue; }
+double ScriptSlider::getMinValue() const                { return isRange ("getMinValue") ? lowerValue.get() : 0.0; }
+double ScriptSlider::getMaxValue() const                { return isRange ("getMaxValue") ? upperValue.get() : 1.0; }
+bool ScriptSlider::contains (double v) const            { return isRange ("contains") && lowerValue <= v && v <= upperValue; }
 
 juce::ValueTree ScriptSlider::exportAsValueTree() const
 {

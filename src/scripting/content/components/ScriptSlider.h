@@ -72,7 +72,7 @@ private:
     double getNumber (int index) const                      { return toDouble (getPropertyByIndex (index)); }
     bool hasRangeOf (const juce::NormalisableRange<double>&) const;
     std::optional<juce::NormalisableRange<double>> getTravel() const;
-    bool isRange() const;
+    bool isRange (const char* askingFunction) const;
 
     Relaxed<SliderMode> mode { SliderMode::Linear };
     Relaxed<Style> style { Style::Knob };
