@@ -1,3 +1,4 @@
+#include "base/data/FloatSanitizers.h"
 #include "core/controller/MainController.h"
 #include "core/macros/MacroManager.h"
 #include "core/modulation/Modulation.h"
@@ -272,13 +273,15 @@ bool ScriptComponent::sendToMacro()
     if (macroIndex < 0 || macros == nullptr || isSendingToMacro.exchange (true))
         return false;
 
-    macros->setMacroControl (macroIndex, juce::jlimit (0.0f, 127.0f, static_cast<float> (toDouble (getValue()))), juce::sendNotification);
+    const auto newValue = FloatSanitizers::sanitizeValue (static_cast<float> (toDouble (getValue())));
+    macros->setMacroControl (macroIndex, juce::jlimit (0.0f, 127.0f, newValue), juce::sendNotification);
     isSendingToMacro = false;
     return true;
 }
 
-bool ScriptComponent::sendToModule (float newValue)
+bool ScriptComponent::sendToModule (float value)
 {
+    const auto newValue = FloatSanitizers::sanitizeValue (value);      // scripts may divide by 0
     const auto current = links.get();
     auto* module = current->processor.get();
 

@@ -56,7 +56,7 @@ void DropShadow::operator() (Target&, juce::Image& image, float scale) const
     image.clear (image.getBounds());
 
     juce::Graphics g (image);
-    juce::DropShadow (colour, juce::roundToInt ((float) radius * scale), {}).drawForImage (g, content);
+    juce::DropShadow (colour, juce::jmax (1, juce::roundToInt ((float) radius * scale)), {}).drawForImage (g, content);
     g.drawImageAt (content, 0, 0);
 }
 

@@ -22,6 +22,9 @@ PanelWrapper::PanelWrapper (ScriptContentComponent& content, ScriptPanel& p, int
     if (auto* processor = content.getScriptProcessor())
         panel.setup (processor->asProcessor(), i, control.getName().toString());
 
+    if (i < 0)
+        control.addChangeListener (this);       // the content component listens to controls only
+
     initAllProperties();
     updateValue ({});
     updateChildPanels();
@@ -31,6 +34,7 @@ PanelWrapper::PanelWrapper (ScriptContentComponent& content, ScriptPanel& p, int
 PanelWrapper::~PanelWrapper()
 {
     control.removeSubComponentListener (this);
+    control.removeChangeListener (this);
 }
 
 //==============================================================================

@@ -11,7 +11,8 @@ namespace orva
 class PanelWrapper : public ScriptCreatedComponentWrapper,
                      private MouseCallbackComponent::Listener,
                      private MouseCallbackComponent::RectangleConstrainer::Listener,
-                     private ScriptingApi::ScriptComponent::SubComponentListener
+                     private ScriptingApi::ScriptComponent::SubComponentListener,
+                     private SafeChangeListener
 {
 public:
     /** @param index   -1 for a panel inside another one */
@@ -26,6 +27,7 @@ private:
     void boundsChanged (const juce::Rectangle<int>& newBounds) override;
     void subComponentAdded (ScriptComponent*) override              { updateChildPanels(); }
     void subComponentRemoved (ScriptComponent*) override            { updateChildPanels(); }
+    void changeListenerCallback (SafeChangeBroadcaster*) override   { updateValue ({}); }
 
     void updateStyle();
     void updateRange();

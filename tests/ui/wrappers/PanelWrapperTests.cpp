@@ -158,6 +158,11 @@ TEST_CASE ("panels that change while they are on screen")
     CHECK (test::waitUntil ([&] { return getPixel (plain, 50, 25) == juce::Colours::red; }));
     CHECK (test::waitUntil ([&] { return getPixel (parent, 50, 25) == juce::Colours::red; }));
 
+    run ("var late = child.addChildPanel();");
+    test::pumpMessages (50);
+    run ("late.setPaintRoutine (function (g) { g.fillAll (0xFF00FF00); });");
+    CHECK (test::waitUntil ([&] { return getPixel (parent, 50, 25) == juce::Colours::lime; }));
+
     run (R"(plain["visible"] = false;)");
     CHECK (test::waitUntil ([&] { return ! plain.isVisible(); }));
 }

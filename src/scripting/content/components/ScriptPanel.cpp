@@ -426,12 +426,21 @@ void ScriptPanel::showAsPopup (bool closeOtherPopups)
 {
     if (closeOtherPopups)
         for (auto* component : getContent().getComponents())
-            if (auto* panel = dynamic_cast<ScriptPanel*> (component); panel != nullptr && panel != this && panel->shownAsPopup)
-                panel->closeAsPopup();
+            if (auto* panel = dynamic_cast<ScriptPanel*> (component))
+                panel->closePopupsExcept (*this);
 
     shownAsPopup = true;
     repaintChildPanels();
     sendUpdate();
+}
+
+void ScriptPanel::closePopupsExcept (const ScriptPanel& other)
+{
+    if (shownAsPopup && this != &other)
+        closeAsPopup();
+
+    for (const auto& child : getChildPanels())
+        child->closePopupsExcept (other);
 }
 
 void ScriptPanel::closeAsPopup()

@@ -163,6 +163,7 @@ private:
     juce::Result runPaintRoutine();
     void setIsPainted (bool);
     void repaintWithOwnPanels();
+    void closePopupsExcept (const ScriptPanel&);
     bool liesIn (const ScriptPanel&) const;
     void updateAnimationData();
 
