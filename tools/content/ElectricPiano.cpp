@@ -54,8 +54,9 @@ std::vector<DecayingSine> partialsOf (const Strike& strike, double swing)
     // The tine's own upper modes: the bell in the attack.
     const auto bell = 6.27 * (1.0 + 0.05 * characterOf (strike.note, 1));
     const auto bellTime = 1.1 * std::pow (2.0, -2.0 * keyPosition (strike.note));
-    add (bell, (0.005 + 0.024 * hardness) * vary (0.15), bellTime);
-    add (17.55 * (1.0 + 0.03 * characterOf (strike.note, 2)), (0.0006 + 0.0045 * hardness) * vary (0.25), bellTime * 0.35);
+    add (bell, (0.007 + 0.034 * hardness) * vary (0.15), bellTime);
+    add (17.55 * (1.0 + 0.03 * characterOf (strike.note, 2)), (0.001 + 0.009 * hardness) * vary (0.25), bellTime * 0.35);
+    add (34.4 * (1.0 + 0.02 * characterOf (strike.note, 3)), 0.003 * hardness * vary (0.3), bellTime * 0.12);
     return partials;
 }
 
@@ -65,12 +66,13 @@ double contactTime (const Strike& strike)
     return (0.0032 - 0.0022 * strike.velocity) * (1.0 - 0.5 * keyPosition (strike.note));
 }
 
-/** The knock of the key bed that the frame carries into the pickups. */
-void addKnock (Signal& signal, uint32_t seed, double level, double frequency, double seconds)
+/** A short noise between two frequencies: the knock of the key bed that the frame carries into the pickups, or the click of
+    the hammer's tip. */
+void addKnock (Signal& signal, uint32_t seed, double level, double low, double high, double seconds)
 {
     Noise noise (seed);
-    auto body = Biquad::lowPass (frequency, 1.2, contentSampleRate);
-    auto rumble = Biquad::highPass (70.0, 0.7, contentSampleRate);
+    auto body = Biquad::lowPass (high, 1.2, contentSampleRate);
+    auto rumble = Biquad::highPass (low, 0.7, contentSampleRate);
     const auto length = std::min (signal.size(), (size_t) (seconds * contentSampleRate));
     const auto decay = std::exp (std::log (0.001) / (seconds * contentSampleRate));
     double envelope = level;
@@ -139,7 +141,8 @@ Signal renderTine (const Strike& strike)
     auto signal = decimateByFour (inner);
     applyPickupCircuit (signal);
     scaleTo ({ &signal }, loudnessOf (signal, (int) (0.5 * contentSampleRate), contentSampleRate), 0.09);
-    addKnock (signal, (uint32_t) (strike.note * 7 + strike.variation), 0.05 * (0.3 + strike.velocity), 420.0, 0.07);
+    addKnock (signal, (uint32_t) (strike.note * 7 + strike.variation), 0.05 * (0.3 + strike.velocity), 70.0, 420.0, 0.07);
+    addKnock (signal, (uint32_t) (strike.note * 11 + strike.variation), 0.05 * std::pow (strike.velocity, 1.5), 1500.0, 5500.0, 0.02);
 
     std::vector<Signal> channels { std::move (signal) };
     trimTail (channels, contentSampleRate);
@@ -163,8 +166,10 @@ Signal renderRelease (const Strike& strike)
     }
 
     const auto seed = (uint32_t) (strike.note * 19 + strike.variation * 101);
-    addKnock (signal, seed, 0.16 * (1.0 + 0.2 * vary.next()), 900.0 + 200.0 * vary.next(), 0.09);      // felt
-    addKnock (signal, seed + 1, 0.10, 240.0, 0.16);                                                    // wood
+    addKnock (signal, seed, 0.16 * (1.0 + 0.2 * vary.next()), 70.0, 900.0 + 200.0 * vary.next(), 0.09);      // felt
+    addKnock (signal, seed + 1, 0.10, 70.0, 240.0, 0.16);                                                    // wood
+
+    scaleTo ({ &signal }, loudnessOf (signal, (int) (0.1 * contentSampleRate), contentSampleRate), 0.09);
 
     std::vector<Signal> channels { std::move (signal) };
     trimTail (channels, contentSampleRate);

@@ -87,14 +87,15 @@ void trimTail (std::vector<Signal>& channels, double sampleRate)
 double loudnessOf (const Signal& signal, int numSamples, double sampleRate)
 {
     auto lowCut = Biquad::highPass (90.0, 0.5, sampleRate);
-    double sum = 0.0;
     const auto length = std::min (numSamples, (int) signal.size());
+    double level = 0.0, heard = 0.0;
 
     for (int i = 0; i < length; ++i)
     {
-        const auto x = lowCut.process (signal[(size_t) i]);
-        sum += x * x;
+        const auto x = (double) signal[(size_t) i], y = lowCut.process (x);
+        level += x * x;
+        heard += y * y;
     }
 
-    return std::sqrt (sum / std::max (1, length));
+    return std::pow (level * heard, 0.25) / std::sqrt (std::max (1, length));
 }

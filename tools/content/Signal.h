@@ -80,5 +80,6 @@ Signal decimateByFour (const Signal&);
 /** Cuts what lies more than 60 dB below the peak off the end, and fades the last samples out. */
 void trimTail (std::vector<Signal>& channels, double sampleRate);
 
-/** The level as heard: low frequencies count less. */
+/** Half way between the level and what is heard of it, for which low frequencies count less: notes of equal loudness in this
+    sense sound even over the keyboard, and the lowest ones leave room for others. */
 double loudnessOf (const Signal&, int numSamples, double sampleRate);

@@ -1,0 +1,400 @@
+/*  The face of Bellquist EP. Everything is drawn here, so it is sharp at every size.
+
+    From top to bottom: name and presets, the knobs, the tines above their keys. A knob calls its function in Sound.js.
+    The module calls `strikeTine` and `dampTine` for the notes it hears. */
+
+include ("Presets.js");
+
+Content.makeFrontInterface (920, 560);
+Synth.deferCallbacks (true);    // they only draw
+
+namespace Paint
+{
+    const var groundTop    = 0xFF183036;
+    const var groundBottom = 0xFF0B1518;
+    const var field        = 0xFF1D363D;
+    const var edge         = 0xFF30505A;
+    const var cream        = 0xFFF5EBD7;
+    const var creamLow     = 0xFFC9B998;
+    const var quiet        = 0xFF9DB4B5;
+    const var copper       = 0xFFE59461;
+    const var copperHigh   = 0xFFFFD0A8;
+    const var copperLow    = 0xFF5E4436;
+}
+
+//==============================================================================
+// The ground, and frames around groups of knobs
+
+const var groups = [ { "title": "TINES",     "x": 24,  "width": 322, "numKnobs": 3 },
+                     { "title": "AMPLIFIER", "x": 356, "width": 322, "numKnobs": 3 },
+                     { "title": "STAGE",     "x": 688, "width": 208, "numKnobs": 2 } ];
+
+inline function addPanel (name, x, y, width, height)
+{
+    local panel = Content.addPanel (name, x, y);
+    panel.set ("width", width);
+    panel.set ("height", height);
+    return panel;
+}
+
+const var body = addPanel ("Body", 0, 0, 920, 560);
+body.set ("opaque", true);
+body.set ("enabled", false);
+
+body.setPaintRoutine (function (g)
+{
+    g.setGradientFill ([Paint.groundTop, 0, 0, Paint.groundBottom, 0, 560]);
+    g.fillRect ([0, 0, 920, 560]);
+
+    g.setFont ("Oxygen Bold", 36);
+    g.setColour (Paint.cream);
+    g.drawAlignedText ("Bellquist", [24, 10, 200, 48], "left");
+    g.setColour (Paint.copper);
+    g.drawAlignedText ("EP", [132, 10, 60, 48], "left");
+
+    g.setFont ("Oxygen Bold", 11);
+
+    for (group in groups)
+    {
+        g.setColour (Paint.field);
+        g.fillRoundedRectangle ([group.x, 70, group.width, 152], 8);
+        g.setColour (Paint.edge);
+        g.drawRoundedRectangle ([group.x + 0.5, 70.5, group.width - 1, 151], 8, 1);
+        g.setColour (Paint.quiet);
+        g.drawAlignedText (group.title, [group.x + 14, 79, 200, 14], "left");
+    }
+
+    // The frame of the keys
+    g.setGradientFill ([Paint.edge, 0, 404, Paint.field, 0, 540]);
+    g.fillRect ([24, 404, 872, 136]);
+});
+
+//==============================================================================
+// Knobs
+
+const var arc = Content.createPath();
+
+inline function drawArc (g, centreX, centreY, radius, from, to, thickness)
+{
+    arc.clear();
+    arc.addArc ([centreX - radius, centreY - radius, 2 * radius, 2 * radius], from, to);
+    g.drawPath (arc, 0, thickness);
+}
+
+const var look = Engine.createGlobalScriptLookAndFeel();
+
+look.registerFunction ("drawRotarySlider", function (g, obj)
+{
+    var x = obj.area[2] / 2;
+    var y = 44;
+    var isActive = obj.hover || obj.clicked;
+    var angle = -2.4 + 4.8 * obj.valueNormalized;
+
+    g.setColour (Paint.groundBottom);
+    drawArc (g, x, y, 34, -2.4, 2.4, 5);
+    g.setColour (isActive ? Paint.copperHigh : Paint.copper);
+    drawArc (g, x, y, 34, -2.4, angle + 0.01, 5);
+
+    for (i = 0; i < 4; i++)
+    {
+        g.setColour (0x22000000);
+        g.fillEllipse ([x - 27 - i, y - 24 - i, 54 + 2 * i, 54 + 2 * i]);
+    }
+
+    g.setGradientFill ([Paint.cream, 0, y - 26, Paint.creamLow, 0, y + 26]);
+    g.fillEllipse ([x - 26, y - 26, 52, 52]);
+    g.setGradientFill ([0xFFDCCDAE, 0, y - 20, 0xFFF3E8D2, 0, y + 20]);
+    g.fillEllipse ([x - 20, y - 20, 40, 40]);
+
+    g.setColour (0xFF1A2B30);
+    g.drawLine (x + 9 * Math.sin (angle), x + 22 * Math.sin (angle), y - 9 * Math.cos (angle), y - 22 * Math.cos (angle), 3.5);
+
+    g.setFont ("Oxygen Bold", 13);
+    g.setColour (Paint.cream);
+    g.drawText (obj.text, [0, 84, obj.area[2], 16]);
+    g.setFont ("Oxygen", 12);
+    g.setColour (isActive ? Paint.copperHigh : Paint.quiet);
+    g.drawText (obj.valueSuffixString, [0, 100, obj.area[2], 14]);
+});
+
+inline function addKnob (name, label, group, column, defaultValue, tooltip, callback)
+{
+    local frame = groups[group];
+    local knob = Content.addKnob (name, frame.x + (frame.width - 100 * frame.numKnobs) / 2 + 100 * column, 98);
+    knob.set ("width", 100);
+    knob.set ("height", 116);
+    knob.set ("text", label);
+    knob.set ("tooltip", tooltip);
+    knob.set ("mode", "NormalizedPercentage");
+    knob.set ("defaultValue", defaultValue);
+    knob.set ("isPluginParameter", true);
+    knob.set ("pluginParameterName", label);
+    knob.setControlCallback (callback);
+    return knob;
+}
+
+inline function toneMoved (knob, value)             { setTone (value); }
+inline function barkMoved (knob, value)             { setBark (value); }
+inline function driveMoved (knob, value)            { setDrive (value); }
+inline function tremoloSpeedMoved (knob, value)     { setTremoloSpeed (value); }
+inline function tremoloDepthMoved (knob, value)     { setTremoloDepth (value); }
+inline function releaseMoved (knob, value)          { setRelease (value); }
+inline function roomMoved (knob, value)             { setRoom (value); }
+inline function volumeMoved (knob, value)           { setVolume (value); }
+
+// The host shows them in this order.
+addKnob ("Tone",         "Tone",          0, 0, 0.5,  "Tone: from round and dark to bright and glassy", toneMoved);
+addKnob ("Bark",         "Bark",          0, 1, 0.4,  "Bark: how much the tines growl when you play hard", barkMoved);
+addKnob ("Drive",        "Drive",         1, 0, 0.2,  "Drive: warmth and dirt of the amplifier", driveMoved);
+const var speed =
+addKnob ("TremoloSpeed", "Tremolo speed", 1, 1, 4.6,  "Tremolo speed: how often the sound sways each second", tremoloSpeedMoved);
+addKnob ("TremoloDepth", "Tremolo depth", 1, 2, 0.0,  "Tremolo depth: how far the sound sways from side to side", tremoloDepthMoved);
+addKnob ("Release",      "Release",       0, 2, 0.3,  "Release: the sound of dampers, keys and pedal", releaseMoved);
+addKnob ("Room",         "Room",          2, 0, 0.2,  "Room: the space around the instrument", roomMoved);
+addKnob ("Volume",       "Volume",        2, 1, 0.75, "Volume", volumeMoved);
+
+speed.set ("mode", "Linear");
+speed.set ("min", 0.5);
+speed.set ("max", 10.0);
+speed.set ("stepSize", 0.01);
+speed.set ("suffix", " Hz");
+speed.set ("defaultValue", 4.6);
+
+//==============================================================================
+// Menus
+
+look.setGlobalFont ("Oxygen", 15);
+
+look.registerFunction ("drawPopupMenuBackground", function (g, obj)
+{
+    g.fillAll (Paint.groundBottom);
+    g.setColour (Paint.edge);
+    g.drawRect ([0, 0, obj.width, obj.height], 1);
+});
+
+look.registerFunction ("drawPopupMenuItem", function (g, obj)
+{
+    var area = obj.area;
+
+    if (obj.isSeparator)
+    {
+        g.setColour (Paint.edge);
+        g.drawHorizontalLine (area[1] + area[3] / 2, 10, area[2] - 10);
+        return;
+    }
+
+    if (obj.isHighlighted && obj.isActive)
+    {
+        g.setColour (Paint.field);
+        g.fillRoundedRectangle ([4, area[1] + 1, area[2] - 8, area[3] - 2], 4);
+    }
+
+    g.setColour (obj.isTicked ? Paint.copper : (obj.isActive ? Paint.cream : Paint.quiet));
+    g.setFont ("Oxygen", 15);
+    g.drawAlignedText (obj.text, [28, area[1], area[2] - 48, area[3]], "left");
+
+    if (obj.isTicked)
+        g.fillEllipse ([13, area[1] + area[3] / 2 - 3, 6, 6]);
+
+    if (obj.hasSubMenu)
+        g.fillTriangle ([area[2] - 18, area[1] + area[3] / 2 - 4, 6, 8], Math.PI / 2);
+});
+
+//==============================================================================
+// Presets
+
+inline function drawField (g, panel)
+{
+    g.setColour (Paint.groundBottom);
+    g.fillRoundedRectangle ([0, 0, panel.getWidth(), panel.getHeight()], 6);
+    g.setColour (panel.data.isOver ? Paint.copper : Paint.edge);
+    g.drawRoundedRectangle ([0.5, 0.5, panel.getWidth() - 1, panel.getHeight() - 1], 6, 1);
+}
+
+inline function addPresetButton (name, x, direction, tooltip)
+{
+    local button = addPanel (name, x, 18, 34, 34);
+    button.set ("allowCallbacks", "Clicks & Hover");
+    button.set ("tooltip", tooltip);
+    button.data.direction = direction;
+
+    button.setPaintRoutine (function (g)
+    {
+        drawField (g, this);
+        g.setColour (this.data.isOver ? Paint.copperHigh : Paint.cream);
+        g.fillTriangle (this.data.direction < 0 ? [12, 11, 8, 12] : [14, 11, 8, 12], this.data.direction * Math.PI / 2);
+    });
+
+    button.setMouseCallback (function (event)
+    {
+        this.data.isOver = event.hover;
+
+        if (event.clicked)
+            Presets.step (this.data.direction);
+
+        this.repaint();
+    });
+}
+
+addPresetButton ("PreviousPreset", 540, -1, "The preset before this one");
+addPresetButton ("NextPreset", 862, 1, "The next preset");
+
+const var presetName = addPanel ("PresetName", 580, 18, 276, 34);
+presetName.set ("allowCallbacks", "Clicks & Hover");
+presetName.set ("popupOnRightClick", false);
+presetName.set ("popupMenuAlign", true);
+presetName.set ("popupMenuItems", Presets.getMenu());
+presetName.set ("tooltip", "Choose a preset");
+presetName.data.name = Presets.getName();
+
+presetName.setPaintRoutine (function (g)
+{
+    drawField (g, this);
+    g.setFont ("Oxygen Bold", 15);
+    g.setColour (Paint.cream);
+    g.drawText (this.data.name, [24, 0, this.getWidth() - 48, 34]);
+    g.setColour (Paint.quiet);
+    g.fillTriangle ([this.getWidth() - 22, 15, 9, 6], Math.PI);
+});
+
+presetName.setMouseCallback (function (event)
+{
+    if (event.result)
+        Presets.load (event.itemText);
+    else
+        this.data.isOver = event.hover;
+
+    this.repaint();
+});
+
+presetName.setTimerCallback (function()
+{
+    if (this.data.name != Presets.getName())
+    {
+        this.data.name = Presets.getName();
+        this.set ("popupMenuItems", Presets.getMenu());
+        this.repaint();
+    }
+});
+
+presetName.startTimer (300);
+
+//==============================================================================
+// The tines: one for each key of a piano, above it
+
+const var lowestNote = 21;
+const var numNotes = 88;
+const var keysWidth = 860;
+const var whiteKeyWidth = keysWidth / 52;
+const var held = 0.97, damped = 0.8;
+
+const var tineX = [];           // their centres
+const var tineLength = [];
+const var energy = [];          // 1 for a tine that was just struck hard
+const var damping = [];         // what is left of it after each frame
+
+for (i = 0; i < numNotes; i++)
+{
+    tineX[i] = (i + 0.5) * keysWidth / numNotes;
+    tineLength[i] = 26 + 118 * Math.pow (1 - i / numNotes, 1.7);
+    energy[i] = 0;
+    damping[i] = held;
+}
+
+const var harp = addPanel ("Harp", 24, 234, 872, 172);
+harp.set ("opaque", true);
+harp.set ("enabled", false);
+
+harp.setPaintRoutine (function (g)
+{
+    g.fillAll (0xFF132529);     // the ground behind the corners
+    g.setGradientFill ([0xFF081114, 0, 0, 0xFF14272D, 0, 172]);
+    g.fillRoundedRectangle ([0, 0, 872, 180], 8);
+
+    for (i = 0; i < numNotes; i++)
+    {
+        g.setGradientFill ([0xFFA8714F, 0, 176 - tineLength[i], Paint.copperLow, 0, 176]);
+        g.fillRoundedRectangle ([tineX[i] + 4.5, 176 - tineLength[i], 3, tineLength[i]], 1.5);
+    }
+});
+
+const var glow = addPanel ("Glow", 30, 234, keysWidth, 172);
+glow.set ("enabled", false);
+
+glow.setPaintRoutine (function (g)
+{
+    for (i = 0; i < numNotes; i++)
+    {
+        if (energy[i] > 0.01)
+        {
+            var top = 176 - tineLength[i];
+            var swing = 1.5 + 5 * energy[i];
+
+            g.setColour (Colours.withAlpha (Paint.copper, 0.35 * energy[i]));
+            g.fillRoundedRectangle ([tineX[i] - swing, top, 2 * swing, tineLength[i]], swing);
+            g.setColour (Colours.withAlpha (Paint.copperHigh, 0.3 + 0.7 * energy[i]));
+            g.fillRoundedRectangle ([tineX[i] - 1.5, top, 3, tineLength[i]], 1.5);
+        }
+    }
+});
+
+glow.setTimerCallback (function()
+{
+    var isMoving = false;
+
+    for (i = 0; i < numNotes; i++)
+    {
+        energy[i] *= damping[i];
+        isMoving = isMoving || energy[i] > 0.01;
+    }
+
+    this.repaint();
+
+    if (! isMoving)
+        this.stopTimer();
+});
+
+inline function strikeTine()
+{
+    local i = Message.getNoteNumber() - lowestNote;
+
+    if (i >= 0 && i < numNotes)
+    {
+        energy[i] = Message.getVelocity() / 127;
+        damping[i] = held;
+        glow.startTimer (30);
+    }
+}
+
+inline function dampTine()
+{
+    local i = Message.getNoteNumber() - lowestNote;
+
+    if (i >= 0 && i < numNotes)
+        damping[i] = damped;
+}
+
+//==============================================================================
+inline function addTile (name, x, y, width, height, content)
+{
+    local tile = Content.addFloatingTile (name, x, y);
+    tile.set ("width", width);
+    tile.set ("height", height);
+    tile.setContentData (content);
+}
+
+addTile ("Keyboard", 30, 418, keysWidth, 118, { "Type": "Keyboard", "DefaultAppearance": false, "KeyWidth": whiteKeyWidth, "LowKey": lowestNote, "HiKey": 108,
+                                          "BlackKeyRatio": 0.62 });
+
+// Keys go down behind it.
+const var rail = addPanel ("Rail", 24, 527, 872, 15);
+rail.set ("enabled", false);
+
+rail.setPaintRoutine (function (g)
+{
+    g.setGradientFill ([Paint.edge, 0, 0, Paint.field, 0, 15]);
+    g.fillRoundedRectangle ([0, -10, 872, 25], 6);
+});
+
+addTile ("Tooltips", 366, 240, 520, 26, { "Type": "TooltipPanel", "Font": "Oxygen", "FontSize": 14,
+                                          "ColourData": { "bgColour": "0x00000000", "textColour": "0xFF9DB4B5", "itemColour1": "0xFF30505A" } });

@@ -1,0 +1,46 @@
+/*  The noises of the keys and dampers. This sampler's own notes start when a key comes up: the longer it was held, the less
+    the tine still swings, and the softer the damper lands. While the pedal is down the dampers wait for it. */
+
+const var strength = Engine.createMidiList();      // of the last stroke of each key
+const var waiting = Engine.createMidiList();       // 1 for keys that came up while the pedal was down
+const var startTimes = [];
+
+reg pedalIsDown = false;
+reg key = 0;
+
+const var lowestKey = 28;                           // its noise, played low, is that of the pedal
+const var fadeTime = 3.0;                           // seconds until a stroke is worth a third
+
+for (i = 0; i < 128; i++)
+    startTimes.push (0.0);
+
+inline function play (number, velocity)
+{
+    Synth.noteOffDelayedByEventId (Synth.playNote (number, Math.range (velocity, 1, 127)), 9600);
+}
+
+inline function landDamper (number)
+{
+    local heldFor = Engine.getUptime() - startTimes[number];
+    play (number, parseInt (strength.getValue (number) * (0.25 + 0.75 * Math.exp (-heldFor / fadeTime))));
+}
+
+inline function movePedal (isDown)
+{
+    if (isDown == pedalIsDown)
+        return;
+
+    pedalIsDown = isDown;
+    play (lowestKey - 12, isDown ? 50 : 35);
+
+    if (! isDown)
+    {
+        for (key = 0; key < 128; key++)
+        {
+            if (waiting.getValue (key) > 0)
+                landDamper (key);
+        }
+
+        waiting.fill (0);
+    }
+}
