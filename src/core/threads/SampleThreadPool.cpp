@@ -106,15 +106,15 @@ void SampleThreadPool::clearPendingJobs()
 //==============================================================================
 void SampleThreadPool::run()
 {
-    constexpr auto restlessMilliseconds = 100;
+    constexpr auto napMilliseconds = 4, numNaps = 25;
 
-    for (int idleMilliseconds = 0; ! threadShouldExit(); ++idleMilliseconds)
+    for (int numIdleRounds = 0; ! threadShouldExit(); ++numIdleRounds)
     {
-        for (juce::WeakReference<Job> next; jobQueue.pop (next); idleMilliseconds = 0)
+        for (juce::WeakReference<Job> next; jobQueue.pop (next); numIdleRounds = 0)
             runJob (next);
 
-        if (idleMilliseconds < restlessMilliseconds)
-            sleep (1);
+        if (numIdleRounds < numNaps)
+            sleep (napMilliseconds);
         else
             sleepUntilJobComes();
     }

@@ -78,8 +78,8 @@ public:
     using juce::Thread::threadShouldExit;
 
 private:
-    /** While samples stream, jobs keep coming. The thread then looks for them every millisecond, so that the audio thread
-        doesn't spend its time on waking it. */
+    /** While samples stream, jobs keep coming. The thread then looks for them every few milliseconds, so that the audio
+        thread doesn't spend its time on waking it. */
     void run() override;
     void sleepUntilJobComes();
     void runJob (const juce::WeakReference<Job>&);

@@ -29,7 +29,6 @@ SampleThreadPool::Job::Status SampleLoader::Unmapper::runJob()
 //==============================================================================
 SampleLoader::SampleLoader (SampleThreadPool& p) : Job ("SampleLoader"), pool (p)
 {
-    refreshBufferSizes();
 }
 
 SampleLoader::~SampleLoader()
@@ -161,7 +160,7 @@ void SampleLoader::refreshBufferSizes()
     const juce::ScopedLock sl (bufferLock);
     const auto size = juce::jmax (bufferSize, minimumBufferSize);
 
-    if (bufferA.getNumSamples() >= size)
+    if (minimumBufferSize == 0 || bufferA.getNumSamples() >= size)
         return;
 
     reset();

@@ -39,7 +39,8 @@ public:
     float takeDiskUsage() noexcept                              { return diskUsage.exchange (0.0f); }
 
     //==============================================================================
-    // Called while the voice is silent, never on the audio thread. Buffers grow, but never shrink.
+    // Called while the voice is silent, never on the audio thread. Buffers grow, but never shrink. They take no memory before
+    // the minimum is set, which depends on the host's block.
     void setBufferSize (int numSamples);
     void setMinimumBufferSize (int numSamples);
 
