@@ -60,7 +60,14 @@ void UserPresetHandler::loadUserPreset (const juce::ValueTree& preset, bool useU
 
     if (useUndoManager && undoablePresetLoads)
     {
-        mainController.getControlUndoManager().perform (new UndoableUserPresetLoad (*this, preset, createUserPresetTree()));
+        // The undo manager belongs to the message thread.
+        mainController.getLockFreeDispatcher().callOnMessageThread (this, [preset] (Dispatchable* target)
+        {
+            auto& self = *static_cast<UserPresetHandler*> (target);
+            self.mainController.getControlUndoManager().perform (new UndoableUserPresetLoad (self, preset, self.createUserPresetTree()));
+            return Dispatchable::Status::OK;
+        });
+
         return;
     }
 
