@@ -49,7 +49,7 @@ std::vector<DecayingSine> partialsOf (const Strike& strike, double swing)
 
     add (1.0, 0.72, sustain);
     add (1.0, 0.24 * vary (0.1), sustain * 0.22);
-    add (1.0 + 0.25 / frequency, 0.07 * vary (0.3), sustain * 1.1);       // the tonebar, a breath away from the tine
+    add (1.0 + 0.15 / frequency, 0.07 * vary (0.3), sustain * 1.1);       // the tonebar, a breath away from the tine
 
     // The tine's own upper modes: the bell in the attack.
     const auto bell = 6.27 * (1.0 + 0.05 * characterOf (strike.note, 1));

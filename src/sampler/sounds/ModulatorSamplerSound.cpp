@@ -66,7 +66,8 @@ float ModulatorSamplerSound::getVelocityCrossfadeGain (int velocity) const noexc
     const int lowest = velocityRange.getLowest(), highest = velocityRange.getHighest();
     const int lower = lowerVelocityXFade, upper = upperVelocityXFade;
 
-    if (velocity >= highest - upper && velocity < highest)
+    // At its highest velocity the next layer has taken over; above 127 there is none.
+    if (upper > 0 && velocity >= highest - upper && velocity <= highest && velocity < 127)
         return (float) (highest - velocity) / (float) upper;
 
     if (velocity >= lowest && velocity < lowest + lower)

@@ -56,7 +56,7 @@ TEST_CASE ("a sample's properties say which notes it answers and how it sounds")
     CHECK (sound->getVelocityCrossfadeGain (35) == 0.5f);
     CHECK (sound->getVelocityCrossfadeGain (60) == 1.0f);
     CHECK (sound->getVelocityCrossfadeGain (90) == 0.5f);
-    CHECK (sound->getVelocityCrossfadeGain (100) == 1.0f);
+    CHECK (sound->getVelocityCrossfadeGain (100) == 0.0f);
 
     auto node = sound->getData();
     node.setProperty ("HiVel", 20, nullptr);
