@@ -13,6 +13,10 @@ public:
     {
         rate = callsPerSecond;
         updateCoefficient();
+
+        // A target that was no number would never let go.
+        if (! std::isfinite (current))
+            current = 0.0f;
     }
 
     /** 0 turns the smoothing off. The value keeps its place. */

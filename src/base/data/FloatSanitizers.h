@@ -21,6 +21,17 @@ struct FloatSanitizers
             values[i] = sanitizeValue (values[i]);
     }
 
+    /** False when any of them is infinite or not-a-number. For whole blocks on the audio thread: takes nanoseconds. */
+    static bool areFinite (const float* values, int numValues) noexcept
+    {
+        uint32_t numOthers = 0;
+
+        for (int i = 0; i < numValues; ++i)
+            numOthers += (std::bit_cast<uint32_t> (values[i]) & exponentBits) == exponentBits ? 1u : 0u;
+
+        return numOthers == 0;
+    }
+
     /** JUCE's unit-test runner finds it while an instance exists. */
     class Test : public juce::UnitTest
     {

@@ -71,6 +71,8 @@ private:
     void collectEvents (juce::MidiBuffer&, int numSamples);
     void addWaitingEvent (const OrvaEvent&);
     void renderTree (RootChain&, int numSamples);
+    void renderRoot (RootChain&, juce::AudioBuffer<float>&);
+    void recoverFromBadBlock (RootChain&);
     void renderOversampled (RootChain&, juce::AudioBuffer<float>&);
     void handOut (juce::AudioBuffer<float>&);
     void measureCpuUsage (juce::int64 startTicks, int numSamples) noexcept;
@@ -81,6 +83,7 @@ private:
     void rebuildOversampler (RootChain&);
     void allocateBuffers();
     void prepareTree();
+    void prepareTreeSoon (RootChain&);
 
     MainController& controller;
     std::atomic<double> hostSampleRate { 0.0 }, minimumSampleRate { 1.0 };
@@ -94,6 +97,7 @@ private:
     std::atomic<int> numOversampledChannels { 0 };
     juce::AudioBuffer<float> rendered;         // at the host's rate: the rest of the last block, then what is new
     int numLeftOver = 0;
+    int numBadBlocks = 0;                      // in a row, with samples that are no numbers
 
     OrvaEventBuffer events, waitingEvents;     // of this block; for the next samples that are rendered
     PreviewPlayer preview;

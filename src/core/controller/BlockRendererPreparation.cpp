@@ -73,6 +73,17 @@ void BlockRenderer::prepareTree()
     }
 }
 
+/** Any thread: once the instrument is silent. */
+void BlockRenderer::prepareTreeSoon (RootChain& root)
+{
+    controller.getKillStateHandler().deferToThread (root.getRootProcessor(), [this] (Processor*)
+    {
+        const ScopedPause pause (*this);
+        prepareTree();
+        return SafeFunctionCall::Status::OK;
+    }, KillStateHandler::TargetThread::SampleLoadingThread);
+}
+
 void BlockRenderer::refreshChannels()
 {
     if (controller.getRootChain() == nullptr)

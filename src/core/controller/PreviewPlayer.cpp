@@ -1,5 +1,7 @@
 #include "core/controller/PreviewPlayer.h"
 
+#include "base/data/FloatSanitizers.h"
+
 namespace orva
 {
 
@@ -7,6 +9,9 @@ void PreviewPlayer::play (juce::AudioBuffer<float> audio)
 {
     auto next = std::make_unique<Preview>();
     next->audio = std::move (audio);
+
+    for (int i = 0; i < next->audio.getNumChannels(); ++i)
+        FloatSanitizers::sanitizeValues (next->audio.getWritePointer (i), next->audio.getNumSamples());
 
     stopping = false;
     preview.install (std::move (next));
