@@ -2,6 +2,7 @@
 
 #include <memory>
 #include "base/notices/LockfreeAsyncUpdater.h"
+#include "base/notices/SafeChangeBroadcaster.h"
 #include "base/threads/MultiProducerQueue.h"
 
 namespace juce { class CodeDocument; }
@@ -37,6 +38,9 @@ public:
         clearRequested = true;
         triggerAsyncUpdate();
     }
+
+    /** Tells code editors that the setting has changed. */
+    SafeChangeBroadcaster codeFontSizeBroadcaster;
 
 private:
     struct ConsoleMessage

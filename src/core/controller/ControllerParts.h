@@ -31,6 +31,9 @@ struct ControllerParts
     /** The name of a sample that a sample map needs and the sample folder lacks; empty when all are there. */
     std::function<juce::String (MainController&, const juce::ValueTree& sampleMap, const juce::File& sampleFolder,
                                 const juce::Array<juce::File>& existingFiles)> findMissingSample;
+
+    /** The source code that includes the nodes in that folder. */
+    std::function<juce::String (const juce::File& nodeFolder)> writeNodeIncludes;
 };
 
 } // namespace orva

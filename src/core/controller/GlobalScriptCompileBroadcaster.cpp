@@ -10,6 +10,8 @@ juce::String GlobalScriptCompileBroadcaster::getExternalScriptFromCollection (co
 
 ExternalScriptFile::Ptr GlobalScriptCompileBroadcaster::getExternalScriptFile (const juce::File& file)
 {
+    const juce::ScopedLock lock (includedFiles.getLock());
+
     for (auto* included : includedFiles)
         if (included->file.getFullPathName().equalsIgnoreCase (file.getFullPathName()))
             return included;

@@ -42,6 +42,7 @@ public:
 
     /** The shared text of a file, made on first use. */
     ExternalScriptFile::Ptr getExternalScriptFile (const juce::File&);
+    void releaseExternalScriptFiles()                             { includedFiles.clear(); }
 
     void addScriptListener (GlobalScriptCompileListener* l)       { listeners.add (l); }
     void removeScriptListener (GlobalScriptCompileListener* l)    { listeners.remove (l); }
@@ -56,7 +57,7 @@ public:
 private:
     bool enableGlobalRecompile = true;
     juce::ValueTree externalScripts;
-    juce::ReferenceCountedArray<ExternalScriptFile> includedFiles;
+    juce::ReferenceCountedArray<ExternalScriptFile, juce::CriticalSection> includedFiles;
     WeakListenerList<GlobalScriptCompileListener> listeners;
 };
 

@@ -19,6 +19,7 @@
 #include "core/macros/MacroManager.h"
 #include "core/pools/ExpansionHandler.h"
 #include "core/presets/UserPresetHandler.h"
+#include "core/settings/AutoSaver.h"
 #include "core/settings/GlobalSettingManager.h"
 #include "core/settings/OrvaSettings.h"
 #include "core/synth/ModulatorSynthChain.h"
@@ -50,6 +51,7 @@ MainController::MainController (GlobalSettingManager& s, ControllerParts p)
       expansionHandler (std::make_unique<ExpansionHandler> (this)),
       userPresetHandler (std::make_unique<UserPresetHandler> (*this)),
       debugLogger (std::make_unique<DebugLogger> (*this)),
+      autoSaver (std::make_unique<AutoSaver>()),
       globalVariables (new VariableObject())
 {
     juce::WeakReference<MainController> createMaster (this);
@@ -151,6 +153,7 @@ void MainController::clearPresetNow()
     {
         controlUndoManager.clearUndoHistory();
         setCurrentScriptLookAndFeel (nullptr);
+        releaseExternalScriptFiles();
         return Dispatchable::Status::OK;
     });
 }

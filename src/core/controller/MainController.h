@@ -17,6 +17,7 @@ namespace juce { class AudioProcessor; }
 namespace orva
 {
 
+class AutoSaver;
 class BlockRenderer;
 class CodeHandler;
 class ControlledObject;
@@ -108,6 +109,7 @@ public:
     UserPrompt& getUserPrompt() noexcept                              { return *userPrompt; }
 
     GlobalSettingManager& getGlobalSettingManager() noexcept          { return settings; }
+    AutoSaver& getAutoSaver() noexcept                                { return *autoSaver; }
 
     const ControllerParts& getParts() const noexcept                  { return parts; }
 
@@ -222,6 +224,7 @@ private:
     std::unique_ptr<ExpansionHandler> expansionHandler;
     std::unique_ptr<UserPresetHandler> userPresetHandler;
     std::unique_ptr<DebugLogger> debugLogger;
+    std::unique_ptr<AutoSaver> autoSaver;
     juce::ReferenceCountedObjectPtr<VariableObject> globalVariables;
     std::unique_ptr<RLottieManager> animationManager;
     juce::SpinLock scriptLookAndFeelLock;

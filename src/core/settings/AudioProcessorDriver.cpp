@@ -57,4 +57,85 @@ void AudioProcessorDriver::setCurrentSampleRate (double rate)
     changeSetup ([&] (auto& setup) { setup.sampleRate = rate; });
 }
 
+//==============================================================================
+/** What both begin with, up to the last white space, so that no number is cut in two. */
+static juce::String getSharedPrefix (const juce::String& first, const juce::String& second)
+{
+    int length = 0;
+
+    while (length < first.length() - 1 && first.substring (0, length + 1).equalsIgnoreCase (second.substring (0, length + 1)))
+        ++length;
+
+    while (length > 0 && ! juce::CharacterFunctions::isWhitespace (first[length - 1]))
+        --length;
+
+    return first.substring (0, length);
+}
+
+juce::StringArray AudioProcessorDriver::getOutputPairNames (juce::AudioIODevice* device)
+{
+    const auto channels = device != nullptr ? device->getOutputChannelNames() : juce::StringArray();
+    juce::StringArray names;
+
+    for (int i = 0; i < channels.size(); i += 2)
+    {
+        const auto first = channels[i], second = channels[i + 1];
+        names.add (i + 1 < channels.size() ? first.trim() + " + " + second.substring (getSharedPrefix (first, second).length()).trim()
+                                           : first.trim());
+    }
+
+    return names;
+}
+
+void AudioProcessorDriver::setOutputPair (const juce::String& name)
+{
+    const auto pair = deviceManager != nullptr ? getOutputPairNames (deviceManager->getCurrentAudioDevice()).indexOf (name) : -1;
+
+    if (pair < 0)
+        return;
+
+    changeSetup ([=] (auto& setup)
+    {
+        setup.outputChannels.clear();
+        setup.outputChannels.setRange (2 * pair, 2, true);
+        setup.useDefaultOutputChannels = false;
+    });
+}
+
+juce::BigInteger AudioProcessorDriver::getMidiInputState() const
+{
+    juce::BigInteger state;
+
+    if (deviceManager == nullptr)
+        return state;
+
+    const auto inputs = juce::MidiInput::getAvailableDevices();
+
+    for (int i = 0; i < inputs.size(); ++i)
+        state.setBit (i, deviceManager->isMidiInputDeviceEnabled (inputs[i].identifier));
+
+    return state;
+}
+
+void AudioProcessorDriver::setMidiInputState (const juce::BigInteger& state)
+{
+    if (deviceManager == nullptr)
+        return;
+
+    const auto inputs = juce::MidiInput::getAvailableDevices();
+
+    for (int i = 0; i < inputs.size(); ++i)
+        deviceManager->setMidiInputDeviceEnabled (inputs[i].identifier, state[i]);
+}
+
+void AudioProcessorDriver::resetToDefaultDevice()
+{
+    if (deviceManager == nullptr)
+        return;
+
+    const auto midiInputs = getMidiInputState();
+    deviceManager->initialiseWithDefaultDevices (0, 2);
+    setMidiInputState (midiInputs);
+}
+
 } // namespace orva

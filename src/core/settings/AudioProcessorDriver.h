@@ -22,9 +22,23 @@ public:
     /** Writes what the user has chosen; without a choice it writes nothing. */
     void saveDeviceSettingsAsXml() const;
 
+    //==============================================================================
     void setAudioDevice (const juce::String& outputDeviceName);
     void setCurrentBufferSize (int);
     void setCurrentSampleRate (double);
+
+    /** The pairs of outputs that a device offers, such as "Output 1 + 2"; none without a device. */
+    static juce::StringArray getOutputPairNames (juce::AudioIODevice*);
+
+    /** Plays on this pair alone. A name that the open device doesn't offer changes nothing. */
+    void setOutputPair (const juce::String& name);
+
+    /** A bit for each MIDI input of the system: whether it is enabled. */
+    juce::BigInteger getMidiInputState() const;
+    void setMidiInputState (const juce::BigInteger&);
+
+    /** For when the chosen device can't be opened. The MIDI inputs stay as they are. */
+    void resetToDefaultDevice();
 
     juce::AudioDeviceManager* getDeviceManager() const noexcept    { return deviceManager; }
 

@@ -39,6 +39,9 @@ public:
 
     juce::ValueTree data { "SettingRoot" };
 
+    /** Where the user keeps nodes of his own, for the whole process. The setting "CustomNodePath" sets it. */
+    static inline juce::File customNodeFolder;
+
 private:
     juce::var getLiveSetting (const juce::Identifier& id) const;
 

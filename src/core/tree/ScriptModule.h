@@ -21,6 +21,9 @@ public:
     /** The name that a control has for the host, or an empty text. */
     virtual juce::String getPluginParameterName (int controlIndex) const = 0;
 
+    /** Whether an error tells the functions that led to it. */
+    virtual void setCallStackEnabled (bool) = 0;
+
     /** Whether the script's interface is the instrument's. */
     virtual bool isFront() const                                { return false; }
 

@@ -193,6 +193,15 @@ juce::String ProcessorWithScriptingContent::getPluginParameterName (int controlI
     return component != nullptr ? component->getPropertyByIndex (ScriptingApi::PropertyIndex::pluginParameterName).toString() : juce::String();
 }
 
+void ProcessorWithScriptingContent::setCallStackEnabled (bool shouldBeEnabled)
+{
+    const LockHelpers::SafeLock lock (controller, LockHelpers::Type::ScriptLock);
+    auto* script = asJavascriptProcessor();
+
+    if (auto* engine = script != nullptr ? script->getScriptEngine() : nullptr)
+        engine->setCallStackEnabled (shouldBeEnabled);
+}
+
 juce::ValueTree ProcessorWithScriptingContent::exportContent() const
 {
     return content != nullptr ? content->exportAsValueTree() : juce::ValueTree();

@@ -79,6 +79,7 @@ public:
     void compileAddedScript (std::function<void (bool success)> whenDone) override;
     int getNumScriptControls() const override;
     juce::String getPluginParameterName (int controlIndex) const override;
+    void setCallStackEnabled (bool) override;
     juce::ValueTree exportContent() const override;
     void restoreContent (const juce::ValueTree&) override;
 
