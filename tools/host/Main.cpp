@@ -16,9 +16,10 @@ struct Command
 constexpr Command commands[] = {
     { "info",      "info                              print buses, programs and parameters", host::printInfo },
     { "render",    "render OUT.wav [SONG.mid] [PRESET.state] [--program=N] [--all-channels]", host::renderToFile },
+    { "loudness",  "loudness [SONG.mid]               is it as loud at every rate and block size, live and offline?", host::checkLoudness },
     { "state",     "state [OUT.state] [--seed=N] [--tolerance=DB]\n"
                    "                                    save a random state, restore it, compare how both sound", host::checkState },
-    { "instances", "instances [--number=N]            create and delete instances while another one plays", host::checkInstances },
+    { "instances", "instances [--number=N]            create and delete instances while others play", host::checkInstances },
     { "random",    "random [--seconds=N] [--seed=N]   play at random, report clicks, hanging notes and late blocks", host::playRandomly },
     { "picture",   "picture OUT.png [--seconds=N]     take a picture of the open editor", host::takePicture },
     { "window",    "window [--seconds=N]              open the editor and play live", host::openWindow },
@@ -28,6 +29,7 @@ constexpr auto options =
     "\nOptions of all commands that play:\n"
     "  --rate=44100  --block=512  --changing-blocks\n"
     "  --main-thread          render on the main thread instead of one of its own\n"
+    "  --live                 render in real time\n"
     "  --set=NAME=VALUE       set a parameter (0 to 1) by its name or number\n"
     "  --set=NAME=0:0.2,3:1   automate it: seconds and values, straight lines between them\n"
     "\nOption of all commands:\n"

@@ -53,7 +53,12 @@ public:
         const auto start = juce::Time::getMillisecondCounterHiRes();
 
         while (! isFinished())
+        {
             renderBlock();
+
+            if (settings.live)
+                juce::Thread::sleep (juce::jmax (0, static_cast<int> (1000.0 * now() - (juce::Time::getMillisecondCounterHiRes() - start))));
+        }
 
         Rendering result;
         result.sampleRate = settings.sampleRate;
@@ -69,7 +74,7 @@ public:
     void begin()
     {
         plugin.setPlayHead (this);
-        plugin.setNonRealtime (true);
+        plugin.setNonRealtime (! settings.live);
         plugin.prepareToPlay (settings.sampleRate, settings.largestBlock);
         recorded.resize (static_cast<size_t> (numChannels));
     }

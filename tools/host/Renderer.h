@@ -26,6 +26,7 @@ struct RenderSettings
     double sampleRate = 44100.0;
     int largestBlock = 512;
     bool changingBlocks = false;        /**< each of another size, up to the largest */
+    bool live = false;                  /**< in real time, as a host plays; or else as fast as it exports */
     bool onMainThread = false;          /**< or else on a thread of its own, while the main thread delivers messages */
     double longestTail = 15.0;          /**< seconds after the song's end; ends earlier once it is silent */
     std::vector<Automation> automation;
@@ -44,7 +45,7 @@ struct Rendering
     juce::AudioBuffer<float> mixToStereo() const;
 };
 
-/** Plays the song faster than real time, as a host's export does. */
+/** Plays the song, as fast as a host's export does unless it is to be live. */
 Rendering render (juce::AudioPluginInstance&, const Song&, const RenderSettings&);
 
 } // namespace host

@@ -12,6 +12,7 @@ using Arguments = juce::ArgumentList;
 
 void printInfo (Plugin&, const Arguments&);
 void renderToFile (Plugin&, const Arguments&);
+void checkLoudness (Plugin&, const Arguments&);
 void checkState (Plugin&, const Arguments&);
 void checkInstances (Plugin&, const Arguments&);
 void playRandomly (Plugin&, const Arguments&);

@@ -51,6 +51,7 @@ RenderSettings getRenderSettings (const Arguments& arguments)
     settings.sampleRate = getNumber (arguments, "--rate", settings.sampleRate);
     settings.largestBlock = static_cast<int> (getNumber (arguments, "--block", settings.largestBlock));
     settings.changingBlocks = arguments.containsOption ("--changing-blocks");
+    settings.live = arguments.containsOption ("--live");
     settings.onMainThread = arguments.containsOption ("--main-thread");
 
     if (settings.sampleRate < 1000.0 || settings.largestBlock < 1)

@@ -3,6 +3,8 @@
 #include "tools/host/commands/Commands.h"
 
 #include <iostream>
+#include <malloc.h>
+#include <thread>
 
 namespace host
 {
@@ -28,12 +30,66 @@ void failWith (const juce::StringArray& problems)
         juce::ConsoleApplication::fail (problems.joinIntoString ("\n"));
 }
 
-/** Resident memory of this process. */
-double getMegabytes()
+/** What the process holds. */
+struct Resources
 {
-    const auto pages = juce::StringArray::fromTokens (juce::File ("/proc/self/statm").loadFileAsString(), false)[1].getDoubleValue();
-    return pages * juce::SystemStats::getPageSize() / (1024.0 * 1024.0);
-}
+    Resources()
+    {
+        malloc_trim (0);
+        const auto pages = juce::StringArray::fromTokens (juce::File ("/proc/self/statm").loadFileAsString(), false)[1].getDoubleValue();
+        megabytes = pages * juce::SystemStats::getPageSize() / (1024.0 * 1024.0);
+    }
+
+    static int count (const char* folder)    { return juce::File (folder).getNumberOfChildFiles (juce::File::findFilesAndDirectories); }
+
+    int threads = count ("/proc/self/task"), files = count ("/proc/self/fd");
+    double megabytes = 0.0;
+};
+
+/** An instance that plays in real time on a thread of its own. */
+class BusyInstance
+{
+public:
+    explicit BusyInstance (PluginPointer p) : plugin (std::move (p))
+    {
+        plugin->prepareToPlay (44100.0, blockSize);
+        thread = std::thread ([this] { run(); });
+    }
+
+    ~BusyInstance()
+    {
+        stopping = true;
+        thread.join();
+        plugin->releaseResources();
+    }
+
+private:
+    void run()
+    {
+        juce::AudioBuffer<float> audio (plugin->getTotalNumOutputChannels(), blockSize);
+        juce::MidiBuffer midi;
+
+        for (int block = 0; ! stopping; ++block)
+        {
+            const auto note = 40 + block / 20 % 40;
+            midi.clear();
+
+            if (block % 20 == 0)
+                midi.addEvent (juce::MidiMessage::noteOn (1, note, 0.7f), 0);
+            else if (block % 20 == 15)
+                midi.addEvent (juce::MidiMessage::noteOff (1, note), 0);
+
+            plugin->processBlock (audio, midi);
+            juce::Thread::sleep (10);
+        }
+    }
+
+    static constexpr int blockSize = 441;
+
+    const PluginPointer plugin;
+    std::atomic<bool> stopping { false };
+    std::thread thread;
+};
 }
 
 void playRandomly (Plugin& plugin, const Arguments& arguments)
@@ -60,40 +116,54 @@ void playRandomly (Plugin& plugin, const Arguments& arguments)
 
 void checkInstances (Plugin& plugin, const Arguments& arguments)
 {
-    const auto wanted = juce::jmax (1, static_cast<int> (getNumber (arguments, "--number", 20)));
+    constexpr int numAlive = 4;
+    constexpr double leakPerInstance = 0.1;     // MB
+
+    const auto wanted = juce::jmax (2 * numAlive, static_cast<int> (getNumber (arguments, "--number", 20)));
     const auto playing = plugin.create();
-    std::vector<PluginPointer> others;
+    std::vector<std::unique_ptr<BusyInstance>> others;
     int created = 0;
-    double slowest = 0.0, memoryAfterFirst = 0.0;
+    double slowest = 0.0;
 
     const auto replaceSome = [&] (juce::Random& random)
     {
         if (created == wanted)
             return;
 
-        if (others.size() == 4)
-            others.erase (others.begin() + random.nextInt (4));
+        if (static_cast<int> (others.size()) == numAlive)
+            others.erase (others.begin() + random.nextInt (numAlive));
 
         const auto start = juce::Time::getMillisecondCounterHiRes();
-        others.push_back (plugin.create());
+        auto instance = plugin.create();
         slowest = juce::jmax (slowest, juce::Time::getMillisecondCounterHiRes() - start);
 
-        if (++created == juce::jmin (4, wanted))
-            memoryAfterFirst = getMegabytes();
+        others.push_back (std::make_unique<BusyInstance> (std::move (instance)));
+        ++created;
     };
 
     PluginPlayer player (*playing);
     auto settings = getPlayerSettings (arguments);
     settings.seconds = 1.0;
 
-    while (created < wanted)
+    const auto playUntil = [&] (int number)
     {
-        failWith (RandomPlayer (player, { { "replace an instance", replaceSome } }).play (settings));
-        ++settings.seed;
-    }
+        for (; created < number; ++settings.seed)
+            failWith (RandomPlayer (player, { { "replace an instance", replaceSome } }).play (settings));
 
-    std::cout << "Created and deleted " << created << " instances while another one played; the slowest took "
-              << juce::String (slowest, 0) << " ms, memory grew by " << juce::String (getMegabytes() - memoryAfterFirst, 1) << " MB after the first few\n";
+        others.clear();
+        return Resources();
+    };
+
+    const auto before = playUntil (numAlive);   // the first ones leave what all instances share
+    const auto after = playUntil (wanted);
+    const auto growth = after.megabytes - before.megabytes;
+
+    std::cout << "Created and deleted " << created << " instances while they and another one played; the slowest took "
+              << juce::roundToInt (slowest) << " ms. Left are " << after.threads - before.threads << " threads, "
+              << after.files - before.files << " files and " << juce::String (growth, 1) << " MB\n";
+
+    if (after.threads > before.threads || after.files > before.files || growth > juce::jmax (10.0, leakPerInstance * wanted))
+        juce::ConsoleApplication::fail ("Instances leave something behind");
 }
 
 } // namespace host
