@@ -62,9 +62,6 @@ static void startPlaying (FrontendProcessor& processor)
     auto& samples = processor.getSampleManager();
     samples.setDiskMode (processor.diskMode);
     samples.getFileHandler().applySampleCheckResult();
-
-    if (samples.getFileHandler().allSamplesFound)
-        samples.preloadEverything();
 }
 
 std::unique_ptr<FrontendProcessor> createFrontendProcessor()

@@ -31,10 +31,19 @@ static ControllerParts makeControllerParts()
     return parts;
 }
 
+/** Only hosts of one kind insist on an input. */
+juce::AudioProcessor::BusesProperties FrontendProcessor::makeBuses()
+{
+    const auto stereo = juce::AudioChannelSet::stereo();
+    const auto outputs = BusesProperties().withOutput ("Channel 1+2", stereo).withOutput ("Channel 3+4", stereo);
+    const auto needsInput = juce::PluginHostType::getPluginLoadedAs() == juce::AudioProcessor::wrapperType_AAX;
+
+    return needsInput ? outputs.withInput ("Input", stereo) : outputs;
+}
+
 FrontendProcessor::FrontendProcessor (const juce::ValueTree& preset, Stream images, Stream audioFiles, Stream sampleMaps,
                                       Stream midiFiles, const juce::ValueTree* externalFiles)
-    : juce::AudioProcessor (BusesProperties().withOutput ("Channel 1+2", juce::AudioChannelSet::stereo())
-                                              .withOutput ("Channel 3+4", juce::AudioChannelSet::stereo())),
+    : juce::AudioProcessor (makeBuses()),
       MainController (static_cast<GlobalSettingManager&> (*this), makeControllerParts()),
       rootChain (std::make_unique<ModulatorSynthChain> (this, "Master Chain", 256))
 {
@@ -107,6 +116,8 @@ void FrontendProcessor::restoreInstrument (const juce::ValueTree& preset)
     setEnableGlobalRecompile (true);
     JavascriptProcessor::compileAllScripts (*this);
 
+    // The controls of scripts exist from now on, so assignments and macros find them.
+    getMacroManager().getMidiControlAutomationHandler().restoreFromValueTree (preset.getChildWithName ("MidiAutomation"));
     rootChain->loadMacrosFromValueTree (preset);
     hostControls = std::make_unique<HostControls> (*this, *this);
 

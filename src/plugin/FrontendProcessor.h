@@ -95,6 +95,7 @@ private:
         bool interfaceHidden = false;
     };
 
+    static BusesProperties makeBuses();
     void loadPool (Stream, FileHandlerBase::SubDirectories kind, const juce::String& fileName);
     void restoreInstrument (const juce::ValueTree& preset);
     void render (juce::AudioBuffer<float>&, juce::MidiBuffer&);

@@ -1,4 +1,5 @@
 #include <doctest/doctest.h>
+#include "core/macros/MacroManager.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "plugin/FrontendFactory.h"
@@ -43,6 +44,24 @@ TEST_CASE ("the product plays a note")
     const auto peak = playNote (*processor);
     CHECK (peak > 0.01f);
     CHECK (peak < 1.0f);
+}
+
+TEST_CASE ("MIDI controllers turn the controls of scripts from the start")
+{
+    auto preset = createFrontendProcessor()->getMainSynthChain()->exportAsValueTree();
+
+    preset.getChildWithName ("ChildProcessors").getChildWithProperty ("Type", "MidiProcessorChain").getChildWithName ("ChildProcessors")
+          .appendChild ({ "Processor", { { "Type", "ScriptProcessor" }, { "ID", "Knobs" },
+                                         { "Script", "Content.addKnob ('Knob', 0, 0);"
+                                                     "function onNoteOn() {} function onNoteOff() {} function onController() {}"
+                                                     "function onTimer() {} function onControl(number, value) {}" } } }, nullptr);
+    preset.getChildWithName ("MidiAutomation")
+          .appendChild ({ "Controller", { { "Controller", 20 }, { "Processor", "Knobs" }, { "MacroIndex", -1 }, { "End", 1.0 }, { "Attribute", "Knob" } } }, nullptr);
+
+    FrontendProcessor processor (preset, nullptr, nullptr, nullptr, nullptr, nullptr);
+    auto* knobs = Processor::findProcessorWithId (processor.getMainSynthChain(), "Knobs");
+    REQUIRE (knobs != nullptr);
+    CHECK (processor.getMacroManager().getMidiControlAutomationHandler().getAssignedController (knobs, 0) == 20);
 }
 
 TEST_CASE ("the product plays although an earlier start missed its samples")

@@ -72,7 +72,6 @@ TEST_CASE ("the plug-in is silent without its samples, and plays once they are f
     FrontendHandler::writeSampleFolderLink (juce::File (ORVA_SAMPLES));
     samples.getFileHandler().checkAllSamplesPresent();
     samples.getFileHandler().applySampleCheckResult();
-    samples.preloadEverything();
     CHECK_FALSE (processor.isSuspended());
     CHECK (waitUntil ([&] { return playNote (processor) > 0.01f; }));
 }

@@ -32,6 +32,10 @@ void PoolItemCodec::readItem (std::unique_ptr<juce::InputStream> input, juce::Va
 
 void PoolItemCodec::writeItem (juce::OutputStream& output, const juce::Image& image, const juce::File& sourceFile)
 {
+    // The encoder ends the process when there is nothing to encode.
+    if (image.isNull())
+        return;
+
     juce::MemoryOutputStream png;
     juce::PNGImageFormat().writeImageToStream (image, png);
     juce::MemoryBlock source;
@@ -59,12 +63,14 @@ void PoolItemCodec::writeItem (juce::OutputStream& output, const juce::AudioBuff
     constexpr int bestCompression = 8;
     juce::MemoryBlock flac;
 
-    std::unique_ptr<juce::AudioFormatWriter> writer (juce::FlacAudioFormat().createWriterFor (new juce::MemoryOutputStream (flac, false), 44100.0,
-                                                                                              (unsigned) buffer.getNumChannels(), 24, {}, bestCompression));
+    auto stream = std::make_unique<juce::MemoryOutputStream> (flac, false);
+    std::unique_ptr<juce::AudioFormatWriter> writer (juce::FlacAudioFormat().createWriterFor (stream.get(), 44100.0, (unsigned) buffer.getNumChannels(),
+                                                                                              24, {}, bestCompression));
 
     if (writer == nullptr)
         return;
 
+    stream.release();   // belongs to the writer
     const auto written = writer->writeFromAudioSampleBuffer (buffer, 0, buffer.getNumSamples());
     writer.reset();
 

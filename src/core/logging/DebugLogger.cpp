@@ -73,6 +73,7 @@ struct DebugLogger::RecordDumper : juce::AsyncUpdater
             }
 
         audio.setSize (2, 0);
+        file.revealToUser();
         logger.listeners.call ([] (Listener& l) { l.dumpStateChanged (false); });
     }
 

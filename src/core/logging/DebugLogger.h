@@ -136,7 +136,7 @@ public:
     };
 
     //==============================================================================
-    /** Writes the audio as "ORVA_One_Second_Dump.wav" to the desktop, later on the message thread. */
+    /** Writes the audio as "ORVA_One_Second_Dump.wav" to the desktop and shows the file, later on the message thread. */
     void dumpAudio (juce::AudioBuffer<float>);
 
 private:

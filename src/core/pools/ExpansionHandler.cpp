@@ -338,12 +338,7 @@ juce::String ExpansionHandler::getNameForFolder (const juce::File& folder) const
 
 PooledImage ExpansionHandler::loadImageReference (const PoolHelpers::Reference& reference, PoolHelpers::LoadPolicy policy) const
 {
-    const FileHandlerBase* handler = getExpansionForWildcardReference (reference.getReferenceText());
-
-    if (handler == nullptr)
-        handler = &controller->getSampleManager().getFileHandler();
-
-    return handler->getPoolCollection().getPool<juce::Image>().loadFromReference (reference, policy);
+    return PoolHelpers::getPoolsFor (*controller, reference).getPool<juce::Image>().loadFromReference (reference, policy);
 }
 
 //==============================================================================

@@ -2,6 +2,7 @@
 
 #include "base/ProductInfo.h"
 #include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
 #include "core/pools/PoolCollection.h"
 #include "core/pools/PoolDataProvider.h"
 
@@ -103,6 +104,9 @@ void FrontendHandler::applySampleCheckResult()
 {
     if (auto* processor = getController()->getAudioProcessor())
         processor->suspendProcessing (! allSamplesFound);
+
+    if (allSamplesFound)
+        getController()->getSampleManager().preloadEverything();
 }
 
 } // namespace orva

@@ -34,7 +34,7 @@ public:
     /** Compares the sample folder with the sample maps and posts an overlay message when samples are missing. */
     void checkAllSamplesPresent();
 
-    /** Lets the instrument play, or keeps it silent, by the result of the last check. */
+    /** By the result of the last check: loads the samples and lets the instrument play, or keeps it silent. */
     void applySampleCheckResult();
 
     std::atomic<bool> allSamplesFound { true };

@@ -33,10 +33,8 @@ PoolCollection::~PoolCollection()
 //==============================================================================
 PoolCollection& PoolHelpers::getPoolsFor (MainController& controller, const Reference& reference)
 {
-    if (reference.getMode() == Reference::Mode::ExpansionFolder)
-        for (auto* expansion : controller.getExpansionHandler().getListOfAvailableExpansions())
-            if (reference.getFile().isAChildOf (expansion->getRootFolder()))
-                return expansion->getPoolCollection();
+    if (const auto* expansion = controller.getExpansionHandler().getExpansionForWildcardReference (reference.getReferenceText()))
+        return expansion->getPoolCollection();
 
     return controller.getSampleManager().getFileHandler().getPoolCollection();
 }

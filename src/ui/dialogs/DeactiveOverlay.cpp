@@ -133,7 +133,7 @@ void DeactiveOverlay::useSampleFolder (const juce::File& folder)
     if (! found)
         return;
 
-    startPlaying();
+    files.applySampleCheckResult();
     getController()->getUserPrompt().showMessage ("Sample Folder changed",
                                                   "The sample folder was relocated, but you might need to open a new instance of this plugin before it can be used.",
                                                   UserPrompt::Icon::information);
@@ -148,17 +148,11 @@ void DeactiveOverlay::ignore()
 
     if (isActive (OverlayState::SampleFolderNotFound))
     {
-        getController()->getSampleManager().getFileHandler().allSamplesFound = true;
+        auto& files = getController()->getSampleManager().getFileHandler();
+        files.allSamplesFound = true;
+        files.applySampleCheckResult();
         setState (OverlayState::SampleFolderNotFound, false);
-        startPlaying();
     }
-}
-
-void DeactiveOverlay::startPlaying()
-{
-    auto& samples = getController()->getSampleManager();
-    samples.getFileHandler().applySampleCheckResult();
-    samples.preloadEverything();
 }
 
 //==============================================================================

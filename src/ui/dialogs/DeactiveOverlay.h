@@ -35,9 +35,6 @@ private:
     void useSampleFolder (const juce::File&);
     void ignore();
 
-    /** Lets the instrument play by what the sample check has found, and load what it couldn't. */
-    void startPlaying();
-
     void timerCallback() override;
     void handleAsyncUpdate() override;
     juce::Image takePictureOfParent();

@@ -131,6 +131,14 @@ TEST_CASE ("item codecs: every data type survives, and foreign bytes change noth
     CHECK (textResult.getFile() == text.getFile());
 }
 
+TEST_CASE ("item codecs: what can't be encoded leaves nothing")
+{
+    juce::MemoryOutputStream stream;
+    PoolItemCodec::writeItem (stream, juce::Image());
+    PoolItemCodec::writeItem (stream, juce::AudioBuffer<float> (9, 16));    // FLAC has eight channels
+    CHECK (stream.getDataSize() == 0);
+}
+
 TEST_CASE ("item codecs: pictures that promise more than they hold are refused")
 {
     juce::MemoryOutputStream png;
