@@ -148,7 +148,7 @@ addKnob ("Bark",         "Bark",          0, 1, 0.4,  "Bark: how much the tines 
 addKnob ("Drive",        "Drive",         1, 0, 0.2,  "Drive: warmth and dirt of the amplifier", driveMoved);
 const var speed =
 addKnob ("TremoloSpeed", "Tremolo speed", 1, 1, 4.6,  "Tremolo speed: how often the sound sways each second", tremoloSpeedMoved);
-addKnob ("TremoloDepth", "Tremolo depth", 1, 2, 0.0,  "Tremolo depth: how far the sound sways from side to side", tremoloDepthMoved);
+addKnob ("TremoloDepth", "Tremolo depth", 1, 2, 0.0,  "Tremolo depth: how deeply the sound sways", tremoloDepthMoved);
 addKnob ("Release",      "Release",       0, 2, 0.3,  "Release: the sound of dampers, keys and pedal", releaseMoved);
 addKnob ("Room",         "Room",          2, 0, 0.2,  "Room: the space around the instrument", roomMoved);
 addKnob ("Volume",       "Volume",        2, 1, 0.75, "Volume", volumeMoved);
@@ -243,9 +243,17 @@ const var presetName = addPanel ("PresetName", 580, 18, 276, 34);
 presetName.set ("allowCallbacks", "Clicks & Hover");
 presetName.set ("popupOnRightClick", false);
 presetName.set ("popupMenuAlign", true);
-presetName.set ("popupMenuItems", Presets.getMenu());
 presetName.set ("tooltip", "Choose a preset");
-presetName.data.name = Presets.getName();
+
+inline function updatePresetMenu()
+{
+    presetName.set ("popupMenuItems", Presets.getMenu());
+    presetName.set ("selectedPopupIndex", Presets.getIndex());
+    presetName.data.name = Presets.getName();
+    presetName.repaint();
+}
+
+updatePresetMenu();
 
 presetName.setPaintRoutine (function (g)
 {
@@ -260,24 +268,75 @@ presetName.setPaintRoutine (function (g)
 presetName.setMouseCallback (function (event)
 {
     if (event.result)
-        Presets.load (event.itemText);
-    else
-        this.data.isOver = event.hover;
+        Presets.load (event.result);
+    else if (event.hover && ! this.data.isOver)
+        updatePresetMenu();     // files may have come or gone
 
+    this.data.isOver = event.hover;
     this.repaint();
 });
 
 presetName.setTimerCallback (function()
 {
     if (this.data.name != Presets.getName())
-    {
-        this.data.name = Presets.getName();
-        this.set ("popupMenuItems", Presets.getMenu());
-        this.repaint();
-    }
+        updatePresetMenu();
 });
 
 presetName.startTimer (300);
+
+// To save, the name's field becomes one to type in.
+const var namePrompt = "Click and type a name";
+const var newName = Content.addLabel ("NewName", 580, 18);
+newName.set ("width", 276);
+newName.set ("height", 34);
+newName.set ("bgColour", Paint.groundBottom);
+newName.set ("itemColour", Paint.copper);
+newName.set ("fontName", "Oxygen Bold");
+newName.set ("fontSize", 15);
+newName.set ("textColour", Paint.cream);
+newName.set ("visible", false);
+
+const var saveButton = addPanel ("SavePreset", 464, 18, 70, 34);
+saveButton.set ("allowCallbacks", "Clicks & Hover");
+saveButton.set ("tooltip", "Save the present sound as a preset");
+saveButton.data.isNaming = false;
+
+inline function setNaming (isNaming)
+{
+    saveButton.data.isNaming = isNaming;
+    newName.setValue (namePrompt);
+    newName.set ("visible", isNaming);
+    saveButton.repaint();
+}
+
+saveButton.setPaintRoutine (function (g)
+{
+    drawField (g, this);
+    g.setFont ("Oxygen Bold", 15);
+    g.setColour (this.data.isOver ? Paint.copperHigh : Paint.cream);
+    g.drawText (this.data.isNaming ? "Cancel" : "Save", [0, 0, 70, 34]);
+});
+
+saveButton.setMouseCallback (function (event)
+{
+    this.data.isOver = event.hover;
+
+    if (event.clicked)
+        setNaming (! this.data.isNaming);
+    else
+        this.repaint();
+});
+
+inline function onNewName (label, name)
+{
+    if (name != "" && name != namePrompt)
+    {
+        Engine.saveUserPreset (name);
+        setNaming (false);
+    }
+}
+
+newName.setControlCallback (onNewName);
 
 //==============================================================================
 // The tines: one for each key of a piano, above it

@@ -10,29 +10,44 @@ namespace Presets
         return name == "" ? "Choose a preset" : name;
     }
 
-    /** A line for each preset, below the name of its bank. */
+    /** A line for each preset, below the name of its folder. */
     inline function getMenu()
     {
         local menu = "";
-        local lastBank = "";
+        local lastFolder = "";
         local list = Engine.getUserPresetList();
-        list.sort();
+        local parts, folder;
+
         paths.clear();
 
         for (path in list)
         {
-            local slash = path.lastIndexOf ("/");
-            local bank = path.substring (0, slash);
+            parts = path.split ("/");
+            folder = parts.length > 1 ? parts[parts.length - 2] : "My presets";
 
-            if (bank != lastBank)
-                menu += "**" + bank + "**\n";
+            if (folder != lastFolder)
+                menu += "**" + folder + "**\n";
 
-            menu += path.substring (slash + 1, path.length) + "\n";
-            lastBank = bank;
+            menu += parts[parts.length - 1] + "\n";
+            lastFolder = folder;
             paths.push (path);
         }
 
         return menu;
+    }
+
+    /** The place of the present one among the items, or -1. */
+    inline function getIndex()
+    {
+        local name = Engine.getCurrentUserPresetName();
+
+        for (i = 0; i < paths.length; i++)
+        {
+            if (paths[i] == name || paths[i].indexOf ("/" + name) == paths[i].length - name.length - 1)
+                return i;
+        }
+
+        return -1;
     }
 
     /** Items count from 1. */

@@ -1,10 +1,14 @@
 #include <doctest/doctest.h>
 
+#include "core/presets/UserPresetHandler.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "core/tree/ProcessorIterator.h"
 #include "plugin/FrontendFactory.h"
 #include "plugin/FrontendProcessor.h"
-#include "scripting/processors/JavascriptProcessor.h"
+#include "scripting/content/Content.h"
+#include "scripting/content/components/ScriptPanel.h"
+#include "scripting/processors/JavascriptMidiProcessor.h"
+#include "tests/support/Messages.h"
 
 namespace orva::test
 {
@@ -23,6 +27,24 @@ TEST_CASE ("the product's scripts run without an error, and its knobs start wher
     REQUIRE (parameters.size() >= 8);
     CHECK (parameters[0]->getName (100) == "Tone");
     CHECK (parameters[0]->getValue() == doctest::Approx (0.5f));
+}
+
+TEST_CASE ("the present sound is saved under the name that is typed, and stands in the menu")
+{
+    const auto plugin = createFrontendProcessor();
+    const std::unique_ptr<juce::AudioProcessorEditor> editor (plugin->createEditor());
+    auto* script = Processor::Iterator<JavascriptMidiProcessor> (plugin->getMainSynthChain()).getNextProcessor();
+    const auto find = [&] (const char* name) { return script->getScriptingContent()->getComponentWithName (name); };
+    const auto newName = find ("NewName"), presetName = find ("PresetName");
+    REQUIRE (newName != nullptr);
+    REQUIRE (presetName != nullptr);
+
+    newName->setValue ("Late Evening");
+    script->controlCallback (newName.get(), "Late Evening");
+
+    const auto isOffered = [&] { return juce::StringArray::fromLines (presetName->getPropertyByIndex (ScriptingApi::ScriptPanel::Index::popupMenuItems).toString()).contains ("Late Evening"); };
+    CHECK (waitUntil (isOffered));
+    CHECK (plugin->getUserPresetHandler().getCurrentPresetFile().getFileNameWithoutExtension() == "Late Evening");
 }
 
 } // namespace orva::test

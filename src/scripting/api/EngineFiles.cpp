@@ -99,9 +99,11 @@ void Engine::setUserPresetTagList (const juce::var& tags)
 juce::var Engine::getUserPresetList() const
 {
     const auto folder = getController().getUserPresetHandler().getUserPresetFolder();
+    auto files = folder.findChildFiles (juce::File::findFiles, true, "*" + juce::String (presetExtension));
+    files.sort();      // as next and previous step through them
     juce::Array<juce::var> names;
 
-    for (const auto& file : folder.findChildFiles (juce::File::findFiles, true, "*" + juce::String (presetExtension)))
+    for (const auto& file : files)
         names.add (file.getRelativePathFrom (folder).upToFirstOccurrenceOf (presetExtension, false, true).replaceCharacter ('\\', '/'));
 
     return names;

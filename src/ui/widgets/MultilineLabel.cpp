@@ -6,6 +6,8 @@ namespace orva
 juce::TextEditor* MultilineLabel::createEditorComponent()
 {
     auto* editor = juce::Label::createEditorComponent();
+    editor->setJustification (getJustificationType());      // so the text stays where it is
+    editor->setIndents (4, 0);
     editor->setMultiLine (multiline, true);
     editor->setReturnKeyStartsNewLine (multiline);
 
