@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/midi/MidiProcessorChain.h"
+#include "core/threads/LockHelpers.h"
 #include "modules/Modules.h"
 #include "scripting/Scripting.h"
 #include "scripting/content/Content.h"
@@ -97,6 +98,7 @@ struct ScriptInstance : HeadlessInstance
     /** The value of a variable of the script. */
     juce::var get (const juce::String& name)
     {
+        const LockHelpers::SafeLock lock (this, LockHelpers::Type::ScriptLock);
         return script.getScriptEngine()->getRootObject().getValue (name);
     }
 

@@ -49,7 +49,7 @@ juce::var Engine::createAndRegisterAudioFile (int index) const
 OrvaJavascriptEngine* Engine::getScriptEngine() const
 {
     auto* script = getScriptProcessor()->asJavascriptProcessor();
-    return script != nullptr ? script->getEngineForThisThread() : nullptr;
+    return script != nullptr ? script->getScriptEngine() : nullptr;
 }
 
 void Engine::extendTimeOut (int milliseconds)

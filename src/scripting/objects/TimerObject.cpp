@@ -76,7 +76,7 @@ void TimerObject::setTimerCallback (const juce::var& function)
         throw juce::String ("You need to pass in a function for the timer callback");
 
     if (auto* script = getScriptProcessor()->asJavascriptProcessor())
-        callbackEngine = script->getEngineForThisThread();
+        callbackEngine = script->getScriptEngine();
 
     SharedProperties (*this).write (callbackId, function);
 }

@@ -130,15 +130,19 @@ void JavascriptMidiProcessor::processEvent (OrvaEvent& event)
     if (deferred)
         return deferredExecutioner->add (event);
 
-    if (getEngineForThisThread() == nullptr || message == nullptr)
-        return;
-
     const DebugLogger::ScopedPerformanceWarning measure (DebugLogger::Location::ScriptMidiEventCallback, this);
-    const juce::ScopedValueSetter<OrvaEvent*> current (currentEvent, &event);
 
-    message->setOrvaEvent (&event);
-    runEventCallback (event);
-    message->clearEvent();
+    withEngine ([&] (auto&)
+    {
+        if (message == nullptr)
+            return;     // never compiled
+
+        const juce::ScopedValueSetter<OrvaEvent*> current (currentEvent, &event);
+
+        message->setOrvaEvent (&event);
+        runEventCallback (event);
+        message->clearEvent();
+    });
 }
 
 void JavascriptMidiProcessor::runEventCallback (OrvaEvent& event)

@@ -60,15 +60,10 @@ void JavascriptProcessor::replaceEngine (std::unique_ptr<OrvaJavascriptEngine> n
     // Whoever else uses the engine holds the script lock.
     jassert (LockHelpers::isLockedBySameThread (mainController, LockHelpers::Type::ScriptLock));
 
-    const LockHelpers::SafeLock lock (mainController, LockHelpers::Type::AudioLock);
-    engineForAudio = nullptr;
-    std::swap (engine, newEngine);
-}
+    audioAccess.install (nullptr);
 
-void JavascriptProcessor::letAudioThreadIn()
-{
-    const LockHelpers::SafeLock lock (mainController, LockHelpers::Type::AudioLock);
-    engineForAudio = engine.get();
+    const juce::SpinLock::ScopedLockType lock (engineLock);
+    std::swap (engine, newEngine);
 }
 
 /** So that nobody waits for an endless script. */
@@ -77,7 +72,7 @@ void JavascriptProcessor::stopRunningScript()
     OrvaJavascriptEngine::RootObject::Ptr script;
 
     {
-        const LockHelpers::SafeLock lock (mainController, LockHelpers::Type::AudioLock);
+        const juce::SpinLock::ScopedLockType lock (engineLock);
 
         if (engine != nullptr)
             script = &engine->getRootObject();
@@ -96,12 +91,6 @@ void JavascriptProcessor::deleteEngine()
     replaceEngine (nullptr);
 }
 
-OrvaJavascriptEngine* JavascriptProcessor::getEngineForThisThread() const noexcept
-{
-    const auto isAudioThread = mainController->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread;
-    return isAudioThread ? engineForAudio.load() : engine.get();
-}
-
 void JavascriptProcessor::extendTimeOut (int milliseconds)
 {
     if (engine != nullptr)
@@ -111,14 +100,15 @@ void JavascriptProcessor::extendTimeOut (int milliseconds)
 //==============================================================================
 void JavascriptProcessor::runCallback (int callbackIndex, std::span<const juce::var> arguments)
 {
-    auto* const script = getEngineForThisThread();
+    withEngine ([&] (OrvaJavascriptEngine& script)
+    {
+        if (! script.isCallbackDefined (callbackIndex))
+            return;
 
-    if (script == nullptr || ! script->isCallbackDefined (callbackIndex))
-        return;
-
-    auto result = juce::Result::ok();
-    script->runCallbackByIndex (callbackIndex, arguments, &result);
-    setLastResult (result);
+        auto result = juce::Result::ok();
+        script.runCallbackByIndex (callbackIndex, arguments, &result);
+        setLastResult (result);
+    });
 }
 
 void JavascriptProcessor::runControlCallback (ScriptingApi::ScriptComponent& component, const juce::var& value)
@@ -129,12 +119,12 @@ void JavascriptProcessor::runControlCallback (ScriptingApi::ScriptComponent& com
     if (! function.isObject())
         return runCallback (getContentPart().getControlCallbackIndex(), arguments);
 
-    if (auto* const script = getEngineForThisThread())
+    withEngine ([&] (OrvaJavascriptEngine& script)
     {
         auto result = juce::Result::ok();
-        script->runInlineFunction (function, arguments, 2, &result);
+        script.runInlineFunction (function, arguments, 2, &result);
         setLastResult (result);
-    }
+    });
 }
 
 juce::Result JavascriptProcessor::getLastResult() const

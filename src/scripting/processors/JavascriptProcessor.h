@@ -1,6 +1,8 @@
 #pragma once
 
 #include "base/debug/ApiProviderBase.h"
+#include "base/threads/AudioSlot.h"
+#include "core/controller/MainController.h"
 #include "core/threads/ScriptTaskTarget.h"
 #include "scripting/engine/OrvaJavascriptEngine.h"
 #include "scripting/processors/ComplexDataHolder.h"
@@ -13,8 +15,8 @@ namespace orva
 /** The part of a script module that keeps the script and runs it.
 
     The script is kept as one text for each callback. Every compilation makes a new engine, gives it the API classes of the
-    module's type, runs "onInit", and then lets the audio thread in. A thread may use the engine while it holds the script lock,
-    or on the audio thread through `getEngineForThisThread`.
+    module's type, runs "onInit", and then lets the audio thread in. Other threads may use the engine while they hold the script
+    lock.
 
     A module derives from this, from ProcessorWithScriptingContent and from a module base. Its destructor calls `deleteEngine`
     before anything that the script may use goes. */
@@ -83,14 +85,11 @@ public:
     juce::ValueTree getContentPropertiesForDevice() const;
 
     //==============================================================================
-    /** With the script lock held. */
+    /** With the script lock held, or in a call that comes from the script. */
     OrvaJavascriptEngine* getScriptEngine() const noexcept  { return engine.get(); }
 
-    /** The engine that the calling thread may use now: on the audio thread none while a script is compiled. */
-    OrvaJavascriptEngine* getEngineForThisThread() const noexcept;
-
     /** False while the script is compiled: callbacks on the audio thread would be lost. */
-    bool isReadyForAudio() const noexcept                   { return engineForAudio != nullptr; }
+    bool isReadyForAudio() const noexcept                   { return audioAccess.getInstalled() != nullptr; }
 
     /** Runs a callback of the script, if it has one, and keeps its error. */
     void runCallback (int callbackIndex, std::span<const juce::var> arguments = {});
@@ -127,6 +126,22 @@ protected:
     /** Registers the objects that scripts of this type of module may use, in their order. */
     virtual void registerApiClasses (OrvaJavascriptEngine&) = 0;
 
+    /** Calls function (engine), unless the script is being compiled. On the audio thread the engine, and what registerApiClasses has
+        made for it, stay as they are meanwhile. Other threads hold the script lock. */
+    template <typename Function>
+    void withEngine (Function&& function)
+    {
+        if (mainController->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread)
+        {
+            if (const AudioSlot<AudioAccess>::Reader access (audioAccess); access)
+                function (access->engine);
+        }
+        else if (engine != nullptr)
+        {
+            function (*engine);
+        }
+    }
+
     /** Called after every successful compilation, on the thread that compiled. */
     virtual void afterCompilation() {}
 
@@ -134,12 +149,13 @@ protected:
     void deleteEngine();
 
 private:
+    struct AudioAccess { OrvaJavascriptEngine& engine; };
+
     ProcessorWithScriptingContent& getContentPart() const;
     juce::var getSetting (const juce::Identifier&) const;
 
     std::unique_ptr<OrvaJavascriptEngine> createEngine();
     void replaceEngine (std::unique_ptr<OrvaJavascriptEngine>);
-    void letAudioThreadIn();
     void stopRunningScript();
     void setLastResult (const juce::Result&);
 
@@ -155,8 +171,9 @@ private:
 
     MainController* const mainController;
     const ScriptEnvironment::Ptr environment;
+    juce::SpinLock engineLock;          // for the moment in which the pointer changes
     std::unique_ptr<OrvaJavascriptEngine> engine;
-    std::atomic<OrvaJavascriptEngine*> engineForAudio { nullptr };    // changed under the audio lock
+    AudioSlot<AudioAccess> audioAccess;
     Relaxed<bool> compiled { false };
     bool keepsPendingValues = false;    // the next compilation takes the control values that were restored
 

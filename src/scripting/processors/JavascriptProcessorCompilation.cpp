@@ -64,7 +64,7 @@ JavascriptProcessor::SnippetResult JavascriptProcessor::compileInternal()
     compiled = result.result.wasOk();
     content.endInitialisation();
     engine->rebuildDebugInformation();
-    letAudioThreadIn();
+    audioAccess.install (std::make_unique<AudioAccess> (*engine));
 
     if (compiled)
         afterCompilation();

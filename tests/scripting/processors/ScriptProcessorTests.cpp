@@ -102,8 +102,10 @@ TEST_CASE ("Script processor: script, interface and values come back, and the ca
     // Recompiling keeps what the user has set.
     loaded.script.setAttribute (0, 0.5f, juce::dontSendNotification);
     const BackgroundAudio audio (loaded);
-    loaded.script.compileScript();
-    CHECK (waitUntil ([&] { return loaded.script.wasCompiled() && static_cast<double> (loaded.get ("last")) == 0.5; }));
+    bool wasCompiled = false;
+    loaded.script.compileScript ([&] (auto&) { wasCompiled = true; });
+    CHECK (waitUntil ([&] { return wasCompiled; }));
+    CHECK (static_cast<double> (loaded.get ("last")) == 0.5);
 }
 
 TEST_CASE ("Script processor: what is wrong with a script is reported, and the next one works")

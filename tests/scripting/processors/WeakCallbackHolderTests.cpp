@@ -29,8 +29,9 @@ TEST_CASE ("Weak callback holder: calls a function as long as the script has it"
     named.call (other);
     CHECK (waitUntil ([&] { return getSeen() == 7; }));
 
-    instance.script.compileScript();
-    CHECK (waitUntil ([&] { return getSeen() == 0; }));
+    bool wasCompiled = false;
+    instance.script.compileScript ([&] (auto&) { wasCompiled = true; });
+    CHECK (waitUntil ([&] { return wasCompiled; }));
     CHECK (! named.isCallable());
     CHECK (named.callNow (other).getErrorMessage() == "Engine is dangling");
 }
