@@ -3,6 +3,7 @@
 #include "core/controller/MainController.h"
 #include "core/macros/MacroManager.h"
 #include "core/threads/LockFreeDispatcher.h"
+#include "core/threads/LockHelpers.h"
 #include "core/tree/Processor.h"
 
 namespace orva
@@ -92,14 +93,25 @@ void GlobalAsyncModuleHandler::finish (Processor* module, What what)
         return;
     }
 
-    const auto owned = takePending (module);
+    auto owned = takePending (module);
 
     if (owned != nullptr)
     {
         mainController.getMacroManager().forgetProcessor (*owned);
         owned->notifyDeleteListeners();
         rebuildParent (*owned);
+        deleteUnused (std::move (owned));
     }
+}
+
+/** Scripts may be using the module on other threads: they no longer find it, and those that had found it are waited for. */
+void GlobalAsyncModuleHandler::deleteUnused (std::unique_ptr<Processor> module)
+{
+    const LockHelpers::SafeLock scripts (&mainController, LockHelpers::Type::ScriptLock, ! mainController.isBeingDestroyed());
+
+    module->dropWeakReferences();
+    mainController.getKillStateHandler().waitForAudioThread();
+    module.reset();
 }
 
 std::unique_ptr<Processor> GlobalAsyncModuleHandler::takePending (Processor* module)

@@ -40,6 +40,7 @@ public:
 private:
     void changeTree (Processor*, const SafeFunctionCall::Function&, What);
     void finish (Processor*, What);
+    void deleteUnused (std::unique_ptr<Processor>);
     std::unique_ptr<Processor> takePending (Processor* moduleOrNullForAny);
 
     MainController& mainController;

@@ -36,11 +36,20 @@ KillStateHandler::TargetThread KillStateHandler::getCurrentThread() const noexce
 KillStateHandler::ScopedAudioThread::ScopedAudioThread (KillStateHandler& h) noexcept
     : handler (h), previous (h.audioThread.exchange (juce::Thread::getCurrentThreadId()))
 {
+    ++handler.numAudioVisits;
 }
 
 KillStateHandler::ScopedAudioThread::~ScopedAudioThread() noexcept
 {
     handler.audioThread.store (previous);
+}
+
+void KillStateHandler::waitForAudioThread() const
+{
+    const auto visit = numAudioVisits.load();
+
+    while (audioThread != nullptr && audioThread != juce::Thread::getCurrentThreadId() && numAudioVisits == visit)
+        juce::Thread::sleep (1);
 }
 
 //==============================================================================

@@ -58,6 +58,9 @@ public:
         JUCE_DECLARE_NON_COPYABLE (ScopedAudioThread)
     };
 
+    /** Waits until the audio thread has left what it is doing now, if anything. */
+    void waitForAudioThread() const;
+
     //==============================================================================
     /** The one way to change the module tree or preset state: runs the function on the target thread (sample loading or
         scripting) once all voices have faded out. True when it has run before this returns: the caller was that thread,
@@ -110,6 +113,7 @@ private:
     MainController& mainController;
     const juce::Thread::ThreadID sampleLoadingThread, scriptingThread;
     std::atomic<juce::Thread::ThreadID> audioThread { nullptr };
+    std::atomic<juce::uint32> numAudioVisits { 0 };
 
     std::atomic<State> state { State::WaitingForAudio };
     std::atomic<int> numTickets { 0 };

@@ -156,6 +156,9 @@ public:
     /** Message thread, right before the deletion. */
     void notifyDeleteListeners();
 
+    /** The last thing before the deletion: all weak references, such as those of scripts, read null from now on. */
+    void dropWeakReferences() noexcept               { masterReference.clear(); }
+
     //==============================================================================
     /** Tells the change listeners on the message thread, once for any number of calls. Any thread, never blocks. */
     void sendChangeMessage()                         { sendPooledChangeMessage(); }
