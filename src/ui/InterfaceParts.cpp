@@ -10,6 +10,12 @@ void addInterfaceParts (ControllerParts& parts)
 {
     parts.createLookAndFeel = [] (MainController&) { return std::make_unique<GlobalOrvaLookAndFeel>(); };
     parts.createScriptedLookAndFeel = [] (MainController& controller) { return std::make_unique<ScriptedWidgetLookAndFeel> (&controller); };
+    parts.setLookAndFeelFont = [] (juce::LookAndFeel& look, const juce::Font& font)
+    {
+        if (auto* popupLook = dynamic_cast<PopupLookAndFeel*> (&look))
+            popupLook->comboBoxFont = font;
+    };
+
     parts.createUserPrompt = [] (MainController&) { return std::make_unique<WindowPrompt>(); };
 }
 

@@ -1,6 +1,10 @@
 #include "AllModulesData.h"
 #include "ProductData.h"
 #include "base/compression/Dictionaries.h"
+#include "core/controller/SampleManager.h"
+#include "core/pools/FrontendHandler.h"
+#include "core/pools/PoolCollection.h"
+#include "core/pools/PoolDataProvider.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "modules/Modules.h"
 #include "sampler/Sampler.h"
@@ -23,18 +27,29 @@ ControllerParts makeParts()
 
 struct Instrument : test::HeadlessInstance
 {
-    explicit Instrument (const EmbeddedFile& preset) : HeadlessInstance (makeParts())
+    explicit Instrument (const EmbeddedFile& preset) : Instrument (expand (preset)) {}
+
+    explicit Instrument (const juce::ValueTree& preset) : HeadlessInstance (makeParts()), tree (preset)
     {
         registerModules();
         registerSampler();
         registerScripting();
-        zstd::ZCompressor<PresetDictionaryProvider> compressor;
-        REQUIRE (compressor.expand (juce::MemoryBlock (preset.data, preset.size), tree).wasOk());
+
+        auto& sampleMaps = getSampleManager().getFileHandler().getPoolCollection().getPool<juce::ValueTree>();
+        REQUIRE (sampleMaps.getDataProvider().restorePool (std::make_unique<juce::MemoryInputStream> (product::sampleMaps.data, product::sampleMaps.size, false)).wasOk());
 
         root = &setRoot (std::make_unique<ModulatorSynthChain> (this, tree["ID"].toString(), 64));
         root->restoreFromValueTree (tree);
         prepareForPlayback (48000.0, 512);
         play (0, 0);    // the first block only wakes the instance
+    }
+
+    static juce::ValueTree expand (const EmbeddedFile& preset)
+    {
+        juce::ValueTree result;
+        zstd::ZCompressor<PresetDictionaryProvider> compressor;
+        REQUIRE (compressor.expand (juce::MemoryBlock (preset.data, preset.size), result).wasOk());
+        return result;
     }
 
     /** The loudest sample of half a second after a note. */
@@ -59,24 +74,31 @@ struct Instrument : test::HeadlessInstance
     ModulatorSynthChain* root;
 };
 
-/** Numbers may differ in how they are written. */
-bool isSame (const juce::ValueTree& a, const juce::ValueTree& b)
+bool isSameValue (const juce::String& a, const juce::String& b)
 {
-    if (a.getType() != b.getType() || a.getNumProperties() != b.getNumProperties() || a.getNumChildren() != b.getNumChildren())
-        return false;
+    return a == b || (b.containsAnyOf ("0123456789") && std::abs (a.getDoubleValue() - b.getDoubleValue()) < 1.0e-4);
+}
 
-    for (int i = 0; i < a.getNumProperties(); ++i)
+/** True when the first tree has all that stands in the second, which may leave defaults out. What editors show isn't restored. */
+bool containsAll (const juce::ValueTree& whole, const juce::ValueTree& part)
+{
+    if (part.hasType ("EditorStates"))
+        return true;
+
+    for (int i = 0; i < part.getNumProperties(); ++i)
+        if (const auto name = part.getPropertyName (i); ! isSameValue (whole[name].toString(), part[name].toString()))
+            return false;
+
+    int position = 0;
+
+    for (const auto& child : part)
     {
-        const auto name = a.getPropertyName (i);
-        const auto first = a[name].toString(), second = b[name].toString();
+        while (position < whole.getNumChildren() && ! whole.getChild (position).hasType (child.getType()))
+            ++position;
 
-        if (first != second && (! second.containsAnyOf ("0123456789") || std::abs (first.getDoubleValue() - second.getDoubleValue()) > 1.0e-4))
+        if (position == whole.getNumChildren() || ! containsAll (whole.getChild (position++), child))
             return false;
     }
-
-    for (int i = 0; i < a.getNumChildren(); ++i)
-        if (! isSame (a.getChild (i), b.getChild (i)))
-            return false;
 
     return true;
 }
@@ -87,8 +109,12 @@ TEST_CASE ("instruments: a module tree that was restored is exported as it was")
 {
     for (const auto* preset : { &product::preset, &allmodules::preset })
     {
-        Instrument instrument (*preset);
-        CHECK (isSame (instrument.root->exportAsValueTree(), instrument.tree));
+        Instrument original (*preset);
+        const auto exported = original.root->exportAsValueTree();
+        CHECK (containsAll (exported, original.tree));
+
+        Instrument restored (exported);
+        CHECK (restored.root->exportAsValueTree().isEquivalentTo (exported));
     }
 }
 

@@ -3,7 +3,7 @@
 #include <functional>
 #include <memory>
 
-namespace juce { class LookAndFeel; }
+namespace juce { class Font; class LookAndFeel; }
 
 namespace orva
 {
@@ -21,6 +21,9 @@ struct ControllerParts
 
     /** The look of the interface, plain and drawn by a script. */
     Creator<juce::LookAndFeel> createLookAndFeel, createScriptedLookAndFeel;
+
+    /** Gives such a look another font. */
+    std::function<void (juce::LookAndFeel&, const juce::Font&)> setLookAndFeelFont;
 
     /** The windows that ask and tell the user something. Without them every question counts as cancelled. */
     Creator<UserPrompt> createUserPrompt;

@@ -222,6 +222,14 @@ void MainController::setNonRealtime (bool isNonRealtime)
 }
 
 //==============================================================================
+void MainController::setGlobalFont (const juce::String& name)
+{
+    FontRegistry::setGlobalFont (name);
+
+    if (lookAndFeel != nullptr && parts.setLookAndFeelFont != nullptr)
+        parts.setLookAndFeelFont (*lookAndFeel, getGlobalFont());
+}
+
 void MainController::setCurrentScriptLookAndFeel (juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject> newObject)
 {
     {

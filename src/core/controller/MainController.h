@@ -175,6 +175,9 @@ public:
     void setCurrentScriptLookAndFeel (juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject>);
     juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject> getCurrentScriptLookAndFeel() const;
 
+    /** The font that "Default" stands for, and that the interface's look uses; see FontRegistry. Message thread. */
+    void setGlobalFont (const juce::String& name);
+
     /** Null in a headless instance. */
     juce::LookAndFeel* getGlobalLookAndFeel() const noexcept                      { return lookAndFeel.get(); }
 

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "tests/ui/WidgetTestInstance.h"
 #include "ui/lookandfeel/FilmstripLookAndFeel.h"
 
 namespace orva
@@ -125,6 +126,13 @@ TEST_CASE ("Menu items leave room for their text at any height")
 
     look.getIdealPopupMenuItemSize ("Some text", false, 0, width, height);
     CHECK (width >= look.getPopupMenuFont().getStringWidth ("Some text") + 2 * height);
+}
+
+TEST_CASE ("Menus and boxes take the instrument's font")
+{
+    test::WidgetTestInstance instance;
+    instance.setGlobalFont ("Source Code Pro");
+    CHECK (dynamic_cast<PopupLookAndFeel&> (*instance.getGlobalLookAndFeel()).comboBoxFont.getTypefaceName() == "Source Code Pro");
 }
 
 } // namespace orva
