@@ -136,6 +136,7 @@ public:
     void addSamplerSound (ModulatorSamplerSound&);
     void removeSoundForTree (const juce::ValueTree& sampleNode);
     void deleteAllSounds();
+    void reportPreloadError (const SampleLoadingError&);
 
     void refreshMemoryUsage();
     juce::int64 getMemoryUsage() const noexcept     { return memoryUsage; }

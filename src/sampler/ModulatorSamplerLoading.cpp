@@ -218,17 +218,22 @@ bool ModulatorSampler::preloadSample (ModulatorSamplerSound& sound, int micPosit
 {
     try
     {
-        sound.setMicPurged (micPosition, sound.isPurged() || ! getChannelData (micPosition).enabled);
+        sound.setMicPurged (micPosition, ! getChannelData (micPosition).enabled);
         sound.preload (micPosition, preloadSize < 0 ? -1 : preloadSize * preloadMultiplier);
         return true;
     }
     catch (const SampleLoadingError& error)
     {
-        const auto text = "Error at preloading sample " + error.fileName + ": " + error.message;
-        getMainController()->getDebugLogger().logMessage (text);
-        getMainController()->postOverlayMessage (OverlayMessageBroadcaster::CustomError, text);
+        reportPreloadError (error);
         return false;
     }
+}
+
+void ModulatorSampler::reportPreloadError (const SampleLoadingError& error)
+{
+    const auto text = "Error at preloading sample " + error.fileName + ": " + error.message;
+    getMainController()->getDebugLogger().logMessage (text);
+    getMainController()->postOverlayMessage (OverlayMessageBroadcaster::CustomError, text);
 }
 
 //==============================================================================

@@ -1,3 +1,4 @@
+#include "sampler/ModulatorSampler.h"
 #include "sampler/maps/SampleMap.h"
 #include "sampler/sounds/ModulatorSamplerSound.h"
 
@@ -61,11 +62,18 @@ void ModulatorSamplerSound::createSources()
 
 void ModulatorSamplerSound::updateSources()
 {
-    for (int i = 0; i < (int) sources.size(); ++i)
+    try
     {
-        auto& source = sources[(size_t) i];
-        loadSource (source);
-        preload (i, source.preloadSize, false);
+        for (int i = 0; i < (int) sources.size(); ++i)
+        {
+            auto& source = sources[(size_t) i];
+            loadSource (source);
+            preload (i, source.preloadSize, false);
+        }
+    }
+    catch (const SampleLoadingError& error)
+    {
+        parentMap->getSampler().reportPreloadError (error);
     }
 }
 

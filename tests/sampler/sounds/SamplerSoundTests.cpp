@@ -154,6 +154,7 @@ TEST_CASE ("samples share their audio until one of them is changed")
     CHECK (a->getStreamingSound()->getPreloadBuffer().getNumSamples() == 8192);
 
     a->setPurged (true);
+    f.sampler->refreshPreloadSizes();
     CHECK_FALSE (a->appliesToNote (60));
     CHECK (a->getStreamingSound()->getMemoryUsage() == 0);
     CHECK (b->getStreamingSound()->getMemoryUsage() > 0);
