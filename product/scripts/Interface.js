@@ -278,7 +278,8 @@ presetName.setMouseCallback (function (event)
 
 presetName.setTimerCallback (function()
 {
-    if (this.data.name != Presets.getName())
+    // At the very first start the presets come after this script.
+    if (this.data.name != Presets.getName() || Presets.paths.length == 0)
         updatePresetMenu();
 });
 

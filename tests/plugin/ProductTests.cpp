@@ -29,7 +29,7 @@ TEST_CASE ("the product's scripts run without an error, and its knobs start wher
     CHECK (parameters[0]->getValue() == doctest::Approx (0.5f));
 }
 
-TEST_CASE ("the present sound is saved under the name that is typed, and stands in the menu")
+TEST_CASE ("the menu offers the factory's presets, and the present sound under the name that is typed")
 {
     const auto plugin = createFrontendProcessor();
     const std::unique_ptr<juce::AudioProcessorEditor> editor (plugin->createEditor());
@@ -39,11 +39,18 @@ TEST_CASE ("the present sound is saved under the name that is typed, and stands 
     REQUIRE (newName != nullptr);
     REQUIRE (presetName != nullptr);
 
+    const auto isOffered = [&] (const char* preset)
+    {
+        const auto menu = presetName->getPropertyByIndex (ScriptingApi::ScriptPanel::Index::popupMenuItems).toString();
+        return juce::StringArray::fromLines (menu).contains (preset);
+    };
+
+    CHECK (waitUntil ([&] { return isOffered ("Factory Fresh"); }));
+
     newName->setValue ("Late Evening");
     script->controlCallback (newName.get(), "Late Evening");
 
-    const auto isOffered = [&] { return juce::StringArray::fromLines (presetName->getPropertyByIndex (ScriptingApi::ScriptPanel::Index::popupMenuItems).toString()).contains ("Late Evening"); };
-    CHECK (waitUntil (isOffered));
+    CHECK (waitUntil ([&] { return isOffered ("Late Evening"); }));
     CHECK (plugin->getUserPresetHandler().getCurrentPresetFile().getFileNameWithoutExtension() == "Late Evening");
 }
 
