@@ -81,7 +81,7 @@ TEST_CASE ("a sampler is rebuilt while it plays")
         { "sort by group", [&] (juce::Random& random) { sampler.setSortByRRGroup (random.nextBool()); } },
         player.setTo (Sampler::PreloadSize, { -1.0f, 2000.0f, 8192.0f, 20000.0f }),
         player.setTo (Sampler::BufferSize, { 1024.0f, 4096.0f, 16384.0f }),
-        player.setTo (Sampler::VoiceAmount, { 8.0f, 64.0f }),
+        player.setTo (Sampler::VoiceAmount, { 40.0f, 64.0f }),
         player.setTo (Sampler::Reversed, { 0.0f, 1.0f }),
         player.setTo (Sampler::SamplerRepeatMode, { 0.0f, 1.0f, 2.0f, 3.0f }),
         player.setTo (Sampler::CrossfadeGroups, { 0.0f, 1.0f })

@@ -29,7 +29,7 @@ public:
     }
 
 private:
-    moodycamel::LightweightSemaphore semaphore;
+    moodycamel::LightweightSemaphore semaphore { 0, 0 };     // whose waiting begins without spinning
     std::atomic<bool> pending { false };
 };
 

@@ -71,7 +71,7 @@ bool SampleThreadPool::stop (int timeoutMilliseconds)
     return waitForThreadToExit (timeoutMilliseconds);
 }
 
-bool SampleThreadPool::addJob (Job* job)
+bool SampleThreadPool::addJob (Job* job, bool canWait)
 {
     job->stopRequested = false;
     job->pool = this;
@@ -83,7 +83,7 @@ bool SampleThreadPool::addJob (Job* job)
         return false;
     }
 
-    if (asleep)
+    if (asleep || ! canWait)
         wakeUp.wake();
 
     return true;
@@ -114,7 +114,7 @@ void SampleThreadPool::run()
             runJob (next);
 
         if (numIdleRounds < numNaps)
-            sleep (napMilliseconds);
+            wakeUp.wait (napMilliseconds);
         else
             sleepUntilJobComes();
     }

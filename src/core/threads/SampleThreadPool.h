@@ -61,8 +61,9 @@ public:
     ~SampleThreadPool() override;
 
     /** Any thread, the audio thread too: takes no lock and allocates nothing. A job that is added twice runs twice; ask
-        `isQueued` first. False, and nothing is queued, when thousands of jobs wait already. */
-    bool addJob (Job*);
+        `isQueued` first. False, and nothing is queued, when thousands of jobs wait already.
+        A job that can wait for a few milliseconds spares the audio thread the waking. */
+    bool addJob (Job*, bool canWait = false);
 
     /** Takes out every job that waits, without running it. */
     void clearPendingJobs();
@@ -78,8 +79,7 @@ public:
     using juce::Thread::threadShouldExit;
 
 private:
-    /** While samples stream, jobs keep coming. The thread then looks for them every few milliseconds, so that the audio
-        thread doesn't spend its time on waking it. */
+    /** While samples stream, jobs keep coming, and the thread looks for them every few milliseconds. */
     void run() override;
     void sleepUntilJobComes();
     void runJob (const juce::WeakReference<Job>&);

@@ -73,7 +73,7 @@ void SampleLoader::reset()
     if (nonRealtime)
         unmapper.runJob();
     else
-        pool.addJob (&unmapper);
+        pool.addJob (&unmapper, true);
 }
 
 const olac::SampleBuffer* SampleLoader::getNextBuffer() const noexcept
@@ -99,10 +99,13 @@ void SampleLoader::requestRefill()
     if (! refills.push ({ sound, writeBuffer, writeBufferPosition, ++newestRefill }))
         return;
 
+    // A high note with a short start in memory needs its next samples within milliseconds.
+    const auto isStart = readBuffer != &bufferA && readBuffer != &bufferB;
+
     if (nonRealtime)
         runJob();
     else
-        pool.addJob (this);
+        pool.addJob (this, ! isStart);
 }
 
 SampleThreadPool::Job::Status SampleLoader::runJob()
