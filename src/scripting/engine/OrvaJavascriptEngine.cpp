@@ -8,6 +8,9 @@ namespace orva
 
 using script::Error;
 
+/** What error texts call a function that native code runs. Made once, because names are looked up under a lock. */
+static const juce::Identifier nativeCall ("function");
+
 OrvaJavascriptEngine::OrvaJavascriptEngine (JavascriptProcessor* owner, ScriptEnvironment::Ptr environment)
     : root (new RootObject (std::move (environment)))
 {
@@ -125,7 +128,7 @@ juce::var OrvaJavascriptEngine::runCallbackByIndex (int callbackIndex, std::span
 
 juce::var OrvaJavascriptEngine::runInlineFunction (const juce::var& function, const juce::var* arguments, int numArguments, juce::Result* result)
 {
-    return catchErrors ("function", result, [&]() -> juce::var
+    return catchErrors (nativeCall, result, [&]() -> juce::var
     {
         auto* object = dynamic_cast<script::InlineFunction::Object*> (function.getObject());
 
@@ -142,7 +145,7 @@ juce::var OrvaJavascriptEngine::runInlineFunction (const juce::var& function, co
 
 juce::var OrvaJavascriptEngine::callExternalFunction (const juce::var& function, const juce::var::NativeFunctionArgs& args, juce::Result* result)
 {
-    return catchErrors ("function", result, [&] { return invokeFunctionVar (function, args); });
+    return catchErrors (nativeCall, result, [&] { return invokeFunctionVar (function, args); });
 }
 
 juce::var OrvaJavascriptEngine::invokeFunctionVar (const juce::var& functionToCall, const juce::var::NativeFunctionArgs& args)

@@ -163,11 +163,12 @@ private:
     SnippetResult compileInternal();
     void registerApi();
     SnippetResult runSnippets (ScriptingApi::Content&, const juce::ValueTree& controlValues);
-    void reportCompilation (const SnippetResult&, const std::vector<script::IncludeRecord>&);
-    void watchIncludedFiles (const SnippetResult&, const std::vector<script::IncludeRecord>&);
-
     void restoreInterface (const juce::ValueTree& moduleTree);
     void restoreScript (const juce::String& storedScript);
+
+    // On the message thread
+    void reportCompilation (const SnippetResult&, const std::vector<script::IncludeRecord>&);
+    void watchIncludedFiles (const SnippetResult&, const std::vector<script::IncludeRecord>&);
 
     MainController* const mainController;
     const ScriptEnvironment::Ptr environment;

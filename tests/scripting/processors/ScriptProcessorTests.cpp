@@ -219,3 +219,29 @@ TEST_CASE ("Script data objects: tables, slider packs and audio files")
     CHECK (instance.script.getOrCreateTable (5) == nullptr);        // made, but not with that number
     CHECK (instance.script.getNumTables() == 1);
 }
+
+TEST_CASE ("Script processor: the audio thread moves controls without allocating or waiting")
+{
+    ScriptInstance instance;
+    REQUIRE (instance.compile ("Content.makeFrontInterface (100, 100); reg calls = 0;"
+                               "const var knob = Content.addKnob ('Volume', 0, 0); const var button = Content.addButton ('On', 0, 0);"
+                               "inline function setVolume (component, value) { Synth.setAttribute (0, value); }"
+                               "knob.setControlCallback (setVolume);"
+                               "function onControl(number, value) { calls += 1; }") == "");
+
+    const auto moveControls = [&] (float value)
+    {
+        const KillStateHandler::ScopedAudioThread audioThread (instance.getKillStateHandler());
+        instance.script.setAttribute (0, value, juce::sendNotification);
+        instance.script.setAttribute (1, value, juce::sendNotification);
+    };
+
+    moveControls (0.3f);
+
+    {
+        const RealtimeGuard guard ("moving controls");
+        moveControls (0.7f);
+    }
+
+    CHECK (instance.root.getAttribute (0) == 0.7f);
+}
