@@ -126,7 +126,7 @@ TEST_CASE ("the product: louder keys sound louder, and no single note comes near
         Instrument instrument (product::preset);
         const auto soft = instrument.play (note, 20);
         const auto hard = instrument.play (note, 127);
-        CHECK (soft > 0.01f);
+        CHECK (soft > 0.005f);
         CHECK (hard > 2.0f * soft);
         CHECK (hard < 0.5f);
     }

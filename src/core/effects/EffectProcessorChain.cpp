@@ -315,9 +315,9 @@ void EffectProcessorChain::resetMasterEffects()
 {
     restoreMasterEffects();
 
+    // What a filter remembers would sound on as well, if only for a moment.
     for (auto& e : masterEffects)
-        if (e->producesTail())
-            e->clearTail();
+        e->clearTail();
 }
 
 } // namespace orva

@@ -62,6 +62,8 @@ public:
             filterInPlace (buffer, startSample, numSamples);
     }
 
+    void clear() noexcept            { filter.reset(); }
+
 private:
     static constexpr int off = -1;
 
@@ -266,6 +268,12 @@ void CurveEq::restoreFromValueTree (const juce::ValueTree& tree)
 }
 
 //==============================================================================
+void CurveEq::clearTail()
+{
+    for (auto& band : bands)
+        band->clear();
+}
+
 void CurveEq::prepareToPlay (double newSampleRate, int samplesPerBlock)
 {
     MasterEffectProcessor::prepareToPlay (newSampleRate, samplesPerBlock);
