@@ -212,10 +212,18 @@ void ScriptComponent::handleUpdate()
         sendSynchronousChangeMessage();
 }
 
+/** The message may come when the instance is gone, so it keeps nothing alive. */
 void ScriptComponent::sendSubComponentChangeMessage (ScriptComponent* subComponent, bool wasAdded)
 {
-    juce::MessageManager::callAsync ([parent = Ptr (this), child = Ptr (subComponent), wasAdded]
+    using WeakPtr = juce::WeakReference<ScriptComponent>;
+
+    juce::MessageManager::callAsync ([weakParent = WeakPtr (this), weakChild = WeakPtr (subComponent), wasAdded]
     {
+        const Ptr parent (weakParent.get()), child (weakChild.get());
+
+        if (parent == nullptr || child == nullptr)
+            return;
+
         parent->subComponentListeners.call ([&] (SubComponentListener& l)
         {
             if (wasAdded)

@@ -53,7 +53,7 @@ namespace
 
 float getNumber (const juce::var& value)
 {
-    return FloatSanitizers::sanitizeValue (static_cast<float> (toDouble (value)));
+    return juce::jlimit (-1.0e6f, 1.0e6f, FloatSanitizers::sanitizeValue (static_cast<float> (toDouble (value))));
 }
 
 juce::Colour colourFromVar (const juce::var& value)

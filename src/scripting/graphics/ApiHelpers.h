@@ -9,7 +9,8 @@ namespace orva
     want to know, a failure; nothing is thrown. */
 namespace ApiHelpers
 {
-    /** A number that is fit for drawing: 0 for infinite ones and those that are none. */
+    /** A number that is fit for drawing: 0 for infinite ones and those that are none, and a million at most, since curves take the longer
+        the larger they are. */
     float getNumber (const juce::var&);
 
     /** An integer is a colour as 0xAARRGGBB. A text is read as hexadecimal behind "0x", else as decimal. Anything else is

@@ -66,6 +66,13 @@ void Handler::clearRecorded()
     recordedList.clear();
 }
 
+std::vector<ActionBase::Ptr> Handler::takeRecorded()
+{
+    const juce::ScopedLock sl (recording);
+    layerStack.clear();
+    return std::exchange (recordedList, {});
+}
+
 void Handler::flush()
 {
     {

@@ -110,11 +110,7 @@ public:
     void clearRecorded();
 
     /** For who plays the drawing at once instead of publishing it. */
-    std::vector<ActionBase::Ptr> takeRecorded()
-    {
-        layerStack.clear();
-        return std::exchange (recordedList, {});
-    }
+    std::vector<ActionBase::Ptr> takeRecorded();
 
     /** Publishes what was recorded since the last time, also when that is nothing. Closes open layers. */
     void flush();

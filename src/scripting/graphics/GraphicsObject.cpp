@@ -114,9 +114,9 @@ void GraphicsObject::drawHorizontalLine (int y, Var left, Var right)
     handler.record ([y, l = getNumber (left), r = getNumber (right)] (juce::Graphics& g) { g.drawHorizontalLine (y, l, r); });
 }
 
-void GraphicsObject::drawEllipse (Var area, double thickness)
+void GraphicsObject::drawEllipse (Var area, Var thickness)
 {
-    handler.record ([a = getRectangleFromVar (area), t = (float) thickness] (juce::Graphics& g) { g.drawEllipse (a, t); });
+    handler.record ([a = getRectangleFromVar (area), t = getNumber (thickness)] (juce::Graphics& g) { g.drawEllipse (a, t); });
 }
 
 void GraphicsObject::fillEllipse (Var area)
@@ -137,11 +137,11 @@ static void fitPath (juce::Path& path, juce::Rectangle<float> area)
 }
 
 /** Points up when it isn't turned, and always fills the area. */
-static juce::Path createTriangle (juce::Rectangle<float> area, double angle)
+static juce::Path createTriangle (juce::Rectangle<float> area, float angle)
 {
     juce::Path path;
     path.addTriangle (0.5f, 0.0f, 1.0f, 1.0f, 0.0f, 1.0f);
-    path.applyTransform (juce::AffineTransform::rotation ((float) angle));
+    path.applyTransform (juce::AffineTransform::rotation (angle));
     fitPath (path, area);
     return path;
 }
@@ -160,17 +160,17 @@ static juce::Path getPathFromVar (const juce::var& pathObject, const juce::var& 
     return path;
 }
 
-void GraphicsObject::drawTriangle (Var area, double angle, double thickness)
+void GraphicsObject::drawTriangle (Var area, Var angle, Var thickness)
 {
-    handler.record ([path = createTriangle (getRectangleFromVar (area), angle), t = (float) thickness] (juce::Graphics& g)
+    handler.record ([path = createTriangle (getRectangleFromVar (area), getNumber (angle)), t = getNumber (thickness)] (juce::Graphics& g)
     {
         g.strokePath (path, juce::PathStrokeType (t));
     });
 }
 
-void GraphicsObject::fillTriangle (Var area, double angle)
+void GraphicsObject::fillTriangle (Var area, Var angle)
 {
-    handler.record ([path = createTriangle (getRectangleFromVar (area), angle)] (juce::Graphics& g) { g.fillPath (path); });
+    handler.record ([path = createTriangle (getRectangleFromVar (area), getNumber (angle))] (juce::Graphics& g) { g.fillPath (path); });
 }
 
 void GraphicsObject::drawPath (Var pathObject, Var area, Var thickness)

@@ -52,10 +52,10 @@ private:
     void fillRoundedRectangle (Var area, Var cornerSize);
     void drawLine (Var x1, Var x2, Var y1, Var y2, Var thickness);
     void drawHorizontalLine (int y, Var left, Var right);
-    void drawEllipse (Var area, double thickness);
+    void drawEllipse (Var area, Var thickness);
     void fillEllipse (Var area);
-    void drawTriangle (Var area, double angle, double thickness);
-    void fillTriangle (Var area, double angle);
+    void drawTriangle (Var area, Var angle, Var thickness);
+    void fillTriangle (Var area, Var angle);
     void drawPath (Var path, Var area, Var thickness);
     void fillPath (Var path, Var area);
 

@@ -66,7 +66,8 @@ juce::StringArray ScriptComboBox::getItemList() const
 
 juce::String ScriptComboBox::getItemText() const
 {
-    return getItemList()[toInt (getValue()) - 1];
+    const auto number = toInt (getValue());
+    return number > 0 ? getItemList()[number - 1] : juce::String();
 }
 
 void ScriptComboBox::addItem (const juce::String& newItem)

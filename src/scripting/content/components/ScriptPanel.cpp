@@ -50,9 +50,9 @@ ScriptPanel::ScriptPanel (Content& c, const juce::Identifier& id, int x, int y)
 
 ScriptPanel::~ScriptPanel()
 {
-    getController()->getSampleManager().removePreloadListener (this);
     graphics->forgetImages();
     timer->setInterval (-1);
+    timer->function.clear();
 
     if (! juce::MessageManager::existsAndIsLockedByCurrentThread())
         juce::MessageManager::callAsync ([lastOwner = std::move (timer)] {});

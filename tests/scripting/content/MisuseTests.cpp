@@ -1,0 +1,166 @@
+#include "scripting/content/PathObject.h"
+#include "scripting/graphics/GraphicsObject.h"
+#include "tests/scripting/ScriptInstance.h"
+#include "tests/support/Messages.h"
+#include "tests/support/TestHome.h"
+
+namespace orva::test
+{
+
+/** Calls functions with arguments that make no sense. */
+class Misuse
+{
+public:
+    Misuse (ScriptInstance& instance, int seed) : path (new ScriptingObjects::PathObject (&instance.script)), random (seed)
+    {
+        juce::DynamicObject::Ptr object (new juce::DynamicObject());
+        object->setProperty ("Type", "Keyboard");
+
+        values = { {}, juce::var::undefined(), 0, -1, 3, 1.0e30, -0.5, std::numeric_limits<double>::quiet_NaN(), std::numeric_limits<double>::infinity(),
+                   true, "", "addKnob", "centred", "0xFF00FF00", juce::Array<juce::var>(), juce::Array<juce::var> { 10, 20, 30, 40 },
+                   juce::Array<juce::var> { -1.0e9, 0, 1.0e30, 5 }, juce::Array<juce::var> { "a", object.get(), 3, 4, 5, 6 },
+                   object.get(), path.get(), instance.get ("callback") };
+    }
+
+    void callAll (ApiClass& object, int numRounds)
+    {
+        juce::Array<juce::Identifier> names;
+        object.getAllFunctionNames (names);
+
+        for (int i = 0; i < numRounds * names.size(); ++i)
+        {
+            const auto slot = object.findSlot (names[random.nextInt (names.size())]);
+            call ([&] (const juce::var* arguments) { object.invokeSlot (slot, arguments); });
+        }
+    }
+
+    void callAll (juce::DynamicObject& object, int numRounds)
+    {
+        const juce::NamedValueSet methods (object.getProperties());
+        const juce::var self (&object);
+
+        for (int i = 0; i < numRounds * methods.size(); ++i)
+        {
+            const auto& method = methods.getValueAt (random.nextInt (methods.size())).getNativeFunction();
+            call ([&] (const juce::var* arguments) { method ({ self, arguments, random.nextInt (4) }); });
+        }
+    }
+
+    const juce::ReferenceCountedObjectPtr<ScriptingObjects::PathObject> path;
+    juce::Array<juce::var> values;
+    juce::Random random;
+
+private:
+    template <typename Function>
+    void call (Function&& function)
+    {
+        juce::var arguments[ApiClass::maxArguments];
+
+        for (auto& argument : arguments)
+            argument = values[random.nextInt (values.size())];
+
+        try
+        {
+            function (arguments);
+        }
+        catch (const juce::String&) {}      // becomes an error of the script
+    }
+};
+
+static void draw (const std::vector<DrawActions::ActionBase::Ptr>& actions)
+{
+    juce::Image image (juce::Image::ARGB, 100, 50, true);
+    juce::Graphics g (image);
+
+    for (auto& action : actions)
+        action->draw (g);
+}
+
+static constexpr const char* addFunctions[] { "addKnob", "addButton", "addLabel", "addComboBox", "addTable", "addSliderPack", "addImage", "addPanel",
+                                              "addViewport", "addAudioWaveform", "addFloatingTile" };
+
+struct MisusedInstance : ScriptInstance
+{
+    MisusedInstance()
+    {
+        testHome();
+        juce::String script ("inline function callback (a, b) {}; Content.makeFrontInterface (600, 400);");
+
+        for (juce::String name : addFunctions)
+            script << "Content." << name << " (\"" << name << "\", 0, 0);";
+
+        REQUIRE (compile (script) == "");
+    }
+
+    ScriptingApi::Content& content = *script.getScriptingContent();
+    const juce::ReferenceCountedObjectPtr<ScriptingObjects::GraphicsObject> graphics { new ScriptingObjects::GraphicsObject (&script, nullptr) };
+};
+
+TEST_CASE ("Controls, paths and graphics survive whatever a script passes to them, and drawings end")
+{
+    MisusedInstance instance;
+    Misuse misuse (instance, 1);
+    instance.content.beginInitialisation();
+
+    for (auto* control : instance.content.getComponents())
+    {
+        misuse.callAll (*control, 100);
+
+        for (int i = 0; i < control->getProperties().size(); ++i)
+            for (auto& value : misuse.values)
+                control->setScriptObjectPropertyWithChangeMessage (control->getProperties().getId (i), value);
+
+        misuse.callAll (*control, 100);
+    }
+
+    misuse.callAll (static_cast<juce::DynamicObject&> (instance.content), 20);
+    instance.content.endInitialisation();
+    instance.content.restoreAllControlsFromValueTree (instance.content.exportAsValueTree());
+    pumpMessages (50);
+    instance.content.rebuildFromValueTree();
+
+    for (int i = 0; i < 100; ++i)
+    {
+        misuse.callAll (*misuse.path, 1);
+        misuse.callAll (*instance.graphics, 1);
+        draw (instance.graphics->getHandler().takeRecorded());
+    }
+}
+
+TEST_CASE ("Controls and graphics are used by a note callback and the scripting thread at once, while they are drawn")
+{
+    MisusedInstance instance;
+    std::atomic<int> numAtWork { 2 };
+
+    const auto work = [&] (int seed)
+    {
+        Misuse misuse (instance, seed);
+
+        for (int i = 0; i < 200; ++i)
+        {
+            misuse.callAll (*instance.content.getComponent (misuse.random.nextInt (instance.content.getNumComponents())), 1);
+            misuse.callAll (*instance.graphics, 1);
+            juce::Thread::sleep (1);
+        }
+
+        --numAtWork;
+    };
+
+    std::thread scripting (work, 1), audio ([&]
+    {
+        const KillStateHandler::ScopedAudioThread isAudioThread (instance.getKillStateHandler());
+        work (2);
+    });
+
+    while (numAtWork > 0)
+    {
+        pumpMessages (5);
+        instance.graphics->getHandler().flush();
+        draw (instance.graphics->getHandler().getActions());
+    }
+
+    scripting.join();
+    audio.join();
+}
+
+} // namespace orva::test
