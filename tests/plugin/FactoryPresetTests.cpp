@@ -1,9 +1,10 @@
 #include <doctest/doctest.h>
 #include "base/checked/CheckedInput.h"
+#include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
 #include "core/presets/UserPresetHandler.h"
-#include "core/tree/ScriptModule.h"
+#include "core/synth/ModulatorSynthChain.h"
 #include "plugin/FrontendFactory.h"
 #include "plugin/FrontendProcessor.h"
 #include "tests/support/RandomTest.h"
@@ -63,6 +64,75 @@ TEST_CASE ("the factory presets set every control, and have tags and notes")
 
         CHECK (numControls == stored.getNumChildren());
     }
+}
+
+TEST_CASE ("damaged and foreign presets do the instrument no harm")
+{
+    Product product;
+    product.prepare (48000.0, 512);
+    auto& presets = product.getPresets();
+    const auto file = presets.getUserPresetFolder().getChildFile ("Damaged.preset");
+    const auto goodPreset = presets.createUserPresetTree().toXmlString();
+
+    juce::AudioBuffer<float> audio (product.numOutputs(), 512);
+
+    /** The level of a note. */
+    const auto play = [&]
+    {
+        juce::MidiBuffer midi;
+        auto peak = 0.0f;
+
+        // The first blocks end the silence in which a preset was loaded.
+        for (int i = 0; i < 40; ++i, midi.clear())
+        {
+            if (i == 10)
+                midi.addEvent (juce::MidiMessage::noteOn (1, 60, 0.8f), 0);
+
+            product.process (audio, midi);
+            CHECK (std::isfinite (audio.getMagnitude (0, 512)));
+            peak = juce::jmax (peak, audio.getMagnitude (0, 512));
+            juce::Thread::sleep (1);
+        }
+
+        return peak;
+    };
+
+    const auto load = [&] (const juce::String& text)
+    {
+        file.replaceWithText (text);
+        presets.loadUserPresetFile (file);
+
+        for (juce::MidiBuffer none; product.plugin->getSampleManager().isProcessorPending (product.plugin->getMainSynthChain()); juce::Thread::sleep (1))
+            product.process (audio, none);
+
+        for (const auto* parameter : product.plugin->getParameters())
+            CHECK (juce::isPositiveAndNotGreaterThan (parameter->getValue(), 1.0f));
+    };
+
+    for (auto* value : { "nan", "-inf", "1e999", "-1e30", "50", "", "JSON", "JSON{", "text", "[1, 2]" })
+    {
+        CAPTURE (std::string (value));
+        juce::String controls;
+
+        for (auto* id : { "Tone", "Drive", "TremoloSpeed", "Volume", "Unknown" })
+            controls << "<Control type='ScriptSlider' id='" << id << "' value='" << value << "'/>";
+
+        load ("<Preset><Content Processor='Interface'>" + controls + "</Content><Modules><Processor ID='Tone' Type='LFO'/><Processor/></Modules>"
+              "<MidiAutomation><Controller/></MidiAutomation><MPEData Enabled='x'/></Preset>");
+        CHECK (play() < 1.0f);
+    }
+
+    juce::Random random (1);
+
+    for (int i = 0; i < 100; ++i)
+    {
+        auto text = goodPreset;
+        const auto start = random.nextInt (text.length()), length = random.nextInt (20);
+        load (text.replaceSection (start, length, random.nextBool() ? text.substring (random.nextInt (text.length())).substring (0, length) : juce::String()));
+    }
+
+    load (goodPreset);
+    CHECK (play() > 0.05f);
 }
 
 TEST_CASE ("presets are loaded at random while notes sound")

@@ -196,7 +196,7 @@ private:
     void sendRebuildMessage();
 
     // Values
-    void restoreWithCallback (int index, const juce::ValueTree& storedValues);
+    void restoreWithCallback (int index);
     void moveMacroOf (const ScriptComponent&) const;
 
     // What scripts call

@@ -72,7 +72,8 @@ juce::var Content::convertStoredControlValue (const juce::var& stored)
     if (stored.isString() && stored.toString().startsWith (jsonMark))
     {
         juce::var result;       // in an array, because the parser takes no bare texts and numbers
-        return checked::parseJson ("[" + stored.toString().substring (jsonMark.length()) + "]", result) ? result[0] : juce::var();
+        checked::parseJson ("[" + stored.toString().substring (jsonMark.length()) + "]", result);
+        return result.size() > 0 ? result[0] : juce::var();
     }
 
     const auto number = static_cast<float> (static_cast<double> (stored));
@@ -112,10 +113,10 @@ void Content::restoreAllControlsFromValueTree (const juce::ValueTree& tree)
     restoreFromValueTree (tree);
 
     for (int i = 0; i < getNumComponents(); ++i)
-        restoreWithCallback (i, tree);
+        restoreWithCallback (i);
 }
 
-void Content::restoreWithCallback (int index, const juce::ValueTree& tree)
+void Content::restoreWithCallback (int index)
 {
     const auto component = getComponent (index);
     auto* currentOwner = getOwner();
@@ -123,7 +124,6 @@ void Content::restoreWithCallback (int index, const juce::ValueTree& tree)
     if (component == nullptr || currentOwner == nullptr || ! isSaved (*component))
         return;
 
-    const auto control = findControl (tree, *component);
     const auto value = component->getValue();
 
     if (value.isString() || value.isObject() || value.isArray())
@@ -132,8 +132,7 @@ void Content::restoreWithCallback (int index, const juce::ValueTree& tree)
     }
     else
     {
-        const auto number = control.isValid() ? convertStoredControlValue (control[PropertyIds::value]) : value;
-        currentOwner->asProcessor()->setInternalAttribute (index, static_cast<float> (toDouble (number)));
+        currentOwner->asProcessor()->setInternalAttribute (index, static_cast<float> (toDouble (value)));
         currentOwner->asProcessor()->sendChangeMessage();
     }
 

@@ -46,7 +46,7 @@ void checkState (Plugin& plugin, const Arguments& arguments)
     const auto original = plugin.create (settings.sampleRate, settings.largestBlock);
 
     for (auto* parameter : original->getParameters())
-        if (parameter->isAutomatable())
+        if (parameter->isAutomatable() && parameter != original->getBypassParameter())
             parameter->setValue (random.nextFloat());
 
     const auto before = render (*original, song, settings);     // parameter changes arrive with the first block
@@ -54,6 +54,10 @@ void checkState (Plugin& plugin, const Arguments& arguments)
 
     const auto restored = plugin.create (settings.sampleRate, settings.largestBlock);
     restored->setStateInformation (state.getData(), static_cast<int> (state.getSize()));
+
+    if (saveState (*restored) != state)
+        juce::ConsoleApplication::fail ("The restored instance saves another state");
+
     const auto after = render (*restored, song, settings);
 
     if (const auto file = findFile (arguments, ".state"); file != juce::File())

@@ -255,6 +255,12 @@ void ScriptSlider::restoreFromValueTree (const juce::ValueTree& tree)
     ScriptComponent::restoreFromValueTree (tree);
     lowerValue = toDouble (tree.getProperty (rangeMin, 0.0));
     upperValue = toDouble (tree.getProperty (rangeMax, 1.0));
+
+    // Of another version, or edited by hand: a volume of 50 would do harm.
+    const auto minimum = getNumber (PropertyIndex::min), maximum = juce::jmax (minimum, getNumber (PropertyIndex::max));
+
+    if (const auto restored = toDouble (getValue()); restored < minimum || restored > maximum)
+        setValue (juce::jlimit (minimum, maximum, restored));
 }
 
 } // namespace orva::ScriptingApi
