@@ -1,5 +1,6 @@
 #include "base/debug/DebugableObjectBase.h"
 #include "base/debug/DebugInformationBase.h"
+#include "base/variables/SharedArray.h"
 
 namespace orva
 {
@@ -17,20 +18,20 @@ static juce::String textForArray (const juce::var& value, int depth)
 {
     constexpr int numShown = 4, maxDepth = 200;
 
-    const auto* elements = value.getArray();
-
-    if (elements == nullptr)
+    if (! value.isArray())
         return DebugableObjectBase::getTextForValue (value);
 
     if (depth > maxDepth)
         return "[...]";
 
+    const SharedArray elements (value);     // scripts may be changing it
     juce::StringArray texts;
 
-    for (int i = 0; i < juce::jmin (numShown, elements->size()); ++i)
-        texts.add (textForArray (elements->getReference (i), depth + 1));
+    for (int i = 0; i < numShown; ++i)
+        if (juce::var element; elements.read (i, element))
+            texts.add (textForArray (element, depth + 1));
 
-    return "[" + texts.joinIntoString (", ") + (elements->size() > numShown ? ", (...)]" : "]");
+    return "[" + texts.joinIntoString (", ") + (elements.size() > numShown ? ", (...)]" : "]");
 }
 
 juce::String DebugableObjectBase::getTextForArray (const juce::var& array)

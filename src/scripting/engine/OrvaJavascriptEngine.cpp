@@ -90,6 +90,14 @@ juce::var OrvaJavascriptEngine::catchErrors (const juce::Identifier& callbackId,
 
         return fail (breakpoint.toString().toString (*root, callbackId));
     }
+    catch (const std::exception& error)
+    {
+        return fail (error.what());
+    }
+    catch (...)     // such as a lock that native code must not take here: nothing may reach the host
+    {
+        return fail ({});
+    }
 }
 
 juce::Result OrvaJavascriptEngine::execute (const juce::String& code, bool allowConstDeclarations, const juce::Identifier& callbackId)
@@ -152,6 +160,7 @@ juce::var OrvaJavascriptEngine::invokeFunctionVar (const juce::var& functionToCa
 {
     const auto function = functionToCall;   // keeps it alive, whatever the script does to its variables
     RootObject::Run run (*root);
+    const juce::ScopedValueSetter<bool> external (run.scope.run.inExternalCall, true);
 
     if (auto* object = dynamic_cast<script::FunctionObject*> (function.getObject()))
         return object->invoke (run.scope, args);

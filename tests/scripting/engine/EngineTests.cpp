@@ -134,6 +134,44 @@ TEST_SUITE ("Script engine")
         CHECK (script.run ("function onNote (a) {}").contains ("Found ')' when expecting ','"));
     }
 
+    TEST_CASE ("A callback may run again while it runs, as when it moves another control")
+    {
+        ScriptFixture script;
+        CHECK (script.run ("var log = []; function onNote (n, v) { local own = 'own' + n; if (n > 0) { Test.callBack (n - 1); } log.push (n, v, own); }").isEmpty());
+
+        auto onNote = [&script] (int number)
+        {
+            const juce::var arguments[] = { number, 10 * number };
+            script.engine.runCallbackByIndex (1, arguments);
+        };
+
+        script.api->callBack = onNote;
+        onNote (2);
+        CHECK (describe (script.get ("log")) == "[0 0 'own0' 1 10 'own1' 2 20 'own2']");
+    }
+
+    TEST_CASE ("Whatever native code throws ends the script only")
+    {
+        ScriptFixture script;
+        auto result = juce::Result::ok();
+        CHECK (script.run ("function onNote (a, b) { Test.callBack (a); }").isEmpty());
+
+        script.api->callBack = [] (int number)
+        {
+            if (number == 1)
+                throw std::runtime_error ("No memory");
+
+            throw number;
+        };
+
+        for (auto [number, message] : { std::pair (1, "onNote() - Line 1, column 26: No memory "), std::pair (2, "Unknown Error") })
+        {
+            const juce::var argument = number;
+            script.engine.runCallbackByIndex (1, { &argument, 1 }, &result);
+            CHECK (result.getErrorMessage() == message);
+        }
+    }
+
     TEST_CASE ("Native code calls script functions, and gets their errors as text")
     {
         ScriptFixture script;

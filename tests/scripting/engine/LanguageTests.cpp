@@ -93,6 +93,8 @@ TEST_SUITE ("Script language")
               "['number' 'string' 'undefined' 'void' 'object' 'object' 'function']" },
             { "r = [isDefined (r), isDefined (0), isDefined (null)];", "[false true false]" },
             { "r = 'a\\u00e9\\n\\'' + \"'\";",                  "'aé\n'''" },
+            { "var a = []; var b = 'old'; function f() { b = 'new'; return 0; } a[f()] = b; r = a;", "['old']" },
+            { "var a = []; inline function f (n) { local b = 'text' + n; if (n) { a[f (n - 1)] = b; } return n; } f (2); r = a;", "['text1' 'text2']" },
             { "r = 9223372036854775807 + 1;",                   "-9223372036854775808" },
             { "r = (-9223372036854775807 - 1) % -1;",           "0" },
             { "r = [5 % 0.3, 1 >= 1, 2 != 2, 2 !== 2.0];",      "[inf true false true]" }
@@ -127,6 +129,8 @@ TEST_SUITE ("Script language")
             { "r = [f (1), c, g]; inline function f (x) { return x + 1; } const var c = 1; reg g = 2;", "[2 'uninitialised' undefined]" },
             { "inline function f (a, b) { local c = a * b; return c + 1; } r = [f (2, 3), f (4, 5)];", "[7 21]" },
             { "inline function f (a) { if (a == 0) { return 0; } return f (a - 1); } r = f (5);", "0" },
+            { "inline function f (n) { if (n < 2) return n; return f (n - 1) + f (n - 2); } r = f (10);", "55" },
+            { "inline function f (n) { local own = 'a' + n; if (n) { local rest = f (n - 1); return own + rest; } return own; } r = f (2);", "'a2a1a0'" },
             { "inline function f (a) { return a; } r = f (f (1));", "Accessing parameter reference outside the function call" },
             { "inline function f (a) { var x = a; return 1; } function g() { f (5); return x; } r = [g(), x];", "[5 undefined]" },
             { "inline function f (a) { return a; } r = f (1, 2);", "Inline function call f: parameter amount mismatch: 2 (Expected: 1)" },

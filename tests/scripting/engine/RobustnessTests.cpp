@@ -100,13 +100,14 @@ TEST_SUITE ("Scripts that go wrong")
     TEST_CASE ("Code and data of any depth")
     {
         ScriptFixture script;
+        script.engine.getRootObject().secondsAllowed = 100.0;   // sanitizers are slow
 
         for (auto& code : { repeat ("(", 100000), repeat ("[", 100000), repeat ("{", 100000), repeat ("-", 100000) + "1;", repeat ("if (1) ", 100000) + ";",
                             "var x = 1" + repeat ("+1", 100000) + ";", "var o = {}; o" + repeat (".a", 100000) + ";", repeat ("function (x) {", 100000) })
             CHECK (script.run (code).isNotEmpty());
 
         CHECK (script.run ("var s = 1" + repeat (" + 1", 1000) + "; var list = 0; for (i = 0; i < 200000; i++) list = {next: list}; list = 0;"
-                           "for (i = 0; i < 200000; i++) list = [list]; list = 0;").isEmpty());
+                           "for (i = 0; i < 200000; i++) list = [list]; list = 0;").toStdString() == "");
         CHECK (static_cast<int> (script.get ("s")) == 1001);
     }
 

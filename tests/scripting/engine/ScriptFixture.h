@@ -4,6 +4,7 @@
 #include "scripting/engine/OrvaJavascriptEngine.h"
 
 #include <doctest/doctest.h>
+#include <functional>
 #include <map>
 
 namespace orva::test
@@ -34,11 +35,13 @@ public:
         addFunction ("fail", api<&TestApi::fail>);
         addFunction ("stop", api<&TestApi::stop>);
         addFunction ("note", api<&TestApi::note>);
+        addFunction ("callBack", api<&TestApi::runCallBack>);
     }
 
     juce::Identifier getObjectName() const override     { return "Test"; }
 
     juce::StringArray notes;
+    std::function<void (int)> callBack;
 
 private:
     void none() {}
@@ -47,6 +50,7 @@ private:
     juce::String join5 (const juce::String& a, int b, double c, bool d, const juce::var& e)     { return a + juce::String (b) + juce::String (c) + (d ? "yes" : "no") + e.toString(); }
     void fail (const juce::String& text)                        { throw text; }
     void note (const juce::String& text)                        { notes.add (text); }
+    void runCallBack (int number)                               { callBack (number); }
 
     void stop (int index)
     {

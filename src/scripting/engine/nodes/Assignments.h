@@ -9,14 +9,19 @@ namespace orva::script
 class Target
 {
 public:
-    explicit Target (Expression& e) : expression (&e), place (e.getAssignablePlace()) {}
+    explicit Target (Expression& e) : expression (&e), place (e.getAssignablePlace()), simple (e.isSimple()) {}
 
-    void assign (Scope& scope, const juce::var& value) const
+    /** The value may stand in `scratch`, which else takes a copy when the target has to run other code first. Returns the value. */
+    const juce::var& assign (Scope& scope, const juce::var& newValue, Value& scratch) const
     {
+        const auto& value = simple || &newValue == &scratch.get() ? newValue : scratch.copy (newValue);
+
         if (auto& variable = place.in (scope.origins); isPresent (variable))
             assignPlaced (variable, value);
         else
             expression->assign (scope, value);
+
+        return value;
     }
 
     /** The same for a result, which is mostly a number for a variable that holds one. */
@@ -43,11 +48,12 @@ public:
 private:
     [[gnu::noinline]] void assignOther (Scope& scope, Result result, Value& scratch) const
     {
-        assign (scope, result.isNumber() ? scratch.set (result.getBits()) : result.getReference());
+        assign (scope, result.isNumber() ? scratch.set (result.getBits()) : result.getReference(), scratch);
     }
 
     Expression* const expression;
     const Place place;
+    const bool simple;
 };
 
 /** target = newValue */
@@ -59,9 +65,7 @@ public:
 
     const juce::var& evaluate (Scope& scope, Value& result) override
     {
-        const auto& value = newValue.get (scope, result);
-        target.assign (scope, value);
-        return value;
+        return target.assign (scope, newValue.get (scope, result), result);
     }
 
     StatementResult perform (Scope& scope, juce::var*) override
@@ -89,9 +93,7 @@ public:
 
     const juce::var& evaluate (Scope& scope, Value& result) override
     {
-        const auto& value = operation->evaluate (scope, result);
-        target.assign (scope, value);
-        return value;
+        return target.assign (scope, operation->evaluate (scope, result), result);
     }
 
     StatementResult perform (Scope& scope, juce::var*) final

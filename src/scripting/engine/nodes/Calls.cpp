@@ -8,7 +8,7 @@
 namespace orva::script
 {
 
-/** Native code throws plain texts: they become script errors at the place of the call. */
+/** Native code throws plain texts, and what the standard library throws: they become script errors at the place of the call. */
 template <typename Function>
 static void withLocation (const CodeLocation& location, Function&& function)
 {
@@ -19,6 +19,10 @@ static void withLocation (const CodeLocation& location, Function&& function)
     catch (const juce::String& message)
     {
         location.throwError (message);
+    }
+    catch (const std::exception& error)
+    {
+        location.throwError (error.what());
     }
 }
 

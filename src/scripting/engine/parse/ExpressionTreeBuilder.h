@@ -139,6 +139,10 @@ private:
     FrameLayout* currentFunction = nullptr;
     std::vector<juce::Identifier> currentIterators; /**< of the for-in loops, innermost last */
 
+    /** An inline function whose arguments are being parsed. */
+    struct OpenCall { const InlineFunction::Object* function; bool isItsOwnArgument; };
+    std::vector<OpenCall> openCalls;
+
     juce::Identifier iteratorOfIn;                  /**< the name left of the last `in` */
     int height = 0;                                 /**< of the expression that is being built */
 };

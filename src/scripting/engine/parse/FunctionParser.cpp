@@ -41,6 +41,7 @@ ExpressionTreeBuilder::NamedFunction ExpressionTreeBuilder::parseFunctionDefinit
 
     {
         const Scoped<FrameLayout*> frame (currentFunction, function->layout.get());
+        const Scoped<std::vector<OpenCall>> calls (openCalls, {});
         const Scoped<std::vector<juce::Identifier>> iterators (currentIterators, {});
         function->body = parseBracedBlock();
     }

@@ -113,13 +113,19 @@ ExpPtr ExpressionTreeBuilder::parseInlineFunctionUse (InlineFunction::Object& fu
     if (! matchIf (openParen))
         return std::make_unique<LiteralValue> (place, juce::var (&function));
 
+    for (auto& call : openCalls)
+        call.isItsOwnArgument |= call.function == &function;
+
+    openCalls.push_back ({ &function, false });
     auto arguments = parseArguments();
+    const auto isItsOwnArgument = openCalls.back().isItsOwnArgument;
+    openCalls.pop_back();
 
     if (static_cast<int> (arguments.size()) != function.getNumParameters())
         place.throwError ("Inline function call " + function.name + ": parameter amount mismatch: " + juce::String (arguments.size())
                             + " (Expected: " + juce::String (function.getNumParameters()) + ")");
 
-    return std::make_unique<InlineFunction::FunctionCall> (place, function, std::move (arguments));
+    return std::make_unique<InlineFunction::FunctionCall> (place, function, std::move (arguments), isItsOwnArgument);
 }
 
 ExpPtr ExpressionTreeBuilder::parseApiMember (ApiClass& apiClass)

@@ -21,7 +21,7 @@ public:
     Callback (const juce::Identifier& id, int numParameters, double budgetMs, LaneMemory&);
 
     //==============================================================================
-    /** Runs the body; missing arguments are undefined. They and the local variables are void afterwards, however it ends. */
+    /** Runs the body; missing arguments are undefined. They and the local variables are gone afterwards, however it ends. */
     juce::var run (Scope&, std::span<const juce::var> arguments);
 
     /** True when the script defines it with at least one statement. */
@@ -47,7 +47,7 @@ public:
     ReplaceableBody body;
 
 private:
-    void clearRunValues (const Scope&) noexcept;
+    const Place running;
 };
 
 } // namespace orva::script

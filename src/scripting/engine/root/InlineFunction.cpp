@@ -1,72 +1,9 @@
 #include "scripting/engine/root/InlineFunction.h"
-#include "scripting/engine/lang/Breakpoint.h"
 #include "scripting/engine/root/RootObject.h"
 
 namespace orva::script
 {
 
-/** One run of the body. Everything that belongs to the call is cleared when it ends. */
-class InlineFunction::Object::Run
-{
-public:
-    Run (Object& f, Scope& s) noexcept : function (f), scope (s), body (f.body.get()) {}
-
-    ~Run()
-    {
-        for (auto& parameter : function.parameters)
-            makeAbsent (parameter.place.in (scope.origins));
-
-        if (body != nullptr)
-            body->clearLocals (scope);
-
-        setCurrentCall (function, scope, nullptr);
-    }
-
-    void setParameter (size_t index, const juce::var& value)
-    {
-        assignFromOutside (function.parameters[index].place.in (scope.origins), value);
-    }
-
-    const juce::var& perform (Value& newValue)
-    {
-        if (body == nullptr || performBody (&newValue.clear()) != StatementResult::returned)
-            return newValue.setUndefined();
-
-        function.lastReturnValue.set (newValue.get());
-        return newValue.get();
-    }
-
-    /** The call that evaluates its arguments or runs the body in this lane. */
-    static const void* getCurrentCall (const Object& f, const Scope& s) noexcept
-    {
-        return reinterpret_cast<const void*> (bitsOf (f.currentCall.in (s.origins)).payload);
-    }
-
-    static void setCurrentCall (const Object& f, const Scope& s, const void* call) noexcept
-    {
-        bitsOf (f.currentCall.in (s.origins)).payload = reinterpret_cast<std::uintptr_t> (call);
-    }
-
-private:
-    StatementResult performBody (juce::var* result)
-    {
-        try
-        {
-            return body->block->perform (scope, result);
-        }
-        catch (Breakpoint& breakpoint)
-        {
-            breakpoint.addLocalScope (function.parameters, body->locals, scope);
-            throw;
-        }
-    }
-
-    Object& function;
-    Scope& scope;
-    const FunctionBody* const body;
-};
-
-//==============================================================================
 static std::vector<LaneVariable> makeVariables (const std::vector<juce::Identifier>& names, LaneMemory& memory)
 {
     std::vector<LaneVariable> variables;
@@ -80,7 +17,7 @@ static std::vector<LaneVariable> makeVariables (const std::vector<juce::Identifi
 InlineFunction::Object::Object (const juce::Identifier& functionName, const std::vector<juce::Identifier>& parameterNames,
                                 RootObject& root, const Location& whereDefined)
     : name (functionName), parameters (makeVariables (parameterNames, root.memory)), signature (makeSignature (functionName, parameterNames)),
-      home (root.home), currentCall (root.memory.allocate()), location (whereDefined)
+      home (root.home), running (root.memory.allocate()), location (whereDefined)
 {
 }
 
@@ -96,16 +33,27 @@ juce::var InlineFunction::Object::callWithArguments (Scope& scope, const juce::v
         return callWithArguments (run.scope, arguments, numArguments);
     }
 
-    if (const auto* code = body.get())
+    const auto* code = body.get();
+
+    if (code != nullptr)
         scope.run.checkCall (code->block->location);
 
     Value result;
-    Run run (*this, scope);
+    const FunctionRun run (scope, parameters, code, running);
 
     for (size_t i = 0; i < parameters.size(); ++i)
         run.setParameter (i, static_cast<int> (i) < numArguments ? arguments[i] : juce::var::undefined());
 
-    return run.perform (result);
+    return perform (run, result);
+}
+
+const juce::var& InlineFunction::Object::perform (const FunctionRun& run, Value& newValue)
+{
+    if (! run.hasBody() || run.perform (&newValue.clear()) != StatementResult::returned)
+        return newValue.setUndefined();
+
+    lastReturnValue.set (newValue.get());
+    return newValue.get();
 }
 
 juce::AttributedString InlineFunction::Object::getDescription() const
@@ -119,30 +67,27 @@ juce::AttributedString InlineFunction::Object::getDescription() const
 }
 
 //==============================================================================
-InlineFunction::FunctionCall::FunctionCall (const CodeLocation& l, Object& f, ArgumentList a)
-    : Expression (l), function (&f), arguments (std::move (a))
+InlineFunction::FunctionCall::FunctionCall (const CodeLocation& l, Object& f, ArgumentList a, bool isItsOwnArgument)
+    : Expression (l), function (&f), arguments (std::move (a)), hasParameters (! isItsOwnArgument)
 {
 }
 
 const juce::var& InlineFunction::FunctionCall::evaluate (Scope& scope, Value& newValue)
 {
     scope.run.checkCall (location);
-    Object::Run::setCurrentCall (*function, scope, this);
 
     ArgumentValues values (arguments.size());
 
     for (auto& argument : arguments)
         values.add (scope, argument);
 
-    // A call of the same function among the arguments has ended this one: its parameters stay out of reach.
-    const auto wasEnded = Object::Run::getCurrentCall (*function, scope) != this;
-    Object::Run run (*function, scope);
+    const FunctionRun run (scope, function->parameters, function->body.get(), function->running);
 
-    if (! wasEnded)
+    if (hasParameters)
         for (size_t i = 0; i < arguments.size(); ++i)
             run.setParameter (i, values[i].get());
 
-    return run.perform (newValue);
+    return function->perform (run, newValue);
 }
 
 } // namespace orva::script

@@ -55,10 +55,12 @@ public:
 
 private:
     friend class FunctionCall;
-    class Run;
+
+    /** The value that the body returns, or undefined. */
+    const juce::var& perform (const FunctionRun&, Value& newValue);
 
     const HomeScript::Ptr home;
-    const Place currentCall;                /**< tells a call whether another one ran in between */
+    const Place running;
     VarSlot lastReturnValue;
     const Location location;
 };
@@ -67,13 +69,15 @@ private:
 class InlineFunction::FunctionCall final : public Expression
 {
 public:
-    FunctionCall (const CodeLocation&, Object&, ArgumentList);
+    /** A call may not be among its own arguments, as in f (f (1)): then the body finds no parameters. */
+    FunctionCall (const CodeLocation&, Object&, ArgumentList, bool isItsOwnArgument);
 
     const juce::var& evaluate (Scope&, Value& newValue) override;
 
 private:
     const Object::Ptr function;
     const ArgumentList arguments;           /**< one for each parameter */
+    const bool hasParameters;
 };
 
 /** A parameter inside the body. */

@@ -68,6 +68,9 @@ public:
     /** True while any thread runs a script. */
     bool isRunning() const noexcept;
 
+    /** True when native code called the function that runs in the calling thread's lane. */
+    bool isInExternalCall() const;
+
     /** Gives the script that runs in the calling thread's lane more time. */
     void extendDeadline (double seconds);
 
