@@ -250,6 +250,21 @@ std::vector<MidiControllerAutomationHandler::AutomationData> MidiControllerAutom
     return copy;
 }
 
+int MidiControllerAutomationHandler::findFirstAssignment (int ccNumber) const
+{
+    const juce::ScopedLock sl (mainController->getLock());
+    int numOfLowerControllers = 0;
+    bool isAssigned = false;
+
+    for (const auto& data : automationData)
+    {
+        numOfLowerControllers += data.ccNumber < ccNumber;
+        isAssigned |= data.ccNumber == ccNumber;
+    }
+
+    return isAssigned ? numOfLowerControllers : -1;
+}
+
 //==============================================================================
 void MidiControllerAutomationHandler::processControllerMessages (juce::MidiBuffer& buffer)
 {

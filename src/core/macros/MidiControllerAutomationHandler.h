@@ -76,6 +76,9 @@ public:
     /** Copies of all assignments in the order of their controllers. */
     std::vector<AutomationData> getAssignments() const;
 
+    /** The index of the controller's first assignment in that list, or -1. Fit for the audio thread. */
+    int findFirstAssignment (int ccNumber) const;
+
     /** Replaces the assignment of the same target, for editors of ranges and directions. */
     void updateAssignment (const AutomationData&);
 

@@ -80,6 +80,10 @@ static void addModulation (TimeModulation& m, float* scratch, float* destination
 {
     m.setCalculationTarget (scratch);
     m.calculateBlock (startValue, numValues);
+
+    if (m.isCurrentVoiceLastStarted())
+        m.getProcessor()->displayLevels[1] = m.getCalculatedValues()[startValue];
+
     m.applyValuesToBuffer (destination, startValue, numValues);
 }
 

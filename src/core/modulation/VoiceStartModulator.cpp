@@ -17,6 +17,7 @@ void VoiceStartModulator::handleOrvaEvent (const OrvaEvent& event)
 
 float VoiceStartModulator::startVoice (int voiceIndex)
 {
+    displayLevels[1] = unsortedValue;
     return voiceValues[static_cast<size_t> (voiceIndex)] = unsortedValue;
 }
 

@@ -75,6 +75,7 @@ Engine::Engine (ProcessorWithScriptingContent* p)
     addFunction ("sortWithFunction", api<&Engine::sortWithFunction>);
     addFunction ("setAllowDuplicateSamples", api<&Engine::setAllowDuplicateSamples>);
     addFunction ("isControllerUsedByAutomation", api<&Engine::isControllerUsedByAutomation>);
+    addFunction ("getSettingsWindowObject", api<&Engine::getSettingsWindowObject>);
     addFunction ("createTimerObject", api<&Engine::createTimerObject>);
     addFunction ("createGlobalScriptLookAndFeel", api<&Engine::createGlobalScriptLookAndFeel>);
     addFunction ("createMessageHolder", api<&Engine::createMessageHolder>);

@@ -80,6 +80,8 @@ public:
     /** Macros count from 1. */
     juce::String getMacroName (int macroNumber) const;
     void setFrontendMacros (const juce::var& names);
+
+    /** The place of the controller's first assignment among all assignments, or -1. */
     int isControllerUsedByAutomation (int controller) const;
     bool isMpeEnabled() const;
 
@@ -159,6 +161,7 @@ private:
     void doNothing() {}
     void ignoreText (const juce::String&) {}
     void ignoreNumber (double) {}
+    juce::var getSettingsWindowObject() const       { return {}; }      // older scripts ask for it
     juce::var findNoSampleFiles (const juce::String& /*folder*/, bool /*recursive*/) const      { return {}; }
 
     MainController& getController() const noexcept;

@@ -115,14 +115,36 @@ bool Engine::setCurrentExpansion (const juce::String& name)
 }
 
 //==============================================================================
+/** Whatever is undefined becomes null: the text "undefined" would make the whole file unreadable. */
+static void replaceUndefined (juce::var& value)
+{
+    if (value.isUndefined())
+    {
+        value = juce::var();
+    }
+    else if (auto* array = value.getArray())
+    {
+        for (auto& element : *array)
+            replaceUndefined (element);
+    }
+    else if (auto* object = value.getDynamicObject())
+    {
+        for (int i = 0; i < object->getProperties().size(); ++i)
+            replaceUndefined (*object->getProperties().getVarPointerAt (i));
+    }
+}
+
 void Engine::dumpAsJSON (const juce::var& object, const juce::String& fileName) const
 {
     if (! object.isObject())
         return reportObjectError ([] { return "Only objects can be exported as JSON"; });
 
+    auto content = script::cloneDeeply (object);
+    replaceUndefined (content);
+
     const auto file = getFile (fileName);
     file.getParentDirectory().createDirectory();
-    file.replaceWithText (script::toJson (object, 8), false, false, "\r\n");
+    file.replaceWithText (script::toJson (content, 8), false, false, "\r\n");
 }
 
 juce::var Engine::loadFromJSON (const juce::String& fileName) const

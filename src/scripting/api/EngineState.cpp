@@ -98,9 +98,7 @@ void Engine::setFrontendMacros (const juce::var& names)
 
 int Engine::isControllerUsedByAutomation (int controller) const
 {
-    const auto assignments = getController().getMacroManager().getMidiControlAutomationHandler().getAssignments();
-    const auto found = std::find_if (assignments.begin(), assignments.end(), [=] (auto& a) { return a.ccNumber == controller; });
-    return found != assignments.end() ? static_cast<int> (found - assignments.begin()) : -1;
+    return getController().getMacroManager().getMidiControlAutomationHandler().findFirstAssignment (controller);
 }
 
 bool Engine::isMpeEnabled() const

@@ -100,7 +100,8 @@ juce::String Engine::doubleToString (double value, int numDecimalPlaces) const
 
     if (numDecimalPlaces > 0)
     {
-        text.precision (numDecimalPlaces);
+        constexpr int mostThatANumberHas = 1074;     // the stream keeps them on the stack
+        text.precision (juce::jmin (numDecimalPlaces, mostThatANumberHas));
         text << std::fixed;
     }
 

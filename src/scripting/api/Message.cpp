@@ -66,7 +66,7 @@ void Message::setNoteNumber (int newNumber)
 
 void Message::setVelocity (int newVelocity)             { change ([=] (OrvaEvent& e) { e.setVelocity (newVelocity); }); }
 void Message::setControllerNumber (int newNumber)       { change ([=] (OrvaEvent& e) { e.setControllerNumber (newNumber); }); }
-void Message::setControllerValue (int newValue)         { change ([=] (OrvaEvent& e) { e.setControllerValue (newValue); }); }
+void Message::setControllerValue (int newValue)         { change ([=] (OrvaEvent& e) { ApiHelpers::setControllerValue (e, newValue); }); }
 
 juce::var Message::getControllerNumber() const
 {
@@ -82,7 +82,7 @@ juce::var Message::getControllerValue() const
 {
     const auto& event = getEvent();
 
-    if (event.isController() || event.isAftertouch())   return event.getControllerValue();
+    if (event.isController() || event.isAftertouch())   return ApiHelpers::getControllerValue (event);
     if (event.isPitchBend())                            return event.getPitchBendValue();
     return juce::var::undefined();
 }

@@ -117,7 +117,8 @@ private:
     bool isOnAudioThread() const noexcept;
     juce::int64 getCurrentTimestamp() const noexcept;
     void addEvent (OrvaEvent, juce::int64 timestamp);
-    void stopNote (int eventId, juce::int64 timestamp);
+    bool stopNote (int eventId, juce::int64 timestamp);
+    void moveNoteOff (int eventId, juce::int64 timestamp);
     bool canFade (int eventId, int milliseconds) const;
 
     ModulatorChain* getModulationChain (int chain) const;

@@ -110,30 +110,41 @@ void Synth::noteOffByEventId (int eventId)
 
 void Synth::noteOffDelayedByEventId (int eventId, int timestamp)
 {
-    if (check (parentMidiProcessor != nullptr, "Can't call this outside of MIDI script processors"))
-        stopNote (eventId, timestamp + getCurrentTimestamp());
+    if (! check (parentMidiProcessor != nullptr, "Can't call this outside of MIDI script processors"))
+        return;
+
+    const auto end = timestamp + getCurrentTimestamp();
+
+    if (! stopNote (eventId, end))
+        moveNoteOff (eventId, end);
 }
 
-/** A note that was stopped already, but for a later time, ends at the new time. */
-void Synth::stopNote (int eventId, juce::int64 timestamp)
+/** False for a note that was stopped already. */
+bool Synth::stopNote (int eventId, juce::int64 timestamp)
 {
-    const auto id = static_cast<juce::uint16> (eventId);
-    const auto noteOn = getScriptProcessor()->getController()->getEventIdTable().takeArtificialNoteOn (id);
+    const auto noteOn = getScriptProcessor()->getController()->getEventIdTable().takeArtificialNoteOn (static_cast<juce::uint16> (eventId));
 
-    if (! noteOn.isEmpty())
-        return addEvent (createNoteOff (noteOn, id, 1), timestamp);
+    if (noteOn.isEmpty())
+        return false;
 
+    addEvent (createNoteOff (noteOn, eventId, 1), timestamp);
+    return true;
+}
+
+/** For a note that was stopped, but whose end is still to come. */
+void Synth::moveNoteOff (int eventId, juce::int64 timestamp)
+{
     auto* synth = parentMidiProcessor->getOwnerSynth();
 
     if (synth == nullptr)
         return;
 
-    auto noteOff = createNoteOff ({}, id, 1);
+    auto noteOff = createNoteOff ({}, eventId, 1);
     noteOff.setTimeStamp (static_cast<int> (juce::jlimit<juce::int64> (0, OrvaEvent::maxTimeStamp, timestamp)));
 
     if (! isOnAudioThread())
         synth->getMidiProcessorChain().postNewTime (noteOff);
-    else if (! synth->getMidiProcessorChain().moveFutureNoteOff (id, noteOff.getTimeStamp()))
+    else if (! synth->getMidiProcessorChain().moveFutureNoteOff (noteOff.getEventId(), noteOff.getTimeStamp()))
         reportObjectError ([=] { return "NoteOn with ID" + juce::String (eventId) + " wasn't found"; });
 }
 

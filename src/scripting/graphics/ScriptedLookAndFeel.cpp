@@ -14,7 +14,7 @@ struct LastDrawing : public juce::ReferenceCountedObject
 };
 
 ScriptedLookAndFeel::ScriptedLookAndFeel (ProcessorWithScriptingContent* p)
-    : ConstScriptingObject (p, p->asProcessor(), 0), controller (p->getController()), graphics (new GraphicsObject (p, nullptr))
+    : ConstScriptingObject (p, p->asProcessor(), 0), owner (p->asProcessor()), controller (p->getController()), graphics (new GraphicsObject (p, nullptr))
 {
     font.set (juce::Font (14.0f));
     addFunction ("registerFunction", api<&ScriptedLookAndFeel::registerFunction>);
@@ -31,7 +31,7 @@ ScriptedLookAndFeel::Ptr ScriptedLookAndFeel::getOrCreate (ProcessorWithScriptin
     auto& controller = *script->getController();
     auto current = getCurrent (controller);
 
-    if (current == nullptr)
+    if (current == nullptr || current->owner == nullptr)
     {
         current = new ScriptedLookAndFeel (script);
         controller.setCurrentScriptLookAndFeel (current.get());

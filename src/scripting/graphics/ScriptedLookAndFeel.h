@@ -34,7 +34,7 @@ public:
     /** The instance's object, or null. */
     static Ptr getCurrent (MainController&);
 
-    /** The same; makes one for this script if there is none. */
+    /** The same; makes one for this script if there is none, or if the module that made it is gone. */
     static Ptr getOrCreate (ProcessorWithScriptingContent*);
 
     bool hasDrawFunction (const juce::Identifier& name) const       { return findFunction (name) != nullptr; }
@@ -52,6 +52,7 @@ private:
     void registerFunction (const juce::String& name, const juce::var& function);
     void setGlobalFont (const juce::String& name, double size);
 
+    const juce::WeakReference<Processor> owner;
     MainController* const controller;
     const juce::ReferenceCountedObjectPtr<GraphicsObject> graphics;
     Snapshot<juce::Font> font;

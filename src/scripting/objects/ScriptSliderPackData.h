@@ -27,7 +27,7 @@ private:
     double getValue (int sliderIndex)                   { return data.getValue (sliderIndex); }
     void setNumSliders (int numSliders)                 { data.setNumSliders (numSliders); }
     int getNumSliders() const                           { return data.getNumSliders(); }
-    void setRange (double minimum, double maximum, double stepSize)    { data.setRange (minimum, maximum, stepSize); }
+    void setRange (double minimum, double maximum, double stepSize)    { data.setRange (minimum, juce::jmax (minimum, maximum), stepSize); }
 
     SliderPackData data;
 };

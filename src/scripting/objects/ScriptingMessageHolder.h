@@ -1,7 +1,7 @@
 #pragma once
 
-#include "base/events/OrvaEvent.h"
 #include "scripting/ScriptingNames.h"
+#include "scripting/api/ApiNames.h"
 #include "scripting/engine/api/ConstScriptingObject.h"
 
 namespace orva::ScriptingObjects
@@ -23,9 +23,9 @@ public:
     void setNoteNumber (int newNumber)                      { event.setNoteNumber (juce::jmin (127, newNumber & 255)); }
     void setVelocity (int newVelocity)                      { event.setVelocity (newVelocity); }
     void setControllerNumber (int newNumber)                { event.setControllerNumber (newNumber); }
-    void setControllerValue (int newValue)                  { event.setControllerValue (newValue); }
+    void setControllerValue (int newValue)                  { ApiHelpers::setControllerValue (event, newValue); }
     int getControllerNumber() const                         { return event.getControllerNumber(); }
-    int getControllerValue() const                          { return event.getControllerValue(); }
+    int getControllerValue() const                          { return ApiHelpers::getControllerValue (event); }
     int getNoteNumber() const                               { return event.getNoteNumber(); }
     int getVelocity() const                                 { return event.getVelocity(); }
     void ignoreEvent (bool shouldBeIgnored)                 { event.ignoreEvent (shouldBeIgnored); }

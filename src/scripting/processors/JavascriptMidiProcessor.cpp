@@ -235,7 +235,12 @@ void JavascriptMidiProcessor::deferCallbacks (bool shouldBeDeferred)
     deferred = shouldBeDeferred;
 }
 
-void JavascriptMidiProcessor::startDeferredTimer (double seconds)    { startTimer (juce::roundToInt (seconds * 1000.0)); }
+void JavascriptMidiProcessor::startDeferredTimer (double seconds)
+{
+    constexpr auto longest = 1.0e6;     // a script may pass anything
+    startTimer (seconds > 0.0 ? static_cast<int> (juce::jmin (seconds, longest) * 1000.0) : 0);
+}
+
 void JavascriptMidiProcessor::stopDeferredTimer()                    { stopTimer(); }
 
 void JavascriptMidiProcessor::suspendStateChanged (bool shouldBeSuspended)

@@ -80,10 +80,14 @@ void WeakCallbackHolder::holdStrongReference()
 //==============================================================================
 void WeakCallbackHolder::call (std::span<const juce::var> arguments) const
 {
+    // Whoever asked a person may call when the module is gone. Its engine goes first.
+    if (! isCallable())
+        return;
+
     auto* controller = getScriptProcessor()->getController();
 
     // The scripting thread's queue takes nothing from the audio thread, so don't even allocate there.
-    if (functionRef == nullptr || controller->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread)
+    if (controller->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread)
         return;
 
     if (expectedArgumentCount > static_cast<int> (arguments.size()))

@@ -1,6 +1,7 @@
 #include "core/macros/MacroManager.h"
 #include "tests/scripting/api/ApiCases.h"
 #include "tests/support/Messages.h"
+#include "tests/support/ScriptedPrompt.h"
 
 using namespace orva;
 using namespace orva::test;
@@ -17,7 +18,7 @@ TEST_CASE ("Engine: time, tempo and units")
         { "r = [Engine.getFrequencyForMidiNoteNumber (69), Engine.getPitchRatioFromSemitones (12), Engine.getSemitonesFromPitchRatio (2)];", "[440.0 2.0 1200.0]" },
         { "r = [Engine.getMidiNoteName (0), Engine.getMidiNoteName (60), Engine.getMidiNoteName (127), Engine.getMidiNoteName (128)];", "['C-2' 'C3' 'G8' '']" },
         { "r = [Engine.getMidiNoteFromName ('C#3'), Engine.getMidiNoteFromName ('c3')];", "[61 -1]" },
-        { "r = [Engine.doubleToString (3.14159265, 2), Engine.doubleToString (3.14159265, 0)];", "['3.14' '3.14159']" },
+        { "r = [Engine.doubleToString (3.14159265, 2), Engine.doubleToString (3.14159265, 0), Engine.doubleToString (1.5, 1000000000).length];", "['3.14' '3.14159' 1076]" },
         { "r = [Engine.getSampleRate(), Engine.getUptime(), Engine.getPlayHead().isPlaying, Engine.getPlayHead().ppqPosition];", "[48000.0 0.0 false 0.0]" }
     });
 }
@@ -45,6 +46,7 @@ TEST_CASE ("Engine: files below the preset folder, expressions, and presets by n
     checkApi (instance, {
         { "Engine.dumpAsJSON ({ 'a': 1, 'b': [1, 2] }, 'x.json'); r = Engine.loadFromJSON ('x.json').b[1];", "2" },
         { "Engine.dumpAsJSON (5, 'y.json'); r = Engine.loadFromJSON ('y.json');", "void" },
+        { "const var e = Synth.getEffect ('None'); Engine.dumpAsJSON ({ 'a': [undefined, e], 'b': undefined, 'c': 2 }, 'z.json'); r = Engine.loadFromJSON ('z.json');", "{a:[void void] b:void c:2}" },
         { "r = [Engine.matchesRegex ('abc', 'b'), Engine.matchesRegex ('abc', '(')];", "[true false]" },
         { "r = [Engine.getRegexMatches ('key=42', '(\\\\w+)=(\\\\d+)'), Engine.getRegexMatches ('abc', 'x')];", "[['key=42' 'key' '42'] undefined]" },
         { "Engine.dumpAsJSON ({}, 'Bank/Soft.preset.preset'); r = Engine.getUserPresetList();", "['Bank/Soft']" }
@@ -63,6 +65,38 @@ TEST_CASE ("Engine: macros and the state of the instrument")
     });
 
     CHECK (! instance.getMacroManager().isMacroEnabledOnFrontend());
+
+    for (auto controller : { 20, 11, 20 })
+        instance.getMacroManager().getMidiControlAutomationHandler().assignController (&instance.root, controller, { 0.0, 1.0 }, controller);
+
+    checkApi (instance, { { "r = [Engine.isControllerUsedByAutomation (11), Engine.isControllerUsedByAutomation (20), Engine.isControllerUsedByAutomation (12)];", "[0 1 -1]" } });
+}
+
+TEST_CASE ("Engine: a question is answered later, maybe when its script is gone")
+{
+    struct PatientPrompt : ScriptedPrompt
+    {
+        void askYesNo (const juce::String&, const juce::String&, std::function<void (bool)> a) override     { answer = std::move (a); }
+        std::function<void (bool)> answer;
+    };
+
+    PatientPrompt* prompt = nullptr;
+    ControllerParts parts;
+    parts.createUserPrompt = [&] (MainController&)
+    {
+        auto result = std::make_unique<PatientPrompt>();
+        prompt = result.get();
+        return result;
+    };
+
+    ScriptInstance instance (std::move (parts));
+    REQUIRE (instance.compile ("var r; Engine.showYesNoWindow ('Title', 'Text', function (isYes) { r = isYes; });") == "");
+    REQUIRE (waitUntil ([&] { return prompt->answer != nullptr; }));
+    prompt->answer (true);
+    CHECK (describe (instance.get ("r")) == "true");
+
+    instance.root.getMidiProcessorChain().getHandler()->remove (&instance.script).reset();
+    prompt->answer (false);
 }
 
 TEST_CASE ("Colours and Console")

@@ -88,6 +88,7 @@ TEST_CASE ("Synth: the script's notes sound when it says, whatever the block siz
         { "Synth.playNote (72, 100); Synth.addNoteOff (1, 72, 1600);",                                      "on 60@0, on 72@0, off 72@1600" },
         { "id = Synth.playNote (72, 100); Synth.addVolumeFade (id, 100, -100);",                            "on 60@0, on 72@0, off 72@4800" },
         { "id = Synth.playNote (72, 100); Synth.addVolumeFade (id, 100, -99);",                             "on 60@0, on 72@0" },
+        { "id = Synth.playNote (72, 100); Synth.noteOffDelayedByEventId (id, 800); Synth.addVolumeFade (id, 100, -100);", "on 60@0, on 72@0, off 72@800" },
         { "holder.setType (holder.NoteOn); holder.setChannel (1); holder.setNoteNumber (80); holder.setVelocity (9); holder.setTimestamp (1000);"
           "Synth.addMessageFromHolder (holder);",                                                           "on 60@0, on 80@1000" },
 
@@ -225,8 +226,21 @@ TEST_CASE ("Synth: a script finds, adds and removes modules and turns their para
         { "Synth.setModulatorAttribute (2, 0, -12, 24); r = Synth.getModulator ('Vibrato').getIntensity();", "24.0" },
         { "Synth.addModulator (1, 'Nonsense', 'X');", "Module with type Nonsense could not be generated." },
         { "const var c = Synth.getChildSynth ('Sine').getModulatorChain (1); r = [Synth.removeModulator (c), c.getId()];", "[true 'GainModulation']" },
-        { "r = ModuleIds.LFO;", "'LFO'" }
+        { "r = ModuleIds.LFO;", "'LFO'" },
+        { "Synth.deferCallbacks (true); Synth.startTimer (0.0255); r = [Synth.getTimerInterval(), Synth.isTimerRunning()]; Synth.deferCallbacks (false);", "[0.025 true]" }
     });
+}
+
+TEST_CASE ("Synth: a script sees how far its modulators are")
+{
+    NoteInstance instance;
+    const auto code = "const var sine = Synth.getChildSynth ('Sine'); const var lfo = sine.addModulator (1, 'LFO', 'Wobble');"
+                      "const var velocity = sine.addModulator (1, 'Velocity', 'Touch'); const var envelope = sine.addModulator (1, 'SimpleEnvelope', 'Swell'); var r;"
+                      "function onNoteOff() { r = [lfo.getCurrentLevel() > 0, velocity.getCurrentLevel() > 0.5, envelope.getCurrentLevel() > 0]; }";
+    REQUIRE (instance.compile (code) == "");
+    instance.play ({ noteOn }, 20);
+    instance.play ({ noteOff });
+    CHECK (describe (instance.get ("r")) == "[true true true]");
 }
 
 TEST_CASE ("Synth: modules are only looked up while the script starts, and modules come and go while notes play")

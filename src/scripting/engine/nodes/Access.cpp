@@ -198,12 +198,18 @@ int ArraySubscript::findIndex (Scope& scope, const AssignableObject& target) con
 
     Value keyValue;
     const auto& key = index.get (scope, keyValue);
-    const auto found = target.indexForKey (key);
 
-    if (found < 0)
-        location.throwError ("Property " + key.toString() + " not found");
+    try
+    {
+        if (const auto found = target.indexForKey (key); found >= 0)
+            return found;
+    }
+    catch (const juce::String& message)
+    {
+        location.throwError (message);
+    }
 
-    return found;
+    location.throwError ("Property " + key.toString() + " not found");
 }
 
 } // namespace orva::script
