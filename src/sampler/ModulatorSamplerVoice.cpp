@@ -51,7 +51,10 @@ void ModulatorSamplerVoice::startNote (int midiNoteNumber, float velocity, juce:
             continue;
 
         auto& voice = *micVoices[i];
-        voice.setStartOffset (getStartOffset (*source));
+        const auto offset = getStartOffset (*source);
+        sampler.getDisplayValues().currentSampleStartPos = (float) offset / (float) juce::jmax (1, source->getStartModulation());
+
+        voice.setStartOffset (offset);
         voice.setStep (pitchRatio);
         voice.startNote (note, velocity, source, -1);
 

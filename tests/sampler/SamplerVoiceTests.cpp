@@ -156,6 +156,7 @@ TEST_CASE ("a note starts where its sample-start modulation says")
     {
         CAPTURE (start);
         checkSameAudio (played, resample (audio, start, 44100.0 / outputRate, played.getNumSamples(), 1.0f), -100.0);
+        CHECK (player.sampler->getDisplayValues().currentSampleStartPos == doctest::Approx (start / 1270.0));
         player.endAllNotes();
     };
 
