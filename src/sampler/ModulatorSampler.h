@@ -252,7 +252,7 @@ private:
     // From within killAllVoicesAndCall
     void buildVoices();
     void applyBufferSize();
-    void purgeAllSamples (bool shouldBePurged);
+    void purgeAllSamples();
     bool preloadSample (ModulatorSamplerSound&, int micPosition);
     void resetVoicesOf (const ModulatorSamplerSound&);
 
@@ -265,6 +265,7 @@ private:
     Relaxed<RepeatMode> repeatMode { RepeatMode::KillSecondOldestNote };
     Relaxed<bool> pitchTracking { true }, oneShot { false }, crossfadeGroups { false }, purged { false }, reversed { false },
                   useStaticMatrix { false };
+    Relaxed<bool> isSilent { false };       // purged, and its voices have ended
 
     // Groups
     Relaxed<int> currentGroup { 1 };

@@ -245,12 +245,15 @@ void ModulatorSampler::setPurged (bool shouldBePurged)
         return;
 
     getMainController()->getDebugLogger().logMessage ((shouldBePurged ? "**Purging samples** from " : "**Unpurging samples** from ") + getId());
-    killAllVoicesAndCall ([shouldBePurged] (ModulatorSampler& s) { s.purgeAllSamples (shouldBePurged); });
+    purged = shouldBePurged;
+    killAllVoicesAndCall ([] (ModulatorSampler& s) { s.purgeAllSamples(); });
 }
 
-void ModulatorSampler::purgeAllSamples (bool shouldBePurged)
+/** Follows the attribute, which may have changed again before the voices ended. */
+void ModulatorSampler::purgeAllSamples()
 {
-    purged = shouldBePurged;
+    const bool shouldBePurged = purged;
+    isSilent = shouldBePurged;
 
     for (SoundIterator iterator (*this); auto sound = iterator.next();)
         sound->setPurged (shouldBePurged);
@@ -264,12 +267,12 @@ void ModulatorSampler::setReversed (bool shouldBeReversed)
     if (shouldBeReversed == reversed)
         return;
 
-    killAllVoicesAndCall ([shouldBeReversed] (ModulatorSampler& s)
-    {
-        s.reversed = shouldBeReversed;
+    reversed = shouldBeReversed;
 
+    killAllVoicesAndCall ([] (ModulatorSampler& s)
+    {
         for (SoundIterator iterator (s); auto sound = iterator.next();)
-            sound->applyReversed (shouldBeReversed);
+            sound->applyReversed (s.reversed);
 
         s.refreshMemoryUsage();
     });

@@ -11,7 +11,7 @@ void ModulatorSampler::renderBlock (juce::AudioBuffer<float>& output, const Orva
     if (groupsHaveChanged.exchange (false))
         allNotesOff (1, true);
 
-    if (! purged)
+    if (! isSilent)
         ModulatorSynth::renderBlock (output, incoming);
 }
 
@@ -32,7 +32,7 @@ void ModulatorSampler::prepareToPlay (double newSampleRate, int samplesPerBlock)
 
 int ModulatorSampler::countActiveVoices() const
 {
-    if (purged)
+    if (isSilent)
         return 0;
 
     const auto numEnabled = std::count_if (channelData.begin(), channelData.begin() + numMicPositions, [] (auto& c) { return c.enabled; });

@@ -93,7 +93,7 @@ void ModulatorSampler::restoreChannels (const juce::ValueTree& tree)
 void ModulatorSampler::restoreSampleMap (const juce::ValueTree& tree)
 {
     if (const auto embedded = tree.getChildWithName ("samplemap"); embedded.isValid())
-        return loadEmbeddedValueTree (embedded);
+        return loadEmbeddedValueTree (embedded.createCopy());   // edits must not reach the preset
 
     const PoolHelpers::Reference reference (getMainController(), tree.getProperty ("SampleMapID").toString(), FileHandlerBase::SampleMaps);
 

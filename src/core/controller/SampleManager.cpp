@@ -40,12 +40,9 @@ void SampleManager::addDeferredFunction (Processor* processor, const SafeFunctio
     if (! preloading.exchange (true))
         sendPreloadStateChange();
 
-    if (preloadJob.isQueued())
-        return;
-
-    // The voices are about to end, so nobody needs the sample data that waits to be read.
-    threadPool.clearPendingJobs();
-    threadPool.addJob (&preloadJob);
+    // Jobs that wait run first: voices still fade out, and sounds that were given back are let go.
+    if (! preloadJob.isQueued())
+        threadPool.addJob (&preloadJob);
 }
 
 void SampleManager::waitForDeferredCalls (int timeoutMilliseconds) const

@@ -120,6 +120,7 @@ void SampleMap::loadFromValueTree (const juce::ValueTree& map)
         numGroups = juce::jmax (numGroups, (int) sample[SampleIds::RRGroup]);
 
     sampler.setAttribute (ModulatorSampler::RRGroupAmount, (float) numGroups, juce::sendNotificationAsync);
+    sampler.refreshRRMap();
     sampler.refreshMemoryUsage();
 }
 
@@ -222,7 +223,7 @@ OlacMonolithInfo::Ptr SampleMap::findOrLoadMonolith()
     auto& controller = *sampler.getController();
     const auto reference = getMonolithReference (data);
 
-    if (auto loaded = getSoundPool().findMonolith (reference))
+    if (auto loaded = getSoundPool().findMonolith (reference, data))
         return loaded;
 
     const auto folder = getFileHandler().getSubDirectory (FileHandlerBase::Samples);
@@ -257,7 +258,8 @@ void SampleMap::createSounds()
     auto& manager = sampler.getController()->getSampleManager();
     const auto numSamples = data.getNumChildren();
 
-    for (int i = 0; i < numSamples; ++i)
+    // An instance that is about to go doesn't wait for the rest.
+    for (int i = 0; i < numSamples && ! manager.getThreadPool().threadShouldExit(); ++i)
     {
         manager.setPreloadProgress (i / (double) numSamples);
         addSoundForTree (data.getChild (i));

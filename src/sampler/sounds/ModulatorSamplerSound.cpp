@@ -12,12 +12,14 @@ ModulatorSamplerSound::ModulatorSamplerSound (SampleMap& map, const juce::ValueT
       monolith (monolithInfo),
       maxRRGroup (map.getSampler().getRRGroupAmount())
 {
-    settings.reversed = map.getSampler().getAttribute (ModulatorSampler::Reversed) > 0.5f;
+    const auto isOn = [&] (int attribute) { return map.getSampler().getAttribute (attribute) > 0.5f; };
+    settings.reversed = isOn (ModulatorSampler::Reversed);
 
     for (const auto& id : SampleIds::heavyweight)
         if (data.hasProperty (id))
             setHeavyweightProperty (id, data[id]);
 
+    purged = purged || isOn (ModulatorSampler::Purged);
     createSources();
 
     for (int i = 0; i < data.getNumProperties(); ++i)

@@ -18,7 +18,7 @@ void ModulatorSamplerSound::loadSource (Source& source)
     const PoolHelpers::Reference reference (getController(), source.node[SampleIds::FileName].toString(), FileHandlerBase::Samples);
     auto hash = wanted.getHash();
 
-    if (const auto* entry = monolith != nullptr ? monolith->getEntry (source.monolithChannel, getIndexInMap()) : nullptr)
+    if (const auto* entry = monolith != nullptr ? monolith->getEntry (source.monolithChannel, monolith->findSample (data)) : nullptr)
         hash = (hash * 31 + source.monolithChannel) * 1000003 + entry->offset;
 
     const auto shared = parentMap->getSoundPool().getSound (reference, monolith.get(), hash, [&]
@@ -38,7 +38,7 @@ void ModulatorSamplerSound::loadSource (Source& source)
 StreamingSamplerSound::Ptr ModulatorSamplerSound::createStreamingSound (const Source& source, const PoolHelpers::Reference& reference) const
 {
     if (monolith != nullptr)
-        return new StreamingSamplerSound (monolith, source.monolithChannel, getIndexInMap());
+        return new StreamingSamplerSound (monolith, source.monolithChannel, monolith->findSample (data));
 
     const auto path = reference.getFile().getFullPathName();
     return new StreamingSamplerSound (path.isNotEmpty() ? path : source.node[SampleIds::FileName].toString(), parentMap->getSoundPool());

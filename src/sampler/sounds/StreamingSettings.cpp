@@ -25,12 +25,12 @@ void StreamingSettings::applyTo (StreamingSamplerSound& sound) const
 
 juce::int64 StreamingSettings::getHash() const noexcept
 {
-    juce::int64 hash = 0;
+    juce::uint64 hash = 0;
 
     for (const int value : { sampleStart, sampleEnd, startModulation, (int) loopEnabled, loopStart, loopEnd, loopCrossfade, (int) reversed, (int) purged })
-        hash = hash * 1000003 + value;
+        hash = hash * 1000003 + (juce::uint64) value;
 
-    return hash;
+    return (juce::int64) hash;
 }
 
 } // namespace orva

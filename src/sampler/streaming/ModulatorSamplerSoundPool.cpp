@@ -85,12 +85,12 @@ juce::int64 ModulatorSamplerSoundPool::getPreloadMemoryUsage() const
 }
 
 //==============================================================================
-OlacMonolithInfo::Ptr ModulatorSamplerSoundPool::findMonolith (const juce::String& monolithReference) const
+OlacMonolithInfo::Ptr ModulatorSamplerSoundPool::findMonolith (const juce::String& monolithReference, const juce::ValueTree& sampleMap) const
 {
     const juce::ScopedLock sl (listLock);
 
     for (const auto& monolith : loadedMonoliths)
-        if (monolith->hasReference (monolithReference) && monolith->isUpToDate())
+        if (monolith->hasReference (monolithReference) && monolith->isUpToDate() && monolith->hasSamplesOf (sampleMap))
             return monolith;
 
     return {};

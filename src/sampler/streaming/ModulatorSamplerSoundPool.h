@@ -39,8 +39,8 @@ public:
     juce::int64 getPreloadMemoryUsage() const;
 
     //==============================================================================
-    /** The loaded monolith that a reference like "Piano/Sustain" stands for, or null. */
-    OlacMonolithInfo::Ptr findMonolith (const juce::String& monolithReference) const;
+    /** The loaded monolith that a reference like "Piano/Sustain" stands for, if the map's samples are in it, or null. */
+    OlacMonolithInfo::Ptr findMonolith (const juce::String& monolithReference, const juce::ValueTree& sampleMap) const;
 
     /** Opens the channel files of a sample map. Null when they can't be used, which the user and the log are told. */
     OlacMonolithInfo::Ptr loadMonolith (const juce::ValueTree& sampleMap, const juce::Array<juce::File>& channelFiles);

@@ -95,6 +95,27 @@ void OlacMonolithInfo::mapChannelFile (const juce::File& file)
     memoryReaders.emplace_back (olacReader);
 }
 
+int OlacMonolithInfo::findSample (const juce::ValueTree& sampleNode) const
+{
+    const auto& table = sampleTables.front();
+    const juce::int64 offset = sampleNode["MonolithOffset"], length = sampleNode["MonolithLength"];
+    const auto isWanted = [&] (const SampleEntry& entry) { return entry.offset == offset && entry.length == length; };
+
+    // Few maps are edited, so it mostly is where it was.
+    if (const auto index = sampleNode.getParent().indexOf (sampleNode);
+        juce::isPositiveAndBelow (index, table.size()) && isWanted (table[(size_t) index]))
+        return index;
+
+    const auto found = std::find_if (table.begin(), table.end(), isWanted);
+    return found != table.end() ? (int) (found - table.begin()) : -1;
+}
+
+bool OlacMonolithInfo::hasSamplesOf (const juce::ValueTree& sampleMap) const
+{
+    return getNumChannelFiles (sampleMap) <= channelFiles.size()
+        && std::all_of (sampleMap.begin(), sampleMap.end(), [this] (const auto& sample) { return findSample (sample) >= 0; });
+}
+
 const OlacMonolithInfo::SampleEntry* OlacMonolithInfo::getEntry (int channelIndex, int sampleIndex) const noexcept
 {
     if (! juce::isPositiveAndBelow (channelIndex, sampleTables.size()))

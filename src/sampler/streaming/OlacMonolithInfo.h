@@ -10,7 +10,8 @@ namespace orva
 /** The channel files of one monolith, mapped into memory, and where each sample of its map lies in them.
 
     Shared by every sound and sampler that plays from it, and never changed once it is built. A sample is found by its
-    channel file (the microphone position, or the file that holds it in a split map) and its index in the sample map. */
+    channel file (the microphone position, or the file that holds it in a split map) and its index in the map that it was
+    built from, which `findSample` knows for every map. */
 class OlacMonolithInfo : public juce::ReferenceCountedObject
 {
 public:
@@ -40,6 +41,12 @@ public:
 
     /** False when a channel file was moved, deleted or replaced after it was opened. */
     bool isUpToDate() const;
+
+    /** The index of the sample that lies where a node of a sample map says; -1 when there is none. */
+    int findSample (const juce::ValueTree& sampleNode) const;
+
+    /** Whether it holds all that a map plays. Maps with the same reference, or an edited one, may differ. */
+    bool hasSamplesOf (const juce::ValueTree& sampleMap) const;
 
     /** Null when there is no such sample. */
     const SampleEntry* getEntry (int channelIndex, int sampleIndex) const noexcept;

@@ -216,6 +216,7 @@ void StreamingSamplerSound::applyPreloadSize (int samples, bool forceReload)
     if (samples == 0 || purged || file.isMissing() || ! readFileProperties())
     {
         freePreload();
+        closeUnusedFile();
         return;
     }
 

@@ -78,6 +78,7 @@ TEST_CASE ("a map of the pool is loaded once, and saved by name until it is edit
 
     const PoolHelpers::Reference reference (&f.instance, file.getFullPathName(), FileHandlerBase::SampleMaps);
     Notices notices (f.getMap());
+    f.sampler->setUseRoundRobinCycling (false);
     f.sampler->loadSampleMap (reference);
     CHECK (f.sampler->getNumSounds() == 3);
     CHECK (f.getSound (2)->appliesToNote (2));
@@ -85,6 +86,7 @@ TEST_CASE ("a map of the pool is loaded once, and saved by name until it is edit
     CHECK (f.getMap().getId() == juce::Identifier ("Keys/Soft"));
     CHECK (f.getMap().getReference() == reference);
     CHECK (f.sampler->getRRGroupAmount() == 4);
+    CHECK (f.sampler->getNumRRGroupsFor (1, 100) == 4);
     CHECK (f.sampler->getMemoryUsage() > 0);
     CHECK_FALSE (f.getMap().wasEdited());
     CHECK (notices.take().endsWith ("map " + file.getFullPathName()));
@@ -163,6 +165,33 @@ TEST_CASE ("edits of the tree reach sounds and listeners")
     second.appendChild (juce::ValueTree ("file"), nullptr);
     CHECK (f.sampler->getNumSounds() == 2);
     CHECK (notices.take() == "count, 0 Pan 100");
+}
+
+TEST_CASE ("samples of a monolith keep their audio when others are removed or copied")
+{
+    SamplerInstance f;
+    f.folder.addMonolith ("Keys.ch1", olac::test::makeSignal (1, 12288));
+    f.sampler->loadEmbeddedValueTree (makeMonolithMap ("Keys", 3, 4096));
+
+    auto map = f.getMap().getData();
+    map.removeChild (0, nullptr);
+    map.appendChild (map.getChild (1).createCopy(), nullptr);
+    f.getSound (0)->applyHeavyweightProperties ({ { "SampleStart", 10 } });
+
+    const auto check = [&]
+    {
+        for (int i = 0; const auto* name : { "1.wav", "2.wav", "2.wav" })
+        {
+            const auto sound = f.getSound (i++);
+            CHECK (sound->getStreamingSound()->getFileName().endsWith (name));
+            CHECK (sound->getStreamingSound()->getMemoryUsage() > 0);
+        }
+    };
+
+    check();
+    const auto keepsMonolith = f.getSound (0);
+    f.sampler->loadEmbeddedValueTree (map.createCopy());
+    check();
 }
 
 TEST_CASE ("microphone positions follow the map")

@@ -36,7 +36,7 @@ TEST_CASE ("samplers share the sounds of the instance's pool")
     const auto monolith = pool.loadMonolith (Samples::makeMap(), { samples.channelFile() });
     REQUIRE (monolith != nullptr);
     CHECK (monolith->getId() == "Test/Map");
-    CHECK (pool.findMonolith ("Test/Map") == monolith);
+    CHECK (pool.findMonolith ("Test/Map", Samples::makeMap()) == monolith);
 
     const PoolHelpers::Reference reference (&instance, samples.waveFile().getFullPathName(), FileHandlerBase::Samples);
     const auto load = [&] (OlacMonolithInfo::Ptr from, int settings)
@@ -86,7 +86,7 @@ TEST_CASE ("a monolith that can't be loaded is reported and not kept")
 
     samples.channelFile().deleteFile();
     CHECK (pool.loadMonolith (Samples::makeMap(), { samples.channelFile() }) == nullptr);
-    CHECK (pool.findMonolith ("Test/Map") == nullptr);
+    CHECK (pool.findMonolith ("Test/Map", Samples::makeMap()) == nullptr);
     CHECK (waitUntil ([&] { return overlay.message == "Error at loading sample Test_Map.ch1: File is corrupt"; }, 2000));
 }
 
