@@ -47,7 +47,7 @@ struct ModulatorSampler::ScopedSoundListChange
 
 void ModulatorSampler::addSamplerSound (ModulatorSamplerSound& sound)
 {
-    for (int i = 0; i < sound.getNumMicPositions(); ++i)
+    for (int i = 0; i < juce::jmin (maxMicPositions, sound.getNumMicPositions()); ++i)
         preloadSample (sound, i);
 
     const ScopedSoundListChange change (*this);

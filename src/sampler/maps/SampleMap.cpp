@@ -127,6 +127,7 @@ void SampleMap::valueTreeChildRemoved (juce::ValueTree& parent, juce::ValueTree&
 
 void SampleMap::addSoundForTree (const juce::ValueTree& sampleNode)
 {
+    const LockHelpers::SafeLock lock (sampler.getController(), LockHelpers::Type::SampleLock);  // the sound writes into its node
     const ModulatorSamplerSound::Ptr sound (new ModulatorSamplerSound (*this, sampleNode, monolithInfo));
     sound->checkFilesExist();
     sampler.addSamplerSound (*sound);
