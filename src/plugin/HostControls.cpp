@@ -62,6 +62,21 @@ void HostControls::controlChanged (const ScriptingApi::ScriptComponent& control)
     }
 }
 
+/** A host that records automation leaves a parameter to the user only in between. */
+void HostControls::controlHeld (const ScriptingApi::ScriptComponent& control, bool isHeld)
+{
+    for (auto& entry : entries)
+    {
+        if (! entry.parameter->isFor (control))
+            continue;
+
+        if (isHeld)
+            entry.parameter->beginChangeGesture();
+        else
+            entry.parameter->endChangeGesture();
+    }
+}
+
 void HostControls::handleAsyncUpdate()
 {
     for (auto& entry : entries)

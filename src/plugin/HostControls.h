@@ -29,6 +29,7 @@ private:
     };
 
     void controlChanged (const ScriptingApi::ScriptComponent&) override;
+    void controlHeld (const ScriptingApi::ScriptComponent&, bool isHeld) override;
     void handleAsyncUpdate() override;
 
     MainController& controller;

@@ -1,6 +1,10 @@
 #include <doctest/doctest.h>
 #include "plugin/ScriptedControlAudioParameter.h"
 #include "tests/plugin/TestInstrument.h"
+#include "tests/support/Mouse.h"
+#include "ui/widgets/OvSlider.h"
+#include "ui/widgets/OvToggleButton.h"
+#include "ui/wrappers/ScriptContentComponent.h"
 
 namespace orva::test
 {
@@ -86,6 +90,40 @@ TEST_CASE ("values go both ways between the host and the controls, and into the 
     other.processor->setStateInformation (state.getData(), static_cast<int> (state.getSize()));
     CHECK (other.module.getAttribute (0) == 440.0f);
     CHECK (other.get (0).getText (other.get (0).getValue(), 100) == "440.0");
+}
+
+TEST_CASE ("a host that records automation hears when the user holds a control")
+{
+    struct Listener : juce::AudioProcessorParameter::Listener
+    {
+        void parameterValueChanged (int, float) override                { if (! heard.endsWith ("value ")) heard << "value "; }
+        void parameterGestureChanged (int, bool isStarting) override    { heard << (isStarting ? "begin " : "end "); }
+        juce::String heard;
+    };
+
+    ScriptedPlugin plugin (controls);
+    auto interface = std::make_unique<ScriptContentComponent> (&plugin.module);
+    auto& cutoff = dynamic_cast<OvSlider&> (*interface->findWidget ("Cutoff"));
+    auto& power = dynamic_cast<OvToggleButton&> (*interface->findWidget ("Power"));
+    Listener host;
+
+    for (auto* parameter : plugin.processor->getParameters())
+        parameter->addListener (&host);
+
+    const juce::Point<float> start (20.0f, 20.0f), end (20.0f, -40.0f);
+    drag (cutoff, start, end);
+    CHECK (std::exchange (host.heard, {}).toStdString() == "begin value end ");
+
+    power.setToggleState (! power.getToggleState(), juce::sendNotificationSync);
+    CHECK (std::exchange (host.heard, {}).toStdString() == "begin value end ");
+
+    // The interface closes under the user's hand.
+    pressMouse (cutoff, start);
+    interface = nullptr;
+    CHECK (host.heard.toStdString() == "begin end ");
+
+    for (auto* parameter : plugin.processor->getParameters())
+        parameter->removeListener (&host);
 }
 
 } // namespace orva::test

@@ -117,6 +117,7 @@ void DebugLogger::enableLogging()
     logFile.appendText (getHeader() + getSystemSpecification(), false, false, nullptr);
 
     numErrors = 0;
+    lastErrorType.clear();
     callbackIndex = 0;
     lastSampleRate = -1.0;
     lastBlockSize = -1;
@@ -280,9 +281,20 @@ void DebugLogger::timerCallback()
     if (juce::FileOutputStream file (logFile); file.openedOk())
         file.write (text.getData(), text.getDataSize());
 
-    const auto isError = [] (auto& r) { return std::holds_alternative<debuglog::Failure> (r) || std::holds_alternative<debuglog::PerformanceWarning> (r); };
+    auto numNew = 0;
 
-    if (const auto numNew = (int) std::count_if (taken.begin(), taken.end(), isError); numNew > 0)
+    for (const auto& record : taken)
+    {
+        const auto* failure = std::get_if<debuglog::Failure> (&record);
+
+        if (failure == nullptr && ! std::holds_alternative<debuglog::PerformanceWarning> (record))
+            continue;
+
+        lastErrorType = debuglog::getFailureName (failure != nullptr ? failure->kind : FailureKind::PerformanceWarning);
+        ++numNew;
+    }
+
+    if (numNew > 0)
     {
         listeners.call ([] (Listener& l) { l.errorsWritten(); });
         numErrors += numNew;

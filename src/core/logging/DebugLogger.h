@@ -45,6 +45,9 @@ public:
     /** Failures and performance warnings in this file. */
     int getNumErrors() const noexcept           { return numErrors; }
 
+    /** What the last of them was; empty before the first one. Message thread. */
+    const juce::String& getLastErrorType() const noexcept   { return lastErrorType; }
+
     /** From 0, which warns of what takes three times its share of a block, to 2, which warns at once. */
     void setWarningLevel (int newLevel);
     int getWarningLevel() const noexcept        { return warningLevel; }
@@ -168,6 +171,7 @@ private:
     std::atomic<int> numErrors { 0 }, warningLevel { 2 }, callbackIndex { 0 }, lastBlockSize { -1 };
     std::atomic<double> startTime { 0.0 }, lastSampleRate { -1.0 };
     juce::File logFile;
+    juce::String lastErrorType;
 
     std::unique_ptr<LockfreeQueue<debuglog::Record>> records; // made when logging is first enabled
 

@@ -115,6 +115,9 @@ public:
         virtual ~RebuildListener() = default;
         virtual void contentWasRebuilt() = 0;
 
+        /** For whoever rebuilds an interface so slowly that its user must see it: true before, false after. */
+        virtual void contentRebuildStateChanged (bool /*isRebuilding*/) {}
+
     private:
         JUCE_DECLARE_WEAK_REFERENCEABLE (RebuildListener)
     };

@@ -60,10 +60,14 @@ public:
 
         /** On the thread that has set the control, also the audio thread. */
         virtual void controlChanged (const ScriptingApi::ScriptComponent&) = 0;
+
+        /** On the message thread: the user takes hold of the control or lets go of it. */
+        virtual void controlHeld (const ScriptingApi::ScriptComponent&, bool isHeld) = 0;
     };
 
     /** The link must outlive the module, or be taken back with null. */
     void setHostLink (HostLink* newLink) noexcept                   { hostLink = newLink; }
+    HostLink* getHostLink() const noexcept                          { return hostLink; }
 
     ScriptParameterHandler& getContentParameterHandler() noexcept   { return parameterHandler; }
 

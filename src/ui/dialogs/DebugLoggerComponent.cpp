@@ -84,7 +84,7 @@ void DebugLoggerComponent::paint (juce::Graphics& g)
 
     g.setColour (white);
     g.setFont (EmbeddedFonts::getBoldFont (14.0f));
-    g.drawText ("# Errors: " + juce::String (logger.getNumErrors()), textArea, juce::Justification::centredLeft);
+    g.drawText ("# Errors: " + juce::String (logger.getNumErrors()) + ", Last Error Type: " + logger.getLastErrorType(), textArea, juce::Justification::centredLeft);
     g.drawText ("Warning Level:", warningLevel.getX(), 5, 140, 20, juce::Justification::centred);
 }
 

@@ -60,6 +60,13 @@ void MacroControlledWidget::showParameterMenu()
         ParameterMenu::show (*this);
 }
 
+void MacroControlledWidget::setByUser (float newValue)
+{
+    setHeld (true);
+    setAttributeWithUndo (newValue);
+    setHeld (false);
+}
+
 bool MacroControlledWidget::handledByMenu (const juce::MouseEvent& e)
 {
     pressMovesControl = e.mods.isLeftButtonDown();

@@ -35,6 +35,9 @@ public:
     /** Installs a look that belongs to the widget, or goes back to the instance's with null. */
     void setOwnedLookAndFeel (std::unique_ptr<juce::LookAndFeel>);
 
+    /** Told when the user takes hold of the control and when he lets go of it. A choice or a typed value does both at once. */
+    std::function<void (bool isHeld)> onHold;
+
     juce::Component& getWidget() const noexcept      { return widget; }
     const NumberTag& getNumberTag() const noexcept   { return numberTag; }
 
@@ -48,6 +51,11 @@ protected:
     /** False from a press that did something else, such as opening the menu, until the next one: drags and the release must
         not reach the control then. */
     bool pressMovesControl = false;
+
+    void setHeld (bool isHeld)                       { if (onHold != nullptr) onHold (isHeld); }
+
+    /** Writes what was chosen or typed, as one undoable step. */
+    void setByUser (float newValue);
 
     void repaintControl() override                   { widget.repaint(); }
     void layOutTag()                                 { numberTag.setBounds (widget.getLocalBounds()); }

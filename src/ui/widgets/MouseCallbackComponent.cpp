@@ -264,7 +264,7 @@ void MouseCallbackComponent::showPopupMenu (bool isRightClick)
     auto menu = createPopupMenu();
     menu.setLookAndFeel (getProcessor()->getMainController()->getGlobalLookAndFeel());
 
-    juce::PopupMenu::Options options;
+    auto options = juce::PopupMenu::Options().withDeletionCheck (*this);
 
     if (popupMenuAlign)
         options = options.withTargetComponent (this).withMinimumWidth (getWidth());

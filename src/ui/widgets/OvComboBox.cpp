@@ -52,7 +52,7 @@ void OvComboBox::comboBoxChanged (juce::ComboBox*)
     sendValueToMacro (id);
 
     if (! addToLearningMacro())
-        setAttributeWithUndo ((float) id);
+        setByUser ((float) id);
 }
 
 //==============================================================================

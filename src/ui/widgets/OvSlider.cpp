@@ -113,12 +113,19 @@ juce::NormalisableRange<double> OvSlider::getRangeForControllers() const
 }
 
 //==============================================================================
+/** Without the fraction. 0.29 has none, though 100 times the nearest number is a little less than 29. */
+static int getWholePercent (double value)
+{
+    const auto percent = value * 100.0;
+    return (int) (percent + std::copysign (1.0e-4, percent));
+}
+
 juce::String OvSlider::getTextFromValue (double value)
 {
     switch (mode)
     {
         case Mode::Frequency:               return frequencyToText ((float) value);
-        case Mode::NormalizedPercentage:    return juce::String ((int) (value * 100.0)) + "%";
+        case Mode::NormalizedPercentage:    return juce::String (getWholePercent (value)) + "%";
         case Mode::Pan:                     setTextValueSuffix (getSliderSuffix (mode, getPanValue())); break;
 
         case Mode::TempoSync:
@@ -164,7 +171,7 @@ void OvSlider::mouseDown (const juce::MouseEvent& e)
     if (handledByMenu (e))
         return;
 
-    if (e.mods.isShiftDown() && getWidth() > 25)
+    if (e.mods.isShiftDown() && isEnabled() && getWidth() > 25)
     {
         pressMovesControl = false;
         openInputEditor();
@@ -194,6 +201,12 @@ void OvSlider::mouseUp (const juce::MouseEvent& e)
         juce::Slider::mouseUp (e);
 }
 
+void OvSlider::mouseDoubleClick (const juce::MouseEvent& e)
+{
+    if (pressMovesControl)
+        juce::Slider::mouseDoubleClick (e);
+}
+
 void OvSlider::resized()
 {
     juce::Slider::resized();
@@ -217,6 +230,8 @@ void OvSlider::valueChanged()
 
 void OvSlider::startedDragging()
 {
+    setHeld (true);
+
     if (! isTwoValue())
         dragStartValue = getValue();
 }
@@ -227,6 +242,8 @@ void OvSlider::stoppedDragging()
 
     if (! isTwoValue())
         setAttributeWithUndo ((float) getValue(), (float) dragStartValue);
+
+    setHeld (false);
 }
 
 } // namespace orva

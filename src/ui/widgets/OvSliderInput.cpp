@@ -6,9 +6,28 @@
 namespace orva
 {
 
+namespace
+{
+    /** Most of an interface doesn't want the keyboard, so a click there wouldn't take it from the editor. */
+    class ValueEditor : public juce::TextEditor
+    {
+    public:
+        explicit ValueEditor (std::function<void()> f) : clickedElsewhere (std::move (f)) {}
+
+        void inputAttemptWhenModal() override
+        {
+            if (const auto callback = std::exchange (clickedElsewhere, nullptr))
+                callback();     // deletes this
+        }
+
+    private:
+        std::function<void()> clickedElsewhere;
+    };
+}
+
 void OvSlider::openInputEditor()
 {
-    inputEditor = std::make_unique<juce::TextEditor>();
+    inputEditor = std::make_unique<ValueEditor> ([this] { closeInputEditor (true); });
     addAndMakeVisible (*inputEditor);
     inputEditor->centreWithSize (getWidth(), 20);
     inputEditor->addListener (this);
@@ -25,7 +44,7 @@ void OvSlider::openInputEditor()
 
     inputEditor->setText (getTextFromValue (getValue()), false);
     inputEditor->selectAll();
-    inputEditor->grabKeyboardFocus();
+    inputEditor->enterModalState (true);
 }
 
 void OvSlider::closeInputEditor (bool useText)
@@ -38,7 +57,7 @@ void OvSlider::closeInputEditor (bool useText)
     const auto value = getValueFromText (editor->getText());
 
     if ((value >= normRange.start && value < normRange.end) || value == getMaximum())
-        setAttributeWithUndo ((float) value);
+        setByUser ((float) value);
 }
 
 } // namespace orva

@@ -38,7 +38,7 @@ void OvToggleButton::clicked()
     sendValueToMacro (value);
 
     if (! addToLearningMacro())
-        setAttributeWithUndo (value);
+        setByUser (value);
 }
 
 //==============================================================================

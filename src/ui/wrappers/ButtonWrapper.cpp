@@ -13,6 +13,7 @@ ButtonWrapper::ButtonWrapper (ScriptContentComponent& content, Control& c, int c
     : ScriptCreatedComponentWrapper (content, c, controlIndex), control (c), button (makeComponent<OvToggleButton> (c.getName().toString()))
 {
     button.setup (content.getScriptProcessor()->asProcessor(), controlIndex, c.getName().toString());
+    reportHolding (button);
 
     const auto popup = control.getPopup();
     button.popup.data = popup.data;

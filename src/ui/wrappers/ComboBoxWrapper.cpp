@@ -15,6 +15,7 @@ ComboBoxWrapper::ComboBoxWrapper (ScriptContentComponent& content, Control& c, i
     : ScriptCreatedComponentWrapper (content, c, controlIndex), control (c), box (makeComponent<OvComboBox> (c.getName().toString()))
 {
     box.setup (content.getScriptProcessor()->asProcessor(), controlIndex, c.getName().toString());
+    reportHolding (box);
     initAllProperties();
     updateValue ({});
 }

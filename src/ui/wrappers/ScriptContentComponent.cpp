@@ -1,5 +1,7 @@
 #include "ui/wrappers/ScriptContentComponent.h"
 
+#include "base/notices/DelayedFunctionCaller.h"
+#include "base/text/EmbeddedFonts.h"
 #include "core/controller/MainController.h"
 #include "core/controller/RootChain.h"
 #include "core/macros/MacroControlledObject.h"
@@ -192,6 +194,32 @@ void ScriptContentComponent::showModalPopup (ScriptingApi::ScriptPanel* panel, j
         widget.setVisible (true);
         widget.toFront (false);
     }
+}
+
+void ScriptContentComponent::contentRebuildStateChanged (bool isRebuilding)
+{
+    if (isRebuilding)
+        deleteWrappers();
+
+    isCovered = isRebuilding;
+
+    // Later, so that a short rebuild doesn't flicker.
+    new DelayedFunctionCaller ([safeThis = SafePointer (this)]
+    {
+        if (safeThis != nullptr)
+            safeThis->repaint();
+    }, 100);
+}
+
+void ScriptContentComponent::paintOverChildren (juce::Graphics& g)
+{
+    if (! isCovered)
+        return;
+
+    g.fillAll (juce::Colours::black.withAlpha ((juce::uint8) 0xcc));
+    g.setColour (juce::Colours::white);
+    g.setFont (EmbeddedFonts::getBoldFont (14.0f));
+    g.drawText ("Rebuilding...", getLocalBounds(), juce::Justification::centred, false);
 }
 
 void ScriptContentComponent::resized()

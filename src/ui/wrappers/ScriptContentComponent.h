@@ -46,6 +46,10 @@ public:
         open, if it is shown by this widget. */
     void showModalPopup (ScriptingApi::ScriptPanel*, juce::Component& widget);
 
+    /** Removes the widgets and shows a cover until it is called with false. The next build brings new widgets. */
+    void contentRebuildStateChanged (bool isRebuilding) override;
+
+    void paintOverChildren (juce::Graphics&) override;
     void resized() override;
 
 private:
@@ -70,6 +74,7 @@ private:
     ScriptingApi::Content::Ptr content;
     std::vector<std::unique_ptr<ScriptCreatedComponentWrapper>> wrappers;
     juce::var valuePopupData;
+    bool isCovered = false;
     std::unique_ptr<ModalOverlay> modalOverlay;     // while a popup is shown
 };
 

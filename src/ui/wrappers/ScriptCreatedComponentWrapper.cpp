@@ -1,6 +1,7 @@
 #include "ui/wrappers/ScriptCreatedComponentWrapper.h"
 
 #include "scripting/processors/ProcessorWithScriptingContent.h"
+#include "ui/widgets/MacroControlledWidget.h"
 #include "ui/wrappers/ScriptContentComponent.h"
 
 namespace orva
@@ -16,6 +17,7 @@ ScriptCreatedComponentWrapper::ScriptCreatedComponentWrapper (ScriptContentCompo
 
 ScriptCreatedComponentWrapper::~ScriptCreatedComponentWrapper()
 {
+    setHeld (false);
     scriptComponent->removePropertyListener (this);
 
     if (component != nullptr)
@@ -33,6 +35,21 @@ void ScriptCreatedComponentWrapper::initAllProperties()
     for (int i = 0; i < scriptComponent->getProperties().size(); ++i)
         if (i != PropertyIndex::parentComponent)
             updateComponent (i, getProperty (i));
+}
+
+void ScriptCreatedComponentWrapper::reportHolding (MacroControlledWidget& widget)
+{
+    widget.onHold = [this] (bool isNowHeld) { setHeld (isNowHeld); };
+}
+
+void ScriptCreatedComponentWrapper::setHeld (bool isNowHeld)
+{
+    if (std::exchange (isHeld, isNowHeld) == isNowHeld)
+        return;
+
+    if (auto* processor = contentComponent.getScriptProcessor())
+        if (auto* host = processor->getHostLink())
+            host->controlHeld (*scriptComponent, isNowHeld);
 }
 
 void ScriptCreatedComponentWrapper::changed (const juce::var& newValue)

@@ -6,6 +6,7 @@
 namespace orva
 {
 
+class MacroControlledWidget;
 class ScriptContentComponent;
 class ValuePopup;
 
@@ -55,6 +56,9 @@ protected:
     /** Applies all properties but the parent. */
     void initAllProperties();
 
+    /** Tells the host, which may be recording automation, when the user holds the widget. */
+    void reportHolding (MacroControlledWidget&);
+
     /** What the user has done: the control gets the value, and its callback runs. */
     void changed (const juce::var& newValue);
 
@@ -82,10 +86,12 @@ private:
 
     void propertyChanged (int propertyIndex, const juce::var& newValue) override    { updateComponent (propertyIndex, newValue); }
     void timerCallback() override;
+    void setHeld (bool);
 
     ScriptContentComponent& contentComponent;
     const ScriptComponent::Ptr scriptComponent;
     const int index;
+    bool isHeld = false;
     std::unique_ptr<juce::Component> component;
     std::unique_ptr<juce::Component> valuePopup;
 

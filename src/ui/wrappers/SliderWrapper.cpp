@@ -13,6 +13,7 @@ SliderWrapper::SliderWrapper (ScriptContentComponent& content, Control& c, int c
     : ScriptCreatedComponentWrapper (content, c, controlIndex), control (c), slider (makeComponent<OvSlider> (c.getName().toString()))
 {
     slider.setup (content.getScriptProcessor()->asProcessor(), controlIndex, c.getName().toString());
+    reportHolding (slider);
     slider.setRepaintsOnMouseActivity (true);      // scripts may draw it in another way under the mouse
     slider.onValueChange = [this] { rangeWasDragged(); };
     slider.onDragEnd = [this] { hideValuePopupSoon(); };
@@ -146,7 +147,7 @@ static juce::Slider::SliderStyle getKnobStyle (const juce::String& dragDirection
 void SliderWrapper::updateStyle()
 {
     if (control.getImage().isValid())
-        return;
+        return slider.setSliderStyle (getKnobStyle (getProperty (Index::dragDirection).toString()));
 
     switch (control.getStyle())
     {
@@ -203,7 +204,7 @@ void SliderWrapper::updateFilmstrip()
 
     slider.setTextBoxStyle (juce::Slider::NoTextBox, true, 0, 0);
     slider.setOwnedLookAndFeel (std::move (look));
-    slider.setSliderStyle (juce::Slider::RotaryHorizontalVerticalDrag);
+    updateStyle();
 }
 
 //==============================================================================

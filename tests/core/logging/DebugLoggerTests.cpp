@@ -103,6 +103,7 @@ TEST_CASE ("records come out grouped by kind, and the audio thread makes them wi
     }
 
     CHECK (l.log.getNumErrors() == 2);
+    CHECK (l.log.getLastErrorType().toStdString() == "PriorityInversion");
     CHECK (l.numErrorPasses == 1);
 }
 

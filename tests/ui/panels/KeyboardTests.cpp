@@ -74,6 +74,20 @@ TEST_CASE ("a click on a key plays it, in toggle mode until the next click")
     CHECK (getPlayedMessages (panel.instance) == "ch3 off 60");
 }
 
+TEST_CASE ("a key that is held when its keyboard closes is released")
+{
+    KeyboardPanelFixture panel;
+    test::OffscreenWindow window (*panel.tile);
+    auto& keyboard = *panel.get<CustomKeyboard>();
+    const auto key = keyboard.getRectangleForKey (60).getCentre().withY (70.0f);
+
+    window.moveMouse (keyboard, key);
+    window.moveMouse (keyboard, key, juce::ModifierKeys::leftButtonModifier);
+    panel.tile->setNewContent ("Spacer");
+    CHECK (getPlayedMessages (panel.instance) == "ch1 on 60, ch1 off 60");
+    window.moveMouse (window, {});
+}
+
 TEST_CASE ("keyboard settings are kept within what a keyboard can show")
 {
     KeyboardPanelFixture panel (R"({"LowKey": -5, "HiKey": 200, "KeyWidth": 0, "MidiChannel": 99, "BlackKeyRatio": 7, "MPEStartChannel": 5, "MPEEndChannel": 3})");

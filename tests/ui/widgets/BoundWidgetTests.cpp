@@ -67,7 +67,8 @@ TEST_CASE ("A slider writes and reads the texts of its mode")
         { SliderMode::TempoSync,            18.0,   "1/64T",    "1/7",   5.0 },
         { SliderMode::TempoSync,            19.0,   "Invalid",  "1/2D",  1.0 },
         { SliderMode::Pan,                  0.0,    "0L",       "-50",   -50.0 },
-        { SliderMode::NormalizedPercentage, 0.499,  "49%",      "75",    0.75 }
+        { SliderMode::NormalizedPercentage, 0.499,  "49%",      "75",    0.75 },
+        { SliderMode::NormalizedPercentage, 0.29,   "29%",      "29%",   0.29 }
     };
 
     for (const auto& c : cases)
@@ -135,9 +136,11 @@ TEST_CASE_FIXTURE (BoundSlider, "Other buttons than the left one never move a co
     slider.setParameterMenuEnabled (false);
     button.setParameterMenuEnabled (false);
 
-    test::drag (slider, { 10.0f, 10.0f }, { 12.0f, 10.0f });
+    test::drag (slider, { 10.0f, 10.0f }, { 40.0f, 10.0f });
     const auto value = sine.getAttribute (saturation);
+    REQUIRE (value != sine.getDefaultValue (saturation));
     test::drag (slider, { 10.0f, 10.0f }, { 90.0f, 10.0f }, rightButton);
+    slider.mouseDoubleClick (test::makeMouseEvent (slider, { 10.0f, 10.0f }, { 10.0f, 10.0f }, rightButton, 2));
     CHECK (sine.getAttribute (saturation) == value);
 
     test::drag (button, { 10.0f, 10.0f }, { 12.0f, 10.0f }, rightButton);
@@ -158,6 +161,17 @@ TEST_CASE_FIXTURE (BoundSlider, "Typed values count when they lie in the range")
     }
 
     CHECK (getControlUndoManager().canUndo());
+
+    // A click beside the editor ends it too.
+    slider.setParameterMenuEnabled (false);
+    slider.setTextBoxStyle (juce::Slider::NoTextBox, true, 0, 0);
+    test::OffscreenWindow window (slider);
+    window.click (slider, { 50.0f, 10.0f }, leftButton | juce::ModifierKeys::shiftModifier);
+    REQUIRE (slider.getCurrentlyModalComponent() != nullptr);
+    dynamic_cast<juce::TextEditor&> (*slider.getCurrentlyModalComponent()).setText ("0.5", false);
+    window.click (slider, { 50.0f, 1.0f }, rightButton);
+    CHECK (sine.getAttribute (saturation) == 0.5f);
+    CHECK (slider.getCurrentlyModalComponent() == nullptr);
 }
 
 TEST_CASE_FIXTURE (BoundSlider, "Pressing a control while a macro learns connects and locks it")

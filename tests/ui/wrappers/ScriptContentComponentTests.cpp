@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "tests/support/Messages.h"
+#include "tests/support/Mouse.h"
 #include "tests/support/OffscreenWindow.h"
 #include "tests/ui/wrappers/ScriptedInterface.h"
 #include "ui/panels/interface/InterfaceContentPanel.h"
@@ -40,6 +41,13 @@ TEST_CASE ("a new compilation brings new widgets")
 
     CHECK (f.compile (R"(Content.makeFrontInterface (400, 300); Content.addLabel ("B", 0, 0); Content.addImage ("C", 0, 0);)").toStdString() == "");
     CHECK (test::waitUntil ([&] { return f.interface->findWidget ("C") != nullptr; }));
+
+    // Whoever takes long for it can cover the interface meanwhile.
+    f.interface->contentRebuildStateChanged (true);
+    CHECK (f.interface->getWrappers().empty());
+    CHECK (test::takePicture (*f.interface).getPixelAt (1, 1).getAlpha() == 0xcc);
+    f.interface->contentRebuildStateChanged (false);
+    CHECK (test::takePicture (*f.interface).getPixelAt (1, 1).getAlpha() == 0);
 }
 
 TEST_CASE ("what the user types reaches the script")

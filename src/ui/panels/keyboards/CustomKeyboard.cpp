@@ -21,6 +21,9 @@ CustomKeyboard::CustomKeyboard (MainController* mc)
 
 CustomKeyboard::~CustomKeyboard()
 {
+    // Keys that are still held can't be released any more.
+    juce::MidiKeyboardComponent::focusLost (focusChangedDirectly);
+
     setLookAndFeel (nullptr);
     state.removeChangeListener (this);
 }
