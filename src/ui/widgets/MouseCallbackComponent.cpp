@@ -79,7 +79,10 @@ void MouseCallbackComponent::mouseDown (const juce::MouseEvent& e)
     const juce::WeakReference<juce::Component> self (this);
 
     if (level >= MouseCallbackLevel::clicks)
+    {
+        setHeld (true);
         sendMouseEvent (e, Action::pressed);
+    }
 
     if (self != nullptr)
         popup.toggle (*this);
@@ -97,6 +100,7 @@ void MouseCallbackComponent::mouseDrag (const juce::MouseEvent& e)
 void MouseCallbackComponent::mouseUp (const juce::MouseEvent& e)
 {
     touchTimer.stopTimer();
+    setHeld (false);
 
     if (draggingAllowed)
         setAlwaysOnTop (false);

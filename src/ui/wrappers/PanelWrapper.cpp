@@ -22,6 +22,8 @@ PanelWrapper::PanelWrapper (ScriptContentComponent& content, ScriptPanel& p, int
     if (auto* processor = content.getScriptProcessor())
         panel.setup (processor->asProcessor(), i, control.getName().toString());
 
+    reportHolding (panel);
+
     if (i < 0)
         control.addChangeListener (this);       // the content component listens to controls only
 

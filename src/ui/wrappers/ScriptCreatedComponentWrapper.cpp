@@ -47,9 +47,11 @@ void ScriptCreatedComponentWrapper::setHeld (bool isNowHeld)
     if (std::exchange (isHeld, isNowHeld) == isNowHeld)
         return;
 
+    const auto linked = scriptComponent->getLinkedComponent();      // gets the values instead
+
     if (auto* processor = contentComponent.getScriptProcessor())
         if (auto* host = processor->getHostLink())
-            host->controlHeld (*scriptComponent, isNowHeld);
+            host->controlHeld (linked != nullptr ? *linked : *scriptComponent, isNowHeld);
 }
 
 void ScriptCreatedComponentWrapper::changed (const juce::var& newValue)
