@@ -100,11 +100,12 @@ TEST_SUITE ("Scripts on several threads")
         ScriptFixture script;
         REQUIRE (script.run (R"(
             const var held = []; held.reserve (128); reg last = 0; reg gain = 0.5; const var names = {on: 1, off: 0}; global total = 0;
+            inline function half (number) { local rest = number; if (number > 4) rest = half (number / 2) + 1; return rest; }
             inline function transpose (number, steps) { local result = number + steps; if (result > 127) result = 127; return result; }
             function onNote (number, velocity)
             {
                 local i = 0;
-                local louder = transpose (number, 12) * gain;
+                local louder = transpose (number, 12) * gain + half (number);
                 for (i = 0; i < 20; i++) last = Test.add (last, i) % 100;
                 held.push (number); held[0] = louder; total = held.length; names.on = number;
                 if (last > 50 && velocity !== 3) { last = Math.range (last, 0, 127); held.clear(); }

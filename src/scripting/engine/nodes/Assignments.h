@@ -9,12 +9,12 @@ namespace orva::script
 class Target
 {
 public:
-    explicit Target (Expression& e) : expression (&e), place (e.getAssignablePlace()), simple (e.isSimple()) {}
+    explicit Target (Expression& e) : expression (&e), place (e.getAssignablePlace()) {}
 
     /** The value may stand in `scratch`, which else takes a copy when the target has to run other code first. Returns the value. */
     const juce::var& assign (Scope& scope, const juce::var& newValue, Value& scratch) const
     {
-        const auto& value = simple || &newValue == &scratch.get() ? newValue : scratch.copy (newValue);
+        const auto& value = &newValue == &scratch.get() || expression->isSimple() ? newValue : scratch.copy (newValue);
 
         if (auto& variable = place.in (scope.origins); isPresent (variable))
             assignPlaced (variable, value);
@@ -53,7 +53,6 @@ private:
 
     Expression* const expression;
     const Place place;
-    const bool simple;
 };
 
 /** target = newValue */

@@ -1,4 +1,5 @@
 #include "scripting/engine/root/Callback.h"
+#include "scripting/engine/root/FunctionRun.h"
 
 namespace orva::script
 {

@@ -1,5 +1,4 @@
 #include "scripting/engine/root/FunctionBody.h"
-#include "scripting/engine/lang/Breakpoint.h"
 
 namespace orva::script
 {
@@ -30,39 +29,6 @@ Place FunctionBody::addLocal (const juce::Identifier& name, LaneMemory& memory)
         return existing->place;
 
     return locals.emplace_back (LaneVariable { name, memory.allocate() }).place;
-}
-
-//==============================================================================
-StatementResult FunctionRun::perform (juce::var* returnedValue) const
-{
-    try
-    {
-        return body->block->perform (scope, returnedValue);
-    }
-    catch (Breakpoint& breakpoint)
-    {
-        breakpoint.addLocalScope (parameters, body->locals, scope);
-        throw;
-    }
-}
-
-void FunctionRun::suspendOuterCall() const
-{
-    forEachVariable ([&stack = scope.run.suspendedVariables] (juce::var& variable)
-    {
-        stack.push_back (bitsOf (variable));
-        bitsOf (variable) = { nullptr, 0 };
-    });
-}
-
-void FunctionRun::resumeOuterCall() const noexcept
-{
-    auto& stack = scope.run.suspendedVariables;
-    auto numVariables = parameters.size() + (body != nullptr ? body->locals.size() : 0);
-    auto next = stack.end() - static_cast<std::ptrdiff_t> (numVariables);
-
-    forEachVariable ([&next] (juce::var& variable) { bitsOf (variable) = *next++; });
-    stack.resize (stack.size() - numVariables);
 }
 
 } // namespace orva::script

@@ -1,4 +1,5 @@
 #include "scripting/engine/root/InlineFunction.h"
+#include "scripting/engine/root/FunctionRun.h"
 #include "scripting/engine/root/RootObject.h"
 
 namespace orva::script

@@ -10,6 +10,8 @@
 namespace orva::script
 {
 
+class FunctionRun;
+
 /** A named function for real-time code: fixed parameters and local variables, no scope of its own, no allocation in a call. */
 struct InlineFunction
 {

@@ -32,7 +32,7 @@ public:
         JUCE_DECLARE_NON_COPYABLE (Entry)
     };
 
-    explicit LaneState (Lane l) noexcept : lane (l) {}
+    explicit LaneState (Lane l) : lane (l)      { suspendedVariables.reserve (256); }
 
     /** Once per loop iteration. Throws when the script has to stop. */
     void checkTime (const CodeLocation& location)
