@@ -18,8 +18,8 @@ struct ModuleArguments
 /** Makes modules by type id.
 
     The factory types list ids, names and order; the modules themselves live in higher rooms. Each of those rooms has one
-    function that registers what it builds (registerModulatorModules() and so on). The plug-in and the tests call them
-    once, before the first instance; after that the registry is only read. */
+    function that registers what it builds: registerModules(), registerSampler(), registerScripting(). The plug-in and the
+    tests call them once, before the first instance; after that the registry is only read. */
 namespace ModuleRegistry
 {
     using Creator = std::unique_ptr<Processor> (*) (const ModuleArguments&);

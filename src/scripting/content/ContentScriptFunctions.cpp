@@ -138,6 +138,7 @@ struct Content::ScriptFunctions
         return {};
     }
 
+    /** There is no toolbar any more. */
     static juce::var setToolbarProperties (Content&, const Arguments&)
     {
         reportObjectError ([] { return "2017..."; });

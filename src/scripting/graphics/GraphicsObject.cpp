@@ -103,6 +103,7 @@ void GraphicsObject::fillRoundedRectangle (Var area, Var cornerSize)
     handler.record ([a = getRectangleFromVar (area), c = getNumber (cornerSize)] (juce::Graphics& g) { g.fillRoundedRectangle (a, c); });
 }
 
+/** Scripts pass both x first, then both y. */
 void GraphicsObject::drawLine (Var x1, Var x2, Var y1, Var y2, Var thickness)
 {
     const juce::Line<float> line (getNumber (x1), getNumber (y1), getNumber (x2), getNumber (y2));
@@ -264,10 +265,9 @@ void GraphicsObject::addDropShadowFromAlpha (Var colour, int radius)
     addPostAction (false, PostActions::DropShadow { colourFromVar (colour), juce::jlimit (1, 100, radius) });
 }
 
-void GraphicsObject::gaussianBlur (int radius)
+/** Blurs nothing: existing interfaces are drawn for that. The layer only gets an image of its own. */
+void GraphicsObject::gaussianBlur (int)
 {
-    // Layers of existing interfaces look as if it weren't there.
-    juce::ignoreUnused (radius);
     addPostAction (true, [] (DrawActions::PostActionTarget&, juce::Image&, float) {});
 }
 

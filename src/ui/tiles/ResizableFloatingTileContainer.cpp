@@ -226,11 +226,10 @@ void ResizableFloatingTileContainer::placeOnlyVisibleChild()
     }
 }
 
-void ResizableFloatingTileContainer::placeChildren()
+/** What bars, folded tiles and those with a size in pixels leave. */
+ResizableFloatingTileContainer::Room ResizableFloatingTileContainer::measureRoom() const
 {
-    const auto area = getContainerBounds();
-    auto available = getLength (area);
-    auto relativeTotal = 0.0;
+    Room room { getLength (getContainerBounds()), 0.0 };
 
     for (int i = 0; i < getNumComponents(); ++i)
     {
@@ -239,53 +238,68 @@ void ResizableFloatingTileContainer::placeChildren()
         if (! layout.isVisible())
             continue;
 
-        available -= i < getNumComponents() - 1 ? resizerThickness : 0;
+        room.length -= i < getNumComponents() - 1 ? resizerThickness : 0;
 
         if (layout.isFolded())
-            available -= smallestTile;
+            room.length -= smallestTile;
         else if (const auto size = layout.getCurrentSize(); size > 0.0)
-            available -= (int) size;
+            room.length -= (int) size;
         else
-            relativeTotal -= size;
+            room.total -= size;
     }
 
-    auto position = getStart (area);
+    return room;
+}
+
+void ResizableFloatingTileContainer::placeChildren()
+{
+    const auto room = measureRoom();
+    auto position = getStart (getContainerBounds());
 
     for (int i = 0; i < getNumComponents(); ++i)
     {
         auto& tile = *getComponent (i);
-        const auto& layout = tile.getLayoutData();
-        tile.setVisible (layout.isVisible());
+        const auto isVisible = tile.getLayoutData().isVisible();
+        tile.setVisible (isVisible);
 
         if (i > 0 && (size_t) i <= resizers.size())
-        {
-            auto& resizer = *resizers[(size_t) i - 1];
-            resizer.setVisible (layout.isVisible() && resizer.canBeDragged());
+            position = placeResizer (i - 1, position, isVisible);
 
-            if (layout.isVisible())
-            {
-                setBoundsOfChild (resizer, position, resizerThickness);
-                position += resizerThickness;
-            }
-        }
-
-        if (! layout.isVisible())
-            continue;
-
-        const auto size = layout.getCurrentSize();
-        auto length = smallestTile, advance = smallestTile;
-
-        if (! layout.isFolded())
-        {
-            const auto wanted = size > 0.0 ? (int) size : relativeTotal > 0.0 ? (int) (-size / relativeTotal * available) : 0;
-            length = juce::jmax (smallestTile, wanted);
-            advance = size > 0.0 ? wanted : length;
-            tile.setVisible (length > layout.getMinSize());
-        }
-
-        setBoundsOfChild (tile, position, length);
-        position += advance;
+        if (isVisible)
+            position = placeTile (tile, position, room);
     }
+}
+
+/** Returns where the next child begins. */
+int ResizableFloatingTileContainer::placeResizer (int index, int position, bool isVisible)
+{
+    auto& resizer = *resizers[(size_t) index];
+    resizer.setVisible (isVisible && resizer.canBeDragged());
+
+    if (! isVisible)
+        return position;
+
+    setBoundsOfChild (resizer, position, resizerThickness);
+    return position + resizerThickness;
+}
+
+/** Returns where the next child begins. */
+int ResizableFloatingTileContainer::placeTile (FloatingTile& tile, int position, const Room& room)
+{
+    const auto& layout = tile.getLayoutData();
+    const auto size = layout.getCurrentSize();
+    auto length = smallestTile, advance = smallestTile;
+
+    if (! layout.isFolded())
+    {
+        const auto wanted = size > 0.0 ? (int) size : room.total > 0.0 ? (int) (-size / room.total * room.length) : 0;
+        length = juce::jmax (smallestTile, wanted);
+        advance = size > 0.0 ? wanted : length;
+        tile.setVisible (length > layout.getMinSize());
+    }
+
+    setBoundsOfChild (tile, position, length);
+    return position + advance;
 }
 
 void ResizableFloatingTileContainer::setBoundsOfChild (juce::Component& child, int offset, int length)

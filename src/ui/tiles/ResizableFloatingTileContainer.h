@@ -40,10 +40,20 @@ private:
     int getLength (juce::Rectangle<int> area) const noexcept    { return vertical ? area.getHeight() : area.getWidth(); }
     int getStart (juce::Rectangle<int> area) const noexcept     { return vertical ? area.getY() : area.getX(); }
 
+    /** What the tiles with relative sizes share. */
+    struct Room
+    {
+        int length;
+        double total;       // of their sizes
+    };
+
+    Room measureRoom() const;
     void rebuildResizers();
     void placeAddButton();
     void placeOnlyVisibleChild();
     void placeChildren();
+    int placeResizer (int index, int position, bool isVisible);
+    int placeTile (FloatingTile&, int position, const Room&);
     void setBoundsOfChild (juce::Component&, int offset, int length);
 
     const bool vertical;

@@ -3,6 +3,7 @@
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 #include "ui/widgets/MacroControlledWidget.h"
 #include "ui/wrappers/ScriptContentComponent.h"
+#include "ui/wrappers/ValuePopup.h"
 
 namespace orva
 {
@@ -130,6 +131,21 @@ void ScriptCreatedComponentWrapper::updateParent()
 }
 
 //==============================================================================
+void ScriptCreatedComponentWrapper::showValuePopup()
+{
+    auto* tile = component->findParentComponentOfClass<FloatingTile>();
+
+    if (tile == nullptr)
+        return;
+
+    valuePopup = std::make_unique<ValuePopup> (*this);
+    tile->addAndMakeVisible (*valuePopup);
+    valuePopup->setTopLeftPosition (getValuePopupPosition (tile->getLocalArea (component.get(), component->getLocalBounds())));
+
+    // At the edge of the interface it would be cut off.
+    valuePopup->setBounds (valuePopup->getBounds().constrainedWithin (tile->getLocalBounds()));
+}
+
 void ScriptCreatedComponentWrapper::timerCallback()
 {
     stopTimer();

@@ -61,20 +61,4 @@ void ValuePopup::paint (juce::Graphics& g)
     g.drawText (currentText, area, juce::Justification::centred, true);
 }
 
-//==============================================================================
-void ScriptCreatedComponentWrapper::showValuePopup()
-{
-    auto* tile = component->findParentComponentOfClass<FloatingTile>();
-
-    if (tile == nullptr)
-        return;
-
-    valuePopup = std::make_unique<ValuePopup> (*this);
-    tile->addAndMakeVisible (*valuePopup);
-    valuePopup->setTopLeftPosition (getValuePopupPosition (tile->getLocalArea (component.get(), component->getLocalBounds())));
-
-    // At the edge of the interface it would be cut off.
-    valuePopup->setBounds (valuePopup->getBounds().constrainedWithin (tile->getLocalBounds()));
-}
-
 } // namespace orva

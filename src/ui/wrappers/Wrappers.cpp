@@ -19,6 +19,7 @@ static void addWrapperType()
     ComponentWrapperRegistry::add (Control::getClassType(), createComponentWrapper<Wrapper, Control>);
 }
 
+/** Tables, slider packs and waveforms have no widget yet: an empty one holds their place. */
 void registerComponentWrappers()
 {
     using namespace ScriptingApi;
