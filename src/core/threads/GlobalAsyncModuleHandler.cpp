@@ -80,6 +80,10 @@ void GlobalAsyncModuleHandler::addPendingUIJob (Processor* module, What what)
 
     mainController.getLockFreeDispatcher().callOnMessageThread (module, [this, what] (Dispatchable* target)
     {
+        // A script that removes its own module is still running here: it goes with the next tick.
+        if (what == What::Delete && LockHelpers::isLockedBySameThread (&mainController, LockHelpers::Type::ScriptLock))
+            return Dispatchable::Status::notExecuted;
+
         finish (static_cast<Processor*> (target), what);
         return Dispatchable::Status::OK;
     });

@@ -37,9 +37,6 @@ JavascriptThreadPool::Task::Task (Kind k, ScriptTaskTarget* t, Function f) : kin
 
 juce::Result JavascriptThreadPool::Task::runWithResult (JavascriptThreadPool& pool) const
 {
-    if (target == nullptr)
-        return juce::Result::fail ("Processor deleted");
-
     if (pool.threadShouldExit())
         return juce::Result::fail ("Aborted");
 
@@ -48,7 +45,12 @@ juce::Result JavascriptThreadPool::Task::runWithResult (JavascriptThreadPool& po
 
     try
     {
+        // Script modules are deleted with this lock held.
         const LockHelpers::SafeLock lock (pool.getController(), LockHelpers::Type::ScriptLock);
+
+        if (target == nullptr)
+            return juce::Result::fail ("Processor deleted");
+
         const ScopedTaskKind running (pool, kind);
         return function (target.get());
     }
@@ -177,7 +179,12 @@ void JavascriptThreadPool::runCompilations()
     {
         auto waited = longestWaitForVoices;
 
-        if (getController()->getKillStateHandler().waitUntilVoicesAreKilled (&waited) && task.getTarget() != nullptr)
+        if (! getController()->getKillStateHandler().waitUntilVoicesAreKilled (&waited))
+            return;
+
+        const LockHelpers::SafeLock lock (getController(), LockHelpers::Type::ScriptLock);
+
+        if (task.getTarget() != nullptr)
             task.getTarget()->extendTimeOut (waited);
     });
 }

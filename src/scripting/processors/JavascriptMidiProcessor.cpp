@@ -201,8 +201,14 @@ void JavascriptMidiProcessor::runDeferredEvent (const OrvaEvent& event)
 
 void JavascriptMidiProcessor::timerCallback()
 {
+    // A script that is slower than its timer would keep all others waiting.
+    if (timerCallbackWaits.exchange (true))
+        return;
+
     postDeferred ([] (JavascriptMidiProcessor& self)
     {
+        self.timerCallbackWaits = false;
+
         if (self.isBypassed() || self.hasError())
             return;
 
@@ -238,6 +244,7 @@ void JavascriptMidiProcessor::deferCallbacks (bool shouldBeDeferred)
 void JavascriptMidiProcessor::startDeferredTimer (double seconds)
 {
     constexpr auto longest = 1.0e6;     // a script may pass anything
+    timerCallbackWaits = false;
     startTimer (seconds > 0.0 ? static_cast<int> (juce::jmin (seconds, longest) * 1000.0) : 0);
 }
 

@@ -75,7 +75,7 @@ private:
     juce::ReferenceCountedObjectPtr<ScriptingApi::Message> message;
     juce::ReferenceCountedObjectPtr<ScriptingApi::Engine> engineObject;
     juce::ReferenceCountedObjectPtr<ScriptingApi::Synth> synth;
-    std::atomic<bool> front { false }, deferred { false };
+    std::atomic<bool> front { false }, deferred { false }, timerCallbackWaits { false };
 
     juce::CriticalSection userPresetLock;
     juce::StringArray modulesInUserPreset;

@@ -135,14 +135,15 @@ juce::Result JavascriptProcessor::getLastResult() const
 
 void JavascriptProcessor::setLastResult (const juce::Result& result)
 {
-    if (result.wasOk() && ! hasFailed)
-        return;
+    if (result.failed())
+    {
+        auto message = result.getErrorMessage();    // the old one is released outside the lock
 
-    auto message = result.getErrorMessage();    // the old one is released outside the lock
+        const juce::SpinLock::ScopedLockType lock (resultLock);
+        std::swap (errorMessage, message);
+    }
 
-    const juce::SpinLock::ScopedLockType lock (resultLock);
     hasFailed = result.failed();
-    std::swap (errorMessage, message);
 }
 
 //==============================================================================

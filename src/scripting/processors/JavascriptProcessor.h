@@ -160,11 +160,13 @@ private:
     void setLastResult (const juce::Result&);
 
     // With the script lock held
+    void compileLater (const ResultCallback&);
     SnippetResult compileInternal();
     void registerApi();
     SnippetResult runSnippets (ScriptingApi::Content&, const juce::ValueTree& controlValues);
     void restoreInterface (const juce::ValueTree& moduleTree);
     void restoreScript (const juce::String& storedScript);
+    void reportMissingCallback (const juce::String& callbackName);
 
     // On the message thread
     void reportCompilation (const SnippetResult&, const std::vector<script::IncludeRecord>&);

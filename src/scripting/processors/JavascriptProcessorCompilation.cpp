@@ -17,6 +17,13 @@ void JavascriptProcessor::compileScript (ResultCallback whenDone)
     {
         auto& self = dynamic_cast<JavascriptProcessor&> (*module);
         const LockHelpers::SafeLock lock (self.mainController, LockHelpers::Type::ScriptLock);
+
+        if (self.engine->getRootObject().isRunningOnThisThread())
+        {
+            self.compileLater (whenDone);
+            return SafeFunctionCall::Status::OK;
+        }
+
         const auto result = self.compileInternal();
         const auto includedFiles = self.engine->getRootObject().specialData.includedFiles;
 
@@ -34,6 +41,16 @@ void JavascriptProcessor::compileScript (ResultCallback whenDone)
     };
 
     mainController->getKillStateHandler().deferToThread (getTaskProcessor(), compile, KillStateHandler::TargetThread::ScriptingThread);
+}
+
+/** For a script that restores its own module: it has to end first. */
+void JavascriptProcessor::compileLater (const ResultCallback& whenDone)
+{
+    juce::MessageManager::callAsync ([self = juce::WeakReference<JavascriptProcessor> (this), whenDone]
+    {
+        if (self != nullptr)
+            self->compileScript (whenDone);
+    });
 }
 
 void JavascriptProcessor::compileAllScripts (MainController& controller)
@@ -55,6 +72,7 @@ JavascriptProcessor::SnippetResult JavascriptProcessor::compileInternal()
         part.pendingControlValues = content.exportAsValueTree();
 
     content.beginInitialisation();
+    setLastResult (juce::Result::ok());
     replaceEngine (createEngine());
     registerApi();
 
@@ -106,7 +124,12 @@ JavascriptProcessor::SnippetResult JavascriptProcessor::runSnippets (ScriptingAp
             return { result, i };
     }
 
-    content.restoreAllControlsFromValueTree (controlValues);
+    try
+    {
+        content.restoreAllControlsFromValueTree (controlValues);
+    }
+    catch (const juce::String&) {}      // what a module says about a value doesn't make the script wrong
+
     return { juce::Result::ok(), getNumSnippets() };
 }
 
@@ -121,8 +144,6 @@ void JavascriptProcessor::reportCompilation (const SnippetResult& result, const 
 void JavascriptProcessor::watchIncludedFiles (const SnippetResult& result, const std::vector<script::IncludeRecord>& includedFiles)
 {
     const auto message = result.result.getErrorMessage();
-    const auto location = message.contains ("Line") ? message.upToFirstOccurrenceOf ("-", false, false).trim() : juce::String();
-
     watchedFiles.clear();
 
     for (auto& included : includedFiles)
@@ -130,7 +151,8 @@ void JavascriptProcessor::watchIncludedFiles (const SnippetResult& result, const
         if (included.file == juce::File())
             continue;
 
-        const auto hasError = included.file.getFileName() == location;
+        // An error in a file names it with the line, as in "/scripts/Keys.js (3)".
+        const auto hasError = message.contains (included.scriptName + " (");
         const auto& error = hasError ? message : included.errorMessage;
         watchedFiles.push_back ({ mainController->getExternalScriptFile (included.file), error.isEmpty() ? juce::Result::ok() : juce::Result::fail (error) });
     }

@@ -1,5 +1,6 @@
 #include <regex>
 #include "base/checked/CheckedInput.h"
+#include "base/prompts/UserPrompt.h"
 #include "core/controller/CodeHandler.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
@@ -28,8 +29,7 @@ bool JavascriptProcessor::splitScriptIntoCallbacks (const juce::String& script, 
 
         if (start < 0)
         {
-            mainController->getCodeHandler().writeToConsole ("The script you are trying to load is not a valid ORVA script file.\nThe callback "
-                                                             + callbackName + " is not defined.", CodeHandler::Error, getTaskProcessor());
+            reportMissingCallback (callbackName);
             return false;
         }
 
@@ -43,6 +43,16 @@ bool JavascriptProcessor::splitScriptIntoCallbacks (const juce::String& script, 
         getSnippet (i)->setText (texts[i], clearUndoHistory);
 
     return true;
+}
+
+void JavascriptProcessor::reportMissingCallback (const juce::String& callbackName)
+{
+    const auto message = "The script you are trying to load is not a valid ORVA script file.\nThe callback " + callbackName + " is not defined.";
+
+    if (juce::MessageManager::existsAndIsLockedByCurrentThread())
+        mainController->getUserPrompt().showMessage ("Invalid script", message, UserPrompt::Icon::error);
+    else
+        mainController->getCodeHandler().writeToConsole (message, CodeHandler::Error, getTaskProcessor());
 }
 
 bool JavascriptProcessor::readCompressedScript (const juce::String& packedScript)

@@ -97,7 +97,7 @@ void JavascriptProcessor::restoreInterface (const juce::ValueTree& moduleTree)
         restored.appendChild (single, nullptr);
     }
 
-    if (! restored.isValid())
+    if (restored.getNumChildren() == 0)
         return;
 
     cleanNumbers (restored);

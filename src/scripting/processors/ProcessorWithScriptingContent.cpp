@@ -71,22 +71,18 @@ void ProcessorWithScriptingContent::runControlCallback (ScriptComponent& compone
 
     controller->getDebugLogger().logParameterChange (component.getName(), value);
 
-    if (thread == Thread::MessageThread)
-    {
-        const ScriptComponent::Ptr kept (&component);
-
-        controller->getJavascriptThreadPool().addJob (JavascriptThreadPool::Task::Kind::HighPriorityCallback, script, [kept, value] (ScriptTaskTarget* target)
-        {
-            static_cast<JavascriptProcessor*> (target)->runControlCallback (*kept, value);
-            return target->getLastResult();
-        });
-    }
-    else
+    const auto run = [this, script, kept = ScriptComponent::Ptr (&component), value] (ScriptTaskTarget*)
     {
         const LockHelpers::SafeLock lock (controller, LockHelpers::Type::ScriptLock);
         const juce::ScopedValueSetter<Relaxed<bool>> running (callbackFlag, true);
-        script->runControlCallback (component, value);
-    }
+        script->runControlCallback (*kept, value);
+        return script->getLastResult();
+    };
+
+    if (thread == Thread::MessageThread)
+        controller->getJavascriptThreadPool().addJob (JavascriptThreadPool::Task::Kind::HighPriorityCallback, script, run);
+    else
+        run (script);
 }
 
 //==============================================================================

@@ -156,6 +156,47 @@ TEST_CASE ("Script processor: stored numbers of the interface are cleaned, and t
     CHECK (instance.script.getNumScriptControls() == 1);
 }
 
+TEST_CASE ("Script processor: the callback of a control may look for modules, and restore the one that it runs in")
+{
+    struct Case { const char* name; const char* restore; };
+
+    const Case cases[] =
+    {
+        { "by way of another script",   "Synth.getMidiProcessor ('Second').setAttribute (0, 1.0);" },
+        { "with its synthesiser",       "synth.restoreState (synth.exportState());" }
+    };
+
+    for (const bool isPlaying : { false, true })
+    {
+        for (auto& c : cases)
+        {
+            CAPTURE (std::string (c.name));
+            CAPTURE (isPlaying);
+            ScriptInstance instance;
+            auto& midiChain = *instance.root.getMidiProcessorChain().getHandler();
+            midiChain.remove (&instance.recorder);      // no factory makes it again
+
+            auto& second = instance.add (std::make_unique<JavascriptMidiProcessor> (&instance, "Second"));
+            ScriptInstance::setScript (second, "const var button = Content.addButton ('Button', 0, 0); const var first = Synth.getMidiProcessor ('Script');"
+                                               "inline function pressed (component, value) { if (value > 0.5) { first.restoreState (first.exportState()); } }"
+                                               "button.setControlCallback (pressed);");
+            second.compileScript();
+
+            REQUIRE (instance.compile ("const var knob = Content.addKnob ('Knob', 0, 0); const var synth = Synth.getChildSynth ('Root');"
+                                       "Globals.compilations = 1 + (isDefined (Globals.compilations) ? Globals.compilations : 0);"
+                                       "inline function moved (component, value) { local text = 'moved to ' + value; if (value == 0.75 && ! isDefined (Globals.text)) { Globals.text = ''; " + juce::String (c.restore) + " Globals.text = text; } }"
+                                       "knob.setControlCallback (moved);") == "");
+
+            const auto getGlobal = [&] (const char* name) { return instance.getGlobalVariables().getValue (name); };
+            const auto audio = isPlaying ? std::make_unique<BackgroundAudio> (instance) : nullptr;
+            instance.script.setAttribute (0, 0.75f, juce::sendNotification);
+
+            CHECK (waitUntil ([&] { return getGlobal ("text").toString() == "moved to 0.75" && static_cast<int> (getGlobal ("compilations")) > 1; }));
+            CHECK (midiChain.getNumProcessors() == 2);
+        }
+    }
+}
+
 TEST_CASE ("Script processor: deferred callbacks see events, but can't change them")
 {
     ScriptInstance instance;

@@ -119,6 +119,11 @@ bool RootObject::isRunning() const noexcept
     return std::any_of (lanes.begin(), lanes.end(), [] (auto& lane) { return lane.isRunning(); });
 }
 
+bool RootObject::isRunningOnThisThread() const noexcept
+{
+    return std::any_of (lanes.begin(), lanes.end(), [] (auto& lane) { return lane.isRunningOnThisThread(); });
+}
+
 bool RootObject::isInExternalCall() const
 {
     return lanes[static_cast<size_t> (environment->getCurrentLane())].inExternalCall;

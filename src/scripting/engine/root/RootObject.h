@@ -68,6 +68,9 @@ public:
     /** True while any thread runs a script. */
     bool isRunning() const noexcept;
 
+    /** True when the caller was itself called by this script. */
+    bool isRunningOnThisThread() const noexcept;
+
     /** True when native code called the function that runs in the calling thread's lane. */
     bool isInExternalCall() const;
 
