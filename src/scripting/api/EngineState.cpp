@@ -75,7 +75,7 @@ juce::String Engine::getMacroName (int macroNumber) const
 {
     auto* macros = getController().getMacroManager().getMacroChain();
 
-    if (auto* macro = macros != nullptr ? macros->getMacroControlData (macroNumber - 1) : nullptr)
+    if (auto* macro = macros != nullptr ? macros->getMacroControlData (juce::jmax (0, macroNumber) - 1) : nullptr)
         return macro->getMacroName();
 
     reportObjectError ([] { return "Illegal Macro Index"; });

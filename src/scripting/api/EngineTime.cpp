@@ -23,7 +23,7 @@ double Engine::getSampleRate() const
 
 bool Engine::setMinimumSampleRate (double rate)
 {
-    return getController().getBlockRenderer().setMinimumSampleRate (juce::jlimit (1.0, 384000.0, rate));
+    return getController().getBlockRenderer().setMinimumSampleRate (rate > 1.0 ? juce::jmin (rate, 384000.0) : 1.0);     // also for what is no number
 }
 
 double Engine::getHostBpm() const

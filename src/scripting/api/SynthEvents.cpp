@@ -12,7 +12,7 @@ namespace orva::ScriptingApi
 static constexpr auto onlyInMidiProcessors = "Only valid in MidiProcessors";
 
 static bool isDataByte (int value) noexcept     { return juce::isPositiveAndBelow (value, 128); }
-static bool isChannel (int channel) noexcept    { return juce::isPositiveAndBelow (channel - 1, 16); }
+static bool isChannel (int channel) noexcept    { return channel >= 1 && channel <= 16; }
 
 static OrvaEvent createNoteOff (const OrvaEvent& noteOn, int eventId, int velocity) noexcept
 {

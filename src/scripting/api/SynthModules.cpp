@@ -46,7 +46,7 @@ void Synth::setMacroControl (int macroNumber, float value)
     auto* chain = dynamic_cast<ModulatorSynthChain*> (owner);
 
     if (check (chain != nullptr, "setMacroControl() can only be called on ModulatorSynthChains")
-         && check (juce::isPositiveAndBelow (macroNumber - 1, MacroControlBroadcaster::numMacros), "macroIndex must be between 1 and 8!"))
+         && check (macroNumber >= 1 && macroNumber <= MacroControlBroadcaster::numMacros, "macroIndex must be between 1 and 8!"))
         chain->setMacroControl (macroNumber - 1, value, juce::sendNotification);
 }
 
