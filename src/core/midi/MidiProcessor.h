@@ -28,6 +28,9 @@ public:
         later time; further events go through `MidiProcessorChain::addFutureEvent` of the owner's chain. */
     virtual void processEvent (OrvaEvent&) = 0;
 
+    /** Audio thread: true when a bypassed processor has to see the event all the same, because it ends what began before. */
+    virtual bool needsEventWhileBypassed (const OrvaEvent&)     { return false; }
+
     /** Audio thread, once a block, also while bypassed. Add events with `OrvaEventBuffer::addEvent`. */
     virtual void processWholeBuffer (OrvaEventBuffer&, int /*numSamples*/) {}
 

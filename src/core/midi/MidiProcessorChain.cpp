@@ -139,7 +139,7 @@ void MidiProcessorChain::processEvent (OrvaEvent& event)
         if (event.isIgnored())
             return;
 
-        if (! processor->isBypassed())
+        if (! processor->isBypassed() || processor->needsEventWhileBypassed (event))
             processor->processEvent (event);
         else if (event.isTimerEvent() && event.getTimerIndex() == processor->getSynthTimerIndex())
             event.ignoreEvent (true);

@@ -145,6 +145,18 @@ void JavascriptMidiProcessor::processEvent (OrvaEvent& event)
     });
 }
 
+bool JavascriptMidiProcessor::needsEventWhileBypassed (const OrvaEvent& event)
+{
+    const auto isKeyUp = event.isNoteOff() && ! event.isArtificial();
+    const auto isPedalUp = event.isControllerOfType (64) && event.getControllerValue() <= 64;
+    bool wasDown = false;
+
+    if (isKeyUp || isPedalUp)
+        withEngine ([&] (auto&) { wasDown = synth != nullptr && (isKeyUp ? synth->isKeyDown (event.getNoteNumber()) : synth->isSustainPedalDown()); });
+
+    return wasDown;
+}
+
 void JavascriptMidiProcessor::runEventCallback (OrvaEvent& event)
 {
     synth->handleNoteCounter (event);

@@ -31,6 +31,9 @@ public:
     void restoreFromValueTree (const juce::ValueTree&) override;
 
     void processEvent (OrvaEvent&) override;
+
+    /** Keys and pedal that the script has seen going down: it may hold notes of its own for them. */
+    bool needsEventWhileBypassed (const OrvaEvent&) override;
     void suspendStateChanged (bool shouldBeSuspended) override;
 
     using JavascriptProcessor::getSnippet;

@@ -197,6 +197,30 @@ TEST_CASE ("Script processor: the callback of a control may look for modules, an
     }
 }
 
+TEST_CASE ("Script processor: bypassing it leaves no note hanging")
+{
+    ScriptInstance instance;
+    REQUIRE (instance.compile ("reg id = 0;"
+                               "function onNoteOn() { Message.ignoreEvent (true); id = Synth.playNote (Message.getNoteNumber() + 4, 100); }"
+                               "function onNoteOff() { Message.ignoreEvent (true); Synth.noteOffByEventId (id); }") == "");
+
+    auto& synths = *instance.root.getHandler();
+    synths.add (instance.root.getFactoryType()->createProcessorByType ("SineSynth", "Sine"), nullptr);
+    const auto& sine = dynamic_cast<const ModulatorSynth&> (*synths.getProcessor (0));
+
+    instance.play ({ noteOn }, 4);
+    CHECK (sine.countActiveVoices() == 1);
+
+    instance.script.setBypassed (true, juce::dontSendNotification);
+    instance.play ({ noteOff }, 400);
+    CHECK (sine.countActiveVoices() == 0);
+
+    // New notes pass it by.
+    instance.recorder.takeText();
+    instance.play ({ noteOn, noteOff });
+    CHECK (instance.recorder.takeText() == "on 60 100, off 60");
+}
+
 TEST_CASE ("Script processor: deferred callbacks see events, but can't change them")
 {
     ScriptInstance instance;
