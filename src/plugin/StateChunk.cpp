@@ -44,15 +44,18 @@ void StateChunk::write (juce::MemoryBlock& data) const
     auto& root = *processor.getMainSynthChain();
     const auto& automation = processor.getMacroManager().getMidiControlAutomationHandler();
 
+    processor.getUserPresetHandler().waitForPendingLoad();
+    processor.hostControls->applyNow();     // what the host has set since the last block
+
     juce::ValueTree state (ChunkIds::ControlData);
     state.setProperty (ChunkIds::MidiChannelFilterData, root.getChannelFilter().exportData(), nullptr);
     state.setProperty (ChunkIds::Program, processor.currentProgram, nullptr);
     state.setProperty (ChunkIds::HostTempo, processor.tempoOverride.load(), nullptr);
     state.setProperty (ChunkIds::UserPreset, processor.getUserPresetHandler().getCurrentPresetFile().getFullPathName(), nullptr);
 
-    processor.hostControls->applyNow();     // what the host has set since the last block
+    if (const auto modules = exportModules(); modules.getNumChildren() > 0)
+        state.appendChild (modules, nullptr);
 
-    state.appendChild (exportModules(), nullptr);
     state.appendChild (automation.exportAsValueTree(), nullptr);
     state.appendChild (exportInterfaces(), nullptr);
     state.appendChild (automation.getMPEData().exportAsValueTree(), nullptr);
@@ -71,6 +74,8 @@ void StateChunk::read (const void* data, int numBytes)
     if (wasHidden)
         processor.updateSuspendState();
 
+    processor.getUserPresetHandler().cancelPendingLoad();
+
     {
         const ScopedStateRestore silence (processor);
         restore (checked::readValueTree (data, (size_t) juce::jmax (0, numBytes)));
@@ -86,21 +91,23 @@ void StateChunk::restore (const juce::ValueTree& state)
     auto& automation = processor.getMacroManager().getMidiControlAutomationHandler();
     auto& presets = processor.getUserPresetHandler();
 
-    // Assignments and macros point at modules, so these come first.
+    // Assignments and macros point at modules, so these come first. A control that a macro moves may have been moved since, so
+    // controls come after macros.
     presets.restoreModuleStates (state.getChildWithName (ChunkIds::Modules));
-    restoreInterfaces (state.getChildWithName (ChunkIds::InterfaceData));
-    automation.restoreFromValueTree (state.getChildWithName (ChunkIds::MidiAutomation));
-    automation.getMPEData().restoreFromValueTree (state.getChildWithName (ChunkIds::MPEData));
 
     if (state.getChildWithName ("macro_controls").isValid())
         root.loadMacrosFromValueTree (state);
+
+    restoreInterfaces (state.getChildWithName (ChunkIds::InterfaceData));
+    automation.restoreFromValueTree (state.getChildWithName (ChunkIds::MidiAutomation));
+    automation.getMPEData().restoreFromValueTree (state.getChildWithName (ChunkIds::MPEData));
 
     // Only for display and for the next save: the preset may have changed since, or be on another machine.
     if (const auto file = state[ChunkIds::UserPreset].toString(); juce::File::isAbsolutePath (file) && file.endsWith (PresetBrowserFileHelpers::extension))
         presets.setCurrentPresetFile (file);
 
     processor.currentProgram = state.getProperty (ChunkIds::Program, 0);
-    processor.tempoOverride = (double) state.getProperty (ChunkIds::HostTempo, -1.0);
+    processor.setHostBpm (state.getProperty (ChunkIds::HostTempo, -1.0));
     processor.channelData = state.getProperty (ChunkIds::MidiChannelFilterData, -1);
 
     if (processor.channelData != -1)

@@ -15,7 +15,7 @@ public:
 
     void write (juce::MemoryBlock&) const;
 
-    /** Bytes that are no state reset MIDI assignments, per-note expression and tempo, and leave the modules alone.
+    /** Bytes that are no state reset per-note expression and tempo, and leave everything else alone.
         Audio blocks are silent meanwhile. Any thread but the audio thread. */
     void read (const void* data, int numBytes);
 

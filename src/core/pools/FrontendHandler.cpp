@@ -1,6 +1,7 @@
 #include "core/pools/FrontendHandler.h"
 
 #include "base/ProductInfo.h"
+#include "base/system/FileReplacement.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/PoolCollection.h"
@@ -64,7 +65,7 @@ juce::File FrontendHandler::getSampleLocationFromLinkFile()
 void FrontendHandler::writeSampleFolderLink (const juce::File& sampleFolder)
 {
     createWhenMissing (sampleFolder);
-    getSampleLinkFile().replaceWithText (sampleFolder.getFullPathName());
+    replaceFileWithText (getSampleLinkFile(), sampleFolder.getFullPathName());
 }
 
 void FrontendHandler::checkAllSamplesPresent()

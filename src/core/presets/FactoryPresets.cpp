@@ -1,4 +1,5 @@
 #include "core/presets/FactoryPresets.h"
+#include "core/presets/PresetBrowserFileHelpers.h"
 
 namespace orva
 {
@@ -24,9 +25,9 @@ static juce::Result extractInto (const juce::ValueTree& collection, const juce::
         }
 
         const auto xml = entry.getChild (0).createXml();
-        const auto file = folder.getChildFile (name + ".preset");
+        const auto file = folder.getChildFile (name + PresetBrowserFileHelpers::extension);
 
-        if (xml == nullptr || ! file.replaceWithText (xml->toString(), false, false, "\r\n"))
+        if (xml == nullptr || ! PresetBrowserFileHelpers::writePreset (file, *xml))
             return juce::Result::fail ("The preset " + file.getFullPathName() + " can't be written.");
     }
 

@@ -1,7 +1,9 @@
 #include "core/controller/MainController.h"
 #include "core/controller/ScopedSoftBypassDisabler.h"
+#include "core/modulation/Modulation.h"
 #include "core/presets/UserPresetHandler.h"
 #include "core/synth/ModulatorSynthChain.h"
+#include "core/tree/Chain.h"
 #include "core/tree/ProcessorIterator.h"
 #include "core/tree/ScriptModule.h"
 
@@ -11,7 +13,7 @@ namespace orva
 namespace StateIds
 {
     static const juce::Identifier Modules ("Modules"), Content ("Content"), Script ("Script"), Type ("Type"), ID ("ID"), Bypassed ("Bypassed"),
-                                  ChildProcessors ("ChildProcessors");
+                                  Intensity ("Intensity"), ChildProcessors ("ChildProcessors");
 }
 
 std::vector<ScriptModule*> UserPresetHandler::findFrontModules() const
@@ -87,18 +89,42 @@ static bool containsScript (Processor& module)
     return Processor::Iterator<ScriptModule> (&module).getNextProcessor() != nullptr;
 }
 
+/** A chain that is restored as a whole makes its modules anew, and the script's handles, macros and learned controllers lose them.
+    Synthesisers hold more than their modules, and presets don't name them. */
+static bool isPlainChain (const Processor& module)
+{
+    return dynamic_cast<const Chain*> (&module) != nullptr && dynamic_cast<const ModulatorSynth*> (&module) == nullptr;
+}
+
+/** An older version didn't have the newest parameters. Modules would read them as 0, so they get what they have. */
+static void addMissingParameters (const Processor& module, juce::ValueTree state)
+{
+    for (int i = 0; i < module.getNumParameters(); ++i)
+        if (const auto id = module.getIdentifierForParameterIndex (i); id.isValid() && ! state.hasProperty (id))
+            state.setProperty (id, static_cast<double> (module.getAttribute (i)), nullptr);
+
+    for (int i = 0; i < module.getNumChildProcessors(); ++i)
+        addMissingParameters (*module.getChildProcessor (i), state.getChildWithName (StateIds::ChildProcessors).getChild (i));
+}
+
 /** A state never changes which modules and scripts the instrument has: one of another version only gives its values to the modules
     that both have. */
 static void restoreModule (Processor& module, const juce::ValueTree& state)
 {
-    if (! containsScript (module) && hasSameModules (module, state))
+    if (! isPlainChain (module) && ! containsScript (module) && hasSameModules (module, state))
     {
-        module.restoreFromValueTree (state);
+        const auto completeState = state.createCopy();
+        addMissingParameters (module, completeState);
+        module.restoreFromValueTree (completeState);
         return;
     }
 
     if (state.hasProperty (StateIds::Bypassed))
         module.setBypassed (state[StateIds::Bypassed], juce::sendNotification);
+
+    if (auto* modulation = dynamic_cast<Modulation*> (&module); modulation != nullptr && state.hasProperty (StateIds::Intensity))
+        if (const auto intensity = (float) state[StateIds::Intensity]; std::isfinite (intensity))
+            modulation->setIntensity (intensity);
 
     if (auto* script = dynamic_cast<ScriptModule*> (&module))
         script->restoreContent (state.getChildWithName (StateIds::Content));

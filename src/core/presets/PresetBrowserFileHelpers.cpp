@@ -1,5 +1,6 @@
 #include "core/presets/PresetBrowserFileHelpers.h"
 #include "base/checked/CheckedInput.h"
+#include "base/system/FileReplacement.h"
 #include "core/controller/MainController.h"
 #include "core/pools/ExpansionHandler.h"
 
@@ -52,21 +53,7 @@ void PresetBrowserFileHelpers::writeNotes (const juce::File& preset, const juce:
 
 bool PresetBrowserFileHelpers::writePreset (const juce::File& file, const juce::XmlElement& xml)
 {
-    const juce::TemporaryFile unfinished (file, juce::TemporaryFile::useHiddenFile);
-
-    {
-        juce::FileOutputStream output (unfinished.getFile());
-
-        if (! output.openedOk() || ! output.writeText (xml.toString(), false, false, "\r\n"))
-            return false;
-
-        output.flush();     // onto the disk, before the old file goes
-
-        if (output.getStatus().failed())
-            return false;
-    }
-
-    return unfinished.overwriteTargetFileWithTemporary();
+    return replaceFileWithText (file, xml.toString());
 }
 
 //==============================================================================

@@ -81,27 +81,52 @@ void UserPresetHandler::loadUserPreset (const juce::ValueTree& preset, bool useU
                                                         TargetThread::SampleLoadingThread);
 }
 
+void UserPresetHandler::cancelPendingLoad()
+{
+    const juce::ScopedLock sl (lock);
+    pendingPreset = {};
+}
+
+void UserPresetHandler::waitForPendingLoad() const
+{
+    const auto* root = mainController.getMainSynthChain();
+
+    for (int i = 0; i < 2000 && root != nullptr && mainController.getSampleManager().isProcessorPending (root); ++i)
+        juce::Thread::sleep (1);
+}
+
 SafeFunctionCall::Status UserPresetHandler::loadPendingPreset()
 {
     juce::ValueTree preset;
 
     {
         const juce::ScopedLock sl (lock);
-        preset = pendingPreset.createCopy();
+        std::swap (preset, pendingPreset);
     }
+
+    // A later one was loaded in its place, or the host has restored its own state meanwhile.
+    if (! preset.isValid())
+        return SafeFunctionCall::Status::OK;
 
     auto& samples = mainController.getSampleManager();
     auto& macros = mainController.getMacroManager();
     auto& automation = macros.getMidiControlAutomationHandler();
     auto& root = *mainController.getMainSynthChain();
 
+    const auto scripts = findFrontModules();
+
     samples.holdPreloadBack();
+
+    if (! scripts.empty())
+        restoreModuleStates (preset.getChildWithName (PresetIds::Modules));
 
     // Connections first, without their values: controls that are restored may move macros.
     if (macros.isMacroEnabledOnFrontend())
         root.loadMacrosFromValueTree (preset, false);
 
-    restoreInterface (preset);
+    for (auto* script : scripts)
+        if (const auto values = preset.getChildWithProperty (PresetIds::OwnerOfValues, dynamic_cast<Processor&> (*script).getId()); values.isValid())
+            script->restoreContent (values);
 
     if (const auto assignments = preset.getChildWithName (PresetIds::MidiAutomation); assignments.isValid())
         automation.restoreFromValueTree (assignments);
@@ -114,18 +139,6 @@ SafeFunctionCall::Status UserPresetHandler::loadPendingPreset()
     notify ([this] (Listener& l) { l.presetFileLoaded (getCurrentPresetFile()); });
     samples.preloadEverything();
     return SafeFunctionCall::Status::OK;
-}
-
-void UserPresetHandler::restoreInterface (const juce::ValueTree& preset) const
-{
-    const auto scripts = findFrontModules();
-
-    if (! scripts.empty())
-        restoreModuleStates (preset.getChildWithName (PresetIds::Modules));
-
-    for (auto* script : scripts)
-        if (const auto values = preset.getChildWithProperty (PresetIds::OwnerOfValues, dynamic_cast<Processor&> (*script).getId()); values.isValid())
-            script->restoreContent (values);
 }
 
 bool UserPresetHandler::loadUserPresetFile (const juce::File& file)
@@ -153,7 +166,7 @@ void UserPresetHandler::loadAdjacentUserPreset (bool next, bool stayInDirectory)
     const auto files = hasCurrent && stayInDirectory ? PresetBrowserFileHelpers::findPresets (&mainController, current.getParentDirectory(), false)
                                                      : PresetBrowserFileHelpers::findPresets (&mainController, getUserPresetFolder(), true);
 
-    if (files.isEmpty() || (hasCurrent && files.size() == 1))
+    if (hasCurrent && files.size() == 1)
         return;
 
     const auto index = hasCurrent ? files.indexOf (current) : -1;
@@ -162,12 +175,14 @@ void UserPresetHandler::loadAdjacentUserPreset (bool next, bool stayInDirectory)
     if (hasCurrent && index < 0 && ! next)
         return setCurrentPresetFile ({});
 
-    loadUserPresetFile (files[index < 0 ? 0 : (index + (next ? 1 : files.size() - 1)) % files.size()]);
+    if (! files.isEmpty())
+        loadUserPresetFile (files[index < 0 ? 0 : (index + (next ? 1 : files.size() - 1)) % files.size()]);
 }
 
 //==============================================================================
 juce::ValueTree UserPresetHandler::createUserPresetTree() const
 {
+    waitForPendingLoad();
     const auto scripts = findFrontModules();
 
     if (scripts.empty())
@@ -210,29 +225,33 @@ void UserPresetHandler::savePreset (const juce::String& presetName)
 {
     const auto save = [handler = juce::WeakReference<Dispatchable> (this), presetName]
     {
-        auto* self = static_cast<UserPresetHandler*> (handler.get());
-
-        if (self == nullptr)
-            return;
-
-        auto file = self->getCurrentPresetFile();
-
-        if (presetName.isNotEmpty())
-        {
-            const auto folder = file == juce::File() ? self->getUserPresetFolder() : file.getParentDirectory();
-            file = folder.getChildFile (juce::File::createLegalFileName (presetName) + PresetBrowserFileHelpers::extension);
-        }
-
-        self->writeUserPresetFile (file, true);
+        if (auto* self = static_cast<UserPresetHandler*> (handler.get()))
+            self->writeUserPresetFile (self->getFileForSaving (presetName), true);
     };
 
     new DelayedFunctionCaller (save, 300);
 }
 
+/** Without what would hide the file, or make a script look for another one. */
+static juce::String makeFileName (const juce::String& presetName)
+{
+    const auto name = presetName.replace (PresetBrowserFileHelpers::extension, {}, true);
+    return juce::File::createLegalFileName (name).trimCharactersAtStart (" .~").trim() + PresetBrowserFileHelpers::extension;
+}
+
+juce::File UserPresetHandler::getFileForSaving (const juce::String& presetName) const
+{
+    const auto current = getCurrentPresetFile();
+    const auto folder = current.getParentDirectory();
+    const auto name = presetName.isEmpty() && current != juce::File() ? current.getFileName() : makeFileName (presetName);
+
+    return (folder.isDirectory() && folder.hasWriteAccess() ? folder : getUserPresetFolder()).getChildFile (name);
+}
+
 void UserPresetHandler::writeUserPresetFile (const juce::File& file, bool shouldNotify)
 {
-    if (file == juce::File() || file.isDirectory())
-        return;
+    if (file == juce::File() || file.getFileName() == PresetBrowserFileHelpers::extension)
+        return mainController.postOverlayMessage (OverlayMessageBroadcaster::CustomError, "The preset needs a name.");
 
     if (! file.existsAsFile())
         return replaceFile (file, shouldNotify);
@@ -303,6 +322,14 @@ void UserPresetHandler::setTagList (const juce::StringArray& tags)
     tagList = tags;
 }
 
+void UserPresetHandler::rebuildTagCache (bool force)
+{
+    if (tagCache->folder == juce::File())
+        tagCache->folder = getUserPresetFolder();
+
+    tagCache->rebuild (force);
+}
+
 void UserPresetHandler::notify (std::function<void (Listener&)> tell)
 {
     mainController.getLockFreeDispatcher().callOnMessageThread (this, [tell] (Dispatchable* self)
@@ -314,6 +341,7 @@ void UserPresetHandler::notify (std::function<void (Listener&)> tell)
 
 void UserPresetHandler::sendRebuildMessage()
 {
+    tagCache->isOutdated = true;
     notify ([] (Listener& l) { l.presetFilesChanged(); });
 }
 

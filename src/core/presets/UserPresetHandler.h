@@ -2,6 +2,7 @@
 
 #include <juce_data_structures/juce_data_structures.h>
 #include "base/notices/WeakListenerList.h"
+#include "core/presets/PresetTagCache.h"
 #include "core/threads/Dispatchable.h"
 #include "core/threads/SafeFunctionCall.h"
 
@@ -37,13 +38,21 @@ public:
 
     std::atomic<bool> undoablePresetLoads { false };
 
+    /** Whoever saves the present state calls this first, or a preset that was just chosen would be saved half loaded. Waits two seconds
+        at most: a host that has stopped asking for audio delays a load by one. */
+    void waitForPendingLoad() const;
+
+    /** A preset that isn't loaded yet never will be. */
+    void cancelPendingLoad();
+
     //==============================================================================
     // Saving
 
     /** The present state as a preset; invalid when the instrument has no interface. */
     juce::ValueTree createUserPresetTree() const;
 
-    /** Saves soon, on the message thread: into the current file, or into one of that name beside it. */
+    /** Saves soon, on the message thread: into the current file, or into one of that name beside it. Where that folder can't be written
+        to, the file goes into the folder of user presets. */
     void savePreset (const juce::String& presetName = {});
 
     /** Message thread. Asks before it replaces a file, whose notes and tags stay. The new file becomes the current one if it is to be
@@ -55,13 +64,17 @@ public:
 
     juce::File getUserPresetFolder() const;
 
-    /** The preset that was loaded or saved last. */
+    /** The preset that was loaded or saved last. A project from another machine names a file that doesn't exist here. */
     juce::File getCurrentPresetFile() const;
     void setCurrentPresetFile (const juce::File&);
 
     /** The tags that the browser offers, as the interface's script wants them. */
     juce::StringArray getTagList() const;
     void setTagList (const juce::StringArray&);
+
+    /** Message thread: reads the tags of the presets' files again if it has to, or if files have come or gone. */
+    void rebuildTagCache (bool force);
+    PresetTagCache& getTagCache()       { return *tagCache; }
 
     /** Told on the message thread. */
     class Listener
@@ -101,12 +114,13 @@ private:
     class UndoableUserPresetLoad;
 
     SafeFunctionCall::Status loadPendingPreset();
-    void restoreInterface (const juce::ValueTree& preset) const;
     void notify (std::function<void (Listener&)>);
+    juce::File getFileForSaving (const juce::String& presetName) const;
     void replaceFile (const juce::File&, bool notify);
 
     MainController& mainController;
     WeakListenerList<Listener> listeners;
+    juce::SharedResourcePointer<PresetTagCache> tagCache;
 
     juce::CriticalSection lock;      // for the three below
     juce::File currentPresetFile;

@@ -1,5 +1,6 @@
 #include "core/settings/GlobalSettingManager.h"
 
+#include "base/system/FileReplacement.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
@@ -48,7 +49,7 @@ GlobalSettingManager::~GlobalSettingManager()
     const auto text = xml.toString();
 
     if (const auto file = getGeneralSettingsFile(); file.loadFileAsString() != text)
-        file.replaceWithText (text);
+        replaceFileWithText (file, text);
 }
 
 void GlobalSettingManager::loadGlobalSettings (MainController* controller)

@@ -1,4 +1,5 @@
 #include "base/checked/CheckedInput.h"
+#include "base/system/FileReplacement.h"
 #include "base/text/RegexFunctions.h"
 #include "core/controller/MainController.h"
 #include "core/pools/ExpansionHandler.h"
@@ -99,11 +100,9 @@ void Engine::setUserPresetTagList (const juce::var& tags)
 juce::var Engine::getUserPresetList() const
 {
     const auto folder = getController().getUserPresetHandler().getUserPresetFolder();
-    auto files = folder.findChildFiles (juce::File::findFiles, true, "*" + juce::String (presetExtension));
-    files.sort();      // as next and previous step through them
     juce::Array<juce::var> names;
 
-    for (const auto& file : files)
+    for (const auto& file : PresetBrowserFileHelpers::findPresets (nullptr, folder, true))
         names.add (file.getRelativePathFrom (folder).upToFirstOccurrenceOf (presetExtension, false, true).replaceCharacter ('\\', '/'));
 
     return names;
@@ -144,7 +143,7 @@ void Engine::dumpAsJSON (const juce::var& object, const juce::String& fileName) 
 
     const auto file = getFile (fileName);
     file.getParentDirectory().createDirectory();
-    file.replaceWithText (script::toJson (content, 8), false, false, "\r\n");
+    replaceFileWithText (file, script::toJson (content, 8));
 }
 
 juce::var Engine::loadFromJSON (const juce::String& fileName) const

@@ -5,6 +5,7 @@
 #include "core/controller/SampleManager.h"
 #include "core/macros/MacroManager.h"
 #include "core/pools/FrontendHandler.h"
+#include "core/presets/PresetBrowserFileHelpers.h"
 #include "scripting/content/Content.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
@@ -186,7 +187,7 @@ void Content::storeAllControlsAsPreset (const juce::String& fileName) const
         preset.appendChild (entry, nullptr);
 
     if (const auto xml = preset.createXml())
-        xml->writeTo (file);
+        PresetBrowserFileHelpers::writePreset (file, *xml);
 }
 
 void Content::restoreAllControlsFromPreset (const juce::String& fileName)

@@ -20,13 +20,14 @@ namespace
         return parts;
     }
 
-    /** An instrument whose interface has one knob, and names one module for presets. */
+    /** An instrument whose interface has one knob, and names one module and its chain for presets. */
     struct PresetInstance : ScriptInstance
     {
         PresetInstance() : ScriptInstance (partsWithPrompt())
         {
             REQUIRE (compile ("Content.makeFrontInterface (100, 100); const var knob = Content.addKnob ('Knob', 0, 0);"
-                              "const var velocity = Synth.addModulator (1, 'Velocity', 'Soft'); Engine.addModuleStateToUserPreset ('Soft');") == "");
+                              "const var velocity = Synth.addModulator (1, 'Velocity', 'Soft'); Engine.addModuleStateToUserPreset ('Soft');"
+                              "Engine.addModuleStateToUserPreset ('GainModulation');") == "");
         }
 
         Processor& getVelocity()        { return *Processor::findProcessorWithId (&root, "Soft"); }
@@ -67,8 +68,10 @@ TEST_CASE ("User presets: what was saved comes back, also in another instance")
     CHECK (instance.presets.getCurrentPresetFile() == file);
 
     PresetInstance other;
+    const auto* velocity = &other.getVelocity();
     CHECK (other.presets.loadUserPresetFile (file));
     CHECK (other.has (0.75f, 1.0f));
+    CHECK (velocity == &other.getVelocity());       // the script still holds it
     CHECK (other.getAutomation().getAssignedController (&other.script, 0) == 20);
     CHECK (other.getAutomation().getMPEData().isMpeEnabled());
     CHECK (other.presets.createUserPresetTree().isEquivalentTo (instance.presets.createUserPresetTree()));
@@ -79,6 +82,27 @@ TEST_CASE ("User presets: what was saved comes back, also in another instance")
         const BackgroundAudio audio (other);
         CHECK (other.presets.loadUserPresetFile (file));
         CHECK (waitUntil ([&] { return other.has (0.75f, 1.0f); }));
+    }
+
+    SUBCASE ("a state that is saved at once has the preset that was just chosen, also when the host has stopped asking for audio")
+    {
+        other.set (0.1f, 0.0f);
+        other.play ({});
+        CHECK (other.presets.loadUserPresetFile (file));
+        CHECK (other.presets.createUserPresetTree().isEquivalentTo (instance.presets.createUserPresetTree()));
+    }
+
+    SUBCASE ("parameters that an older version didn't have stay as they are")
+    {
+        auto preset = instance.presets.createUserPresetTree();
+
+        for (auto module : preset.getChildWithName ("Modules"))
+            for (auto state : { module, module.getChildWithName ("ChildProcessors").getChild (0) })
+                state.removeProperty (other.getVelocity().getIdentifierForParameterIndex (0), nullptr);
+
+        other.set (0.1f, 1.0f);
+        other.presets.loadUserPreset (preset, false);
+        CHECK (other.has (0.75f, 1.0f));
     }
 
     SUBCASE ("damaged files change nothing")
@@ -128,9 +152,46 @@ TEST_CASE ("User presets: a file is only replaced on demand, and keeps its notes
     CHECK (PresetBrowserFileHelpers::getNotes (file) == "For \"ballads\"");
     CHECK (PresetBrowserFileHelpers::getTags (file).joinIntoString (";") == "Soft;Old &amp; new");
 
+    instance.presets.rebuildTagCache (false);
+    const auto& cached = instance.presets.getTagCache().entries;
+    CHECK (std::any_of (cached.begin(), cached.end(), [&] (auto& e) { return e.pathHash == file.getFullPathName().hashCode64() && e.tags.contains ("Soft"); }));
+
     instance.set (0.1f, 0.0f);
     CHECK (instance.presets.loadUserPresetFile (file));
     CHECK (instance.has (0.5f, 0.0f));
+}
+
+TEST_CASE ("User presets: what is saved can be found again")
+{
+    PresetInstance instance;
+    const auto folder = instance.presets.getUserPresetFolder();
+    folder.getChildFile ("Bank").createDirectory();
+
+    struct Case { const char *current, *name, *file; };
+
+    for (auto& c : { Case { "Bank/Old.preset", "New", "Bank/New.preset" }, { "Bank/Old.preset", "", "Bank/Old.preset" },
+                     { "/of/another/machine/Old.preset", "New", "New.preset" }, { "/of/another/machine/Old.preset", "", "Old.preset" },
+                     { "", "..hidden", "hidden.preset" }, { "", "~Home", "Home.preset" }, { "", "Twice.preset", "Twice.preset" }, { "", "../Up", "Up.preset" } })
+    {
+        CAPTURE (std::string (c.file));
+        const juce::String current (c.current);
+        instance.presets.setCurrentPresetFile (current.isEmpty() ? juce::File() : folder.getChildFile (current));
+        instance.presets.savePreset (c.name);
+        CHECK (waitUntil ([&] { return folder.getChildFile (c.file).existsAsFile(); }));
+        folder.getChildFile (c.file).deleteFile();
+    }
+
+    struct Listener : OverlayMessageBroadcaster::Listener
+    {
+        void handleOverlayMessage (int, const juce::String& message) override    { text = message; }
+        juce::String text;
+    };
+
+    Listener user;
+    instance.addOverlayListener (&user);
+    instance.presets.savePreset ("???");
+    CHECK (waitUntil ([&] { return user.text.isNotEmpty(); }));
+    instance.removeOverlayListener (&user);
 }
 
 TEST_CASE ("User presets: next and previous")
