@@ -137,6 +137,12 @@ TEST_CASE ("Tails of master effects are faded out, then the effects return")
     CHECK (numBlocksOut > 10);
     CHECK (numBlocks == doctest::Approx (90 + 75).epsilon (0.02));    // 120 ms, and 100 ms back in
     CHECK (effect.numTailsCleared > 0);
+
+    // A chain that is bypassed meanwhile renders nothing, so nobody may wait for its tails.
+    owner.chain.fadeOutMasterEffects();
+    CHECK (owner.chain.isFadingOutTails());
+    owner.chain.setBypassed (true, juce::sendNotification);
+    CHECK_FALSE (owner.chain.isFadingOutTails());
 }
 
 TEST_CASE ("Modulators of a voice effect in a container run at their own speed")
