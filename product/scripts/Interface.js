@@ -149,7 +149,7 @@ addKnob ("Drive",        "Drive",         1, 0, 0.2,  "Drive: warmth and dirt of
 const var speed =
 addKnob ("TremoloSpeed", "Tremolo speed", 1, 1, 4.6,  "Tremolo speed: how often the sound sways each second", tremoloSpeedMoved);
 addKnob ("TremoloDepth", "Tremolo depth", 1, 2, 0.0,  "Tremolo depth: how deeply the sound sways", tremoloDepthMoved);
-addKnob ("Release",      "Release",       0, 2, 0.3,  "Release: the sound of dampers, keys and pedal", releaseMoved);
+addKnob ("Release",      "Key noise",      0, 2, 0.3,  "Key noise: the sound of dampers, keys and pedal", releaseMoved);
 addKnob ("Room",         "Room",          2, 0, 0.2,  "Room: the space around the instrument", roomMoved);
 addKnob ("Volume",       "Volume",        2, 1, 0.75, "Volume", volumeMoved);
 

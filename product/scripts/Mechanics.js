@@ -9,7 +9,6 @@ reg pedalIsDown = false;
 reg key = 0;
 
 const var lowestKey = 28;                           // its noise, played low, is that of the pedal
-const var fadeTime = 3.0;                           // seconds until a stroke is worth a third
 
 for (i = 0; i < 128; i++)
     startTimes.push (0.0);
@@ -22,7 +21,8 @@ inline function play (number, velocity)
 inline function landDamper (number)
 {
     local heldFor = Engine.getUptime() - startTimes[number];
-    play (number, parseInt (strength.getValue (number) * (0.25 + 0.75 * Math.exp (-heldFor / fadeTime))));
+    local fadeTime = 3.0 * Math.pow (2.0, (40 - number) / 20.0);    // seconds until a third is left of the swing
+    play (number, parseInt (strength.getValue (number) * (0.2 + 0.8 * Math.exp (-heldFor / fadeTime))));
 }
 
 inline function movePedal (isDown)
@@ -31,7 +31,7 @@ inline function movePedal (isDown)
         return;
 
     pedalIsDown = isDown;
-    play (lowestKey - 12, isDown ? 50 : 35);
+    play (lowestKey - 12, isDown ? 40 : 28);
 
     if (! isDown)
     {

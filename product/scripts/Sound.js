@@ -32,9 +32,9 @@ inline function setBark (value)
 /** From a clean amplifier to one at its limit, about equally loud. */
 inline function setDrive (value)
 {
-    amplifier.setAttribute (amplifier.Saturation, 0.9 * value);
-    amplifier.setAttribute (amplifier.PreGain, 15.0 * value);
-    amplifier.setAttribute (amplifier.PostGain, value * (5.0 * value - 26.5));
+    amplifier.setAttribute (amplifier.Saturation, 0.8 * Math.sqrt (value));
+    amplifier.setAttribute (amplifier.PreGain, 22.0 * value);
+    amplifier.setAttribute (amplifier.PostGain, -23.0 * Math.pow (value, 0.55));
 }
 
 /** In Hertz. */
@@ -51,7 +51,7 @@ inline function setTremoloDepth (value)
 /** The noise of dampers, keys and pedal. */
 inline function setRelease (value)
 {
-    mechanics.setAttribute (mechanics.Gain, 2.0 * value * value);
+    mechanics.setAttribute (mechanics.Gain, 1.4 * value * value);
 }
 
 inline function setRoom (value)

@@ -33,8 +33,8 @@ double fieldSlope (double position)
 
 std::vector<DecayingSine> partialsOf (const Strike& strike, double swing)
 {
-    const auto frequency = frequencyOf (strike.note);
-    const auto sustain = sustainOf (strike.note);
+    const auto frequency = frequencyOf (strike.note) * std::exp2 (2.5 * characterOf (strike.note, 4) / 1200.0);     // nobody tunes better
+    const auto sustain = sustainOf (strike.note) * (1.0 + 0.12 * characterOf (strike.note, 5));
     const auto hardness = std::pow (strike.velocity, 1.5);
 
     Noise stroke ((uint32_t) (strike.note * 131 + strike.variation * 17 + (int) (strike.velocity * 100.0)));
@@ -118,7 +118,7 @@ Signal renderTine (const Strike& strike)
     const auto swing = (0.12 + 1.65 * std::pow (strike.velocity, 1.4)) * (1.0 - 0.66 * keyPosition (strike.note));
     auto partials = partialsOf (strike, swing);
 
-    const auto seconds = std::min (12.0, sustainOf (strike.note) * 1.05);
+    const auto seconds = std::min (20.0, sustainOf (strike.note) * 1.15);
     const auto contact = contactTime (strike) * innerRate;
     const auto speedScale = 1.0 / (2.0 * M_PI * frequencyOf (strike.note));
     Signal inner ((size_t) (seconds * innerRate));
@@ -140,7 +140,7 @@ Signal renderTine (const Strike& strike)
 
     auto signal = decimateByFour (inner);
     applyPickupCircuit (signal);
-    scaleTo ({ &signal }, loudnessOf (signal, (int) (0.5 * contentSampleRate), contentSampleRate), 0.09);
+    scaleTo ({ &signal }, loudnessOf (signal, (int) (0.5 * contentSampleRate), contentSampleRate), 0.09 * (1.0 + 0.09 * characterOf (strike.note, 6)));
     addKnock (signal, (uint32_t) (strike.note * 7 + strike.variation), 0.05 * (0.3 + strike.velocity), 70.0, 420.0, 0.07);
     addKnock (signal, (uint32_t) (strike.note * 11 + strike.variation), 0.05 * std::pow (strike.velocity, 1.5), 1500.0, 5500.0, 0.02);
 

@@ -15,7 +15,7 @@ struct Strike
 /*  The instrument: a hammer strikes a tine, which swings with its tonebar in front of a magnetic pickup. The pickup's
     field is curved, so a wide swing bends the tone: soft notes are round, hard ones bark. */
 
-/** The pickup's signal, until it has faded by 60 dB or for 12 seconds. */
+/** The pickup's signal, until it has faded by 60 dB or for 20 seconds. */
 Signal renderTine (const Strike&);
 
 /** The damper falling back on the tine, and the key's wood. */

@@ -10,13 +10,28 @@
 namespace
 {
 
-struct Layer { int low, high; double velocity; };
+/** A range of velocities that one strike serves. It fades in and out over so many steps. */
+struct Layer { int low, high, fadeIn, fadeOut; double velocity; };
 
-// Neighbours overlap by ten steps, in which the sampler fades from one to the other.
-constexpr int layerFade = 10;
-constexpr Layer fiveLayers[] = { { 0, 40, 0.20 }, { 30, 66, 0.40 }, { 56, 90, 0.60 }, { 80, 112, 0.80 }, { 102, 127, 1.0 } };
-constexpr Layer twoLayers[]  = { { 0, 80, 0.40 }, { 70, 127, 0.90 } };
-constexpr Layer oneLayer[]   = { { 0, 127, 0.60 } };
+/** Each layer reaches from the strike below it to the one above, and fades all the way: so the tone grows evenly. */
+std::vector<Layer> makeLayers (std::vector<double> velocities)
+{
+    std::vector<Layer> layers;
+    const auto step = [&] (size_t i) { return juce::roundToInt (velocities[i] * 127.0); };
+
+    for (size_t i = 0; i < velocities.size(); ++i)
+    {
+        const auto isFirst = i == 0, isLast = i + 1 == velocities.size();
+        layers.push_back ({ isFirst ? 0 : step (i - 1), isLast ? 127 : step (i + 1),
+                            isFirst ? 0 : step (i) - step (i - 1), isLast ? 0 : step (i + 1) - step (i), velocities[i] });
+    }
+
+    return layers;
+}
+
+const auto fiveLayers = makeLayers ({ 0.2, 0.4, 0.6, 0.8, 1.0 });
+const auto twoLayers = makeLayers ({ 0.4, 0.9 });
+const auto oneLayer = makeLayers ({ 0.6 });
 
 /** What one sample of a map is made from: its place on the keyboard, and its audio for each microphone. */
 struct SampleJob
@@ -39,7 +54,7 @@ public:
     }
 
     /** Adds the sample that answers the keys from `low` to `high`. */
-    juce::ValueTree add (int root, int low, int high, const Layer& layer, int group, bool layered,
+    juce::ValueTree add (int root, int low, int high, const Layer& layer, int group,
                          std::function<std::vector<std::vector<Signal>>()> render)
     {
         juce::ValueTree node ("sample");
@@ -51,13 +66,13 @@ public:
         set ("HiVel", layer.high);
         set ("RRGroup", group);
 
-        if (layered && layer.low > 0)
-            set ("LowerVelocityXFade", layerFade);
+        if (layer.fadeIn > 0)
+            set ("LowerVelocityXFade", layer.fadeIn);
 
-        if (layered && layer.high < 127)
-            set ("UpperVelocityXFade", layerFade);
+        if (layer.fadeOut > 0)
+            set ("UpperVelocityXFade", layer.fadeOut);
 
-        const auto name = prefix + "_" + juce::String (root) + "_v" + juce::String (layer.high) + "_r" + juce::String (group);
+        const auto name = prefix + "_" + juce::String (root) + "_v" + juce::String (juce::roundToInt (layer.velocity * 127.0)) + "_r" + juce::String (group);
         SampleJob job { node, {}, std::move (render) };
 
         if (mics.isEmpty())
@@ -156,11 +171,15 @@ void renderKeys (const juce::File& folder, bool small)
     const auto addLayer = [&] (int root, int low, int high, const Layer& layer)
     {
         for (int group = 1; group <= 2; ++group)
-            set.add (root, low, high, layer, group, true, [=]
-                     { return std::vector<std::vector<Signal>> { { renderTine ({ root, layer.velocity, group }) } }; });
+        {
+            auto node = set.add (root, low, high, layer, group, [=]
+                                 { return std::vector<std::vector<Signal>> { { renderTine ({ root, layer.velocity, group }) } }; });
+
+            node.setProperty ("Pan", juce::String (juce::roundToInt (25.0 * (root - 64) / 36.0)), nullptr);    // as one sits before it
+        }
     };
 
-    forEachRoot (small ? 24 : 3, [&] (int root, int low, int high)
+    forEachRoot (small ? 24 : 2, [&] (int root, int low, int high)
     {
         if (small)
             for (auto& layer : twoLayers)
@@ -180,7 +199,7 @@ void renderReleases (const juce::File& folder, bool small)
     forEachRoot (small ? 24 : 6, [&] (int root, int low, int high)
     {
         for (int group = 1; group <= 3; ++group)
-            set.add (root, low, high, oneLayer[0], group, false, [=]
+            set.add (root, low, high, oneLayer[0], group, [=]
                      { return std::vector<std::vector<Signal>> { { renderRelease ({ root, 0.6, group }) } }; });
     });
 
@@ -194,7 +213,7 @@ void renderPads (const juce::File& folder, bool small)
     forEachRoot (small ? 24 : 6, [&] (int root, int low, int high)
     {
         const auto pad = std::make_shared<Pad> (renderPad (root));
-        auto node = set.add (root, low, high, oneLayer[0], 1, false, [pad] { return std::vector<std::vector<Signal>> { pad->channels }; });
+        auto node = set.add (root, low, high, oneLayer[0], 1, [pad] { return std::vector<std::vector<Signal>> { pad->channels }; });
         node.setProperty ("LoopStart", juce::String (pad->loopStart), nullptr);
         node.setProperty ("LoopEnd", juce::String (pad->loopEnd), nullptr);
         node.setProperty ("LoopXFade", "2400", nullptr);
@@ -211,7 +230,7 @@ void renderRoom (const juce::File& folder, bool small)
     forEachRoot (small ? 24 : 6, [&] (int root, int low, int high)
     {
         for (auto& layer : twoLayers)
-            set.add (root, low, high, layer, 1, true, [=]
+            set.add (root, low, high, layer, 1, [=]
             {
                 auto take = renderInRoom ({ root, layer.velocity, 3 });
                 return std::vector<std::vector<Signal>> { std::move (take.close), std::move (take.room) };

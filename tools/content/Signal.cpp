@@ -73,7 +73,7 @@ void trimTail (std::vector<Signal>& channels, double sampleRate)
             if (std::abs (channel[i]) > peak * 0.001f)
                 length = i + 1;
 
-    const auto fade = std::min (length, (size_t) (0.05 * sampleRate));
+    const auto fade = std::min (length / 4, (size_t) sampleRate);
 
     for (auto& channel : channels)
     {
