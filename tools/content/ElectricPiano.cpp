@@ -138,9 +138,11 @@ Signal renderTine (const Strike& strike)
         inner[i] = (float) (pushed * fieldSlope (position * pushed) * speed * speedScale);
     }
 
+    // No two strokes are equally strong, and no two keys are equally loud.
+    const auto touch = 1.0 + 0.05 * characterOf (strike.note * 4 + strike.variation, 7);
     auto signal = decimateByFour (inner);
     applyPickupCircuit (signal);
-    scaleTo ({ &signal }, loudnessOf (signal, (int) (0.5 * contentSampleRate), contentSampleRate), 0.09 * (1.0 + 0.09 * characterOf (strike.note, 6)));
+    scaleTo ({ &signal }, loudnessOf (signal, (int) (0.5 * contentSampleRate), contentSampleRate), 0.09 * (1.0 + 0.09 * characterOf (strike.note, 6)) * touch);
     addKnock (signal, (uint32_t) (strike.note * 7 + strike.variation), 0.05 * (0.3 + strike.velocity), 70.0, 420.0, 0.07);
     addKnock (signal, (uint32_t) (strike.note * 11 + strike.variation), 0.05 * std::pow (strike.velocity, 1.5), 1500.0, 5500.0, 0.02);
 
