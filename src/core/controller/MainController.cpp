@@ -169,6 +169,14 @@ void MainController::removeControlledObject (ControlledObject* object)
     controlledObjects.removeIf ([object] (const auto& entry) { return entry == object; });
 }
 
+juce::ApplicationCommandManager& MainController::getCommandManager()
+{
+    if (commandManager == nullptr)
+        commandManager = std::make_unique<juce::ApplicationCommandManager>();
+
+    return *commandManager;
+}
+
 void MainController::timerCallback()
 {
     controlUndoManager.beginNewTransaction();

@@ -119,6 +119,9 @@ public:
     /** The variables that all scripts share as "Globals". */
     VariableObject& getGlobalVariables() noexcept                     { return *globalVariables; }
 
+    /** The commands of the instrument's editors, made on first use. Message thread. */
+    juce::ApplicationCommandManager& getCommandManager();
+
     /** For changes of controls. Changes within half a second form one step. */
     juce::UndoManager& getControlUndoManager() noexcept               { return controlUndoManager; }
 
@@ -235,6 +238,7 @@ private:
     bool hasScriptedLook = false;                   // message thread
     std::unique_ptr<juce::LookAndFeel> lookAndFeel;
     std::unique_ptr<UserPrompt> userPrompt;
+    std::unique_ptr<juce::ApplicationCommandManager> commandManager;
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (MainController)
     JUCE_DECLARE_NON_COPYABLE (MainController)
