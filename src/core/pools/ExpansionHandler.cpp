@@ -151,15 +151,28 @@ void ExpansionHandler::setAllowedExpansions (const juce::Array<int>& types)
 //==============================================================================
 void ExpansionHandler::setCurrentExpansion (Expansion* expansion, juce::NotificationType notification)
 {
-    if (currentExpansion != expansion)
     {
+        const juce::ScopedLock sl (lock);
+
+        if (currentExpansion == expansion)
+            return;
+
         currentExpansion = expansion;
-        notifier.send (Notifier::Loaded, notification);
     }
+
+    notifier.send (Notifier::Loaded, notification);
+}
+
+Expansion* ExpansionHandler::getCurrentExpansion() const
+{
+    const juce::ScopedLock sl (lock);
+    return currentExpansion.get();
 }
 
 bool ExpansionHandler::setCurrentExpansion (const juce::String& name)
 {
+    const juce::ScopedLock sl (lock);
+
     if (currentExpansion != nullptr && name.isEmpty())
     {
         setCurrentExpansion (nullptr);

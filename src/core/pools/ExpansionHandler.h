@@ -65,7 +65,7 @@ public:
     /** False when no expansion has that name; then none is current. An empty name clears the current one. */
     bool setCurrentExpansion (const juce::String& name);
 
-    Expansion* getCurrentExpansion() const noexcept                     { return currentExpansion.get(); }
+    Expansion* getCurrentExpansion() const;
 
     /** 0 while expansions are disabled. */
     int getNumExpansions() const;

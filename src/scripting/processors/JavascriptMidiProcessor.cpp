@@ -204,8 +204,6 @@ void JavascriptMidiProcessor::postDeferred (std::function<void (JavascriptMidiPr
 void JavascriptMidiProcessor::runDeferredEvent (const OrvaEvent& event)
 {
     auto copy = event;
-    const juce::ScopedValueSetter<OrvaEvent*> current (currentEvent, &copy);
-
     message->setOrvaEvent (event);
     runEventCallback (copy);
     message->clearEvent();

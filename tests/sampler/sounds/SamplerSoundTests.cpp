@@ -173,22 +173,22 @@ TEST_CASE ("a purged sampler holds neither memory nor files, and wakes up when t
 
     purge (true);
     const auto sound = f.load ({ { "LoKey", 60 } });
-    const auto source = [&]() -> StreamingSamplerSound& { return *sound->getStreamingSound(); };
-    CHECK (source().getMemoryUsage() == 0);
+    const auto getMemoryUsage = [&] { return sound->holdStreamingSound()->getMemoryUsage(); };
+    CHECK (getMemoryUsage() == 0);
     CHECK (f.getMap().getSoundPool().getNumOpenFileHandles() == 0);
 
     f.instance.prepareForPlayback (48000.0, 512);
     const BackgroundAudio audio (f.instance);
 
     purge (false);
-    REQUIRE (waitUntil ([&] { return source().getMemoryUsage() > 0; }, 2000));
+    REQUIRE (waitUntil ([&] { return getMemoryUsage() > 0; }, 2000));
 
     // The last word counts, even when the voices haven't ended since the one before.
     purge (true);
     purge (false);
     f.instance.getSampleManager().waitForDeferredCalls (2000);
     CHECK (sound->appliesToNote (60));
-    CHECK (source().getMemoryUsage() > 0);
+    CHECK (getMemoryUsage() > 0);
 }
 
 TEST_CASE ("a reversed sample is held in memory back to front")

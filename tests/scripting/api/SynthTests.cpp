@@ -256,8 +256,14 @@ TEST_CASE ("Synth: modules are only looked up while the script starts, and modul
 
     for (auto* code : { "Synth.addModulator (1, 'LFO', 'Wobble');", "Synth.removeModulator (Synth.getModulator ('Wobble'));" })
     {
-        const auto numBefore = instance.root.getGainChain()->getNumChildProcessors();
+        const auto countModules = [&]
+        {
+            const juce::ScopedLock lock (instance.getIteratorLock());
+            return instance.root.getGainChain()->getNumChildProcessors();
+        };
+
+        const auto numBefore = countModules();
         instance.compile (code);
-        CHECK (waitUntil ([&] { return instance.root.getGainChain()->getNumChildProcessors() != numBefore; }));
+        CHECK (waitUntil ([&] { return countModules() != numBefore; }));
     }
 }
