@@ -28,7 +28,7 @@ struct Notes
 
     static int getKey (int index)    { return firstKey + index % (numVoices + 1); }
 
-    static constexpr int velocity = 96;     // of a single layer
+    static constexpr int velocity = 20;     // of a single layer
     int numStarted = 0;
 };
 
