@@ -29,7 +29,7 @@ void MidiList::fill (int value)
 
 int MidiList::getValue (int index) const
 {
-    return juce::isPositiveAndBelow (index, static_cast<int> (values.size())) ? values[static_cast<size_t> (index)] : none;
+    return juce::isPositiveAndBelow (index, static_cast<int> (values.size())) ? values[static_cast<size_t> (index)].get() : none;
 }
 
 void MidiList::setValue (int index, int value)
@@ -37,8 +37,8 @@ void MidiList::setValue (int index, int value)
     if (! juce::isPositiveAndBelow (index, static_cast<int> (values.size())))
         return;
 
-    const auto previous = std::exchange (values[static_cast<size_t> (index)], value);
-    numSetValues += (value != none) - (previous != none);
+    const int previous = std::exchange (values[static_cast<size_t> (index)], value);
+    numSetValues = numSetValues + (value != none) - (previous != none);
 }
 
 int MidiList::getValueAmount (int value) const
@@ -57,14 +57,17 @@ int MidiList::getIndex (int value) const
 
 juce::String MidiList::getBase64String() const
 {
-    return juce::Base64::toBase64 (values.data(), sizeof (values));
+    const std::vector<int> copy (values.begin(), values.end());
+    return juce::Base64::toBase64 (copy.data(), copy.size() * sizeof (int));
 }
 
 void MidiList::restoreFromBase64String (const juce::String& text)
 {
-    juce::MemoryOutputStream decoded (values.data(), sizeof (values));
+    std::vector<int> restored (values.begin(), values.end());
+    juce::MemoryOutputStream decoded (restored.data(), restored.size() * sizeof (int));
     juce::Base64::convertFromBase64 (decoded, text);
 
+    std::copy (restored.begin(), restored.end(), values.begin());
     numSetValues = static_cast<int> (values.size() - static_cast<size_t> (std::count (values.begin(), values.end(), none)));
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include "base/threads/Relaxed.h"
 #include "scripting/ScriptingNames.h"
 #include "scripting/engine/api/AssignableObject.h"
 #include "scripting/engine/api/ConstScriptingObject.h"
@@ -44,8 +45,9 @@ public:
 private:
     static constexpr int none = -1;
 
-    std::array<int, 128> values;
-    int numSetValues = 0;
+    // Callbacks on several threads may use the same list.
+    std::array<Relaxed<int>, 128> values;
+    Relaxed<int> numSetValues { 0 };
 };
 
 } // namespace orva::ScriptingObjects
