@@ -52,7 +52,7 @@ body.setPaintRoutine (function (g)
     g.setColour (Paint.copper);
     g.drawAlignedText ("EP", [132, 10, 60, 48], "left");
 
-    g.setFont ("Oxygen Bold", 11);
+    g.setFont ("Oxygen Bold", 13);
 
     for (group in groups)
     {
@@ -109,10 +109,10 @@ look.registerFunction ("drawRotarySlider", function (g, obj)
     g.setColour (0xFF1A2B30);
     g.drawLine (x + 9 * Math.sin (angle), x + 22 * Math.sin (angle), y - 9 * Math.cos (angle), y - 22 * Math.cos (angle), 3.5);
 
-    g.setFont ("Oxygen Bold", 13);
+    g.setFont ("Oxygen Bold", 16);
     g.setColour (Paint.cream);
     g.drawText (obj.text, [0, 84, obj.area[2], 16]);
-    g.setFont ("Oxygen", 12);
+    g.setFont ("Oxygen", 14);
     g.setColour (isActive ? Paint.copperHigh : Paint.quiet);
     g.drawText (obj.valueSuffixString, [0, 100, obj.area[2], 14]);
 });
