@@ -1,4 +1,5 @@
 #include "tests/scripting/engine/ScriptFixture.h"
+#include "tests/support/player/RunLength.h"
 
 #include <cstdlib>
 #include <thread>
@@ -121,7 +122,7 @@ TEST_SUITE ("Scripts that go wrong")
 
     TEST_CASE ("Mutations of a working script neither hang nor crash")
     {
-        const auto numMutations = std::getenv ("ORVA_LONG") != nullptr ? 1000000 : 4000;
+        const auto numMutations = isLongRun() ? 1000000 : 4000;
         const auto tokens = splitIntoTokens (workingScript);
         juce::Random random (1);
 

@@ -1,5 +1,6 @@
 #include "tests/scripting/engine/ScriptFixture.h"
 #include "tests/support/RealtimeGuard.h"
+#include "tests/support/player/RunLength.h"
 
 #include <atomic>
 #include <thread>
@@ -85,7 +86,7 @@ TEST_SUITE ("Scripts on several threads")
         start (script::Lane::background, [&] (int, juce::Result& result)    { script.engine.callExternalFunction (load, { {}, nullptr, 0 }, &result); });
         start (script::Lane::background, [&] (int, juce::Result&)           { script.engine.rebuildDebugInformation(); script.engine.evaluateForDebugger ("object.value + 1"); });
 
-        std::this_thread::sleep_for (std::chrono::milliseconds (std::getenv ("ORVA_LONG") != nullptr ? 20000 : 500));
+        std::this_thread::sleep_for (std::chrono::milliseconds (isLongRun() ? 20000 : 500));
         stop = true;
 
         for (auto& thread : threads)
