@@ -59,10 +59,29 @@ void SaturatorEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
 }
 
 //==============================================================================
-/** Settings move in a line from one block's values to the next one's. */
+static constexpr float smallestGain = 0.00001f;
+static constexpr double glideSeconds = 0.03;
+
+/** Gains glide in decibels, so that one that rises while the other falls leaves the loudness as it is. */
+SaturatorEffect::Curve SaturatorEffect::getNextCurve (int numSamples) const noexcept
+{
+    const auto part = (float) juce::jmin (1.0, numSamples / (glideSeconds * getSampleRate()));
+    const auto target = getCurve();
+
+    const auto glide = [part] (float from, float to) { return std::abs (to - from) < 0.0001f ? to : from + part * (to - from); };
+    const auto glideGain = [part] (float from, float to)
+    {
+        const auto ratio = juce::jmax (smallestGain, to) / juce::jmax (smallestGain, from);
+        return std::abs (ratio - 1.0f) < 0.001f ? to : juce::jmax (smallestGain, from) * std::pow (ratio, part);
+    };
+
+    return { glide (lastCurve.saturation, target.saturation), glide (lastCurve.wet, target.wet),
+             glideGain (lastCurve.preGain, target.preGain), glideGain (lastCurve.postGain, target.postGain) };
+}
+
 void SaturatorEffect::processStereo (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
 {
-    const auto from = std::exchange (lastCurve, getCurve());
+    const auto from = std::exchange (lastCurve, getNextCurve (numSamples));
     const auto to = lastCurve;
     const auto& chain = modChains[0];
     const auto* modulation = chain.getCurrentValues();
@@ -80,6 +99,10 @@ void SaturatorEffect::processStereo (juce::AudioBuffer<float>& buffer, int start
         return;
     }
 
+    const auto getStep = [numSamples] (float a, float b) { return std::pow (juce::jmax (smallestGain, b) / juce::jmax (smallestGain, a), 1.0f / (float) numSamples); };
+    const auto preStep = getStep (from.preGain, to.preGain), postStep = getStep (from.postGain, to.postGain);
+    auto preGain = from.preGain, postGain = from.postGain;
+
     for (int i = 0; i < numSamples; ++i)
     {
         const auto position = static_cast<float> (i + 1) / static_cast<float> (numSamples);
@@ -88,7 +111,8 @@ void SaturatorEffect::processStereo (juce::AudioBuffer<float>& buffer, int start
         const auto factor = modulation != nullptr ? modulation[startSample + i] : chain.getConstantValue();
         const auto hardness = InternalSaturator::getHardness (between (from.saturation, to.saturation) * factor);
         const auto wet = between (from.wet, to.wet);
-        const auto preGain = between (from.preGain, to.preGain), postGain = between (from.postGain, to.postGain);
+        preGain *= preStep;
+        postGain *= postStep;
 
         for (auto* samples : channels)
             samples[i] = InternalSaturator::saturate (samples[i] * preGain, hardness) * postGain * wet + samples[i] * (1.0f - wet);

@@ -49,6 +49,9 @@ private:
     using Curve = Settings<float>;
     Curve getCurve() const noexcept    { return { settings.saturation, settings.wet, settings.preGain, settings.postGain }; }
 
+    /** The curve at the end of a block: settings glide, whatever the length of the blocks. */
+    Curve getNextCurve (int numSamples) const noexcept;
+
     Settings<Relaxed<float>> settings;
     Curve lastCurve;    // audio thread
 };

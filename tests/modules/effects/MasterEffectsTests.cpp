@@ -255,7 +255,7 @@ TEST_CASE ("Saturator: the curve, with and without modulation")
     };
 
     player.set (0, 0.8f);
-    CHECK (player.playLevels (0.3f, -0.3f, 2)[0] == doctest::Approx (curve (0.3f, 0.8f)));
+    CHECK (player.playLevels (0.3f, -0.3f)[0] == doctest::Approx (curve (0.3f, 0.8f)));
 
     auto modulator = std::make_unique<TestTimeVariant> (&player.instance, "Modulator", Modulation::GainMode);
     modulator->value = 0.5f;
