@@ -16,12 +16,12 @@ void ModulatorSamplerSound::loadSource (Source& source)
         return;
 
     const PoolHelpers::Reference reference (getController(), source.node[SampleIds::FileName].toString(), FileHandlerBase::Samples);
-    auto hash = wanted.getHash();
+    auto hash = (juce::uint64) wanted.getHash();     // it may overflow
 
     if (const auto* entry = monolith != nullptr ? monolith->getEntry (source.monolithChannel, monolith->findSample (data)) : nullptr)
-        hash = (hash * 31 + source.monolithChannel) * 1000003 + entry->offset;
+        hash = (hash * 31 + (juce::uint64) source.monolithChannel) * 1000003 + (juce::uint64) entry->offset;
 
-    const auto shared = parentMap->getSoundPool().getSound (reference, monolith.get(), hash, [&]
+    const auto shared = parentMap->getSoundPool().getSound (reference, monolith.get(), (juce::int64) hash, [&]
     {
         auto sound = createStreamingSound (source, reference);
         wanted.applyTo (*sound);

@@ -48,6 +48,7 @@ TEST_CASE ("a new compilation brings new widgets")
     CHECK (test::takePicture (*f.interface).getPixelAt (1, 1).getAlpha() == 0xcc);
     f.interface->contentRebuildStateChanged (false);
     CHECK (test::takePicture (*f.interface).getPixelAt (1, 1).getAlpha() == 0);
+    juce::MessageManager::getInstance()->runDispatchLoopUntil (150);    // it repaints a little later
 }
 
 TEST_CASE ("what the user types reaches the script")
