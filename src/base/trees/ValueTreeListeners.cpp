@@ -16,11 +16,13 @@ const juce::Identifier& getCoalescedId()
 PropertyListener::~PropertyListener()
 {
     cancelPendingUpdate();
+    const Guard::ScopedEntry entry (guard);
     tree.removeListener (this);
 }
 
 void PropertyListener::setCallback (juce::ValueTree treeToWatch, const PropertyIds& idsToWatch, AsyncMode newMode, Callback newCallback)
 {
+    const Guard::ScopedEntry entry (guard);
     tree.removeListener (this);
     tree = treeToWatch;
     tree.addListener (this);
@@ -52,17 +54,20 @@ void PropertyListener::report (const juce::Identifier& id)
 
 void PropertyListener::handleAsyncUpdate()
 {
+    const Guard::ScopedEntry entry (guard);
     pending.deliver ([this] (const juce::Identifier& id) { callback (id, tree[id]); });
 }
 
 //==============================================================================
 RecursivePropertyListener::~RecursivePropertyListener()
 {
+    const Guard::ScopedEntry entry (guard);
     tree.removeListener (this);
 }
 
 void RecursivePropertyListener::setCallback (juce::ValueTree treeToWatch, const PropertyIds& idsToWatch, Callback newCallback)
 {
+    const Guard::ScopedEntry entry (guard);
     tree.removeListener (this);
     tree = treeToWatch;
     tree.addListener (this);
@@ -82,11 +87,13 @@ void RecursivePropertyListener::valueTreePropertyChanged (juce::ValueTree& chang
 ChildListener::~ChildListener()
 {
     cancelPendingUpdate();
+    const Guard::ScopedEntry entry (guard);
     tree.removeListener (this);
 }
 
 void ChildListener::setCallback (juce::ValueTree treeToWatch, AsyncMode newMode, Callback newCallback)
 {
+    const Guard::ScopedEntry entry (guard);
     tree.removeListener (this);
     mode = newMode;
     tree = treeToWatch;
@@ -118,6 +125,7 @@ void ChildListener::report (const juce::ValueTree& parent, const Change& change)
 
 void ChildListener::handleAsyncUpdate()
 {
+    const Guard::ScopedEntry entry (guard);
     pending.deliver ([this] (const Change& change) { callback (change.child, change.wasAdded); });
 }
 
@@ -139,11 +147,13 @@ RemoveListener::~RemoveListener()
 {
     cancelPendingUpdate();
     masterReference.clear();
+    const Guard::ScopedEntry entry (guard);
     parent.removeListener (this);
 }
 
 void RemoveListener::setCallback (juce::ValueTree treeToWatch, AsyncMode newMode, bool shouldWatchAncestors, Callback newCallback)
 {
+    const Guard::ScopedEntry entry (guard);
     parent.removeListener (this);
 
     if (treeToWatch.getParent().isValid())
@@ -161,6 +171,7 @@ void RemoveListener::setCallback (juce::ValueTree treeToWatch, AsyncMode newMode
 
 void RemoveListener::attach (const juce::ValueTree& treeToWatch, AsyncMode newMode, bool shouldWatchAncestors, const Callback& newCallback)
 {
+    const Guard::ScopedEntry entry (guard);
     parent.removeListener (this);
 
     watchAncestors = shouldWatchAncestors;
@@ -169,6 +180,12 @@ void RemoveListener::attach (const juce::ValueTree& treeToWatch, AsyncMode newMo
     tree = treeToWatch;
     parent = watchAncestors ? tree.getRoot() : tree.getParent();
     parent.addListener (this);
+}
+
+void RemoveListener::handleAsyncUpdate()
+{
+    const Guard::ScopedEntry entry (guard);
+    callback (tree);
 }
 
 bool RemoveListener::concerns (const juce::ValueTree& parentOfRemoved, const juce::ValueTree& removed) const

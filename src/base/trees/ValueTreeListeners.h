@@ -20,6 +20,29 @@ enum class AsyncMode
 
 using PropertyIds = juce::Array<juce::Identifier>;
 
+/** What guards a tree that several threads use. */
+class Guard : public juce::ReferenceCountedObject
+{
+public:
+    using Ptr = juce::ReferenceCountedObjectPtr<Guard>;
+
+    virtual void enter() = 0;
+    virtual void exit() noexcept = 0;
+
+    /** Without a guard it does nothing. */
+    class ScopedEntry
+    {
+    public:
+        explicit ScopedEntry (Ptr g) : guard (std::move (g))    { if (guard != nullptr) guard->enter(); }
+        ~ScopedEntry()                                          { if (guard != nullptr) guard->exit(); }
+
+    private:
+        const Ptr guard;
+
+        JUCE_DECLARE_NON_COPYABLE (ScopedEntry)
+    };
+};
+
 //==============================================================================
 /** What all listeners share. */
 class Base : protected juce::ValueTree::Listener,
@@ -27,6 +50,10 @@ class Base : protected juce::ValueTree::Listener,
 {
 public:
     ~Base() override = default;
+
+    /** For a tree that several threads use: the listener enters the guard to join, to leave, and for every callback. Call it
+        before setCallback. */
+    void setGuard (Guard::Ptr newGuard)     { guard = std::move (newGuard); }
 
 protected:
     Base() = default;
@@ -84,6 +111,7 @@ protected:
     };
 
     AsyncMode mode = AsyncMode::Inactive;
+    Guard::Ptr guard;
 
     JUCE_DECLARE_NON_COPYABLE (Base)
 };
@@ -207,7 +235,7 @@ private:
     bool concerns (const juce::ValueTree& parentOfRemoved, const juce::ValueTree& removed) const;
 
     void valueTreeChildRemoved (juce::ValueTree&, juce::ValueTree&, int) override;
-    void handleAsyncUpdate() override { callback (tree); }
+    void handleAsyncUpdate() override;
 
     bool watchAncestors = false;
     Callback callback;

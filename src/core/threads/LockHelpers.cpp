@@ -3,6 +3,7 @@
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/threads/JavascriptThreadPool.h"
+#include "core/threads/NetworkLocks.h"
 
 namespace orva
 {
@@ -23,7 +24,9 @@ juce::CriticalSection& LockHelpers::getMutex (MainController& controller, Type t
         case Type::SampleLock:      return controller.getSampleManager().getLock();
         case Type::IteratorLock:    return controller.getIteratorLock();
         case Type::AudioLock:       return controller.getLock();
-        case Type::MessageLock:     break;
+        case Type::MessageLock:
+        case Type::TreeLock:
+        case Type::NetworkLock:     break;
     }
 
     throw BadLockException { type };
@@ -51,7 +54,7 @@ void LockHelpers::checkRank (const MainController& controller, Type type)
 
     const auto mixesSampleAndIteratorLock = type == Type::IteratorLock && isLockedBySameThread (&controller, Type::SampleLock);
 
-    if (type == Type::MessageLock || isWorkerWithMessageLock() || holdsHigherLock() || mixesSampleAndIteratorLock)
+    if (type == Type::MessageLock || isWorkerWithMessageLock() || holdsHigherLock() || mixesSampleAndIteratorLock || holdsNetworkLocks())
         throw BadLockException { type };
 }
 

@@ -17,7 +17,9 @@ struct LockHelpers
         ScriptLock,     ///< one script task at a time
         SampleLock,     ///< sample maps and sounds
         IteratorLock,   ///< the module tree, while it is walked or changed
-        AudioLock       ///< what the block step reads; hold it for pointer swaps only
+        AudioLock,      ///< what the block step reads; hold it for pointer swaps only
+        TreeLock,       ///< each signal graph has one, and a
+        NetworkLock     ///< see NetworkLocks.h; never taken here
     };
 
     /** Thrown when a lock is asked for against its rank: an error in the caller. */

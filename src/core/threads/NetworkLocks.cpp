@@ -1,0 +1,64 @@
+#include "core/threads/NetworkLocks.h"
+#include "core/threads/LockHelpers.h"
+
+namespace orva
+{
+
+/** How many locks of graphs the thread holds. The audio thread counts too, so its first look at them must not allocate: hence the
+    model, which gives them their place when the thread starts. */
+[[gnu::tls_model ("initial-exec")]] static thread_local int numTreeLocks = 0, numNetworkLocks = 0;
+
+bool holdsNetworkLocks() noexcept    { return numTreeLocks + numNetworkLocks > 0; }
+
+//==============================================================================
+void TreeLock::enter()
+{
+    if (! isHeldByThisThread())
+    {
+        if (numNetworkLocks > 0)
+            throw LockHelpers::BadLockException { LockHelpers::Type::TreeLock };
+
+        mutex.enter();
+        holder = juce::Thread::getCurrentThreadId();
+        ++numTreeLocks;
+    }
+
+    ++depth;
+}
+
+void TreeLock::exit() noexcept
+{
+    if (--depth == 0)
+    {
+        --numTreeLocks;
+        holder = nullptr;
+        mutex.exit();
+    }
+}
+
+//==============================================================================
+void NetworkLock::enter() noexcept
+{
+    if (! isHeldByThisThread())
+    {
+        if (! mutex.tryEnter())
+            mutex.enter();
+
+        holder = juce::Thread::getCurrentThreadId();
+        ++numNetworkLocks;
+    }
+
+    ++depth;
+}
+
+void NetworkLock::exit() noexcept
+{
+    if (--depth == 0)
+    {
+        --numNetworkLocks;
+        holder = nullptr;
+        mutex.exit();
+    }
+}
+
+} // namespace orva

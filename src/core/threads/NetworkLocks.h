@@ -1,0 +1,46 @@
+#pragma once
+
+#include "base/trees/ValueTreeListeners.h"
+
+/*  A signal graph has two locks of its own. They rank behind those of the instance, the tree lock first: a thread that holds one of
+    them gets no lock of the instance any more (see LockHelpers). */
+namespace orva
+{
+
+/** Held by whoever reads or changes the value tree of a graph, makes its nodes or prepares them. Never taken by the audio thread. */
+class TreeLock : public valuetree::Guard
+{
+public:
+    /** @throws LockHelpers::BadLockException when the thread holds a network lock. */
+    void enter() override;
+    void exit() noexcept override;
+
+    bool isHeldByThisThread() const noexcept    { return holder.load (std::memory_order_relaxed) == juce::Thread::getCurrentThreadId(); }
+
+private:
+    juce::CriticalSection mutex;
+    std::atomic<juce::Thread::ThreadID> holder { nullptr };
+    int depth = 0;
+};
+
+/** Held while a graph renders a block. Others take it to swap pointers and to set parameters, never for longer than that. */
+class NetworkLock
+{
+public:
+    void enter() noexcept;
+    void exit() noexcept;
+
+    bool isHeldByThisThread() const noexcept    { return holder.load (std::memory_order_relaxed) == juce::Thread::getCurrentThreadId(); }
+
+    using ScopedLockType = juce::GenericScopedLock<NetworkLock>;
+
+private:
+    juce::CriticalSection mutex;
+    std::atomic<juce::Thread::ThreadID> holder { nullptr };
+    int depth = 0;
+};
+
+/** Whether the calling thread holds the lock of any graph. */
+bool holdsNetworkLocks() noexcept;
+
+} // namespace orva

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "base/threads/Relaxed.h"
+#include "core/threads/NetworkLocks.h"
+
+namespace orva
+{
+
+/** Which voice of a signal graph is being rendered, and by which thread. Only that thread sees the voice: for all others a change
+    concerns every voice. */
+class VoiceIndex
+{
+public:
+    static constexpr int allVoices = -1, numSlots = 256;
+
+    /** A graph with a single voice always renders voice 0. */
+    explicit VoiceIndex (bool isPolyphonic) noexcept : index (isPolyphonic ? allVoices : 0) {}
+
+    /** For processing: the place of the present voice in a table of all voices. */
+    int getSlot() const noexcept            { return index & (numSlots - 1); }
+
+    /** For setters: the voice that the calling thread renders, or `allVoices`. */
+    int getForThisThread() const noexcept   { return thread.load (std::memory_order_relaxed) == juce::Thread::getCurrentThreadId() ? index.get() : allVoices; }
+
+private:
+    friend class ScopedVoice;
+
+    Relaxed<int> index;
+    std::atomic<juce::Thread::ThreadID> thread { nullptr };
+
+    JUCE_DECLARE_NON_COPYABLE (VoiceIndex)
+};
+
+/** What the threads that use one signal graph share. Its nodes share it too: scripts may keep them for longer than the graph lives. */
+struct NetworkThreads : juce::ReferenceCountedObject
+{
+    using Ptr = juce::ReferenceCountedObjectPtr<NetworkThreads>;
+
+    explicit NetworkThreads (bool isPolyphonic) : voiceIndex (isPolyphonic) {}
+
+    const juce::ReferenceCountedObjectPtr<TreeLock> treeLock { new TreeLock() };
+    NetworkLock networkLock;
+    VoiceIndex voiceIndex;
+};
+
+/** Holds the network lock, and makes the calling thread the one that renders this voice. */
+class ScopedVoice
+{
+public:
+    ScopedVoice (NetworkThreads& t, int voice) noexcept
+        : threads (t), lock (t.networkLock), previousIndex (t.voiceIndex.index), previousThread (t.voiceIndex.thread)
+    {
+        threads.voiceIndex.index = voice;
+        threads.voiceIndex.thread = juce::Thread::getCurrentThreadId();
+    }
+
+    ~ScopedVoice() noexcept
+    {
+        threads.voiceIndex.thread = previousThread;
+        threads.voiceIndex.index = previousIndex;
+    }
+
+private:
+    NetworkThreads& threads;
+    const NetworkLock::ScopedLockType lock;
+    const int previousIndex;
+    const juce::Thread::ThreadID previousThread;
+
+    JUCE_DECLARE_NON_COPYABLE (ScopedVoice)
+};
+
+} // namespace orva
