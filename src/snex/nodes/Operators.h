@@ -1,0 +1,135 @@
+#pragma once
+
+#include "snex/nodes/Statement.h"
+
+namespace snex::jit::Operations
+{
+
+/** Arithmetic, and the logical operators, which skip their right side when the left one has decided: "&&" when it is 0, "||" when
+    it is 1. Their value is the bitwise one of both sides. Afterwards both children have the type of the node. */
+class BinaryOp final : public Expression
+{
+public:
+    BinaryOp (const CodeLocation&, Expression::Ptr left, Expression::Ptr right, Token op);
+
+    Expression& getLeft() const noexcept                            { return *getExpression (0); }
+    Expression& getRight() const noexcept                           { return *getExpression (1); }
+    bool isLogical() const noexcept                                 { return op == Token::logicalAnd || op == Token::logicalOr; }
+
+    void accept (NodeVisitor&) override;
+    TypeDescriptor getType() const override                         { return getLeft().getType().withFlags (false, false); }
+    Statement::Ptr clone (const CodeLocation&) const override;
+    juce::Identifier getStatementId() const override;
+    juce::ValueTree toValueTree() const override;
+
+    const Token op;
+
+private:
+    void work (BaseCompiler&, BaseScope&) override;
+};
+
+/** 1 or 0. Both children have the left one's type. What isn't a number counts as equal and as less. */
+class Compare final : public Expression
+{
+public:
+    Compare (const CodeLocation&, Expression::Ptr left, Expression::Ptr right, Token op);
+
+    Expression& getLeft() const noexcept                            { return *getExpression (0); }
+    Expression& getRight() const noexcept                           { return *getExpression (1); }
+
+    void accept (NodeVisitor&) override;
+    TypeDescriptor getType() const override                         { return Types::Integer; }
+    Statement::Ptr clone (const CodeLocation&) const override;
+    juce::Identifier getStatementId() const override;
+    juce::ValueTree toValueTree() const override;
+
+    const Token op;
+
+private:
+    void work (BaseCompiler&, BaseScope&) override;
+};
+
+/** Flips the lowest bit of an int. */
+class LogicalNot final : public Expression
+{
+public:
+    LogicalNot (const CodeLocation&, Expression::Ptr operand);
+
+    void accept (NodeVisitor&) override;
+    TypeDescriptor getType() const override                         { return Types::Integer; }
+    Statement::Ptr clone (const CodeLocation&) const override;
+    juce::Identifier getStatementId() const override;
+
+private:
+    void work (BaseCompiler&, BaseScope&) override;
+};
+
+/** Children: the condition, an int; the value if it is not 0; the value otherwise. */
+class TernaryOp final : public Expression
+{
+public:
+    TernaryOp (const CodeLocation&, Expression::Ptr condition, Expression::Ptr trueValue, Expression::Ptr falseValue);
+
+    void accept (NodeVisitor&) override;
+    TypeDescriptor getType() const override                         { return branchType; }
+    Statement::Ptr clone (const CodeLocation&) const override;
+    juce::Identifier getStatementId() const override;
+
+private:
+    void work (BaseCompiler&, BaseScope&) override;
+
+    TypeDescriptor branchType;
+};
+
+/** Another scalar type: of a number, or of an object whose type has a function for it. */
+class Cast final : public Expression
+{
+public:
+    Cast (const CodeLocation&, Expression::Ptr source, Types::TypeId target);
+
+    void accept (NodeVisitor&) override;
+    TypeDescriptor getType() const override                         { return targetType; }
+    Statement::Ptr clone (const CodeLocation&) const override;
+    juce::Identifier getStatementId() const override;
+    juce::ValueTree toValueTree() const override;
+
+    const Types::TypeId targetType;
+
+    /** What the object's type does, or an empty function for numbers. */
+    FunctionEntry complexCast;
+
+private:
+    void work (BaseCompiler&, BaseScope&) override;
+};
+
+class Negation final : public Expression
+{
+public:
+    Negation (const CodeLocation&, Expression::Ptr operand);
+
+    void accept (NodeVisitor&) override;
+    TypeDescriptor getType() const override                         { return getExpression (0)->getType().withFlags (false, false); }
+    Statement::Ptr clone (const CodeLocation&) const override;
+    juce::Identifier getStatementId() const override;
+};
+
+/** Adds 1 to an int variable, member or element, or takes it away. */
+class Increment final : public Expression
+{
+public:
+    Increment (const CodeLocation&, Expression::Ptr operand, bool isDecrement, bool isPre);
+
+    void accept (NodeVisitor&) override;
+    TypeDescriptor getType() const override                         { return getExpression (0)->getType().withFlags (false, false); }
+    Statement::Ptr clone (const CodeLocation&) const override;
+    juce::Identifier getStatementId() const override;
+    juce::ValueTree toValueTree() const override;
+
+    const bool isDecrement;
+    const bool isPre;               /**< the value is the new one */
+
+private:
+    void work (BaseCompiler&, BaseScope&) override;
+};
+
+} // namespace snex::jit::Operations

@@ -1,0 +1,118 @@
+#pragma once
+
+#include "snex/runtime/DebugHandler.h"
+#include "snex/symbols/BaseScope.h"
+#include "snex/symbols/NamespaceHandler.h"
+
+namespace snex::jit
+{
+
+namespace Operations { class Statement; }
+
+/** What happens to a program, in this order: the class first, then the body of each function, then its code.
+
+    The optimisation stages come in between when there are optimisation passes. */
+enum class Pass
+{
+    parseClass,
+    completeTypes,          /**< members of structs get their places */
+    unnamed2,
+    optimise1,
+    bindNames,              /**< class data is laid out, and references find their variables */
+    initialiseData,
+    resolveSymbols,         /**< calls find their candidates */
+    checkTypes,             /**< and conversions are inserted, calls inlined */
+    optimise2,
+    unnamed9,
+    parseFunctions,
+    compileFunctions,
+    optimise3,
+    allocateRegisters,
+    generateCode
+};
+
+constexpr bool isOptimisation (Pass p) noexcept     { return p == Pass::optimise1 || p == Pass::optimise2 || p == Pass::optimise3; }
+
+/** What the nodes of a program share while it is compiled. */
+class BaseCompiler
+{
+public:
+    /** Rewrites a program into a better one, node by node. */
+    class OptimizationPassBase
+    {
+    public:
+        virtual ~OptimizationPassBase() = default;
+
+        virtual juce::Identifier getName() const = 0;
+
+        /** Comes before each statement of a class or function. */
+        virtual void reset() {}
+
+        /** Looks at one node, before its children. @returns whether it has changed the tree */
+        virtual bool processStatementInternal (BaseCompiler&, BaseScope&, Operations::Statement&) = 0;
+    };
+
+    enum MessageType { Error = 0, Warning = 1, PassMessage = 4 };
+
+    /** Sets the compiler's pass, and the old one at the end. */
+    class ScopedPass
+    {
+    public:
+        ScopedPass (BaseCompiler& c, Pass p) : compiler (c), previous (std::exchange (c.currentPass, p)) {}
+        ~ScopedPass()       { compiler.currentPass = previous; }
+
+    private:
+        BaseCompiler& compiler;
+        const Pass previous;
+
+        JUCE_DECLARE_NON_COPYABLE (ScopedPass)
+    };
+
+    BaseCompiler (NamespaceHandler& h, GlobalScope& g) : handler (h), globalScope (g) {}
+
+    virtual ~BaseCompiler();
+
+    Pass getCurrentPass() const noexcept            { return currentPass; }
+
+    /** Runs a pass over a node. As an optimisation stage it takes one child after the other, and needs optimisation passes. */
+    void executePass (Pass, BaseScope&, Operations::Statement&);
+
+    //==============================================================================
+    /** Offers a node to the optimisation pass that is at work. @returns whether it has changed the tree */
+    bool optimise (BaseScope&, Operations::Statement&);
+
+    /** Lets the optimisation passes look at a node, and all below it, until nothing changes any more.
+
+        Without the compiler's own passes, constants are folded all the same. */
+    void runOptimizationLoop (BaseScope&, Operations::Statement&, bool useCompilerPasses);
+
+    void addOptimizationPass (std::unique_ptr<OptimizationPassBase>);
+    bool hasOptimizationPasses() const noexcept     { return ! passes.empty(); }
+
+    /** Whether calls of functions of the program are replaced by their bodies. */
+    bool isInlining() const noexcept                { return inlining; }
+
+    //==============================================================================
+    /** Goes to the debug handler with a prefix. */
+    void logMessage (int type, const juce::String&) const;
+    bool isLogging (int type) const noexcept        { return debugHandler != nullptr && type <= verbosity; }
+
+    NamespaceHandler& handler;
+    GlobalScope& globalScope;
+
+    juce::WeakReference<DebugHandler> debugHandler;
+    int verbosity = 6;
+
+    /** How many nodes the function that is being compiled has got from inlined ones. */
+    int numInlinedNodes = 0;
+
+private:
+    Pass currentPass = Pass::parseClass;
+    OptimizationPassBase* currentOptimization = nullptr;
+    std::vector<std::unique_ptr<OptimizationPassBase>> passes;
+    bool inlining = false;
+
+    JUCE_DECLARE_NON_COPYABLE (BaseCompiler)
+};
+
+} // namespace snex::jit

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "snex/nodes/Blocks.h"
+#include "snex/runtime/JitCompiledFunctionClass.h"
+
+namespace snex::jit
+{
+
+/** Makes machine code of a program's text. Use one for each compile. */
+class Compiler
+{
+public:
+    explicit Compiler (GlobalScope&);
+    ~Compiler();
+
+    /** Gets what the compiler has to tell, and what the program prints. */
+    void setDebugHandler (DebugHandler*);
+
+    /** Never null. After an error nothing of it may be called. */
+    JitCompiledFunctionClass::Ptr compileToFunctionClass (const juce::String& code);
+
+    /** "Line 3: ..." after an error. */
+    const juce::Result& getCompileResult() const noexcept       { return result; }
+
+    /** The listing of all functions. */
+    const juce::String& getAssemblyCode() const noexcept;
+
+    /** The program as its last pass has left it, for tools, or null. */
+    Operations::SyntaxTree* getSyntaxTree() const noexcept      { return syntaxTree.get(); }
+
+    /** Register types here before you compile programs that use them. */
+    NamespaceHandler& getNamespaceHandler() noexcept            { return handler; }
+
+    /** Where code is appended to the listing. */
+    class ClassCompiler;
+
+private:
+    void compile (const juce::String& code, JitCompiledFunctionClass&);
+
+    NamespaceHandler handler;
+    std::unique_ptr<ClassCompiler> compiler;
+    juce::ReferenceCountedObjectPtr<Operations::SyntaxTree> syntaxTree;
+    juce::Result result = juce::Result::ok();
+
+    JUCE_DECLARE_NON_COPYABLE (Compiler)
+};
+
+} // namespace snex::jit

@@ -1,0 +1,213 @@
+#include "snex/symbols/NamespaceHandler.h"
+
+#include <algorithm>
+#include "snex/types/StructType.h"
+
+namespace snex::jit
+{
+
+void NamespaceHandler::Namespace::addSymbol (const NamespacedIdentifier& name, const TypeDescriptor& type, SymbolKind kind)
+{
+    if (! containsSymbol (name))
+        symbols.push_back ({ name, type, kind, {} });
+}
+
+NamespaceHandler::SymbolEntry* NamespaceHandler::Namespace::findSymbol (const NamespacedIdentifier& name) noexcept
+{
+    if (name.isChildOf (id))
+        for (auto& symbol : symbols)
+            if (symbol.id.id == name.id)
+                return &symbol;
+
+    return nullptr;
+}
+
+juce::Result NamespaceHandler::Namespace::setConstantValue (const NamespacedIdentifier& name, const TypedValue& value)
+{
+    auto* const symbol = findSymbol (name);
+
+    if (symbol == nullptr)
+        return juce::Result::fail ("fail");
+
+    symbol->constantValue = value.getType() == symbol->type.typeId ? value : value.convertedTo (symbol->type.typeId);
+    return juce::Result::ok();
+}
+
+//==============================================================================
+NamespaceHandler::ScopedNamespace::ScopedNamespace (NamespaceHandler& h, const NamespacedIdentifier& id)
+    : handler (h), previous (h.currentNamespace)
+{
+    handler.switchToNamespace (id);
+}
+
+NamespaceHandler::ScopedNamespace::ScopedNamespace (NamespaceHandler& h, const juce::Identifier& name)
+    : ScopedNamespace (h, h.getCurrentId().getChildId (name))
+{
+}
+
+//==============================================================================
+juce::Result NamespaceHandler::resolve (NamespacedIdentifier& id, bool allowNoMatch) const
+{
+    if (currentNamespace == nullptr)
+        return juce::Result::fail ("no namespace available");
+
+    if (currentNamespace->containsSymbol (id))
+        return juce::Result::ok();
+
+    const auto qualifier = id.getParent();
+
+    if (qualifier.isEmpty() || qualifier == currentNamespace->id)
+    {
+        for (auto* n = currentNamespace->parent; n != nullptr; n = n->parent)
+        {
+            if (auto candidate = n->id.getChildId (id.id); n->containsSymbol (candidate))
+            {
+                id = std::move (candidate);
+                return juce::Result::ok();
+            }
+        }
+    }
+
+    std::vector<NamespacedIdentifier> matches;
+
+    if (auto* const n = findNamespace (qualifier))
+    {
+        if (n->containsSymbol (id))
+            return juce::Result::ok();
+
+        for (auto* const used : n->usedNamespaces)
+            if (auto candidate = used->id.getChildId (id.id); used->containsSymbol (candidate))
+                matches.push_back (std::move (candidate));
+    }
+
+    if (matches.size() == 1)
+        id = matches.front();
+    else if (matches.size() > 1)
+        return juce::Result::fail (id.id + " is ambiguous");
+    else if (! allowNoMatch)
+        return juce::Result::fail (id.id + " can't be resolved");
+
+    return juce::Result::ok();
+}
+
+ComplexType::Ptr NamespaceHandler::getComplexType (NamespacedIdentifier& id) const
+{
+    resolve (id, true);
+
+    for (auto* const type : complexTypes)
+    {
+        if (! type->aliasId.isEmpty() && type->aliasId == id)
+            return type;
+
+        // Only these have a name that can be written as one.
+        if (const auto* const structType = dynamic_cast<StructType*> (type); structType != nullptr && structType->id == id)
+            return type;
+    }
+
+    return nullptr;
+}
+
+ComplexType::Ptr NamespaceHandler::registerComplexType (ComplexType::Ptr type)
+{
+    const auto name = type->appendTypeName();
+
+    for (auto* const other : complexTypes)
+        if ((! other->aliasId.isEmpty() && other->aliasId == type->aliasId) || other->appendTypeName() == name)
+            return other;
+
+    if (currentNamespace == nullptr)
+        switchToNamespace ({});
+
+    type->registerAtNamespaceHandler (*this);
+    complexTypes.add (type);
+    return type;
+}
+
+VariadicSubType::Ptr NamespaceHandler::getVariadicTemplate (NamespacedIdentifier id) const
+{
+    resolve (id, true);
+
+    for (auto* const candidate : variadicTemplates)
+        if (candidate->variadicId == id)
+            return candidate;
+
+    return nullptr;
+}
+
+void NamespaceHandler::addSymbol (const NamespacedIdentifier& id, const TypeDescriptor& type, SymbolKind kind)
+{
+    if (currentNamespace != nullptr)
+        currentNamespace->addSymbol (id, type, kind);
+}
+
+//==============================================================================
+NamespaceHandler::SymbolEntry* NamespaceHandler::findSymbolEntry (const NamespacedIdentifier& id) const noexcept
+{
+    for (auto* const n : namespaces)
+        if (id.isChildOf (n->id))
+            return n->findSymbol (id);
+
+    return nullptr;
+}
+
+SymbolKind NamespaceHandler::getKindOfSymbol (const NamespacedIdentifier& id) const noexcept
+{
+    const auto* const symbol = findSymbolEntry (id);
+    return symbol != nullptr ? symbol->kind : SymbolKind::None;
+}
+
+TypedValue NamespaceHandler::getConstantOfSymbol (const NamespacedIdentifier& id) const noexcept
+{
+    const auto* const symbol = findSymbolEntry (id);
+    return symbol != nullptr && symbol->kind == SymbolKind::Constant ? symbol->constantValue : TypedValue();
+}
+
+TypeDescriptor NamespaceHandler::findSymbol (const NamespacedIdentifier& id, std::initializer_list<SymbolKind> allowedKinds) const
+{
+    const auto* const symbol = findSymbolEntry (id);
+    const auto isAllowed = symbol != nullptr && std::find (allowedKinds.begin(), allowedKinds.end(), symbol->kind) != allowedKinds.end();
+    return isAllowed ? symbol->type : TypeDescriptor();
+}
+
+juce::Result NamespaceHandler::setTypeInfo (const NamespacedIdentifier& id, SymbolKind expectedKind, const TypeDescriptor& type)
+{
+    auto* const n = findNamespace (id.getParent());
+
+    if (n == nullptr)
+        return juce::Result::fail ("Can't find namespace");
+
+    auto* const symbol = n->findSymbol (id);
+
+    if (symbol == nullptr)
+        return juce::Result::fail ("Can't find symbol");
+
+    if (symbol->kind != expectedKind)
+        return juce::Result::fail ("Symbol type mismatch");
+
+    symbol->type = type;
+    return juce::Result::ok();
+}
+
+NamespaceHandler::Namespace* NamespaceHandler::findNamespace (const NamespacedIdentifier& id) const noexcept
+{
+    for (auto* const n : namespaces)
+        if (n->id == id)
+            return n;
+
+    return nullptr;
+}
+
+void NamespaceHandler::switchToNamespace (const NamespacedIdentifier& id)
+{
+    currentNamespace = getOrCreateNamespace (id);
+}
+
+NamespaceHandler::Namespace* NamespaceHandler::getOrCreateNamespace (const NamespacedIdentifier& id)
+{
+    if (auto* const existing = findNamespace (id))
+        return existing;
+
+    return namespaces.add (new Namespace (id, id.isEmpty() ? nullptr : getOrCreateNamespace (id.getParent())));
+}
+
+} // namespace snex::jit

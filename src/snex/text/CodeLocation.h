@@ -1,0 +1,39 @@
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+namespace snex::jit::ParserHelpers
+{
+
+/** A place in a program's text. */
+struct CodeLocation
+{
+    /** Ends a compile: what is wrong, and where. */
+    struct Error;
+
+    explicit CodeLocation (const juce::String& text = {}) : program (text), location (program.getCharPointer()) {}
+
+    [[noreturn]] void throwError (const juce::String& message) const;
+
+    /** Counted from 1. */
+    int getLineNumber() const noexcept;
+
+    juce::String program;
+    juce::String::CharPointerType location;
+};
+
+struct CodeLocation::Error
+{
+    /** "Line 3: ..." */
+    juce::String toString() const;
+
+    juce::String errorMessage;
+    CodeLocation location;
+};
+
+} // namespace snex::jit::ParserHelpers
+
+namespace snex::jit
+{
+using ParserHelpers::CodeLocation;
+}

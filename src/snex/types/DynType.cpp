@@ -1,0 +1,70 @@
+#include "snex/types/DynType.h"
+
+#include "snex/types/TypeInliners.h"
+
+namespace snex::jit
+{
+
+void DynType::dumpTable (juce::String& text, int& indentation, const void* blockStart, const void* data) const
+{
+    const auto& value = *(const Value*) data;
+    text << "size: " << value.size << "\t Absolute: " << juce::String ((juce::uint64) &value.size) << "\n"
+         << "data: " << juce::String ((juce::uint64) value.data) << "\t Absolute: " << juce::String ((juce::uint64) &value.data) << "\n";
+
+    ++indentation;
+
+    for (int i = 0; i < value.size; ++i)
+    {
+        const auto* const element = (const char*) value.data + (size_t) i * elementType.getStride();
+
+        if (elementType.isComplex())
+            elementType.complexType->dumpTable (text, indentation, blockStart, element);
+        else
+            dumpItem (text, indentation, "[" + juce::String (i) + "]", blockStart, element, elementType.getSize(), elementType.typeId);
+    }
+
+    --indentation;
+}
+
+juce::Result DynType::initialise (void* data, const InitialiserList* list) const
+{
+    Value result;
+    TypedValue pointer, size;
+
+    if (list != nullptr && list->getValue (0, pointer).wasOk() && list->getValue (1, size).wasOk() && pointer.toPointer() != nullptr)
+    {
+        result.data = pointer.toPointer();
+        result.size = juce::jmax (0, size.toInt());
+    }
+
+    *(Value*) data = result;
+    return juce::Result::ok();
+}
+
+InitialiserList::Ptr DynType::makeDefaultInitialiserList() const
+{
+    InitialiserList::Ptr list (new InitialiserList (TypedValue ((void*) nullptr)));
+    list->addImmediateValue (TypedValue (0));
+    return list;
+}
+
+FunctionClass::Ptr DynType::getFunctionClass()
+{
+    FunctionClass::Ptr result (new FunctionClass (NamespacedIdentifier ("DynFunctions")));
+
+    auto& assign = result->createSpecialFunction (FunctionClass::SpecialFunctionKind::Assign);
+    assign.returnType = TypeDescriptor (this, false, true);
+    assign.addArgument ("this", assign.returnType);
+    assign.addArgument ("other", TypeDescriptor (Types::Pointer, true));
+    assign.inliner = TypeInliners::createDynAssign (assign.id);
+
+    auto size = std::make_unique<FunctionEntry>();
+    size->id = result->classSymbol.getChildId ("size");
+    size->returnType = Types::Integer;
+    size->inliner = TypeInliners::createDynSize (size->id);
+    result->addFunction (std::move (size));
+
+    return result;
+}
+
+} // namespace snex::jit
