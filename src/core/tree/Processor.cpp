@@ -155,6 +155,9 @@ void Processor::notifyBypassListeners()
 void Processor::notifyDeleteListeners()
 {
     deleteListeners.callInReverse ([this] (DeleteListener& l) { l.processorDeleted (this); });
+
+    for (int i = 0; i < getNumChildProcessors(); ++i)
+        getChildProcessor (i)->notifyDeleteListeners();
 }
 
 void Processor::prepareToPlay (double newSampleRate, int samplesPerBlock)

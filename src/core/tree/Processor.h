@@ -140,7 +140,7 @@ public:
         DeleteListener()             { juce::WeakReference<DeleteListener> createMaster (this); }
         virtual ~DeleteListener()    = default;
 
-        /** The module has left the tree and is deleted next. */
+        /** The module has left the tree, alone or with one that holds it, and is deleted next. */
         virtual void processorDeleted (Processor*) = 0;
 
         /** Editors of the module have to be built anew. */
@@ -153,7 +153,7 @@ public:
     void addDeleteListener (DeleteListener* l)       { deleteListeners.add (l); }
     void removeDeleteListener (DeleteListener* l)    { deleteListeners.remove (l); }
 
-    /** Message thread, right before the deletion. */
+    /** Message thread, right before the deletion. Also tells the listeners of all modules below. */
     void notifyDeleteListeners();
 
     /** The last thing before the deletion: all weak references, such as those of scripts, read null from now on. */

@@ -1,0 +1,250 @@
+#include "ui/panels/processor/PanelWithProcessorConnection.h"
+
+#include "ui/lookandfeel/WidgetColourIds.h"
+#include "ui/tiles/FloatingTile.h"
+
+namespace orva
+{
+
+/** The step from one connection to another. */
+class PanelWithProcessorConnection::ProcessorConnection : public juce::UndoableAction
+{
+public:
+    ProcessorConnection (PanelWithProcessorConnection& p, Processor* module, int index)
+        : panel (&p), oldModule (p.connectedModule), newModule (module), oldIndex (p.currentIndex), newIndex (index),
+          extraState (p.getUndoExtraState())
+    {
+    }
+
+    bool perform() override
+    {
+        return connect (newModule, newIndex);
+    }
+
+    bool undo() override
+    {
+        if (! connect (oldModule, oldIndex))
+            return false;
+
+        panel->restoreUndoExtraState (extraState);
+        return true;
+    }
+
+private:
+    bool connect (Processor* module, int index)
+    {
+        if (panel == nullptr)
+            return false;
+
+        panel->currentIndex = index;
+        panel->setConnectedModule (module);
+        panel->rebuildFromConnection();
+        return true;
+    }
+
+    const juce::Component::SafePointer<PanelWithProcessorConnection> panel;
+    const juce::WeakReference<Processor> oldModule, newModule;
+    const int oldIndex, newIndex;
+    const juce::var extraState;
+};
+
+//==============================================================================
+PanelWithProcessorConnection::PanelWithProcessorConnection (FloatingTile* parent) : FloatingTileContent (parent)
+{
+    setUpSelector (moduleSelector);
+    setUpSelector (indexSelector);
+}
+
+PanelWithProcessorConnection::~PanelWithProcessorConnection() = default;
+
+void PanelWithProcessorConnection::setUpSelector (juce::ComboBox& selector)
+{
+    WidgetColourIds::setDefaults (selector);
+
+    for (const auto id : { WidgetColourIds::itemColourId, WidgetColourIds::itemColour2Id, WidgetColourIds::bgColourId })
+        selector.setColour (id, juce::Colours::transparentBlack);
+
+    selector.setTextWhenNothingSelected ("Disconnected");
+    selector.setLookAndFeel (&selectorLook);
+    selector.addListener (this);
+    addChildComponent (selector);
+}
+
+//==============================================================================
+void PanelWithProcessorConnection::connectTo (Processor* module, int index)
+{
+    refreshIndexList();
+    ProcessorConnection (*this, module, index).perform();
+
+    if (index != -1)
+        indexSelector.setSelectedId (index + 2, juce::dontSendNotification);
+}
+
+void PanelWithProcessorConnection::setConnectedModule (Processor* module)
+{
+    if (connectedModule != nullptr)
+        connectedModule->removeDeleteListener (this);
+
+    connectedModule = selectedModule = module;
+}
+
+void PanelWithProcessorConnection::rebuildFromConnection()
+{
+    if (selectedModule != nullptr)
+        moduleSelector.setText (selectedModule->getId(), juce::dontSendNotification);
+    else
+        moduleSelector.setSelectedId (1, juce::dontSendNotification);
+
+    indexSelector.setSelectedId (currentIndex + 2, juce::dontSendNotification);
+
+    if (connectedModule != nullptr && ! (showsIndexSelector() && currentIndex == -1))
+    {
+        connectedModule->addDeleteListener (this);
+        content = buildConnectedContent (currentIndex);
+
+        if (content != nullptr)
+            addAndMakeVisible (*content);
+    }
+    else
+    {
+        content.reset();
+    }
+
+    setDynamicTitle ({});
+    setDynamicTitle (connectedModule != nullptr ? getBestTitle() + ": " + connectedModule->getId() : getBestTitle());
+
+    if (auto* tile = getParentTile())
+        tile->repaint();
+
+    resized();
+    repaint();
+    contentRefreshed();
+}
+
+void PanelWithProcessorConnection::resized()
+{
+    if (content != nullptr)
+        content->setBounds (getLocalBounds());
+}
+
+//==============================================================================
+Processor* PanelWithProcessorConnection::findModule (const juce::String& id) const
+{
+    auto* root = getRootProcessor (getMainController());
+    return root != nullptr && id.isNotEmpty() ? Processor::findProcessorWithId (root, id) : nullptr;
+}
+
+/** "Disconnect" has the id 1, and the texts follow. The chosen one stays chosen. */
+static void fillSelector (juce::ComboBox& selector, const juce::StringArray& texts)
+{
+    const auto chosen = selector.getText();
+
+    selector.clear (juce::dontSendNotification);
+    selector.addItem ("Disconnect", 1);
+    selector.addItemList (texts, 2);
+
+    if (const auto index = texts.indexOf (chosen); index >= 0)
+        selector.setSelectedId (index + 2, juce::dontSendNotification);
+}
+
+void PanelWithProcessorConnection::refreshModuleList()
+{
+    juce::StringArray ids;
+    listConnectableIds (ids);
+    fillSelector (moduleSelector, ids);
+}
+
+void PanelWithProcessorConnection::refreshIndexList()
+{
+    juce::StringArray names;
+    listIndexNames (names);
+    fillSelector (indexSelector, names);
+}
+
+void PanelWithProcessorConnection::comboBoxChanged (juce::ComboBox* selector)
+{
+    const auto isDisconnect = selector->getSelectedId() == 1;
+
+    if (selector == &moduleSelector)
+    {
+        indexSelector.clear (juce::dontSendNotification);
+        currentIndex = -1;
+
+        if (isDisconnect)
+        {
+            setConnectedModule (nullptr);
+            rebuildFromConnection();
+            return;
+        }
+
+        selectedModule = findModule (moduleSelector.getText());
+        connectTo (selectedModule, showsIndexSelector() ? 0 : -1);
+    }
+    else if (selector == &indexSelector)
+    {
+        if (! isDisconnect)
+            return connectTo (selectedModule, indexSelector.getSelectedId() - 2);
+
+        currentIndex = -1;
+        rebuildFromConnection();
+    }
+}
+
+void PanelWithProcessorConnection::processorDeleted (Processor*)
+{
+    connectTo (nullptr, -1);
+}
+
+void PanelWithProcessorConnection::moduleTreeChanged (Processor* module, ProcessorChangeHandler::EventType type)
+{
+    using Type = ProcessorChangeHandler::EventType;
+
+    if (type == Type::PresetCleared || type == Type::ProcessorBypassed
+         || (type == Type::ProcessorRenamed && selectedModule != nullptr && selectedModule != module))
+        return;
+
+    const auto chosen = moduleSelector.getSelectedId();
+    refreshModuleList();
+
+    if (type == Type::ProcessorRenamed)
+        moduleSelector.setSelectedId (chosen, juce::dontSendNotification);
+}
+
+//==============================================================================
+juce::var PanelWithProcessorConnection::toDynamicObject() const
+{
+    auto object = FloatingTileContent::toDynamicObject();
+    storePropertyInObject (object, processorIdKey, selectedModule != nullptr ? selectedModule->getId() : juce::String());
+    storePropertyInObject (object, indexKey, currentIndex);
+    return object;
+}
+
+void PanelWithProcessorConnection::fromDynamicObject (const juce::var& object)
+{
+    FloatingTileContent::fromDynamicObject (object);
+
+    if (auto* module = findModule (getPropertyWithDefault (object, processorIdKey).toString()))
+        connectTo (module, getPropertyWithDefault (object, indexKey));
+}
+
+juce::var PanelWithProcessorConnection::getDefaultProperty (int index) const
+{
+    switch (index)
+    {
+        case processorIdKey:    return "";
+        case indexKey:          return -1;
+        default:                return FloatingTileContent::getDefaultProperty (index);
+    }
+}
+
+juce::Identifier PanelWithProcessorConnection::getDefaultablePropertyId (int index) const
+{
+    switch (index)
+    {
+        case processorIdKey:    return "ProcessorId";
+        case indexKey:          return "Index";
+        default:                return FloatingTileContent::getDefaultablePropertyId (index);
+    }
+}
+
+} // namespace orva

@@ -1,0 +1,89 @@
+#include <doctest/doctest.h>
+
+#include "tests/support/Messages.h"
+#include "tests/ui/WidgetTestInstance.h"
+#include "ui/panels/processor/PanelWithProcessorConnection.h"
+#include "ui/tiles/FloatingTile.h"
+
+using namespace orva;
+
+namespace
+{
+    struct TestPanel : public PanelWithProcessorConnection
+    {
+        TestPanel (FloatingTile* parent, bool withIndex) : PanelWithProcessorConnection (parent), hasIndex (withIndex) {}
+
+        juce::Identifier getIdentifierForBaseClass() const override         { return "TestPanel"; }
+        void listConnectableIds (juce::StringArray& ids) const override     { listIdsOfType<SineSynth> (ids); }
+        bool showsIndexSelector() const override                            { return hasIndex; }
+
+        std::unique_ptr<juce::Component> buildConnectedContent (int index) override
+        {
+            return std::make_unique<juce::Component> (getConnectedModule<SineSynth>()->getId() + " " + juce::String (index));
+        }
+
+        std::string describe() const
+        {
+            return ((getConnectedContent() != nullptr ? getConnectedContent()->getName() : "nothing") + ", " + getBestTitle()).toStdString();
+        }
+
+        std::string save() const
+        {
+            const auto object = toDynamicObject();
+            return (object["ProcessorId"].toString() + " " + object["Index"].toString()).toStdString();
+        }
+
+        const bool hasIndex;
+    };
+}
+
+TEST_CASE ("a panel shows the module that its layout names, until the module or one above it is removed")
+{
+    test::WidgetTestInstance instance;
+    FloatingTile tile (&instance, nullptr);
+    const auto load = [] (TestPanel& panel, const char* json) { panel.fromDynamicObject (juce::JSON::fromString (json)); };
+
+    TestPanel plain (&tile, false), indexed (&tile, true);
+    CHECK (plain.save() == " -1");
+
+    load (plain, R"({"ProcessorId": "Nobody"})");
+    CHECK (plain.describe() == "nothing, TestPanel");
+
+    load (plain, R"({"ProcessorId": "Sine", "Title": "Tone"})");
+    CHECK (plain.describe() == "Sine -1, Tone: Sine");
+
+    load (indexed, R"({"ProcessorId": "Sine"})");
+    CHECK (indexed.describe() == "nothing, TestPanel: Sine");      // waits for an index
+
+    load (indexed, R"({"ProcessorId": "Sine", "Index": 2})");
+    CHECK (indexed.describe() == "Sine 2, TestPanel: Sine");
+    CHECK (indexed.save() == "Sine 2");
+
+    std::unique_ptr<Processor> removed;
+
+    SUBCASE ("the module")
+    {
+        removed = instance.root.getHandler()->remove (&instance.sine);
+    }
+
+    SUBCASE ("the chain above the module")
+    {
+        auto chain = std::make_unique<ModulatorSynthChain> (&instance, "Chain", 8);
+        auto sine = std::make_unique<SineSynth> (&instance, "Deep", 8);
+        auto* above = chain.get();
+        plain.connectTo (sine.get(), -1);
+        indexed.connectTo (sine.get(), 1);
+        chain->getHandler()->add (std::move (sine), nullptr);
+        instance.root.getHandler()->add (std::move (chain), nullptr);
+        CHECK (plain.describe() == "Deep -1, Tone: Deep");
+
+        removed = instance.root.getHandler()->remove (above);
+    }
+
+    instance.getGlobalAsyncModuleHandler().removeAsync (removed.release(), {});
+
+    CHECK (test::waitUntil ([&] { return plain.getConnectedProcessor() == nullptr; }));
+    CHECK (plain.describe() == "nothing, Tone");
+    CHECK (indexed.describe() == "nothing, TestPanel");
+    CHECK (indexed.save() == " -1");
+}
