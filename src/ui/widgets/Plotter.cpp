@@ -1,0 +1,201 @@
+#include "ui/widgets/Plotter.h"
+
+#include "base/text/EmbeddedFonts.h"
+#include "core/modulation/Modulation.h"
+
+namespace orva
+{
+
+static constexpr int plotInterval = 30, plotValuesPerSecond = 5512;     // the rate of modulation at 44.1 kHz
+
+Plotter::Plotter() : font (EmbeddedFonts::getBoldFont (14.0f))
+{
+    setName ("Plotter");
+    setColour (backgroundColourId, juce::Colour());
+    setColour (topColourId, juce::Colour (0x88ffffff));
+    setColour (bottomColourId, juce::Colour (0x44ffffff));
+    setColour (textColourId, juce::Colours::white);
+
+    setHistoryLength (1);
+    setSize (380, 200);
+    startTimer (plotInterval);
+}
+
+Plotter::~Plotter() = default;
+
+void Plotter::setHistoryLength (int seconds)
+{
+    history.assign ((size_t) (seconds * plotValuesPerSecond), 0.0f);
+    writePosition = 0;
+    updatePath();
+}
+
+int Plotter::getHistoryLength() const noexcept
+{
+    return (int) history.size() / plotValuesPerSecond;
+}
+
+void Plotter::timerCallback()
+{
+    auto hasNewValues = false;
+
+    buffer->drain ([&] (float value)
+    {
+        history[writePosition] = value;
+        writePosition = (writePosition + 1) % history.size();
+        hasNewValues = true;
+    });
+
+    if (hasNewValues)
+        updatePath();
+}
+
+//==============================================================================
+/** Where a value stands on the vertical axis, 0 to 1. */
+float Plotter::getProportion (float value) const
+{
+    if (buffer->mode == Modulation::PitchMode)
+        value = (std::log2 (value) + 1.0f) * 0.5f;
+    else if (buffer->mode == Modulation::PanMode)
+        value = (value + 1.0f) * 0.5f;
+
+    return std::isnormal (value) ? juce::jlimit (0.0f, 1.0f, value) : 0.0f;
+}
+
+void Plotter::updatePath()
+{
+    constexpr int step = 2;
+
+    const auto width = (float) getWidth(), height = (float) getHeight();
+    path.clear();
+
+    if (! getLocalBounds().isEmpty())
+    {
+        const auto numValues = history.size();
+        const auto valuesPerPixel = (double) numValues / width;
+        const auto numAveraged = (size_t) juce::jmax (1, juce::roundToInt (valuesPerPixel * step));
+
+        path.preallocateSpace (3 * (getWidth() / step + 4));
+        path.startNewSubPath (0.0f, height);
+
+        for (int x = 0; x < getWidth(); x += step)
+        {
+            const auto first = juce::jmin (numValues - 1, (size_t) (valuesPerPixel * x)), end = juce::jmin (numValues, first + numAveraged);
+            auto sum = 0.0f;
+
+            for (auto i = first; i < end; ++i)
+                sum += history[(writePosition + i) % numValues];
+
+            path.lineTo ((float) x, height * (1.0f - getProportion (sum / (float) (end - first))));
+        }
+
+        path.lineTo (width, height);
+        path.closeSubPath();
+    }
+
+    repaint();
+}
+
+//==============================================================================
+juce::String Plotter::getText (float value) const
+{
+    return buffer->valueToText != nullptr ? buffer->valueToText (value) : juce::String (juce::roundToInt (value * 100.0f)) + "%";
+}
+
+void Plotter::paint (juce::Graphics& g)
+{
+    g.fillAll (findColour (backgroundColourId));
+
+    const auto isBipolar = buffer->mode != Modulation::GainMode;
+    g.setFont (font);
+    g.setColour (findColour (textColourId));
+    g.drawText (getText (1.0f), getLocalBounds(), juce::Justification::topRight);
+    g.drawText (getText (isBipolar ? -1.0f : 0.0f), getLocalBounds(), juce::Justification::bottomRight);
+
+    if (isBipolar)
+        g.drawHorizontalLine (getHeight() / 2, 0.0f, (float) getWidth());
+
+    g.setGradientFill ({ findColour (topColourId), 0.0f, 0.0f, findColour (bottomColourId), 0.0f, (float) getHeight(), false });
+    g.fillPath (path);
+
+    if (! hoverPosition.isOrigin() && getHeight() > 0)
+        paintValue (g);
+}
+
+void Plotter::paintValue (juce::Graphics& g) const
+{
+    const auto proportion = (float) hoverPosition.y / (float) getHeight();
+    const auto text = getText (buffer->mode != Modulation::GainMode ? 1.0f - 2.0f * proportion : 1.0f - proportion);
+
+    const auto width = (int) std::ceil (font.getStringWidthFloat (text)) + 20, height = (int) font.getHeight() + 4;
+    const auto box = juce::Rectangle<int> (hoverPosition.x - width / 2, hoverPosition.y - height - 10, width, height).constrainedWithin (getLocalBounds());
+
+    g.setColour (findColour (topColourId));
+    g.fillRect (box);
+    g.setColour (findColour (textColourId));
+    g.drawText (text, box, juce::Justification::centred);
+}
+
+//==============================================================================
+void Plotter::mouseMove (const juce::MouseEvent& e)
+{
+    if (! isHoverLocked)
+    {
+        hoverPosition = e.getPosition();
+        repaint();
+    }
+}
+
+void Plotter::mouseExit (const juce::MouseEvent&)
+{
+    if (! isHoverLocked)
+    {
+        hoverPosition = {};
+        repaint();
+    }
+}
+
+void Plotter::mouseDown (const juce::MouseEvent& e)
+{
+    if (! e.mods.isRightButtonDown())
+    {
+        isHoverLocked = ! isHoverLocked;
+        return;
+    }
+
+    createMenu().showMenuAsync (juce::PopupMenu::Options().withMousePosition().withDeletionCheck (*this),
+                                [self = juce::Component::SafePointer (this)] (int item)
+    {
+        if (self != nullptr)
+            self->performMenuItem (item);
+    });
+}
+
+juce::PopupMenu Plotter::createMenu()
+{
+    juce::PopupMenu menu;
+    menu.setLookAndFeel (&menuLook);
+    menu.addItem (Freeze, "Freeze", true, ! isTimerRunning());
+
+    for (const auto& [seconds, text] : { std::pair (OneSecond, "1 Second"), std::pair (TwoSeconds, "2 Seconds"), std::pair (FourSeconds, "4 Seconds") })
+        menu.addItem (seconds, text, true, getHistoryLength() == seconds);
+
+    return menu;
+}
+
+void Plotter::performMenuItem (int item)
+{
+    if (item == Freeze)
+    {
+        if (isTimerRunning())
+            stopTimer();
+        else
+            startTimer (plotInterval);
+    }
+    else if (item != 0)
+    {
+        setHistoryLength (item);
+    }
+}
+
+} // namespace orva

@@ -1,0 +1,500 @@
+#include "ui/widgets/TableEditor.h"
+
+#include "base/text/EmbeddedFonts.h"
+#include "core/controller/MainController.h"
+#include "core/data/LookupTableProcessor.h"
+
+namespace orva
+{
+
+static constexpr float tableLineThickness = 2.0f;
+
+//==============================================================================
+/** The handle of one point. The editor hears its mouse events. */
+class TableEditor::DragPoint : public juce::Component
+{
+public:
+    explicit DragPoint (TableEditor& e) : editor (e)
+    {
+        addMouseListener (&editor, false);
+        editor.addAndMakeVisible (*this);
+    }
+
+    void set (Table::GraphPoint newPoint, bool isFirstOrLast)
+    {
+        point = newPoint;
+        isEdge = isFirstOrLast;
+
+        const auto size = isEdge ? 20 : 14;
+        setBounds (juce::Rectangle<int> (size, size).withCentre (editor.getPosition (point)));
+    }
+
+    void mouseEnter (const juce::MouseEvent&) override      { repaint(); }
+    void mouseExit (const juce::MouseEvent&) override       { repaint(); }
+
+    /** The editor has it already. */
+    void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override {}
+
+    void paint (juce::Graphics& g) override
+    {
+        editor.drawingMethods->drawTablePoint (g, editor, getLocalBounds().toFloat(), isEdge, isMouseOver(), false);
+    }
+
+    Table::GraphPoint point;
+    bool isEdge = false;
+
+private:
+    TableEditor& editor;
+};
+
+/** Shows where the curve is read. */
+class TableEditor::Ruler : public juce::Component
+{
+public:
+    explicit Ruler (TableEditor& e) : editor (e)
+    {
+        setInterceptsMouseClicks (false, false);
+        editor.addAndMakeVisible (*this);
+    }
+
+    void setPosition (float newPosition)
+    {
+        if (newPosition == position)
+            return;
+
+        repaintLine();
+        position = newPosition;
+        repaintLine();
+    }
+
+    void paint (juce::Graphics& g) override
+    {
+        editor.drawingMethods->drawTableRuler (g, editor, getLocalBounds().toFloat(), tableLineThickness, position);
+    }
+
+private:
+    void repaintLine()
+    {
+        constexpr int width = 16;       // of the widest line that there is
+        repaint (juce::roundToInt (position * (float) getWidth()) - width / 2, 0, width, getHeight());
+    }
+
+    TableEditor& editor;
+    float position = 0.0f;
+};
+
+//==============================================================================
+/** One gesture. It does nothing once the editor is gone. */
+class TableEditor::TableAction : public juce::UndoableAction
+{
+public:
+    using Change = std::function<void (TableEditor&)>;
+
+    TableAction (TableEditor& e, Change c, Change t) : editor (&e), change (std::move (c)), takeBack (std::move (t)) {}
+
+    bool perform() override     { return apply (change); }
+    bool undo() override        { return apply (takeBack); }
+
+private:
+    bool apply (const Change& function)
+    {
+        if (editor == nullptr || editor->editedTable == nullptr)
+            return false;
+
+        function (*editor);
+        return true;
+    }
+
+    const juce::Component::SafePointer<TableEditor> editor;
+    const Change change, takeBack;
+};
+
+void TableEditor::perform (std::function<void (TableEditor&)> change, std::function<void (TableEditor&)> takeBack)
+{
+    auto action = std::make_unique<TableAction> (*this, std::move (change), std::move (takeBack));
+
+    if (undoManager != nullptr)
+        undoManager->perform (action.release());
+    else
+        action->perform();
+}
+
+void TableEditor::performChange (int index, Table::GraphPoint old, Table::GraphPoint changed, Refill refill)
+{
+    perform ([=] (TableEditor& editor) { editor.changePoint (index, changed, refill); },
+             [=] (TableEditor& editor) { editor.changePoint (index, old, Refill::yes); });
+}
+
+//==============================================================================
+TableEditor::TableEditor (juce::UndoManager* um, Table* table) : undoManager (um), font (EmbeddedFonts::getBoldFont (14.0f))
+{
+    setColour (bgColour, juce::Colour());
+    setColour (lineColour, juce::Colours::white);
+    setColour (fillColour, juce::Colour (0x33ffffff));
+    setColour (rulerColour, juce::Colours::white);
+    setColour (overlayTextId, juce::Colour (0xdd000000));
+    setColour (overlayBgColour, juce::Colour (0xbbffffff));
+
+    setTableLookAndFeel (false);
+    fallbackTable.fillLookUpTable();
+    ruler = std::make_unique<Ruler> (*this);
+    valueTextFunction = [this] (float x, float y) { return getValueText (x, y); };
+    setEditedTable (table != nullptr ? table : &fallbackTable);
+}
+
+TableEditor::~TableEditor()
+{
+    setLookAndFeel (nullptr);
+}
+
+void TableEditor::setEditedTable (Table* newTable)
+{
+    if (editedTable != nullptr)
+        editedTable->removeChangeListener (this);
+
+    editedTable = newTable;
+
+    if (editedTable != nullptr)
+        editedTable->addChangeListener (this);
+
+    createDragPoints();
+}
+
+void TableEditor::connectToLookupTableProcessor (Processor* newModule, int tableIndex)
+{
+    if (newModule == connectedModule)
+        return;
+
+    if (auto* old = dynamic_cast<LookupTableProcessor*> (connectedModule.get()))
+        old->getTableChangeBroadcaster().removeChangeListener (this);
+
+    connectedModule = nullptr;
+
+    if (auto* tables = dynamic_cast<LookupTableProcessor*> (newModule))
+    {
+        connectedModule = newModule;
+        font = newModule->getMainController()->getFontFromString ("Default", 14.0f);
+        tables->getTableChangeBroadcaster().addChangeListener (this);
+
+        if (tableIndex != -1)
+            setEditedTable (tables->getTable (tableIndex));
+    }
+}
+
+void TableEditor::setTableLookAndFeel (bool shouldBeFlat)
+{
+    const auto install = [this] (auto newLook)
+    {
+        setLookAndFeel (newLook.get());
+
+        if (scriptedLook == nullptr)
+            drawingMethods = newLook.get();
+
+        tableLook = std::move (newLook);
+    };
+
+    if (shouldBeFlat)
+        install (std::make_unique<FlatTableLookAndFeel>());
+    else
+        install (std::make_unique<OrvaTableLookAndFeel>());
+}
+
+void TableEditor::setScriptedLookAndFeel (std::unique_ptr<juce::LookAndFeel> newLook)
+{
+    if (auto* methods = dynamic_cast<LookAndFeelMethods*> (newLook.get()))
+    {
+        drawingMethods = methods;
+        scriptedLook = std::move (newLook);
+        repaint();
+    }
+}
+
+//==============================================================================
+void TableEditor::indexChanged (float newPosition)
+{
+    ruler->setPosition (newPosition);
+}
+
+void TableEditor::changeListenerCallback (SafeChangeBroadcaster* broadcaster)
+{
+    if (broadcaster == editedTable.get())
+        return createDragPoints();
+
+    if (auto* module = dynamic_cast<LookupTableProcessor*> (connectedModule.get()); module != nullptr && broadcaster == &module->getTableChangeBroadcaster())
+        if (const auto [index, position] = module->getLastReadPosition(); index >= 0 && module->getTable (index) == editedTable.get())
+            indexChanged (position);
+}
+
+void TableEditor::copySelection()
+{
+    if (editedTable != nullptr)
+        juce::SystemClipboard::copyTextToClipboard (editedTable->exportData());
+}
+
+void TableEditor::pasteOverSelection()
+{
+    if (editedTable != nullptr)
+    {
+        editedTable->restoreData (juce::SystemClipboard::getTextFromClipboard());
+        createDragPoints();
+    }
+}
+
+//==============================================================================
+juce::Point<int> TableEditor::getPosition (Table::GraphPoint point) const
+{
+    return { juce::roundToInt (point.x * (float) getWidth()), juce::roundToInt ((1.0f - point.y) * (float) getHeight()) };
+}
+
+Table::GraphPoint TableEditor::getGraphPoint (juce::Point<int> position) const
+{
+    return { (float) position.x / (float) getWidth(), 1.0f - (float) position.y / (float) getHeight() };
+}
+
+int TableEditor::getIndexOf (const DragPoint* point) const
+{
+    const auto found = std::find_if (dragPoints.begin(), dragPoints.end(), [point] (const auto& p) { return p.get() == point; });
+    return found != dragPoints.end() ? (int) (found - dragPoints.begin()) : -1;
+}
+
+/** The handles that are there stay, since the mouse may be over one. */
+void TableEditor::createDragPoints()
+{
+    const auto points = editedTable != nullptr ? editedTable->getGraphPoints() : juce::Array<Table::GraphPoint>();
+
+    while ((int) dragPoints.size() > points.size())
+        dragPoints.pop_back();
+
+    while ((int) dragPoints.size() < points.size())
+        dragPoints.push_back (std::make_unique<DragPoint> (*this));
+
+    for (int i = 0; i < points.size(); ++i)
+        dragPoints[(size_t) i]->set (points[i], i == 0 || i == points.size() - 1);
+
+    updateTableToPathTransform();
+}
+
+void TableEditor::updateTable (Refill refill)
+{
+    std::stable_sort (dragPoints.begin(), dragPoints.end(), [] (const auto& a, const auto& b) { return a->point.x < b->point.x; });
+
+    juce::Array<Table::GraphPoint> points;
+
+    for (const auto& p : dragPoints)
+        points.add (p->point);
+
+    editedTable->setGraphPoints (points);
+
+    // The values of a discrete table are edited one by one: the curve must not replace them.
+    if (refill == Refill::yes && dynamic_cast<DiscreteTable*> (editedTable.get()) == nullptr)
+        editedTable->fillLookUpTable();
+
+    updateTableToPathTransform();
+}
+
+void TableEditor::updateTableToPathTransform()
+{
+    path.clear();
+
+    if (editedTable != nullptr)
+        editedTable->createPath (path);
+
+    if (const auto bounds = path.getBounds(); ! bounds.isEmpty())
+        path.applyTransform (juce::AffineTransform::translation (-bounds.getX(), -bounds.getY())
+                                 .scaled ((float) getWidth() / bounds.getWidth(), (float) getHeight() / bounds.getHeight()));
+
+    repaint();
+}
+
+void TableEditor::tellTable()
+{
+    if (editedTable != nullptr)
+        editedTable->sendSynchronousChangeMessage();
+}
+
+//==============================================================================
+void TableEditor::addDragPoint (juce::Point<int> position)
+{
+    auto& added = *dragPoints.emplace_back (std::make_unique<DragPoint> (*this));
+    added.set (getGraphPoint (position), false);
+    updateTable (Refill::no);
+}
+
+void TableEditor::removeDragPoint (DragPoint* point)
+{
+    if (point == nullptr || point->isEdge)
+        return;
+
+    dragPoints.erase (dragPoints.begin() + getIndexOf (point));
+    updateTable (Refill::yes);
+}
+
+void TableEditor::changePoint (int index, Table::GraphPoint newPoint, Refill refill)
+{
+    if (juce::isPositiveAndBelow (index, (int) dragPoints.size()))
+    {
+        auto& dragPoint = *dragPoints[(size_t) index];
+        dragPoint.set (newPoint, dragPoint.isEdge);
+        updateTable (refill);
+    }
+}
+
+/** -1 outside all segments. */
+int TableEditor::findSegmentEnd (int x) const
+{
+    for (size_t i = 1; i < dragPoints.size(); ++i)
+        if (dragPoints[i - 1]->getX() <= x && x <= dragPoints[i]->getX())
+            return (int) i;
+
+    return -1;
+}
+
+int TableEditor::snap (int x) const
+{
+    constexpr float distance = 10.0f;
+
+    for (const auto value : snapValues)
+        if (const auto target = value * (float) getWidth(); (float) x >= target - distance && (float) x < target + distance)
+            return (int) target;
+
+    return x;
+}
+
+//==============================================================================
+void TableEditor::startDrag (DragPoint& point)
+{
+    draggedPoint = &point;
+    listeners.call ([&] (Listener& l) { l.pointDragStarted (getPosition (point.point), point.point.x, point.point.y); });
+}
+
+void TableEditor::mouseDown (const juce::MouseEvent& e)
+{
+    if (! canBeEdited())
+        return;
+
+    auto* pressed = dynamic_cast<DragPoint*> (e.eventComponent);
+
+    if (e.mods.isRightButtonDown() || e.mods.isCommandDown())
+        return removeDragPoint (pressed);
+
+    if (pressed == nullptr)
+    {
+        auto position = e.getPosition();
+        position.x = snap (position.x);
+
+        perform ([position] (TableEditor& editor) { editor.addDragPoint (position); },
+                 [position] (TableEditor& editor) { editor.removeDragPoint (dynamic_cast<DragPoint*> (editor.getComponentAt (position))); });
+
+        pressed = dynamic_cast<DragPoint*> (getComponentAt (position));
+    }
+
+    if (pressed != nullptr)
+        startDrag (*pressed);
+
+    repaint();
+}
+
+void TableEditor::mouseDrag (const juce::MouseEvent& event)
+{
+    if (! canBeEdited() || draggedPoint == nullptr)
+        return;
+
+    const auto e = event.getEventRelativeTo (this);
+    const auto x = e.getMouseDownX() + (e.mods.isShiftDown() ? 0 : e.getDistanceFromDragStartX());
+    const juce::Point position (snap (juce::jlimit (1, juce::jmax (1, getWidth() - 1), x)), juce::jlimit (0, getHeight(), e.getPosition().y));
+
+    const auto old = draggedPoint->point;
+    auto moved = getGraphPoint (position);
+    moved.curve = old.curve;
+
+    if (draggedPoint->isEdge)
+        moved.x = old.x;
+
+    performChange (getIndexOf (draggedPoint), old, moved, Refill::no);
+    listeners.call ([&] (Listener& l) { l.pointDragged (getPosition (moved), moved.x, moved.y); });
+}
+
+void TableEditor::mouseUp (const juce::MouseEvent&)
+{
+    if (! canBeEdited())
+        return;
+
+    draggedPoint = nullptr;
+    updateTable (Refill::yes);
+    tellTable();
+    listeners.call ([] (Listener& l) { l.pointDragEnded(); });
+}
+
+void TableEditor::mouseDoubleClick (const juce::MouseEvent& e)
+{
+    if (canBeEdited())
+        removeDragPoint (dynamic_cast<DragPoint*> (e.eventComponent));
+}
+
+void TableEditor::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
+{
+    constexpr float curvePerStep = 0.2f;
+
+    const auto end = canBeEdited() ? findSegmentEnd (event.getEventRelativeTo (this).getPosition().x) : -1;
+
+    if (end < 0)
+        return juce::Component::mouseWheelMove (event, wheel);
+
+    const auto old = dragPoints[(size_t) end]->point;
+    auto bent = old;
+    bent.curve = juce::jlimit (0.0f, 1.0f, old.curve + curvePerStep * wheel.deltaY);
+    performChange (end, old, bent, Refill::yes);
+
+    const auto from = dragPoints[(size_t) end - 1]->getPosition(), to = dragPoints[(size_t) end]->getPosition();
+    listeners.call ([&] (Listener& l) { l.curveChanged ((from + to) / 2, bent.curve); });
+    tellTable();
+}
+
+//==============================================================================
+juce::String TableEditor::getValueText (float x, float y) const
+{
+    const auto getText = [] (const Table::ValueTextFunction& convert, float value) { return convert != nullptr ? convert (value) : juce::String (value, 2); };
+    return editedTable != nullptr ? getText (editedTable->xConverter, x) + " | " + getText (editedTable->yConverter, y) : juce::String();
+}
+
+void TableEditor::paint (juce::Graphics& g)
+{
+    if (editedTable == nullptr)
+    {
+        g.setFont (EmbeddedFonts::getBoldFont (14.0f));
+        g.setColour (juce::Colour (0x7fffffff));
+        g.drawText ("No table", getLocalBounds(), juce::Justification::centred);
+        return;
+    }
+
+    drawingMethods->drawTablePath (g, *this, path, getLocalBounds().toFloat(), tableLineThickness);
+
+    if (draggedPoint != nullptr && showsValuePopup && valueTextFunction != nullptr)
+        paintValuePopup (g, *draggedPoint);
+}
+
+void TableEditor::paintValuePopup (juce::Graphics& g, const DragPoint& dragPoint)
+{
+    const auto text = valueTextFunction (dragPoint.point.x, dragPoint.point.y);
+    const auto width = (int) std::ceil (font.getStringWidthFloat (text)) + 10, height = (int) font.getHeight() + 10;
+    const auto position = getPosition (dragPoint.point);
+    const auto box = juce::Rectangle<int> (position.x - width / 2, position.y - 20, width, height).constrainedWithin (getLocalBounds());
+
+    g.setColour (findColour (overlayBgColour));
+    g.fillRect (box);
+    g.setColour (findColour (overlayTextId));
+    g.drawRect (box, 1);
+    g.setFont (font);
+    g.drawText (text, box, juce::Justification::centred, false);
+
+    g.setColour (juce::Colour (0x66555555));
+    g.drawLine (0.0f, (float) getHeight(), (float) getWidth(), (float) getHeight());
+}
+
+void TableEditor::resized()
+{
+    ruler->setBounds (getLocalBounds());
+    createDragPoints();
+}
+
+} // namespace orva
