@@ -1,6 +1,5 @@
 #include "AllModulesData.h"
 #include "ProductData.h"
-#include "base/compression/Dictionaries.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/pools/PoolCollection.h"
@@ -9,6 +8,7 @@
 #include "modules/Modules.h"
 #include "sampler/Sampler.h"
 #include "scripting/Scripting.h"
+#include "tests/scripting/EmbeddedInstrument.h"
 #include "tests/support/HeadlessInstance.h"
 
 #include <doctest/doctest.h>
@@ -27,10 +27,10 @@ ControllerParts makeParts()
 
 struct Instrument : test::HeadlessInstance
 {
-    explicit Instrument (const EmbeddedFile& preset) : Instrument (expand (preset)) {}
-
-    explicit Instrument (const juce::ValueTree& preset) : HeadlessInstance (makeParts()), tree (preset)
+    /** Without its scripts an instrument sounds as its module tree says. */
+    explicit Instrument (const juce::ValueTree& preset, const juce::ValueTree& scripts = {}) : HeadlessInstance (makeParts()), tree (preset)
     {
+        setExternalScripts (scripts);
         registerModules();
         registerSampler();
         registerScripting();
@@ -42,14 +42,6 @@ struct Instrument : test::HeadlessInstance
         root->restoreFromValueTree (tree);
         prepareForPlayback (48000.0, 512);
         play (0, 0);    // the first block only wakes the instance
-    }
-
-    static juce::ValueTree expand (const EmbeddedFile& preset)
-    {
-        juce::ValueTree result;
-        zstd::ZCompressor<PresetDictionaryProvider> compressor;
-        REQUIRE (compressor.expand (juce::MemoryBlock (preset.data, preset.size), result).wasOk());
-        return result;
     }
 
     /** The loudest sample of half a second after a note. */
@@ -79,6 +71,11 @@ bool isSameValue (const juce::String& a, const juce::String& b)
     return a == b || (b.containsAnyOf ("0123456789") && std::abs (a.getDoubleValue() - b.getDoubleValue()) < 1.0e-4);
 }
 
+bool isSameChild (const juce::ValueTree& a, const juce::ValueTree& b)
+{
+    return a.hasType (b.getType()) && a["ID"] == b["ID"];
+}
+
 /** True when the first tree has all that stands in the second, which may leave defaults out. What editors show isn't restored. */
 bool containsAll (const juce::ValueTree& whole, const juce::ValueTree& part)
 {
@@ -93,7 +90,7 @@ bool containsAll (const juce::ValueTree& whole, const juce::ValueTree& part)
 
     for (const auto& child : part)
     {
-        while (position < whole.getNumChildren() && ! whole.getChild (position).hasType (child.getType()))
+        while (position < whole.getNumChildren() && ! isSameChild (whole.getChild (position), child))
             ++position;
 
         if (position == whole.getNumChildren() || ! containsAll (whole.getChild (position++), child))
@@ -107,13 +104,15 @@ bool containsAll (const juce::ValueTree& whole, const juce::ValueTree& part)
 
 TEST_CASE ("instruments: a module tree that was restored is exported as it was")
 {
+    const auto scripts = test::expandScripts (allmodules::externalFiles);
+
     for (const auto* preset : { &product::preset, &allmodules::preset })
     {
-        Instrument original (*preset);
+        Instrument original (test::expandPreset (*preset), scripts);
         const auto exported = original.root->exportAsValueTree();
         CHECK (containsAll (exported, original.tree));
 
-        Instrument restored (exported);
+        Instrument restored (exported, scripts);
         CHECK (restored.root->exportAsValueTree().isEquivalentTo (exported));
     }
 }
@@ -123,7 +122,7 @@ TEST_CASE ("the product: louder keys sound louder, and no single note comes near
     for (const auto note : { 28, 60, 100 })
     {
         CAPTURE (note);
-        Instrument instrument (product::preset);
+        Instrument instrument (test::expandPreset (product::preset));
         const auto soft = instrument.play (note, 20);
         const auto hard = instrument.play (note, 127);
         CHECK (soft > 0.005f);

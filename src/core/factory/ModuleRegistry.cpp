@@ -23,6 +23,17 @@ bool ModuleRegistry::contains (const juce::Identifier& typeId)
     return getCreators().count (typeId) > 0;
 }
 
+juce::StringArray ModuleRegistry::getTypes()
+{
+    juce::StringArray types;
+
+    for (const auto& [typeId, creator] : getCreators())
+        types.add (typeId.toString());
+
+    types.sort (false);
+    return types;
+}
+
 std::unique_ptr<Processor> ModuleRegistry::create (const juce::Identifier& typeId, const ModuleArguments& arguments)
 {
     const auto found = getCreators().find (typeId);

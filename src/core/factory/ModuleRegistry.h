@@ -28,6 +28,7 @@ namespace ModuleRegistry
     void add (const juce::Identifier& typeId, Creator);
 
     bool contains (const juce::Identifier& typeId);
+    juce::StringArray getTypes();
 
     /** None for a type without a creator. */
     std::unique_ptr<Processor> create (const juce::Identifier& typeId, const ModuleArguments&);

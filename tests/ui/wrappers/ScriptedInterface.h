@@ -14,8 +14,10 @@ namespace orva::test
 */
 struct ScriptedInterface : public ScriptInstance
 {
-    explicit ScriptedInterface (const juce::String& code)
+    explicit ScriptedInterface (const juce::String& code, const juce::ValueTree& includedScripts = {})
     {
+        setExternalScripts (includedScripts);
+
         static std::once_flag once;
         std::call_once (once, registerComponentWrappers);
 
