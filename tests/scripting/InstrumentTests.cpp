@@ -76,15 +76,18 @@ bool isSameChild (const juce::ValueTree& a, const juce::ValueTree& b)
     return a.hasType (b.getType()) && a["ID"] == b["ID"];
 }
 
-/** True when the first tree has all that stands in the second, which may leave defaults out. What editors show isn't restored. */
-bool containsAll (const juce::ValueTree& whole, const juce::ValueTree& part)
+/** Names the first thing that stands in the second tree, which may leave defaults out, but not in the first one. What editors
+    show isn't restored. */
+juce::String findMissing (const juce::ValueTree& whole, const juce::ValueTree& part)
 {
     if (part.hasType ("EditorStates"))
-        return true;
+        return {};
+
+    const auto name = part.getType() + " " + part["ID"].toString();
 
     for (int i = 0; i < part.getNumProperties(); ++i)
-        if (const auto name = part.getPropertyName (i); ! isSameValue (whole[name].toString(), part[name].toString()))
-            return false;
+        if (const auto property = part.getPropertyName (i); ! isSameValue (whole[property].toString(), part[property].toString()))
+            return name + ": " + property + " is " + whole[property].toString();
 
     int position = 0;
 
@@ -93,24 +96,27 @@ bool containsAll (const juce::ValueTree& whole, const juce::ValueTree& part)
         while (position < whole.getNumChildren() && ! isSameChild (whole.getChild (position), child))
             ++position;
 
-        if (position == whole.getNumChildren() || ! containsAll (whole.getChild (position++), child))
-            return false;
+        if (position == whole.getNumChildren())
+            return name + " has no " + child.getType() + " " + child["ID"].toString();
+
+        if (const auto missing = findMissing (whole.getChild (position++), child); missing.isNotEmpty())
+            return missing;
     }
 
-    return true;
+    return {};
 }
 
 } // namespace
 
 TEST_CASE ("instruments: a module tree that was restored is exported as it was")
 {
-    const auto scripts = test::expandScripts (allmodules::externalFiles);
+    const auto allScripts = test::expandScripts (allmodules::externalFiles);
 
-    for (const auto* preset : { &product::preset, &allmodules::preset })
+    for (const auto& [preset, scripts] : { std::pair (&product::preset, juce::ValueTree()), std::pair (&allmodules::preset, allScripts) })
     {
         Instrument original (test::expandPreset (*preset), scripts);
         const auto exported = original.root->exportAsValueTree();
-        CHECK (containsAll (exported, original.tree));
+        CHECK (findMissing (exported, original.tree).toStdString() == "");
 
         Instrument restored (exported, scripts);
         CHECK (restored.root->exportAsValueTree().isEquivalentTo (exported));

@@ -14,6 +14,13 @@ using namespace orva;
 namespace
 {
 
+juce::String toText (const juce::ValueTree& tree)
+{
+    auto format = juce::XmlElement::TextFormat().withoutHeader();
+    format.newLineChars = "\n";
+    return tree.toXmlString (format) + "\n";
+}
+
 struct ModuleRecorder
 {
     ModuleRecorder()
@@ -39,7 +46,7 @@ struct ModuleRecorder
             attributes.appendChild ({ "Attribute", { { "id", module->getIdentifierForParameterIndex (i).toString() },
                                                      { "reset", module->getDefaultValue (i) } } }, nullptr);
 
-        juce::String text = attributes.toXmlString() + module->exportAsValueTree().toXmlString();
+        auto text = toText (attributes) + toText (module->exportAsValueTree());
         juce::Random random (1);
 
         for (const auto size : { 1.0f, 100.0f, -100.0f })
@@ -47,12 +54,12 @@ struct ModuleRecorder
             for (int i = 0; i < module->getNumParameters(); ++i)
                 module->setInternalAttribute (i, size * random.nextFloat());
 
-            text << module->exportAsValueTree().toXmlString();
+            text << toText (module->exportAsValueTree());
         }
 
         auto restored = create();
         restored->restoreFromValueTree (juce::ValueTree ("Processor"));
-        return text + restored->exportAsValueTree().toXmlString();
+        return text + toText (restored->exportAsValueTree());
     }
 
     ControllerParts parts;

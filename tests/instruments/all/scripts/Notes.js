@@ -1,7 +1,7 @@
 // Controls that change notes and a module.
 
 const var octave = place (Content.addButton ("Octave", 0, 0));
-const var level = place (Content.addButton ("Level", 0, 0));
+const var quiet = place (Content.addButton ("Quiet", 0, 0));
 
 inline function transpose()
 {
@@ -9,9 +9,9 @@ inline function transpose()
         Message.setTransposeAmount (12);
 }
 
-inline function setLevel (component, value)
+inline function setQuiet (component, value)
 {
-    Synth.setAttribute (0, value > 0.5 ? 1.0 : 0.8);
+    Synth.setAttribute (0, value ? 0.5 : 1.0);
 }
 
-level.setControlCallback (setLevel);
+quiet.setControlCallback (setQuiet);
