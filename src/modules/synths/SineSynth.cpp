@@ -1,5 +1,6 @@
 #include "modules/synths/SineSynth.h"
 #include "core/controller/MainController.h"
+#include "dsp/SineTable.h"
 
 namespace orva
 {
@@ -28,31 +29,6 @@ namespace
         const auto i = index - ModulatorSynth::numSynthAttributes;
         return juce::isPositiveAndBelow (i, attributes.size()) ? &attributes[static_cast<size_t> (i)] : nullptr;
     }
-
-    /** One period; the point after the last repeats the first. */
-    class SineTable
-    {
-    public:
-        static constexpr int size = 2048;
-
-        SineTable()
-        {
-            for (int i = 0; i <= size; ++i)
-                values[static_cast<size_t> (i)] = std::sin (static_cast<float> (i % size) * juce::MathConstants<float>::pi / (size / 2));
-        }
-
-        /** The position counts points and may be anything above 0. */
-        float get (double position) const noexcept
-        {
-            const auto whole = static_cast<juce::int64> (position);
-            const auto fraction = static_cast<float> (position - static_cast<double> (whole));
-            const auto* point = values.data() + (whole & (size - 1));
-            return point[0] + fraction * (point[1] - point[0]);
-        }
-
-    private:
-        std::array<float, size + 1> values;
-    };
 
     /** Bends a sample towards the full scale; 0 leaves it. */
     struct Saturator
