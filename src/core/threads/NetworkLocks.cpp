@@ -37,7 +37,7 @@ void TreeLock::exit() noexcept
 }
 
 //==============================================================================
-void NetworkLock::enter() noexcept
+void NetworkLock::enter() const noexcept
 {
     if (! isHeldByThisThread())
     {
@@ -51,7 +51,7 @@ void NetworkLock::enter() noexcept
     ++depth;
 }
 
-void NetworkLock::exit() noexcept
+void NetworkLock::exit() const noexcept
 {
     if (--depth == 0)
     {

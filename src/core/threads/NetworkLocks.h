@@ -27,8 +27,8 @@ private:
 class NetworkLock
 {
 public:
-    void enter() noexcept;
-    void exit() noexcept;
+    void enter() const noexcept;
+    void exit() const noexcept;
 
     bool isHeldByThisThread() const noexcept    { return holder.load (std::memory_order_relaxed) == juce::Thread::getCurrentThreadId(); }
 
@@ -36,8 +36,8 @@ public:
 
 private:
     juce::CriticalSection mutex;
-    std::atomic<juce::Thread::ThreadID> holder { nullptr };
-    int depth = 0;
+    mutable std::atomic<juce::Thread::ThreadID> holder { nullptr };
+    mutable int depth = 0;
 };
 
 /** Whether the calling thread holds the lock of any graph. */
