@@ -1,0 +1,116 @@
+#include "nodes/algorithm/BypassRamp.h"
+
+namespace scriptnode
+{
+
+namespace
+{
+    constexpr float getGain (int target) noexcept    { return (target & 1) != 0 ? 0.0f : 1.0f; }
+    constexpr int getLength (int target) noexcept    { return target >> 1; }
+}
+
+void BypassRamp::Fade::finish (int newTarget) noexcept
+{
+    target = newTarget;
+    gain = getGain (target);
+    numLeft = 0;
+}
+
+void BypassRamp::Fade::follow (int newTarget) noexcept
+{
+    if (getLength (newTarget) != getLength (target))
+        finish (target);
+
+    if (getGain (newTarget) != getGain (target) && getLength (newTarget) > 0)
+    {
+        target = newTarget;
+        numLeft = getLength (target);
+        step = (getGain (target) - gain) / static_cast<float> (numLeft);
+    }
+    else if (getGain (newTarget) != getGain (target))
+    {
+        finish (newTarget);
+    }
+
+    target = newTarget;
+}
+
+float BypassRamp::Fade::getNextGain() noexcept
+{
+    if (numLeft > 0)
+        gain = --numLeft > 0 ? gain + step : getGain (target);
+
+    return gain;
+}
+
+//==============================================================================
+void BypassRamp::setBypassed (bool shouldBeBypassed) noexcept
+{
+    target = (target.get() & ~bypassedBit) | (shouldBeBypassed ? bypassedBit : 0);
+}
+
+void BypassRamp::setRampTime (double milliseconds) noexcept
+{
+    rampTime = milliseconds > 0.0 ? juce::jmin (milliseconds, 1000.0) : 0.0;
+    updateLength();
+}
+
+void BypassRamp::updateLength() noexcept
+{
+    target = static_cast<int> (rampTime * 0.001 * sampleRate) * 2 + (isBypassed() ? bypassedBit : 0);
+}
+
+void BypassRamp::prepare (const PrepareSpecs& specs)
+{
+    fades.prepare (specs);
+    sampleRate = specs.sampleRate;
+    updateLength();
+
+    for (auto& fade : fades.getAll())
+        fade.finish (target);
+
+    wetBuffer.setSize (specs.numChannels + 1, specs.blockSize, false, false, true);
+}
+
+void BypassRamp::reset() noexcept
+{
+    for (auto& fade : fades.getChanged())
+        fade.finish (target);
+}
+
+//==============================================================================
+bool BypassRamp::startMix (const ProcessData& block, Fade& fade) noexcept
+{
+    if (block.numChannels < wetBuffer.getNumChannels() && block.size <= wetBuffer.getNumSamples())
+        return true;
+
+    fade.finish (fade.target);    // a block that nobody announced
+    return false;
+}
+
+ProcessData BypassRamp::copyBlock (const ProcessData& block) noexcept
+{
+    for (int i = 0; i < block.numChannels; ++i)
+        juce::FloatVectorOperations::copy (wetBuffer.getWritePointer (i), block.data[i], block.size);
+
+    auto wet = block;
+    wet.data = const_cast<float**> (wetBuffer.getArrayOfWritePointers());
+    return wet;
+}
+
+void BypassRamp::mix (ProcessData& block, Fade& fade) noexcept
+{
+    auto* gains = wetBuffer.getWritePointer (wetBuffer.getNumChannels() - 1);
+    std::generate_n (gains, block.size, [&fade] { return fade.getNextGain(); });
+
+    for (int i = 0; i < block.numChannels; ++i)
+    {
+        auto* dry = block.data[i];
+        const auto* wet = wetBuffer.getReadPointer (i);
+
+        for (int s = 0; s < block.size; ++s)
+            dry[s] = dry[s] * (1.0f - gains[s]) + wet[s] * gains[s];
+    }
+}
+
+} // namespace scriptnode

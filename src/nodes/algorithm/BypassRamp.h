@@ -1,0 +1,103 @@
+#pragma once
+
+#include "base/threads/Relaxed.h"
+#include "nodes/algorithm/VoiceData.h"
+
+namespace scriptnode
+{
+
+/** Fades between what goes into a node and what it makes of that, whenever the node is bypassed or comes back.
+
+    Each voice fades for itself, towards one target that any thread may set. A voice that starts is there already. */
+class BypassRamp
+{
+public:
+    void setBypassed (bool shouldBeBypassed) noexcept;
+    bool isBypassed() const noexcept         { return (target.get() & bypassedBit) != 0; }
+
+    /** 0 to 1000 ms. A running fade ends. */
+    void setRampTime (double milliseconds) noexcept;
+
+    /** A running fade ends. */
+    void prepare (const PrepareSpecs&);
+    void reset() noexcept;
+
+    /** Calls `processNode` with the block, or during a fade with a copy of it. */
+    template <typename Function>
+    void process (ProcessData& block, Function&& processNode)
+    {
+        auto& fade = update();
+
+        if (fade.isRunning() && startMix (block, fade))
+        {
+            auto wet = copyBlock (block);
+            processNode (wet);
+            block.shouldReset = wet.shouldReset;
+            mix (block, fade);
+        }
+        else if (! isBypassed())
+        {
+            processNode (block);
+        }
+    }
+
+    /** The same for one sample of each channel. */
+    template <typename Function>
+    void processFrame (float* frame, int numChannels, Function&& processNode)
+    {
+        auto& fade = update();
+
+        if (fade.isRunning())
+        {
+            std::array<float, maxChannels> wet;
+            std::copy_n (frame, numChannels, wet.begin());
+            processNode (wet.data(), numChannels);
+
+            const auto gain = fade.getNextGain();
+
+            for (int i = 0; i < numChannels; ++i)
+                frame[i] = frame[i] * (1.0f - gain) + wet[static_cast<size_t> (i)] * gain;
+        }
+        else if (! isBypassed())
+        {
+            processNode (frame, numChannels);
+        }
+    }
+
+private:
+    // What all voices follow, in one value: bit 0 says "bypassed", the others are the length of a fade in samples.
+    static constexpr int bypassedBit = 1;
+
+    struct Fade
+    {
+        bool isRunning() const noexcept    { return numLeft > 0; }
+        void finish (int newTarget) noexcept;
+        void follow (int newTarget) noexcept;
+        float getNextGain() noexcept;
+
+        int target = 0, numLeft = 0;
+        float gain = 1.0f, step = 0.0f;
+    };
+
+    Fade& update() noexcept
+    {
+        auto& fade = fades.get();
+
+        if (const auto wanted = target.get(); fade.target != wanted)
+            fade.follow (wanted);
+
+        return fade;
+    }
+
+    void updateLength() noexcept;
+    bool startMix (const ProcessData&, Fade&) noexcept;
+    ProcessData copyBlock (const ProcessData&) noexcept;
+    void mix (ProcessData&, Fade&) noexcept;
+
+    Relaxed<int> target = 0;
+    VoiceData<Fade, numPolyVoices> fades;
+    double rampTime = 20.0, sampleRate = 0.0;
+    juce::AudioBuffer<float> wetBuffer;              // the last channel holds the gains
+};
+
+} // namespace scriptnode

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "base/events/OrvaEvent.h"
+
+namespace scriptnode
+{
+
+/** What a note-on asks for, in hertz. */
+inline double getNoteFrequency (const orva::OrvaEvent& noteOn) noexcept
+{
+    return 440.0 * std::exp2 ((noteOn.getNoteNumberIncludingTransposeAmount() - 69) / 12.0) * noteOn.getPitchFactor();
+}
+
+} // namespace scriptnode

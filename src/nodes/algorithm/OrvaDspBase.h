@@ -1,0 +1,64 @@
+#pragma once
+
+#include "nodes/algorithm/ParameterData.h"
+#include "nodes/algorithm/VoiceData.h"
+
+namespace scriptnode
+{
+
+/** What a node is made of: the signal code and what it shows, without the graph.
+
+    It can be used alone, or as a member of another one: set its parameters, `prepare` it, and call `process` for blocks
+    or `processFrame` for single samples. An algorithm writes the second group again as far as it needs, and always these:
+
+        void process (ProcessData&) noexcept;
+        void processFrame (float* frame, int numChannels) noexcept;    // one sample of each channel
+
+    A source of modulation has `isModulationSource` true and answers, after each block, frame and event:
+
+        bool checkModulationValue (double& value) noexcept;            // false: nothing to send
+*/
+class OrvaDspBase
+{
+public:
+    virtual ~OrvaDspBase() = default;
+
+    /** In their order. The callbacks may come at once. */
+    virtual void createParameters (ParameterList&) = 0;
+
+    /** Binds the properties. Comes before the parameters, and may come again. */
+    virtual void initialise (NodeBase&) {}
+
+    /** True for one that is still looking for another node: it is initialised again once the graph is whole. */
+    virtual bool needsReinitialisation() const       { return false; }
+
+    /** The network inside a compound node. */
+    virtual HardcodedNode* getAsHardcodedNode()      { return nullptr; }
+
+    /** For nodes that can give back the network that they were made from. */
+    virtual RestorableNode* getAsRestorableNode()    { return nullptr; }
+
+    /** The size of the node's display, if it has one. */
+    virtual int getExtraWidth() const                { return 0; }
+    virtual int getExtraHeight() const               { return 0; }
+
+    //==============================================================================
+    // Not virtual: whoever calls these knows the type.
+
+    static constexpr bool isPolyphonic = false;          ///< true: it has a state for each voice
+    static constexpr bool isModulationSource = false;
+
+    /** May allocate. Comes again when the specs change; what is set and what sounds should stay as far as it can. */
+    void prepare (const PrepareSpecs&) {}
+
+    /** Forgets what has sounded. */
+    void reset() noexcept {}
+
+    /** Also comes while the node is bypassed. */
+    void handleOrvaEvent (const OrvaEvent&) noexcept {}
+
+private:
+    JUCE_DECLARE_WEAK_REFERENCEABLE (OrvaDspBase)
+};
+
+} // namespace scriptnode

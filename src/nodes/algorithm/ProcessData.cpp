@@ -1,0 +1,29 @@
+#include "nodes/algorithm/ProcessData.h"
+
+namespace scriptnode
+{
+
+void ProcessData::multiply (float gain) const noexcept
+{
+    for (auto* channel : getChannels())
+        juce::FloatVectorOperations::multiply (channel, gain, size);
+}
+
+void ProcessData::multiply (juce::SmoothedValue<float>& gain) const noexcept
+{
+    if (! gain.isSmoothing())
+        return multiply (gain.getTargetValue());
+
+    std::array<float, 64> gains;
+
+    for (int start = 0; start < size; start += static_cast<int> (gains.size()))
+    {
+        const auto num = juce::jmin (static_cast<int> (gains.size()), size - start);
+        std::generate_n (gains.begin(), num, [&gain] { return gain.getNextValue(); });
+
+        for (auto* channel : getChannels())
+            juce::FloatVectorOperations::multiply (channel + start, gains.data(), num);
+    }
+}
+
+} // namespace scriptnode

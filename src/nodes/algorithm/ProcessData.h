@@ -1,0 +1,47 @@
+#pragma once
+
+#include <span>
+
+#include "base/events/OrvaEventBuffer.h"
+#include "core/threads/VoiceIndex.h"
+#include "nodes/NodeNames.h"
+
+namespace scriptnode
+{
+
+/** No block and no frame has more channels. */
+inline constexpr int maxChannels = 16;
+
+/** What a node can count on until it is prepared again. */
+struct PrepareSpecs
+{
+    int numChannels = 0, blockSize = 0;
+    double sampleRate = 0.0;
+    VoiceIndex* voiceIndex = nullptr;    ///< none outside a graph; outlives the node
+
+    /** That many samples of this rate, rounded down. */
+    int getNumSamples (double seconds) const noexcept    { return static_cast<int> (seconds * sampleRate); }
+
+    bool operator== (const PrepareSpecs&) const = default;
+};
+
+/** One block, which a node changes in place. */
+struct ProcessData
+{
+    float** data = nullptr;
+    int numChannels = 0, size = 0;
+    OrvaEventBuffer* eventBuffer = nullptr;    ///< may be none
+    bool shouldReset = false;                  ///< an envelope sets it when its voice has become silent
+
+    std::span<float> getChannel (int index) const noexcept    { return { data[index], static_cast<size_t> (size) }; }
+
+    /** For `for (auto* channel : block.getChannels())`. */
+    std::span<float* const> getChannels() const noexcept      { return { data, static_cast<size_t> (numChannels) }; }
+
+    void multiply (float gain) const noexcept;
+
+    /** All channels follow one level, which moves on by the block. */
+    void multiply (juce::SmoothedValue<float>& gain) const noexcept;
+};
+
+} // namespace scriptnode

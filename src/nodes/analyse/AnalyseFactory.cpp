@@ -1,0 +1,18 @@
+#include "nodes/NodeFactories.h"
+#include "nodes/analyse/AnalyseNodes.h"
+
+namespace scriptnode
+{
+
+const NodeFactory& getAnalyseFactory()
+{
+    using namespace analyse;
+
+    static const NodeFactory factory ("analyse", std::array<NodeFactory::Row, 2> {{
+        { "fft" },
+        { "oscilloscope" } }});
+
+    return factory;
+}
+
+} // namespace scriptnode

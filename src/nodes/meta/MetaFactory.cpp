@@ -1,0 +1,20 @@
+#include "nodes/NodeFactories.h"
+#include "nodes/meta/MetaNodes.h"
+
+namespace scriptnode
+{
+
+const NodeFactory& getMetaFactory()
+{
+    using namespace meta;
+
+    static const NodeFactory factory ("meta", std::array<NodeFactory::Row, 4> {{
+        { "width_bandpass" },
+        { "filter_delay" },
+        { "tremolo" },
+        { "transient_designer" } }});
+
+    return factory;
+}
+
+} // namespace scriptnode

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "nodes/algorithm/NodeFactory.h"
+
+/** The nodes of this folder, each from its own file. */
+namespace scriptnode::stk
+{
+
+} // namespace scriptnode::stk
