@@ -7,9 +7,11 @@ namespace orva
 class ComplexDataHolder;
 class JavascriptMidiProcessor;
 class JavascriptProcessor;
+class NetworkHolder;
 class OrvaJavascriptEngine;
 class ProcessorWithScriptingContent;
 class ScriptBaseMidiProcessor;
+class ScriptNetwork;
 
 /** What a script reaches by a fixed name. */
 namespace ScriptingApi

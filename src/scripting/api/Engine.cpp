@@ -83,6 +83,8 @@ Engine::Engine (ProcessorWithScriptingContent* p)
     addFunction ("createAndRegisterSliderPackData", api<&Engine::createAndRegisterSliderPackData>);
     addFunction ("createAndRegisterTableData", api<&Engine::createAndRegisterTableData>);
     addFunction ("createAndRegisterAudioFile", api<&Engine::createAndRegisterAudioFile>);
+    addFunction ("createDspNetwork", api<&Engine::createDspNetwork>);
+    addFunction ("getDspNetworkReference", api<&Engine::getDspNetworkReference>);
     addFunction ("loadFont", api<&Engine::loadFont>);
     addFunction ("loadFontAs", api<&Engine::loadFontAs>);
     addFunction ("setGlobalFont", api<&Engine::setGlobalFont>);

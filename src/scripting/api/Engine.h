@@ -148,6 +148,10 @@ public:
     juce::var createAndRegisterTableData (int index) const;
     juce::var createAndRegisterAudioFile (int index) const;
 
+    /** The signal graph of that name in this script's module, made when there is none. */
+    juce::var createDspNetwork (const juce::String& id) const;
+    juce::var getDspNetworkReference (const juce::String& moduleId, const juce::String& id) const;
+
     /** Sorts the array in place. The function says with a negative number that its first argument comes first. */
     bool sortWithFunction (const juce::var& array, const juce::var& function);
     void extendTimeOut (int milliseconds);

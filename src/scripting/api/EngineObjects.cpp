@@ -1,4 +1,5 @@
 #include "base/variables/SharedArray.h"
+#include "core/tree/ProcessorIterator.h"
 #include "scripting/api/Engine.h"
 #include "scripting/graphics/ScriptedLookAndFeel.h"
 #include "scripting/objects/FilterModeObject.h"
@@ -43,6 +44,23 @@ juce::var Engine::createAndRegisterAudioFile (int index) const
 {
     auto* script = getScriptProcessor()->asJavascriptProcessor();
     return script != nullptr ? script->getOrCreateAudioFile (index) : nullptr;
+}
+
+juce::var Engine::createDspNetwork (const juce::String& id) const
+{
+    auto* script = getScriptProcessor()->asJavascriptProcessor();
+    return script != nullptr ? script->getOrCreateNetwork (id).get() : nullptr;
+}
+
+juce::var Engine::getDspNetworkReference (const juce::String& moduleId, const juce::String& id) const
+{
+    ScriptNetwork::Ptr network;
+
+    for (Processor::Iterator<JavascriptProcessor> all (getRootProcessor (&getController())); auto* script = all.getNextProcessor();)
+        if (network == nullptr && script->getTaskProcessor()->getId() == moduleId)
+            network = script->findNetwork (id);
+
+    return network.get();
 }
 
 //==============================================================================

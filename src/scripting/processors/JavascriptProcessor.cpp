@@ -11,7 +11,7 @@ namespace orva
 {
 
 JavascriptProcessor::JavascriptProcessor (MainController* c)
-    : ComplexDataHolder (c), mainController (c), environment (std::make_shared<InstanceScriptEnvironment> (*c)),
+    : ComplexDataHolder (c), NetworkHolder (c), mainController (c), environment (std::make_shared<InstanceScriptEnvironment> (*c)),
       engine (createEngine())
 {
     juce::WeakReference<JavascriptProcessor> createMaster (this);
@@ -89,6 +89,7 @@ void JavascriptProcessor::deleteEngine()
     const LockHelpers::SafeLock lock (mainController, LockHelpers::Type::ScriptLock);
     dropTasks();
     replaceEngine (nullptr);
+    releaseNetworks();
 }
 
 void JavascriptProcessor::extendTimeOut (int milliseconds)

@@ -7,6 +7,7 @@
 #include "scripting/engine/OrvaJavascriptEngine.h"
 #include "scripting/processors/ComplexDataHolder.h"
 #include "scripting/processors/FileChangeListener.h"
+#include "scripting/processors/NetworkHolder.h"
 #include "scripting/processors/SnippetDocument.h"
 
 namespace orva
@@ -23,6 +24,7 @@ namespace orva
 class JavascriptProcessor : public FileChangeListener,
                             public OrvaJavascriptEngine::Breakpoint::Listener,
                             public ComplexDataHolder,
+                            public NetworkHolder,
                             public ApiProviderBase::Holder,
                             public ScriptTaskTarget
 {
@@ -186,7 +188,6 @@ private:
 
     juce::String externalScriptName;
     juce::ValueTree interfaceData { "UIData" };
-    juce::ValueTree networkData;        // of signal graphs, written back as it was read
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (JavascriptProcessor)
     JUCE_DECLARE_NON_COPYABLE (JavascriptProcessor)

@@ -9,7 +9,7 @@ namespace orva
 
 namespace ScriptIds
 {
-    static const juce::Identifier Script ("Script"), Networks ("Networks"), UIData ("UIData"), ContentProperties ("ContentProperties"),
+    static const juce::Identifier Script ("Script"), UIData ("UIData"), ContentProperties ("ContentProperties"),
                                   DeviceType ("DeviceType"), Content ("Content");
 }
 
@@ -21,8 +21,7 @@ void JavascriptProcessor::saveScript (juce::ValueTree& moduleTree) const
 {
     saveObjectCounts (moduleTree);
 
-    if (networkData.isValid())
-        moduleTree.appendChild (networkData.createCopy(), nullptr);
+    saveNetworks (moduleTree);
 
     {
         const ScriptingApi::Content::ScopedTreeAccess access (*getContentPart().getScriptingContent());
@@ -45,7 +44,7 @@ void JavascriptProcessor::restoreScriptState (const juce::ValueTree& moduleTree)
     const LockHelpers::SafeLock lock (mainController, LockHelpers::Type::ScriptLock);
 
     restoreObjects (moduleTree);
-    networkData = moduleTree.getChildWithName (ScriptIds::Networks).createCopy();
+    restoreNetworks (moduleTree);
     restoreInterface (moduleTree);
     restoreScript (moduleTree[ScriptIds::Script].toString());
 

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "scripting/ScriptingNames.h"
+#include "scripting/engine/api/ConstScriptingObject.h"
+#include "scripting/processors/ScriptParameterHandler.h"
+
+namespace orva
+{
+
+class OrvaEvent;
+class OrvaEventBuffer;
+
+/** What script modules know of a signal graph: how it is prepared, hears events and makes sound.
+
+    A graph takes its own locks. It may be called before it was prepared: then it leaves every block as it is. */
+class ScriptNetwork : public ConstScriptingObject
+{
+public:
+    using Ptr = juce::ReferenceCountedObjectPtr<ScriptNetwork>;
+    using ConstScriptingObject::ConstScriptingObject;
+
+    /** The voice of calls that concern all voices, or a graph that has only one. */
+    static constexpr int allVoices = -1;
+
+    struct Block
+    {
+        float* const* channels;                     // changed in place
+        int numChannels, numSamples;
+        int voiceIndex = allVoices;
+        const OrvaEventBuffer* events = nullptr;    // of the whole block, for graphs that are rendered once a block
+    };
+
+    //==============================================================================
+    /** The name under which its module's script finds it. */
+    virtual juce::String getNetworkId() const = 0;
+
+    /** Any thread: a copy of the whole graph, to be saved. */
+    virtual juce::ValueTree copyTree() const = 0;
+
+    //==============================================================================
+    /** Any thread but the audio thread. The number of channels counts from the next preparation. */
+    virtual void setNumChannels (int) = 0;
+    virtual void prepareToPlay (double sampleRate, int blockSize) = 0;
+
+    //==============================================================================
+    /** Audio thread: forgets what the voice has played before, and then hands it its note-on. */
+    virtual void startVoice (int voiceIndex, const OrvaEvent& noteOn) = 0;
+
+    /** Audio thread. */
+    virtual void handleEvent (const OrvaEvent&, int voiceIndex = allVoices) = 0;
+
+    /** Audio thread. False when the graph asks for the end of the voice. */
+    virtual bool process (const Block&) = 0;
+
+    //==============================================================================
+    /** The parameters of the root node. */
+    virtual ScriptParameterHandler& getParameterHandler() = 0;
+
+    /** Whether these replace the controls of the interface as parameters of the module. */
+    virtual bool forwardsControlsToParameters() const = 0;
+
+    //==============================================================================
+    /** Builds a graph from a "Network" tree, which may come from anywhere. The tree becomes the graph's own. */
+    using Creator = Ptr (*) (ProcessorWithScriptingContent&, const juce::ValueTree&, bool isPolyphonic);
+
+    /** For the room that has the graphs, once, before the first instance. */
+    static void setCreator (Creator);
+    static Creator getCreator() noexcept;
+};
+
+} // namespace orva
