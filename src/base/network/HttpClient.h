@@ -1,0 +1,69 @@
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <optional>
+#include <juce_core/juce_core.h>
+
+namespace orva
+{
+
+struct HttpRequest
+{
+    /** Parameters of the address go into its query, or into the body of a POST as forms send them. */
+    static HttpRequest get (const juce::URL&);
+    static HttpRequest post (const juce::URL&);
+
+    juce::String address;                       // http or https
+    std::optional<juce::String> formData;       // makes it a POST
+    juce::String headers;                       // one a line
+    int connectMilliseconds = 30000;
+    int stallSeconds = 30;                      // gives up when nothing comes for so long
+};
+
+struct HttpAnswer
+{
+    int status = 0;                     // 0 when nobody answered
+    bool isComplete = false;            // the whole body has come
+    juce::int64 length = -1;            // of the body, when the server says it
+    juce::int64 rangeStart = -1;        // of "Content-Range"
+    juce::int64 rangeTotal = -1;
+    juce::String error;                 // empty when complete
+};
+
+/** Sends requests, one after the other, on the thread that asks for them. Another thread can stop it within a millisecond,
+    also while a name is looked up or a server is silent. */
+class HttpClient
+{
+public:
+    /** Called by `send`, on its thread. The request ends when one of them answers false. */
+    struct Receiver
+    {
+        std::function<bool (const HttpAnswer&)> answerBegins;       // with the first piece of the body
+        std::function<bool (const void*, size_t)> receive;
+        std::function<bool()> shouldContinue;                       // asked every 50 ms; optional
+    };
+
+    HttpClient();
+    ~HttpClient();
+
+    /** Follows up to five redirects. */
+    HttpAnswer send (const HttpRequest&, const Receiver& = {});
+
+    /** Also reads the whole body. One that is longer than `maxBytes` is incomplete. */
+    HttpAnswer fetchText (const HttpRequest&, juce::String& body, size_t maxBytes = 64 * 1024 * 1024);
+
+    /** Any thread: ends the present request and all later ones. */
+    void stop() noexcept;
+    bool isStopped() const noexcept         { return stopped; }
+
+private:
+    struct Transfer;
+
+    void* const multi;          // also keeps the connection for the next request
+    std::atomic<bool> stopped { false };
+
+    JUCE_DECLARE_NON_COPYABLE (HttpClient)
+};
+
+} // namespace orva

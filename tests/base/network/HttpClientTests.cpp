@@ -1,0 +1,113 @@
+#include <doctest/doctest.h>
+#include "base/network/FileDownload.h"
+#include "tests/support/LocalServer.h"
+
+using namespace orva;
+
+static void answerAsTold (const LocalServer::Request& request, LocalServer::Connection& connection)
+{
+    const auto path = request.path.upToFirstOccurrenceOf ("?", false, false);
+
+    if (path == "/echo")            connection.answer (200, request.method + " " + request.path + " " + request.body + " " + request.getHeader ("X-Key"));
+    else if (path == "/moved")      connection.answer (302, "elsewhere", "Location: /echo\r\n");
+    else if (path == "/loop")       connection.answer (302, "", "Location: /loop\r\n");
+    else if (path == "/file")       connection.answer (302, "", "Location: file:///etc/hostname\r\n");
+    else if (path == "/half")       connection.send ("HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\n{\"a\": 1}");
+    else if (path == "/silent")     connection.keepSilent();
+    else if (path == "/empty")      connection.answer (200, "");
+    else                            connection.answer (404, "nothing here");
+}
+
+TEST_CASE ("A request brings status and body, and says when the body is not whole")
+{
+    LocalServer server (answerAsTold);
+    HttpClient client;
+
+    const auto url = juce::URL (server.getAddress() + "/echo").withParameter ("a key", "1&2=3").withParameter ("b", juce::String::fromUTF8 ("\xc3\xa4"));
+    auto post = HttpRequest::post (url);
+    post.headers = "X-Key: secret\nX-Other: 1";
+
+    struct Case { HttpRequest request; int status; bool isComplete; const char* body; };
+    const auto get = [&] (const char* path) { return HttpRequest::get (juce::URL (server.getAddress() + path)); };
+
+    const Case cases[] =
+    {
+        { HttpRequest::get (url), 200, true, "GET /echo?a%20key=1%262%3D3&b=%C3%A4  " },
+        { post, 200, true, "POST /echo a%20key=1%262%3D3&b=%C3%A4 secret" },
+        { get ("/moved"), 200, true, "GET /echo  " },
+        { get ("/loop"), 302, false, "" },
+        { get ("/file"), 302, false, "" },
+        { get ("/half"), 200, false, "{\"a\": 1}" },
+        { get ("/other"), 404, true, "nothing here" },
+        { HttpRequest::get (juce::URL ("http://127.0.0.1:1/")), 0, false, "" },
+        { HttpRequest::get (juce::URL ("file:///etc/hostname")), 0, false, "" }
+    };
+
+    for (auto& [request, status, isComplete, expectedBody] : cases)
+    {
+        CAPTURE (request.address);
+        juce::String body;
+        const auto answer = client.fetchText (request, body);
+        CHECK (answer.status == status);
+        CHECK (answer.isComplete == isComplete);
+        CHECK (answer.error.isEmpty() == isComplete);
+        CHECK (body == expectedBody);
+    }
+}
+
+TEST_CASE ("A silent server holds nobody who wants to go, nor those who wait longer than they asked for")
+{
+    LocalServer server (answerAsTold);
+    auto request = HttpRequest::get (juce::URL (server.getAddress() + "/silent"));
+
+    SUBCASE ("stopped")
+    {
+        HttpClient client;
+        std::thread stopper ([&]
+        {
+            while (server.getNumRequests() == 0)
+                juce::Thread::sleep (1);
+
+            client.stop();
+        });
+
+        CHECK (client.send (request).status == 0);
+        CHECK (client.send (request).status == 0);      // nor does it begin another one
+        CHECK (server.getNumRequests() == 1);
+        stopper.join();
+    }
+
+    SUBCASE ("stalled")
+    {
+        request.stallSeconds = 1;
+        CHECK_FALSE (HttpClient().send (request).isComplete);
+    }
+}
+
+TEST_CASE ("Downloads write a file only when the answer is the right one")
+{
+    LocalServer server (answerAsTold);
+    const juce::TemporaryFile folder;
+    const auto target = folder.getFile();
+
+    const auto download = [&] (const char* path, FileDownload::Mode mode)
+    {
+        FileDownload transfer (HttpRequest::get (juce::URL (server.getAddress() + path)), target, mode);
+
+        while (! transfer.isFinished())
+            juce::Thread::sleep (1);
+
+        return transfer.wasSuccessful();
+    };
+
+    target.replaceWithText ("old ");
+
+    CHECK_FALSE (download ("/other", FileDownload::Mode::replaceFile));
+    CHECK (target.loadFileAsString() == "old ");
+    CHECK (download ("/echo", FileDownload::Mode::appendToFile));
+    CHECK (target.loadFileAsString() == "old GET /echo  ");
+    CHECK_FALSE (download ("/half", FileDownload::Mode::replaceFile));
+    CHECK (target.loadFileAsString() == "{\"a\": 1}");
+    CHECK (download ("/empty", FileDownload::Mode::replaceFile));
+    CHECK (target.getSize() == 0);
+}
