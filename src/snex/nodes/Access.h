@@ -1,6 +1,6 @@
 #pragma once
 
-#include "snex/nodes/Statement.h"
+#include "snex/nodes/VariableReference.h"
 #include "snex/types/SpanType.h"
 
 namespace snex::jit::Operations
@@ -12,10 +12,15 @@ class DotOperator final : public Expression
 public:
     DotOperator (const CodeLocation&, Expression::Ptr object, Expression::Ptr member);
 
+    Expression& getObject() const noexcept                          { return *getExpression (0); }
+    VariableReference& getMember() const noexcept                   { return static_cast<VariableReference&> (*getExpression (1)); }
+
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return getExpression (1)->getType(); }
     Statement::Ptr clone (const CodeLocation&) const override;
     juce::Identifier getStatementId() const override;
+
+    bool isPlace() const override                                   { return true; }
 
     /** Where the member lies in the object. Known since the pass `bindNames`. */
     size_t memberOffset = 0;
@@ -42,6 +47,8 @@ public:
     juce::Identifier getStatementId() const override;
     juce::ValueTree toValueTree() const override;
 
+    bool isPlace() const override                                   { return true; }
+
     Kind kind = Kind::Undefined;
     juce::ReferenceCountedObjectPtr<SpanType> spanType;     /**< null for a block */
     TypeDescriptor elementType;
@@ -62,6 +69,8 @@ public:
     Statement::Ptr clone (const CodeLocation&) const override;
     juce::Identifier getStatementId() const override;
 
+    bool isPlace() const override                                   { return true; }
+
 private:
     void work (BaseCompiler&, BaseScope&) override;
 
@@ -79,6 +88,7 @@ public:
     Statement::Ptr clone (const CodeLocation&) const override;
     juce::Identifier getStatementId() const override;
     juce::ValueTree toValueTree() const override;
+    bool isPlace() const override                                   { return true; }
 
     const TypeDescriptor type;
     const int offset;

@@ -98,4 +98,7 @@ private:
     void work (BaseCompiler&, BaseScope&) override;
 };
 
+/** Whether the code behind a statement is never reached, since all ways through it leave the function. */
+bool alwaysReturns (const Statement&);
+
 } // namespace snex::jit::Operations

@@ -8,8 +8,8 @@ namespace snex::jit::Operations
 
 /** Defines variables of a complex type, in a class, a struct or a function.
 
-    In a function they begin with `initValues`, which is never null then, or with the value of the child: by way of
-    `overloadedAssignOp`, or as a copy, or for a reference as another name of it. */
+    In a function they begin with the value of the child: by way of `overloadedAssignOp`, or as a copy, or for a reference as another
+    name of it. Without a child they begin with `initValues`, which fit. */
 class ComplexTypeDefinition final : public Expression,
                                     public TypeDefinitionBase
 {

@@ -40,9 +40,9 @@ public:
 private:
     void work (BaseCompiler&, BaseScope&) override;
     void parse (BaseCompiler&, BaseScope&);
-    void compile (BaseCompiler&, BaseScope&);
-    FunctionEntry& registerAt (BaseScope&);
-    void addInliner (FunctionEntry&);
+    void compile (BaseCompiler&);
+    FunctionEntry& registerAt (ClassScope&) const;
+    void checkSize() const;
 
     FunctionEntry* record = nullptr;        // what the class or struct keeps of it
 };

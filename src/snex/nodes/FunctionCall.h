@@ -62,10 +62,11 @@ private:
 /** What an inliner that replaces a call by nodes is told. It sets `target`. */
 struct SyntaxTreeInlineData final : public InlineData
 {
-    SyntaxTreeInlineData (const CodeLocation& l, Operations::FunctionCall& c) : location (l), expression (c) {}
+    SyntaxTreeInlineData (BaseCompiler& b, Operations::FunctionCall& c) : compiler (b), location (c.location), expression (c) {}
 
     bool isHighLevel() const noexcept override      { return true; }
 
+    BaseCompiler& compiler;
     const CodeLocation location;
     Operations::FunctionCall& expression;           /**< the call, with its object and its arguments */
     NamespacedIdentifier path;                      /**< of the block around it */

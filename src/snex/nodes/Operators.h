@@ -100,6 +100,7 @@ public:
 
 private:
     void work (BaseCompiler&, BaseScope&) override;
+    void findComplexCast();
 };
 
 class Negation final : public Expression
@@ -111,6 +112,9 @@ public:
     TypeDescriptor getType() const override                         { return getExpression (0)->getType().withFlags (false, false); }
     Statement::Ptr clone (const CodeLocation&) const override;
     juce::Identifier getStatementId() const override;
+
+private:
+    void work (BaseCompiler&, BaseScope&) override;
 };
 
 /** Adds 1 to an int variable, member or element, or takes it away. */

@@ -41,6 +41,8 @@ public:
     /** Whether the value is known now. */
     virtual bool isConstExpr() const                { return false; }
 
+    virtual Expression* asExpression() noexcept     { return nullptr; }
+
     //==============================================================================
     /** @returns the child */
     template <typename Node>
@@ -52,7 +54,9 @@ public:
 
     int getNumChildren() const noexcept             { return (int) children.size(); }
     Statement* getChild (int index) const noexcept  { return juce::isPositiveAndBelow (index, children.size()) ? children[(size_t) index].get() : nullptr; }
-    Expression* getExpression (int index) const noexcept;
+    Expression* getExpression (int index) const noexcept    { return index < getNumChildren() ? children[(size_t) index]->asExpression() : nullptr; }
+
+    int indexOf (const Statement& child) const noexcept;
 
     /** Puts another node into this one's place. @returns this one, or null when it has no place */
     Ptr replaceInParent (Ptr replacement);
@@ -112,10 +116,21 @@ public:
     using Ptr = juce::ReferenceCountedObjectPtr<Expression>;
     using Statement::Statement;
 
+    Expression* asExpression() noexcept final       { return this; }
+
     /** Void unless isConstExpr(). */
     virtual TypedValue getConstExprValue() const    { return {}; }
 
+    /** Whether it names something that lies somewhere, so it can be written or referred to. */
+    virtual bool isPlace() const                    { return false; }
+
 protected:
+    /** Makes an operand a number or a float4. */
+    void convertToNumber (BaseCompiler&, int index);
+
+    /** Puts the value into another scalar type, now if it is known. */
+    void castChild (int index, Types::TypeId);
+
     /** Brings the children from an index on to a common type: to that one, or without one to the last scalar child's. */
     TypeDescriptor checkAndSetType (BaseCompiler&, int firstChild, TypeDescriptor expected);
 

@@ -26,6 +26,7 @@ public:
     juce::Identifier getStatementId() const override;
     juce::ValueTree toValueTree() const override;
     SymbolRecord getSymbol() const override                         { return symbol; }
+    bool isPlace() const override                                   { return variable != nullptr; }
 
     /** What the parent does with the variable: `assign`, the operator of a compound assignment, `plus` or `minus` for an
         increment, and `eof` when it only reads. */
@@ -89,6 +90,7 @@ public:
     bool isConstExpr() const override                               { return argument->isConstExpr() && ! argument->isWritten; }
     TypedValue getConstExprValue() const override                   { return isConstExpr() ? argument->getConstExprValue() : TypedValue(); }
     SymbolRecord getSymbol() const override                         { return argument->symbol; }
+    bool isPlace() const override                                   { return ! isConstExpr(); }
 
     const juce::ReferenceCountedObjectPtr<InlinedArgument> argument;
 };

@@ -103,12 +103,16 @@ public:
     juce::WeakReference<DebugHandler> debugHandler;
     int verbosity = 6;
 
-    /** How many nodes the function that is being compiled has got from inlined ones. */
+    /** How many nodes inlined functions have added to the program. */
     int numInlinedNodes = 0;
+
+    /** The machine code of all functions as text. */
+    juce::String assembly;
 
 private:
     Pass currentPass = Pass::parseClass;
     OptimizationPassBase* currentOptimization = nullptr;
+    int numRewrites = 0;
     std::vector<std::unique_ptr<OptimizationPassBase>> passes;
     bool inlining = false;
 

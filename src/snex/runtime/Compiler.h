@@ -23,7 +23,7 @@ public:
     const juce::Result& getCompileResult() const noexcept       { return result; }
 
     /** The listing of all functions. */
-    const juce::String& getAssemblyCode() const noexcept;
+    const juce::String& getAssemblyCode() const noexcept        { return compiler.assembly; }
 
     /** The program as its last pass has left it, for tools, or null. */
     Operations::SyntaxTree* getSyntaxTree() const noexcept      { return syntaxTree.get(); }
@@ -31,14 +31,11 @@ public:
     /** Register types here before you compile programs that use them. */
     NamespaceHandler& getNamespaceHandler() noexcept            { return handler; }
 
-    /** Where code is appended to the listing. */
-    class ClassCompiler;
-
 private:
-    void compile (const juce::String& code, JitCompiledFunctionClass&);
+    void compile (const juce::String& code, ClassScope&);
 
     NamespaceHandler handler;
-    std::unique_ptr<ClassCompiler> compiler;
+    BaseCompiler compiler;
     juce::ReferenceCountedObjectPtr<Operations::SyntaxTree> syntaxTree;
     juce::Result result = juce::Result::ok();
 

@@ -53,12 +53,9 @@ FunctionScope* BaseScope::getFunctionScope()
 }
 
 //==============================================================================
-Variable& RegisterScope::declare (const SymbolRecord& symbol, Variable::Home home, size_t position)
+Variable* RegisterScope::declare (const SymbolRecord& symbol, Variable::Home home, size_t position)
 {
-    if (auto* const existing = findOwnVariable (symbol.id))
-        return *existing;
-
-    return *variables.add (new Variable (symbol, home, position));
+    return findOwnVariable (symbol.id) != nullptr ? nullptr : variables.add (new Variable (symbol, home, position));
 }
 
 BaseScope* RegisterScope::getScopeForSymbol (const NamespacedIdentifier& id)

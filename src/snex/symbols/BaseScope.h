@@ -47,8 +47,8 @@ class RegisterScope : public BaseScope
 public:
     using BaseScope::BaseScope;
 
-    /** Gives the variable of that name, which is made when there is none. */
-    Variable& declare (const SymbolRecord&, Variable::Home, size_t position = 0);
+    /** Makes a variable. @returns null when there is one of that name */
+    Variable* declare (const SymbolRecord&, Variable::Home, size_t position = 0);
 
     BaseScope* getScopeForSymbol (const NamespacedIdentifier&) override;
     Variable* findVariable (const NamespacedIdentifier&) override;

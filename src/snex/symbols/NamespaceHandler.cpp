@@ -8,7 +8,7 @@ namespace snex::jit
 
 void NamespaceHandler::Namespace::addSymbol (const NamespacedIdentifier& name, const TypeDescriptor& type, SymbolKind kind)
 {
-    if (! containsSymbol (name))
+    if (name.isChildOf (id) && ! containsSymbol (name))
         symbols.push_back ({ name, type, kind, {} });
 }
 
@@ -121,6 +121,13 @@ ComplexType::Ptr NamespaceHandler::registerComplexType (ComplexType::Ptr type)
     type->registerAtNamespaceHandler (*this);
     complexTypes.add (type);
     return type;
+}
+
+bool NamespaceHandler::isNameTaken (const NamespacedIdentifier& id) const
+{
+    const auto text = id.toString();
+    return getKindOfSymbol (id) != SymbolKind::None
+           || std::any_of (complexTypes.begin(), complexTypes.end(), [&] (const auto* type) { return type->toString() == text; });
 }
 
 VariadicSubType::Ptr NamespaceHandler::getVariadicTemplate (NamespacedIdentifier id) const

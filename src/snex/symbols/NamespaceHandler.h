@@ -36,7 +36,7 @@ public:
 
         Namespace (const NamespacedIdentifier& name, Namespace* enclosing) : id (name), parent (enclosing) {}
 
-        /** The first symbol of a name stays; others are ignored. */
+        /** Only for names in this namespace. The first symbol of a name stays; others are ignored. */
         void addSymbol (const NamespacedIdentifier&, const TypeDescriptor&, SymbolKind);
 
         /** The symbol, whose path must be this namespace, or null. */
@@ -80,6 +80,9 @@ public:
 
     /** @returns the type that stands for this one from now on: an equal one, when there is one already */
     ComplexType::Ptr registerComplexType (ComplexType::Ptr);
+
+    /** Types are told apart by their names, so none of these may stand for two things. */
+    bool isNameTaken (const NamespacedIdentifier&) const;
 
     VariadicSubType::Ptr getVariadicTemplate (NamespacedIdentifier) const;
 

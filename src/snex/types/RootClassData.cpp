@@ -101,11 +101,25 @@ void RootClassData::finish()
     writeViews (data);
 
     for (const auto& function : functions)
-        if (function->isCompiled)
-            function->object = data;
+    {
+        function->object = data;
+        function->inliner = nullptr;        // it holds the function's syntax tree
+    }
 }
 
 //==============================================================================
+bool RootClassData::hasFunction (const NamespacedIdentifier& id) const
+{
+    return std::any_of (functions.begin(), functions.end(), [&] (const auto& function) { return function->id == id; });
+}
+
+void RootClassData::addMatchingFunctions (std::vector<FunctionEntry>& matches, const NamespacedIdentifier& id) const
+{
+    for (const auto& function : functions)
+        if (function->id == id)
+            matches.push_back (*function);
+}
+
 Variable* RootClassData::findVariable (const NamespacedIdentifier& id) const noexcept
 {
     for (auto* const member : members)

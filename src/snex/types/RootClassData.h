@@ -45,6 +45,10 @@ public:
     void finish();
 
     //==============================================================================
+    /** These want full names: functions may lie in namespaces. */
+    bool hasFunction (const NamespacedIdentifier&) const override;
+    void addMatchingFunctions (std::vector<FunctionEntry>& matches, const NamespacedIdentifier&) const override;
+
     Variable* findVariable (const NamespacedIdentifier&) const noexcept;
 
     /** The address of a member in the class's own block, or of a member of a struct there, or null. */

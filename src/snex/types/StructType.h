@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include "snex/types/ComplexType.h"
 
 namespace snex::jit
@@ -52,7 +53,7 @@ public:
     juce::String appendTypeName() const override                { return id.toString(); }
 
     const NamespacedIdentifier id;
-    std::vector<FunctionEntry> memberFunctions;
+    std::deque<FunctionEntry> memberFunctions;
     std::vector<Member> members;
 
     /** Native code defines the type. */

@@ -1,5 +1,5 @@
 #include "scripting/engine/builtins/BuiltinClass.h"
-#include "scripting/engine/lang/CharacterClass.h"
+#include "base/text/CharacterClass.h"
 
 namespace orva::script
 {

@@ -1,5 +1,5 @@
 #include "scripting/engine/lang/TokenIterator.h"
-#include "scripting/engine/lang/CharacterClass.h"
+#include "base/text/CharacterClass.h"
 
 #include <cstring>
 

@@ -1,9 +1,9 @@
-#include "scripting/engine/lang/CharacterClass.h"
+#include "base/text/CharacterClass.h"
 
 #include <locale.h>
 #include <wctype.h>
 
-namespace orva::script
+namespace orva
 {
 
 /** JUCE asks the process's locale, which belongs to the host and knows ASCII only when it is "C". */
@@ -50,4 +50,4 @@ juce::String CharacterClass::toUpperCase (const juce::String& text)
     return mapCharacters (text, [] (wint_t c) { return towupper_l (c, getUnicodeLocale()); });
 }
 
-} // namespace orva::script
+} // namespace orva

@@ -2,7 +2,7 @@
 
 #include <juce_core/juce_core.h>
 
-namespace orva::script
+namespace orva
 {
 
 /** Letters, digits and case of Unicode characters, whatever the host's locale is. */
@@ -14,4 +14,4 @@ struct CharacterClass
     static juce::String toUpperCase (const juce::String&);
 };
 
-} // namespace orva::script
+} // namespace orva

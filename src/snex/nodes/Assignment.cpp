@@ -1,0 +1,169 @@
+#include "snex/nodes/Assignment.h"
+
+#include "snex/nodes/Access.h"
+#include "snex/runtime/ClassScope.h"
+#include "snex/types/DynType.h"
+
+namespace snex::jit::Operations
+{
+
+Assignment::Assignment (const CodeLocation& l, Expression::Ptr target, Token type, Expression::Ptr value, bool isFirst)
+    : Expression (l), assignmentType (type), isFirstAssignment (isFirst)
+{
+    addStatement (value.get());
+    addStatement (target.get());
+}
+
+juce::Identifier Assignment::getStatementId() const     { static const juce::Identifier id ("Assignment"); return id; }
+
+Statement::Ptr Assignment::clone (const CodeLocation& l) const
+{
+    const auto value = getValue().clone (l), target = getTarget().clone (l);
+    return new Assignment (l, target->asExpression(), assignmentType, value->asExpression(), isFirstAssignment);
+}
+
+juce::ValueTree Assignment::toValueTree() const
+{
+    auto tree = Expression::toValueTree();
+    tree.setProperty ("First", isFirstAssignment, nullptr);
+    tree.setProperty ("AssignmentType", getText (assignmentType), nullptr);
+    return tree;
+}
+
+std::vector<NamespacedIdentifier> Assignment::getInstanceIds() const
+{
+    return { static_cast<VariableReference&> (getTarget()).symbol.id };
+}
+
+Assignment::TargetKind Assignment::getTargetKind() const
+{
+    const auto& target = getTarget();
+
+    if (const auto* const symbol = dynamic_cast<const SymbolStatement*> (&target))
+        return symbol->getSymbol().type.isRef ? TargetKind::Reference : TargetKind::Variable;
+
+    if (dynamic_cast<const MemoryReference*> (&target) != nullptr)
+        return TargetKind::Reference;
+
+    if (dynamic_cast<const Subscript*> (&target) != nullptr)
+        return TargetKind::Subscript;
+
+    return dynamic_cast<const DotOperator*> (&target) != nullptr ? TargetKind::ClassMember : TargetKind::Other;
+}
+
+//==============================================================================
+void Assignment::processChildren (BaseCompiler& compiler, BaseScope& scope)
+{
+    // A member needs its place before the target can find it.
+    if (compiler.getCurrentPass() == Pass::bindNames && scope.scopeType == BaseScope::ScopeType::Class)
+    {
+        const auto& symbol = static_cast<VariableReference&> (getTarget()).symbol;
+
+        if (symbol.type.isRef)
+            throwError ("Can't define a reference here");
+
+        if (auto& classScope = scope.getClassScope(); classScope.rootData != nullptr)
+            classScope.rootData->addEntry (symbol);
+    }
+
+    Expression::processChildren (compiler, scope);
+}
+
+void Assignment::work (BaseCompiler& compiler, BaseScope& scope)
+{
+    switch (compiler.getCurrentPass())
+    {
+        case Pass::initialiseData:
+            if (scope.scopeType == BaseScope::ScopeType::Class)
+                initialiseMember (scope);
+
+            break;
+
+        case Pass::resolveSymbols:
+            if (! isFirstAssignment && (! getTarget().isPlace() || (getTargetKind() <= TargetKind::Reference && getTarget().getType().isConst)))
+                throwError ("Can't change constant variable");
+
+            break;
+
+        case Pass::checkTypes:
+            checkTypes (compiler);
+            break;
+
+        default:
+            break;
+    }
+}
+
+void Assignment::initialiseMember (BaseScope& scope)
+{
+    const auto& symbol = static_cast<VariableReference&> (getTarget()).symbol;
+    const InitialiserList::Ptr list (new InitialiserList (getValue().getConstExprValue()));
+    auto& classScope = scope.getClassScope();
+
+    if (classScope.structType != nullptr)
+    {
+        if (classScope.structType->findMember (symbol.id) == nullptr)
+            throwError ("Can't initialise default value");
+
+        classScope.structType->setDefaultList (symbol.id.id, list);
+    }
+    else if (const auto result = classScope.rootData->initData (symbol, *list); result.failed())
+    {
+        throwError (result.getErrorMessage());
+    }
+}
+
+void Assignment::checkTypes (BaseCompiler& compiler)
+{
+    if (auto* const member = dynamic_cast<DotOperator*> (&getTarget()); member != nullptr && member->getObject().getType().isConst)
+        throwError ("Can't modify const object");
+
+    const auto targetType = getTarget().getType(), valueType = getValue().getType();
+
+    if (valueType.isVoid() || valueType.isDynamic())
+        throwError ("Can't cast " + valueType.toString() + " to " + targetType.toString());
+
+    // What is kept longer than the function runs must not know blocks, which belong to the caller.
+    if (targetType.typeId == Types::Block && dynamic_cast<VariableReference*> (&getTarget()) == nullptr && dynamic_cast<InlinedParameter*> (&getTarget()) == nullptr)
+        throwError ("Can't keep a block");
+
+    if (assignmentType != Token::assign && ! Types::isNumber (targetType.typeId) && ! targetType.isFloat4())
+        throwError ("Can't cast " + targetType.toString() + " to int");
+
+    if (targetType.isFloat4())
+    {
+        if (assignmentType == Token::modulo)
+            throwError ("Can't use % with float4");
+
+        if (! valueType.isFloat4())
+            setTypeForChild (compiler, 0, Types::Float);
+
+        return;
+    }
+
+    if (const auto functions = targetType.isComplex() ? targetType.complexType->getFunctionClass() : nullptr)
+        overloadedAssignOp = functions->getSpecialFunction (FunctionClass::SpecialFunctionKind::Assign, targetType, { targetType, valueType });
+
+    if (const auto* const dyn = targetType.as<DynType>())
+    {
+        const auto* const span = valueType.as<SpanType>();
+
+        if (span == nullptr || ! getValue().isPlace() || ! span->elementType.isSameTypeAs (dyn->elementType))
+            throwError ("Can't assign" + valueType.toString() + " to " + targetType.toString());
+    }
+
+    if (! overloadedAssignOp.isCallable())
+        setTypeForChild (compiler, 0, targetType);
+
+    if (isFirstAssignment && targetType.isRef && ! getValue().isPlace())
+    {
+        if (! targetType.isConst)
+            throwError ("Can't use rvalues for reference parameters");
+
+        // A variable of its own does as well, since nobody can change either.
+        auto& target = static_cast<VariableReference&> (getTarget());
+        target.symbol.type.isRef = target.variable->symbol.type.isRef = false;
+    }
+}
+
+} // namespace snex::jit::Operations

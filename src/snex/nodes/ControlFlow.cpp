@@ -1,0 +1,220 @@
+#include "snex/nodes/ControlFlow.h"
+
+#include "snex/nodes/Assignment.h"
+#include "snex/nodes/VariableReference.h"
+#include "snex/types/DynType.h"
+#include "snex/types/SpanType.h"
+
+namespace snex::jit::Operations
+{
+
+ReturnStatement::ReturnStatement (const CodeLocation& l, Expression::Ptr value) : Expression (l)
+{
+    if (value != nullptr)
+        addStatement (value.get());
+}
+
+ScopeStatementBase* ReturnStatement::findFunction()
+{
+    for (Statement* node = this; node != nullptr; node = node->getParent())
+        if (auto* const scope = dynamic_cast<ScopeStatementBase*> (node); scope != nullptr && scope->hasReturnType())
+            return scope;
+
+    return nullptr;
+}
+
+TypeDescriptor ReturnStatement::getType() const
+{
+    const auto* const function = const_cast<ReturnStatement*> (this)->findFunction();
+    return function != nullptr ? function->returnType : TypeDescriptor();
+}
+
+Statement::Ptr ReturnStatement::clone (const CodeLocation& l) const
+{
+    if (getNumChildren() == 0)
+        return new ReturnStatement (l);
+
+    const auto value = getChild (0)->clone (l);
+    return new ReturnStatement (l, value->asExpression());
+}
+
+juce::Identifier ReturnStatement::getStatementId() const
+{
+    static const juce::Identifier real ("ReturnStatement"), inlined ("InlinedReturnValue");
+    return const_cast<ReturnStatement*> (this)->findInlinedFunction() != nullptr ? inlined : real;
+}
+
+juce::ValueTree ReturnStatement::toValueTree() const
+{
+    auto tree = Expression::toValueTree();
+    tree.setProperty ("Type", getType().toString(), nullptr);
+    return tree;
+}
+
+void ReturnStatement::work (BaseCompiler& compiler, BaseScope&)
+{
+    if (compiler.getCurrentPass() != Pass::checkTypes)
+        return;
+
+    const auto* const function = findFunction();
+
+    if (function == nullptr)
+        throwError ("Can't deduce return type.");
+
+    const auto valueType = getNumChildren() == 0 ? TypeDescriptor (Types::Void) : getChild (0)->getType();
+
+    if (function->returnType.isVoid() && ! valueType.isVoid())
+        throwError ("Can't return a value from a void function.");
+
+    if (! function->returnType.isVoid() && valueType.isVoid())
+        throwError ("function must return a value");
+
+    checkAndSetType (compiler, 0, function->returnType);
+}
+
+//==============================================================================
+IfStatement::IfStatement (const CodeLocation& l, Expression::Ptr condition, Ptr trueBranch, Ptr falseBranch) : Statement (l)
+{
+    addStatement (condition.get());
+    addStatement (trueBranch.get());
+
+    if (falseBranch != nullptr)
+        addStatement (falseBranch.get());
+}
+
+juce::Identifier IfStatement::getStatementId() const    { static const juce::Identifier id ("IfStatement"); return id; }
+
+Statement::Ptr IfStatement::clone (const CodeLocation& l) const
+{
+    const auto condition = getCondition().clone (l);
+    return new IfStatement (l, condition->asExpression(), getTrueBranch().clone (l), getFalseBranch() != nullptr ? getFalseBranch()->clone (l) : nullptr);
+}
+
+void IfStatement::work (BaseCompiler& compiler, BaseScope&)
+{
+    if (compiler.getCurrentPass() == Pass::checkTypes && getCondition().getType().typeId != Types::Integer)
+        throwError ("Condition must be boolean expression");
+}
+
+//==============================================================================
+Loop::Loop (const CodeLocation& l, const SymbolRecord& i, Expression::Ptr container, juce::ReferenceCountedObjectPtr<StatementBlock> body)
+    : Expression (l), iterator (i)
+{
+    addStatement (container.get());
+    addStatement (body.get());
+}
+
+juce::Identifier Loop::getStatementId() const           { static const juce::Identifier id ("Loop"); return id; }
+
+Statement::Ptr Loop::clone (const CodeLocation& l) const
+{
+    const auto container = getContainer().clone (l), body = getBody().clone (l);
+    return new Loop (l, iterator, container->asExpression(), static_cast<StatementBlock*> (body.get()));
+}
+
+juce::ValueTree Loop::toValueTree() const
+{
+    static constexpr const char* kinds[] = { "Undefined", "Span", "Block", "CustomObject" };
+
+    auto tree = Expression::toValueTree();
+    tree.setProperty ("LoopType", kinds[(int) kind], nullptr);
+    tree.setProperty ("LoadIterator", loadIterator, nullptr);
+    tree.setProperty ("Iterator", iterator.toString(), nullptr);
+    return tree;
+}
+
+void Loop::processChildren (BaseCompiler& compiler, BaseScope& scope)
+{
+    if (compiler.getCurrentPass() != Pass::bindNames)
+        return Expression::processChildren (compiler, scope);
+
+    getContainer().process (compiler, scope);
+
+    if (variable == nullptr)
+    {
+        setIteratorType();
+        variable = static_cast<RegisterScope&> (getBody().getBlockScope (scope)).declare (iterator, Variable::Home::loopIterator);
+    }
+
+    getBody().process (compiler, scope);
+    loadIterator = needsElement();
+}
+
+void Loop::setIteratorType()
+{
+    const auto container = getContainer().getType();
+    TypeDescriptor element;
+
+    if (const auto* const span = container.as<SpanType>())
+    {
+        kind = LoopKind::Span;
+        element = span->elementType;
+    }
+    else if (const auto* const dyn = container.as<DynType>())
+    {
+        kind = LoopKind::Dyn;
+        element = dyn->elementType;
+    }
+    else if (container.typeId == Types::Block)
+    {
+        kind = LoopKind::Block;
+        element = Types::Float;
+    }
+    else
+    {
+        throwError ("Can't iterate over " + container.toString());
+    }
+
+    if (iterator.type.isDynamic())
+        iterator = { iterator.id, element.withFlags (iterator.type.isConst, iterator.type.isRef) };
+    else if (! iterator.type.isSameTypeAs (element))
+        throwError (kind == LoopKind::Block ? juce::String ("Illegal iterator type")
+                                            : "iterator type mismatch: " + iterator.type.toString() + " expected: " + element.toString());
+}
+
+bool Loop::needsElement()
+{
+    const auto isIterator = [this] (Statement& s)
+    {
+        const auto* const reference = dynamic_cast<VariableReference*> (&s);
+        return reference != nullptr && reference->variable == variable;
+    };
+
+    const auto* const first = dynamic_cast<Assignment*> (getBody().getChild (0));
+    return first == nullptr || first->assignmentType != Token::assign || ! isIterator (first->getTarget()) || first->getValue().forEachRecursive (isIterator);
+}
+
+//==============================================================================
+juce::Identifier ControlFlowStatement::getStatementId() const
+{
+    static const juce::Identifier breakId ("break"), continueId ("continue");
+    return isBreak ? breakId : continueId;
+}
+
+void ControlFlowStatement::work (BaseCompiler& compiler, BaseScope&)
+{
+    if (compiler.getCurrentPass() != Pass::checkTypes)
+        return;
+
+    parentLoop = findParent<Loop>();
+
+    if (parentLoop == nullptr)
+        throwError ("a " + getStatementId() + " may only be used within a loop or switch");
+}
+
+//==============================================================================
+bool alwaysReturns (const Statement& statement)
+{
+    if (dynamic_cast<const ReturnStatement*> (&statement) != nullptr)
+        return true;
+
+    if (const auto* const block = dynamic_cast<const StatementBlock*> (&statement))
+        return ! block->isInlinedFunction && block->getNumChildren() > 0 && alwaysReturns (*block->getChild (block->getNumChildren() - 1));
+
+    if (const auto* const branches = dynamic_cast<const IfStatement*> (&statement))
+        return branches->getFalseBranch() != nullptr && alwaysReturns (branches->getTrueBranch()) && alwaysReturns (*branches->getFalseBranch());
+
+    return false;
+}
+
+} // namespace snex::jit::Operations

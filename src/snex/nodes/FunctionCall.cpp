@@ -1,0 +1,195 @@
+#include "snex/nodes/FunctionCall.h"
+
+#include "snex/nodes/Access.h"
+#include "snex/nodes/Blocks.h"
+#include "snex/runtime/ClassScope.h"
+#include "snex/runtime/GlobalScope.h"
+
+namespace snex::jit::Operations
+{
+
+FunctionCall::FunctionCall (const CodeLocation& l, Expression::Ptr calledOn, const SymbolRecord& symbol, const std::vector<TemplateParameter>& templateParameters)
+    : Expression (l)
+{
+    function.id = symbol.id;
+    function.returnType = symbol.type;
+    function.templateParameters = templateParameters;
+
+    if (auto* const dot = dynamic_cast<DotOperator*> (calledOn.get()))
+    {
+        addStatement (&dot->getObject());
+        hasObject = true;
+    }
+}
+
+juce::Identifier FunctionCall::getStatementId() const   { static const juce::Identifier id ("FunctionCall"); return id; }
+
+Statement::Ptr FunctionCall::clone (const CodeLocation& l) const
+{
+    juce::ReferenceCountedObjectPtr<FunctionCall> copy (new FunctionCall (l, nullptr, { function.id, function.returnType }, function.templateParameters));
+    copy->hasObject = hasObject;
+
+    for (int i = 0; i < getNumChildren(); ++i)
+        copy->addStatement (getChild (i)->clone (l).get());
+
+    return copy;
+}
+
+juce::ValueTree FunctionCall::toValueTree() const
+{
+    static constexpr const char* types[] = { "Unresolved", "MemberFunction", "ExternalObjectFunction", "RootFunction", "GlobalFunction", "ApiFunction", "NativeTypeCall" };
+
+    auto tree = Expression::toValueTree();
+    tree.setProperty ("Signature", function.getSignature(), nullptr);
+    tree.setProperty ("CallType", types[(int) callType], nullptr);
+    return tree;
+}
+
+//==============================================================================
+void FunctionCall::work (BaseCompiler& compiler, BaseScope& scope)
+{
+    switch (compiler.getCurrentPass())
+    {
+        case Pass::bindNames:
+            if (static const NamespacedIdentifier toSimd ("toSimd"); hasObject && function.id == toSimd)
+            {
+                const Statement::Ptr cast (new CastedSimd (location, getObject()));
+                replaceInParent (cast);
+                cast->process (compiler, scope);
+            }
+
+            break;
+
+        case Pass::resolveSymbols:
+            if (callType == CallType::Unresolved)
+                findCandidates (scope);
+
+            break;
+
+        case Pass::checkTypes:
+            chooseFunction (compiler, scope);
+            break;
+
+        default:
+            break;
+    }
+}
+
+void FunctionCall::findCandidates (BaseScope& scope)
+{
+    if (! hasObject)
+    {
+        auto& program = *scope.getRootClassScope().rootData;
+        auto& global = scope.getGlobalScope();
+
+        if (program.hasFunction (function.id))
+        {
+            functionClass = &program;
+            callType = CallType::RootFunction;
+        }
+        else if (auto* const object = global.findObjectClass (function.id.getParent()); object != nullptr && object->hasFunction (function.id))
+        {
+            functionClass = object;
+            callType = CallType::ApiFunction;
+        }
+        else
+        {
+            throwError ("Can't find function " + function.id.id);
+        }
+    }
+    else
+    {
+        const auto objectType = getObject()->getType();
+        functionClass = objectType.isComplex() ? objectType.complexType->getFunctionClass() : nullptr;
+
+        if (functionClass == nullptr)
+            throwError ("Can't resolve function call " + function.getSignature());
+
+        if (function.id.namespaces.empty())
+        {
+            // The functions of containers may have single names as well.
+            if (const auto id = functionClass->classSymbol.getChildId (function.id.id); functionClass->hasFunction (id))
+                function.id = id;
+        }
+
+        callType = CallType::MemberFunction;
+    }
+
+    functionClass->addMatchingFunctions (possibleMatches, function.id);
+}
+
+void FunctionCall::chooseFunction (BaseCompiler& compiler, BaseScope& scope)
+{
+    std::vector<TypeDescriptor> types;
+
+    for (int i = 0; i < getNumArguments(); ++i)
+        types.push_back (getArgument (i).getType());
+
+    const auto match = std::find_if (possibleMatches.begin(), possibleMatches.end(), [&] (const auto& m) { return m.matchesArgumentTypes (types); });
+
+    if (match == possibleMatches.end())
+        throwError ("Wrong argument types for function call");
+
+    if (match->isCompiled && match->returnType.isComplex())
+        throwError ("Can't call a function that returns an object");
+
+    for (int i = 0; i < getNumArguments(); ++i)
+        if (match->args[(size_t) i].type.isRef && (! getArgument (i).isPlace() || dynamic_cast<Subscript*> (&getArgument (i)) != nullptr))
+            throwError ("Can't use rvalues for reference parameters");
+
+    if (match->inliner != nullptr && match->inliner->highLevelInliner != nullptr && inlineCall (compiler, scope, *match))
+        return;
+
+    auto templateParameters = std::move (function.templateParameters);
+    function = std::move (*match);
+    possibleMatches.clear();
+
+    if (! templateParameters.empty())
+        function.templateParameters = std::move (templateParameters);
+}
+
+/** @returns false when the call stays */
+bool FunctionCall::inlineCall (BaseCompiler& compiler, BaseScope& scope, const FunctionEntry& match)
+{
+    SyntaxTreeInlineData data (compiler, *this);
+    data.templateParameters = function.templateParameters;
+
+    if (const auto* const block = findParent<ScopeStatementBase>())
+        data.path = block->path;
+
+    const auto inliner = match.inliner;
+
+    if (const auto result = inliner->process (data); result.failed())
+        throwError (result.getErrorMessage());
+
+    if (data.target == nullptr)
+        return false;
+
+    replaceInParent (data.target);
+
+    for (const auto pass : { Pass::bindNames, Pass::initialiseData, Pass::resolveSymbols, Pass::checkTypes })
+    {
+        const BaseCompiler::ScopedPass current (compiler, pass);
+        data.target->process (compiler, scope);
+    }
+
+    return true;
+}
+
+void FunctionCall::findFunctionPointer()
+{
+    if (function.function != nullptr || (! function.isCompiled && function.inliner != nullptr))
+        return;
+
+    // The functions of a struct were copied when the call was resolved, and may have been compiled since.
+    if (const auto* const object = getObject(); object != nullptr && object->getType().isComplex())
+        functionClass = object->getType().complexType->getFunctionClass();
+
+    if (functionClass == nullptr)
+        throwError ("Can't resolve function class");
+
+    if (! functionClass->fillJitFunctionPointer (function))
+        throwError ("Can't find function pointer to JIT function " + function.id.toString());
+}
+
+} // namespace snex::jit::Operations

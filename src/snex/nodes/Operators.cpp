@@ -1,0 +1,250 @@
+#include "snex/nodes/Operators.h"
+
+namespace snex::jit::Operations
+{
+
+namespace
+{
+
+/** Copies a child for a copy of its parent. */
+Expression::Ptr cloneExpression (const Statement& parent, int index, const CodeLocation& location)
+{
+    const auto copy = parent.getChild (index)->clone (location);
+    return copy->asExpression();
+}
+
+} // namespace
+
+BinaryOp::BinaryOp (const CodeLocation& l, Expression::Ptr left, Expression::Ptr right, Token o) : Expression (l), op (o)
+{
+    addStatement (left.get());
+    addStatement (right.get());
+}
+
+juce::Identifier BinaryOp::getStatementId() const       { static const juce::Identifier id ("BinaryOp"); return id; }
+
+Statement::Ptr BinaryOp::clone (const CodeLocation& l) const
+{
+    return new BinaryOp (l, cloneExpression (*this, 0, l), cloneExpression (*this, 1, l), op);
+}
+
+juce::ValueTree BinaryOp::toValueTree() const
+{
+    auto tree = Expression::toValueTree();
+    tree.setProperty ("OpType", getText (op), nullptr);
+    return tree;
+}
+
+void BinaryOp::work (BaseCompiler& compiler, BaseScope&)
+{
+    if (compiler.getCurrentPass() != Pass::checkTypes)
+        return;
+
+    if (isLogical())
+    {
+        checkAndSetType (compiler, 0, Types::Integer);
+    }
+    else if (getLeft().getType().isFloat4())
+    {
+        if (op == Token::modulo)
+            throwError ("Can't use % with float4");
+
+        if (! getRight().getType().isFloat4())
+            setTypeForChild (compiler, 1, Types::Float);
+    }
+    else
+    {
+        convertToNumber (compiler, 1);
+        setTypeForChild (compiler, 0, getRight().getType().withFlags (false, false));
+    }
+}
+
+//==============================================================================
+Compare::Compare (const CodeLocation& l, Expression::Ptr left, Expression::Ptr right, Token o) : Expression (l), op (o)
+{
+    addStatement (left.get());
+    addStatement (right.get());
+}
+
+juce::Identifier Compare::getStatementId() const        { static const juce::Identifier id ("Comparison"); return id; }
+
+Statement::Ptr Compare::clone (const CodeLocation& l) const
+{
+    return new Compare (l, cloneExpression (*this, 0, l), cloneExpression (*this, 1, l), op);
+}
+
+juce::ValueTree Compare::toValueTree() const
+{
+    auto tree = Expression::toValueTree();
+    tree.setProperty ("OpType", getText (op), nullptr);
+    return tree;
+}
+
+void Compare::work (BaseCompiler& compiler, BaseScope&)
+{
+    if (compiler.getCurrentPass() != Pass::checkTypes)
+        return;
+
+    for (const auto index : { 0, 1 })
+        if (! Types::isNumber (getChild (index)->getType().typeId))
+            setTypeForChild (compiler, index, Types::Integer);
+
+    if (const auto type = getLeft().getType().typeId; type != getRight().getType().typeId)
+    {
+        logMessage (compiler, BaseCompiler::Warning, "Implicit cast to int for comparison");
+        castChild (1, type);
+    }
+}
+
+//==============================================================================
+LogicalNot::LogicalNot (const CodeLocation& l, Expression::Ptr operand) : Expression (l)
+{
+    addStatement (operand.get());
+}
+
+juce::Identifier LogicalNot::getStatementId() const     { static const juce::Identifier id ("LogicalNot"); return id; }
+
+Statement::Ptr LogicalNot::clone (const CodeLocation& l) const
+{
+    return new LogicalNot (l, cloneExpression (*this, 0, l));
+}
+
+void LogicalNot::work (BaseCompiler& compiler, BaseScope&)
+{
+    if (compiler.getCurrentPass() == Pass::checkTypes && getChild (0)->getType().typeId != Types::Integer)
+        throwError ("Wrong type for logic operation");
+}
+
+//==============================================================================
+TernaryOp::TernaryOp (const CodeLocation& l, Expression::Ptr condition, Expression::Ptr trueValue, Expression::Ptr falseValue) : Expression (l)
+{
+    addStatement (condition.get());
+    addStatement (trueValue.get());
+    addStatement (falseValue.get());
+}
+
+juce::Identifier TernaryOp::getStatementId() const      { static const juce::Identifier id ("TernaryOp"); return id; }
+
+Statement::Ptr TernaryOp::clone (const CodeLocation& l) const
+{
+    return new TernaryOp (l, cloneExpression (*this, 0, l), cloneExpression (*this, 1, l), cloneExpression (*this, 2, l));
+}
+
+void TernaryOp::work (BaseCompiler& compiler, BaseScope&)
+{
+    if (compiler.getCurrentPass() != Pass::checkTypes)
+        return;
+
+    if (getChild (0)->getType().typeId != Types::Integer)
+        throwError ("Condition must be boolean expression");
+
+    for (const auto index : { 1, 2 })
+        if (getChild (index)->getType().typeId != Types::Block)
+            convertToNumber (compiler, index);
+
+    const auto type = getChild (2)->getType();
+    branchType = checkAndSetType (compiler, 1, type).withFlags (false, false);
+}
+
+//==============================================================================
+Cast::Cast (const CodeLocation& l, Expression::Ptr source, Types::TypeId target) : Expression (l), targetType (target)
+{
+    addStatement (source.get());
+    findComplexCast();
+}
+
+juce::Identifier Cast::getStatementId() const           { static const juce::Identifier id ("Cast"); return id; }
+
+Statement::Ptr Cast::clone (const CodeLocation& l) const
+{
+    return new Cast (l, cloneExpression (*this, 0, l), targetType);
+}
+
+juce::ValueTree Cast::toValueTree() const
+{
+    auto tree = Expression::toValueTree();
+    tree.setProperty ("Source", Types::getTypeName (getChild (0)->getType().typeId), nullptr);
+    tree.setProperty ("Target", Types::getTypeName (targetType), nullptr);
+    return tree;
+}
+
+void Cast::findComplexCast()
+{
+    if (const auto type = getChild (0)->getType(); type.isComplex())
+        if (const auto functions = type.complexType->getFunctionClass())
+            complexCast = functions->getSpecialFunction (FunctionClass::SpecialFunctionKind::TypeCast, targetType, {});
+}
+
+void Cast::work (BaseCompiler& compiler, BaseScope&)
+{
+    if (compiler.getCurrentPass() != Pass::checkTypes)
+        return;
+
+    const Statement::Ptr source (getChild (0));
+    const auto type = source->getType();
+    findComplexCast();
+
+    if (type.typeId == targetType)
+        replaceInParent (source);
+    else if (! Types::isNumber (type.typeId) && ! complexCast.isCallable())
+        throwError ("Can't cast " + type.toString() + " to " + Types::getTypeName (targetType));
+}
+
+//==============================================================================
+Negation::Negation (const CodeLocation& l, Expression::Ptr operand) : Expression (l)
+{
+    addStatement (operand.get());
+}
+
+juce::Identifier Negation::getStatementId() const       { static const juce::Identifier id ("Negation"); return id; }
+
+Statement::Ptr Negation::clone (const CodeLocation& l) const
+{
+    return new Negation (l, cloneExpression (*this, 0, l));
+}
+
+void Negation::work (BaseCompiler& compiler, BaseScope&)
+{
+    if (compiler.getCurrentPass() == Pass::checkTypes && ! Types::isNumber (getChild (0)->getType().typeId))
+        setTypeForChild (compiler, 0, Types::Integer);
+}
+
+//==============================================================================
+Increment::Increment (const CodeLocation& l, Expression::Ptr operand, bool decrement, bool pre) : Expression (l), isDecrement (decrement), isPre (pre)
+{
+    addStatement (operand.get());
+}
+
+juce::Identifier Increment::getStatementId() const      { static const juce::Identifier id ("Increment"); return id; }
+
+Statement::Ptr Increment::clone (const CodeLocation& l) const
+{
+    return new Increment (l, cloneExpression (*this, 0, l), isDecrement, isPre);
+}
+
+juce::ValueTree Increment::toValueTree() const
+{
+    auto tree = Expression::toValueTree();
+    tree.setProperty ("IsPre", isPre, nullptr);
+    tree.setProperty ("IsDec", isDecrement, nullptr);
+    return tree;
+}
+
+void Increment::work (BaseCompiler& compiler, BaseScope&)
+{
+    if (compiler.getCurrentPass() != Pass::checkTypes)
+        return;
+
+    const auto& operand = *getExpression (0);
+
+    if (dynamic_cast<const Increment*> (&operand) != nullptr)
+        throwError ("Can't combine incrementors");
+
+    if (operand.getType().typeId != Types::Integer)
+        throwError ("Can't increment non integer variables.");
+
+    if (! operand.isPlace() || operand.getType().isConst)
+        throwError ("Can't change constant variable");
+}
+
+} // namespace snex::jit::Operations

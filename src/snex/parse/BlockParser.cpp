@@ -1,0 +1,181 @@
+#include "snex/parse/BlockParser.h"
+
+#include "snex/nodes/Definitions.h"
+#include "snex/parse/SymbolParser.h"
+
+namespace snex::jit
+{
+
+BlockParser::BlockParser (BaseCompiler& c, BaseScope& s, const CodeLocation& start)
+    : TokenIterator (start), compiler (c), scope (s)
+{
+}
+
+juce::ReferenceCountedObjectPtr<Operations::SyntaxTree> BlockParser::parseStatementList()
+{
+    matchIf (Token::openBrace);
+    juce::ReferenceCountedObjectPtr<Operations::SyntaxTree> tree (new Operations::SyntaxTree (location, compiler.handler.getCurrentId()));
+
+    while (currentType != Token::eof && currentType != Token::closeBrace)
+    {
+        parseUsingDeclarations();
+        tree->addStatement (parseStatement().get());
+        parseUsingDeclarations();
+    }
+
+    matchIf (Token::closeBrace);
+    finaliseSyntaxTree (*tree);
+    return tree;
+}
+
+bool BlockParser::matchIfType()
+{
+    return TypeParser (*this, compiler.handler).matchType();
+}
+
+const SymbolRecord& BlockParser::parseNewSymbol (SymbolKind kind)
+{
+    currentSymbol = SymbolParser (*this, compiler.handler).parseNewSymbol (kind);
+    return currentSymbol;
+}
+
+//==============================================================================
+void BlockParser::parseUsingDeclarations()
+{
+    while (matchIf (Token::usingKeyword))
+        parseUsingDeclaration();
+}
+
+void BlockParser::parseUsingDeclaration()
+{
+    auto& handler = compiler.handler;
+
+    if (matchIf (Token::namespaceKeyword))
+    {
+        auto path = handler.getCurrentId();
+
+        do
+            path.push (parseIdentifier());
+        while (matchIf (Token::doubleColon));
+
+        auto* const used = handler.findNamespace (path);
+
+        if (used == nullptr)
+            throwError ("Can't find namespace " + path.toString());
+
+        handler.getCurrentNamespace()->usedNamespaces.push_back (used);
+    }
+    else
+    {
+        const auto alias = SymbolParser (*this, handler).parseNamespacedIdentifier();
+
+        if (handler.isNameTaken (alias))
+            throwError (alias.toString() + " is already defined");
+
+        match (Token::assign);
+
+        if (! matchIfType())
+            throwError ("Expected type");
+
+        // A type that has a name already keeps it: the alias stands for the same type.
+        if (currentTypeInfo.isComplex() && currentTypeInfo.complexType->aliasId.isEmpty())
+            currentTypeInfo.complexType->setAlias (alias);
+
+        handler.addSymbol (alias, currentTypeInfo, SymbolKind::TypeAlias);
+    }
+
+    match (Token::semicolon);
+}
+
+void BlockParser::parseStaticConstant()
+{
+    const auto symbol = parseNewSymbol (SymbolKind::Constant).id;
+    match (Token::assign);
+    compiler.handler.getCurrentNamespace()->setConstantValue (symbol, parseConstExpression());
+    match (Token::semicolon);
+}
+
+TypedValue BlockParser::parseConstExpression()
+{
+    const auto expression = parseTernaryOperator();
+
+    if (expression->isConstExpr())
+        return expression->getConstExprValue();
+
+    juce::ReferenceCountedObjectPtr<Operations::SyntaxTree> tree (new Operations::SyntaxTree (location, compiler.handler.getCurrentId()));
+    tree->addStatement (expression.get());
+
+    for (const auto pass : { Pass::bindNames, Pass::optimise1, Pass::resolveSymbols, Pass::optimise2 })
+    {
+        const BaseCompiler::ScopedPass current (compiler, pass);
+
+        if (isOptimisation (pass))
+            compiler.runOptimizationLoop (scope, *tree->getChild (0), false);
+        else
+            tree->process (compiler, scope);
+    }
+
+    if (! tree->getChild (0)->isConstExpr())
+        throwError ("Can't assign static constant to a dynamic expression");
+
+    return tree->getExpression (0)->getConstExprValue();
+}
+
+InitialiserList::Ptr BlockParser::parseInitialiserList()
+{
+    const Nesting nesting (*this);
+    InitialiserList::Ptr list (new InitialiserList());
+    match (Token::openBrace);
+
+    do
+    {
+        if (currentType == Token::openBrace)
+            list->addChildList (*parseInitialiserList());
+        else
+            list->addImmediateValue (parseConstExpression());
+    }
+    while (matchIf (Token::comma));
+
+    match (Token::closeBrace);
+    return list;
+}
+
+BlockParser::Statement BlockParser::parseComplexTypeDefinition()
+{
+    auto& handler = compiler.handler;
+    const auto type = currentTypeInfo;
+    std::vector<NamespacedIdentifier> ids;
+
+    do
+        ids.push_back (handler.getCurrentId().getChildId (parseIdentifier()));
+    while (matchIf (Token::comma));
+
+    juce::ReferenceCountedObjectPtr<Operations::ComplexTypeDefinition> definition (new Operations::ComplexTypeDefinition (location, ids, type));
+
+    for (const auto& id : ids)
+        handler.addSymbol (id, type, SymbolKind::Variable);
+
+    if (matchIf (Token::assign))
+    {
+        if (currentType == Token::openBrace)
+            definition->initValues = parseInitialiserList();
+        else
+            definition->addStatement (parseTernaryOperator().get());
+    }
+
+    match (Token::semicolon);
+    return definition;
+}
+
+NamespacedIdentifier makeAnonymousScopeId (const CodeLocation& location, const NamespacedIdentifier& enclosing, const NamespaceHandler& handler)
+{
+    const auto name = "AnonymousScopeLine" + juce::String (location.getLineNumber());
+    auto id = enclosing.getChildId (name);
+
+    for (int number = 2; handler.findNamespace (id) != nullptr; ++number)
+        id = enclosing.getChildId (name + "_" + juce::String (number));
+
+    return id;
+}
+
+} // namespace snex::jit

@@ -1,0 +1,338 @@
+#include "snex/nodes/Access.h"
+#include "snex/nodes/FunctionCall.h"
+#include "snex/nodes/Immediate.h"
+#include "snex/parse/BlockParser.h"
+#include "snex/parse/SymbolParser.h"
+
+namespace snex::jit
+{
+
+BlockParser::Expression BlockParser::parseTernaryOperator()
+{
+    const Nesting nesting (*this);
+    auto condition = parseNotOperator();
+
+    if (! matchIf (Token::question))
+        return condition;
+
+    auto trueValue = parseTernaryOperator();
+    match (Token::colon);
+    auto falseValue = parseTernaryOperator();
+    return new Operations::TernaryOp (location, condition, trueValue, falseValue);
+}
+
+BlockParser::Expression BlockParser::parseNotOperator()
+{
+    if (! matchIf (Token::logicalNot))
+        return parseLogicOperation();
+
+    auto operand = parseLogicOperation();
+    return new Operations::LogicalNot (location, operand);
+}
+
+BlockParser::Expression BlockParser::parseLogicOperation()
+{
+    const Nesting nesting (*this);
+    auto left = parseSum();
+
+    switch (const auto comparison = currentType)
+    {
+        case Token::notEquals:
+        case Token::equals:
+        case Token::lessThanOrEqual:
+        case Token::lessThan:
+        case Token::greaterThanOrEqual:
+        case Token::greaterThan:
+        {
+            skip();
+            auto right = parseSum();
+            left = new Operations::Compare (location, left, right, comparison);
+            break;
+        }
+
+        default:
+            break;
+    }
+
+    if (const auto op = currentType; matchIf (Token::logicalAnd) || matchIf (Token::logicalOr))
+    {
+        auto right = parseLogicOperation();
+        return new Operations::BinaryOp (location, left, right, op);
+    }
+
+    return left;
+}
+
+BlockParser::Expression BlockParser::parseSum()
+{
+    const Nesting nesting (*this);
+    auto left = parseDifference();
+
+    if (! matchIf (Token::plus))
+        return left;
+
+    auto right = parseSum();
+    return new Operations::BinaryOp (location, left, right, Token::plus);
+}
+
+BlockParser::Expression BlockParser::parseDifference()
+{
+    const Nesting nesting (*this);
+    auto left = parseProduct();
+
+    if (! matchIf (Token::minus))
+        return left;
+
+    auto right = parseDifference();
+    return new Operations::BinaryOp (location, left, right, Token::minus);
+}
+
+BlockParser::Expression BlockParser::parseProduct()
+{
+    const Nesting nesting (*this);
+    auto left = parseFactor();
+
+    if (const auto op = currentType; matchIf (Token::modulo) || matchIf (Token::times) || matchIf (Token::divide))
+    {
+        auto right = parseProduct();
+        return new Operations::BinaryOp (location, left, right, op);
+    }
+
+    return left;
+}
+
+BlockParser::Expression BlockParser::parseFactor()
+{
+    const Nesting nesting (*this);
+
+    switch (currentType)
+    {
+        case Token::openParen:
+            return parseCastOrBrackets();
+
+        case Token::minusMinus:
+        case Token::plusPlus:
+        case Token::minus:
+        case Token::identifier:
+        case Token::literal:
+            return parseUnary();
+
+        case Token::trueKeyword:
+        case Token::falseKeyword:
+        {
+            const auto value = currentType == Token::trueKeyword ? 1 : 0;
+            skip();
+            return new Operations::Immediate (location, TypedValue (value));
+        }
+
+        case Token::logicalNot:
+            return parseNotOperator();
+
+        default:
+            throwError ("Parsing error");
+    }
+}
+
+BlockParser::Expression BlockParser::parseCastOrBrackets()
+{
+    match (Token::openParen);
+
+    if (! matchIfType())
+    {
+        auto expression = parseTernaryOperator();
+        match (Token::closeParen);
+        return expression;
+    }
+
+    const auto target = currentTypeInfo;
+
+    if (! Types::isNumber (target.typeId))
+        throwError ("Can't cast to " + target.toString());
+
+    match (Token::closeParen);
+    auto operand = parseFactor();
+    return new Operations::Cast (location, operand, target.typeId);
+}
+
+BlockParser::Expression BlockParser::parseUnary()
+{
+    if (const auto op = currentType; matchIf (Token::plusPlus) || matchIf (Token::minusMinus))
+    {
+        auto operand = parseReference();
+        return new Operations::Increment (location, operand, op == Token::minusMinus, true);
+    }
+
+    if (currentType == Token::identifier)
+    {
+        auto expression = parsePostfixChain (parseReference());
+
+        if (const auto op = currentType; matchIf (Token::plusPlus) || matchIf (Token::minusMinus))
+            return new Operations::Increment (location, expression, op == Token::minusMinus, false);
+
+        return expression;
+    }
+
+    if (currentType == Token::minus)
+    {
+        auto afterMinus = static_cast<const TokenIterator&> (*this);
+        afterMinus.skip();
+
+        if (afterMinus.currentType != Token::literal)
+        {
+            skip();
+            auto operand = parseReference();
+            return new Operations::Negation (location, operand);
+        }
+    }
+
+    const auto value = parseLiteral();
+    return new Operations::Immediate (location, value);
+}
+
+//==============================================================================
+BlockParser::Expression BlockParser::parseReference()
+{
+    currentSymbol = SymbolParser (*this, compiler.handler).lookUpSymbol (false);
+    return new Operations::VariableReference (location, currentSymbol);
+}
+
+/** What a member means depends on the object before it, so nothing is looked up here. */
+BlockParser::Expression BlockParser::parseMemberName()
+{
+    currentSymbol = { NamespacedIdentifier (parseIdentifier()), TypeDescriptor() };
+    return new Operations::VariableReference (location, currentSymbol);
+}
+
+BlockParser::Expression BlockParser::parsePostfixChain (Expression expression)
+{
+    const Nesting nesting (*this);
+
+    for (;;)
+    {
+        while (matchIf (Token::dot))
+        {
+            auto member = parseMemberName();
+            expression = new Operations::DotOperator (location, expression, member);
+        }
+
+        if (currentType != Token::openBracket)
+            break;
+
+        while (matchIf (Token::openBracket))
+        {
+            auto index = parseTernaryOperator();
+            match (Token::closeBracket);
+            expression = new Operations::Subscript (location, expression, index);
+        }
+    }
+
+    return parseCall (expression);
+}
+
+BlockParser::Expression BlockParser::parseCall (Expression expression)
+{
+    auto function = currentSymbol;
+    std::vector<TemplateParameter> templateParameters;
+    auto* dot = dynamic_cast<Operations::DotOperator*> (expression.get());
+
+    if (dot != nullptr && dot->getExpression (0)->getType().as<VariadicTypeBase>() != nullptr)
+    {
+        templateParameters = parseTemplateArguments();
+        resolveVariadicFunction (*dot->getExpression (0), templateParameters, function);
+    }
+
+    if (currentType != Token::openParen)
+        return expression;
+
+    while (matchIf (Token::openParen))
+    {
+        // A function of a built-in object has a full name of its own, and works on no object.
+        if (dot != nullptr)
+        {
+            const auto* const object = dynamic_cast<Operations::SymbolStatement*> (dot->getChild (0));
+
+            if (object != nullptr && compiler.handler.isStaticClassSymbol (object->getSymbol().id))
+            {
+                function = { object->getSymbol().id.getChildId (function.id.id), TypeDescriptor() };
+                expression = nullptr;
+            }
+        }
+
+        juce::ReferenceCountedObjectPtr<Operations::FunctionCall> call (new Operations::FunctionCall (location, expression, function, templateParameters));
+
+        while (currentType != Token::closeParen && currentType != Token::eof)
+        {
+            call->addStatement (parseTernaryOperator().get());
+            matchIf (Token::comma);
+        }
+
+        match (Token::closeParen);
+        expression = call.get();
+        dot = nullptr;
+    }
+
+    return parsePostfixChain (expression);
+}
+
+std::vector<TemplateParameter> BlockParser::parseTemplateArguments()
+{
+    std::vector<TemplateParameter> parameters;
+
+    if (! matchIf (Token::lessThan))
+        return parameters;
+
+    while (currentType != Token::greaterThan)
+    {
+        if (currentType == Token::literal)
+        {
+            const auto value = parseLiteral();
+
+            if (value.getType() != Types::Integer)
+                throwError ("Can't use non-integers as template argument");
+
+            parameters.push_back ({ {}, value.toInt() });
+        }
+        else if (matchIfType())
+        {
+            parameters.push_back ({ currentTypeInfo, 0 });
+        }
+        else
+        {
+            throwError (juce::String ("Invalid template parameter: ") + getText (currentType));
+        }
+
+        matchIf (Token::comma);
+    }
+
+    skip();
+    return parameters;
+}
+
+/** Functions of containers are found here already, since what they return depends on their template arguments. */
+void BlockParser::resolveVariadicFunction (Operations::Expression& calledOn, const std::vector<TemplateParameter>& parameters, SymbolRecord& function)
+{
+    const auto& type = *calledOn.getType().as<VariadicTypeBase>();
+
+    for (auto candidate : type.description->functions)
+    {
+        if (candidate.id.id != function.id.id)
+            continue;
+
+        if (candidate.inliner != nullptr && candidate.inliner->returnTypeInliner != nullptr)
+        {
+            ReturnTypeInlineData data (candidate);
+            data.templateParameters = parameters;
+            data.object = &calledOn;
+
+            if (const auto result = candidate.inliner->process (data); result.failed())
+                throwError (result.getErrorMessage());
+        }
+
+        function = { candidate.id, candidate.returnType };
+        return;
+    }
+
+    function = { type.description->variadicId.getChildId (function.id.id), TypeDescriptor() };
+}
+
+} // namespace snex::jit

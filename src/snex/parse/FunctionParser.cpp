@@ -1,0 +1,232 @@
+#include "snex/nodes/Assignment.h"
+#include "snex/nodes/ControlFlow.h"
+#include "snex/parse/BlockParser.h"
+#include "snex/parse/SymbolParser.h"
+
+namespace snex::jit
+{
+
+namespace
+{
+
+/** The operator that a compound assignment applies, Token::assign for a plain one, or Token::eof for anything else. */
+Token getAssignmentType (Token t) noexcept
+{
+    switch (t)
+    {
+        case Token::assign:         return Token::assign;
+        case Token::plusEquals:     return Token::plus;
+        case Token::minusEquals:    return Token::minus;
+        case Token::timesEquals:    return Token::times;
+        case Token::divideEquals:   return Token::divide;
+        case Token::moduloEquals:   return Token::modulo;
+        default:                    return Token::eof;
+    }
+}
+
+} // namespace
+
+BlockParser::Statement FunctionParser::parseStatement()
+{
+    const Nesting nesting (*this);
+
+    while (matchIf (Token::staticKeyword))
+    {
+        if (currentType != Token::constKeyword)
+            match (Token::constKeyword);
+
+        if (! matchIfType())
+            throwError ("Expected type");
+
+        if (currentTypeInfo.isComplex())
+            throwError ("Can't define static const complex types");
+
+        parseStaticConstant();
+    }
+
+    if (matchIf (Token::openBrace))
+    {
+        auto block = parseStatementBlock (makeScopeId());
+        matchIf (Token::semicolon);
+        return block;
+    }
+
+    switch (currentType)
+    {
+        case Token::ifKeyword:          return parseIf();
+        case Token::returnKeyword:      return parseReturn();
+        case Token::breakKeyword:
+        case Token::continueKeyword:    return parseBreakOrContinue();
+        case Token::forKeyword:         return parseLoop();
+        default:                        break;
+    }
+
+    return matchIfType() ? parseDefinition() : parseExpressionStatement();
+}
+
+BlockParser::Statement FunctionParser::parseIf()
+{
+    match (Token::ifKeyword);
+    const auto start = location;
+
+    match (Token::openParen);
+    const auto condition = parseNotOperator();
+    match (Token::closeParen);
+
+    const auto trueBranch = parseStatement();
+    const auto falseBranch = matchIf (Token::elseKeyword) ? parseStatement() : nullptr;
+    return new Operations::IfStatement (start, condition, trueBranch, falseBranch);
+}
+
+BlockParser::Statement FunctionParser::parseReturn()
+{
+    match (Token::returnKeyword);
+    const auto start = location;
+    const auto value = currentType == Token::semicolon ? nullptr : parseTernaryOperator();
+    match (Token::semicolon);
+    return new Operations::ReturnStatement (start, value);
+}
+
+BlockParser::Statement FunctionParser::parseBreakOrContinue()
+{
+    const auto isBreak = currentType == Token::breakKeyword;
+    skip();
+    Statement statement (new Operations::ControlFlowStatement (location, isBreak));
+    match (Token::semicolon);
+    return statement;
+}
+
+BlockParser::Statement FunctionParser::parseLoop()
+{
+    match (Token::forKeyword);
+    match (Token::openParen);
+
+    if (! matchIfType())
+        throwTokenMismatch ("Type");
+
+    const auto type = currentTypeInfo;
+    const auto name = parseIdentifier();
+    match (Token::colon);
+    const auto container = parseTernaryOperator();
+    match (Token::closeParen);
+
+    // The iterator lives in the namespace of the body.
+    const auto scopeId = makeScopeId();
+    const NamespaceHandler::ScopedNamespace inside (compiler.handler, scopeId);
+    const SymbolRecord iterator (scopeId.getChildId (name), type);
+    compiler.handler.addSymbol (iterator.id, TypeDescriptor(), SymbolKind::Variable);
+
+    juce::ReferenceCountedObjectPtr<Operations::StatementBlock> body;
+
+    if (matchIf (Token::openBrace))
+    {
+        body = parseStatementBlock (scopeId);
+    }
+    else
+    {
+        body = new Operations::StatementBlock (location, scopeId);
+        body->addStatement (parseStatement().get());
+    }
+
+    return new Operations::Loop (location, iterator, container, body);
+}
+
+BlockParser::Statement FunctionParser::parseDefinition()
+{
+    if (currentTypeInfo.isComplex())
+        return parseComplexTypeDefinition();
+
+    if (currentTypeInfo.isVoid())
+        throwError ("Can't resolve symbol type");
+
+    // The new variable is known only behind its first value.
+    const auto symbol = parseNewSymbol (SymbolKind::None);
+    Expression target (new Operations::VariableReference (location, symbol, true));
+    match (Token::assign);
+    const auto value = parseTernaryOperator();
+    compiler.handler.addSymbol (symbol.id, symbol.type, SymbolKind::Variable);
+
+    Statement definition (new Operations::Assignment (location, target, Token::assign, value, true));
+    match (Token::semicolon);
+    return definition;
+}
+
+BlockParser::Statement FunctionParser::parseExpressionStatement()
+{
+    const auto expression = parseTernaryOperator();
+    Statement statement (expression.get());
+
+    if (const auto type = getAssignmentType (currentType); type != Token::eof)
+    {
+        skip();
+        const auto value = parseTernaryOperator();
+        statement = new Operations::Assignment (location, expression, type, value, false);
+    }
+
+    match (Token::semicolon);
+    return statement;
+}
+
+juce::ReferenceCountedObjectPtr<Operations::StatementBlock> FunctionParser::parseStatementBlock (const NamespacedIdentifier& scopeId)
+{
+    const NamespaceHandler::ScopedNamespace inside (compiler.handler, scopeId);
+    juce::ReferenceCountedObjectPtr<Operations::StatementBlock> block (new Operations::StatementBlock (location, scopeId));
+
+    while (currentType != Token::eof && currentType != Token::closeBrace)
+    {
+        parseUsingDeclarations();
+        block->addStatement (parseStatement().get());
+    }
+
+    match (Token::closeBrace);
+    return block;
+}
+
+NamespacedIdentifier FunctionParser::makeScopeId() const
+{
+    return makeAnonymousScopeId (location, compiler.handler.getCurrentId(), compiler.handler);
+}
+
+/** Lets every path end in a return statement. One without a value is an error later, if the function has one. */
+void FunctionParser::finaliseSyntaxTree (Operations::SyntaxTree& tree)
+{
+    Operations::Statement* last = &tree;
+
+    while (last != nullptr && (last == &tree || dynamic_cast<Operations::StatementBlock*> (last) != nullptr))
+        last = last->getChild (last->getNumChildren() - 1);
+
+    if (dynamic_cast<Operations::ReturnStatement*> (last) != nullptr)
+        return;
+
+    auto* const branches = dynamic_cast<Operations::IfStatement*> (last);
+
+    if (branches == nullptr)
+    {
+        tree.addStatement (new Operations::ReturnStatement (location));
+        return;
+    }
+
+    if (branches->getFalseBranch() == nullptr)
+        branches->throwError ("Not all paths return a value");
+
+    for (const auto index : { 1, 2 })
+    {
+        const Statement branch (branches->getChild (index));
+
+        if (alwaysReturns (*branch))
+            continue;
+
+        auto* block = dynamic_cast<Operations::StatementBlock*> (branch.get());
+
+        if (block == nullptr)
+        {
+            block = new Operations::StatementBlock (branch->location, makeScopeId());
+            branches->replaceChildStatement (index, block);
+            block->addStatement (branch.get());
+        }
+
+        block->addStatement (new Operations::ReturnStatement (location));
+    }
+}
+
+} // namespace snex::jit

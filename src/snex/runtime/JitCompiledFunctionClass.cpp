@@ -1,0 +1,45 @@
+#include "snex/runtime/JitCompiledFunctionClass.h"
+
+namespace snex::jit
+{
+
+JitCompiledFunctionClass::JitCompiledFunctionClass (BaseScope& enclosing, const NamespacedIdentifier& id) : classScope (enclosing, id)
+{
+}
+
+FunctionEntry JitCompiledFunctionClass::getFunction (const NamespacedIdentifier& id) const
+{
+    for (const auto& function : getData().functions)
+        if (function->id.id == id.id)
+            return *function;
+
+    return {};
+}
+
+std::vector<FunctionEntry> JitCompiledFunctionClass::getFunctions() const
+{
+    std::vector<FunctionEntry> result;
+
+    for (const auto& function : getData().functions)
+        result.push_back (*function);
+
+    return result;
+}
+
+//==============================================================================
+FunctionEntry JitObject::getFunction (const juce::Identifier& name) const
+{
+    return functionClass != nullptr ? functionClass->getFunction (NamespacedIdentifier (name)) : FunctionEntry();
+}
+
+int JitObject::getNumDebugObjects() const
+{
+    return functionClass != nullptr ? (int) functionClass->debugEntries.size() : 0;
+}
+
+orva::DebugInformationBase* JitObject::getDebugInformation (int index)
+{
+    return juce::isPositiveAndBelow (index, getNumDebugObjects()) ? functionClass->debugEntries[(size_t) index].get() : nullptr;
+}
+
+} // namespace snex::jit
