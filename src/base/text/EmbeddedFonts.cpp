@@ -75,4 +75,15 @@ juce::Typeface::Ptr EmbeddedFonts::getMonospacedBold()
     return typeface;
 }
 
+juce::Font EmbeddedFonts::getBoldVariant (const juce::Font& font)
+{
+    if (font.isBold())
+        return font;
+
+    if (font.getTypefaceName().startsWith ("Oxygen"))
+        return getBoldFont (font.getHeight());
+
+    return font.getTypefaceName().startsWith ("Source") ? getMonospacedFont (font.getHeight()) : font.boldened();
+}
+
 } // namespace orva

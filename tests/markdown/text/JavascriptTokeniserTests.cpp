@@ -44,7 +44,7 @@ TEST_CASE ("the script's tokens")
 
     for (auto& c : cases)
     {
-        CAPTURE (c.code);
+        CAPTURE (std::string (c.code));
         CHECK (tokeniseScript (c.code) == c.types);
     }
 

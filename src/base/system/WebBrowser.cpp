@@ -1,0 +1,31 @@
+#include "base/system/WebBrowser.h"
+
+namespace orva
+{
+
+/** JUCE gives the address to a shell, between double quotes. */
+static juce::String encodeForShell (const juce::String& address)
+{
+    static const juce::String special ("\"$`\\!");
+    juce::String encoded;
+    encoded.preallocateBytes (address.getNumBytesAsUTF8() + 1);
+
+    for (auto character = address.getCharPointer(); ! character.isEmpty(); ++character)
+    {
+        if (*character <= ' ' || *character == 127 || special.containsChar (*character))
+            encoded << "%" << juce::String::toHexString ((int) *character).paddedLeft ('0', 2).toUpperCase();
+        else
+            encoded << juce::String::charToString (*character);
+    }
+
+    return encoded;
+}
+
+std::function<void (const juce::String&)> webBrowser::launch = [] (const juce::String& address) { juce::Process::openDocument (address, {}); };
+
+void webBrowser::open (const juce::String& address)
+{
+    launch (encodeForShell (address));
+}
+
+} // namespace orva

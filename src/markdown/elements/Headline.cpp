@@ -1,0 +1,102 @@
+#include "markdown/elements/Headline.h"
+#include "base/icons/PathFactory.h"
+#include "markdown/layout/MarkdownHtml.h"
+
+namespace orva
+{
+
+MarkdownParser::Headline::Headline (MarkdownParser& parser, int levelToUse, const juce::String& imageText, const juce::AttributedString& text,
+                                    const juce::Array<HyperLink>& links, bool isFirstOfPage)
+    : Element (parser, links)
+    , anchorURL ("#" + text.getText().toLowerCase().replaceCharacter (' ', '-'))
+    , content (text)
+    , level (levelToUse)
+    , isFirst (isFirstOfPage)
+    , imageURL (juce::File(), imageText)
+{
+}
+
+bool MarkdownParser::Headline::hasAnchor (const juce::String& anchor) const
+{
+    return PathFactory::normaliseUrlToId (anchor) == PathFactory::normaliseUrlToId (anchorURL);
+}
+
+int MarkdownParser::Headline::getTopMargin() const
+{
+    return level == 4 ? 5 : 15 + (int) (parent.getStyleData().getUnit() * 5.0f * (float) (4 - level));
+}
+
+float MarkdownParser::Headline::getTopGap() const
+{
+    return isFirst ? 0.0f : 20.0f * parent.getStyleData().getUnit();
+}
+
+float MarkdownParser::Headline::layOut (float width)
+{
+    auto style = parent.getStyleData();
+    style.codeBackgroundColour = style.linkBackgroundColour = juce::Colours::white.withAlpha ((juce::uint8) 0x19);
+    style.textColour = style.codeColour = style.linkColour = style.headlineColour;
+
+    layout = MarkdownLayout (content, width, style);
+    const auto height = layout.getHeight();
+
+    if (imageURL.isValid())
+        image = parent.getHeadlineImage (imageURL, height);
+
+    const auto margin = (float) getTopMargin();
+    layout.addYOffset (margin);
+    layout.updateLinkAreas (hyperLinks, { image.isValid() ? (float) image.getWidth() + 5.0f : 0.0f, margin + getTopGap() });
+    return getTopGap() + height + 10.0f * parent.getStyleData().getUnit();
+}
+
+void MarkdownParser::Headline::draw (juce::Graphics& g, juce::Rectangle<float> area)
+{
+    area.removeFromTop (getTopGap());
+    auto lineIndent = 0.0f;
+
+    if (image.isValid())
+    {
+        g.setOpacity (1.0f);
+        g.drawImageAt (image, juce::roundToInt (area.getX()) + 5, (int) area.getY());
+        area.removeFromLeft ((float) image.getWidth());
+        area.removeFromLeft (5.0f);
+        lineIndent = 15.0f;
+    }
+
+    drawHighlight (g, area);
+
+    if (level <= 3)
+    {
+        const auto y = (int) (area.getBottom() - 12.0f * parent.getStyleData().getUnit());
+        g.setColour (juce::Colours::grey.withAlpha ((juce::uint8) 0x33));
+        g.fillRect (area.withTrimmedLeft (lineIndent).withY ((float) y).withHeight (1.0f));
+    }
+
+    layout.draw (g, area.getPosition());
+}
+
+void MarkdownParser::Headline::searchInContent (const juce::String& searchString)
+{
+    searchResults = MarkdownLayout::findMatches (content, searchString, lastWidth);
+    searchResults.offsetAll (0.0f, (float) getTopMargin());
+}
+
+void MarkdownParser::Headline::addImageLinks (juce::Array<MarkdownLink>& links)
+{
+    if (imageURL.isValid())
+        links.add (imageURL.withExtraData ("256px"));
+}
+
+juce::String MarkdownParser::Headline::generateHtml() const
+{
+    using namespace markdownHtml;
+    int linkCounter = 0;
+    const auto icon = imageURL.isValid() ? createHtmlTag ({}, "img", "src=\"" + imageURL.toString (MarkdownLink::Format::HtmlHref) + "\"")
+                                         : juce::String();
+
+    // The id is what is left of the anchor in a link.
+    return createHtmlTag (icon + styledTextToHtml (content, linkCounter), "h" + juce::String (level),
+                          "id=\"" + PathFactory::normaliseUrlToId (anchorURL).substring (1) + "\"");
+}
+
+} // namespace orva

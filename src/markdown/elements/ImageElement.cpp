@@ -1,0 +1,84 @@
+#include "markdown/elements/ImageElement.h"
+#include "markdown/layout/MarkdownHtml.h"
+#include "markdown/providers/ImageProvider.h"
+
+namespace orva
+{
+
+static constexpr auto gifPlayerSpace = 50;
+
+/** Only the sign: the picture below it stands still. */
+class MarkdownParser::ImageElement::GifPlayer : public juce::Component
+{
+public:
+    GifPlayer()     { setMouseCursor (juce::MouseCursor::PointingHandCursor); }
+
+    void paint (juce::Graphics& g) override
+    {
+        g.fillAll (juce::Colours::grey.withAlpha ((juce::uint8) 0x7f));
+
+        const auto circle = juce::Rectangle<int> ((getWidth() - 100) / 2, (getHeight() - 100) / 2, 100, 100).toFloat();
+        g.setColour (juce::Colours::black.withAlpha ((juce::uint8) 0x7f));
+        g.fillEllipse (circle);
+
+        juce::Path triangle;
+        triangle.addTriangle (0.0f, 0.0f, 0.0f, 1.0f, 1.0f, 0.5f);
+        triangle.scaleToFit (circle.getX() + 30.0f, circle.getY() + 25.0f, 50.0f, 50.0f, true);
+        g.setColour (juce::Colours::white.withAlpha ((juce::uint8) 0x7f));
+        g.fillPath (triangle);
+    }
+};
+
+MarkdownParser::ImageElement::ImageElement (MarkdownParser& parser, const juce::String& name, const MarkdownLink& link)
+    : Element (parser, { HyperLink { true, {}, link, {}, name, {} } })
+    , imageName (name)
+    , imageURL (link)
+    , isGif (link.toString (MarkdownLink::Format::LastPathSegment).endsWith ("gif"))
+{
+}
+
+float MarkdownParser::ImageElement::layOut (float width)
+{
+    image = parent.getImage (imageURL, width);
+    return image.isValid() ? (float) (image.getHeight() + (isGif ? gifPlayerSpace : 0)) : 0.0f;
+}
+
+void MarkdownParser::ImageElement::draw (juce::Graphics& g, juce::Rectangle<float> area)
+{
+    g.setOpacity (1.0f);
+    g.drawImageAt (image, (int) area.getX(), (int) area.getY() - getTopMargin() / 2);
+}
+
+juce::Component* MarkdownParser::ImageElement::createComponent (int)
+{
+    if (! isGif)
+        return nullptr;
+
+    if (gifPlayer == nullptr)
+        gifPlayer = std::make_unique<GifPlayer>();
+
+    gifPlayer->setSize (juce::jmax (gifPlayerSpace, image.getWidth()), image.getHeight() + gifPlayerSpace);
+    return gifPlayer.get();
+}
+
+juce::String MarkdownParser::ImageElement::generateHtml() const
+{
+    static constexpr auto fullWidth = 2000.0;
+    auto width = fullWidth;
+
+    if (imageURL.getExtraData().isNotEmpty())
+    {
+        const auto size = ImageProvider::parseSize (imageURL.getExtraData());
+        width = juce::jmin (fullWidth, size > 0.0 ? size : -size * fullWidth);
+    }
+
+    juce::String attributes;
+
+    if (width < fullWidth)
+        attributes << "style=\"max-width:" << (width <= 1.0 ? juce::String (juce::roundToInt (width * 100.0)) + "%"
+                                                            : juce::String (juce::roundToInt (width)) + "px") << ";\" ";
+
+    return markdownHtml::createHtmlTag ({}, "img", attributes + "src=\"{LINK0}\"");
+}
+
+} // namespace orva

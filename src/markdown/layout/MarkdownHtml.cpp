@@ -1,0 +1,40 @@
+#include "markdown/layout/MarkdownHtml.h"
+#include "base/text/EmbeddedFonts.h"
+
+namespace orva
+{
+
+juce::String markdownHtml::createHtmlTag (const juce::String& content, const juce::String& tag, const juce::String& attributes)
+{
+    juce::String html;
+    html << "<" << tag << (attributes.isNotEmpty() ? " " : "") << attributes << ">" << content << "</" << tag << ">\n";
+    return html;
+}
+
+juce::String markdownHtml::styledTextToHtml (const juce::AttributedString& text, int& linkCounter)
+{
+    juce::String html;
+    auto position = text.getText().getCharPointer();
+
+    for (int i = 0; i < text.getNumAttributes(); ++i)
+    {
+        const auto& run = text.getAttribute (i);
+        const auto content = juce::String (position, (size_t) run.range.getLength()).replace ("\n", "<br>");
+        position += run.range.getLength();
+
+        if (run.font.isUnderlined())
+            html << createHtmlTag (content, "a", "href=\"{LINK" + juce::String (linkCounter++) + "}\"");
+        else if (run.font.isBold())
+            html << createHtmlTag (content, "b");
+        else if (run.font.isItalic())
+            html << createHtmlTag (content, "i");
+        else if (run.font.getTypefaceName() == EmbeddedFonts::getMonospaced()->getName())
+            html << createHtmlTag (content, "code");
+        else
+            html << content;
+    }
+
+    return html;
+}
+
+} // namespace orva

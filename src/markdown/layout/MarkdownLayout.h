@@ -1,0 +1,53 @@
+#pragma once
+
+#include "markdown/layout/MarkdownStyleData.h"
+#include "markdown/links/HyperLink.h"
+
+namespace orva
+{
+
+/** Text broken into lines, with boxes behind its code and its links. The first line stands on y = 0. Text is measured with the
+    message lock held: typefaces are not thread-safe. */
+class MarkdownLayout
+{
+public:
+    struct LinkArea
+    {
+        juce::Range<int> urlRange;
+        juce::Rectangle<float> area;
+    };
+
+    MarkdownLayout() = default;
+    MarkdownLayout (const juce::AttributedString&, float width, const MarkdownStyleData&);
+
+    juce::Rectangle<float> getBounds() const;
+    float getHeight() const             { return getBounds().getHeight(); }
+
+    void addYOffset (float amount)      { move ({ 0.0f, amount }); }
+    void addXOffset (float amount)      { move ({ amount, 0.0f }); }
+
+    void draw (juce::Graphics&, juce::Point<float> origin) const;
+
+    /** Gives the links of this text their places. */
+    void updateLinkAreas (juce::Array<MarkdownHyperLink>&, juce::Point<float> origin) const;
+
+    /** Where the text has these characters, one rectangle for each place. */
+    static juce::RectangleList<float> findMatches (const juce::AttributedString&, const juce::String& searchString, float width);
+
+    /** Every place of a text, which is no shorter than two characters, in another one. Line ends needn't count as characters. */
+    static std::vector<juce::Range<int>> getMatchRanges (const juce::String&, const juce::String& searchString, bool countLineBreaks);
+
+    MarkdownStyleData styleData;
+
+private:
+    template <typename AddGlyph>
+    static void breakIntoLines (const juce::AttributedString&, float width, AddGlyph&&);
+
+    void move (juce::Point<float>);
+
+    juce::GlyphArrangement normalText, codeText, linkTexts;
+    std::vector<juce::Rectangle<float>> codeBoxes;
+    std::vector<LinkArea> linkRanges;
+};
+
+} // namespace orva

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "base/text/EmbeddedFonts.h"
+
+namespace orva
+{
+
+/** Fonts and colours of a page. */
+struct MarkdownStyleData
+{
+    juce::Font font { EmbeddedFonts::getRegularFont (13.0f) };     /**< its height is replaced by `fontSize` */
+    juce::Font boldFont;                                           /**< only for `useSpecialBoldFont` */
+    float fontSize = 18.0f;
+
+    juce::Colour codeBackgroundColour { 0x33888888 };
+    juce::Colour linkBackgroundColour { 0x008888ff };
+    juce::Colour textColour { 0xffffffff };
+    juce::Colour codeColour { 0xffffffff };
+    juce::Colour linkColour { 0xffaaaaff };
+    juce::Colour headlineColour { 0xff90ffb1 };
+    juce::Colour backgroundColour { 0xff333333 };
+
+    bool useSpecialBoldFont = false;
+
+    juce::Font getFont() const                { return font.withHeight (fontSize); }
+    juce::Font getBoldFont() const            { return useSpecialBoldFont ? boldFont : EmbeddedFonts::getBoldVariant (getFont()); }
+    juce::Font getMonospacedFont() const      { return EmbeddedFonts::getMonospacedFont (fontSize); }
+
+    /** Margins and gaps grow with the text. */
+    float getUnit() const noexcept            { return fontSize / 17.0f; }
+};
+
+} // namespace orva

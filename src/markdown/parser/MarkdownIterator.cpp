@@ -1,0 +1,51 @@
+#include "markdown/parser/MarkdownIterator.h"
+
+namespace orva
+{
+
+bool MarkdownIterator::startsWith (const char* prefix) const noexcept
+{
+    auto* bytes = position.getAddress();
+
+    for (; *prefix != 0; ++prefix, ++bytes)
+        if (*bytes != *prefix)
+            return false;
+
+    return true;
+}
+
+bool MarkdownIterator::advanceIfNextIs (juce::juce_wchar character) noexcept
+{
+    if (isAtEnd() || peek() != character)
+        return false;
+
+    ++position;
+    return true;
+}
+
+void MarkdownIterator::match (juce::juce_wchar expected)
+{
+    const auto actual = next();
+
+    if (actual == 0 || actual == expected)
+        return;
+
+    const juce::String before (text.getCharPointer(), position);
+    const auto line = 1 + before.length() - before.removeCharacters ("\n").length();
+
+    throw juce::String ("Line ") + juce::String (line) + " - Error at '" + juce::String (position, 20) + "': Expected: "
+        + juce::String::charToString (expected) + ", Actual: " + juce::String::charToString (actual);
+}
+
+bool MarkdownIterator::readUntil (juce::juce_wchar end, juce::String& result)
+{
+    const auto start = position;
+
+    while (! isAtEnd() && peek() != end)
+        ++position;
+
+    result = juce::String (start, position);
+    return next() != 0;
+}
+
+} // namespace orva

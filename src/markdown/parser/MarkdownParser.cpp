@@ -1,0 +1,137 @@
+#include "markdown/parser/MarkdownParser.h"
+#include "markdown/elements/CodeBlock.h"
+#include "markdown/elements/ImageElement.h"
+#include "markdown/providers/ImageProvider.h"
+#include "markdown/resolvers/LinkResolver.h"
+
+namespace orva
+{
+
+MarkdownParser::MarkdownParser (const juce::String& text)
+    : markdownCode (text.replace ("\r\n", "\n"))
+    , it (markdownCode)
+{
+    setImageProvider (std::make_unique<ImageProvider> (this));
+    setLinkResolver (std::make_unique<DefaultLinkResolver>());
+}
+
+MarkdownParser::~MarkdownParser() = default;
+
+void MarkdownParser::setNewText (const juce::String& text)
+{
+    elements.clear();
+    header = {};
+    markdownCode = text.replace ("\r\n", "\n");
+    it = Iterator (markdownCode);
+    parse();
+}
+
+void MarkdownParser::setStyleData (const MarkdownStyleData& newStyle)
+{
+    styleData = newStyle;
+
+    if (markdownCode.isNotEmpty())
+        setNewText (juce::String (markdownCode));
+}
+
+void MarkdownParser::parse()
+{
+    try
+    {
+        if (it.startsWith ("---"))
+        {
+            header.read (it);
+            addTitle();
+        }
+
+        while (! it.isAtEnd())
+            parseBlock();
+
+        currentParseResult = juce::Result::ok();
+    }
+    catch (const juce::String& message)
+    {
+        currentParseResult = juce::Result::fail (message);
+    }
+}
+
+//==============================================================================
+template <typename Type>
+static void addByPriority (juce::OwnedArray<Type>& list, std::unique_ptr<Type> newOne)
+{
+    auto index = 0;
+
+    for (; index < list.size() && list[index]->getPriority() >= newOne->getPriority(); ++index) {}
+
+    if (std::ranges::none_of (list, [&] (auto* known) { return known->getId() == newOne->getId(); }))
+        list.insert (index, newOne.release());
+}
+
+void MarkdownParser::setLinkResolver (std::unique_ptr<LinkResolver> resolver)       { addByPriority (linkResolvers, std::move (resolver)); }
+void MarkdownParser::setImageProvider (std::unique_ptr<ImageProvider> provider)     { addByPriority (imageProviders, std::move (provider)); }
+
+void MarkdownParser::clearResolvers()
+{
+    imageProviders.clear();
+    linkResolvers.clear();
+}
+
+juce::Image MarkdownParser::getImage (const MarkdownLink& link, float width) const
+{
+    for (auto* provider : imageProviders)
+        if (auto image = provider->getImage (link, width); image.isValid())
+            return image;
+
+    return {};
+}
+
+juce::Image MarkdownParser::getHeadlineImage (const MarkdownLink& link, float width)
+{
+    const juce::ScopedValueSetter<juce::Colour> colour (styleData.textColour, styleData.headlineColour);
+    return getImage (link, width);
+}
+
+//==============================================================================
+bool MarkdownParser::gotoLink (const MarkdownLink& link)
+{
+    using Format = MarkdownLink::Format;
+
+    if (link.getType() == MarkdownLink::Type::AnchorOnly)
+    {
+        lastLink = lastLink.withAnchor (link.toString (Format::AnchorWithHash));
+        linkWasFollowed();
+        return true;
+    }
+
+    if (link.toString (Format::PathOnly) == lastLink.toString (Format::PathOnly))
+    {
+        lastLink = link;
+        linkWasFollowed();
+        return true;
+    }
+
+    for (auto* resolver : linkResolvers)
+        if (resolver->linkWasClicked (link))
+            return true;
+
+    const auto previous = std::exchange (lastLink, link);
+    setNewText (getContentFor (link));
+
+    const auto anchor = link.toString (Format::AnchorWithHash);
+
+    if (anchor.isEmpty() || anchor != previous.toString (Format::AnchorWithHash))
+        linkWasFollowed();
+
+    return true;
+}
+
+juce::String MarkdownParser::getContentFor (const MarkdownLink& link) const
+{
+    for (auto* resolver : linkResolvers)
+        if (auto content = resolver->getContent (link); content.isNotEmpty())
+            return content;
+
+    return "Can't resolve link " + link.toString (MarkdownLink::Format::UrlAndAnchor);
+}
+
+} // namespace orva

@@ -1,0 +1,134 @@
+#pragma once
+
+#include "markdown/layout/MarkdownStyleData.h"
+#include "markdown/links/HyperLink.h"
+#include "markdown/parser/MarkdownHeader.h"
+#include "markdown/parser/MarkdownIterator.h"
+
+namespace orva
+{
+
+class MarkdownDatabaseHolder;
+
+/** Turns the text of a page into elements, from top to bottom, and follows its links.
+
+    Link resolvers know where the pages behind links are, image providers where pictures are: see setLinkResolver and setImageProvider.
+    A parser belongs to one thread at a time. It may parse on any; measuring and drawing its elements takes the message lock. */
+class MarkdownParser
+{
+public:
+    using HyperLink = MarkdownHyperLink;
+    using Iterator = MarkdownIterator;
+
+    // What a page is made of: src/markdown/elements
+    class Element;
+    class TextBlock;
+    class Headline;
+    class Comment;
+    class BulletPointList;
+    class EnumerationList;
+    class MarkdownTable;
+    class ImageElement;
+    class ActionButton;
+    class CodeBlock;
+
+    // Where pages come from: src/markdown/resolvers
+    class LinkResolver;
+    class DefaultLinkResolver;
+    class FileLinkResolver;
+    class FolderTocCreator;
+
+    // Where pictures come from: src/markdown/providers
+    class ImageProvider;
+    class FileBasedImageProvider;
+    class URLImageProvider;
+    class GlobalPathProvider;
+
+    explicit MarkdownParser (const juce::String& markdownCode);
+    virtual ~MarkdownParser();
+
+    /** Replaces the page and parses it. */
+    void setNewText (const juce::String&);
+
+    /** Reads the text to its end. After a fault, which the result tells, the elements before it are there. */
+    virtual void parse();
+
+    const juce::Result& getParseResult() const noexcept                 { return currentParseResult; }
+    const juce::String& getText() const noexcept                        { return markdownCode; }
+    const juce::OwnedArray<Element>& getElements() const noexcept       { return elements; }
+    const MarkdownHeader& getHeader() const noexcept                    { return header; }
+
+    /** Parses the page again, if there is one. */
+    void setStyleData (const MarkdownStyleData&);
+    const MarkdownStyleData& getStyleData() const noexcept              { return styleData; }
+
+    //==============================================================================
+    /** Shows the page behind a link. One that no resolver knows gives a page that says so. */
+    virtual bool gotoLink (const MarkdownLink&);
+
+    /** The link whose page is shown */
+    const MarkdownLink& getLastLink() const noexcept                    { return lastLink; }
+    void setLastLink (const MarkdownLink& link)                         { lastLink = link; }
+
+    /** Those of the highest priority are asked first. There is one for each id: a second one is deleted. */
+    void setLinkResolver (std::unique_ptr<LinkResolver>);
+    void setImageProvider (std::unique_ptr<ImageProvider>);
+    void clearResolvers();
+
+    const juce::OwnedArray<LinkResolver>& getLinkResolvers() const noexcept     { return linkResolvers; }
+    const juce::OwnedArray<ImageProvider>& getImageProviders() const noexcept   { return imageProviders; }
+
+    /** From the first provider that has the picture; a null image for a width of 0. */
+    juce::Image getImage (const MarkdownLink&, float width) const;
+
+    /** The same for one that stands beside a headline, and has its colour if it is an icon. */
+    juce::Image getHeadlineImage (const MarkdownLink&, float width);
+
+    //==============================================================================
+    /** Null for pages that belong to no documentation. */
+    void setDatabaseHolder (MarkdownDatabaseHolder* holder) noexcept    { databaseHolder = holder; }
+    MarkdownDatabaseHolder* getDatabaseHolder() const noexcept          { return databaseHolder; }
+
+    /** An element changed its height after the layout. */
+    virtual void elementWasResized() {}
+
+protected:
+    /** The page behind the present link is there, or the link leads to another place on it. */
+    virtual void linkWasFollowed() {}
+
+private:
+    class TextReader;
+
+    void addTitle();
+    void parseBlock();
+    void parseTextBlock();
+    void parseHeadline();
+    std::unique_ptr<ImageElement> parseImage();
+    void parseActionButton();
+    void parseBulletList();
+    void parseEnumerationList();
+    void parseComment();
+    void parseCodeBlock();
+    void parseTable();
+
+    /** One for each block, so that no markup reaches the next one. */
+    TextReader startText();
+
+    juce::String getContentFor (const MarkdownLink&) const;
+
+    juce::OwnedArray<Element> elements;
+    juce::String markdownCode;
+    MarkdownDatabaseHolder* databaseHolder = nullptr;
+    MarkdownHeader header;
+    MarkdownLink lastLink;
+    MarkdownStyleData styleData;
+    Iterator it;
+    juce::Result currentParseResult { juce::Result::fail ("Nothing parsed yet") };
+    juce::OwnedArray<ImageProvider> imageProviders;
+    juce::OwnedArray<LinkResolver> linkResolvers;
+
+    JUCE_DECLARE_WEAK_REFERENCEABLE (MarkdownParser)
+    JUCE_DECLARE_NON_COPYABLE (MarkdownParser)
+};
+
+} // namespace orva

@@ -1,0 +1,159 @@
+#include "markdown/parser/TextReader.h"
+
+namespace orva
+{
+
+static bool isOxygen (const juce::Font& font)       { return font.getTypefaceName().startsWith ("Oxygen"); }
+static bool isMonospaced (const juce::Font& font)   { return font.getTypefaceName().startsWith ("Source"); }
+
+MarkdownParser::TextReader::TextReader (Iterator& iteratorToUse, const MarkdownStyleData& style, const juce::File& root)
+    : it (iteratorToUse)
+    , styleData (style)
+    , linkRoot (root)
+    , currentFont (style.getFont())
+    , currentColour (style.textColour)
+{
+}
+
+MarkdownParser::TextReader::End MarkdownParser::TextReader::parseText (bool isInTable)
+{
+    auto* start = it.getAddress();      // of the plain text that is not in `text` yet
+    const auto addTextBefore = [&] (const char* end) { text.append (start, (size_t) (end - start), currentFont, currentColour); };
+
+    for (;;)
+    {
+        auto* position = it.getAddress();
+        const auto character = it.next();
+
+        switch (character)
+        {
+            case 0:
+            case '\n':
+            case '\r':
+                addTextBefore (position);
+                return End::line;
+
+            case '|':
+                if (! isInTable || isCode)
+                    continue;
+
+                addTextBefore (position);
+                return End::bar;
+
+            case ' ':
+                if (! it.advanceIfNextIs (' '))
+                    continue;
+
+                addTextBefore (position);
+                text.append ("\n", currentFont, currentColour);
+                break;
+
+            case '*':
+                if (isCode)
+                    continue;
+
+                addTextBefore (position);
+
+                if (it.advanceIfNextIs ('*'))
+                    toggleBold();
+                else
+                    toggleItalic();
+
+                break;
+
+            case '`':
+                addTextBefore (position);
+                toggleCode();
+                break;
+
+            case '[':
+                if (isCode)
+                    continue;
+
+                addTextBefore (position);
+                parseLink();
+                break;
+
+            default:
+                continue;
+        }
+
+        start = it.getAddress();
+    }
+}
+
+//==============================================================================
+// The embedded faces have no flags: JUCE would look for others of their name among the system's fonts.
+
+void MarkdownParser::TextReader::toggleBold()
+{
+    isBold = ! isBold;
+    currentFont = (isBold ? styleData.getBoldFont() : styleData.font).withHeight (currentFont.getHeight());
+}
+
+void MarkdownParser::TextReader::toggleItalic()
+{
+    isItalic = ! isItalic;
+    const auto height = currentFont.getHeight();
+
+    if (isOxygen (currentFont))
+        currentFont = isItalic ? EmbeddedFonts::getBoldFont (height) : EmbeddedFonts::getRegularFont (height);
+    else if (isMonospaced (currentFont))
+        currentFont = EmbeddedFonts::getMonospacedFont (height);
+    else if (isItalic != currentFont.isItalic())
+        currentFont = isItalic ? currentFont.italicised() : currentFont.withStyle (juce::Font::plain);
+}
+
+void MarkdownParser::TextReader::toggleCode()
+{
+    isCode = ! isCode;
+    const auto height = currentFont.getHeight();
+    const auto wasBold = currentFont.isBold();
+
+    if (isCode)
+        currentFont = juce::Font (wasBold ? EmbeddedFonts::getMonospacedBold() : EmbeddedFonts::getMonospaced());
+    else
+        currentFont = wasBold ? EmbeddedFonts::getBoldVariant (styleData.font) : styleData.font;
+
+    currentFont.setHeight (height);
+    currentColour = isCode ? styleData.textColour : styleData.textColour.withAlpha ((juce::uint8) 0xcc);
+}
+
+//==============================================================================
+juce::String MarkdownParser::TextReader::readLinkText (bool& hasEnd, bool& hasCode)
+{
+    juce::String linkText;
+    hasEnd = it.readUntil (']', linkText);
+    hasCode = linkText.containsChar ('`');
+    linkText = linkText.removeCharacters ("`");
+
+    static const juce::String buttonPrefix ("button: ");
+    return linkText.startsWithIgnoreCase (buttonPrefix) ? linkText.substring (buttonPrefix.length()) : linkText;
+}
+
+void MarkdownParser::TextReader::parseLink()
+{
+    auto hasEnd = false, hasCode = false;
+    const auto linkText = readLinkText (hasEnd, hasCode);
+    juce::String target;
+
+    if (! hasEnd || ! it.advanceIfNextIs ('(') || ! it.readUntil (')', target))
+    {
+        text.append ("[" + linkText + "]", currentFont, currentColour);
+        return;
+    }
+
+    const auto start = text.getLength();
+    auto font = hasCode ? styleData.getMonospacedFont() : styleData.getFont();
+    font.setUnderline (true);
+
+    // Links that stand side by side would become one run of text.
+    if (links.size() % 2 == 1)
+        font.setExtraKerningFactor (0.0001f);
+
+    text.append (linkText, font, juce::Colour (0xff90ffb1));
+    currentFont = isCode ? styleData.getMonospacedFont() : styleData.getFont();
+    links.add ({ true, {}, MarkdownLink (linkRoot, target), {}, linkText, { start, text.getLength() } });
+}
+
+} // namespace orva

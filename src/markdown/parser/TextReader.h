@@ -1,0 +1,44 @@
+#pragma once
+
+#include "markdown/layout/StyledText.h"
+#include "markdown/parser/MarkdownParser.h"
+
+namespace orva
+{
+
+/** Reads text with its markup: **bold**, *italic*, `code` and [links](target). Two blanks break the line. */
+class MarkdownParser::TextReader
+{
+public:
+    TextReader (Iterator&, const MarkdownStyleData&, const juce::File& linkRoot);
+
+    void setFont (const juce::Font& font)               { currentFont = font; }
+    void setColour (juce::Colour colour)                { currentColour = colour; }
+
+    enum class End { line, bar };
+
+    /** Reads a line with its end. In a table, a bar outside of code ends the text as well. */
+    End parseText (bool isInTable = false);
+
+    juce::AttributedString getText() const              { return text.create(); }
+    const juce::Array<HyperLink>& getLinks() const      { return links; }
+
+private:
+    void toggleBold();
+    void toggleItalic();
+    void toggleCode();
+    void parseLink();
+    juce::String readLinkText (bool& hasEnd, bool& hasCode);
+
+    Iterator& it;
+    const MarkdownStyleData& styleData;
+    const juce::File linkRoot;
+
+    bool isBold = false, isItalic = false, isCode = false;
+    juce::Font currentFont;
+    juce::Colour currentColour;
+    StyledText text;
+    juce::Array<HyperLink> links;
+};
+
+} // namespace orva

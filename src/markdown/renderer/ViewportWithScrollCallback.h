@@ -1,0 +1,42 @@
+#pragma once
+
+#include "base/notices/WeakListenerList.h"
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+namespace orva
+{
+
+/** A viewport that tells where it is after each scroll. */
+class ViewportWithScrollCallback : public juce::Viewport
+{
+public:
+    /** Held weakly */
+    class Listener
+    {
+    public:
+        virtual ~Listener() = default;
+        virtual void scrolled (juce::Rectangle<int> visibleArea) = 0;
+
+    private:
+        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+    };
+
+    void addListener (Listener* listener)       { listeners.add (listener); }
+    void removeListener (Listener* listener)    { listeners.remove (listener); }
+
+    /** The last one that the listeners were told */
+    juce::Rectangle<int> getLastVisibleArea() const noexcept    { return lastVisibleArea; }
+
+    void visibleAreaChanged (const juce::Rectangle<int>& newArea) override
+    {
+        lastVisibleArea = newArea;
+        listeners.call ([newArea] (Listener& listener) { listener.scrolled (newArea); });
+    }
+
+private:
+    WeakListenerList<Listener> listeners;
+    juce::Rectangle<int> lastVisibleArea;
+};
+
+} // namespace orva

@@ -1,0 +1,102 @@
+#include "markdown/links/MarkdownLink.h"
+#include "markdown/parser/MarkdownHeader.h"
+
+#include <doctest/doctest.h>
+
+using namespace orva;
+using juce::File;
+using juce::String;
+using Link = MarkdownLink;
+using Type = Link::Type;
+using Format = Link::Format;
+
+TEST_CASE ("links without a folder")
+{
+    struct Case { const char* text; Type type; const char *complete, *href; };
+
+    const Case cases[] {
+        { "", Type::Invalid, "", "" },
+        { "#Intro", Type::AnchorOnly, "#Intro", "Intro" },
+        { "https://a.b/c:tip", Type::WebLink, "https://a.b/c:tip", "https://a.b/c" },
+        { "http://a:8080/x#y:tip", Type::WebLink, "http://a:8080/x#y:tip", "http://a:8080/x#y" },
+        { "http://a:80", Type::WebLink, "http://a:80", "http://a:80" },
+        { "/images/icon_gear:32px", Type::Icon, "/images/icon_gear:32px", "images/icon_gear.png" },
+        { "/images/A b.PNG:50%", Type::Image, "/images/a-b.png:50%", "images/a-b.png" },
+        { "x.svg", Type::SvgImage, "/x.svg", "x.svg" },
+        { "diagram.SVG", Type::Unresolved, "/diagram.svg", "diagram.svg" },
+        { "Folder/02 My Page.md#Some Part", Type::Unresolved, "/folder/my-page#some-part", "folder/my-page#some-part" },
+        { "/a/#", Type::Unresolved, "/a#", "a" },
+    };
+
+    for (auto& c : cases)
+    {
+        CAPTURE (std::string (c.text));
+        const Link link ({}, c.text);
+        CHECK (link.getType() == c.type);
+        CHECK (link.toString (Format::Complete) == c.complete);
+        CHECK (link.toString (Format::HtmlHref) == c.href);
+    }
+
+    const Link link ({}, "/a/my-page#x");
+    CHECK (link.withAnchor ("part") == link.withAnchor ("#part"));
+    CHECK (link.withAnchor ({}).toString (Format::UrlAndAnchor) == "/a/my-page");
+    CHECK (link.toString (Format::MarkdownLinkText) == "[My Page](/a/my-page#x)");
+    CHECK (Link ({}, "/images/icon_gear").toString (Format::IconName) == "gear");
+    CHECK (Link ({}, "https://a.b/c/d.png").toString (Format::WebSubPath) == "c/d.png");
+}
+
+TEST_CASE ("links find their files, and only below their folder")
+{
+    const auto outside = File::createTempFile ({});
+    const auto root = outside.getChildFile ("pages");
+    root.getChildFile ("Guide/02 Set up.md").create();
+    root.getChildFile ("Guide/02 Set up.md").replaceWithText ("---\nkeywords: Setting up\n---\nText");
+    root.getChildFile ("Guide/README.md").create();
+    root.getChildFile ("v1.2 notes.md").create();
+    root.getChildFile ("Images/Knob.PNG").create();
+    outside.getChildFile ("secret.md").create();
+    File (root.getFullPathName() + "/~root").create();
+
+    struct Case { const char* text; Type type; const char* file; };
+
+    const Case cases[] {
+        { "/guide/set-up#x", Type::MarkdownFile, "pages/Guide/02 Set up.md" },
+        { "guide", Type::Folder, "pages/Guide/README.md" },
+        { "/v1.2-notes", Type::MarkdownFile, "pages/v1.2 notes.md" },
+        { "/images/knob.png", Type::Image, "pages/Images/Knob.PNG" },
+        { "~root", Type::MarkdownFile, "pages/~root" },
+        { "/guide/missing", Type::Unresolved, nullptr },
+        { "../secret", Type::Unresolved, nullptr },
+        { "/guide/../../secret.md", Type::Unresolved, nullptr },
+        { "/../secret.png", Type::Image, nullptr },
+        { "//etc/hostname", Type::Unresolved, nullptr },
+    };
+
+    for (auto& c : cases)
+    {
+        CAPTURE (std::string (c.text));
+        const Link link (root, c.text);
+        CHECK (link.getType() == c.type);
+        CHECK (link.fileExists() == (c.file != nullptr));
+
+        if (c.file != nullptr)
+            CHECK (link.toFile (Link::FileKind::MarkdownPage) == File (outside.getFullPathName() + "/" + c.file));
+
+        for (auto kind : { Link::FileKind::HtmlFile, Link::FileKind::ImageFile, Link::FileKind::Directory, Link::FileKind::MarkdownPage })
+        {
+            const auto file = link.toFile (kind);
+            CHECK ((file == File() || file == root || file.isAChildOf (root)));
+        }
+    }
+
+    const Link page (root, "/guide/set-up");
+    CHECK (page.toString (Format::MarkdownLinkText) == "[Setting up](/guide/set-up)");
+    CHECK (page.toString (Format::ContentBody) == "Text");
+    CHECK (page.toString (Format::HtmlHref) == "guide/set-up.html");
+    CHECK (page.isChildOf (Link (root, "/guide")));
+    CHECK_FALSE (page.isChildOf (page));
+    CHECK (Link::fromFile (root, root.getChildFile ("Guide/02 Set up.md")) == page);
+    CHECK (Link ({}, "/guide/set-up").withRoot (root, true).getType() == Type::MarkdownFile);
+
+    outside.deleteRecursively();
+}
