@@ -16,7 +16,7 @@ void addInterfaceParts (ControllerParts& parts)
             popupLook->comboBoxFont = font;
     };
 
-    parts.createUserPrompt = [] (MainController&) { return std::make_unique<WindowPrompt>(); };
+    parts.createUserPrompt = [] (MainController& controller) { return std::make_unique<WindowPrompt> (controller); };
 }
 
 } // namespace orva

@@ -79,9 +79,22 @@ ScriptedLookAndFeel::Function ScriptedLookAndFeel::findFunction (const juce::Ide
     return nullptr;
 }
 
+static constexpr int longestWait = 10;      // for a busy script, in milliseconds
+
+juce::var ScriptedLookAndFeel::callFunction (const juce::Identifier& name, const juce::var& object)
+{
+    const auto function = findFunction (name);
+    juce::var result;
+
+    if (function != nullptr)
+        if (const LockHelpers::TryScriptLock lock (*controller, longestWait); lock.isLocked())
+            WeakCallbackHolder (*function).callNow ({ &object, 1 }, &result);
+
+    return result;
+}
+
 bool ScriptedLookAndFeel::callDrawFunction (juce::Graphics& g, const juce::Identifier& name, const juce::var& drawObject, juce::Component* component)
 {
-    constexpr int longestWait = 10;
     static const juce::Identifier lastDrawingId ("lastScriptDrawing");
 
     const auto function = findFunction (name);

@@ -43,6 +43,9 @@ public:
         the last time for the component, if there is one. Message thread. */
     bool callDrawFunction (juce::Graphics&, const juce::Identifier& name, const juce::var& drawObject, juce::Component* = nullptr);
 
+    /** Asks the script's function, which gets the object and may change it. Void when there is none, or while the script is busy. */
+    juce::var callFunction (const juce::Identifier& name, const juce::var& object);
+
     juce::Font getFont() const                          { return *font.get(); }
 
 private:

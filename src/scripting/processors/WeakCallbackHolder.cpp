@@ -101,7 +101,7 @@ void WeakCallbackHolder::call (std::span<const juce::var> arguments) const
                                                   getScriptProcessor()->asJavascriptProcessor(), task);
 }
 
-juce::Result WeakCallbackHolder::callNow (std::span<const juce::var> arguments)
+juce::Result WeakCallbackHolder::callNow (std::span<const juce::var> arguments, juce::var* returnValue)
 {
     if (engineRef == nullptr)
     {
@@ -112,7 +112,10 @@ juce::Result WeakCallbackHolder::callNow (std::span<const juce::var> arguments)
     if (functionRef != nullptr)
     {
         const auto function = toVar (functionRef.get()), thisObject = toVar (thisObjectRef.get());
-        engineRef->callExternalFunction (function, { thisObject, arguments.data(), static_cast<int> (arguments.size()) }, &lastResult);
+        const auto result = engineRef->callExternalFunction (function, { thisObject, arguments.data(), static_cast<int> (arguments.size()) }, &lastResult);
+
+        if (returnValue != nullptr)
+            *returnValue = result;
     }
 
     return lastResult;

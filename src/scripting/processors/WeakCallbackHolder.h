@@ -43,7 +43,7 @@ public:
     void call (std::span<const juce::var> arguments = {}) const;
 
     /** Runs the function at once, with the script lock held. */
-    juce::Result callNow (std::span<const juce::var> arguments = {});
+    juce::Result callNow (std::span<const juce::var> arguments = {}, juce::var* returnValue = nullptr);
 
     /** A task of the scripting thread: runs the function with the arguments that were added to this copy. */
     juce::Result operator() (ScriptTaskTarget*);

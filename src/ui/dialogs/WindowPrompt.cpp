@@ -1,4 +1,6 @@
 #include "ui/dialogs/WindowPrompt.h"
+#include "ui/dialogs/MessageWithIcon.h"
+#include "ui/lookandfeel/AlertWindowLookAndFeel.h"
 
 namespace orva
 {
@@ -7,6 +9,29 @@ static bool hasDisplay()
 {
     return ! juce::Desktop::getInstance().getDisplays().displays.isEmpty();
 }
+
+/** Has the look that the instance has when it opens. */
+class WindowPrompt::Window : public juce::AlertWindow
+{
+public:
+    Window (MainController& controller, const juce::String& title, const juce::String& plainText = {})
+        : juce::AlertWindow (title, plainText, juce::MessageBoxIconType::NoIcon)
+        , look (createAlertWindowLookAndFeel (controller))
+    {
+        setLookAndFeel (look.get());
+    }
+
+    Window (MainController& controller, const juce::String& title, const juce::String& markdown, Icon icon)
+        : Window (controller, title)
+    {
+        message = std::make_unique<MessageWithIcon> (icon, *look, markdown);
+        addCustomComponent (message.get());
+    }
+
+private:
+    const std::unique_ptr<juce::LookAndFeel> look;
+    std::unique_ptr<MessageWithIcon> message;
+};
 
 WindowPrompt::~WindowPrompt()
 {
@@ -17,15 +42,7 @@ WindowPrompt::~WindowPrompt()
     cancelFileQuestion();
 }
 
-std::unique_ptr<juce::AlertWindow> WindowPrompt::createWindow (const juce::String& title, const juce::String& message)
-{
-    auto window = std::make_unique<juce::AlertWindow> (title, message, juce::MessageBoxIconType::NoIcon);
-    window->setLookAndFeel (&lookAndFeel);
-    window->setColour (juce::AlertWindow::textColourId, lookAndFeel.bright);
-    return window;
-}
-
-void WindowPrompt::open (std::unique_ptr<juce::AlertWindow> window, std::initializer_list<Button> buttons, std::function<void (int)> callback)
+void WindowPrompt::open (std::unique_ptr<Window> window, std::initializer_list<Button> buttons, std::function<void (int)> callback)
 {
     for (const auto& button : buttons)
         window->addButton (button.text, button.result, juce::KeyPress (button.key));
@@ -40,7 +57,7 @@ void WindowPrompt::showMessage (const juce::String& title, const juce::String& m
     if (! hasDisplay())
         return UnattendedPrompt::showMessage (title, markdown, icon, std::move (closed));
 
-    open (createWindow (title, markdown), { { "OK", 0, juce::KeyPress::returnKey } }, [closed = std::move (closed)] (int)
+    open (std::make_unique<Window> (controller, title, markdown, icon), { { "OK", 0, juce::KeyPress::returnKey } }, [closed = std::move (closed)] (int)
     {
         if (closed != nullptr)
             closed();
@@ -52,7 +69,7 @@ void WindowPrompt::askYesNo (const juce::String& title, const juce::String& mark
     if (! hasDisplay())
         return UnattendedPrompt::askYesNo (title, markdown, std::move (answer));
 
-    open (createWindow (title, markdown), { { "OK", 1, juce::KeyPress::returnKey }, { "Cancel", 0, juce::KeyPress::escapeKey } },
+    open (std::make_unique<Window> (controller, title, markdown, Icon::question), { { "OK", 1, juce::KeyPress::returnKey }, { "Cancel", 0, juce::KeyPress::escapeKey } },
           [answer = std::move (answer)] (int result)
     {
         if (answer != nullptr)
@@ -68,7 +85,7 @@ void WindowPrompt::askName (const juce::String& title, const juce::String& messa
 
     static const juce::String editorName ("Name");
 
-    auto window = createWindow (title, message);
+    auto window = std::make_unique<Window> (controller, title, message);
     window->addTextEditor (editorName, suggestion);
     window->getTextEditor (editorName)->setSelectAllWhenFocused (true);
 

@@ -1,16 +1,19 @@
 #pragma once
 
 #include "base/prompts/UnattendedPrompt.h"
-#include "ui/lookandfeel/AlertWindowLookAndFeel.h"
+
+#include <juce_gui_basics/juce_gui_basics.h>
 
 namespace orva
 {
+
+class MainController;
 
 /** Tells and asks the user in windows. None of them keeps the host waiting. Without a display nobody is asked. */
 class WindowPrompt : public UnattendedPrompt
 {
 public:
-    WindowPrompt() = default;
+    explicit WindowPrompt (MainController& mc) : controller (mc) {}
 
     /** Closes what is open; its questions count as cancelled. */
     ~WindowPrompt() override;
@@ -29,13 +32,14 @@ private:
         int key;
     };
 
+    class Window;
+
     /** The callback gets the result of the button, or 0. */
-    void open (std::unique_ptr<juce::AlertWindow>, std::initializer_list<Button>, std::function<void (int)>);
-    std::unique_ptr<juce::AlertWindow> createWindow (const juce::String& title, const juce::String& message);
+    void open (std::unique_ptr<Window>, std::initializer_list<Button>, std::function<void (int)>);
 
     void cancelFileQuestion();
 
-    AlertWindowLookAndFeel lookAndFeel;
+    MainController& controller;
     std::vector<juce::Component::SafePointer<juce::AlertWindow>> windows;
 
     std::unique_ptr<juce::FileChooser> fileChooser;    // one at a time

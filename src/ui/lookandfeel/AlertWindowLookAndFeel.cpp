@@ -7,6 +7,7 @@ namespace orva
 
 AlertWindowLookAndFeel::AlertWindowLookAndFeel()
 {
+    setColour (juce::AlertWindow::textColourId, bright);
     setColour (juce::PopupMenu::backgroundColourId, dark);
     setColour (juce::PopupMenu::textColourId, bright);
     setColour (juce::PopupMenu::highlightedBackgroundColourId, bright);

@@ -8,7 +8,7 @@ namespace orva
 
 using ScriptingObjects::ScriptedLookAndFeel;
 
-ScriptedWidgetLookAndFeel::ScriptedWidgetLookAndFeel (MainController* mc) : ControlledObject (mc) {}
+ScriptedWidgetLookAndFeel::ScriptedWidgetLookAndFeel (MainController* mc) : ScriptedMessageLook (*mc), ControlledObject (mc) {}
 
 juce::Font ScriptedWidgetLookAndFeel::getScriptFont() const
 {

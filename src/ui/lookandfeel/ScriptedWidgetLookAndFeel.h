@@ -3,6 +3,7 @@
 #include "core/controller/ControlledObject.h"
 #include "scripting/graphics/ScriptedLookAndFeel.h"
 #include "ui/lookandfeel/GlobalOrvaLookAndFeel.h"
+#include "ui/lookandfeel/ScriptedMessageLook.h"
 #include "ui/widgets/NumberTag.h"
 
 namespace orva
@@ -14,6 +15,7 @@ namespace orva
     ("bgColour", "itemColour1", "itemColour2", "textColour") and what else matters to it; see the .cpp file. */
 class ScriptedWidgetLookAndFeel : public GlobalOrvaLookAndFeel,
                                   public NumberTag::LookAndFeelMethods,
+                                  public ScriptedMessageLook,
                                   private ControlledObject
 {
 public:
