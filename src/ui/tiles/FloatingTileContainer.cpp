@@ -3,9 +3,10 @@
 namespace orva
 {
 
-namespace
+FloatingTileContainer::FloatingTileContainer (FloatingTile* parentTile) : FloatingTileContent (parentTile)
 {
-    enum ContainerProperty { dynamicKey = FloatingTileContent::numContentProperties, contentKey };
+    addSetting ("Dynamic", true, dynamic).isWrittenAtDefault = false;
+    addSetting ("Content", juce::Array<juce::var>(), [this] { return describeTiles(); }, [this] (const juce::var& tiles) { createTiles (tiles); });
 }
 
 FloatingTile* FloatingTileContainer::getComponent (int index) const
@@ -64,49 +65,22 @@ void FloatingTileContainer::tellChildren()
 }
 
 //==============================================================================
-juce::var FloatingTileContainer::toDynamicObject() const
+juce::var FloatingTileContainer::describeTiles() const
 {
-    auto object = FloatingTileContent::toDynamicObject();
-    juce::Array<juce::var> children;
+    juce::Array<juce::var> descriptions;
 
     for (auto& tile : components)
-        children.add (tile->getContent()->toDynamicObject());
+        descriptions.add (tile->getContent()->toDynamicObject());
 
-    storePropertyInObject (object, dynamicKey, dynamic, true);
-    storePropertyInObject (object, contentKey, children);
-    return object;
+    return descriptions;
 }
 
-void FloatingTileContainer::fromDynamicObject (const juce::var& object)
+void FloatingTileContainer::createTiles (const juce::var& descriptions)
 {
-    FloatingTileContent::fromDynamicObject (object);
-    dynamic = getPropertyWithDefault (object, dynamicKey);
     removeAllTiles();
 
-    const auto children = getPropertyWithDefault (object, contentKey);
-
-    for (int i = 0; i < children.size(); ++i)
-        addFloatingTile (std::make_unique<FloatingTile> (getMainController(), this, children[i]));
-}
-
-juce::var FloatingTileContainer::getDefaultProperty (int index) const
-{
-    switch (index)
-    {
-        case dynamicKey:    return true;
-        case contentKey:    return juce::Array<juce::var>();
-        default:            return FloatingTileContent::getDefaultProperty (index);
-    }
-}
-
-juce::Identifier FloatingTileContainer::getDefaultablePropertyId (int index) const
-{
-    switch (index)
-    {
-        case dynamicKey:    return "Dynamic";
-        case contentKey:    return "Content";
-        default:            return FloatingTileContent::getDefaultablePropertyId (index);
-    }
+    for (int i = 0; i < descriptions.size(); ++i)
+        addFloatingTile (std::make_unique<FloatingTile> (getMainController(), this, descriptions[i]));
 }
 
 } // namespace orva

@@ -9,9 +9,7 @@ namespace orva
 class FloatingTileContainer : public FloatingTileContent
 {
 public:
-    static constexpr int numContainerProperties = numContentProperties + 2;
-
-    using FloatingTileContent::FloatingTileContent;
+    explicit FloatingTileContainer (FloatingTile* parent);
 
     /** Whether its user may add and remove tiles. */
     bool isDynamic() const noexcept             { return dynamic; }
@@ -37,12 +35,6 @@ public:
 
     bool showTitleInPresentationMode() const override           { return false; }
 
-    juce::var toDynamicObject() const override;
-    void fromDynamicObject (const juce::var&) override;
-    juce::var getDefaultProperty (int index) const override;
-    int getNumDefaultableProperties() const override            { return numContainerProperties; }
-    juce::Identifier getDefaultablePropertyId (int index) const override;
-
 protected:
     /** Where children are placed. */
     virtual juce::Rectangle<int> getContainerBounds() const = 0;
@@ -58,6 +50,9 @@ protected:
     void deleteAllTiles()                       { components.clear(); }
 
 private:
+    juce::var describeTiles() const;
+    void createTiles (const juce::var& descriptions);
+
     bool dynamic = true;
     std::vector<std::unique_ptr<FloatingTile>> components;
 };

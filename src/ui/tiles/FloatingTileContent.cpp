@@ -18,6 +18,16 @@ FloatingTileContent::FloatingTileContent (FloatingTile* p) : styleData (new juce
 
 FloatingTileContent::~FloatingTileContent() = default;
 
+FloatingTileContent::Setting& FloatingTileContent::addSetting (const juce::Identifier& key, const juce::var& defaultValue, GetSetting get, SetSetting set)
+{
+    return settings.emplace_back (Setting { key, defaultValue, std::move (get), std::move (set) });
+}
+
+const FloatingTileContent::Setting* FloatingTileContent::findSetting (int index) const
+{
+    return juce::isPositiveAndBelow (index - numContentProperties, settings.size()) ? &settings[(size_t) (index - numContentProperties)] : nullptr;
+}
+
 //==============================================================================
 juce::var FloatingTileContent::toDynamicObject() const
 {
@@ -32,6 +42,10 @@ juce::var FloatingTileContent::toDynamicObject() const
         storePropertyInObject (object, layoutDataKey, tile->getLayoutData().toDynamicObject());
 
     storePropertyInObject (object, colourDataKey, colourData.toDynamicObject());
+
+    for (int i = numContentProperties; const auto& setting : settings)
+        storePropertyInObject (object, i++, setting.get(), setting.isWrittenAtDefault ? juce::var() : setting.defaultValue);
+
     return object;
 }
 
@@ -45,10 +59,19 @@ void FloatingTileContent::fromDynamicObject (const juce::var& object)
 
     if (auto* tile = getParentTile())
         tile->getLayoutData().fromDynamicObject (getPropertyWithDefault (object, layoutDataKey));
+
+    for (int i = numContentProperties; const auto& setting : settings)
+        if (const auto value = getPropertyWithDefault (object, i++); setting.set != nullptr)
+            setting.set (value);
+
+    settingsLoaded (object);
 }
 
 juce::var FloatingTileContent::getDefaultProperty (int index) const
 {
+    if (const auto* setting = findSetting (index))
+        return setting->defaultValue;
+
     switch (index)
     {
         case titleKey:      return "";
@@ -63,7 +86,12 @@ juce::var FloatingTileContent::getDefaultProperty (int index) const
 juce::Identifier FloatingTileContent::getDefaultablePropertyId (int index) const
 {
     static const juce::Identifier ids[] { "Type", "Title", "StyleData", "ColourData", "LayoutData", "Font", "FontSize" };
-    return juce::isPositiveAndBelow (index, numContentProperties) ? ids[index] : juce::Identifier();
+
+    if (juce::isPositiveAndBelow (index, numContentProperties))
+        return ids[index];
+
+    const auto* setting = findSetting (index);
+    return setting != nullptr ? setting->key : juce::Identifier();
 }
 
 //==============================================================================

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <functional>
 #include <memory>
+#include <vector>
 #include <juce_gui_basics/juce_gui_basics.h>
 #include "ui/tiles/PanelColours.h"
 
@@ -13,8 +15,13 @@ struct PanelFactory;
 
 /** Base of everything that a FloatingTile can hold. Each panel is also a juce::Component.
 
-    A panel's JSON object is a node of the interface's layout. Panels with settings of their own number them from
-    `numContentProperties` on, and call the base first in all five operations that deal with them.
+    A panel's JSON object is a node of the interface's layout. The constructor of a panel lists the settings that it has
+    beside those of all panels, and the base reads and writes them:
+
+        addSetting ("ShowIcon", true, showIcon);            // a member
+        addSetting ("Length", 100, [this] { return bar.getLength(); }, [this] (const juce::var& v) { bar.setLength (v); });
+
+    What takes several of them at once, or the colours and the font, is done in `settingsLoaded`.
 
     A new type needs a line in base/interface/PanelTypes.h and one in ui/panels/PanelCreators.cpp. */
 class FloatingTileContent : public ObjectWithDefaultProperties
@@ -36,7 +43,7 @@ public:
     juce::var toDynamicObject() const override;
     void fromDynamicObject (const juce::var&) override;
     juce::var getDefaultProperty (int index) const override;
-    int getNumDefaultableProperties() const override            { return numContentProperties; }
+    int getNumDefaultableProperties() const override            { return numContentProperties + (int) settings.size(); }
     juce::Identifier getDefaultablePropertyId (int index) const override;
 
     //==============================================================================
@@ -81,7 +88,35 @@ public:
 
     juce::Component& getComponent();
 
+protected:
+    using GetSetting = std::function<juce::var()>;
+    using SetSetting = std::function<void (const juce::var&)>;
+
+    struct Setting
+    {
+        juce::Identifier key;
+        juce::var defaultValue;             ///< what a layout without the key gives
+        GetSetting get;
+        SetSetting set;                     ///< none when `settingsLoaded` does it
+        bool isWrittenAtDefault = true;
+    };
+
+    Setting& addSetting (const juce::Identifier& key, const juce::var& defaultValue, GetSetting, SetSetting = {});
+
+    template <typename Value>
+    Setting& addSetting (const juce::Identifier& key, const juce::var& defaultValue, Value& member)
+    {
+        return addSetting (key, defaultValue, [&member] { return juce::var (member); }, [&member] (const juce::var& v) { member = static_cast<Value> (v); });
+    }
+
+    /** The panel has the settings of a layout, which are read with `getPropertyWithDefault (layout, "Key")`. Panels that are
+        a base for others are called by them. */
+    virtual void settingsLoaded (const juce::var& /*layout*/)   {}
+
 private:
+    const Setting* findSetting (int index) const;
+
+    std::vector<Setting> settings;          ///< those behind the ones of all panels
     PanelColours colourData;
     juce::String fontName;
     float fontSize = 14.0f;

@@ -30,6 +30,15 @@ juce::var ObjectWithDefaultProperties::getPropertyWithDefault (const juce::var& 
     return getDefaultProperty (index);
 }
 
+juce::var ObjectWithDefaultProperties::getPropertyWithDefault (const juce::var& object, const juce::Identifier& key) const
+{
+    for (int i = 0; i < getNumDefaultableProperties(); ++i)
+        if (getDefaultablePropertyId (i) == key)
+            return getPropertyWithDefault (object, i);
+
+    return {};
+}
+
 void ObjectWithDefaultProperties::storePropertyInObject (juce::var& object, int index, const juce::var& value, const juce::var& defaultValue) const
 {
     const auto hasDefault = ! defaultValue.isVoid() && ! defaultValue.isUndefined();

@@ -22,6 +22,7 @@ public:
     virtual int getNumDefaultableProperties() const                      { return defaults.size(); }
 
     juce::var getPropertyWithDefault (const juce::var& object, int index) const;
+    juce::var getPropertyWithDefault (const juce::var& object, const juce::Identifier& key) const;
 
     /** Leaves out a value that equals a default; a void default writes it always. */
     void storePropertyInObject (juce::var& object, int index, const juce::var& value, const juce::var& defaultValue = {}) const;

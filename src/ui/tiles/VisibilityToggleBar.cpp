@@ -9,8 +9,6 @@ namespace orva
 
 namespace
 {
-    enum ToggleBarProperty { alignmentKey = FloatingTileContent::numContentProperties, iconIdsKey };
-
     constexpr int largestIcon = 40, iconDistance = 5, iconMargin = 3;
 }
 
@@ -59,6 +57,13 @@ private:
 VisibilityToggleBar::VisibilityToggleBar (FloatingTile* parent) : FloatingTileContent (parent)
 {
     setDefaultPanelColour (PanelColourId::bgColour, juce::Colour (0xff515151));
+    addSetting ("Alignment", alignment, alignment);
+    addSetting ("IconIds", juce::Array<juce::var>(), [this] { return getControlledIds(); }, [this] (const juce::var& ids)
+    {
+        for (int i = 0; i < ids.size(); ++i)
+            pendingIds.add (ids[i].toString());
+    });
+
     refreshButtons();
 }
 
@@ -107,6 +112,17 @@ bool VisibilityToggleBar::findNamedTiles()
     return true;
 }
 
+juce::var VisibilityToggleBar::getControlledIds() const
+{
+    juce::Array<juce::var> ids;
+
+    for (auto& tile : controlledTiles)
+        if (tile != nullptr)
+            ids.add (tile->getLayoutData().getId());
+
+    return ids;
+}
+
 void VisibilityToggleBar::refreshButtons()
 {
     icons.clear();
@@ -150,52 +166,6 @@ void VisibilityToggleBar::resized()
     {
         icon->setBounds (isColumn ? 0 : position, isColumn ? position : 0, size, size);
         position += size + iconDistance;
-    }
-}
-
-//==============================================================================
-juce::var VisibilityToggleBar::toDynamicObject() const
-{
-    auto object = FloatingTileContent::toDynamicObject();
-    juce::Array<juce::var> ids;
-
-    for (auto& tile : controlledTiles)
-        if (tile != nullptr)
-            ids.add (tile->getLayoutData().getId());
-
-    storePropertyInObject (object, iconIdsKey, ids);
-    storePropertyInObject (object, alignmentKey, alignment);
-    return object;
-}
-
-void VisibilityToggleBar::fromDynamicObject (const juce::var& object)
-{
-    FloatingTileContent::fromDynamicObject (object);
-    alignment = getPropertyWithDefault (object, alignmentKey);
-
-    const auto ids = getPropertyWithDefault (object, iconIdsKey);
-
-    for (int i = 0; i < ids.size(); ++i)
-        pendingIds.add (ids[i].toString());
-}
-
-juce::var VisibilityToggleBar::getDefaultProperty (int index) const
-{
-    switch (index)
-    {
-        case alignmentKey:  return (int) juce::Justification::centred;
-        case iconIdsKey:    return juce::Array<juce::var>();
-        default:            return FloatingTileContent::getDefaultProperty (index);
-    }
-}
-
-juce::Identifier VisibilityToggleBar::getDefaultablePropertyId (int index) const
-{
-    switch (index)
-    {
-        case alignmentKey:  return "Alignment";
-        case iconIdsKey:    return "IconIds";
-        default:            return FloatingTileContent::getDefaultablePropertyId (index);
     }
 }
 

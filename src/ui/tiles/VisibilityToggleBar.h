@@ -19,12 +19,6 @@ public:
     int getFixedHeight() const override                             { return 26; }
     void siblingsChanged() override;
 
-    juce::var toDynamicObject() const override;
-    void fromDynamicObject (const juce::var&) override;
-    juce::var getDefaultProperty (int index) const override;
-    int getNumDefaultableProperties() const override                { return numContentProperties + 2; }
-    juce::Identifier getDefaultablePropertyId (int index) const override;
-
     void paint (juce::Graphics&) override;
     void resized() override;
 
@@ -36,6 +30,7 @@ private:
 
     /** False while one of the named tiles doesn't exist. */
     bool findNamedTiles();
+    juce::var getControlledIds() const;
     void refreshButtons();
     void addIcon (FloatingTile*);
 

@@ -11,7 +11,10 @@ namespace
 {
     struct TestPanel : public PanelWithProcessorConnection
     {
-        TestPanel (FloatingTile* parent, bool withIndex) : PanelWithProcessorConnection (parent), hasIndex (withIndex) {}
+        TestPanel (FloatingTile* parent, bool withIndex) : PanelWithProcessorConnection (parent), hasIndex (withIndex)
+        {
+            addSetting ("Detail", 7, detail).isWrittenAtDefault = false;
+        }
 
         juce::Identifier getIdentifierForBaseClass() const override         { return "TestPanel"; }
         void listConnectableIds (juce::StringArray& ids) const override     { listIdsOfType<SineSynth> (ids); }
@@ -19,7 +22,9 @@ namespace
 
         std::unique_ptr<juce::Component> buildConnectedContent (int index) override
         {
-            return std::make_unique<juce::Component> (getConnectedModule<SineSynth>()->getId() + " " + juce::String (index));
+            auto content = std::make_unique<juce::Component> (getConnectedModule<SineSynth>()->getId() + " " + juce::String (index));
+            content->setComponentID (juce::String (detail));
+            return content;
         }
 
         std::string describe() const
@@ -34,7 +39,23 @@ namespace
         }
 
         const bool hasIndex;
+        int detail = 0;
     };
+}
+
+TEST_CASE ("a panel knows its own settings when it builds its content, and writes them")
+{
+    test::WidgetTestInstance instance;
+    FloatingTile tile (&instance, nullptr);
+    TestPanel panel (&tile, false);
+
+    panel.fromDynamicObject (juce::JSON::fromString (R"({"ProcessorId": "Sine", "Detail": 3})"));
+    CHECK (panel.getConnectedContent()->getComponentID() == "3");
+    CHECK ((int) panel.toDynamicObject()["Detail"] == 3);
+
+    panel.fromDynamicObject (juce::JSON::fromString (R"({"ProcessorId": "Sine"})"));
+    CHECK (panel.getConnectedContent()->getComponentID() == "7");
+    CHECK_FALSE (panel.toDynamicObject().hasProperty ("Detail"));
 }
 
 TEST_CASE ("a panel shows the module that its layout names, until the module or one above it is removed")

@@ -11,34 +11,6 @@ namespace orva
 
 namespace
 {
-    enum KeyboardProperty
-    {
-        customGraphicsKey = FloatingTileContent::numContentProperties,
-        keyWidthKey, lowKeyKey, hiKeyKey, blackKeyRatioKey, defaultAppearanceKey, displayOctaveNumberKey, toggleModeKey, midiChannelKey,
-        mpeKeyboardKey, mpeStartChannelKey, mpeEndChannelKey, useVectorGraphicsKey, useFlatStyleKey, numKeyboardProperties
-    };
-
-    struct KeyboardPropertyInfo
-    {
-        juce::Identifier id;
-        juce::var defaultValue;
-    };
-
-    /** In the order of their keys. */
-    const std::vector<KeyboardPropertyInfo>& getKeyboardProperties()
-    {
-        static const std::vector<KeyboardPropertyInfo> properties
-        {
-            { "CustomGraphics", false },    { "KeyWidth", 14 },             { "LowKey", 9 },
-            { "HiKey", 127 },               { "BlackKeyRatio", 0.7 },       { "DefaultAppearance", true },
-            { "DisplayOctaveNumber", false }, { "ToggleMode", false },      { "MidiChannel", 1 },
-            { "MPEKeyboard", false },       { "MPEStartChannel", 2 },       { "MPEEndChannel", 16 },
-            { "UseVectorGraphics", true },  { "UseFlatStyle", false }
-        };
-
-        return properties;
-    }
-
     MPEData& getMPEData (MainController& controller)
     {
         return controller.getMacroManager().getMidiControlAutomationHandler().getMPEData();
@@ -56,6 +28,22 @@ MidiKeyboardPanel::MidiKeyboardPanel (FloatingTile* parent) : FloatingTileConten
     showKeyboard (false);
     keyboard->setLowestVisibleKey (12);
     keyboard->setVectorGraphics (true, false);
+
+    // All are applied at once, and again to another keyboard.
+    addSetting ("KeyWidth", 14, [this] { return juce::var ((double) keyboard->getKeyWidth()); });
+    addSetting ("DisplayOctaveNumber", false, [this] { return keyboard->getDisplayOctaveNumber(); });
+    addSetting ("LowKey", 9, [this] { return keyboard->getLowKey(); });
+    addSetting ("HiKey", 127, [this] { return keyboard->getHiKey(); });
+    addSetting ("CustomGraphics", false, [this] { return keyboard->getCustomGraphics(); });
+    addSetting ("DefaultAppearance", true, defaultAppearance);
+    addSetting ("BlackKeyRatio", 0.7, [this] { return keyboard->getBlackKeyRatio(); });
+    addSetting ("ToggleMode", false, [this] { return keyboard->getToggleMode(); });
+    addSetting ("MidiChannel", 1, [this] { return keyboard->getMidiChannel(); });
+    addSetting ("UseVectorGraphics", true, [this] { return keyboard->getUseVectorGraphics(); });
+    addSetting ("UseFlatStyle", false, [this] { return keyboard->getUseFlatStyle(); });
+    addSetting ("MPEKeyboard", false, mpeKeyboardWanted);
+    addSetting ("MPEStartChannel", 2, [this] { return mpeStartChannel; });
+    addSetting ("MPEEndChannel", 16, [this] { return mpeEndChannel; });
 
     auto& mpeData = getMPEData (*getMainController());
     mpeData.addListener (this);
@@ -90,7 +78,7 @@ void MidiKeyboardPanel::handleAsyncUpdate()
 {
     if (settings.isObject())
     {
-        applySettings (settings);
+        applySettings();
         resized();
     }
 }
@@ -112,33 +100,29 @@ void MidiKeyboardPanel::resized()
 }
 
 //==============================================================================
-void MidiKeyboardPanel::fromDynamicObject (const juce::var& object)
+void MidiKeyboardPanel::settingsLoaded (const juce::var& layout)
 {
-    FloatingTileContent::fromDynamicObject (object);
-    settings = object;
-    applySettings (object);
+    settings = layout;
+    applySettings();
 }
 
-void MidiKeyboardPanel::applySettings (const juce::var& object)
+void MidiKeyboardPanel::applySettings()
 {
-    const auto get = [&] (int index) { return getPropertyWithDefault (object, index); };
-
-    mpeKeyboardWanted = get (mpeKeyboardKey);
+    const auto get = [this] (const char* key) { return getPropertyWithDefault (settings, key); };
 
     if (const auto withExpression = mpeKeyboardWanted && mpeEnabled; withExpression != keyboard->isMPEKeyboard())
         showKeyboard (withExpression);
 
-    keyboard->setCustomGraphics (get (customGraphicsKey));
-    keyboard->setRange (get (lowKeyKey), get (hiKeyKey));
-    keyboard->setKeyWidth (get (keyWidthKey));
-    defaultAppearance = get (defaultAppearanceKey);
-    keyboard->setDisplayOctaveNumber (get (displayOctaveNumberKey));
-    keyboard->setBlackKeyRatio (get (blackKeyRatioKey));
-    keyboard->setToggleMode (get (toggleModeKey));
-    keyboard->setMidiChannel (get (midiChannelKey));
-    keyboard->setVectorGraphics (get (useVectorGraphicsKey), get (useFlatStyleKey));
-    mpeStartChannel = juce::jlimit (1, 16, (int) get (mpeStartChannelKey));
-    mpeEndChannel = juce::jlimit (mpeStartChannel, 16, (int) get (mpeEndChannelKey));
+    keyboard->setCustomGraphics (get ("CustomGraphics"));
+    keyboard->setRange (get ("LowKey"), get ("HiKey"));
+    keyboard->setKeyWidth (get ("KeyWidth"));
+    keyboard->setDisplayOctaveNumber (get ("DisplayOctaveNumber"));
+    keyboard->setBlackKeyRatio (get ("BlackKeyRatio"));
+    keyboard->setToggleMode (get ("ToggleMode"));
+    keyboard->setMidiChannel (get ("MidiChannel"));
+    keyboard->setVectorGraphics (get ("UseVectorGraphics"), get ("UseFlatStyle"));
+    mpeStartChannel = juce::jlimit (1, 16, (int) get ("MPEStartChannel"));
+    mpeEndChannel = juce::jlimit (mpeStartChannel, 16, (int) get ("MPEEndChannel"));
     applyColours();
     getKeyboardComponent()->repaint();
 }
@@ -164,49 +148,6 @@ void MidiKeyboardPanel::applyColours()
         laf.flatBlackColour = colour2;
         laf.pressedColour = colour3;
     }
-}
-
-juce::var MidiKeyboardPanel::toDynamicObject() const
-{
-    auto object = FloatingTileContent::toDynamicObject();
-    const auto store = [&] (int index, const juce::var& value) { storePropertyInObject (object, index, value); };
-
-    store (keyWidthKey, (double) keyboard->getKeyWidth());
-    store (displayOctaveNumberKey, keyboard->getDisplayOctaveNumber());
-    store (lowKeyKey, keyboard->getLowKey());
-    store (hiKeyKey, keyboard->getHiKey());
-    store (customGraphicsKey, keyboard->getCustomGraphics());
-    store (defaultAppearanceKey, defaultAppearance);
-    store (blackKeyRatioKey, keyboard->getBlackKeyRatio());
-    store (toggleModeKey, keyboard->getToggleMode());
-    store (midiChannelKey, keyboard->getMidiChannel());
-    store (useVectorGraphicsKey, keyboard->getUseVectorGraphics());
-    store (useFlatStyleKey, keyboard->getUseFlatStyle());
-    store (mpeKeyboardKey, mpeKeyboardWanted);
-    store (mpeStartChannelKey, mpeStartChannel);
-    store (mpeEndChannelKey, mpeEndChannel);
-    return object;
-}
-
-juce::var MidiKeyboardPanel::getDefaultProperty (int index) const
-{
-    if (index < numContentProperties)
-        return FloatingTileContent::getDefaultProperty (index);
-
-    return index < numKeyboardProperties ? getKeyboardProperties()[(size_t) (index - numContentProperties)].defaultValue : juce::var();
-}
-
-int MidiKeyboardPanel::getNumDefaultableProperties() const
-{
-    return numKeyboardProperties;
-}
-
-juce::Identifier MidiKeyboardPanel::getDefaultablePropertyId (int index) const
-{
-    if (index < numContentProperties)
-        return FloatingTileContent::getDefaultablePropertyId (index);
-
-    return index < numKeyboardProperties ? getKeyboardProperties()[(size_t) (index - numContentProperties)].id : juce::Identifier();
 }
 
 } // namespace orva

@@ -23,12 +23,6 @@ public:
     bool showTitleInPresentationMode() const override               { return false; }
     int getFixedHeight() const override                             { return defaultAppearance ? defaultHeight : 0; }
 
-    juce::var toDynamicObject() const override;
-    void fromDynamicObject (const juce::var&) override;
-    juce::var getDefaultProperty (int index) const override;
-    int getNumDefaultableProperties() const override;
-    juce::Identifier getDefaultablePropertyId (int index) const override;
-
     juce::Component* getKeyboardComponent() override                { return dynamic_cast<juce::Component*> (keyboard.get()); }
 
     void paint (juce::Graphics&) override;
@@ -42,7 +36,8 @@ private:
     void mpeDataReloaded() override                                 {}
     void handleAsyncUpdate() override;
 
-    void applySettings (const juce::var&);
+    void settingsLoaded (const juce::var& layout) override;
+    void applySettings();
     void applyColours();
     void showKeyboard (bool withExpression);
 

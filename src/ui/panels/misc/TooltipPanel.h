@@ -23,9 +23,8 @@ public:
     bool showTitleInPresentationMode() const override               { return false; }
     int getFixedHeight() const override                             { return 30; }
 
-    void fromDynamicObject (const juce::var& object) override
+    void settingsLoaded (const juce::var&) override
     {
-        FloatingTileContent::fromDynamicObject (object);
         bar.setColour (TooltipBar::backgroundColourId, findPanelColour (PanelColourId::bgColour));
         bar.setColour (TooltipBar::textColourId, findPanelColour (PanelColourId::textColour));
         bar.setColour (TooltipBar::iconColourId, findPanelColour (PanelColourId::itemColour1));

@@ -51,6 +51,8 @@ private:
 //==============================================================================
 PanelWithProcessorConnection::PanelWithProcessorConnection (FloatingTile* parent) : FloatingTileContent (parent)
 {
+    addSetting ("ProcessorId", "", [this] { return juce::var (selectedModule != nullptr ? selectedModule->getId() : juce::String()); });
+    addSetting ("Index", -1, [this] { return juce::var (currentIndex); });
     setUpSelector (moduleSelector);
     setUpSelector (indexSelector);
 }
@@ -210,41 +212,10 @@ void PanelWithProcessorConnection::moduleTreeChanged (Processor* module, Process
         moduleSelector.setSelectedId (chosen, juce::dontSendNotification);
 }
 
-//==============================================================================
-juce::var PanelWithProcessorConnection::toDynamicObject() const
+void PanelWithProcessorConnection::settingsLoaded (const juce::var& layout)
 {
-    auto object = FloatingTileContent::toDynamicObject();
-    storePropertyInObject (object, processorIdKey, selectedModule != nullptr ? selectedModule->getId() : juce::String());
-    storePropertyInObject (object, indexKey, currentIndex);
-    return object;
-}
-
-void PanelWithProcessorConnection::fromDynamicObject (const juce::var& object)
-{
-    FloatingTileContent::fromDynamicObject (object);
-
-    if (auto* module = findModule (getPropertyWithDefault (object, processorIdKey).toString()))
-        connectTo (module, getPropertyWithDefault (object, indexKey));
-}
-
-juce::var PanelWithProcessorConnection::getDefaultProperty (int index) const
-{
-    switch (index)
-    {
-        case processorIdKey:    return "";
-        case indexKey:          return -1;
-        default:                return FloatingTileContent::getDefaultProperty (index);
-    }
-}
-
-juce::Identifier PanelWithProcessorConnection::getDefaultablePropertyId (int index) const
-{
-    switch (index)
-    {
-        case processorIdKey:    return "ProcessorId";
-        case indexKey:          return "Index";
-        default:                return FloatingTileContent::getDefaultablePropertyId (index);
-    }
+    if (auto* module = findModule (getPropertyWithDefault (layout, "ProcessorId").toString()))
+        connectTo (module, getPropertyWithDefault (layout, "Index"));
 }
 
 } // namespace orva

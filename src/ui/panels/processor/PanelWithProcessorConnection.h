@@ -75,13 +75,8 @@ public:
     virtual void restoreUndoExtraState (const juce::var&)                   {}
 
     //==============================================================================
-    static constexpr int numConnectionProperties = numContentProperties + 2;
-
-    juce::var toDynamicObject() const override;
-    void fromDynamicObject (const juce::var&) override;
-    juce::var getDefaultProperty (int index) const override;
-    int getNumDefaultableProperties() const override        { return numConnectionProperties; }
-    juce::Identifier getDefaultablePropertyId (int index) const override;
+    /** Connects the panel as the layout says. Panels with more to do call it when the settings that their content needs are there. */
+    void settingsLoaded (const juce::var& layout) override;
 
     /** Panels that lay out more than the content call this first. */
     void resized() override;
@@ -101,8 +96,6 @@ protected:
 
 private:
     class ProcessorConnection;
-
-    enum ConnectionProperty { processorIdKey = numContentProperties, indexKey };
 
     Processor* findModule (const juce::String& id) const;
     void setUpSelector (juce::ComboBox&);
