@@ -1,21 +1,43 @@
 #include "scripting/Scripting.h"
 #include "core/factory/ModuleRegistry.h"
 #include "scripting/content/ComponentRegistry.h"
+#include "scripting/processors/JavascriptEnvelopeModulator.h"
+#include "scripting/processors/JavascriptMasterEffect.h"
 #include "scripting/processors/JavascriptMidiProcessor.h"
+#include "scripting/processors/JavascriptPolyphonicEffect.h"
+#include "scripting/processors/JavascriptSynthesiser.h"
+#include "scripting/processors/JavascriptTimeVariantModulator.h"
+#include "scripting/processors/JavascriptVoiceStartModulator.h"
 
 namespace orva
 {
 
+/** For modules that are made of some of the arguments: (controller, id), then the number of voices and the mode where they have any. */
 template <class Module>
-static std::unique_ptr<Processor> createMidiProcessor (const ModuleArguments& a)
+static std::unique_ptr<Processor> createModule (const ModuleArguments& a)
 {
-    return std::make_unique<Module> (a.controller, a.id);
+    if constexpr (std::is_constructible_v<Module, MainController*, juce::String, int, Modulation::Mode>)
+        return std::make_unique<Module> (a.controller, a.id, a.numVoices, a.mode);
+    else if constexpr (std::is_constructible_v<Module, MainController*, juce::String, int>)
+        return std::make_unique<Module> (a.controller, a.id, a.numVoices);
+    else if constexpr (std::is_constructible_v<Module, MainController*, juce::String, Modulation::Mode>)
+        return std::make_unique<Module> (a.controller, a.id, a.mode);
+    else
+        return std::make_unique<Module> (a.controller, a.id);
+}
+
+template <class... Modules>
+static void addModules()
+{
+    (ModuleRegistry::add (Modules::getClassType(), createModule<Modules>), ...);
 }
 
 void registerScripting()
 {
     ScriptingApi::registerComponentTypes();
-    ModuleRegistry::add (JavascriptMidiProcessor::getClassType(), createMidiProcessor<JavascriptMidiProcessor>);
+
+    addModules<JavascriptMidiProcessor, JavascriptMasterEffect, JavascriptPolyphonicEffect, JavascriptVoiceStartModulator,
+               JavascriptTimeVariantModulator, JavascriptEnvelopeModulator, JavascriptSynthesiser>();
 }
 
 } // namespace orva

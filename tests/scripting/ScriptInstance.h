@@ -9,6 +9,7 @@
 #include "tests/support/HeadlessInstance.h"
 
 #include <doctest/doctest.h>
+#include <map>
 #include <mutex>
 
 namespace orva::test
@@ -70,27 +71,34 @@ struct ScriptInstance : HeadlessInstance
     }
 
     /** Compiles a script, see setScript, and returns its error. */
-    juce::String compile (const juce::String& code)
-    {
-        setScript (script, code);
-        script.compileScript();
-        return script.getLastResult().getErrorMessage();
-    }
+    juce::String compile (const juce::String& code)         { return compile (script, code); }
 
     /** Takes the text of "onInit" and, behind it, whole callbacks such as "function onNoteOn() { ... }". */
-    static void setScript (JavascriptMidiProcessor& script, const juce::String& code)
+    static void setScript (JavascriptProcessor& script, const juce::String& code)
     {
-        const auto firstCallback = code.indexOf ("function on");
-        auto rest = firstCallback >= 0 ? code.substring (firstCallback) : juce::String();
-        script.getSnippet (0)->setText (firstCallback >= 0 ? code.substring (0, firstCallback) : code, false);
+        std::map<int, SnippetDocument*> starts { { code.length(), nullptr } };
 
         for (int i = 1; i < script.getNumSnippets(); ++i)
         {
             auto& snippet = *script.getSnippet (i);
-            const auto start = rest.indexOf ("function " + snippet.callbackName + "(");
-            const auto end = start >= 0 ? rest.indexOf (start + 1, "function on") : -1;
-            snippet.setText (start < 0 ? snippet.emptyText : end < 0 ? rest.substring (start) : rest.substring (start, end), false);
+            snippet.setText (snippet.emptyText, false);
+
+            if (const auto start = code.indexOf ("function " + snippet.callbackName + "("); start >= 0)
+                starts[start] = &snippet;
         }
+
+        script.getSnippet (0)->setText (code.substring (0, starts.begin()->first), false);
+
+        for (auto start = starts.begin(); start->second != nullptr; ++start)
+            start->second->setText (code.substring (start->first, std::next (start)->first), false);
+    }
+
+    /** Compiles the script of another module, and returns its error. */
+    static juce::String compile (JavascriptProcessor& module, const juce::String& code)
+    {
+        setScript (module, code);
+        module.compileScript();
+        return module.getLastResult().getErrorMessage();
     }
 
     /** The value of a variable of the script. */

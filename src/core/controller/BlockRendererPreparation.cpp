@@ -3,7 +3,8 @@
 #include "core/controller/MainController.h"
 #include "core/controller/RootChain.h"
 #include "core/threads/LockHelpers.h"
-#include "core/tree/Processor.h"
+#include "core/tree/ProcessorIterator.h"
+#include "core/tree/ScriptModule.h"
 
 namespace orva
 {
@@ -71,6 +72,9 @@ void BlockRenderer::prepareTree()
         const LockHelpers::SafeLock audioLock (&controller, LockHelpers::Type::AudioLock);
         processor->setFlagRecursive (true);
     }
+
+    for (TypedProcessorList<ScriptModule> scripts (root->getRootProcessor()); auto* script = scripts.getNextProcessor();)
+        script->treeWasPrepared();
 }
 
 /** Any thread: once the instrument is silent. */

@@ -32,30 +32,35 @@ juce::CriticalSection& LockHelpers::getMutex (MainController& controller, Type t
     throw BadLockException { type };
 }
 
-void LockHelpers::checkRank (const MainController& controller, Type type)
+bool LockHelpers::canTake (const MainController* controller, Type type) noexcept
 {
+    if (type == Type::MessageLock)
+        return false;
+
+    if (isLockedBySameThread (controller, type))
+        return true;
+
     const auto isWorkerWithMessageLock = [&]
     {
         using Thread = KillStateHandler::TargetThread;
-        const auto thread = controller.getKillStateHandler().getCurrentThread();
+        const auto thread = controller->getKillStateHandler().getCurrentThread();
 
         return (thread == Thread::SampleLoadingThread || thread == Thread::ScriptingThread)
-               && isLockedBySameThread (&controller, Type::MessageLock);
+               && isLockedBySameThread (controller, Type::MessageLock);
     };
 
     const auto holdsHigherLock = [&]
     {
         for (auto higher = (int) type + 1; higher <= (int) Type::AudioLock; ++higher)
-            if (isLockedBySameThread (&controller, (Type) higher))
+            if (isLockedBySameThread (controller, (Type) higher))
                 return true;
 
         return false;
     };
 
-    const auto mixesSampleAndIteratorLock = type == Type::IteratorLock && isLockedBySameThread (&controller, Type::SampleLock);
+    const auto mixesSampleAndIteratorLock = type == Type::IteratorLock && isLockedBySameThread (controller, Type::SampleLock);
 
-    if (type == Type::MessageLock || isWorkerWithMessageLock() || holdsHigherLock() || mixesSampleAndIteratorLock || holdsNetworkLocks())
-        throw BadLockException { type };
+    return ! (isWorkerWithMessageLock() || holdsHigherLock() || mixesSampleAndIteratorLock || holdsNetworkLocks());
 }
 
 //==============================================================================
@@ -64,7 +69,8 @@ LockHelpers::SafeLock::SafeLock (MainController* controller, Type t, bool useRea
     if (! useRealLock || (type != Type::MessageLock && isLockedBySameThread (controller, type)))
         return;
 
-    checkRank (*controller, type);
+    if (! canTake (controller, type))
+        throw BadLockException { type };
 
     mutex = &getMutex (*controller, type);
     mutex->enter();

@@ -83,9 +83,11 @@ struct LockHelpers
 
     static bool isLockedBySameThread (const MainController*, Type) noexcept;
 
+    /** Whether the thread may ask for the lock, with what it holds already. */
+    static bool canTake (const MainController*, Type) noexcept;
+
 private:
     static juce::CriticalSection& getMutex (MainController&, Type);
-    static void checkRank (const MainController&, Type);
     static juce::Thread::ThreadID setHolder (MainController&, Type, juce::Thread::ThreadID) noexcept;
 };
 

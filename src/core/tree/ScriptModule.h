@@ -24,6 +24,9 @@ public:
     /** Whether an error tells the functions that led to it. */
     virtual void setCallStackEnabled (bool) = 0;
 
+    /** After the whole tree was prepared: the script may have waited for a lock that was held meanwhile. */
+    virtual void treeWasPrepared() {}
+
     /** Whether the script's interface is the instrument's. */
     virtual bool isFront() const                                { return false; }
 

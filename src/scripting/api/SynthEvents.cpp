@@ -1,4 +1,5 @@
 #include "core/controller/EventIdTable.h"
+#include "core/controller/MainController.h"
 #include "core/midi/MidiProcessorChain.h"
 #include "core/synth/ModulatorSynth.h"
 #include "scripting/api/ApiNames.h"

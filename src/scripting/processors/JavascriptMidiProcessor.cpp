@@ -66,26 +66,6 @@ JavascriptMidiProcessor::~JavascriptMidiProcessor()
     releaseContent();
 }
 
-/** A pair of braces. */
-juce::Path JavascriptMidiProcessor::getSymbol() const
-{
-    juce::Path left;
-    left.startNewSubPath (40.0f, 0.0f);
-    left.quadraticTo (20.0f, 0.0f, 20.0f, 20.0f);
-    left.lineTo (20.0f, 35.0f);
-    left.quadraticTo (20.0f, 50.0f, 5.0f, 50.0f);
-    left.quadraticTo (20.0f, 50.0f, 20.0f, 65.0f);
-    left.lineTo (20.0f, 80.0f);
-    left.quadraticTo (20.0f, 100.0f, 40.0f, 100.0f);
-
-    auto both = left;
-    both.addPath (left, juce::AffineTransform::scale (-1.0f, 1.0f).translated (100.0f, 0.0f));
-
-    juce::Path outline;
-    juce::PathStrokeType (8.0f).createStrokedPath (outline, both);
-    return outline;
-}
-
 SnippetDocument* JavascriptMidiProcessor::getSnippet (int index)
 {
     return juce::isPositiveAndBelow (index, getNumSnippets()) ? &snippets[static_cast<size_t> (index)] : nullptr;
@@ -121,7 +101,7 @@ void JavascriptMidiProcessor::registerApiClasses (OrvaJavascriptEngine& script)
     script.registerApiClass (new Console (this));
     script.registerApiClass (new Colours());
     script.registerApiClass (synth.get());
-    script.getRootObject().setProperty ("Buffer", new VariantBuffer::Factory());
+    registerSignalClasses (script);
 }
 
 //==============================================================================
@@ -163,12 +143,12 @@ void JavascriptMidiProcessor::runEventCallback (OrvaEvent& event)
 
     switch (event.getType())
     {
-        case OrvaEvent::Type::NoteOn:           return runCallback (onNoteOn);
-        case OrvaEvent::Type::NoteOff:          return runCallback (onNoteOff);
+        case OrvaEvent::Type::NoteOn:           runCallback (onNoteOn); return;
+        case OrvaEvent::Type::NoteOff:          runCallback (onNoteOff); return;
         case OrvaEvent::Type::Controller:
         case OrvaEvent::Type::PitchBend:
         case OrvaEvent::Type::Aftertouch:
-        case OrvaEvent::Type::ProgramChange:    return runCallback (onController);
+        case OrvaEvent::Type::ProgramChange:    runCallback (onController); return;
         case OrvaEvent::Type::TimerEvent:       return runTimerCallback (event);
         default:                                return;
     }

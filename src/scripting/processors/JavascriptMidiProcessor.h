@@ -25,7 +25,7 @@ public:
     juce::Identifier getType() const override               { return getClassType(); }
     juce::String getName() const override                   { return "Script Processor"; }
     juce::String getDescription() const override            { return "MIDI Processor that allows scripting."; }
-    juce::Path getSymbol() const override;
+    juce::Path getSymbol() const override                   { return createScriptSymbol(); }
 
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;

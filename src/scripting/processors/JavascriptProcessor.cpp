@@ -3,7 +3,9 @@
 #include "core/settings/GlobalSettingManager.h"
 #include "core/settings/OrvaSettings.h"
 #include "core/threads/LockHelpers.h"
-#include "scripting/content/ScriptComponent.h"
+#include "scripting/api/Console.h"
+#include "scripting/api/Engine.h"
+#include "scripting/content/Content.h"
 #include "scripting/processors/InstanceScriptEnvironment.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
@@ -45,6 +47,41 @@ juce::var JavascriptProcessor::getSetting (const juce::Identifier& id) const
 int JavascriptProcessor::getCodeFontSize() const
 {
     return static_cast<int> (juce::jmax (14.0f, static_cast<float> (getSetting (SettingIds::CodeFontSize))));
+}
+
+juce::Path JavascriptProcessor::createScriptSymbol()
+{
+    juce::Path left;
+    left.startNewSubPath (40.0f, 0.0f);
+    left.quadraticTo (20.0f, 0.0f, 20.0f, 20.0f);
+    left.lineTo (20.0f, 35.0f);
+    left.quadraticTo (20.0f, 50.0f, 5.0f, 50.0f);
+    left.quadraticTo (20.0f, 50.0f, 20.0f, 65.0f);
+    left.lineTo (20.0f, 80.0f);
+    left.quadraticTo (20.0f, 100.0f, 40.0f, 100.0f);
+
+    auto both = left;
+    both.addPath (left, juce::AffineTransform::scale (-1.0f, 1.0f).translated (100.0f, 0.0f));
+
+    juce::Path outline;
+    juce::PathStrokeType (8.0f).createStrokedPath (outline, both);
+    return outline;
+}
+
+//==============================================================================
+void JavascriptProcessor::registerEffectClasses (OrvaJavascriptEngine& script)
+{
+    auto& part = getContentPart();
+
+    script.getRootObject().setProperty ("Content", part.getScriptingContent());
+    script.registerApiClass (new ScriptingApi::Engine (&part));
+    script.registerApiClass (new ScriptingApi::Console (&part));
+    registerSignalClasses (script);
+}
+
+void JavascriptProcessor::registerSignalClasses (OrvaJavascriptEngine& script)
+{
+    script.getRootObject().setProperty ("Buffer", new VariantBuffer::Factory());
 }
 
 //==============================================================================
@@ -99,17 +136,21 @@ void JavascriptProcessor::extendTimeOut (int milliseconds)
 }
 
 //==============================================================================
-void JavascriptProcessor::runCallback (int callbackIndex, std::span<const juce::var> arguments)
+juce::var JavascriptProcessor::runCallback (int callbackIndex, std::span<const juce::var> arguments)
 {
+    juce::var returned;
+
     withEngine ([&] (OrvaJavascriptEngine& script)
     {
         if (! script.isCallbackDefined (callbackIndex))
             return;
 
         auto result = juce::Result::ok();
-        script.runCallbackByIndex (callbackIndex, arguments, &result);
+        returned = script.runCallbackByIndex (callbackIndex, arguments, &result);
         setLastResult (result);
     });
+
+    return returned;
 }
 
 void JavascriptProcessor::runControlCallback (ScriptingApi::ScriptComponent& component, const juce::var& value)
@@ -118,7 +159,10 @@ void JavascriptProcessor::runControlCallback (ScriptingApi::ScriptComponent& com
     const auto function = component.getControlCallback();
 
     if (! function.isObject())
-        return runCallback (getContentPart().getControlCallbackIndex(), arguments);
+    {
+        runCallback (getContentPart().getControlCallbackIndex(), arguments);
+        return;
+    }
 
     withEngine ([&] (OrvaJavascriptEngine& script)
     {

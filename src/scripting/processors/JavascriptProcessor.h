@@ -94,7 +94,7 @@ public:
     bool isReadyForAudio() const noexcept                   { return audioAccess.getInstalled() != nullptr; }
 
     /** Runs a callback of the script, if it has one, and keeps its error. */
-    void runCallback (int callbackIndex, std::span<const juce::var> arguments = {});
+    juce::var runCallback (int callbackIndex, std::span<const juce::var> arguments = {});
 
     /** Runs the function that the script has given to a control, or else the module's "onControl". */
     void runControlCallback (ScriptingApi::ScriptComponent&, const juce::var& value);
@@ -127,6 +127,15 @@ public:
 protected:
     /** Registers the objects that scripts of this type of module may use, in their order. */
     virtual void registerApiClasses (OrvaJavascriptEngine&) = 0;
+
+    /** What scripts of effects and synthesisers may use. */
+    void registerEffectClasses (OrvaJavascriptEngine&);
+
+    /** "Buffer": audio data. */
+    static void registerSignalClasses (OrvaJavascriptEngine&);
+
+    /** A pair of braces. */
+    static juce::Path createScriptSymbol();
 
     /** Calls function (engine), unless the script is being compiled. On the audio thread the engine, and what registerApiClasses has
         made for it, stay as they are meanwhile. Other threads hold the script lock. */

@@ -127,6 +127,12 @@ float ProcessorWithScriptingContent::getControlValue (int index) const
     return component != nullptr ? static_cast<float> (component->getValue()) : 1.0f;
 }
 
+float ProcessorWithScriptingContent::getControlDefaultValue (int index) const
+{
+    const auto component = content != nullptr ? content->getComponent (index) : nullptr;
+    return component != nullptr ? static_cast<float> (component->getPropertyByIndex (ScriptingApi::PropertyIndex::defaultValue)) : 0.0f;
+}
+
 juce::Identifier ProcessorWithScriptingContent::getContentParameterIdentifier (int index) const
 {
     if (content == nullptr)

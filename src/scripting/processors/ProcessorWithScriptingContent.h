@@ -47,6 +47,7 @@ public:
 
     /** 1 for an index without a control. */
     float getControlValue (int index) const;
+    float getControlDefaultValue (int index) const;
 
     /** The null identifier for an index without a control. */
     juce::Identifier getContentParameterIdentifier (int index) const;

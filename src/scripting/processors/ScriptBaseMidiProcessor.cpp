@@ -32,13 +32,6 @@ void ScriptBaseMidiProcessor::restoreFromValueTree (const juce::ValueTree& tree)
     restoreControlValues (tree);
 }
 
-float ScriptBaseMidiProcessor::getDefaultValue (int index) const
-{
-    const auto* content = getScriptingContent();
-    const auto control = content != nullptr ? content->getComponent (index) : nullptr;
-    return control != nullptr ? static_cast<float> (control->getPropertyByIndex (ScriptingApi::PropertyIndex::defaultValue)) : 0.0f;
-}
-
 juce::Identifier ScriptBaseMidiProcessor::getIdentifierForParameterIndex (int index) const
 {
     return getContentParameterIdentifier (index);

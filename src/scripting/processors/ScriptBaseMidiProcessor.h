@@ -33,7 +33,7 @@ public:
     void restoreFromValueTree (const juce::ValueTree&) override;
 
     float getAttribute (int index) const override           { return getControlValue (index); }
-    float getDefaultValue (int index) const override;
+    float getDefaultValue (int index) const override        { return getControlDefaultValue (index); }
     void setInternalAttribute (int index, float newValue) override    { setControlValue (index, newValue); }
     juce::Identifier getIdentifierForParameterIndex (int index) const override;
     int getControlCallbackIndex() const override            { return onControl; }

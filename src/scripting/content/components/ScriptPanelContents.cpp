@@ -4,6 +4,7 @@
 
 #include "base/variables/SharedProperties.h"
 #include "core/controller/MainController.h"
+#include "core/pools/PoolCollection.h"
 #include "scripting/content/Content.h"
 #include "scripting/graphics/ApiHelpers.h"
 

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "core/modulation/EnvelopeModulator.h"
+#include "scripting/processors/ScriptedModulator.h"
+#include "scripting/processors/StartedVoices.h"
+
+namespace orva
+{
+
+/** The module "ScriptEnvelopeModulator": a signal graph computes a modulation signal for each voice, and says when the voice has
+    ended. */
+class JavascriptEnvelopeModulator : public ScriptedTimeModulator<EnvelopeModulator>
+{
+public:
+    JavascriptEnvelopeModulator (MainController*, const juce::String& id, int numVoices, Mode);
+    ~JavascriptEnvelopeModulator() override;
+
+    static juce::Identifier getClassType()                  { return "ScriptEnvelopeModulator"; }
+    juce::Identifier getType() const override               { return getClassType(); }
+    juce::String getName() const override                   { return "Script Envelope Modulator"; }
+    juce::String getDescription() const override            { return "Creates a scriptable polyphonic modulation signal."; }
+
+    bool wantsPolyphonicNetworks() const override           { return true; }
+
+    juce::ValueTree exportAsValueTree() const override;
+    void restoreFromValueTree (const juce::ValueTree&) override;
+
+    void handleOrvaEvent (const OrvaEvent&) override;
+    float startVoice (int voiceIndex) override;
+    void stopVoice (int voiceIndex) override;
+    void reset (int voiceIndex) override                    { voices.end (voiceIndex); }
+    bool isPlaying (int voiceIndex) const override          { return voices.contains (voiceIndex); }
+    void calculateBlock (int startValue, int numValues) override;
+
+private:
+    struct ScriptEnvelopeState : ModulatorState
+    {
+        using ModulatorState::ModulatorState;
+        bool isReleased = false;        // the graph has heard the end of the note
+    };
+
+    std::unique_ptr<ModulatorState> createSubclassedState (int voiceIndex) const override    { return std::make_unique<ScriptEnvelopeState> (voiceIndex); }
+    bool& isReleased (int voiceIndex) const noexcept        { return static_cast<ScriptEnvelopeState&> (getState (voiceIndex)).isReleased; }
+
+    StartedVoices voices;
+    OrvaEvent lastNoteOn;
+};
+
+} // namespace orva

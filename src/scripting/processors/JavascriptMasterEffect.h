@@ -1,0 +1,50 @@
+#pragma once
+
+#include "core/effects/MasterEffectProcessor.h"
+#include "scripting/processors/ScriptAudioBlock.h"
+#include "scripting/processors/ScriptedModule.h"
+
+namespace orva
+{
+
+/** The module "ScriptFX": a script, or a signal graph, that works on the sum of a synthesiser. It hears the channels that the
+    routing matrix connects, up to 16. */
+class JavascriptMasterEffect : public ScriptedModule<MasterEffectProcessor>
+{
+public:
+    enum Callback { onInit = 0, prepareToPlayCallback, processBlock, onControl };
+
+    JavascriptMasterEffect (MainController*, const juce::String& id);
+    ~JavascriptMasterEffect() override;
+
+    static juce::Identifier getClassType()                  { return "ScriptFX"; }
+    juce::Identifier getType() const override               { return getClassType(); }
+    juce::String getName() const override                   { return "Script FX"; }
+    juce::String getDescription() const override            { return "A scriptable audio effect."; }
+
+    bool producesTail() const override                      { return false; }
+
+    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+    void renderMasterBuffer (juce::AudioBuffer<float>&) override;
+    void processStereo (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
+    void setSoftBypass (bool shouldBeSoftBypassed, bool useRamp) override;
+    void routingChanged() override;
+
+private:
+    struct Channels
+    {
+        std::vector<int> sources;       // of the routing matrix
+        ScriptAudioBlock block;
+    };
+
+    void registerApiClasses (OrvaJavascriptEngine&) override;
+    void prepareNetwork (ScriptNetwork&) override;
+    int getPreparationCallbackIndex() const override        { return prepareToPlayCallback; }
+    void rebuildChannels();
+    bool isStereo() const;
+    void processChannels (Channels&, float* const* samples, int numSamples);
+
+    AudioSlot<Channels> channels;
+};
+
+} // namespace orva

@@ -1,0 +1,61 @@
+#include "scripting/processors/JavascriptPolyphonicEffect.h"
+
+namespace orva
+{
+
+JavascriptPolyphonicEffect::JavascriptPolyphonicEffect (MainController* c, const juce::String& id, int numVoices)
+    : ScriptedModule (c, { { "onInit" }, { "onControl" } }, id, numVoices)
+{
+    editorStateIds.add ("externalPopupShown");
+    modChains.finalise();
+}
+
+JavascriptPolyphonicEffect::~JavascriptPolyphonicEffect()
+{
+    releaseScript();
+}
+
+void JavascriptPolyphonicEffect::registerApiClasses (OrvaJavascriptEngine& script)
+{
+    registerEffectClasses (script);
+}
+
+//==============================================================================
+void JavascriptPolyphonicEffect::startVoice (int voiceIndex, const OrvaEvent& noteOn)
+{
+    withActiveNetwork ([&] (ScriptNetwork& network)
+    {
+        voices.start (voiceIndex, noteOn);
+        network.startVoice (voiceIndex, noteOn);
+    });
+}
+
+void JavascriptPolyphonicEffect::handleEvent (const OrvaEvent& event)
+{
+    if (event.isNoteOn())
+        return;     // comes with its voice
+
+    withActiveNetwork ([&] (ScriptNetwork& network)
+    {
+        const auto isOfVoices = event.isNoteOff() && voices.forEachVoiceOf (event, [&] (int voice) { network.handleEvent (event, voice); });
+
+        if (! isOfVoices)
+            network.handleEvent (event);
+    });
+}
+
+void JavascriptPolyphonicEffect::renderVoiceBlock (int voiceIndex, juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
+{
+    withActiveNetwork ([&] (ScriptNetwork& network)
+    {
+        std::array<float*, 16> samples;
+        const auto numChannels = juce::jmin (buffer.getNumChannels(), static_cast<int> (samples.size()));
+
+        for (int i = 0; i < numChannels; ++i)
+            samples[static_cast<size_t> (i)] = buffer.getWritePointer (i, startSample);
+
+        network.process ({ samples.data(), numChannels, numSamples, voiceIndex });
+    });
+}
+
+} // namespace orva

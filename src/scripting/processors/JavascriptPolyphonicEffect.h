@@ -1,0 +1,39 @@
+#pragma once
+
+#include "core/effects/VoiceEffectProcessor.h"
+#include "scripting/processors/ScriptedModule.h"
+#include "scripting/processors/StartedVoices.h"
+
+namespace orva
+{
+
+/** The module "PolyScriptFX": a signal graph that works on each voice for itself. Without one the voices pass unchanged. */
+class JavascriptPolyphonicEffect : public ScriptedModule<VoiceEffectProcessor>
+{
+public:
+    JavascriptPolyphonicEffect (MainController*, const juce::String& id, int numVoices);
+    ~JavascriptPolyphonicEffect() override;
+
+    static juce::Identifier getClassType()                  { return "PolyScriptFX"; }
+    juce::Identifier getType() const override               { return getClassType(); }
+    juce::String getName() const override                   { return "Polyphonic Script FX"; }
+    juce::String getDescription() const override            { return "A polyphonic scriptable audio effect."; }
+
+    bool wantsPolyphonicNetworks() const override           { return true; }
+    bool producesTail() const override                      { return false; }
+
+    void startVoice (int voiceIndex, const OrvaEvent&) override;
+    void resetVoice (int voiceIndex) override               { voices.end (voiceIndex); }
+    void handleEvent (const OrvaEvent&) override;
+    void renderVoiceBlock (int voiceIndex, juce::AudioBuffer<float>&, int startSample, int numSamples) override;
+
+    void processVoiceBlock (int, juce::AudioBuffer<float>&, int, int) override      {}
+    void processSubBlock (juce::AudioBuffer<float>&, int, int) override             {}
+
+private:
+    void registerApiClasses (OrvaJavascriptEngine&) override;
+
+    StartedVoices voices;
+};
+
+} // namespace orva

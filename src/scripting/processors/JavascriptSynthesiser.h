@@ -1,0 +1,54 @@
+#pragma once
+
+#include "core/synth/ModulatorSynth.h"
+#include "scripting/processors/ScriptedModule.h"
+
+namespace orva
+{
+
+/** The module "ScriptSynth": a synthesiser whose voices play a signal graph. Two more modulation chains are there for the nodes of
+    the graph. */
+class JavascriptSynthesiser : public ScriptedModule<ModulatorSynth>
+{
+public:
+    enum InternalChain { Extra1 = numInternalChains, Extra2, numScriptSynthChains };
+
+    JavascriptSynthesiser (MainController*, const juce::String& id, int numVoices);
+    ~JavascriptSynthesiser() override;
+
+    static juce::Identifier getClassType()                  { return "ScriptSynth"; }
+    juce::Identifier getType() const override               { return getClassType(); }
+    juce::String getName() const override                   { return "Scriptnode Syntesiser"; }
+    juce::String getDescription() const override            { return "A polyphonic scriptable synthesiser."; }
+
+    bool wantsPolyphonicNetworks() const override           { return true; }
+
+    Processor* getChildProcessor (int index) override;
+    const Processor* getChildProcessor (int index) const override;
+    int getNumChildProcessors() const override              { return numScriptSynthChains; }
+    int getNumInternalChains() const override               { return numScriptSynthChains; }
+
+    /** The controls follow the attributes of every synthesiser. */
+    float getAttribute (int index) const override;
+    void setInternalAttribute (int index, float value) override;
+    float getDefaultValue (int index) const override;
+    juce::Identifier getIdentifierForParameterIndex (int index) const override;
+
+    void forwardEventToChains (const OrvaEvent&) override;
+    void preStartVoice (int voiceIndex, const OrvaEvent&) override;
+
+    /** Audio thread, for nodes: the values of the voice that is being rendered. Gain, pitch, Extra1 and Extra2. */
+    ModulationChainBuffer& getModulation (int chain) noexcept       { return modChains[chain]; }
+
+    /** Where in its block the last voice has started. */
+    int getVoiceStartOffset() const noexcept                { return voiceStartOffset; }
+
+private:
+    class Voice;
+
+    void registerApiClasses (OrvaJavascriptEngine&) override;
+
+    int voiceStartOffset = 0;
+};
+
+} // namespace orva

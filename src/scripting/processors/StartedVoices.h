@@ -1,0 +1,48 @@
+#pragma once
+
+#include <array>
+#include <bitset>
+#include "base/events/OrvaEvent.h"
+
+namespace orva
+{
+
+/** Remembers which note-on has started each voice, so that a signal graph hears the end of the note in the right voices.
+    For the audio thread. */
+class StartedVoices
+{
+public:
+    void start (int voiceIndex, const OrvaEvent& noteOn) noexcept
+    {
+        started.set (static_cast<size_t> (voiceIndex));
+        noteOns[static_cast<size_t> (voiceIndex)] = noteOn;
+    }
+
+    void end (int voiceIndex) noexcept                          { started.reset (static_cast<size_t> (voiceIndex)); }
+    bool contains (int voiceIndex) const noexcept               { return started[static_cast<size_t> (voiceIndex)]; }
+    const OrvaEvent& getNoteOn (int voiceIndex) const noexcept  { return noteOns[static_cast<size_t> (voiceIndex)]; }
+
+    /** Calls function (voiceIndex) for each voice of the note that ends. False without one. */
+    template <typename Function>
+    bool forEachVoiceOf (const OrvaEvent& noteOff, Function&& function) const
+    {
+        auto found = false;
+
+        for (size_t i = 0; i < noteOns.size() && started.any(); ++i)
+        {
+            if (started[i] && noteOns[i].getEventId() == noteOff.getEventId())
+            {
+                found = true;
+                function (static_cast<int> (i));
+            }
+        }
+
+        return found;
+    }
+
+private:
+    std::array<OrvaEvent, 256> noteOns;
+    std::bitset<256> started;
+};
+
+} // namespace orva

@@ -1,0 +1,211 @@
+#include "scripting/processors/JavascriptMasterEffect.h"
+#include "tests/scripting/ScriptInstance.h"
+#include "tests/scripting/processors/FakeNetwork.h"
+#include "tests/support/RealtimeGuard.h"
+
+using namespace orva;
+using namespace orva::test;
+
+using Midi = juce::MidiMessage;
+
+namespace
+{
+    /** A synthesiser with one more module: in its gain chain (1), its pitch chain (2), its effects (3), or in its place. */
+    struct ScriptedSynth : ScriptInstance
+    {
+        ScriptedSynth (const char* moduleType, int chainIndex, const char* synthType = "SineSynth")
+        {
+            auto newSynth = root.getFactoryType()->createProcessorByType (synthType, "Synth");
+            synth = dynamic_cast<ModulatorSynth*> (newSynth.get());
+            root.getHandler()->add (std::move (newSynth), nullptr);
+
+            if (chainIndex >= 0)
+            {
+                auto* chain = dynamic_cast<Chain*> (synth->getChildProcessor (chainIndex));
+                auto newModule = chain->getFactoryType()->createProcessorByType (moduleType, "Module");
+                REQUIRE (newModule != nullptr);
+                processor = newModule.get();
+                chain->getHandler()->add (std::move (newModule), nullptr);
+            }
+            else
+            {
+                processor = synth;
+            }
+
+            module = dynamic_cast<JavascriptProcessor*> (processor);
+        }
+
+        juce::String compile (const juce::String& code)     { return ScriptInstance::compile (*module, code); }
+
+        /** The level of a note after some blocks. */
+        float playNote()
+        {
+            play ({ Midi::noteOn (1, 69, juce::uint8 (127)) }, 10);
+            return measure();
+        }
+
+        float measure()
+        {
+            juce::AudioBuffer<float> audio (2, 512);
+            juce::MidiBuffer midi;
+            renderBlock (audio, midi);
+            return audio.getMagnitude (0, 512);
+        }
+
+        double getModuleValue (const char* name)
+        {
+            const LockHelpers::SafeLock lock (this, LockHelpers::Type::ScriptLock);
+            return module->getScriptEngine()->getRootObject().getValue (name);
+        }
+
+        ModulatorSynth* synth = nullptr;
+        Processor* processor = nullptr;
+        JavascriptProcessor* module = nullptr;
+    };
+
+    float getPlainLevel()
+    {
+        ScriptedSynth plain ("Velocity", 3 - 2);
+        return plain.playNote();
+    }
+}
+
+TEST_CASE ("Script modulators and effects work by script alone")
+{
+    struct Case { const char* type; int chain; const char* code; float level; };
+
+    const Case cases[] =
+    {
+        { "ScriptVoiceStartModulator", 1, "function onVoiceStart(voiceIndex) { return 0.25; }", 0.25f },
+        { "ScriptVoiceStartModulator", 1, "", 1.0f },
+        { "ScriptVoiceStartModulator", 1, "function onVoiceStart(voiceIndex) { return 0 / 0; }", 0.0f },
+        { "ScriptVoiceStartModulator", 1, "Modulator.setIntensity (0.5); function onVoiceStart(voiceIndex) { return Message.getVelocity() - 127; }", 0.5f },
+        { "ScriptTimeVariantModulator", 1, "function processBlock(buffer) { for (i = 0; i < buffer.length; i++) { buffer[i] = 0.5; } }", 0.5f },
+        { "ScriptTimeVariantModulator", 1, "reg level = 1; function processBlock(buffer) { 0.25 >> buffer; } function onNoteOn() { level = 0.5; }", 0.25f },
+        { "ScriptTimeVariantModulator", 1, "function processBlock(buffer) { 0.25 >> buffer; nonsense(); }", 1.0f },
+        { "ScriptTimeVariantModulator", 2, "", 1.0f },
+        { "ScriptFX", 3, "function processBlock(channels) { channels[0] *= 0.5; channels[1] *= 0.5; }", 0.5f },
+        { "ScriptFX", 3, "function processBlock(channels) { channels[0] *= 0.0; channels[1] *= 0.0; nonsense(); }", 1.0f },
+        { "ScriptFX", 3, "reg g = 0; function prepareToPlay(sampleRate, blockSize) { g = sampleRate / 192000; } function processBlock(channels) { channels[0] *= g; channels[1] *= g; }", 0.25f },
+        { "PolyScriptFX", 3, "", 1.0f }
+    };
+
+    const auto plain = getPlainLevel();
+    REQUIRE (plain > 0.05f);
+
+    for (auto& [type, chain, code, level] : cases)
+    {
+        CAPTURE (std::string (type));
+        CAPTURE (std::string (code));
+        ScriptedSynth instance (type, chain);
+        CHECK (instance.compile (code) == "");
+        CHECK (instance.playNote() == doctest::Approx (plain * level).epsilon (0.01));
+    }
+}
+
+TEST_CASE ("Script effects hear the channels that their matrix connects")
+{
+    ScriptedSynth instance ("ScriptFX", 3);
+    auto& effect = dynamic_cast<JavascriptMasterEffect&> (*instance.processor);
+    REQUIRE (instance.compile ("var n = 0; function processBlock(channels) { n = channels.length; channels[0] += 1.0; }") == "");
+
+    const auto countChannels = [&]
+    {
+        instance.play ({});
+        return static_cast<int> (instance.getModuleValue ("n"));
+    };
+
+    CHECK (countChannels() == 2);
+
+    instance.synth->getMatrix().setNumSourceChannels (4, juce::sendNotification);
+    CHECK (effect.getMatrix().addConnection (3, 3));
+    CHECK (countChannels() == 3);
+
+    effect.getMatrix().removeConnection (0, 0);
+    effect.getMatrix().removeConnection (1, 1);
+    juce::AudioBuffer<float> audio (4, 64);
+    audio.clear();
+    effect.renderMasterBuffer (audio);
+    CHECK (audio.getMagnitude (0, 0, 64) == 0.0f);
+    CHECK (audio.getMagnitude (3, 0, 64) == 1.0f);
+
+    // Other than a stereo pair it can't fade, so it is switched.
+    effect.setBypassed (true, juce::sendNotification);
+    instance.play ({});
+    CHECK (! effect.isRunning());
+}
+
+TEST_CASE ("Modules that sound through a graph give it each voice, and end with it")
+{
+    const FakeNetwork::Registration networks;
+    const char* const code = "const var graph = Engine.createDspNetwork ('dsp');";
+
+    struct Case { const char* type; int chain; const char* synth; bool isPolyphonic; double sampleRate; };
+
+    const Case cases[] =
+    {
+        { "ScriptFX", 3, "SineSynth", false, 48000.0 },
+        { "PolyScriptFX", 3, "SineSynth", true, 48000.0 },
+        { "ScriptTimeVariantModulator", 1, "SineSynth", false, 6000.0 },
+        { "ScriptEnvelopeModulator", 1, "SineSynth", true, 6000.0 },
+        { "ScriptSynth", -1, "ScriptSynth", true, 48000.0 }
+    };
+
+    for (auto& [type, chain, synthType, isPolyphonic, sampleRate] : cases)
+    {
+        CAPTURE (std::string (type));
+        ScriptedSynth instance (type, chain, synthType);
+        REQUIRE (instance.compile (code) == "");
+
+        const auto network = instance.module->getActiveNetwork();
+        REQUIRE (network != nullptr);
+        auto& graph = static_cast<FakeNetwork&> (*network);
+        CHECK (graph.isPolyphonic == isPolyphonic);
+        CHECK (graph.sampleRate == sampleRate);
+
+        CHECK (instance.playNote() > 0.05f);
+        instance.play ({ Midi::noteOn (1, 50, juce::uint8 (100)) }, 2);
+
+        if (isPolyphonic)
+        {
+            CHECK (graph.notes == std::map<int, int> { { 0, 69 }, { 1, 50 } });
+            instance.play ({ Midi::noteOff (1, 69) });
+            CHECK (graph.notes == std::map<int, int> { { 1, 50 } });
+        }
+
+        instance.play ({ Midi::noteOff (1, 69), Midi::noteOff (1, 50) }, 100);
+        CHECK (instance.synth->countActiveVoices() == 0);
+
+        // The graph is saved with the module, also its parameter, which is the module's first one.
+        const auto index = instance.processor == instance.synth ? 4 : 0;
+        instance.processor->setAttribute (index, 0.125f, juce::dontSendNotification);
+        CHECK (instance.processor->getIdentifierForParameterIndex (index).toString() == "Level");
+
+        ScriptedSynth loaded (type, chain, synthType);
+        loaded.processor->restoreFromValueTree (instance.processor->exportAsValueTree());
+        CHECK (loaded.module->getLastResult().getErrorMessage() == "");
+        CHECK (loaded.module->getNetworks().size() == 1);
+        CHECK (loaded.processor->getAttribute (index) == 0.125f);
+    }
+}
+
+TEST_CASE ("A note ends also where its script envelope has no graph, or gets no note-off")
+{
+    const FakeNetwork::Registration networks;
+
+    for (auto* code : { "", "nonsense();", "Engine.createDspNetwork ('dsp');" })
+    {
+        CAPTURE (std::string (code));
+        ScriptedSynth instance ("ScriptEnvelopeModulator", 1);
+        instance.compile (code);
+
+        // The only envelope
+        auto* chain = dynamic_cast<Chain*> (instance.synth->getChildProcessor (1));
+        delete chain->getHandler()->remove (instance.synth->getChildProcessor (1)->getChildProcessor (0)).release();
+
+        CHECK (instance.playNote() > 0.05f);
+        instance.allNotesOff();
+        instance.play ({}, 20);
+        CHECK (instance.synth->countActiveVoices() == 0);
+    }
+}
