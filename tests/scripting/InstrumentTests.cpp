@@ -5,9 +5,11 @@
 #include "core/pools/PoolCollection.h"
 #include "core/pools/PoolDataProvider.h"
 #include "core/synth/ModulatorSynthChain.h"
+#include "core/tree/ProcessorIterator.h"
 #include "modules/Modules.h"
 #include "sampler/Sampler.h"
 #include "scripting/Scripting.h"
+#include "scripting/processors/JavascriptProcessor.h"
 #include "tests/scripting/EmbeddedInstrument.h"
 #include "tests/support/HeadlessInstance.h"
 
@@ -117,6 +119,9 @@ TEST_CASE ("instruments: a module tree that was restored is exported as it was")
         Instrument original (test::expandPreset (*preset), scripts);
         const auto exported = original.root->exportAsValueTree();
         CHECK (findMissing (exported, original.tree).toStdString() == "");
+
+        for (TypedProcessorList<JavascriptProcessor> modules (original.root); auto* module = modules.getNextProcessor();)
+            CHECK (module->getLastResult().getErrorMessage().toStdString() == "");
 
         Instrument restored (exported, scripts);
         CHECK (restored.root->exportAsValueTree().isEquivalentTo (exported));

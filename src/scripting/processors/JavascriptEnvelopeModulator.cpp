@@ -16,30 +16,6 @@ JavascriptEnvelopeModulator::~JavascriptEnvelopeModulator()
 }
 
 //==============================================================================
-// The two attributes that all envelopes save carry the first two parameters here, and the envelope itself is always polyphonic.
-
-static const juce::Identifier firstParameterId ("Monophonic"), secondParameterId ("Retrigger");
-
-juce::ValueTree JavascriptEnvelopeModulator::exportAsValueTree() const
-{
-    auto tree = ScriptedModule::exportAsValueTree();
-    tree.setProperty (firstParameterId, getAttribute (0), nullptr);
-    tree.setProperty (secondParameterId, getAttribute (1), nullptr);
-    return tree;
-}
-
-void JavascriptEnvelopeModulator::restoreFromValueTree (const juce::ValueTree& tree)
-{
-    auto ownTree = tree.createCopy();
-    ownTree.setProperty (firstParameterId, 0.0, nullptr);
-    ownTree.setProperty (secondParameterId, 1.0, nullptr);
-
-    setInternalAttribute (0, tree[firstParameterId]);
-    setInternalAttribute (1, tree[secondParameterId]);
-    ScriptedModule::restoreFromValueTree (ownTree);
-}
-
-//==============================================================================
 void JavascriptEnvelopeModulator::handleOrvaEvent (const OrvaEvent& event)
 {
     handleScriptEvent (event, -1);

@@ -8,7 +8,10 @@ namespace orva
 {
 
 /** The module "ScriptEnvelopeModulator": a signal graph computes a modulation signal for each voice, and says when the voice has
-    ended. */
+    ended.
+
+    What other envelopes save as "Monophonic" and "Retrigger" are its first two parameters here: it has always a state for each
+    voice. */
 class JavascriptEnvelopeModulator : public ScriptedTimeModulator<EnvelopeModulator>
 {
 public:
@@ -21,9 +24,6 @@ public:
     juce::String getDescription() const override            { return "Creates a scriptable polyphonic modulation signal."; }
 
     bool wantsPolyphonicNetworks() const override           { return true; }
-
-    juce::ValueTree exportAsValueTree() const override;
-    void restoreFromValueTree (const juce::ValueTree&) override;
 
     void handleOrvaEvent (const OrvaEvent&) override;
     float startVoice (int voiceIndex) override;
