@@ -36,6 +36,7 @@ void ModulatorSamplerVoice::startNote (int midiNoteNumber, float velocity, juce:
 
     currentSound = static_cast<const ModulatorSamplerSound*> (newSound);
     velocityCrossfadeGain = currentSound->getVelocityCrossfadeGain (juce::roundToInt (velocity * 127.0f));
+    sampler.getDisplayValues().currentSound = currentSound;
 
     const auto note = midiNoteNumber + transposeAmount;
     auto pitchRatio = sampler.getMainController()->getGlobalPitchFactor();

@@ -16,6 +16,9 @@ struct SamplerDisplayValues
     /** Where the newest voice started: a fraction of the sound's start-modulation range. */
     Relaxed<float> currentSampleStartPos { 0.0f };
 
+    /** The sound that the newest voice plays, to be compared with others; it may be gone. */
+    Relaxed<const void*> currentSound { nullptr };
+
     /** The round-robin group of the last note, from 1 on. */
     Relaxed<int> currentGroup { 1 };
 

@@ -104,6 +104,17 @@ void AudioSampleProcessor::setRange (juce::Range<int> newRange)
     self.sendChangeMessage();
 }
 
+AudioSampleProcessor::DisplayedFile AudioSampleProcessor::getDisplayedFile() const
+{
+    const juce::ScopedLock lock (getAudioFileLock());
+    const auto entry = loadedFile.getEntry();
+
+    if (entry == nullptr)
+        return {};
+
+    return { { entry, &entry->data }, entry->reference.getReferenceText(), sampleRange, loopRange, loopEnabled };
+}
+
 void AudioSampleProcessor::poolEntryReloaded (PoolHelpers::Reference reference)
 {
     if (loadedFile && loadedFile.getReference() == reference)

@@ -24,6 +24,17 @@ public:
     /** The part that is played, limited to the file. An empty range changes nothing. */
     void setRange (juce::Range<int>);
 
+    /** For displays: the file, which stays as it is as long as somebody holds it, and what is played of it. Not on the audio thread. */
+    struct DisplayedFile
+    {
+        std::shared_ptr<const juce::AudioBuffer<float>> data;
+        juce::String reference;
+        juce::Range<int> range, loopRange;
+        bool loopEnabled = false;
+    };
+
+    DisplayedFile getDisplayedFile() const;
+
     void saveToValueTree (juce::ValueTree&) const;
     void restoreFromValueTree (const juce::ValueTree&);
 

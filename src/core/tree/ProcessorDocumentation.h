@@ -1,8 +1,7 @@
 #pragma once
 
-#include <span>
 #include <vector>
-#include "core/tree/Attribute.h"
+#include <juce_core/juce_core.h>
 
 namespace orva
 {
@@ -19,13 +18,6 @@ public:
     };
 
     virtual ~ProcessorDocumentation() = default;
-
-    /** The rows of a module's table. */
-    void addParameters (std::span<const Attribute> attributes)
-    {
-        for (const auto& a : attributes)
-            parameters.push_back ({ a.index, a.id, a.name, a.helpText });
-    }
 
     juce::String title, description;
     std::vector<Entry> parameters, chains;

@@ -29,6 +29,8 @@ public:
     juce::String getName() const override           { return "Notenumber Modulator"; }
     juce::String getDescription() const override    { return "Creates a modulation value based on the note-number."; }
 
+    float getAttribute (int index) const override;
+    void setInternalAttribute (int index, float value) override;
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
 
@@ -41,7 +43,7 @@ public:
     int getNumTables() const override               { return 2; }
 
 private:
-    static const Attribute attributes[];
+    static constexpr SavedAttribute savedAttributes[] { { "Mode", KeyMode } };
 
     mutable DiscreteTable keyTable;
     mutable MidiTable curveTable;

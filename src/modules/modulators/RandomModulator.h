@@ -22,6 +22,8 @@ public:
     juce::String getName() const override           { return "Random Modulator"; }
     juce::String getDescription() const override    { return "Creates a random modulation value at voice start."; }
 
+    float getAttribute (int index) const override;
+    void setInternalAttribute (int index, float value) override;
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
 
@@ -30,7 +32,7 @@ public:
     Table* getTable (int) const override            { return &table; }
 
 private:
-    static const Attribute attributes[];
+    static constexpr SavedAttribute savedAttributes[] { { "UseTable", UseTable } };
 
     mutable MidiTable table;
     Relaxed<bool> useTable { false };

@@ -13,7 +13,8 @@ public:
     {
         Attack = numEnvelopeParameters,    // ms
         Release,                           // ms
-        LinearMode
+        LinearMode,
+        numParameters
     };
 
     SimpleEnvelope (MainController*, const juce::String& id, int numVoices, Mode);
@@ -21,6 +22,12 @@ public:
     juce::Identifier getType() const override       { return "SimpleEnvelope"; }
     juce::String getName() const override           { return "Simple Envelope"; }
     juce::String getDescription() const override    { return "The most simple envelope (only attack and release)."; }
+
+    float getAttribute (int index) const override;
+    float getDefaultValue (int index) const override;
+    void setInternalAttribute (int index, float value) override;
+    juce::ValueTree exportAsValueTree() const override;
+    void restoreFromValueTree (const juce::ValueTree&) override;
 
     void handleOrvaEvent (const OrvaEvent&) override;
     float startVoice (int voiceIndex) override;
@@ -30,7 +37,7 @@ public:
     void calculateBlock (int startValue, int numValues) override;
 
 private:
-    static const Attribute attributes[];
+    static constexpr SavedAttribute savedAttributes[] { { "Attack", Attack }, { "Release", Release }, { "LinearMode", LinearMode, 1.0f } };
 
     enum class Phase
     {

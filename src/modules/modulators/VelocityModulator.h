@@ -24,6 +24,8 @@ public:
     juce::String getName() const override           { return "Velocity Modulator"; }
     juce::String getDescription() const override    { return "Creates a modulation value from the velocity of a incoming message."; }
 
+    float getAttribute (int index) const override;
+    void setInternalAttribute (int index, float value) override;
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
 
@@ -32,7 +34,7 @@ public:
     Table* getTable (int) const override            { return &table; }
 
 private:
-    static const Attribute attributes[];
+    static constexpr SavedAttribute savedAttributes[] { { "UseTable", UseTable }, { "Inverted", Inverted }, { "DecibelMode", DecibelMode } };
 
     mutable MidiTable table;
     Relaxed<bool> inverted { false }, useTable { false }, decibelMode { false };

@@ -1,6 +1,7 @@
 #include "ui/lookandfeel/ScriptedWidgetLookAndFeel.h"
 
 #include "core/controller/MainController.h"
+#include "scripting/content/PathObject.h"
 #include "ui/lookandfeel/WidgetColourIds.h"
 
 namespace orva
@@ -234,6 +235,64 @@ void ScriptedWidgetLookAndFeel::drawNumberTag (juce::Graphics& g, juce::Colour& 
 {
     if (number == -1 || ! draw (g, "drawNumberTag", nullptr, [&] { return juce::NamedValueSet { { "area", toVar (area) }, { "macroIndex", number - 1 } }; }))
         NumberTag::DefaultLookAndFeel().drawNumberTag (g, colour, area, offset, size, number);
+}
+
+//==============================================================================
+static void addTableColours (juce::NamedValueSet& members, const TableEditor& editor)
+{
+    members.set ("bgColour", toVar (editor.findColour (TableEditor::bgColour)));
+    members.set ("itemColour", toVar (editor.findColour (TableEditor::fillColour)));
+    members.set ("itemColour2", toVar (editor.findColour (TableEditor::lineColour)));
+    members.set ("textColour", toVar (editor.findColour (TableEditor::rulerColour)));
+}
+
+static TableEditor::LookAndFeelMethods* getOwnLook (const TableEditor& editor)
+{
+    return dynamic_cast<TableEditor::LookAndFeelMethods*> (&editor.getLookAndFeel());
+}
+
+void ScriptedWidgetLookAndFeel::drawTablePath (juce::Graphics& g, TableEditor& editor, juce::Path& path, juce::Rectangle<float> area, float lineThickness)
+{
+    const auto describe = [&]
+    {
+        auto* pathObject = new ScriptingObjects::PathObject (ScriptedLookAndFeel::getCurrent (*getController())->getScriptProcessor());
+        juce::NamedValueSet members { { "path", pathObject }, { "area", toVar (area) }, { "lineThickness", lineThickness } };
+        pathObject->setPath (path);
+        addTableColours (members, editor);
+        return members;
+    };
+
+    if (! draw (g, "drawTablePath", &editor, describe))
+        if (auto* ownLook = getOwnLook (editor))
+            ownLook->drawTablePath (g, editor, path, area, lineThickness);
+}
+
+void ScriptedWidgetLookAndFeel::drawTablePoint (juce::Graphics& g, TableEditor& editor, juce::Rectangle<float> area, bool isEdge, bool hover, bool clicked)
+{
+    const auto describe = [&]
+    {
+        juce::NamedValueSet members { { "tablePoint", toVar (area) }, { "isEdge", isEdge }, { "hover", hover }, { "clicked", clicked } };
+        addTableColours (members, editor);
+        return members;
+    };
+
+    if (! draw (g, "drawTablePoint", nullptr, describe))
+        if (auto* ownLook = getOwnLook (editor))
+            ownLook->drawTablePoint (g, editor, area, isEdge, hover, clicked);
+}
+
+void ScriptedWidgetLookAndFeel::drawTableRuler (juce::Graphics& g, TableEditor& editor, juce::Rectangle<float> area, float lineThickness, double position)
+{
+    const auto describe = [&]
+    {
+        juce::NamedValueSet members { { "area", toVar (area) }, { "position", position }, { "lineThickness", (double) lineThickness } };
+        addTableColours (members, editor);
+        return members;
+    };
+
+    if (! draw (g, "drawTableRuler", nullptr, describe))
+        if (auto* ownLook = getOwnLook (editor))
+            ownLook->drawTableRuler (g, editor, area, lineThickness, position);
 }
 
 } // namespace orva

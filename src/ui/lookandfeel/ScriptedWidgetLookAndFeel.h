@@ -5,6 +5,7 @@
 #include "ui/lookandfeel/GlobalOrvaLookAndFeel.h"
 #include "ui/lookandfeel/ScriptedMessageLook.h"
 #include "ui/widgets/NumberTag.h"
+#include "ui/widgets/TableEditor.h"
 
 namespace orva
 {
@@ -16,6 +17,7 @@ namespace orva
 class ScriptedWidgetLookAndFeel : public GlobalOrvaLookAndFeel,
                                   public NumberTag::LookAndFeelMethods,
                                   public ScriptedMessageLook,
+                                  public TableEditor::LookAndFeelMethods,
                                   private ControlledObject
 {
 public:
@@ -50,6 +52,11 @@ public:
     juce::Font getAlertWindowFont() override                                    { return getScriptFont(); }
 
     void drawNumberTag (juce::Graphics&, juce::Colour&, juce::Rectangle<int> area, int offset, int size, int number) override;
+
+    // These fall back to the editor's own look.
+    void drawTablePath (juce::Graphics&, TableEditor&, juce::Path&, juce::Rectangle<float> area, float lineThickness) override;
+    void drawTablePoint (juce::Graphics&, TableEditor&, juce::Rectangle<float> tablePoint, bool isEdge, bool hover, bool clicked) override;
+    void drawTableRuler (juce::Graphics&, TableEditor&, juce::Rectangle<float> area, float lineThickness, double position) override;
 
 private:
     juce::Font getScriptFont() const;

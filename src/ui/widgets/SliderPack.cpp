@@ -30,29 +30,40 @@ struct SliderPack::Bar : public juce::Slider
 };
 
 //==============================================================================
-SliderPack::SliderPack (SliderPackData* dataToEdit) : data (dataToEdit != nullptr ? dataToEdit : &ownData)
+SliderPack::SliderPack (SliderPackData* dataToEdit)
 {
-    if (dataToEdit == nullptr)
-        ownData.setNumSliders (128);
-
-    data->addChangeListener (this);
     setColour (juce::Slider::backgroundColourId, juce::Colour (0x22000000));
     setColour (juce::Slider::textBoxOutlineColourId, juce::Colour (0x33ffffff));
     setColour (juce::Slider::thumbColourId, juce::Colour (0x99ffffff));
     setColour (juce::Slider::trackColourId, juce::Colour (0x33ffffff));
-    setNumSliders (data->getNumSliders());
+
+    if (dataToEdit == nullptr)
+        ownData.setNumSliders (128);
+
+    setData (dataToEdit != nullptr ? *dataToEdit : ownData);
 }
 
 SliderPack::~SliderPack() = default;
+
+void SliderPack::setData (SliderPackData& newData)
+{
+    if (data != nullptr)
+        data->removeChangeListener (this);
+
+    data = &newData;
+    data->addChangeListener (this);
+    setNumSliders (data->getNumSliders());
+}
 
 void SliderPack::setNumSliders (int newNumber)
 {
     if (data != nullptr && data->getNumSliders() != newNumber)
         data->setNumSliders (newNumber);
 
-    sliders.clear();
+    while (getNumSliders() > juce::jmax (0, newNumber))
+        sliders.pop_back();
 
-    for (int i = 0; i < newNumber; ++i)
+    while (getNumSliders() < newNumber)
         sliders.push_back (std::make_unique<Bar> (*this));
 
     updateSliders();

@@ -40,6 +40,7 @@ public:
     ~SliderPack() override;
 
     SliderPackData* getData() const noexcept                    { return data.get(); }
+    void setData (SliderPackData&);
 
     int getNumSliders() const noexcept                          { return (int) sliders.size(); }
 

@@ -69,7 +69,8 @@ public:
 
     void paint (juce::Graphics& g) override
     {
-        editor.drawingMethods->drawTableRuler (g, editor, getLocalBounds().toFloat(), tableLineThickness, position);
+        if (editor.editedTable != nullptr)
+            editor.drawingMethods->drawTableRuler (g, editor, getLocalBounds().toFloat(), tableLineThickness, position);
     }
 
 private:

@@ -138,12 +138,24 @@ void ScriptCreatedComponentWrapper::showValuePopup()
     if (tile == nullptr)
         return;
 
-    valuePopup = std::make_unique<ValuePopup> (*this);
-    tile->addAndMakeVisible (*valuePopup);
+    stopTimer();
+
+    if (valuePopup == nullptr)
+    {
+        valuePopup = std::make_unique<ValuePopup> (*this);
+        tile->addAndMakeVisible (*valuePopup);
+    }
+
+    valuePopup->updateText();
     valuePopup->setTopLeftPosition (getValuePopupPosition (tile->getLocalArea (component.get(), component->getLocalBounds())));
 
     // At the edge of the interface it would be cut off.
     valuePopup->setBounds (valuePopup->getBounds().constrainedWithin (tile->getLocalBounds()));
+}
+
+juce::Rectangle<int> ScriptCreatedComponentWrapper::getValuePopupBounds() const
+{
+    return valuePopup != nullptr ? valuePopup->getBounds() : juce::Rectangle<int>();
 }
 
 void ScriptCreatedComponentWrapper::timerCallback()

@@ -66,11 +66,11 @@ protected:
     juce::Colour getColour (int propertyIndex) const        { return scriptComponent->getColour (propertyIndex); }
 
     //==============================================================================
-    /** Shows what `getTextForValuePopup` says beside the widget, for as long as it is dragged. */
+    /** Shows what `getTextForValuePopup` says beside the widget, for as long as it is dragged. Call it again to move it. */
     void showValuePopup();
 
     /** Empty while none is shown. */
-    juce::Rectangle<int> getValuePopupBounds() const        { return valuePopup != nullptr ? valuePopup->getBounds() : juce::Rectangle<int>(); }
+    juce::Rectangle<int> getValuePopupBounds() const;
 
     /** Call it at the end of a drag. */
     void hideValuePopupSoon()                               { startTimer (200); }
@@ -93,7 +93,7 @@ private:
     const int index;
     bool isHeld = false;
     std::unique_ptr<juce::Component> component;
-    std::unique_ptr<juce::Component> valuePopup;
+    std::unique_ptr<ValuePopup> valuePopup;
 
     JUCE_DECLARE_NON_COPYABLE (ScriptCreatedComponentWrapper)
 };

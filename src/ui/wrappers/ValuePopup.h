@@ -28,6 +28,7 @@ public:
 
     /** Takes the size that the text needs; the position stays. */
     void updateText();
+    const juce::String& getText() const noexcept    { return currentText; }
 
     void paint (juce::Graphics&) override;
 

@@ -69,6 +69,38 @@ TEST_CASE ("a script draws knobs by their value, and the last drawing stays whil
     CHECK (f.getPixel (98, 39) == juce::Colours::blue);
 }
 
+TEST_CASE ("a script draws a curve and its points, and the editor the rest")
+{
+    ScriptedLook f (R"(
+        laf.registerFunction ("drawTablePath", function (g, obj)
+        {
+            g.setColour (obj.itemColour);
+            g.fillPath (obj.path, obj.area);
+        });
+
+        laf.registerFunction ("drawTablePoint", function (g, obj)
+        {
+            g.fillAll (obj.isEdge ? 0xFF0000FF : 0xFF00FF00);
+        });
+    )");
+
+    SampleLookupTable table;
+    using Point = Table::GraphPoint;
+    table.setGraphPoints ({ Point { 0.0f, 0.0f }, Point { 0.5f, 0.5f }, Point { 1.0f, 1.0f } });
+
+    TableEditor editor (nullptr, &table);
+    editor.setColour (TableEditor::fillColour, juce::Colours::red);
+    editor.setScriptedLookAndFeel (std::make_unique<ScriptedWidgetLookAndFeel> (&f));
+    editor.setSize (100, 100);
+    editor.indexChanged (0.7f);
+
+    const auto picture = test::takePicture (editor);
+    CHECK (picture.getPixelAt (2, 98) == juce::Colours::blue);
+    CHECK (picture.getPixelAt (50, 50) == juce::Colours::lime);
+    CHECK (picture.getPixelAt (90, 80) == juce::Colours::red);
+    CHECK (picture.getPixelAt (69, 10).getAlpha() > 0);         // the ruler
+}
+
 TEST_CASE ("what a script has no function for looks as usual")
 {
     ScriptedLook f (R"(laf.registerFunction ("drawRotarySlider", 12);)");

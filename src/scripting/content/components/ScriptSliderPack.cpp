@@ -139,6 +139,7 @@ void ScriptSliderPack::referToData (const juce::var& dataObject)
     if (auto* object = dynamic_cast<ScriptingObjects::ScriptSliderPackData*> (dataObject.getObject()))
     {
         connection.set ({ &object->getData(), object });
+        sendPropertyChange (PropertyIndex::processorId);        // editors look for the data again
         object->getData().sendChangeMessage();
     }
     else

@@ -1,8 +1,11 @@
 #include "scripting/content/components/ScriptTable.h"
 
 #include "core/controller/MainController.h"
+#include "core/threads/LockHelpers.h"
 #include "scripting/content/components/ModuleSearch.h"
 #include "scripting/objects/ScriptTableData.h"
+#include "scripting/processors/JavascriptProcessor.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
 
 namespace orva::ScriptingApi
 {
@@ -91,6 +94,8 @@ void ScriptTable::referToData (const juce::var& dataObject)
         connection.set ({ true, &object->getTable(), nullptr, object });
     else
         connection.set ({});
+
+    sendPropertyChange (PropertyIndex::processorId);        // editors look for the table again
 }
 
 double ScriptTable::getTableValue (int index)
@@ -133,6 +138,27 @@ void ScriptTable::setTablePopupFunction (const juce::var& newFunction)
 {
     popupFunction.set (newFunction);
     sendPropertyChange (PropertyIndex::parameterId);
+}
+
+std::optional<juce::String> ScriptTable::getPopupText (double x, double y)
+{
+    constexpr int longestWait = 10;
+
+    const auto function = popupFunction.get();
+    auto* script = getScriptProcessor()->asJavascriptProcessor();
+
+    if (! function.isObject() || script == nullptr || script->getScriptEngine() == nullptr)
+        return {};
+
+    const LockHelpers::TryScriptLock lock (*getController(), longestWait);
+
+    if (! lock.isLocked())
+        return {};
+
+    const juce::var arguments[] { x, y };
+    auto result = juce::Result::ok();
+    const auto text = script->getScriptEngine()->callExternalFunction (function, { this, arguments, 2 }, &result);
+    return result.wasOk() ? std::optional (text.toString()) : std::nullopt;
 }
 
 void ScriptTable::releaseScriptReferences()

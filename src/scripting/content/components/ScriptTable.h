@@ -37,7 +37,9 @@ public:
 
     /** What a script has set for the editor of the curve. */
     juce::var getSnapValues() const                         { return snapValues.get(); }
-    juce::var getTablePopupFunction() const                 { return popupFunction.get(); }
+
+    /** What the script writes beside a point that is dragged; nothing when it has no function for that. Message thread. */
+    std::optional<juce::String> getPopupText (double x, double y);
 
     void releaseScriptReferences() override;
 

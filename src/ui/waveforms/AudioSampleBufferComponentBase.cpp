@@ -1,0 +1,178 @@
+#include "ui/waveforms/AudioSampleBufferComponentBase.h"
+
+#include "base/prompts/UserPrompt.h"
+#include "base/text/EmbeddedFonts.h"
+#include "codec/OrvaLosslessAudioFormat.h"
+#include "core/controller/MainController.h"
+#include "core/pools/FrontendHandler.h"
+#include "core/pools/PoolReference.h"
+
+namespace orva
+{
+
+AudioSampleBufferComponentBase::AudioSampleBufferComponentBase (MainController* mc)
+    : AudioDisplayComponent (juce::Colour (0xff555555), 1), mainController (mc)
+{
+    getSampleArea (PlayArea)->setAreaEnabled (true);
+    getSampleArea (PlayArea)->setVisible (false);
+}
+
+void AudioSampleBufferComponentBase::updateBuffer (Contents newContents)
+{
+    contents = std::move (newContents);
+    thumbnail.setBuffer (contents.data);
+
+    auto& played = *getSampleArea (PlayArea);
+    played.setSampleRange (contents.range);
+    played.setVisible (contents.data != nullptr);
+    refreshSampleAreaBounds();
+    repaint();
+}
+
+void AudioSampleBufferComponentBase::setShowFileName (bool shouldShowName)
+{
+    showsFileName = shouldShowName;
+    repaint();
+}
+
+//==============================================================================
+static bool isAudioFile (const juce::File& file)
+{
+    juce::AudioFormatManager formats;
+    formats.registerBasicFormats();
+    formats.registerFormat (new olac::OrvaLosslessAudioFormat(), false);
+    return file.existsAsFile() && formats.findFormatForFileExtension (file.getFileExtension()) != nullptr;
+}
+
+bool AudioSampleBufferComponentBase::isInterestedInFileDrag (const juce::StringArray& files)
+{
+    return files.size() == 1 && isAudioFile (juce::File (files[0]));
+}
+
+void AudioSampleBufferComponentBase::filesDropped (const juce::StringArray& files, int, int)
+{
+    if (isInterestedInFileDrag (files))
+        loadFileFromDisk (juce::File (files[0]));
+}
+
+bool AudioSampleBufferComponentBase::isInterestedInDragSource (const SourceDetails& source)
+{
+    const auto reference = PoolHelpers::Reference::fromDragDescription (source.description);
+    return reference.isValid() && reference.getKind() == FileHandlerBase::AudioFiles;
+}
+
+void AudioSampleBufferComponentBase::itemDropped (const SourceDetails& source)
+{
+    setHighlighted (false);
+    loadFile (PoolHelpers::Reference::fromDragDescription (source.description).getReferenceText());
+}
+
+void AudioSampleBufferComponentBase::setHighlighted (bool shouldBeHighlighted)
+{
+    isHighlighted = shouldBeHighlighted;
+    repaint();
+}
+
+void AudioSampleBufferComponentBase::mouseDown (const juce::MouseEvent& e)
+{
+    if (! e.mods.isPopupMenu() || mainController == nullptr)
+        return;
+
+    const UserPrompt::FileQuestion question { .title = "Load File",
+                                              .start = FrontendHandler::getAdditionalAudioFilesDirectory(),
+                                              .patterns = "*.wav;*.aif;*.aiff;*.WAV;*.AIFF;*.olac;*.flac;*.OLAC;*.FLAC" };
+
+    mainController->getUserPrompt().askFile (question, [self = juce::Component::SafePointer (this)] (const juce::File& file)
+    {
+        if (self != nullptr && file != juce::File())
+            self->loadFileFromDisk (file);
+    });
+}
+
+//==============================================================================
+/** A dark box with a text. */
+static void paintLabel (juce::Graphics& g, juce::Rectangle<int> box, const juce::String& text, juce::Colour outline, juce::Colour textColour)
+{
+    g.setColour (juce::Colour (0x7f000000));
+    g.fillRect (box);
+    g.setColour (outline);
+    g.drawRect (box, 1);
+    g.setColour (textColour);
+    g.drawText (text, box, juce::Justification::centred);
+}
+
+static juce::Font getLabelFont()                            { return EmbeddedFonts::getBoldFont (14.0f); }
+static int getLabelWidth (const juce::String& text)         { return (int) std::ceil (getLabelFont().getStringWidthFloat (text)) + 20; }
+
+void AudioSampleBufferComponentBase::paint (juce::Graphics& g)
+{
+    AudioDisplayComponent::paint (g);
+
+    if (isHighlighted)
+    {
+        g.setColour (juce::Colour (0x33ffffff));
+        g.drawRect (getLocalBounds(), 2);
+    }
+}
+
+void AudioSampleBufferComponentBase::paintOverChildren (juce::Graphics& g)
+{
+    AudioDisplayComponent::paintOverChildren (g);
+    g.setFont (getLabelFont());
+
+    if (contents.data == nullptr)
+        return paintHint (g);
+
+    if (showsFileName)
+        paintFileName (g);
+
+    if (! contents.loop.isEmpty())
+        paintLoop (g);
+}
+
+void AudioSampleBufferComponentBase::paintHint (juce::Graphics& g) const
+{
+    const juce::String hint ("Drop audio file or Right click to open browser");
+
+    if (const auto width = getLabelWidth (hint); getWidth() > width + 10)
+        paintLabel (g, getLocalBounds().withSizeKeepingCentre (width, 20), hint, juce::Colour (0x7fffffff), juce::Colour (0x7fffffff));
+}
+
+void AudioSampleBufferComponentBase::paintFileName (juce::Graphics& g) const
+{
+    const auto name = PoolHelpers::Reference::isAbsolutePathText (contents.reference) ? juce::File (contents.reference).getFileName() : contents.reference;
+
+    if (name.isNotEmpty())
+    {
+        const auto width = juce::jmin (getLabelWidth (name), getWidth() - 10);
+        paintLabel (g, { getWidth() - width - 5, 5, width, 20 }, name, juce::Colour (0x33ffffff), juce::Colour (0x99ffffff));
+    }
+}
+
+/** A line with a flag at both ends, and an arrow that turns back. */
+void AudioSampleBufferComponentBase::paintLoop (juce::Graphics& g) const
+{
+    const auto start = (float) getXForSample (contents.loop.getStart()), end = (float) getXForSample (contents.loop.getEnd());
+
+    juce::Path shape;
+    shape.addRectangle (start, 0.0f, 1.0f, (float) getHeight());
+    shape.addRectangle (end, 0.0f, 1.0f, (float) getHeight());
+    shape.addTriangle (start + 1.0f, 0.0f, start + 11.0f, 0.0f, start + 1.0f, 10.0f);
+    shape.addTriangle (end, 0.0f, end - 10.0f, 0.0f, end, 10.0f);
+
+    const juce::Rectangle<float> arrow (start + 14.0f, 5.0f, 12.0f, 6.0f);
+    juce::Path turn;
+    turn.startNewSubPath (arrow.getTopLeft());
+    turn.lineTo (arrow.getRight() - 3.0f, arrow.getY());
+    turn.quadraticTo (arrow.getTopRight(), { arrow.getRight(), arrow.getCentreY() });
+    turn.quadraticTo (arrow.getBottomRight(), { arrow.getRight() - 3.0f, arrow.getBottom() });
+    turn.lineTo (arrow.getX() + 3.0f, arrow.getBottom());
+    juce::PathStrokeType (1.5f).createStrokedPath (turn, turn);
+    shape.addPath (turn);
+    shape.addTriangle (arrow.getX(), arrow.getBottom(), arrow.getX() + 5.0f, arrow.getBottom() - 3.0f, arrow.getX() + 5.0f, arrow.getBottom() + 3.0f);
+
+    g.setColour (juce::Colour (0x99ffffff));
+    g.fillPath (shape);
+}
+
+} // namespace orva

@@ -1,0 +1,85 @@
+#include "ui/waveforms/AudioSampleProcessorBufferComponent.h"
+
+#include "core/data/AudioSampleProcessor.h"
+#include "core/pools/FrontendHandler.h"
+
+namespace orva
+{
+
+AudioSampleProcessorBufferComponent::AudioSampleProcessorBufferComponent (MainController* mc, Processor* p) : AudioSampleBufferComponentBase (mc)
+{
+    addListener (this);
+    setConnectedModule (p);
+}
+
+AudioSampleProcessor* AudioSampleProcessorBufferComponent::getPlayer() const
+{
+    return dynamic_cast<AudioSampleProcessor*> (module.get());
+}
+
+void AudioSampleProcessorBufferComponent::setConnectedModule (Processor* newModule)
+{
+    if (module != nullptr)
+        module->removeChangeListener (this);
+
+    module = newModule;
+
+    if (module != nullptr)
+        module->addChangeListener (this);
+
+    updateFromSource();
+}
+
+void AudioSampleProcessorBufferComponent::updateFromSource()
+{
+    auto* player = getPlayer();
+
+    if (player == nullptr)
+        return updateBuffer ({});
+
+    auto [data, reference, range, loop, isLoopEnabled] = player->getDisplayedFile();
+
+    if (loop.isEmpty())
+        loop = range;
+
+    if (isLoopEnabled)
+        range.setEnd (juce::jlimit (range.getStart(), range.getEnd(), loop.getEnd()));
+
+    updateBuffer ({ std::move (data), reference, range, isLoopEnabled ? loop.getIntersectionWith (range) : juce::Range<int>() });
+}
+
+void AudioSampleProcessorBufferComponent::setPositionVisible (bool shouldBeVisible)
+{
+    if (shouldBeVisible)
+        startTimer (50);
+    else
+        stopTimer();
+}
+
+void AudioSampleProcessorBufferComponent::timerCallback()
+{
+    if (getPlayer() != nullptr)
+        setPlaybackPosition (module->displayInputValue);
+}
+
+//==============================================================================
+void AudioSampleProcessorBufferComponent::loadFile (const juce::String& reference)
+{
+    if (auto* player = getPlayer())
+        player->setLoadedFile (reference);
+}
+
+/** Files of the user's own folder are found again on another computer. */
+void AudioSampleProcessorBufferComponent::loadFileFromDisk (const juce::File& file)
+{
+    const auto folder = FrontendHandler::getAdditionalAudioFilesDirectory();
+    loadFile (file.isAChildOf (folder) ? "{AUDIO_FILES}" + file.getRelativePathFrom (folder) : file.getFullPathName());
+}
+
+void AudioSampleProcessorBufferComponent::rangeChanged (AudioDisplayComponent*, int areaIndex)
+{
+    if (auto* player = getPlayer())
+        player->setRange (getSampleArea (areaIndex)->getSampleRange());
+}
+
+} // namespace orva

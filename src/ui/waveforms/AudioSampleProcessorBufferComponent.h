@@ -1,0 +1,39 @@
+#pragma once
+
+#include "core/tree/Processor.h"
+#include "ui/waveforms/AudioSampleBufferComponentBase.h"
+
+namespace orva
+{
+
+class AudioSampleProcessor;
+
+/** Shows the file of a module that plays one, and changes its file and range. */
+class AudioSampleProcessorBufferComponent : public AudioSampleBufferComponentBase,
+                                            private AudioDisplayComponent::Listener,
+                                            private SafeChangeListener,
+                                            private juce::Timer
+{
+public:
+    AudioSampleProcessorBufferComponent (MainController*, Processor*);
+
+    /** Null, or a module that plays no file, leaves the display empty. */
+    void setConnectedModule (Processor*);
+
+    /** Lets a cursor follow what the module plays. */
+    void setPositionVisible (bool);
+
+    void loadFile (const juce::String& reference) override;
+
+private:
+    AudioSampleProcessor* getPlayer() const;
+    void loadFileFromDisk (const juce::File&) override;
+    void updateFromSource();
+    void changeListenerCallback (SafeChangeBroadcaster*) override       { updateFromSource(); }
+    void timerCallback() override;
+    void rangeChanged (AudioDisplayComponent*, int areaIndex) override;
+
+    juce::WeakReference<Processor> module;
+};
+
+} // namespace orva

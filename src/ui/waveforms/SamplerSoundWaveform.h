@@ -1,0 +1,54 @@
+#pragma once
+
+#include "sampler/ModulatorSampler.h"
+#include "sampler/maps/SampleMap.h"
+#include "ui/waveforms/AudioDisplayComponent.h"
+
+namespace orva
+{
+
+/** Shows one sound of a sampler: its waveform, its ranges, and where the newest voice plays it. */
+class SamplerSoundWaveform : public AudioDisplayComponent,
+                             private SampleMap::Listener,
+                             private juce::Timer
+{
+public:
+    explicit SamplerSoundWaveform (ModulatorSampler&);
+
+    /** Null, or a sound whose files are missing, empties the display. A purged one changes nothing. */
+    void setSoundToDisplay (ModulatorSamplerSound::Ptr, int micPosition = 0);
+    ModulatorSamplerSound::Ptr getDisplayedSound() const        { return sound; }
+
+    /** Shows this one of the map's sounds, whatever map is loaded; -1 always shows the one that was played last. */
+    void showSoundAt (int newIndex);
+
+    /** Interfaces for players show no ranges. */
+    void setAreasHidden (bool shouldBeHidden);
+
+    void updateRanges (SampleArea* areaToSkip = nullptr) override;
+    double getSampleRate() const override                       { return sampleRate; }
+    void resized() override;
+    void paintOverChildren (juce::Graphics&) override;
+
+private:
+    void timerCallback() override;
+    void mapReplaced (const PoolHelpers::Reference&) override   { showChosenSound(); }
+    void soundCountChanged() override                           { showChosenSound(); }
+
+    void showChosenSound();
+    ModulatorSamplerSound::Ptr findSound (int index) const;
+    ModulatorSamplerSound::Ptr findPlayedSound() const;
+    void updateAreaVisibility();
+    std::optional<int> getSampleStartX() const;
+
+    static constexpr int playedSound = -1, noIndex = -2;
+
+    const juce::WeakReference<ModulatorSampler> sampler;
+    ModulatorSamplerSound::Ptr sound;
+    double sampleRate = -1.0;
+    int soundIndex = noIndex;
+    float sampleStartPosition = -1.0f;      ///< within the range of the start modulation
+    bool hidesAreas = false;
+};
+
+} // namespace orva

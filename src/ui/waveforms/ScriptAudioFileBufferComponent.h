@@ -1,0 +1,30 @@
+#pragma once
+
+#include "scripting/objects/ScriptAudioFile.h"
+#include "ui/waveforms/AudioSampleBufferComponentBase.h"
+
+namespace orva
+{
+
+/** Shows the audio file that a script or a signal graph holds, and changes its file and range. */
+class ScriptAudioFileBufferComponent : public AudioSampleBufferComponentBase,
+                                       private ScriptingObjects::ScriptAudioFile::Listener,
+                                       private AudioDisplayComponent::Listener
+{
+public:
+    using ScriptAudioFile = ScriptingObjects::ScriptAudioFile;
+
+    ScriptAudioFileBufferComponent (MainController*, ScriptAudioFile::Ptr);
+    ~ScriptAudioFileBufferComponent() override;
+
+    void loadFile (const juce::String& reference) override;
+
+private:
+    void contentChanged() override;
+    void playbackPositionChanged (double newPosition) override          { setPlaybackPosition (newPosition); }
+    void rangeChanged (AudioDisplayComponent*, int areaIndex) override;
+
+    const ScriptAudioFile::Ptr audioFile;
+};
+
+} // namespace orva

@@ -1,0 +1,63 @@
+#include "ui/wrappers/SliderPackWrapper.h"
+
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+#include "ui/wrappers/ScriptContentComponent.h"
+
+namespace orva
+{
+
+using namespace ScriptingApi;
+
+SliderPackWrapper::SliderPackWrapper (ScriptContentComponent& content, Control& c, int controlIndex)
+    : ScriptCreatedComponentWrapper (content, c, controlIndex), control (c), pack (makeComponent<SliderPack> (&c.getSliderPackData()))
+{
+    pack.addListener (this);
+    pack.setSliderWidths (control.getWidthArray());
+    initAllProperties();
+}
+
+void SliderPackWrapper::updateComponent (int propertyIndex, const juce::var& newValue)
+{
+    ScriptCreatedComponentWrapper::updateComponent (propertyIndex, newValue);
+
+    switch (propertyIndex)
+    {
+        case PropertyIndex::min:
+        case PropertyIndex::max:
+        case Index::stepSize:               return pack.updateSliders();
+
+        case PropertyIndex::bgColour:
+        case PropertyIndex::itemColour:
+        case PropertyIndex::itemColour2:
+        case PropertyIndex::textColour:     return updateColours();
+
+        case PropertyIndex::processorId:
+        case Index::sliderPackIndex:        return updateValue ({});
+
+        default:                            return;
+    }
+}
+
+void SliderPackWrapper::updateColours()
+{
+    pack.setColour (juce::Slider::backgroundColourId, getColour (PropertyIndex::bgColour));
+    pack.setColour (juce::Slider::thumbColourId, getColour (PropertyIndex::itemColour));
+    pack.setColour (juce::Slider::textBoxOutlineColourId, getColour (PropertyIndex::itemColour2));
+    pack.setColour (juce::Slider::trackColourId, getColour (PropertyIndex::textColour));
+    pack.updateSliders();
+    pack.repaint();
+}
+
+void SliderPackWrapper::updateValue (const juce::var&)
+{
+    pack.setData (control.getSliderPackData());
+    pack.setSliderWidths (control.getWidthArray());
+}
+
+void SliderPackWrapper::sliderPackChanged (SliderPack*, int index)
+{
+    if (auto* processor = getContentComponent().getScriptProcessor())
+        processor->controlCallback (&control, index);
+}
+
+} // namespace orva

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "scripting/content/components/ScriptSliderPack.h"
+#include "ui/widgets/SliderPack.h"
+#include "ui/wrappers/ScriptCreatedComponentWrapper.h"
+
+namespace orva
+{
+
+/** Lets the user edit the values that a script's slider pack refers to. The callback hears which slider has moved. */
+class SliderPackWrapper : public ScriptCreatedComponentWrapper,
+                          private SliderPack::Listener
+{
+public:
+    using Control = ScriptingApi::ScriptSliderPack;
+    using Index = Control::Index;
+
+    SliderPackWrapper (ScriptContentComponent&, Control&, int index);
+
+    void updateComponent (int propertyIndex, const juce::var& newValue) override;
+    void updateValue (const juce::var&) override;
+
+private:
+    void updateColours();
+    void sliderPackChanged (SliderPack*, int index) override;
+
+    Control& control;
+    SliderPack& pack;
+};
+
+} // namespace orva

@@ -1,0 +1,70 @@
+#include <doctest/doctest.h>
+
+#include "tests/support/Messages.h"
+#include "tests/support/OffscreenWindow.h"
+#include "ui/widgets/SliderPack.h"
+
+using namespace orva;
+
+TEST_CASE ("values are drawn across a slider pack")
+{
+    struct Log : public SliderPack::Listener
+    {
+        void sliderPackChanged (SliderPack*, int index) override    { moved += juce::String (index) + " "; }
+        juce::String moved;
+    };
+
+    juce::UndoManager undo;
+    SliderPackData data (&undo);
+    data.setDefaultValue (0.0f);
+    data.setNumSliders (4);
+
+    SliderPack pack (&data);
+    pack.setSize (200, 100);
+    test::OffscreenWindow window (pack);
+    Log log;
+    pack.addListener (&log);
+
+    const auto describe = [&data]
+    {
+        juce::String values;
+
+        for (int i = 0; i < data.getNumSliders(); ++i)
+            values << juce::roundToInt (data.getValue (i) * 100.0f) << " ";
+
+        return values.toStdString();
+    };
+
+    using Modifiers = juce::ModifierKeys;
+
+    SUBCASE ("by a drag, each change of which can be undone")
+    {
+        window.drag (pack, { 10, 50 }, { 199, -20 });
+        CHECK (describe() == "50 0 0 100 ");
+        CHECK (log.moved == "0 3 ");
+        undo.undo();
+        CHECK (describe() == "0 0 0 0 ");
+    }
+
+    SUBCASE ("by a line with the right button, as high as it is in the middle of each")
+    {
+        window.drag (pack, { 25, 90 }, { 125, 10 }, Modifiers::rightButtonModifier);
+        CHECK (describe() == "10 50 90 0 ");
+    }
+
+    SUBCASE ("where a script has set their widths")
+    {
+        pack.setSliderWidths ({ 0.0, 0.1, 0.2, 0.3, 1.0 });
+        window.drag (pack, { 50, 50 }, { 100, 20 });
+        CHECK (describe() == "0 0 50 80 ");
+    }
+
+    SUBCASE ("and follow the data")
+    {
+        data.setNumSliders (6);
+        data.setValue (5, 0.25f, juce::sendNotification);
+        CHECK (test::waitUntil ([&] { return pack.getNumSliders() == 6; }));
+        window.drag (pack, { 199, 50 }, { 199, 50 });
+        CHECK (describe() == "0 0 0 0 0 50 ");
+    }
+}

@@ -1,0 +1,107 @@
+#include <doctest/doctest.h>
+
+#include "tests/support/OffscreenWindow.h"
+#include "ui/widgets/TableEditor.h"
+
+using namespace orva;
+
+namespace
+{
+    struct EditorFixture
+    {
+        EditorFixture()
+        {
+            editor.setSize (200, 100);
+            window.setSize (200, 100);
+        }
+
+        /** "0 0, 50 100, 100 100" in percent, with the curve where it isn't a line. */
+        std::string describe()
+        {
+            juce::StringArray points;
+            const auto toPercent = [] (float value) { return juce::String (juce::roundToInt (value * 100.0f)); };
+
+            for (const auto& p : table.getGraphPoints())
+                points.add (toPercent (p.x) + " " + toPercent (p.y) + (p.curve != 0.5f ? " ~" + toPercent (p.curve) : ""));
+
+            return points.joinIntoString (", ").toStdString();
+        }
+
+        juce::UndoManager undo;
+        SampleLookupTable table;
+        TableEditor editor { &undo, &table };
+        test::OffscreenWindow window { editor };
+    };
+}
+
+TEST_CASE ("a curve is edited with the mouse, and the module reads it when the mouse is released")
+{
+    using Modifiers = juce::ModifierKeys;
+
+    EditorFixture f;
+    f.editor.setSnapValues ({ 0.75f });
+    f.table.fillLookUpTable();
+    CHECK (f.table.get (300) == doctest::Approx (300.0 / 511.0).epsilon (0.01));
+
+    f.window.drag (f.editor, { 50, 50 }, { 100, 0 });               // a new point, moved
+    CHECK (f.describe() == "0 0, 50 100, 100 100");
+    CHECK (f.table.get (300) == doctest::Approx (1.0f).epsilon (0.01));
+
+    f.window.drag (f.editor, { 198, 2 }, { 120, 50 });              // an end stays at its side
+    CHECK (f.describe() == "0 0, 50 100, 100 50");
+
+    f.window.drag (f.editor, { 100, 2 }, { 20, 32 }, Modifiers (Modifiers::leftButtonModifier | Modifiers::shiftModifier));
+    CHECK (f.describe() == "0 0, 50 68, 100 50");
+
+    f.window.drag (f.editor, { 100, 30 }, { 143, 30 });             // snaps
+    CHECK (f.describe() == "0 0, 75 70, 100 50");
+
+    f.window.turnWheel (f.editor, { 20, 80 }, 10.0f);               // limited to 1
+    CHECK (f.describe() == "0 0, 75 70 ~100, 100 50");
+
+    SUBCASE ("all of it can be undone")
+    {
+        f.undo.undo();
+        CHECK (f.describe() == "0 0, 100 100");
+        CHECK (f.table.get (300) == doctest::Approx (300.0 / 511.0).epsilon (0.01));
+        f.undo.redo();
+        CHECK (f.describe() == "0 0, 75 70 ~100, 100 50");
+    }
+
+    SUBCASE ("points are removed by a right-click and by a double-click, but never the ends")
+    {
+        f.window.click (f.editor, { 1, 99 }, Modifiers::rightButtonModifier);
+        CHECK (f.describe() == "0 0, 75 70 ~100, 100 50");
+        f.window.click (f.editor, { 150, 30 }, Modifiers::rightButtonModifier);
+        CHECK (f.describe() == "0 0, 100 50");
+    }
+
+    SUBCASE ("a disabled editor changes nothing")
+    {
+        f.editor.setEnabled (false);
+        f.window.drag (f.editor, { 50, 50 }, { 100, 0 });
+        f.window.turnWheel (f.editor, { 20, 80 }, -1.0f);
+        CHECK (f.describe() == "0 0, 75 70 ~100, 100 50");
+    }
+}
+
+TEST_CASE ("an editor outlives its table, and shows what others do to it")
+{
+    auto table = std::make_unique<MidiTable>();
+    juce::UndoManager undo;
+    TableEditor editor (&undo, table.get());
+    editor.setSize (200, 100);
+    test::OffscreenWindow window (editor);
+
+    // Opening it doesn't move points that lie between two pixels.
+    using Point = Table::GraphPoint;
+    table->setGraphPoints ({ Point { 0.0f, 0.0f }, Point { 0.3333f, 0.777f }, Point { 1.0f, 1.0f } });
+    table->sendSynchronousChangeMessage();
+    window.drag (editor, { 198, 2 }, { 198, 40 });
+    CHECK (table->getGraphPoints()[1].x == 0.3333f);
+
+    table.reset();
+    window.drag (editor, { 50, 50 }, { 100, 0 });
+    undo.undo();
+    window.takePicture();
+}

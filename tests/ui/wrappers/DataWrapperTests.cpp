@@ -1,0 +1,54 @@
+#include <doctest/doctest.h>
+
+#include "tests/support/Messages.h"
+#include "tests/support/OffscreenWindow.h"
+#include "tests/ui/wrappers/ScriptedInterface.h"
+#include "ui/tiles/FloatingTile.h"
+#include "ui/widgets/SliderPack.h"
+#include "ui/widgets/TableEditor.h"
+#include "ui/wrappers/ValuePopup.h"
+
+using namespace orva;
+
+TEST_CASE ("a script edits its curve and its slider pack together with the user")
+{
+    test::ScriptedInterface f (R"(
+        const var table = Content.addTable ("Table", 0, 0);
+        const var pack = Content.addSliderPack ("Pack", 150, 0);
+        table.set ("width", 128);
+        pack.set ("sliderAmount", 4);
+
+        inline function getText (x, y)
+        {
+            return "At " + Math.round (x * 4);
+        }
+
+        table.setTablePopupFunction (getText);
+
+        var moved = -1;
+        inline function packMoved (control, index) { moved = index; }
+        pack.setControlCallback (packMoved);
+    )");
+
+    FloatingTile tile (&f, nullptr);
+    tile.setSize (400, 300);
+    tile.addAndMakeVisible (*f.interface);
+    test::OffscreenWindow window (tile);
+
+    auto& editor = f.get<TableEditor> ("Table");
+    window.moveMouse (editor, { 64, 25 });
+    window.moveMouse (editor, { 64, 25 }, juce::ModifierKeys::leftButtonModifier);
+
+    auto* popup = dynamic_cast<ValuePopup*> (tile.getChildComponent (tile.getNumChildComponents() - 1));
+    REQUIRE (popup != nullptr);
+    CHECK (popup->getText() == "At 2");
+    CHECK (popup->getPosition() == juce::Point (64, 5));
+    window.moveMouse (editor, { 64, 0 }, juce::ModifierKeys::leftButtonModifier);
+    window.moveMouse (editor, { 64, 0 });
+    CHECK (editor.getEditedTable()->getReadPointer()[64] == doctest::Approx (1.0).epsilon (0.02));
+
+    auto& pack = f.get<SliderPack> ("Pack");
+    CHECK (pack.getNumSliders() == 4);
+    window.drag (pack, { 120, 50 }, { 120, 50 });
+    CHECK (test::waitUntil ([&] { return (int) f.ScriptInstance::get ("moved") == 2; }));
+}
