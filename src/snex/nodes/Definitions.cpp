@@ -86,6 +86,9 @@ void ComplexTypeDefinition::layOutData (BaseScope& scope)
 
     type.complexType->finaliseAlignment();
 
+    if (type.getSize() > RootClassData::maxSize)
+        throwError ("The variables need more than 64 MB");
+
     for (const auto& id : ids)
     {
         if (scope.scopeType == BaseScope::ScopeType::Class)
@@ -111,9 +114,6 @@ void ComplexTypeDefinition::initialiseData (BaseScope& scope)
 {
     const auto* const value = getExpression (0);
     const auto isInClass = scope.scopeType == BaseScope::ScopeType::Class;
-
-    if (type.getSize() > RootClassData::maxSize)
-        throwError ("The variables need more than 64 MB");
 
     if (initValues == nullptr)
     {

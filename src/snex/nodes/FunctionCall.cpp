@@ -130,6 +130,9 @@ void FunctionCall::chooseFunction (BaseCompiler& compiler, BaseScope& scope)
     if (match == possibleMatches.end())
         throwError ("Wrong argument types for function call");
 
+    if (const auto& caller = scope.getFunctionScope()->function.data; match->isCompiled && caller.id == match->id && caller.matchesSignature (*match))
+        throwError ("A function can't call itself");
+
     if (match->isCompiled && match->returnType.isComplex())
         throwError ("Can't call a function that returns an object");
 

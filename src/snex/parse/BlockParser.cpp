@@ -102,6 +102,15 @@ TypedValue BlockParser::parseConstExpression()
     if (expression->isConstExpr())
         return expression->getConstExprValue();
 
+    const auto isVariable = [this] (Operations::Statement& s)
+    {
+        const auto* const reference = dynamic_cast<Operations::VariableReference*> (&s);
+        return reference != nullptr && compiler.handler.getKindOfSymbol (reference->symbol.id) == SymbolKind::Variable;
+    };
+
+    if (expression->forEachRecursive (isVariable))
+        throwError ("Can't assign static constant to a dynamic expression");
+
     juce::ReferenceCountedObjectPtr<Operations::SyntaxTree> tree (new Operations::SyntaxTree (location, compiler.handler.getCurrentId()));
     tree->addStatement (expression.get());
 

@@ -1,0 +1,127 @@
+#include "tests/snex/support/Programs.h"
+
+using namespace snex::test;
+
+static juce::String inFunction (const juce::String& code)       { return "int f (int a) { " + code + " }"; }
+
+TEST_SUITE ("Signal language")
+{
+    TEST_CASE ("Messages about the text")
+    {
+        checkErrors ({
+            { "int x = 1;\n/* ",                            "Line 2: Unterminated '/*' comment" },
+            { "int x = 08;",                                "Line 1: Decimal digit in octal constant" },
+            { "int x = 1;\n\n#",                            "Line 3: Unexpected character '#' in source" },
+            { "int x 1;",                                   "Line 1: Found literal when expecting '='" },
+            { "int int = 1;",                               "Line 1: Found 'int' when expecting identifier" },
+            { "float gain;",                                "Line 1: Found ';' when expecting '='" },
+            { "int x = 2 * 3;",                             "Line 1: Found '*' when expecting ';'" },
+            { "namespace a { int x = 1;",                   "Line 1: Found eof when expecting '}'" },
+            { "struct S { int a = 1; }",                    "Line 1: Found eof when expecting ';'" },
+            { "+ 1;",                                       "Line 1: Can't parse statement" },
+            { "class C {};",                                "Line 1: Can't parse statement" },
+            { "bool b = 1;",                                "Line 1: Can't parse statement" },
+            { "static x = 1;",                              "Line 1: Expected type" },
+            { "static int x = 1;",                          "Line 1: Can't define non-const static variables" },
+            { "auto x = 1;",                                "Line 1: Can't resolve symbol type" },
+            { "int f (x) { return 1; }",                    "Line 1: Parsing error: Expected: TypeActual: $identifier" },
+            { "namespace a {} int a::f() { return 1; }",    "Line 1: Can't find function" },
+            { "using namespace b;",                         "Line 1: Can't find namespace b" },
+            { "using T = ;",                                "Line 1: Expected type" },
+            { "using float4 = float;",                      "Line 1: float4 is already defined" },
+            { "struct S {int a = 1;}; struct S {int a = 1;};", "Line 1: S is already defined" },
+            { "int y = 1; static const int x = y;",         "Line 1: Can't assign static constant to a dynamic expression" },
+            { "span<, 4> s;",                               "Line 1: Expected type for span element" },
+            { "span<float, 0> s;",                          "Line 1: Span size must be at least 1" },
+            { "span<float, 1048577> s;",                    "Line 1: Span size can't exceed 1M" },
+            { "wrap<1048577> s;",                           "Line 1: Span size can't exceed 1M" },
+            { "dyn<> s;",                                   "Line 1: Expected type" },
+            { "dyn<span<float, 2>> s;",                     "Line 1: Found '>>' when expecting '>'" },
+
+            { inFunction ("return a < a < a;"),             "Line 1: Found '<' when expecting ';'" },
+            { inFunction ("a = a = a;"),                    "Line 1: Found '=' when expecting ';'" },
+            { inFunction ("int x;"),                        "Line 1: Found ';' when expecting '='" },
+            { inFunction ("int x = x + 1;"),                "Line 1: x can't be resolved" },
+            { inFunction ("auto x = 1;"),                   "Line 1: Can't resolve symbol type" },
+            { inFunction ("static int x = 1;"),             "Line 1: Found 'int' when expecting 'const'" },
+            { inFunction ("static const float4 x = 1;"),    "Line 1: Can't define static const complex types" },
+            { inFunction ("static const int x = 1;"),       "Line 1: Parsing error" },
+            { inFunction ("for (int i = 0; i < 4; i++) {}"), "Line 1: Found '=' when expecting ':'" },
+            { inFunction ("for (x : a) {}"),                "Line 1: Parsing error: Expected: TypeActual: $identifier" },
+            { inFunction ("if (a ? a : a) return 1;"),      "Line 1: Found '?' when expecting ')'" },
+            { inFunction ("return -(a);"),                  "Line 1: Found '(' when expecting identifier" },
+            { inFunction ("return (float4)a;"),             "Line 1: Can't cast to float4" },
+            { inFunction ("return 'a';"),                   "Line 1: Can't use a text as a value" },
+            { inFunction ("if (a) { return 1; }"),          "Line 1: Not all paths return a value" },
+            { "int f() { return 1; } int g() { return 1",   "Line 1: Found eof when expecting ';'" },
+            { "int f (int a) { return " + juce::String::repeatedString ("(", 5000) + "a", "Line 1: The code is nested too deeply" },
+        });
+    }
+
+    TEST_CASE ("Messages about names")
+    {
+        checkErrors ({
+            { inFunction ("return b;"),                     "Line 1: b can't be resolved" },
+            { inFunction ("return a.b;"),                   "Line 1: expression must have class type" },
+            { "struct S {int a = 1;}; S s; " + inFunction ("return s.b;"),  "Line 1: Can't find symbolunresolved b" },
+            { inFunction ("return g (a);") + " int g (int a) { return a; }", "Line 1: Can't find function g" },
+            { inFunction ("return f (a);"),                 "Line 1: A function can't call itself" },
+            { inFunction ("return Math.nothing (a);"),      "Line 1: Can't find function nothing" },
+            { inFunction ("return a.g (a);"),               "Line 1: Can't resolve function call any g()" },
+            { inFunction ("int a = 1; return a;"),          "Line 1: f::a is already defined" },
+            { inFunction ("int b = 1; float4 b; return a;"), "Line 1: f::b is already defined" },
+            { "int f (int a, int a) { return a; }",         "Line 1: f::a is already defined" },
+            { "struct S { S s; };",                         "Line 1: Can't use S before it is defined" },
+            { "struct S { span<S, 2> s; };",                "Line 1: Can't use span<S, 2> before it is defined" },
+            { "namespace n { namespace p { int f() { return 1; } } namespace q { int f() { return 1; } } using namespace p; using namespace q;"
+              " int g() { return n::f(); } }",              "Line 1: f is ambiguous" },
+        });
+    }
+
+    TEST_CASE ("Messages about types")
+    {
+        checkErrors ({
+            { "float gain = 0.5;",                          "Line 1: type mismatch" },
+            { "span<int, 3> s = { 1, 2 };",                 "Line 1: initialiser list size mismatch. Expected: 3, Actual: 2" },
+            { "span<float, 2> s = { 1, 2.0f };",            "Line 1: type mismatch at index 0: int" },
+            { "wrap<4> s = { 1, 2 };",                      "Line 1: Can't initialise with more than one value" },
+            { "span<span<float, 1000000>, 1000000> s;",     "Line 1: The variables need more than 64 MB" },
+            { "int x = 1; dyn<int> d = x;",                 "Line 1: Can't initialise dyn<int> with this value" },
+            { "span<int, 2> x; dyn<double> d = x;",         "Line 1: Can't initialise dyn<double> with this value" },
+
+            { "void f (int a) { return 1; }",               "Line 1: Can't return a value from a void function." },
+            { inFunction ("return;"),                       "Line 1: function must return a value" },
+            { inFunction ("if (a) { return 1; } else { if (a) { return 2; } else { a = 1; } }"), "Line 1: function must return a value" },
+            { inFunction ("const int b = 1; b = 2; return b;"), "Line 1: Can't change constant variable" },
+            { inFunction ("const int b = 1; b++; return b;"), "Line 1: Can't change constant variable" },
+            { inFunction ("1 = a; return a;"),              "Line 1: Can't change constant variable" },
+            { inFunction ("int& b = 1; return b;"),         "Line 1: Can't use rvalues for reference parameters" },
+            { "struct S {int a = 1;}; S s; void f (const S& s) { s.a = 1; }", "Line 1: Can't modify const object" },
+            { "void f (float x) { if (x) {} else {} }",     "Line 1: Condition must be boolean expression" },
+            { "float f (float x) { return x ? x : x; }",    "Line 1: Condition must be boolean expression" },
+            { "int f (float x) { return !x; }",             "Line 1: Wrong type for logic operation" },
+            { "void f (float x) { x++; }",                  "Line 1: Can't increment non integer variables." },
+            { inFunction ("break; return 1;"),              "Line 1: a break may only be used within a loop or switch" },
+            { inFunction ("for (auto& x : a) {} return 1;"), "Line 1: Can't iterate over int" },
+            { "span<int, 2> s; void f() { for (float x : s) {} }", "Line 1: iterator type mismatch: float expected: int" },
+            { "void f (block b) { for (int x : b) {} }",    "Line 1: Illegal iterator type" },
+
+            { "int g (float x) { return 1; } " + inFunction ("return g (a);"), "Line 1: Wrong argument types for function call" },
+            { "int g (int& x) { return 1; } " + inFunction ("return g (a + 1);"), "Line 1: Can't use rvalues for reference parameters" },
+            { "span<int, 4> s; " + inFunction ("return s[a];"), "Line 1: Can't use non-constant or non-wrapped index" },
+            { "span<int, 4> s; " + inFunction ("return s[4];"), "Line 1: constant index out of bounds" },
+            { "span<int, 4> s; " + inFunction ("return s[-1];"), "Line 1: constant index out of bounds" },
+            { "span<int, 4> s; " + inFunction ("return s[1.0];"), "Line 1: index must be an integer value" },
+            { "span<int, 4> s; wrap<5> i; " + inFunction ("return s[i];"), "Line 1: wrap limit exceeds span size" },
+            { "span<int, 4> s; wrap<0> i; " + inFunction ("return s[i];"), "Line 1: wrap limit exceeds span size" },
+            { "span<int, 4> s; dyn<int> d = s; " + inFunction ("return d[0];"), "Line 1: Can't use []-operator" },
+            { "span<int, 8> s; void f() { s.toSimd(); }",   "Line 1: Can't convert non-float to SIMD" },
+            { "span<float, 6> s; void f() { s.toSimd(); }", "Line 1: Span needs to be multiple of 4 to be convertible to SIMD" },
+            { "float4 x; void f() { x = x % x; }",          "Line 1: Can't use % with float4" },
+            { "span<block, 2> s; void f (block b) { s[0] = b; }", "Line 1: Can't keep a block" },
+            { "span<int, 2> s; dyn<double> d; void f() { d = s; }", "Line 1: Can't assignspan<int, 2> to dyn<double>" },
+            { "dyn<float> d; void f (float x) { d = x; }",  "Line 1: Can't assignfloat to dyn<float>" },
+            { "struct A {int a = 1;}; struct B {int a = 1;}; A a; B b; void f() { a = b; }", "Line 1: Can't cast B to A" },
+        });
+    }
+}
