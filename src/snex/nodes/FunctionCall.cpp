@@ -1,7 +1,7 @@
 #include "snex/nodes/FunctionCall.h"
 
 #include "snex/nodes/Access.h"
-#include "snex/nodes/Blocks.h"
+#include "snex/nodes/Function.h"
 #include "snex/runtime/ClassScope.h"
 #include "snex/runtime/GlobalScope.h"
 

@@ -126,6 +126,9 @@ BlockParser::Statement NewClassParser::parseFunction()
         }
     }
 
+    if (constexpr size_t maxNumArguments = 12; function->data.args.size() > maxNumArguments)
+        throwError ("A function can't have more than 12 parameters");
+
     match (Token::closeParen);
     function->code = location;
     skipBody();

@@ -1,7 +1,5 @@
 #include "snex/types/DynType.h"
 
-#include "snex/types/TypeInliners.h"
-
 namespace snex::jit
 {
 
@@ -56,12 +54,12 @@ FunctionClass::Ptr DynType::getFunctionClass()
     assign.returnType = TypeDescriptor (this, false, true);
     assign.addArgument ("this", assign.returnType);
     assign.addArgument ("other", TypeDescriptor (Types::Pointer, true));
-    assign.inliner = TypeInliners::createDynAssign (assign.id);
+    assign.inliner = Inliner::createBuiltInOperator (assign.id);
 
     auto size = std::make_unique<FunctionEntry>();
     size->id = result->classSymbol.getChildId ("size");
     size->returnType = Types::Integer;
-    size->inliner = TypeInliners::createDynSize (size->id);
+    size->inliner = Inliner::createBuiltInOperator (size->id);
     result->addFunction (std::move (size));
 
     return result;

@@ -39,6 +39,9 @@ public:
     /** One that must have been used before code is generated. */
     static Ptr createHighLevelInliner (const NamespacedIdentifier& function, Function highLevelFunction);
 
+    /** One for the operators of wrap, span and dyn, whose code the code generator knows itself. */
+    static Ptr createBuiltInOperator (const NamespacedIdentifier& function)     { return new Inliner (function, {}, {}); }
+
     /** Runs the form that belongs to the data. */
     juce::Result process (InlineData&) const;
 

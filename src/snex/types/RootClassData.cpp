@@ -29,6 +29,14 @@ size_t RootClassData::reserve (size_t numBytes, size_t alignment)
     return offset;
 }
 
+size_t RootClassData::getSpareCell()
+{
+    if (! spareCell.has_value())
+        spareCell = reserve (sizeof (float), sizeof (float));
+
+    return *spareCell;
+}
+
 juce::Result RootClassData::allocate()
 {
     const auto newSize = alignUp (juce::jmax (size, (size_t) 1), 16);

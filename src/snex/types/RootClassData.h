@@ -27,6 +27,9 @@ public:
     /** Finds room for something without a name, such as a span within a function. @returns its offset */
     size_t reserve (size_t size, size_t alignment);
 
+    /** Where a float lies that stands for all those outside of a block. */
+    size_t getSpareCell();
+
     /** Makes a block that holds everything so far. Its old content stays. */
     juce::Result allocate();
 
@@ -75,6 +78,7 @@ private:
     std::vector<View> views;
     juce::HeapBlock<char> data, initialData;
     size_t size = 0, allocatedSize = 0, initialSize = 0;
+    std::optional<size_t> spareCell;
 };
 
 } // namespace snex::jit

@@ -2,7 +2,6 @@
 
 #include "snex/nodes/FunctionCall.h"
 #include "snex/nodes/Immediate.h"
-#include "snex/types/TypeInliners.h"
 
 namespace snex::jit
 {
@@ -101,7 +100,7 @@ FunctionClass::Ptr SpanType::getFunctionClass()
     auto& subscript = result->createSpecialFunction (FunctionClass::SpecialFunctionKind::Subscript);
     subscript.returnType = elementType;
     subscript.addArgument ("index", Types::Dynamic);
-    subscript.inliner = TypeInliners::createSpanSubscript (subscript.id, elementType.getStride());
+    subscript.inliner = Inliner::createBuiltInOperator (subscript.id);
 
     auto sizeFunction = std::make_unique<FunctionEntry>();
     sizeFunction->id = NamespacedIdentifier ("size");

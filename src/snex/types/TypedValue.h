@@ -36,6 +36,9 @@ public:
     float* getSamples() const noexcept          { return type == Types::Block ? (float*) pointer : nullptr; }
     int getNumSamples() const noexcept          { return type == Types::Block ? numSamples : 0; }
 
+    /** Where compiled code writes a number of this type. */
+    void* getNumberAddress() noexcept           { return &pointer; }
+
     juce::String toString() const;
 
     /** Writes the bare value where a variable of its type lies. */

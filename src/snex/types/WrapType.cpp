@@ -1,7 +1,5 @@
 #include "snex/types/WrapType.h"
 
-#include "snex/types/TypeInliners.h"
-
 namespace snex::jit
 {
 
@@ -29,11 +27,11 @@ FunctionClass::Ptr WrapType::getFunctionClass()
     assign.returnType = TypeDescriptor (this, false, true);
     assign.addArgument ("current", assign.returnType);
     assign.addArgument ("newValue", Types::Integer);
-    assign.inliner = TypeInliners::createWrapAssign (assign.id, size);
+    assign.inliner = Inliner::createBuiltInOperator (assign.id);
 
     auto& cast = result->createSpecialFunction (FunctionClass::SpecialFunctionKind::TypeCast);
     cast.returnType = Types::Integer;
-    cast.inliner = TypeInliners::createWrapToInt (cast.id);
+    cast.inliner = Inliner::createBuiltInOperator (cast.id);
 
     return result;
 }

@@ -1,0 +1,118 @@
+#include "snex/codegen/FunctionGenerator.h"
+
+namespace snex::jit
+{
+
+using namespace Operations;
+
+/** Where in the class data a member lies, if that is known before any code runs. */
+std::optional<size_t> FunctionGenerator::findMember (Expression& expression) const
+{
+    const auto addOffset = [&] (size_t offset) -> std::optional<size_t>
+    {
+        const auto start = findMember (*expression.getExpression (0));
+        return start.has_value() ? std::optional (*start + offset) : std::nullopt;
+    };
+
+    if (const auto* const reference = dynamic_cast<VariableReference*> (&expression))
+    {
+        const auto& variable = *reference->variable;
+
+        if (variable.home == Variable::Home::classData)
+            return variable.position;
+
+        if (variable.slot >= 0 && places[(size_t) variable.slot].member >= 0)
+            return (size_t) places[(size_t) variable.slot].member;
+    }
+
+    if (const auto* const parameter = dynamic_cast<InlinedParameter*> (&expression); parameter != nullptr && parameter->getType().isRef)
+        return findMember (*parameter->argument->getExpression (0));
+
+    if (const auto* const dot = dynamic_cast<DotOperator*> (&expression))
+        return addOffset (dot->memberOffset);
+
+    if (const auto* const reference = dynamic_cast<MemoryReference*> (&expression))
+        return addOffset ((size_t) reference->offset);
+
+    return {};
+}
+
+/** Without this, each turn of the loop would wait until what the last one has stored can be loaded again. */
+void FunctionGenerator::keepMembersInRegisters (Loop& loop)
+{
+    std::vector<LoopRegister> members;
+    bool writesUnknownNumbers = false, writesUnknownObjects = false;
+    std::vector<int64_t> membersOfObjects;
+
+    loop.getBody().forEachRecursive ([&] (Statement& s)
+    {
+        const auto* const assignment = dynamic_cast<Assignment*> (&s);
+
+        if (const auto* const call = dynamic_cast<FunctionCall*> (&s); call != nullptr && call->getObject() != nullptr)
+            writesUnknownObjects = true;
+
+        if ((assignment == nullptr || assignment->isFirstAssignment) && dynamic_cast<Increment*> (&s) == nullptr)
+            return false;
+
+        auto& target = assignment != nullptr ? assignment->getTarget() : *s.getExpression (0);
+        const auto kind = getKind (target.getType());
+        const auto member = kind != ValueKind::Address ? findMember (target) : std::nullopt;
+
+        if (member.has_value())
+        {
+            members.push_back ({ (int64_t) *member, kind, {} });
+
+            if (dynamic_cast<VariableReference*> (&target) == nullptr)
+                membersOfObjects.push_back ((int64_t) *member);
+        }
+        else if (dynamic_cast<SymbolStatement*> (&target) != nullptr)
+        {
+            writesUnknownNumbers = writesUnknownNumbers || (kind != ValueKind::Address && target.getType().isRef);
+            writesUnknownObjects = writesUnknownObjects || kind == ValueKind::Address;
+        }
+        else
+        {
+            // Elements of spans and blocks are never members that have a name.
+            writesUnknownObjects = writesUnknownObjects || dynamic_cast<Subscript*> (&target) == nullptr || kind == ValueKind::Address;
+        }
+
+        return false;
+    });
+
+    // Such a write might reach the same member by another name.
+    if (writesUnknownNumbers)
+        return;
+
+    constexpr size_t maxRegisters = 24;
+
+    for (auto& member : members)
+    {
+        const auto isInObject = std::find (membersOfObjects.begin(), membersOfObjects.end(), member.member) != membersOfObjects.end();
+
+        if (loopRegisters.size() >= maxRegisters || findLoopRegister (member.member) != nullptr || (isInObject && writesUnknownObjects))
+            continue;
+
+        member.reg = gen.newRegister (member.kind);
+        gen.move (member.reg, { asmjit::x86::ptr (classData, (int32_t) member.member) }, member.kind);
+        loopRegisters.push_back (member);
+    }
+}
+
+FunctionGenerator::LoopRegister* FunctionGenerator::findLoopRegister (int64_t member)
+{
+    if (member >= 0)
+        for (auto& loopRegister : loopRegisters)
+            if (loopRegister.member == member)
+                return &loopRegister;
+
+    return nullptr;
+}
+
+/** A called function may have written the members. */
+void FunctionGenerator::reloadLoopRegisters()
+{
+    for (const auto& r : loopRegisters)
+        gen.move (r.reg, { asmjit::x86::ptr (classData, (int32_t) r.member) }, r.kind);
+}
+
+} // namespace snex::jit
