@@ -3,6 +3,7 @@
 /** The classes of signal graphs, for headers that only need their names. */
 namespace orva
 {
+class MainController;
 }
 
 namespace scriptnode

@@ -26,6 +26,7 @@
 #include "core/threads/JavascriptThreadPool.h"
 #include "core/threads/LockFreeDispatcher.h"
 #include "core/threads/LockHelpers.h"
+#include "core/threads/MessageThreadBin.h"
 #include "core/tree/ProcessorIterator.h"
 
 namespace orva
@@ -48,6 +49,7 @@ MainController::MainController (GlobalSettingManager& s, ControllerParts p)
       macroManager (std::make_unique<MacroManager> (this)),
       killStateHandler (std::make_unique<KillStateHandler> (*this)),
       asyncModuleHandler (std::make_unique<GlobalAsyncModuleHandler> (*this)),
+      messageThreadBin (std::make_unique<MessageThreadBin>()),
       expansionHandler (std::make_unique<ExpansionHandler> (this)),
       userPresetHandler (std::make_unique<UserPresetHandler> (*this)),
       debugLogger (std::make_unique<DebugLogger> (*this)),
@@ -70,6 +72,7 @@ MainController::~MainController()
     stopTimer();
     beginDestruction();
     masterReference.clear();
+    messageThreadBin->empty();
 
     // What still waits in their queues returns its tickets to the kill state, which goes next.
     sampleManager.reset();

@@ -31,6 +31,7 @@ class HostTransport;
 class JavascriptThreadPool;
 class LockFreeDispatcher;
 class MacroManager;
+class MessageThreadBin;
 class ModulatorSynthChain;
 class OrvaEvent;
 class PooledUIUpdater;
@@ -98,6 +99,7 @@ public:
     KillStateHandler& getKillStateHandler() noexcept                  { return *killStateHandler; }
     const KillStateHandler& getKillStateHandler() const noexcept      { return *killStateHandler; }
     GlobalAsyncModuleHandler& getGlobalAsyncModuleHandler() noexcept  { return *asyncModuleHandler; }
+    MessageThreadBin& getMessageThreadBin() noexcept                  { return *messageThreadBin; }
     HostTransport& getHostTransport() noexcept                        { return *hostTransport; }
     BlockRenderer& getBlockRenderer() noexcept                        { return *blockRenderer; }
     HostBlockAdapter& getHostBlockAdapter() noexcept                  { return *hostBlockAdapter; }
@@ -227,6 +229,7 @@ private:
     std::unique_ptr<MacroManager> macroManager;
     std::unique_ptr<KillStateHandler> killStateHandler;
     std::unique_ptr<GlobalAsyncModuleHandler> asyncModuleHandler;
+    std::unique_ptr<MessageThreadBin> messageThreadBin;
     std::unique_ptr<ExpansionHandler> expansionHandler;
     std::unique_ptr<UserPresetHandler> userPresetHandler;
     std::unique_ptr<DebugLogger> debugLogger;

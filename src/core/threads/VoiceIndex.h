@@ -36,7 +36,9 @@ struct NetworkThreads : juce::ReferenceCountedObject
 {
     using Ptr = juce::ReferenceCountedObjectPtr<NetworkThreads>;
 
-    explicit NetworkThreads (bool isPolyphonic) : voiceIndex (isPolyphonic) {}
+    explicit NetworkThreads (bool polyphonic) : isPolyphonic (polyphonic), voiceIndex (polyphonic) {}
+
+    const bool isPolyphonic;
 
     const juce::ReferenceCountedObjectPtr<TreeLock> treeLock { new TreeLock() };
     NetworkLock networkLock;

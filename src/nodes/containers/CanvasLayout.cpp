@@ -1,0 +1,81 @@
+#include "nodes/containers/CanvasLayout.h"
+#include "nodes/containers/ModulationChainNode.h"
+
+namespace scriptnode
+{
+
+namespace CanvasLayout
+{
+    int getHeaderHeight (const NodeBase& container)
+    {
+        return container.getValueTree()[PropertyIds::ShowParameters] ? headerHeightWithParameters : headerHeight;
+    }
+
+    int getCommentWidth (const NodeBase& node)
+    {
+        const auto& comment = node.getHelpManager();
+        return comment.getCommentHeight() > 0.0f ? juce::roundToInt (comment.getCommentWidth() + 30.0f) : 0;
+    }
+
+    Size applyFoldAndComment (const NodeBase& node, Size size)
+    {
+        if (node.getValueTree()[PropertyIds::Folded])
+            return foldedSize;
+
+        const auto commentHeight = juce::roundToInt (node.getHelpManager().getCommentHeight() + 20.0f);
+        return { size.x + getCommentWidth (node), juce::jmax (size.y, commentHeight) };
+    }
+
+    Size stackChildren (const std::vector<NodeBase::Ptr>& children, int minWidth)
+    {
+        Size sum { minWidth, 0 };
+
+        for (auto& child : children)
+        {
+            const auto position = child->getPositionInCanvas ({ 10, 10 });
+            const auto size = applyFoldAndComment (*child, { position.getWidth(), position.getHeight() });
+            sum = { juce::jmax (sum.x, size.x), sum.y + size.y + 10 };
+        }
+
+        return sum;
+    }
+}
+
+using namespace CanvasLayout;
+
+juce::Rectangle<int> SerialNode::getPositionInCanvas (juce::Point<int> topLeft) const
+{
+    const auto minWidth = juce::jmax (128, static_cast<int> (getParameters().size()) * 100 + 50);
+    const auto children = stackChildren (getChildren(), minWidth);
+    const auto size = applyFoldAndComment (*this, { children.x + 20, getHeaderHeight (*this) + children.y + 24 });
+    return { topLeft.x, topLeft.y, size.x, size.y };
+}
+
+juce::Rectangle<int> ModulationChainNode::getPositionInCanvas (juce::Point<int> topLeft) const
+{
+    const auto children = stackChildren (getChildren(), 128);
+    return { topLeft.x, topLeft.y, children.x + 20, getHeaderHeight (*this) + children.y + 24 };
+}
+
+juce::Rectangle<int> ParallelNode::getPositionInCanvas (juce::Point<int> topLeft) const
+{
+    const auto children = getChildren();
+    const auto top = getHeaderHeight (*this);
+
+    if (children.empty())
+        return { topLeft.x, topLeft.y, 138, top + 34 };
+
+    int x = 10, bottom = top;
+
+    for (auto& child : children)
+    {
+        const auto position = child->getPositionInCanvas ({ x, top });
+        const auto size = applyFoldAndComment (*child, { position.getWidth(), position.getHeight() });
+        bottom = juce::jmax (bottom, position.getY() + size.y);
+        x += size.x + 10;
+    }
+
+    return { topLeft.x, topLeft.y, x, bottom + 34 };
+}
+
+} // namespace scriptnode

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "nodes/containers/NodeContainer.h"
+
+/** How much room nodes take in the graph editor. Nothing here draws. */
+namespace scriptnode::CanvasLayout
+{
+
+using Size = juce::Point<int>;
+
+inline constexpr int headerHeight = 58, headerHeightWithParameters = 134;
+inline constexpr Size foldedSize { 128, 24 };
+
+/** Above the children of a container. */
+int getHeaderHeight (const NodeBase& container);
+
+/** What a comment adds to the width of its node. */
+int getCommentWidth (const NodeBase&);
+
+/** A node of that size with its comment, or folded. */
+Size applyFoldAndComment (const NodeBase&, Size);
+
+/** The children of a container below each other: the width of the widest, but no less than the given one, and the height of all. */
+Size stackChildren (const std::vector<NodeBase::Ptr>& children, int minWidth);
+
+} // namespace scriptnode::CanvasLayout

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "nodes/containers/SerialNode.h"
+
+namespace scriptnode
+{
+
+/** Cuts each block into pieces of at most N samples. When it is bypassed its children get the block as it is. */
+template <int N>
+class FixedBlockNode : public SerialNode
+{
+public:
+    using SerialNode::SerialNode;
+
+    int getChildBlockSize (const PrepareSpecs&) const override          { return N; }
+    void process (ProcessData&) override;
+    void processSingle (float* frame, int numChannels) override         { NodeBase::processSingle (frame, numChannels); }
+};
+
+} // namespace scriptnode

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "nodes/containers/SerialNode.h"
+
+namespace scriptnode
+{
+
+/** Cuts each block where its events fall, so that the children hear them between the samples. When it is bypassed they get the block as
+    it is. */
+class MidiChainNode : public SerialNode
+{
+public:
+    using SerialNode::SerialNode;
+
+    void process (ProcessData&) override;
+};
+
+} // namespace scriptnode

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "nodes/containers/SerialNode.h"
+
+namespace scriptnode
+{
+
+/** Runs sources of modulation beside the audio: on one silent channel at an eighth of the sample rate. The audio passes unchanged. */
+class ModulationChainNode : public SerialNode
+{
+public:
+    static constexpr int downsampling = 8;
+
+    using SerialNode::SerialNode;
+
+    int getChildBlockSize (const PrepareSpecs& own) const override      { return juce::jmax (1, own.blockSize / downsampling); }
+    double getChildSampleRate (const PrepareSpecs& own) const override  { return own.sampleRate / downsampling; }
+
+    void prepare (const PrepareSpecs&) override;
+    void reset() override;
+    void process (ProcessData&) override;
+    void processSingle (float* frame, int numChannels) override;
+
+    juce::Rectangle<int> getPositionInCanvas (juce::Point<int> topLeft) const override;
+
+private:
+    bool convertsBlocks (const PrepareSpecs&) const override            { return true; }
+
+    std::vector<float> silence;
+    int numFramesToWait = 0;
+};
+
+} // namespace scriptnode

@@ -1,0 +1,127 @@
+#include "nodes/containers/NodeContainer.h"
+#include "nodes/network/DspNetwork.h"
+#include "nodes/network/MacroParameter.h"
+
+namespace scriptnode
+{
+
+NodeContainer::NodeContainer (DspNetwork& network, const juce::ValueTree& tree) : NodeBase (network, tree)
+{
+    getNodesTree();
+    juce::ValueTree (tree).getOrCreateChildWithName (PropertyIds::Parameters, getUndoManager());
+}
+
+juce::ValueTree NodeContainer::getNodesTree()
+{
+    return juce::ValueTree (getValueTree()).getOrCreateChildWithName (PropertyIds::Nodes, getUndoManager());
+}
+
+std::vector<NodeBase::Ptr> NodeContainer::getChildren() const
+{
+    std::vector<NodeBase::Ptr> children;
+
+    if (const auto* network = getNetwork())
+        for (const auto& child : getValueTree().getChildWithName (PropertyIds::Nodes))
+            if (const auto node = network->getNodeWithId (child[PropertyIds::ID].toString()); node != nullptr && node->getValueTree() == child)
+                children.push_back (node);
+
+    return children;
+}
+
+NodeContainer::Playing NodeContainer::arrange (const PrepareSpecs& own) const
+{
+    Playing result;
+    result.isConverting = convertsBlocks (own);
+
+    auto specs = own;
+
+    if (result.isConverting)
+    {
+        specs.blockSize = getChildBlockSize (own);
+        specs.sampleRate = getChildSampleRate (own);
+    }
+
+    for (const auto& child : getChildren())
+        result.children.push_back ({ child.get(), specs });
+
+    return result;
+}
+
+//==============================================================================
+void NodeContainer::rebuildMacros (std::vector<NodeParameter::Ptr>& newMacros)
+{
+    auto& network = *getNetwork();
+    std::vector<NodeParameter::Ptr> macros;
+
+    for (const auto& child : getValueTree().getChildWithName (PropertyIds::Parameters))
+    {
+        auto macro = getParameter (child);
+
+        if (macro == nullptr)
+            newMacros.push_back (macro = new scriptnode::MacroParameter (*this, child));
+
+        macros.push_back (macro);
+    }
+
+    for (const auto& macro : macros)
+        macro->asMacro()->rebuildCallback (network);
+
+    setParameters (std::move (macros));
+}
+
+void NodeContainer::propertyChanged (const juce::Identifier& id, const juce::var& value)
+{
+    NodeBase::propertyChanged (id, value);
+
+    if (id == PropertyIds::NumChannels)
+        channelCountChanged (nullptr);
+}
+
+void NodeContainer::partChanged (const juce::ValueTree& part)
+{
+    NodeBase::partChanged (part);
+
+    if (part.hasType (PropertyIds::Nodes))
+        channelCountChanged (nullptr);
+    else if (part.hasType (PropertyIds::Parameters) || part.isAChildOf (getValueTree().getChildWithName (PropertyIds::Parameters)))
+        getNetwork()->followConnectionsOf (*this);
+}
+
+void NodeContainer::channelCountChanged (NodeBase* childOrNull)
+{
+    if (isSharingChannels)
+        return;
+
+    const juce::ScopedValueSetter<bool> sharing (isSharingChannels, true);
+    onChannelCountChange (childOrNull);
+}
+
+//==============================================================================
+juce::var NodeContainer::readAtIndex (int index) const
+{
+    if (getLink().isOnAudioThread())
+    {
+        const NetworkLock::ScopedLockType lock (getLink().networkLock);
+        return juce::isPositiveAndBelow (index, playing.children.size()) ? playing.children[static_cast<size_t> (index)].node : nullptr;
+    }
+
+    const valuetree::Guard::ScopedEntry lock (getLink().treeLock.get());
+    const auto children = getChildren();
+    return juce::isPositiveAndBelow (index, children.size()) ? children[static_cast<size_t> (index)].get() : nullptr;
+}
+
+void NodeContainer::writeAtIndex (int index, const juce::var& newValue)
+{
+    NetworkEdit::run (getLink(), [self = Ptr (this), index, newValue] (DspNetwork& network)
+    {
+        auto nodes = static_cast<NodeContainer&> (*self).getNodesTree();
+        auto* undoManager = network.getActiveUndoManager();
+
+        if (auto* node = dynamic_cast<NodeBase*> (newValue.getObject()))
+            node->moveTo (nodes, index);
+        else
+            nodes.removeChild (index, undoManager);
+    });
+}
+
+} // namespace scriptnode

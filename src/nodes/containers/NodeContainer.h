@@ -1,0 +1,112 @@
+#pragma once
+
+#include "nodes/network/NodeBase.h"
+#include "scripting/engine/api/AssignableObject.h"
+
+namespace scriptnode
+{
+
+/** A node that holds other nodes and runs them. Scripts reach these with []. */
+class NodeContainer : public NodeBase,
+                      public AssignableObject
+{
+public:
+    using MacroParameter = scriptnode::MacroParameter;
+
+    NodeContainer (DspNetwork&, const juce::ValueTree& data);
+
+    NodeContainer* asContainer() noexcept override      { return this; }
+    bool isPolyphonic() const override                  { return getLink().isPolyphonic; }
+
+    /** The tree with the nodes. */
+    juce::ValueTree getNodesTree();
+
+    //==============================================================================
+    /** What the children see in place of what the container was prepared for, unless it is bypassed. */
+    virtual int getChildBlockSize (const PrepareSpecs& own) const       { return own.blockSize; }
+    virtual double getChildSampleRate (const PrepareSpecs& own) const   { return own.sampleRate; }
+
+    /** The container has another number of channels or other children, or one child has another number of channels. Inside an edit. */
+    void channelCountChanged (NodeBase* childOrNull);
+
+    //==============================================================================
+    /** What the audio thread sees of the container. It is replaced as a whole, see GraphUpdate. */
+    struct Playing
+    {
+        struct Child
+        {
+            bool operator== (const Child&) const = default;
+
+            NodeBase* node;
+            PrepareSpecs specs;
+            int firstChannel = 0;
+        };
+
+        bool operator== (const Playing&) const = default;
+
+        std::vector<Child> children;
+        bool isConverting = false;      ///< the children see other blocks than the container does
+    };
+
+    /** Says who is to play, and how, when the container gets these specs. */
+    virtual Playing arrange (const PrepareSpecs& own) const;
+
+    /** Called at the end of an edit. Those that are new are added to the list. */
+    void rebuildMacros (std::vector<NodeParameter::Ptr>& newMacros);
+
+    //==============================================================================
+    int indexForKey (const juce::var& key) const override           { return key; }
+    juce::var readAtIndex (int index) const override;
+
+    /** A node moves there; anything else removes the node at the index. */
+    void writeAtIndex (int index, const juce::var& newValue) override;
+
+    juce::Rectangle<int> getPositionInCanvas (juce::Point<int> topLeft) const override = 0;
+
+protected:
+    /** Called for each such change, but not for those that it makes itself. */
+    virtual void onChannelCountChange (NodeBase* /*cause*/) {}
+
+    /** Whether the children get blocks of their own with these specs. */
+    virtual bool convertsBlocks (const PrepareSpecs&) const         { return ! isBypassed(); }
+
+    void propertyChanged (const juce::Identifier&, const juce::var&) override;
+    void partChanged (const juce::ValueTree&) override;
+
+    /** The children in their order; those without an object are left out. */
+    std::vector<NodeBase::Ptr> getChildren() const;
+
+    // For the audio thread
+    void processChildren (ProcessData& data)
+    {
+        for (auto& child : playing.children)
+            child.node->process (data);
+    }
+
+    void processChildrenSingle (float* frame, int numChannels)
+    {
+        for (auto& child : playing.children)
+            child.node->processSingle (frame, numChannels);
+    }
+
+    void sendEventToChildren (OrvaEvent& event)
+    {
+        for (auto& child : playing.children)
+            child.node->handleOrvaEvent (event);
+    }
+
+    void resetChildren()
+    {
+        for (auto& child : playing.children)
+            child.node->reset();
+    }
+
+    Playing playing;
+
+private:
+    friend class GraphUpdate;
+
+    bool isSharingChannels = false;
+};
+
+} // namespace scriptnode

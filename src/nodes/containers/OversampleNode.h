@@ -1,0 +1,35 @@
+#pragma once
+
+#include "dsp/Oversampler.h"
+#include "nodes/containers/SerialNode.h"
+
+namespace scriptnode
+{
+
+/** Runs its children at N times the sample rate. When it is bypassed, and inside others that raise the rate too far, they run at the
+    rate of the container.
+
+    Events reach the children only through handleOrvaEvent. The delay of the filters isn't reported. */
+template <int N>
+class OversampleNode : public SerialNode
+{
+public:
+    OversampleNode (DspNetwork&, const juce::ValueTree&);
+
+    int getChildBlockSize (const PrepareSpecs& own) const override      { return own.blockSize * N; }
+    double getChildSampleRate (const PrepareSpecs& own) const override  { return own.sampleRate * N; }
+
+    void prepare (const PrepareSpecs&) override;
+    size_t getNumBytesFor (const PrepareSpecs&) const override;
+    void reset() override;
+    void process (ProcessData&) override;
+    void processSingle (float* frame, int numChannels) override         { NodeBase::processSingle (frame, numChannels); }
+
+private:
+    bool convertsBlocks (const PrepareSpecs&) const override;
+
+    Oversampler oversampler;
+    std::vector<float> filterStates;            // of each voice
+};
+
+} // namespace scriptnode

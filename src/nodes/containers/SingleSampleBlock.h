@@ -1,0 +1,31 @@
+#pragma once
+
+#include "nodes/containers/SerialNode.h"
+
+namespace scriptnode
+{
+
+/** Runs its children for one sample after the other, so that they can feed back to each other. When it is bypassed they get whole
+    blocks. */
+class SingleSampleBlockX : public SerialNode
+{
+public:
+    using SerialNode::SerialNode;
+
+    int getChildBlockSize (const PrepareSpecs&) const override          { return 1; }
+    void process (ProcessData&) override;
+};
+
+/** The same with a fixed number of channels. Those that a block has more pass unchanged, and those that it lacks are silent. */
+template <int N>
+class SingleSampleBlock : public SingleSampleBlockX
+{
+public:
+    using SingleSampleBlockX::SingleSampleBlockX;
+
+    Playing arrange (const PrepareSpecs&) const override;
+    void process (ProcessData&) override;
+    void processSingle (float* frame, int numChannels) override;
+};
+
+} // namespace scriptnode

@@ -1,0 +1,80 @@
+#include "nodes/network/ConnectionBase.h"
+#include "nodes/network/DspNetwork.h"
+
+namespace scriptnode
+{
+
+static std::atomic<ExpressionCompiler::Function (*) (const juce::String&)> expressionCompiler { nullptr };
+
+void ExpressionCompiler::setCompiler (Function (*newCompiler) (const juce::String&)) noexcept    { expressionCompiler = newCompiler; }
+
+ExpressionCompiler::Function ExpressionCompiler::compile (const juce::String& expression)
+{
+    const auto compiler = expressionCompiler.load();
+    return compiler != nullptr ? compiler (expression) : nullptr;
+}
+
+//==============================================================================
+ConnectionBase::ConnectionBase (NodeBase& source, const juce::ValueTree& tree)
+    : ConstScriptingObject (source.getScriptProcessor(), source.getProcessor(), 6), link (&source.getLink()), data (tree)
+{
+    for (const auto& id : { PropertyIds::Enabled, PropertyIds::MinValue, PropertyIds::MaxValue, PropertyIds::SkewFactor,
+                            PropertyIds::StepSize, PropertyIds::Expression })
+        addConstant (id, id.toString());
+
+    addFunction ("getLastValue", api<&ConnectionBase::getLastValue>);
+    addFunction ("get", api<&ConnectionBase::get>);
+    addFunction ("set", api<&ConnectionBase::set>);
+}
+
+bool ConnectionBase::objectExists() const
+{
+    const valuetree::Guard::ScopedEntry lock (link->treeLock.get());
+    return data.getParent().isValid();
+}
+
+juce::var ConnectionBase::get (const juce::String& id) const
+{
+    if (id.isEmpty() || link->isOnAudioThread())
+        return {};
+
+    const valuetree::Guard::ScopedEntry lock (link->treeLock.get());
+    return data[juce::Identifier (id)];
+}
+
+void ConnectionBase::set (const juce::String& id, const juce::var& newValue)
+{
+    if (id.isNotEmpty())
+        NetworkEdit::run (*link, [self = Ptr (this), id, newValue] (DspNetwork&) { self->data.setProperty (id, newValue, nullptr); });
+}
+
+//==============================================================================
+NodeBase::Ptr ConnectionBase::findTarget (DspNetwork& network)
+{
+    const auto node = network.getNodeWithId (data[PropertyIds::NodeId].toString());
+    target = node != nullptr ? node->getParameter (data[PropertyIds::ParameterId].toString()) : nullptr;
+    return node;
+}
+
+DspHelpers::Setter ConnectionBase::createSetter() const
+{
+    const auto operation = data[PropertyIds::OpType].toString();
+
+    if (operation == "Multiply")    return [parameter = target] (double value) { parameter->multiplyModulationValue (value); };
+    if (operation == "Add")         return [parameter = target] (double value) { parameter->addModulationValue (value); };
+
+    return [parameter = target] (double value) { parameter->setValueAndStoreAsync (value); };
+}
+
+const ExpressionCompiler::Function& ConnectionBase::getExpression()
+{
+    const auto text = data[PropertyIds::Expression].toString();
+
+    if (std::exchange (expressionText, text) != text)
+        if (auto compiled = text.isNotEmpty() ? ExpressionCompiler::compile (text) : nullptr; compiled != nullptr || text.isEmpty())
+            expression = std::move (compiled);
+
+    return expression;
+}
+
+} // namespace scriptnode

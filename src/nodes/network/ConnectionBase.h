@@ -1,0 +1,57 @@
+#pragma once
+
+#include "nodes/network/DspHelpers.h"
+#include "nodes/network/ExpressionCompiler.h"
+#include "nodes/network/NodeBase.h"
+
+namespace scriptnode
+{
+
+/** What links a source of values to a parameter: a macro parameter's connection or a modulation target.
+
+    The object is what scripts see, and it reads the connection's tree. What is sent while the graph plays is a function that it makes
+    for its source. */
+class ConnectionBase : public ConstScriptingObject
+{
+public:
+    using Ptr = juce::ReferenceCountedObjectPtr<ConnectionBase>;
+
+    ConnectionBase (NodeBase& source, const juce::ValueTree& data);
+
+    const juce::ValueTree& getValueTree() const noexcept    { return data; }
+
+    /** Null when there is no such parameter (any more), and for a connection that bypasses a node. */
+    NodeParameter* getTargetParameter() const noexcept      { return target.get(); }
+
+    virtual bool isModulationTarget() const                 { return false; }
+
+    juce::Identifier getObjectName() const override         { return "Connection"; }
+    bool objectExists() const override;
+    bool objectDeleted() const override                     { return ! objectExists(); }
+
+protected:
+    /** Finds the node that the tree names, and its parameter. */
+    NodeBase::Ptr findTarget (DspNetwork&);
+
+    /** Does to the target what "OpType" says. */
+    DspHelpers::Setter createSetter() const;
+
+    /** What "Expression" makes of a value from 0 to 1; null without one. */
+    const ExpressionCompiler::Function& getExpression();
+
+    const NetworkLink::Ptr link;
+    juce::ValueTree data;
+    NodeParameter::Ptr target;
+
+private:
+    double getLastValue() const                             { return 0.0; }
+
+    /** Not on the audio thread, which gets void. */
+    juce::var get (const juce::String& id) const;
+    void set (const juce::String& id, const juce::var& newValue);
+
+    juce::String expressionText;
+    ExpressionCompiler::Function expression;
+};
+
+} // namespace scriptnode

@@ -1,0 +1,137 @@
+#include "nodes/network/DspHelpers.h"
+#include "nodes/network/PropertyIds.h"
+
+namespace scriptnode::DspHelpers
+{
+
+ParameterRange getRangeFromValueTree (const juce::ValueTree& tree)
+{
+    const double min = tree.getProperty (PropertyIds::MinValue, 0.0);
+    double max = tree.getProperty (PropertyIds::MaxValue, 1.0);
+
+    if (min == max)
+        max += 0.01;
+
+    const auto isSwapped = min > max || static_cast<bool> (tree[PropertyIds::Inverted]);
+
+    // JUCE's constructors don't take a range that starts at its greater end.
+    ParameterRange range;
+    range.start = isSwapped ? max : min;
+    range.end = isSwapped ? min : max;
+    range.interval = juce::jlimit (0.0001, 1.0, static_cast<double> (tree.getProperty (PropertyIds::StepSize, 0.01)));
+    range.skew = juce::jlimit (0.001, 100.0, static_cast<double> (tree.getProperty (PropertyIds::SkewFactor, 1.0)));
+    return range;
+}
+
+void storeRangeInValueTree (juce::ValueTree tree, const ParameterRange& range, juce::UndoManager* undoManager)
+{
+    tree.setProperty (PropertyIds::Inverted, false, undoManager);
+    tree.setProperty (PropertyIds::MinValue, range.start, undoManager);
+    tree.setProperty (PropertyIds::MaxValue, range.end, undoManager);
+    tree.setProperty (PropertyIds::LowerLimit, range.start, undoManager);
+    tree.setProperty (PropertyIds::UpperLimit, range.end, undoManager);
+    tree.setProperty (PropertyIds::StepSize, range.interval, undoManager);
+    tree.setProperty (PropertyIds::SkewFactor, range.skew, undoManager);
+}
+
+const juce::Array<juce::Identifier>& getRangePropertyIds()
+{
+    static const juce::Array<juce::Identifier> ids { PropertyIds::MinValue, PropertyIds::MaxValue, PropertyIds::StepSize,
+                                                     PropertyIds::SkewFactor, PropertyIds::Converter, PropertyIds::OpType };
+    return ids;
+}
+
+bool updateInvertedProperty (juce::ValueTree tree, juce::ValueTree::Listener* listenerToSkip, juce::UndoManager* undoManager)
+{
+    const auto isPlain = [] (const juce::var& v) { return ! (v.isObject() || v.isArray() || v.isBinaryData() || v.isMethod()); };
+    const auto& min = tree[PropertyIds::MinValue];
+    const auto& max = tree[PropertyIds::MaxValue];
+
+    const auto isInverted = isPlain (min) && isPlain (max) && min > max;
+    tree.setPropertyExcludingListener (listenerToSkip, PropertyIds::Inverted, isInverted, undoManager);
+    return isInverted;
+}
+
+//==============================================================================
+static double limitTo0To1 (double value)    { return value > 0.0 ? juce::jmin (value, 1.0) : 0.0; }
+
+static bool isIdentity (const ParameterRange& range)
+{
+    return range.start == 0.0 && range.end == 1.0 && range.skew == 1.0;
+}
+
+double convertTo0To1 (const ParameterRange& range, double value)
+{
+    if (isIdentity (range))
+        return value;
+
+    const auto position = limitTo0To1 ((value - range.start) / (range.end - range.start));
+    return range.skew == 1.0 ? position : std::pow (position, range.skew);
+}
+
+Setter getFunctionFrom0To1ForRange (const ParameterRange& range, bool isInverted, Setter setter)
+{
+    if (isIdentity (range))
+    {
+        if (! isInverted)
+            return setter;
+
+        return [set = std::move (setter)] (double value) { set (1.0 - value); };
+    }
+
+    return [range, isInverted, set = std::move (setter)] (double value)
+    {
+        set (range.convertFrom0to1 (limitTo0To1 (isInverted ? 1.0 - value : value)));
+    };
+}
+
+template <double (*convert) (double)>
+static Setter convertBefore (Setter setter)
+{
+    return [set = std::move (setter)] (double value) { set (convert (value)); };
+}
+
+Setter wrapIntoConversionLambda (const juce::Identifier& converter, Setter setter, const ParameterRange& range, bool isInverted)
+{
+    const auto name = converter.toString();
+
+    if (name.isEmpty() || name == "Identity")
+        return getFunctionFrom0To1ForRange (range, isInverted, std::move (setter));
+
+    if (name == "SubtractFromOne")
+        return convertBefore<[] (double v) { return limitTo0To1 (1.0 - v); }> (getFunctionFrom0To1ForRange (range, false, std::move (setter)));
+
+    if (name == "Decibel2Gain")
+        return convertBefore<[] (double v) { return juce::Decibels::decibelsToGain (v); }> (std::move (setter));
+
+    if (name == "Gain2Decibel" || name == "WetAmount")
+        return convertBefore<[] (double v) { return juce::Decibels::gainToDecibels (v); }> (std::move (setter));
+
+    if (name == "DryAmount")
+        return convertBefore<[] (double v) { return juce::Decibels::gainToDecibels (limitTo0To1 (1.0 - v)); }> (std::move (setter));
+
+    return setter;
+}
+
+//==============================================================================
+juce::var createDragDescription (const juce::String& sourceNodeId, const juce::String& sourceParameterId, bool isModulationSource)
+{
+    const juce::DynamicObject::Ptr description (new juce::DynamicObject());
+    description->setProperty (PropertyIds::ModulationTarget, isModulationSource);
+    description->setProperty (PropertyIds::ID, sourceNodeId);
+    description->setProperty (PropertyIds::ParameterId, sourceParameterId);
+    return description.get();
+}
+
+juce::String getSourceNodeId (const juce::var& description)
+{
+    return description.isString() ? description.toString().upToFirstOccurrenceOf (".", false, false) : description[PropertyIds::ID].toString();
+}
+
+juce::String getSourceParameterId (const juce::var& description)
+{
+    return description.isString() ? description.toString().fromFirstOccurrenceOf (".", false, false)
+                                  : description[PropertyIds::ParameterId].toString();
+}
+
+} // namespace scriptnode::DspHelpers

@@ -1,0 +1,546 @@
+#include "nodes/network/DspNetwork.h"
+#include "base/data/VariantBuffer.h"
+#include "core/controller/MainController.h"
+#include "core/logging/DebugLogger.h"
+#include "core/threads/MessageThreadBin.h"
+#include "nodes/NodeFactories.h"
+#include "nodes/containers/NodeContainer.h"
+#include "nodes/network/ModulationSourceNode.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace scriptnode
+{
+
+DspNetwork::DspNetwork (ProcessorWithScriptingContent& module, const juce::ValueTree& tree, bool polyphonic)
+    : ScriptNetwork (&module, module.asProcessor(), 0),
+      link (new NetworkLink (*this, *module.getController(), polyphonic)),
+      messageThreadPart (std::make_unique<MessageThreadPart> (*link)),
+      data (tree),
+      networkId (tree[PropertyIds::ID].toString())
+{
+    addFunction ("processBlock", api<&DspNetwork::processBlock>);
+    addFunction ("prepareToPlay", api<&DspNetwork::prepareToPlayFromScript>);
+    addFunction ("create", api<&DspNetwork::createFromScript>);
+    addFunction ("get", api<&DspNetwork::get>);
+    addFunction ("setForwardControlsToParameters", api<&DspNetwork::setForwardControlsToParameters>);
+
+    link->controller.addTempoListener (this);
+    link->tempo = link->controller.getHostTempo();
+
+    const NetworkEdit edit (*link);
+    rootNode = createNodeFromTree (true, data.getChild (0), true);
+
+    for (auto& node : nodes)
+        node->finishNetworkCreation();
+}
+
+DspNetwork::~DspNetwork()
+{
+    link->controller.removeTempoListener (this);
+
+    {
+        const valuetree::Guard::ScopedEntry treeLock (link->treeLock.get());
+
+        {
+            const NetworkLock::ScopedLockType networkLock (link->networkLock);
+            link->network = nullptr;
+            playingRoot = nullptr;
+        }
+
+        for (auto& node : nodes)
+            node->leaveNetwork();
+    }
+
+    rootNode = nullptr;
+    auto& bin = link->controller.getMessageThreadBin();
+    bin.add (std::move (nodes));
+    bin.add (std::move (messageThreadPart));
+}
+
+//==============================================================================
+// Ids
+
+NodeBase::Ptr DspNetwork::getNodeWithId (const juce::String& id) const
+{
+    return id == networkId ? rootNode : ids.find (id);
+}
+
+juce::var DspNetwork::get (const juce::var& nodeOrId) const
+{
+    if (dynamic_cast<NodeBase*> (nodeOrId.getObject()) != nullptr)
+        return nodeOrId;
+
+    if (nodeOrId.getObject() == static_cast<const juce::ReferenceCountedObject*> (this))
+        return rootNode.get();
+
+    const auto id = nodeOrId.toString();
+
+    if (const auto node = id.isNotEmpty() ? getNodeWithId (id) : nullptr)
+        return node.get();
+
+    return {};
+}
+
+juce::String DspNetwork::makeUniqueNodeId (const juce::String& id) const
+{
+    return findFreeId (id, [this] (const juce::String& candidate) { return candidate == networkId || ids.find (candidate) != nullptr; });
+}
+
+void DspNetwork::idChanged (NodeBase& node, const juce::String& oldId)
+{
+    if (node.nodeId == oldId)
+        return;
+
+    ids.remove (oldId, node);
+    node.nodeId = makeUniqueNodeId (node.nodeId);
+    ids.add (node.nodeId, node);
+
+    node.data.setProperty (PropertyIds::ID, node.nodeId, getActiveUndoManager());
+    changeNodeId (data, oldId, node.nodeId, getActiveUndoManager());
+}
+
+/** Calls function (tree) for the tree and all below it. */
+template <typename Function>
+static void visitTree (juce::ValueTree tree, const Function& function)
+{
+    function (tree);
+
+    for (const auto& child : tree)
+        visitTree (child, function);
+}
+
+void DspNetwork::changeNodeId (juce::ValueTree tree, const juce::String& oldId, const juce::String& newId, juce::UndoManager* undoManager)
+{
+    visitTree (tree, [&] (juce::ValueTree part)
+    {
+        const auto isConnection = part.hasType (PropertyIds::Connection) || part.hasType (PropertyIds::ModulationTarget);
+        const auto isReference = part.hasType (PropertyIds::Property) && part[PropertyIds::ID].toString() == PropertyIds::Connection.toString();
+
+        if (const auto& id = isConnection ? PropertyIds::NodeId : PropertyIds::Value; (isConnection || isReference) && part[id].toString() == oldId)
+            part.setProperty (id, newId, undoManager);
+    });
+}
+
+juce::ValueTree DspNetwork::cloneValueTreeWithNewIds (const juce::ValueTree& tree) const
+{
+    auto copy = tree.createCopy();
+    std::set<juce::String> used;
+    std::vector<std::pair<juce::String, juce::String>> changes;
+
+    for (auto& node : nodes)
+        used.insert (node->getNodeId());
+
+    visitTree (copy, [&] (juce::ValueTree part)
+    {
+        const auto id = part[PropertyIds::ID].toString();
+
+        if (! part.hasType (PropertyIds::Node) || getNodeWithId (id) == nullptr)
+            return;
+
+        const auto newId = findFreeId (id, [&] (const juce::String& candidate) { return candidate == networkId || used.contains (candidate); });
+        used.insert (newId);
+        changes.emplace_back (id, newId);
+        part.setProperty (PropertyIds::ID, newId, nullptr);
+    });
+
+    for (const auto& [oldId, newId] : changes)
+        changeNodeId (copy, oldId, newId, nullptr);
+
+    return copy;
+}
+
+//==============================================================================
+// Making nodes
+
+NodeBase::Ptr DspNetwork::create (const juce::String& factoryPath, const juce::String& id)
+{
+    if (const auto existing = id.isNotEmpty() ? getNodeWithId (id) : nullptr)
+        return existing;
+
+    return createNodeFromTree (true, { PropertyIds::Node, { { PropertyIds::ID, id }, { PropertyIds::FactoryPath, factoryPath } } }, false);
+}
+
+static juce::String getNameOfType (const juce::String& factoryPath)
+{
+    return factoryPath.contains (".") ? factoryPath.fromFirstOccurrenceOf (".", false, false) : factoryPath;
+}
+
+NodeBase::Ptr DspNetwork::createNodeFromTree (bool polyphonicIfAvailable, juce::ValueTree tree, bool forceCreate)
+{
+    const auto factoryPath = tree[PropertyIds::FactoryPath].toString();
+    auto id = tree[PropertyIds::ID].toString();
+
+    if (id.isEmpty())
+        id = getNameOfType (factoryPath);
+    else if (const auto existing = getNodeWithId (id); existing != nullptr && (! forceCreate || existing->data == tree))
+        return existing;
+
+    // Containers find their nodes in the graph.
+    for (const auto& child : tree.getChildWithName (PropertyIds::Nodes))
+        createNodeFromTree (polyphonicIfAvailable, child, forceCreate);
+
+    const auto* item = tree.hasType (PropertyIds::Node) ? findNodeForm (factoryPath, isPolyphonic() && polyphonicIfAvailable) : nullptr;
+
+    if (item == nullptr || ! makeRoomForNode (item->form.numBytes))
+        return nullptr;
+
+    // Before there is a node, since connections would follow it to its new id.
+    tree.setProperty (PropertyIds::ID, makeUniqueNodeId (id), getActiveUndoManager());
+
+    const auto node = item->form.create (*this, tree);
+
+    if (node == nullptr)
+        return nullptr;
+
+    node->numBytes = item->form.numBytes;
+    node->creationIndex = nodes.empty() ? 0 : nodes.back()->creationIndex + 1;
+    numNodeBytes += node->numBytes;
+    nodes.push_back (node);
+    ids.add (node->getNodeId(), *node);
+
+    followConnectionsOf (*node);
+    changes.playing = true;
+    return node;
+}
+
+bool DspNetwork::makeRoomForNode (size_t numBytes)
+{
+    while (nodes.size() >= maxNodes || numNodeBytes + numBytes > maxBytes)
+        if (! deleteOldestUnusedNode())
+        {
+            reportOverflow();
+            return false;
+        }
+
+    return true;
+}
+
+/** Nodes that were taken out of the graph wait for being put back, but not for ever. */
+bool DspNetwork::deleteOldestUnusedNode()
+{
+    const auto findPart = [this] (const juce::ValueTree& top)
+    {
+        std::vector<NodeBase::Ptr> part;
+
+        for (auto& node : nodes)
+            if (node->data == top || node->data.isAChildOf (top))
+                part.push_back (node);
+
+        return part;
+    };
+
+    for (auto& top : getListOfDetachedNodes())
+    {
+        auto part = findPart (top->data);
+        constexpr auto ownReferences = 2;       // the graph's and the one in the list above
+
+        if (std::any_of (part.begin(), part.end(), [] (auto& node) { return node->getReferenceCount() > ownReferences; }))
+            continue;
+
+        for (auto& node : part)
+        {
+            ids.remove (node->nodeId, *node);
+            numNodeBytes -= node->numBytes;
+            node->leaveNetwork();
+            std::erase (nodes, node);
+            changes.deletedNodes.push_back (node);
+        }
+
+        for (auto& node : nodes)
+            followConnectionsOf (*node);
+
+        return true;
+    }
+
+    return false;
+}
+
+void DspNetwork::reportOverflow()
+{
+    if (! std::exchange (hasReportedOverflow, true))
+        link->controller.getDebugLogger().logMessage ("The signal graph " + networkId + " is too large. A part of it is left out.");
+}
+
+//==============================================================================
+std::vector<NodeBase*> DspNetwork::getListOfDetachedNodes() const
+{
+    std::vector<NodeBase*> detached;
+
+    for (auto& node : nodes)
+        if (! node->data.getParent().isValid())
+            detached.push_back (node.get());
+
+    return detached;
+}
+
+bool DspNetwork::isInGraph (const NodeBase& node) const
+{
+    if (node.isBeingMoved || (rootNode != nullptr && node.data == rootNode->data))
+        return true;
+
+    const auto* parent = node.getParentNode();
+    return parent != nullptr && isInGraph (*parent);
+}
+
+void DspNetwork::nodeTreeRemoved (const juce::ValueTree& tree)
+{
+    if (const auto node = ids.find (tree[PropertyIds::ID].toString()); node != nullptr && node->data == tree && ! node->isBeingMoved)
+        changes.removedNodes.push_back (tree);
+}
+
+juce::UndoManager* DspNetwork::getActiveUndoManager() noexcept
+{
+    auto* undoManager = undoEnabled ? &messageThreadPart->undoManager : nullptr;
+    return undoManager != nullptr && ! undoManager->isPerformingUndoRedo() ? undoManager : nullptr;
+}
+
+void DspNetwork::setUndoEnabled (bool shouldBeEnabled)
+{
+    constexpr auto millisecondsPerStep = 1500;
+    undoEnabled = shouldBeEnabled;
+
+    if (undoEnabled)
+        messageThreadPart->startTimer (millisecondsPerStep);
+    else
+        messageThreadPart->stopTimer();
+}
+
+//==============================================================================
+// What waits for the message thread
+
+void DspNetwork::storeRequests()
+{
+    for (auto& node : nodes)
+        node->storeRequests();
+}
+
+void DspNetwork::MessageThreadPart::handleAsyncUpdate()
+{
+    std::vector<std::function<void()>> comments;
+
+    {
+        const NetworkEdit edit (*link);
+
+        if (link->network == nullptr)
+            return;
+
+        link->network->storeRequests();
+
+        for (auto& node : link->network->nodes)
+            if (node->hasNewComment.exchange (false))
+                comments.push_back ([this, node, text = node->data[PropertyIds::Comment].toString(), colour = node->data[PropertyIds::NodeColour],
+                                     width = static_cast<float> (node->data[PropertyIds::CommentWidth])]
+                {
+                    node->getHelpManager().update (link->controller, text, colour, width);
+                });
+    }
+
+    for (const auto& update : comments)
+        update();
+}
+
+//==============================================================================
+// The module's side
+
+juce::String DspNetwork::getNetworkId() const    { return networkId; }
+
+juce::ValueTree DspNetwork::copyTree() const
+{
+    const NetworkEdit edit (*link);
+    link->network->storeRequests();
+    return data.createCopy();
+}
+
+void DspNetwork::setNumChannels (int numChannels)
+{
+    const NetworkEdit edit (*link);
+
+    if (rootNode != nullptr)
+        rootNode->data.setProperty (PropertyIds::NumChannels, numChannels, nullptr);
+}
+
+void DspNetwork::prepareToPlay (double sampleRate, int blockSize)
+{
+    if (! (sampleRate > 0.0) || blockSize <= 0)
+        return;
+
+    const NetworkEdit edit (*link);
+    specs = { 0, blockSize, sampleRate, &link->voiceIndex };
+
+    for (auto& node : nodes)
+        node->specs = {};
+
+    changes.playing = true;
+}
+
+/** Calls the function as the thread that renders this voice. */
+template <typename Function>
+static void callForVoice (NetworkLink& link, int voiceIndex, Function&& function)
+{
+    if (link.isPolyphonic)
+    {
+        const ScopedVoice voice (link, voiceIndex);
+        function();
+    }
+    else
+    {
+        const NetworkLock::ScopedLockType lock (link.networkLock);
+        function();
+    }
+}
+
+void DspNetwork::startVoice (int voiceIndex, const OrvaEvent& noteOn)
+{
+    callForVoice (*link, voiceIndex, [&]
+    {
+        if (playingRoot != nullptr)
+        {
+            auto event = noteOn;
+            playingRoot->reset();
+            playingRoot->handleOrvaEvent (event);
+        }
+    });
+}
+
+void DspNetwork::handleEvent (const OrvaEvent& event, int voiceIndex)
+{
+    callForVoice (*link, voiceIndex, [&]
+    {
+        if (playingRoot != nullptr)
+        {
+            auto copy = event;
+            playingRoot->handleOrvaEvent (copy);
+        }
+    });
+}
+
+bool DspNetwork::process (const Block& block)
+{
+    auto shouldReset = false;
+    callForVoice (*link, block.voiceIndex, [&] { shouldReset = render (block.channels, block.numChannels, block.numSamples, block.events); });
+    return ! shouldReset;
+}
+
+bool DspNetwork::render (float* const* channels, int numChannels, int numSamples, const OrvaEventBuffer* allEvents)
+{
+    if (playingRoot == nullptr)
+        return false;
+
+    numChannels = juce::jmin (numChannels, playingSpecs.numChannels);
+    std::array<float*, maxChannels> pointers;
+    auto shouldReset = false;
+
+    // Nodes have room for the prepared block size.
+    for (int start = 0; start < numSamples || numSamples == 0; start += playingSpecs.blockSize)
+    {
+        for (size_t i = 0; i < static_cast<size_t> (numChannels); ++i)
+            pointers[i] = channels[i] + start;
+
+        ProcessData data { pointers.data(), numChannels, juce::jmin (playingSpecs.blockSize, numSamples - start) };
+
+        if (allEvents != nullptr)
+        {
+            copyEvents (*allEvents, start, start + data.size < numSamples ? start + data.size : OrvaEvent::maxTimeStamp + 1);
+            data.eventBuffer = &events;
+        }
+
+        playingRoot->process (data);
+        shouldReset = data.shouldReset;
+
+        if (numSamples == 0)
+            break;
+    }
+
+    return shouldReset;
+}
+
+void DspNetwork::copyEvents (const OrvaEventBuffer& source, int start, int end) noexcept
+{
+    events.clear();
+
+    for (auto event : source)
+        if (event.getTimeStamp() >= start && event.getTimeStamp() < end)
+        {
+            event.addToTimeStamp (-start);
+            events.addEvent (event);
+        }
+}
+
+//==============================================================================
+// The functions of scripts
+
+void DspNetwork::processBlock (const juce::var& value)
+{
+    const auto* buffers = value.getArray();
+
+    if (buffers == nullptr || buffers->isEmpty() || buffers->size() > maxChannels)
+        return;
+
+    std::array<float*, maxChannels> channels;
+    const auto* first = getBuffer (buffers->getFirst());
+
+    for (int i = 0; i < buffers->size(); ++i)
+    {
+        auto* buffer = getBuffer (buffers->getReference (i));
+
+        if (buffer == nullptr || buffer->size != first->size)
+            return reportObjectError ([] { return "Buffer mismatch"; });
+
+        channels[static_cast<size_t> (i)] = buffer->buffer.getWritePointer (0);
+    }
+
+    const NetworkLock::ScopedLockType lock (link->networkLock);
+    render (channels.data(), buffers->size(), first->size, nullptr);
+}
+
+void DspNetwork::prepareToPlayFromScript (double sampleRate, double blockSize)
+{
+    if (blockSize < 1.0e6)
+        NetworkEdit::run (*link, [=] (DspNetwork& network) { network.prepareToPlay (sampleRate, static_cast<int> (blockSize)); });
+}
+
+juce::var DspNetwork::createFromScript (const juce::String& factoryPath, const juce::String& id)
+{
+    NodeBase::Ptr node;
+
+    if (! link->isOnAudioThread())
+        NetworkEdit::run (*link, [&] (DspNetwork& network) { node = network.create (factoryPath, id); });
+
+    return node.get();
+}
+
+//==============================================================================
+// The parameters of the module
+
+NodeParameter::Ptr DspNetwork::NetworkParameterHandler::find (int index) const
+{
+    const NetworkLock::ScopedLockType lock (network.link->networkLock);
+    const auto isValid = network.rootNode != nullptr && juce::isPositiveAndBelow (index, network.rootNode->getParameters().size());
+    return isValid ? network.rootNode->getParameters()[static_cast<size_t> (index)] : nullptr;
+}
+
+juce::Identifier DspNetwork::NetworkParameterHandler::getParameterId (int index) const
+{
+    const auto parameter = find (index);
+    return parameter != nullptr && parameter->getParameterId().isNotEmpty() ? juce::Identifier (parameter->getParameterId()) : juce::Identifier();
+}
+
+int DspNetwork::NetworkParameterHandler::getNumParameters() const
+{
+    const NetworkLock::ScopedLockType lock (network.link->networkLock);
+    return network.rootNode != nullptr ? static_cast<int> (network.rootNode->getParameters().size()) : 0;
+}
+
+void DspNetwork::NetworkParameterHandler::setParameter (int index, float newValue)
+{
+    if (const auto parameter = find (index))
+        parameter->setValueAndStoreAsync (newValue);
+}
+
+float DspNetwork::NetworkParameterHandler::getParameter (int index) const
+{
+    const auto parameter = find (index);
+    return parameter != nullptr ? static_cast<float> (parameter->getValue()) : 0.0f;
+}
+
+} // namespace scriptnode

@@ -1,0 +1,192 @@
+#pragma once
+
+#include "base/notices/LockfreeAsyncUpdater.h"
+#include "core/controller/TempoListener.h"
+#include "nodes/network/NodeIds.h"
+#include "nodes/network/NodeSelection.h"
+#include "scripting/processors/ScriptNetwork.h"
+
+namespace scriptnode
+{
+
+/** A signal graph: the nodes below one root, built from a value tree and following it.
+
+    The tree is the truth and what is saved. NetworkEdit tells how it is changed, NodeBase what a node is, GraphUpdate how a graph
+    plays on while it is edited. */
+class DspNetwork : public ScriptNetwork,
+                   private TempoListener
+{
+public:
+    using Ptr = juce::ReferenceCountedObjectPtr<DspNetwork>;
+    using SelectionListener = NodeSelection::Listener;
+
+    /** What goes beyond is left out: damaged and careless graphs must not take the host down. */
+    static constexpr size_t maxNodes = 2000, maxBytes = 1 << 30;
+
+    /** Takes a "Network" tree with one "Node" in it, which may come from anywhere. */
+    DspNetwork (ProcessorWithScriptingContent&, const juce::ValueTree& data, bool isPolyphonic);
+    ~DspNetwork() override;
+
+    //==============================================================================
+    // For the module
+
+    juce::String getNetworkId() const override;
+    juce::ValueTree copyTree() const override;
+    void setNumChannels (int) override;
+    void prepareToPlay (double sampleRate, int blockSize) override;
+    void startVoice (int voiceIndex, const OrvaEvent& noteOn) override;
+    void handleEvent (const OrvaEvent&, int voiceIndex) override;
+    bool process (const Block&) override;
+    ScriptParameterHandler& getParameterHandler() override          { return parameterHandler; }
+    bool forwardsControlsToParameters() const override              { return forwardControls; }
+
+    //==============================================================================
+    // Any thread
+
+    /** The node that a script means: one itself, an id, or the graph's own id for the root. Void when there is none. */
+    juce::var get (const juce::var& nodeOrId) const;
+    NodeBase::Ptr getNodeWithId (const juce::String&) const;
+
+    bool isPolyphonic() const noexcept                              { return link->isPolyphonic; }
+    NetworkLink& getLink() const noexcept                           { return *link; }
+
+    /** The message thread stores what nodes and parameters were asked for since the last time. Takes no lock. */
+    void requestUpdate() noexcept                                   { messageThreadPart->triggerAsyncUpdate(); }
+
+    //==============================================================================
+    // With the tree lock held
+
+    /** Null when no factory knows the root. The graph then leaves all blocks as they are. */
+    NodeBase* getRootNode() const noexcept                          { return rootNode.get(); }
+
+    /** In the order of their creation; nodes that were taken out of the graph are among them. */
+    const std::vector<NodeBase::Ptr>& getNodes() const noexcept     { return nodes; }
+    std::vector<NodeBase*> getListOfDetachedNodes() const;
+
+    /** Whether the node is the root or lies below it. Nodes on their way to another container count as well. */
+    bool isInGraph (const NodeBase&) const;
+
+    /** What the module was prepared for; without samples until then. */
+    const PrepareSpecs& getSpecs() const noexcept                   { return specs; }
+
+    /** Null: changes are not recorded. */
+    juce::UndoManager* getActiveUndoManager() noexcept;
+
+    /** From now on every second and a half begins another step. */
+    void setUndoEnabled (bool);
+
+    //==============================================================================
+    // Inside an edit
+
+    /** Makes the node of that id, or gives the one that has it. It sounds once it has a parent. An empty id is made from the path,
+        such as "core.gain". Null for an unknown path and when the graph is full. */
+    NodeBase::Ptr create (const juce::String& factoryPath, const juce::String& id);
+
+    /** Makes the nodes of a tree, the inner ones first. Their ids become unique. Unless it is forced, a node that has the id is given
+        instead. */
+    NodeBase::Ptr createNodeFromTree (bool polyphonicIfAvailable, juce::ValueTree, bool forceCreate);
+
+    /** A copy whose nodes can live beside those of the graph: taken ids are replaced, and what refers to them follows. */
+    juce::ValueTree cloneValueTreeWithNewIds (const juce::ValueTree&) const;
+
+    /** The id, or one like it when it is taken. */
+    juce::String makeUniqueNodeId (const juce::String& id) const;
+
+    /** Lets all connections and properties below the tree that mean one id mean another. */
+    static void changeNodeId (juce::ValueTree, const juce::String& oldId, const juce::String& newId, juce::UndoManager*);
+
+    /** Message thread. */
+    NodeSelection& getSelection() noexcept                          { return messageThreadPart->selection; }
+
+    juce::Identifier getObjectName() const override                 { return "DspNetwork"; }
+    juce::String getDebugName() const override                      { return "DspNetwork"; }
+    juce::String getDebugValue() const override                     { return getNetworkId(); }
+    bool objectExists() const override                              { return true; }
+
+private:
+    friend class GraphUpdate;
+    friend class NodeBase;
+    friend class ModulationSourceNode;
+    friend class NodeContainer;
+
+    // The functions of scripts
+    void processBlock (const juce::var& buffers);
+    void prepareToPlayFromScript (double sampleRate, double blockSize);
+    juce::var createFromScript (const juce::String& factoryPath, const juce::String& id);
+    void setForwardControlsToParameters (bool shouldForward)        { forwardControls = shouldForward; }
+
+    /** Nodes say here what has changed. The end of the edit follows it. */
+    struct Changes
+    {
+        bool playing = false;                           // who plays, in which order, or with which specs
+        std::vector<NodeBase::Ptr> connections;         // whose connections have changed
+        std::vector<juce::ValueTree> removedNodes;
+        std::vector<NodeBase::Ptr> nodesToReset;
+        std::vector<NodeBase::Ptr> deletedNodes;        // until nothing is connected to them any more
+    };
+
+    void followConnectionsOf (NodeBase& node)           { changes.connections.push_back (&node); }
+    void idChanged (NodeBase&, const juce::String& oldId);
+    void nodeTreeRemoved (const juce::ValueTree&);
+    bool makeRoomForNode (size_t numBytes);
+    bool deleteOldestUnusedNode();
+    void reportOverflow();
+    void storeRequests();
+    void tempoChanged (double newTempo) override        { link->tempo = newTempo; }
+
+    /** With the network lock held. True when the present voice is to end. */
+    bool render (float* const* channels, int numChannels, int numSamples, const OrvaEventBuffer*);
+    void copyEvents (const OrvaEventBuffer&, int start, int end) noexcept;
+
+    /** Numbers the parameters of the root node. */
+    struct NetworkParameterHandler : ScriptParameterHandler
+    {
+        explicit NetworkParameterHandler (DspNetwork& n) : network (n) {}
+
+        juce::Identifier getParameterId (int index) const override;
+        int getNumParameters() const override;
+        void setParameter (int index, float newValue) override;
+        float getParameter (int index) const override;
+        NodeParameter::Ptr find (int index) const;
+
+        DspNetwork& network;
+    };
+
+    /** Has to be deleted on the message thread. */
+    struct MessageThreadPart : LockfreeAsyncUpdater,
+                               juce::Timer
+    {
+        explicit MessageThreadPart (NetworkLink& l) : link (&l) {}
+
+        void handleAsyncUpdate() override;
+        void timerCallback() override                   { undoManager.beginNewTransaction(); }
+
+        const NetworkLink::Ptr link;
+        NodeSelection selection;
+        juce::UndoManager undoManager;
+    };
+
+    const NetworkLink::Ptr link;
+    std::unique_ptr<MessageThreadPart> messageThreadPart;
+    NetworkParameterHandler parameterHandler { *this };
+    Relaxed<bool> forwardControls { true };
+    bool undoEnabled = false;
+
+    // With the tree lock held
+    juce::ValueTree data;
+    const juce::String networkId;
+    std::vector<NodeBase::Ptr> nodes;
+    NodeIds ids { maxNodes };
+    size_t numNodeBytes = 0;
+    NodeBase::Ptr rootNode;
+    PrepareSpecs specs;                                 // without samples until the module is prepared
+    Changes changes;
+    bool hasReportedOverflow = false;
+
+    // With the network lock held
+    NodeBase* playingRoot = nullptr;                    // null while it is prepared
+    PrepareSpecs playingSpecs;
+    OrvaEventBuffer events;
+};
+
+} // namespace scriptnode

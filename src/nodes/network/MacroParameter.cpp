@@ -1,0 +1,124 @@
+#include "nodes/network/MacroParameter.h"
+#include "nodes/network/DspNetwork.h"
+
+namespace scriptnode
+{
+
+/** A connection to a parameter, or with the parameter "Bypassed" to the node itself. */
+class MacroParameter::Connection : public ConnectionBase
+{
+public:
+    using ConnectionBase::ConnectionBase;
+
+    /** Null when the target doesn't exist. */
+    DspHelpers::Setter createCallbackForNormalisedInput (DspNetwork& network, double bypassScale)
+    {
+        const auto node = findTarget (network);
+        const auto range = DspHelpers::getRangeFromValueTree (data);
+        const bool isInverted = data[PropertyIds::Inverted];
+
+        if (node != nullptr && data[PropertyIds::ParameterId].toString() == PropertyIds::Bypassed.toString())
+            return createBypassSwitch (*node, range, isInverted, bypassScale);
+
+        if (target == nullptr)
+            return nullptr;
+
+        // Another operation starts from the plain value, and so does another target.
+        if (const auto newOperation = data[PropertyIds::OpType].toString(); operation != newOperation || lastTarget != target)
+        {
+            target->clearModulationValues();
+            operation = newOperation;
+            lastTarget = target;
+        }
+
+        if (data[PropertyIds::Expression].toString().isEmpty())
+            return DspHelpers::wrapIntoConversionLambda (data[PropertyIds::Converter].toString(), createSetter(), range, isInverted);
+
+        if (auto function = getExpression(); function != nullptr)
+            return [function, set = createSetter()] (double value) { set (function (value)); };
+
+        return createSetter();
+    }
+
+private:
+    /** The graph keeps nodes for as long as anything is connected to them. */
+    static DspHelpers::Setter createBypassSwitch (NodeBase& node, const ParameterRange& range, bool isInverted, double scale)
+    {
+        const auto start = range.start, end = juce::jmax (range.start, range.end);
+
+        return [&node, start, end, isInverted, scale] (double value)
+        {
+            const auto isInside = value * scale >= start && value * scale < end;
+            node.setBypassed (isInside == isInverted);
+        };
+    }
+
+    juce::String operation;
+    NodeParameter::Ptr lastTarget;
+};
+
+//==============================================================================
+MacroParameter::MacroParameter (NodeBase& container, const juce::ValueTree& tree)
+    : NodeParameter (container, tree, [this] (double value) { send (value); })
+{
+}
+
+juce::ValueTree MacroParameter::getConnectionTree() const
+{
+    auto tree = getValueTree();
+    return tree.getOrCreateChildWithName (PropertyIds::Connections, getLink().network->getActiveUndoManager());
+}
+
+ConnectionBase* MacroParameter::findConnectionTo (const NodeParameter& parameter) const
+{
+    const auto found = std::find_if (connections.begin(), connections.end(), [&] (auto& c) { return c->getTargetParameter() == &parameter; });
+    return found != connections.end() ? found->get() : nullptr;
+}
+
+void MacroParameter::rebuildCallback (DspNetwork& network)
+{
+    Sender newSender;
+    newSender.inputRange = DspHelpers::getRangeFromValueTree (getValueTree());
+    const auto bypassScale = juce::jlimit (1.0, 9000.0, newSender.inputRange.end);
+
+    auto tree = getConnectionTree();
+    decltype (connections) newConnections;
+
+    for (int i = 0; i < tree.getNumChildren();)
+    {
+        const auto child = tree.getChild (i);
+        const auto known = std::find_if (connections.begin(), connections.end(), [&] (auto& c) { return c->getValueTree() == child; });
+        const auto connection = known != connections.end() ? *known : new Connection (*getParentNode(), child);
+
+        if (auto callback = connection->createCallbackForNormalisedInput (network, bypassScale))
+        {
+            newSender.targets.push_back (std::move (callback));
+            newConnections.push_back (connection);
+            ++i;
+        }
+        else
+        {
+            tree.removeChild (i, nullptr);
+        }
+    }
+
+    connections.swap (newConnections);
+
+    const NetworkLock::ScopedLockType lock (getLink().networkLock);
+    std::swap (sender, newSender);
+}
+
+void MacroParameter::send (double value)
+{
+    // Two macros may drive each other.
+    if (isSending)
+        return;
+
+    const juce::ScopedValueSetter<bool> sending (isSending, true);
+    const auto position = DspHelpers::convertTo0To1 (sender.inputRange, value);
+
+    for (const auto& target : sender.targets)
+        target (position);
+}
+
+} // namespace scriptnode

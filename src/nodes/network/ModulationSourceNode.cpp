@@ -1,0 +1,185 @@
+#include "nodes/network/ModulationSourceNode.h"
+#include "nodes/network/DspNetwork.h"
+
+namespace scriptnode
+{
+
+void ModulationHistory::clear() noexcept
+{
+    std::fill (values.begin(), values.end(), 0.0f);
+    position = 0;
+    numNew = 0;
+}
+
+void ModulationHistory::write (float value, int numValues) noexcept
+{
+    isWriting = true;
+    numValues = juce::jmin (numValues, size);
+    auto index = position.get();
+
+    for (int i = 0; i < numValues; ++i)
+    {
+        values[static_cast<size_t> (index)] = value;
+        index = (index + 1) % size;
+    }
+
+    position = index;
+    numNew = numNew + numValues;
+    isWriting = false;
+}
+
+bool ModulationHistory::read (std::span<float> destination) noexcept
+{
+    if (isWriting || destination.size() != static_cast<size_t> (size))
+        return false;
+
+    const auto oldest = values.begin() + position.get();
+    std::copy (values.begin(), oldest, std::copy (oldest, values.end(), destination.begin()));
+    numNew = 0;
+    return true;
+}
+
+//==============================================================================
+class ModulationSourceNode::Target : public ConnectionBase
+{
+public:
+    Target (NodeBase& source, const juce::ValueTree& tree) : ConnectionBase (source, tree)
+    {
+        DspHelpers::updateInvertedProperty (tree, nullptr, nullptr);
+    }
+
+    bool isModulationTarget() const override    { return true; }
+
+    /** False when there is no such parameter. A target that isn't in the graph is disabled until it is. */
+    bool follow (DspNetwork& network)
+    {
+        const auto node = findTarget (network);
+
+        if (target == nullptr)
+            return false;
+
+        if (const auto isReachable = network.isInGraph (*node); isReachable == wasDisabled)
+        {
+            wasDisabled = ! isReachable;
+            data.setProperty (PropertyIds::Enabled, isReachable, network.getActiveUndoManager());
+        }
+
+        return true;
+    }
+
+    bool isEnabled() const                      { return data.getProperty (PropertyIds::Enabled, true); }
+
+    Route createRoute()
+    {
+        auto set = createSetter();
+
+        if (const auto& function = getExpression(); function != nullptr)
+        {
+            const auto calculate = [function, set] (double value) { set (function (value)); };
+            return { calculate, calculate };
+        }
+
+        return { DspHelpers::getFunctionFrom0To1ForRange (DspHelpers::getRangeFromValueTree (data), data[PropertyIds::Inverted], set), set };
+    }
+
+private:
+    bool wasDisabled = false;
+};
+
+//==============================================================================
+ModulationSourceNode::ModulationSourceNode (DspNetwork& network, const juce::ValueTree& tree) : NodeBase (network, tree)
+{
+    getModulationTargetTree();
+}
+
+juce::ValueTree ModulationSourceNode::getModulationTargetTree()
+{
+    auto tree = getValueTree();
+    return tree.getOrCreateChildWithName (PropertyIds::ModulationTargets, getUndoManager());
+}
+
+ConnectionBase* ModulationSourceNode::findTargetFor (const NodeParameter& parameter) const
+{
+    const auto found = std::find_if (targets.begin(), targets.end(), [&] (auto& t) { return t->getTargetParameter() == &parameter; });
+    return found != targets.end() ? found->get() : nullptr;
+}
+
+void ModulationSourceNode::partChanged (const juce::ValueTree& part)
+{
+    NodeBase::partChanged (part);
+
+    if (part.hasType (PropertyIds::ModulationTargets) || part.hasType (PropertyIds::ModulationTarget))
+        getNetwork()->followConnectionsOf (*this);
+}
+
+void ModulationSourceNode::rebuildTargets (DspNetwork& network)
+{
+    decltype (targets) newTargets;
+    std::vector<Route> newRoutes;
+    const auto tree = getModulationTargetTree();
+
+    for (const auto& child : tree)
+    {
+        const auto known = std::find_if (targets.begin(), targets.end(), [&] (auto& t) { return t->getValueTree() == child; });
+        const auto target = known != targets.end() ? *known : new Target (*this, child);
+
+        if (! target->follow (network))
+            continue;
+
+        newTargets.push_back (target);
+
+        if (target->isEnabled())
+            newRoutes.push_back (target->createRoute());
+    }
+
+    for (auto& target : targets)
+        if (auto* parameter = target->getTargetParameter(); parameter != nullptr && target->getValueTree().getParent() != tree)
+            juce::ValueTree (parameter->getValueTree()).removeProperty (PropertyIds::ModulationTarget, network.getActiveUndoManager());
+
+    targets.swap (newTargets);
+
+    const NetworkLock::ScopedLockType lock (getLink().networkLock);
+    routes.swap (newRoutes);
+}
+
+//==============================================================================
+void ModulationSourceNode::prepare (const PrepareSpecs& specs)
+{
+    if (! isModulationSource())
+        return;
+
+    if (history == nullptr)
+        history = std::make_unique<ModulationHistory>();
+    else
+        history->clear();
+
+    if (specs.sampleRate > 0.0)
+        valuesPerSample = ModulationHistory::valuesPerSecond / specs.sampleRate;
+}
+
+size_t ModulationSourceNode::getNumBytesFor (const PrepareSpecs& specs) const
+{
+    return NodeBase::getNumBytesFor (specs) + (isModulationSource() ? sizeof (ModulationHistory) : 0);
+}
+
+void ModulationSourceNode::sendValueToTargets (int numSamples, double value)
+{
+    if (numSamples > 0 && history != nullptr && (! getLink().isPolyphonic || getLink().voiceIndex.getSlot() == 0))
+        history->write (static_cast<float> (value), static_cast<int> (juce::jmax (numSamples * valuesPerSample, 1.0)));
+
+    if (scalesValues)
+        value = value > 0.0 ? juce::jmin (value, 1.0) : 0.0;
+
+    for (const auto& route : routes)
+        scalesValues ? route.scaled (value) : route.plain (value);
+
+    lastModValue = value;
+}
+
+juce::String ModulationSourceNode::createCppClass (bool isOuterClass)
+{
+    const auto name = NodeBase::createCppClass (isOuterClass);
+    return getModulationTargetTree().getNumChildren() > 0 ? "wrap::mod<" + name + ">" : name;
+}
+
+} // namespace scriptnode

@@ -1,0 +1,85 @@
+#pragma once
+
+#include "nodes/network/ConnectionBase.h"
+#include "nodes/network/NodeBase.h"
+
+namespace scriptnode
+{
+
+/** The last two seconds of what a source has sent, for its display. One thread writes, any may read. */
+class ModulationHistory
+{
+public:
+    static constexpr int size = 65536;
+    static constexpr double valuesPerSecond = size / 2.0;
+
+    void clear() noexcept;
+    void write (float value, int numValues) noexcept;
+
+    /** The oldest value first. False while somebody writes. */
+    bool read (std::span<float> destination) noexcept;
+
+    /** How many values came since the last reading. */
+    int getNumNew() const noexcept      { return numNew; }
+
+private:
+    Relaxed<bool> isWriting { false };
+    Relaxed<int> position { 0 }, numNew { 0 };
+    std::array<Relaxed<float>, size> values;
+};
+
+/** A node whose algorithm may drive the parameters of others: an envelope, a level, the position of a ramp. */
+class ModulationSourceNode : public NodeBase
+{
+public:
+    ModulationSourceNode (DspNetwork&, const juce::ValueTree& data);
+
+    /** Whether there ever is something to send. */
+    virtual bool isModulationSource() const                     { return false; }
+
+    /** Audio thread: what the algorithm has to say after a block, a frame (1) or an event (0). */
+    void sendValueToTargets (int numSamples, double value);
+
+    /** False for a source whose values are no positions from 0 to 1: they reach the targets as they are. */
+    void setScalesValues (bool shouldScale) noexcept            { scalesValues = shouldScale; }
+
+    double getLastModulationValue() const noexcept              { return lastModValue; }
+
+    /** Null for a node that sends nothing, and before it is prepared. */
+    ModulationHistory* getHistory() const noexcept              { return history.get(); }
+
+    //==============================================================================
+    juce::ValueTree getModulationTargetTree();
+
+    /** Null when there is none. */
+    ConnectionBase* findTargetFor (const NodeParameter&) const;
+
+    /** Called at the end of an edit. */
+    void rebuildTargets (DspNetwork&);
+
+    void prepare (const PrepareSpecs&) override;
+    size_t getNumBytesFor (const PrepareSpecs&) const override;
+    juce::String createCppClass (bool isOuterClass) override;
+    ModulationSourceNode* asModulationSource() noexcept override    { return this; }
+
+protected:
+    void partChanged (const juce::ValueTree&) override;
+
+private:
+    class Target;
+
+    /** The two ways to one parameter. */
+    struct Route
+    {
+        DspHelpers::Setter scaled, plain;
+    };
+
+    std::vector<juce::ReferenceCountedObjectPtr<Target>> targets;   // with the tree lock held
+    std::vector<Route> routes;                                      // with the network lock held
+    std::unique_ptr<ModulationHistory> history;
+    Relaxed<double> lastModValue { 0.0 };
+    double valuesPerSample = 1.0;
+    Relaxed<bool> scalesValues { true };
+};
+
+} // namespace scriptnode

@@ -1,0 +1,76 @@
+#include "nodes/network/NetworkEdit.h"
+#include "core/controller/MainController.h"
+#include "core/threads/LockFreeDispatcher.h"
+#include "core/tree/Processor.h"
+#include "nodes/network/DspNetwork.h"
+#include "nodes/network/GraphUpdate.h"
+
+namespace scriptnode
+{
+
+NetworkLink::NetworkLink (DspNetwork& n, MainController& c, bool polyphonic) : NetworkThreads (polyphonic), network (&n), controller (c) {}
+
+bool NetworkLink::isOnAudioThread() const noexcept
+{
+    return networkLock.isHeldByThisThread()
+           || controller.getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread;
+}
+
+//==============================================================================
+NetworkEdit::NetworkEdit (NetworkLink& l) : link (&l)
+{
+    link->treeLock->enter();
+    ++link->editDepth;
+}
+
+NetworkEdit::~NetworkEdit()
+{
+    const auto isOutermost = link->editDepth == 1;
+
+    // Still part of the edit, since the graph may correct its tree.
+    if (isOutermost && link->network != nullptr)
+        GraphUpdate (*link->network).run();
+
+    std::vector<std::function<void()>> functions;
+
+    if (isOutermost)
+        functions.swap (link->afterwards);
+
+    --link->editDepth;
+    link->treeLock->exit();
+
+    for (const auto& function : functions)
+        function();
+}
+
+void NetworkEdit::callAfterwards (NetworkLink& link, std::function<void()> function)
+{
+    jassert (link.editDepth > 0 && link.treeLock->isHeldByThisThread());
+    link.afterwards.push_back (std::move (function));
+}
+
+void NetworkEdit::run (NetworkLink& link, std::function<void (DspNetwork&)> change)
+{
+    if (! link.isOnAudioThread())
+    {
+        if (const NetworkEdit edit (link); link.network != nullptr)
+            change (*link.network);
+
+        return;
+    }
+
+    const NetworkLock::ScopedLockType lock (link.networkLock);
+
+    if (link.network == nullptr)
+        return;
+
+    const auto later = [linkToUse = NetworkLink::Ptr (&link), change = std::move (change)] (Dispatchable*)
+    {
+        run (*linkToUse, change);
+        return Dispatchable::Status::OK;
+    };
+
+    link.controller.getLockFreeDispatcher().callOnMessageThread (link.network->getProcessor(), later);
+}
+
+} // namespace scriptnode

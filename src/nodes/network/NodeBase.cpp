@@ -1,0 +1,391 @@
+#include "nodes/network/NodeBase.h"
+#include "base/data/VariantBuffer.h"
+#include "nodes/algorithm/NodeProperty.h"
+#include "nodes/containers/NodeContainer.h"
+#include "nodes/network/DspNetwork.h"
+#include "nodes/network/ModulationSourceNode.h"
+
+namespace scriptnode
+{
+
+static void setDefault (juce::ValueTree& tree, const juce::Identifier& id, const juce::var& value)
+{
+    if (! tree.hasProperty (id))
+        tree.setProperty (id, value, nullptr);
+}
+
+NodeBase::NodeBase (DspNetwork& network, const juce::ValueTree& tree)
+    : ConstScriptingObject (network.getScriptProcessor(), network.getProcessor(), 8),
+      link (&network.getLink()),
+      data (tree),
+      nodeId (tree[PropertyIds::ID].toString()),
+      bypassed (tree[PropertyIds::Bypassed])
+{
+    setDefault (data, PropertyIds::NumChannels, 2);
+    setDefault (data, PropertyIds::LockNumChannels, false);
+    setDefault (data, PropertyIds::NodeColour, 0);
+    setDefault (data, PropertyIds::Comment, juce::String());
+    setDefault (data, PropertyIds::CommentWidth, 300);
+
+    addFunction ("reset", api<&NodeBase::resetFromScript>);
+    addFunction ("set", api<&NodeBase::setNodeProperty>);
+    addFunction ("get", api<&NodeBase::getNodeProperty>);
+    addFunction ("setBypassed", api<&NodeBase::setBypassed>);
+    addFunction ("isBypassed", api<&NodeBase::isBypassed>);
+    addFunction ("setParent", api<&NodeBase::setParent>);
+    addFunction ("createRingBuffer", api<&NodeBase::createRingBuffer>);
+    addFunction ("writeModulationSignal", api<&NodeBase::writeModulationSignal>);
+    addFunction ("getParameterReference", api<&NodeBase::getParameterReference>);
+
+    for (const auto& property : data.getOrCreateChildWithName (PropertyIds::Properties, getUndoManager()))
+        if (const auto id = property[PropertyIds::ID].toString(); id.isNotEmpty())
+            addConstant (id, id);
+
+    publishNodeProperties();
+    data.addListener (this);
+}
+
+NodeBase::~NodeBase()
+{
+    if (isInNetwork)
+        leaveNetwork();
+}
+
+/** The node stays as an object for the scripts that hold it, but nothing reaches its algorithm any more. */
+void NodeBase::leaveNetwork()
+{
+    const valuetree::Guard::ScopedEntry lock (link->treeLock.get());
+    isInNetwork = false;
+    data.removeListener (this);
+
+    for (auto& parameter : parameters)
+        parameter->leaveNode();
+}
+
+//==============================================================================
+void NodeBase::processSingle (float* frame, int numChannels)
+{
+    std::array<float*, maxChannels> channels;
+
+    for (int i = 0; i < numChannels; ++i)
+        channels[static_cast<size_t> (i)] = frame + i;
+
+    ProcessData block { channels.data(), numChannels, 1 };
+    process (block);
+}
+
+size_t NodeBase::getNumBytesFor (const PrepareSpecs& specs) const
+{
+    return sizeof (float) * static_cast<size_t> (specs.numChannels) * static_cast<size_t> (specs.blockSize);
+}
+
+juce::String NodeBase::createCppClass (bool)
+{
+    return data[PropertyIds::FactoryPath].toString().replace (".", "::") + (isPolyphonic() ? "_poly" : "");
+}
+
+juce::Rectangle<int> NodeBase::getPositionInCanvas (juce::Point<int> topLeft) const
+{
+    return { topLeft.x + 10, topLeft.y + 10, 108, 28 };
+}
+
+//==============================================================================
+juce::UndoManager* NodeBase::getUndoManager() const
+{
+    auto* network = getNetwork();
+    return network != nullptr ? network->getActiveUndoManager() : nullptr;
+}
+
+NodeBase* NodeBase::getParentNode() const
+{
+    const auto parent = data.getParent().getParent();
+    const auto* network = getNetwork();
+
+    if (network == nullptr || ! parent.hasType (PropertyIds::Node))
+        return nullptr;
+
+    const auto node = network->getNodeWithId (parent[PropertyIds::ID].toString());
+    return node != nullptr && node->data == parent ? node.get() : nullptr;
+}
+
+int NodeBase::getNumChannels() const
+{
+    return juce::jlimit (0, maxChannels, static_cast<int> (data[PropertyIds::NumChannels]));
+}
+
+//==============================================================================
+void NodeBase::setBypassed (bool shouldBeBypassed)
+{
+    if (shouldBeBypassed == bypassed)
+        return;
+
+    requestedBypass = shouldBeBypassed;
+    hasBypassRequest = true;
+    requestUpdate();
+}
+
+void NodeBase::requestUpdate()
+{
+    const NetworkLock::ScopedLockType lock (link->networkLock);
+
+    if (link->network != nullptr)
+        link->network->requestUpdate();
+}
+
+void NodeBase::storeRequests()
+{
+    if (hasBypassRequest.exchange (false))
+        if (const bool wanted = requestedBypass; wanted != bypassed || ! data.hasProperty (PropertyIds::Bypassed))
+            data.setProperty (PropertyIds::Bypassed, wanted, getUndoManager());
+
+    for (auto& parameter : parameters)
+        parameter->storeValue();
+}
+
+//==============================================================================
+void NodeBase::setNodeProperty (const juce::String& id, const juce::var& newValue)
+{
+    NetworkEdit::run (*link, [self = Ptr (this), id, newValue] (DspNetwork& network)
+    {
+        auto property = self->data.getChildWithName (PropertyIds::Properties).getChildWithProperty (PropertyIds::ID, id);
+
+        if (property.isValid())
+            property.setProperty (PropertyIds::Value, newValue, network.getActiveUndoManager());
+    });
+}
+
+juce::var NodeBase::getNodeProperty (const juce::String& id) const
+{
+    for (const auto& property : *nodeProperties.get())
+        if (property.name == juce::StringRef (id))
+            return property.value;
+
+    return {};
+}
+
+void NodeBase::publishNodeProperties()
+{
+    juce::NamedValueSet values;
+
+    for (const auto& property : data.getChildWithName (PropertyIds::Properties))
+        if (const auto id = property[PropertyIds::ID].toString(); id.isNotEmpty() && ! values.contains (id))
+            values.set (id, property[PropertyIds::Value]);
+
+    nodeProperties.set (std::move (values));
+}
+
+void NodeBase::addProperty (NodeProperty& property)       { properties.push_back (&property); }
+void NodeBase::removeProperty (NodeProperty& property)    { std::erase (properties, &property); }
+
+//==============================================================================
+void NodeBase::setParent (const juce::var& newParent, int index)
+{
+    NetworkEdit::run (*link, [self = Ptr (this), newParent, index] (DspNetwork& network)
+    {
+        const juce::ScopedValueSetter<bool> moving (self->isBeingMoved, true);
+        const auto parent = network.get (newParent);
+        auto* node = dynamic_cast<NodeBase*> (parent.getObject());
+        auto* container = node != nullptr ? node->asContainer() : nullptr;
+
+        self->moveTo (container != nullptr ? container->getNodesTree() : juce::ValueTree(), index);
+    });
+}
+
+void NodeBase::moveTo (juce::ValueTree nodes, int index)
+{
+    auto* network = getNetwork();
+
+    // Neither the root nor a container that would end up inside itself
+    if (network == nullptr || this == network->getRootNode() || nodes == data || nodes.isAChildOf (data))
+        return;
+
+    auto* undoManager = network->getActiveUndoManager();
+    data.getParent().removeChild (data, undoManager);
+
+    if (nodes.isValid())
+        nodes.addChild (data, index, undoManager);
+}
+
+//==============================================================================
+void NodeBase::addParameter (NodeParameter::Ptr parameter)
+{
+    auto longer = parameters;
+    longer.push_back (parameter);
+    setParameters (std::move (longer));
+    parameter->sendStoredValue();
+}
+
+void NodeBase::setParameters (std::vector<NodeParameter::Ptr> newParameters)
+{
+    const NetworkLock::ScopedLockType lock (link->networkLock);
+    parameters.swap (newParameters);
+}
+
+NodeParameter::Ptr NodeBase::getParameter (const juce::String& id) const
+{
+    const auto found = std::find_if (parameters.begin(), parameters.end(), [&] (auto& p) { return p->getParameterId() == id; });
+    return found != parameters.end() ? *found : nullptr;
+}
+
+NodeParameter::Ptr NodeBase::getParameter (const juce::ValueTree& tree) const
+{
+    const auto found = std::find_if (parameters.begin(), parameters.end(), [&] (auto& p) { return p->getValueTree() == tree; });
+    return found != parameters.end() ? *found : nullptr;
+}
+
+juce::var NodeBase::getParameterReference (const juce::var& idOrIndex)
+{
+    const NetworkLock::ScopedLockType lock (link->networkLock);
+
+    if (idOrIndex.isString())
+        return getParameter (idOrIndex.toString()).get();
+
+    const int index = idOrIndex;
+    return juce::isPositiveAndBelow (index, parameters.size()) ? juce::var (parameters[static_cast<size_t> (index)].get()) : juce::var();
+}
+
+//==============================================================================
+void NodeBase::resetFromScript()
+{
+    if (link->isOnAudioThread())
+    {
+        const NetworkLock::ScopedLockType lock (link->networkLock);
+        reset();
+    }
+    else
+    {
+        NetworkEdit::run (*link, [this] (DspNetwork& network) { network.changes.nodesToReset.push_back (this); });
+    }
+}
+
+juce::var NodeBase::createRingBuffer()
+{
+    return new VariantBuffer (ModulationHistory::size);
+}
+
+void NodeBase::writeModulationSignal (const juce::var& value)
+{
+    auto* buffer = getBuffer (value);
+    auto* source = asModulationSource();
+
+    if (buffer == nullptr)
+        reportObjectError ([] { return "the argument is not a buffer."; });
+    else if (buffer->size != ModulationHistory::size)
+        reportObjectError ([] { return "buffer size mismatch. Expected: " + juce::String (ModulationHistory::size); });
+    else if (source == nullptr)
+        reportObjectError ([] { return "No modulation node"; });
+    else if (auto* history = source->getHistory())
+        history->read ({ buffer->buffer.getWritePointer (0), static_cast<size_t> (buffer->buffer.getNumSamples()) });
+}
+
+//==============================================================================
+// The value tree
+
+/** The listener also hears of the nodes inside this one. They follow their trees by themselves. */
+bool NodeBase::owns (const juce::ValueTree& part) const
+{
+    auto tree = part;
+
+    while (tree.isValid() && ! tree.hasType (PropertyIds::Node))
+        tree = tree.getParent();
+
+    return tree == data;
+}
+
+void NodeBase::valueTreePropertyChanged (juce::ValueTree& tree, const juce::Identifier& id)
+{
+    if (! owns (tree))
+        return;
+
+    const NetworkEdit edit (*link);
+
+    if (tree == data)
+        return propertyChanged (id, data[id]);
+
+    if (tree.hasType (PropertyIds::Property))
+    {
+        publishNodeProperties();
+
+        if (id == PropertyIds::Value)
+            for (auto* property : std::vector (properties))
+                if (property->getTree() == tree)
+                    property->valueChanged (tree[id]);
+    }
+    else if (const auto parameter = getParameter (tree); parameter != nullptr && (id == PropertyIds::Value || id == PropertyIds::ModulationTarget))
+    {
+        parameter->followTree();
+    }
+    else
+    {
+        if (DspHelpers::getRangePropertyIds().contains (id) && parameter == nullptr)
+            DspHelpers::updateInvertedProperty (tree, nullptr, getUndoManager());
+
+        partChanged (tree);
+    }
+}
+
+void NodeBase::valueTreeChildAdded (juce::ValueTree& parent, juce::ValueTree&)    { listChanged (parent); }
+void NodeBase::valueTreeChildOrderChanged (juce::ValueTree& parent, int, int)     { listChanged (parent); }
+
+void NodeBase::valueTreeChildRemoved (juce::ValueTree& parent, juce::ValueTree& child, int)
+{
+    if (! owns (parent))
+        return;
+
+    const NetworkEdit edit (*link);
+    auto* network = getNetwork();
+
+    if (network != nullptr && parent.hasType (PropertyIds::Nodes))
+        network->nodeTreeRemoved (child);
+    else if (network != nullptr && child[PropertyIds::ParameterId].toString() == PropertyIds::Bypassed.toString())
+        if (const auto node = network->getNodeWithId (child[PropertyIds::NodeId].toString()))
+            node->data.removeProperty (PropertyIds::DynamicBypass, getUndoManager());
+
+    listChanged (parent);
+}
+
+void NodeBase::listChanged (const juce::ValueTree& list)
+{
+    if (! owns (list))
+        return;
+
+    const NetworkEdit edit (*link);
+
+    if (auto* network = getNetwork(); network != nullptr && list.hasType (PropertyIds::Nodes))
+        network->changes.playing = true;
+    else if (list.hasType (PropertyIds::Properties))
+        publishNodeProperties();
+
+    if (list != data)
+        partChanged (list);
+}
+
+void NodeBase::propertyChanged (const juce::Identifier& id, const juce::var& value)
+{
+    auto* network = getNetwork();
+
+    if (id == PropertyIds::Bypassed)
+    {
+        bypassed = value;
+        network->changes.playing |= asContainer() != nullptr;
+    }
+    else if (id == PropertyIds::NumChannels)
+    {
+        network->changes.playing = true;
+
+        if (auto* parent = getParentNode())
+            parent->asContainer()->channelCountChanged (this);
+    }
+    else if (id == PropertyIds::ID)
+    {
+        const auto oldId = std::exchange (nodeId, value.toString());
+        network->idChanged (*this, oldId);
+    }
+    else if (id == PropertyIds::Comment || id == PropertyIds::CommentWidth || id == PropertyIds::NodeColour)
+    {
+        hasNewComment = true;
+        requestUpdate();
+    }
+}
+
+} // namespace scriptnode

@@ -1,0 +1,215 @@
+#include "nodes/network/NodeParameter.h"
+#include "nodes/network/DspNetwork.h"
+#include "nodes/network/MacroParameter.h"
+
+namespace scriptnode
+{
+
+NodeParameter::NodeParameter (NodeBase& parent, const juce::ValueTree& tree, Callback c, const juce::StringArray& names)
+    : ConstScriptingObject (parent.getScriptProcessor(), parent.getProcessor(), 4),
+      link (&parent.getLink()),
+      node (&parent),
+      data (tree),
+      parameterId (tree[PropertyIds::ID].toString()),
+      valueNames (names),
+      callback (std::move (c)),
+      states (link->isPolyphonic ? VoiceIndex::numSlots : 1),
+      isModulated (tree[PropertyIds::ModulationTarget])
+{
+    states.front().value = tree[PropertyIds::Value];
+
+    addFunction ("getValue", api<&NodeParameter::getValue>);
+    addFunction ("getModValue", api<&NodeParameter::getModValue>);
+    addFunction ("addConnectionFrom", api<&NodeParameter::addConnectionFrom>);
+    addFunction ("setValueAndStoreAsync", api<&NodeParameter::setValueAndStoreAsync>);
+
+    for (const auto& id : { PropertyIds::MinValue, PropertyIds::MaxValue, PropertyIds::MidPoint, PropertyIds::StepSize })
+        addConstant (id, id.toString());
+}
+
+//==============================================================================
+size_t NodeParameter::getStateIndex() const noexcept
+{
+    const auto voice = link->voiceIndex.getForThisThread();
+    return isPerVoice && voice != VoiceIndex::allVoices ? static_cast<size_t> (voice & (VoiceIndex::numSlots - 1)) : 0;
+}
+
+template <typename Change>
+void NodeParameter::change (When when, Change&& changeState)
+{
+    const NetworkLock::ScopedLockType lock (link->networkLock);
+
+    if (isPerVoice && link->voiceIndex.getForThisThread() == VoiceIndex::allVoices)
+    {
+        for (auto& state : states)
+            changeState (state);
+
+        return sendToAll (When::AfterChange);
+    }
+
+    auto& state = states[getStateIndex()];
+    changeState (state);
+    const auto sum = state.getSum();
+
+    if (when == When::Always || sum != state.last)
+    {
+        state.last = sum;
+        send (sum);
+    }
+}
+
+/** One call when all voices have the same value, as they have unless something modulates them. */
+void NodeParameter::sendToAll (When when)
+{
+    const auto first = states.front().getSum();
+    auto hasChanged = when == When::Always, isSameForAll = true;
+
+    for (const auto& state : states)
+    {
+        const auto sum = state.getSum();
+        hasChanged = hasChanged || sum != state.last;
+        isSameForAll = isSameForAll && sum == first;
+    }
+
+    if (! hasChanged)
+        return;
+
+    if (isSameForAll)
+    {
+        for (auto& state : states)
+            state.last = first;
+
+        return send (first);
+    }
+
+    for (size_t i = 0; i < states.size(); ++i)
+    {
+        const auto sum = states[i].getSum();
+
+        if (when == When::Always || sum != states[i].last)
+        {
+            const ScopedVoice voice (*link, static_cast<int> (i));
+            states[i].last = sum;
+            send (sum);
+        }
+    }
+}
+
+/** Presets, scripts and modulation may all bring what is no number. Nodes never hear of it. */
+void NodeParameter::send (double value)
+{
+    if (isPaused)
+        hasMissedValue = true;
+    else if (callback != nullptr && std::isfinite (value))
+        callback (value);
+}
+
+void NodeParameter::resume (bool playsVoices)
+{
+    if (playsVoices && ! isPerVoice)
+    {
+        std::fill (states.begin() + 1, states.end(), states.front());
+        isPerVoice = states.size() > 1;
+    }
+
+    isPaused = false;
+
+    if (std::exchange (hasMissedValue, false))
+        isPerVoice ? sendToAll (When::Always) : send (states.front().getSum());
+}
+
+//==============================================================================
+void NodeParameter::setValueAndStoreAsync (double newValue)
+{
+    change (When::Always, [newValue] (State& state) { state.value = newValue; });
+
+    if (isModulated || getStateIndex() != 0 || hasValueToStore.exchange (true))
+        return;
+
+    const NetworkLock::ScopedLockType lock (link->networkLock);
+
+    if (link->network != nullptr)
+        link->network->requestUpdate();
+}
+
+void NodeParameter::sendStoredValue()
+{
+    const NetworkLock::ScopedLockType lock (link->networkLock);
+    states.front().last = states.front().value;
+    send (states.front().value);
+}
+
+void NodeParameter::addModulationValue (double newOffset)
+{
+    change (When::AfterChange, [newOffset] (State& state) { state.offset = newOffset; });
+}
+
+void NodeParameter::multiplyModulationValue (double newFactor)
+{
+    change (When::AfterChange, [newFactor] (State& state) { state.factor = newFactor; });
+}
+
+void NodeParameter::clearModulationValues()
+{
+    const NetworkLock::ScopedLockType lock (link->networkLock);
+
+    for (auto& state : states)
+    {
+        state.offset = 0.0;
+        state.factor = 1.0;
+    }
+}
+
+void NodeParameter::setCallback (Callback newCallback)
+{
+    const NetworkLock::ScopedLockType lock (link->networkLock);
+    callback.swap (newCallback);
+}
+
+//==============================================================================
+void NodeParameter::followTree()
+{
+    isModulated = data[PropertyIds::ModulationTarget];
+
+    if (const double value = data[PropertyIds::Value]; ! isStoring && value != states.front().value)
+        change (When::Always, [value] (State& state) { state.value = value; });
+}
+
+void NodeParameter::storeValue()
+{
+    if (! hasValueToStore.exchange (false))
+        return;
+
+    const juce::ScopedValueSetter<bool> storing (isStoring, true);
+    auto tree = data;
+    tree.setProperty (PropertyIds::Value, states.front().value.get(), link->network->getActiveUndoManager());
+}
+
+void NodeParameter::leaveNode()
+{
+    Callback released;
+    const NetworkLock::ScopedLockType lock (link->networkLock);
+    released.swap (callback);
+    node = nullptr;
+}
+
+//==============================================================================
+bool NodeParameter::matchesConnection (const juce::ValueTree& connection) const
+{
+    return node != nullptr && connection[PropertyIds::NodeId].toString() == node->getNodeId()
+           && connection[PropertyIds::ParameterId].toString() == parameterId;
+}
+
+std::vector<MacroParameter*> NodeParameter::getConnectedMacroParameters() const
+{
+    std::vector<MacroParameter*> macros;
+
+    for (auto* parent = node != nullptr ? node->getParentNode() : nullptr; parent != nullptr; parent = parent->getParentNode())
+        for (auto& parameter : parent->getParameters())
+            if (auto* macro = parameter->asMacro(); macro != nullptr && macro->findConnectionTo (*this) != nullptr)
+                macros.push_back (macro);
+
+    return macros;
+}
+
+} // namespace scriptnode
