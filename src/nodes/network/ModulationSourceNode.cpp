@@ -98,7 +98,7 @@ juce::ValueTree ModulationSourceNode::getModulationTargetTree()
     return tree.getOrCreateChildWithName (PropertyIds::ModulationTargets, getUndoManager());
 }
 
-ConnectionBase* ModulationSourceNode::findTargetFor (const NodeParameter& parameter) const
+ConnectionBase* ModulationSourceNode::findConnectionTo (const NodeParameter& parameter) const
 {
     const auto found = std::find_if (targets.begin(), targets.end(), [&] (auto& t) { return t->getTargetParameter() == &parameter; });
     return found != targets.end() ? found->get() : nullptr;

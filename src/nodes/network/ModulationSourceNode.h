@@ -52,7 +52,7 @@ public:
     juce::ValueTree getModulationTargetTree();
 
     /** Null when there is none. */
-    ConnectionBase* findTargetFor (const NodeParameter&) const;
+    ConnectionBase* findConnectionTo (const NodeParameter&) const;
 
     /** Called at the end of an edit. */
     void rebuildTargets (DspNetwork&);

@@ -1,0 +1,113 @@
+#include "nodes/containers/NodeContainer.h"
+#include "nodes/network/DspNetwork.h"
+#include "nodes/network/MacroParameter.h"
+#include "nodes/network/ModulationSourceNode.h"
+
+namespace scriptnode
+{
+
+/** A modulation source that the description names; null when it names a macro parameter. */
+static ModulationSourceNode* findModulationSource (const DspNetwork& network, const juce::var& description)
+{
+    const auto id = description.isString() ? description.toString() : DspHelpers::getSourceNodeId (description);
+
+    if (! description.isString() && ! static_cast<bool> (description[PropertyIds::ModulationTarget]))
+        return nullptr;
+
+    const auto node = network.getNodeWithId (id);
+    auto* source = node != nullptr ? node->asModulationSource() : nullptr;
+
+    // Texts come from scripts, which may connect a node before it is put into the graph.
+    return source != nullptr && (description.isString() || network.isInGraph (*source)) ? source : nullptr;
+}
+
+static MacroParameter* findMacroParameter (const DspNetwork& network, const juce::var& description)
+{
+    const auto node = network.getNodeWithId (DspHelpers::getSourceNodeId (description));
+    const auto parameter = node != nullptr ? node->getParameter (DspHelpers::getSourceParameterId (description)) : nullptr;
+    return parameter != nullptr ? parameter->asMacro() : nullptr;
+}
+
+static juce::ValueTree createConnectionTree (const juce::Identifier& type, const juce::String& nodeId, const juce::String& parameterId)
+{
+    const auto isMacro = type == PropertyIds::Connection;
+    juce::ValueTree tree (type, { { PropertyIds::NodeId, nodeId }, { PropertyIds::ParameterId, parameterId } });
+
+    if (isMacro)
+        tree.setProperty (PropertyIds::Converter, "Identity", nullptr);
+
+    tree.setProperty (PropertyIds::OpType, "SetValue", nullptr);
+
+    if (! isMacro)
+        tree.setProperty (PropertyIds::Enabled, true, nullptr);
+
+    return tree;
+}
+
+juce::var NodeParameter::addConnectionFrom (const juce::var& description)
+{
+    if (link->isOnAudioThread())
+    {
+        NetworkEdit::run (*link, [self = Ptr (this), description] (DspNetwork&) { self->addConnectionFrom (description); });
+        return {};
+    }
+
+    const auto connect = [this] (auto& source, juce::ValueTree list, const juce::Identifier& type) -> juce::var
+    {
+        if (auto* existing = source.findConnectionTo (*this))
+            return existing;
+
+        {
+            const NetworkEdit edit (*link);
+            auto* undoManager = link->network->getActiveUndoManager();
+            auto tree = createConnectionTree (type, node->getNodeId(), parameterId);
+            DspHelpers::storeRangeInValueTree (tree, DspHelpers::getRangeFromValueTree (data), nullptr);
+            tree.setProperty (PropertyIds::Expression, juce::String(), nullptr);
+
+            if (type == PropertyIds::ModulationTarget)
+                juce::ValueTree (data).setProperty (PropertyIds::ModulationTarget, true, undoManager);
+
+            list.appendChild (tree, undoManager);
+        }
+
+        return source.findConnectionTo (*this);     // made at the end of the edit
+    };
+
+    const valuetree::Guard::ScopedEntry lock (link->treeLock.get());
+
+    if (node == nullptr || link->network == nullptr)
+        return {};
+
+    if (auto* source = findModulationSource (*link->network, description))
+        return connect (*source, source->getModulationTargetTree(), PropertyIds::ModulationTarget);
+
+    if (auto* macro = findMacroParameter (*link->network, description); macro != nullptr && macro != this)
+        return connect (*macro, macro->getConnectionTree(), PropertyIds::Connection);
+
+    return {};
+}
+
+//==============================================================================
+void NodeBase::addBypassConnection (const juce::var& description)
+{
+    NetworkEdit::run (*link, [self = Ptr (this), description] (DspNetwork& network)
+    {
+        auto* macro = findMacroParameter (network, description);
+
+        if (macro == nullptr)
+            return;
+
+        auto tree = createConnectionTree (PropertyIds::Connection, self->nodeId, PropertyIds::Bypassed.toString());
+        ParameterRange range (0.0, 1.0);
+        range.start = 0.5;
+        range.end = 1.1;
+        range.interval = 0.5;
+        DspHelpers::storeRangeInValueTree (tree, range, nullptr);
+
+        const auto source = DspHelpers::getSourceNodeId (description) + "." + DspHelpers::getSourceParameterId (description);
+        self->data.setProperty (PropertyIds::DynamicBypass, source, network.getActiveUndoManager());
+        macro->getConnectionTree().appendChild (tree, network.getActiveUndoManager());
+    });
+}
+
+} // namespace scriptnode
