@@ -41,6 +41,17 @@ float SliderPackData::getValue (int index) const
     return juce::isPositiveAndBelow (index, (int) values.size()) ? values[(size_t) index] : 0.0f;
 }
 
+std::optional<SliderPackData::Slider> SliderPackData::tryGetSliderAt (double position) const
+{
+    const SpinReadWriteLock::ScopedTryReadLock reading (lock);
+
+    if (! reading.isLocked())
+        return {};
+
+    const auto index = static_cast<int> (position * static_cast<double> (values.size()));
+    return Slider { index, juce::isPositiveAndBelow (index, (int) values.size()) ? values[(size_t) index] : 0.0f };
+}
+
 void SliderPackData::setValue (int index, float value, juce::NotificationType notification, bool useUndoManager)
 {
     if (! juce::isPositiveAndBelow (index, getNumSliders()))

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include "base/notices/SafeChangeBroadcaster.h"
 #include "base/threads/SpinReadWriteLock.h"
 
@@ -25,6 +26,15 @@ public:
 
     /** 0 for an index outside the list. */
     float getValue (int index) const;
+
+    struct Slider
+    {
+        int index;
+        float value;
+    };
+
+    /** For the audio thread: the slider at a position from 0 to just below 1. None while somebody is writing. */
+    std::optional<Slider> tryGetSliderAt (double position) const;
 
     /** Does nothing for an index outside the list. Only juce::sendNotification tells the listeners. */
     void setValue (int index, float value, juce::NotificationType, bool useUndoManager = false);

@@ -27,6 +27,21 @@ public:
         JUCE_DECLARE_NON_COPYABLE (ScopedReadLock)
     };
 
+    /** For readers that can do without: enters at once or not at all. */
+    class ScopedTryReadLock
+    {
+    public:
+        explicit ScopedTryReadLock (const SpinReadWriteLock& l) noexcept : lock (l), entered (l.tryEnterRead()) {}
+        ~ScopedTryReadLock() noexcept     { if (entered) lock.exitRead(); }
+
+        bool isLocked() const noexcept    { return entered; }
+
+    private:
+        const SpinReadWriteLock& lock;
+        const bool entered;
+        JUCE_DECLARE_NON_COPYABLE (ScopedTryReadLock)
+    };
+
     class ScopedWriteLock
     {
     public:
@@ -50,8 +65,14 @@ private:
         if (isWrittenByThisThread())
             return false;
 
-        waitUntil (2000, [this] { auto n = users.load(); return n != writing && users.compare_exchange_weak (n, n + 1); });
+        waitUntil (2000, [this] { return tryEnterRead(); });
         return true;
+    }
+
+    bool tryEnterRead() const noexcept
+    {
+        auto n = users.load();
+        return n != writing && users.compare_exchange_weak (n, n + 1);
     }
 
     bool enterWrite() const noexcept
