@@ -93,6 +93,22 @@ public:
     /** False while the script is compiled: callbacks on the audio thread would be lost. */
     bool isReadyForAudio() const noexcept                   { return audioAccess.getInstalled() != nullptr; }
 
+    /** Calls function (engine), unless the script is being compiled. On the audio thread the engine, and what registerApiClasses has
+        made for it, stay as they are meanwhile. Other threads hold the script lock. */
+    template <typename Function>
+    void withEngine (Function&& function)
+    {
+        if (mainController->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread)
+        {
+            if (const AudioSlot<AudioAccess>::Reader access (audioAccess); access)
+                function (access->engine);
+        }
+        else if (engine != nullptr)
+        {
+            function (*engine);
+        }
+    }
+
     /** Runs a callback of the script, if it has one, and keeps its error. */
     juce::var runCallback (int callbackIndex, std::span<const juce::var> arguments = {});
 
@@ -136,22 +152,6 @@ protected:
 
     /** A pair of braces. */
     static juce::Path createScriptSymbol();
-
-    /** Calls function (engine), unless the script is being compiled. On the audio thread the engine, and what registerApiClasses has
-        made for it, stay as they are meanwhile. Other threads hold the script lock. */
-    template <typename Function>
-    void withEngine (Function&& function)
-    {
-        if (mainController->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread)
-        {
-            if (const AudioSlot<AudioAccess>::Reader access (audioAccess); access)
-                function (access->engine);
-        }
-        else if (engine != nullptr)
-        {
-            function (*engine);
-        }
-    }
 
     /** Called after every successful compilation, on the thread that compiled. */
     virtual void afterCompilation() {}
