@@ -30,6 +30,9 @@ public:
     const juce::ValueTree& getTree() const noexcept      { return tree; }
 
 protected:
+    /** Once it is initialised. */
+    NodeBase& getNode() const noexcept                   { return *node; }
+
     /** Changes the stored value, or only the property's own when no node has it. */
     void store (const juce::var& newValue);
 

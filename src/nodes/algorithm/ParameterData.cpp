@@ -1,4 +1,6 @@
 #include "nodes/algorithm/ParameterData.h"
+#include "nodes/network/DspHelpers.h"
+#include "nodes/network/PropertyIds.h"
 
 namespace scriptnode
 {
@@ -20,15 +22,11 @@ void ParameterData::setParameterValueNames (const juce::StringArray& names)
 
 juce::ValueTree ParameterData::createValueTree() const
 {
-    return { "Parameter", { { "Inverted", false },
-                            { "MinValue", range.start },
-                            { "MaxValue", range.end },
-                            { "LowerLimit", range.start },
-                            { "UpperLimit", range.end },
-                            { "StepSize", range.interval },
-                            { "SkewFactor", range.skew },
-                            { "ID", id },
-                            { "Value", defaultValue } } };
+    juce::ValueTree tree (PropertyIds::Parameter);
+    DspHelpers::storeRangeInValueTree (tree, range, nullptr);
+    tree.setProperty (PropertyIds::ID, id, nullptr);
+    tree.setProperty (PropertyIds::Value, defaultValue, nullptr);
+    return tree;
 }
 
 } // namespace scriptnode

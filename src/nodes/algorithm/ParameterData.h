@@ -10,6 +10,13 @@ using ParameterRange = juce::NormalisableRange<double>;
 /** A range whose knob has the given value at its middle. */
 ParameterRange rangeWithCentre (double start, double end, double interval, double centre);
 
+/** What a choice's index stands for; `numChoices`, the last of the enumeration, for an index outside. */
+template <typename Choice>
+constexpr Choice getChoice (double index, Choice numChoices) noexcept
+{
+    return index > -1.0 && index < static_cast<double> (numChoices) ? static_cast<Choice> (static_cast<int> (index)) : numChoices;
+}
+
 /** How an algorithm declares one parameter. A stored network has its own value and range, which win over these. */
 struct ParameterData
 {

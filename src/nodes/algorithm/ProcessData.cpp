@@ -3,6 +3,31 @@
 namespace scriptnode
 {
 
+void ProcessData::clear() const noexcept
+{
+    for (auto* channel : getChannels())
+        juce::FloatVectorOperations::clear (channel, size);
+}
+
+void ProcessData::fill (float value) const noexcept
+{
+    for (auto* channel : getChannels())
+        juce::FloatVectorOperations::fill (channel, value, size);
+}
+
+float ProcessData::getPeak() const noexcept
+{
+    auto peak = 0.0f;
+
+    for (const auto* channel : getChannels())
+    {
+        const auto range = juce::FloatVectorOperations::findMinAndMax (channel, size);
+        peak = juce::jmax (peak, -range.getStart(), range.getEnd());
+    }
+
+    return peak;
+}
+
 void ProcessData::multiply (float gain) const noexcept
 {
     for (auto* channel : getChannels())

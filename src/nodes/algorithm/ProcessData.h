@@ -38,10 +38,34 @@ struct ProcessData
     /** For `for (auto* channel : block.getChannels())`. */
     std::span<float* const> getChannels() const noexcept      { return { data, static_cast<size_t> (numChannels) }; }
 
+    /** The largest absolute sample. */
+    float getPeak() const noexcept;
+
+    void clear() const noexcept;
+    void fill (float value) const noexcept;
     void multiply (float gain) const noexcept;
 
     /** All channels follow one level, which moves on by the block. */
     void multiply (juce::SmoothedValue<float>& gain) const noexcept;
+};
+
+/** A frame as a block of one sample, for algorithms that do the same with both. */
+struct FrameBlock : ProcessData
+{
+    FrameBlock (float* frame, int num) noexcept
+    {
+        data = channels.data();
+        numChannels = num;
+        size = 1;
+
+        for (int i = 0; i < num; ++i)
+            channels[static_cast<size_t> (i)] = frame + i;
+    }
+
+private:
+    std::array<float*, maxChannels> channels;
+
+    JUCE_DECLARE_NON_COPYABLE (FrameBlock)
 };
 
 } // namespace scriptnode

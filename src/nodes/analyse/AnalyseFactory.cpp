@@ -9,8 +9,8 @@ const NodeFactory& getAnalyseFactory()
     using namespace analyse;
 
     static const NodeFactory factory ("analyse", std::array<NodeFactory::Row, 2> {{
-        { "fft" },
-        { "oscilloscope" } }});
+        { "fft", getFft },
+        { "oscilloscope", getOscilloscope } }});
 
     return factory;
 }

@@ -6,4 +6,7 @@
 namespace scriptnode::analyse
 {
 
+NodeForms getFft();
+NodeForms getOscilloscope();
+
 } // namespace scriptnode::analyse

@@ -9,10 +9,10 @@ const NodeFactory& getDynamicsFactory()
     using namespace dynamics;
 
     static const NodeFactory factory ("dynamics", std::array<NodeFactory::Row, 4> {{
-        { "gate" },
-        { "comp" },
-        { "limiter" },
-        { "envelope_follower" } }});
+        { "gate", getGate },
+        { "comp", getCompressor },
+        { "limiter", getLimiter },
+        { "envelope_follower", getEnvelopeFollower } }});
 
     return factory;
 }

@@ -6,4 +6,9 @@
 namespace scriptnode::dynamics
 {
 
+NodeForms getCompressor();
+NodeForms getEnvelopeFollower();
+NodeForms getGate();
+NodeForms getLimiter();
+
 } // namespace scriptnode::dynamics

@@ -9,11 +9,11 @@ const NodeFactory& getFxFactory()
     using namespace fx;
 
     static const NodeFactory factory ("fx", std::array<NodeFactory::Row, 5> {{
-        { "sampleandhold" },
-        { "bitcrush" },
-        { "haas" },
-        { "phase_delay" },
-        { "reverb" } }});
+        { "sampleandhold", getSampleAndHold },
+        { "bitcrush", getBitCrush },
+        { "haas", getHaas },
+        { "phase_delay", getPhaseDelay },
+        { "reverb", getReverb } }});
 
     return factory;
 }

@@ -6,4 +6,10 @@
 namespace scriptnode::fx
 {
 
+NodeForms getBitCrush();
+NodeForms getHaas();
+NodeForms getPhaseDelay();
+NodeForms getReverb();
+NodeForms getSampleAndHold();
+
 } // namespace scriptnode::fx

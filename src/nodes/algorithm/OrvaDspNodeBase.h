@@ -1,0 +1,86 @@
+#pragma once
+
+#include "nodes/algorithm/NodeFactory.h"
+#include "nodes/algorithm/WrapperNode.h"
+
+namespace scriptnode
+{
+
+/** The node of the graph that runs an algorithm. Instantiated once, in the algorithm's own file. */
+template <typename Algorithm>
+class OrvaDspNodeBase final : public WrapperNode
+{
+public:
+    template <BypassTime time>
+    static NodeBase::Ptr create (DspNetwork& network, juce::ValueTree data)
+    {
+        juce::ReferenceCountedObjectPtr<OrvaDspNodeBase> node (new OrvaDspNodeBase (network, data, time));
+        node->connectAlgorithm();
+        return node.get();
+    }
+
+    void process (ProcessData& block) override
+    {
+        bypass.process (block, [this] (ProcessData& b) { algorithm.process (b); });
+        sendModulation (block.size);
+    }
+
+    void processSingle (float* frame, int numChannels) override
+    {
+        bypass.processFrame (frame, numChannels, [this] (float* f, int n) { algorithm.processFrame (f, n); });
+        sendModulation (1);
+    }
+
+    void handleOrvaEvent (OrvaEvent& event) override
+    {
+        algorithm.handleOrvaEvent (event);
+        sendModulation (0);
+    }
+
+    void prepare (const PrepareSpecs& specs) override
+    {
+        WrapperNode::prepare (specs);
+        algorithm.prepare (specs);
+    }
+
+    void reset() override
+    {
+        bypass.reset();
+        algorithm.reset();
+
+        if (isStartingVoice())
+            sendModulation (0);
+    }
+
+    OrvaDspBase& getAlgorithm() noexcept override       { return algorithm; }
+    bool isPolyphonic() const override                  { return Algorithm::isPolyphonic; }
+    bool isModulationSource() const override            { return Algorithm::isModulationSource; }
+
+private:
+    using WrapperNode::WrapperNode;
+
+    void sendModulation (int numSamples)
+    {
+        if constexpr (Algorithm::isModulationSource)
+            if (double value = 0.0; ! bypass.isBypassed() && algorithm.checkModulationValue (value))
+                sendValueToTargets (numSamples, value);
+    }
+
+    Algorithm algorithm;
+};
+
+/** The rows of a factory:
+
+        NodeForms getGainForms()    { return makeForms<gain_impl<1>, gain_impl<numPolyVoices>>(); } */
+template <typename Single, typename Polyphonic = void, BypassTime time = BypassTime::FromProperty>
+NodeForms makeForms()
+{
+    NodeForms forms { { &OrvaDspNodeBase<Single>::template create<time>, sizeof (OrvaDspNodeBase<Single>) }, {} };
+
+    if constexpr (! std::is_void_v<Polyphonic>)
+        forms.polyphonic = { &OrvaDspNodeBase<Polyphonic>::template create<time>, sizeof (OrvaDspNodeBase<Polyphonic>) };
+
+    return forms;
+}
+
+} // namespace scriptnode

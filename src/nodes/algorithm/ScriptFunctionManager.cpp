@@ -1,0 +1,39 @@
+#include "nodes/algorithm/ScriptFunctionManager.h"
+#include "nodes/network/NodeBase.h"
+#include "scripting/processors/JavascriptProcessor.h"
+
+namespace scriptnode
+{
+
+void ScriptFunctionManager::valueChanged (const juce::var& newValue)
+{
+    const auto toIdentifier = [] (const juce::String& text)    { return text.isEmpty() ? juce::Identifier() : juce::Identifier (text); };
+
+    const auto text = newValue.toString();
+    const auto isQualified = text.containsChar ('.');
+    FunctionName newName { isQualified ? toIdentifier (text.upToFirstOccurrenceOf (".", false, false)) : juce::Identifier ("root"),
+                           toIdentifier (isQualified ? text.fromFirstOccurrenceOf (".", false, false) : text) };
+
+    const NetworkLock::ScopedLockType sl (getNode().getLink().networkLock);
+    script = dynamic_cast<JavascriptProcessor*> (getNode().getScriptProcessor());
+    std::swap (name, newName);
+}
+
+double ScriptFunctionManager::callWithDouble (double value) noexcept
+{
+    auto result = value;
+
+    if (script != nullptr && name.function.isValid())
+        script->withEngine ([&] (OrvaJavascriptEngine& engine)
+        {
+            const juce::var argument (value);
+            const auto* nameSpace = engine.getRootObject().specialData.findNamespace (name.nameSpace);
+
+            if (auto* function = nameSpace != nullptr ? nameSpace->findInlineFunction (name.function) : nullptr)
+                result = engine.runInlineFunction (juce::var (function), &argument, 1);
+        });
+
+    return std::isfinite (result) ? result : value;
+}
+
+} // namespace scriptnode

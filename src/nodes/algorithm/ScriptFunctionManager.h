@@ -1,0 +1,36 @@
+#pragma once
+
+#include "nodes/algorithm/NodeProperty.h"
+
+namespace orva
+{
+class JavascriptProcessor;
+}
+
+namespace scriptnode
+{
+
+/** The property "Callback": an inline function of the module's script, by its name or as "Namespace.name".
+
+    It is looked up at each call, so it may come and go with every compilation. */
+class ScriptFunctionManager : public NodeProperty
+{
+public:
+    ScriptFunctionManager() : NodeProperty ("Callback", "undefined", true) {}
+
+    /** Audio thread: what the function makes of the value, or the value itself without a function. */
+    double callWithDouble (double value) noexcept;
+
+private:
+    struct FunctionName
+    {
+        juce::Identifier nameSpace, function;
+    };
+
+    void valueChanged (const juce::var& newValue) override;
+
+    JavascriptProcessor* script = nullptr;
+    FunctionName name;      // under the network lock
+};
+
+} // namespace scriptnode

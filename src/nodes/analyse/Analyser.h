@@ -1,0 +1,55 @@
+#pragma once
+
+#include "dsp/AnalyserRingBuffer.h"
+#include "nodes/algorithm/OrvaDspBase.h"
+
+namespace scriptnode::analyse
+{
+
+/** What displays of a recorded signal need. */
+class AnalyserDataProvider
+{
+public:
+    virtual ~AnalyserDataProvider() = default;
+
+    virtual double getSampleRate() const = 0;
+    virtual AnalyserRingBuffer& getRingBuffer() = 0;
+};
+
+struct FFT {};
+struct Oscilloscope {};
+
+/** Records the first two channels while a display has given the buffer a size. The type says which display that is. */
+template <typename Display>
+class analyse_base : public OrvaDspBase,
+                     public AnalyserDataProvider
+{
+public:
+    void createParameters (ParameterList&) override {}
+    int getExtraWidth() const override                 { return 512; }
+    int getExtraHeight() const override                { return 128; }
+
+    double getSampleRate() const override              { return sampleRate; }
+    AnalyserRingBuffer& getRingBuffer() override       { return ringBuffer; }
+
+    void prepare (const PrepareSpecs& specs)           { sampleRate = specs.sampleRate; }
+    void reset() noexcept                              { ringBuffer.clear(); }
+
+    void process (ProcessData& block) noexcept
+    {
+        if (block.numChannels > 0)
+            ringBuffer.write (block.data[0], block.data[block.numChannels > 1 ? 1 : 0], block.size);
+    }
+
+    void processFrame (float* frame, int numChannels) noexcept
+    {
+        if (numChannels > 0)
+            ringBuffer.write (frame, frame + (numChannels > 1 ? 1 : 0), 1);
+    }
+
+private:
+    Relaxed<double> sampleRate = 0.0;
+    AnalyserRingBuffer ringBuffer;
+};
+
+} // namespace scriptnode::analyse

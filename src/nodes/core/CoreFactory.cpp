@@ -1,0 +1,35 @@
+#include "nodes/NodeFactories.h"
+#include "nodes/core/CoreNodes.h"
+
+namespace scriptnode
+{
+
+const NodeFactory& getCoreFactory()
+{
+    using namespace core;
+
+    static const NodeFactory factory ("core", std::array<NodeFactory::Row, 19> {{
+        { "soul" },
+        { "seq", getSequencer },
+        { "ramp", getRamp },
+        { "jit" },
+        { "simple_jit" },
+        { "mono2stereo", getMonoToStereo },
+        { "table", getTable },
+        { "fix_delay", getFixDelay },
+        { "file_player" },
+        { "orva_mod" },
+        { "fm", getFm },
+        { "oscillator", getOscillator },
+        { "ramp_envelope", getRampEnvelope },
+        { "gain", getGain },
+        { "peak", getPeak },
+        { "tempo_sync", getTempoSync },
+        { "timer", getTimer },
+        { "midi", getMidiSource },
+        { "smoother", getSmoother } }});
+
+    return factory;
+}
+
+} // namespace scriptnode

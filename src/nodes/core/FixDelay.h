@@ -1,0 +1,33 @@
+#pragma once
+
+#include "dsp/DelayLine.h"
+#include "nodes/algorithm/OrvaDspBase.h"
+
+namespace scriptnode::core
+{
+
+/** Delays all channels by the same time, without feedback. A new time is crossfaded in. */
+class fix_delay : public OrvaDspBase
+{
+public:
+    /** In milliseconds; at most 65535 samples. */
+    void setDelayTime (double milliseconds);
+
+    /** In samples. Lines that `prepare` makes begin with 1024, whatever this was. */
+    void setFadeTime (double samples);
+
+    void createParameters (ParameterList&) override;
+
+    void prepare (const PrepareSpecs&);
+    void reset() noexcept;
+    void process (ProcessData&) noexcept;
+    void processFrame (float* frame, int numChannels) noexcept;
+
+private:
+    using Line = DelayLine<65536, juce::DummyCriticalSection>;
+
+    double delayTime = 0.1;                       // in seconds
+    std::vector<std::unique_ptr<Line>> lines;     // one for each channel
+};
+
+} // namespace scriptnode::core

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "nodes/algorithm/NodeProperty.h"
+#include "nodes/algorithm/OrvaDspBase.h"
+
+namespace scriptnode::core
+{
+
+/** Multiplies all channels by a level that glides. */
+template <int NV>
+class gain_impl : public OrvaDspBase
+{
+public:
+    static constexpr bool isPolyphonic = NV > 1;
+
+    /** In decibels; -100 is silence. */
+    void setGain (double decibels);
+
+    /** In milliseconds. A running glide ends. */
+    void setSmoothingTime (double milliseconds);
+
+    void createParameters (ParameterList&) override;
+    void initialise (NodeBase&) override;
+
+    void prepare (const PrepareSpecs&);
+    void reset() noexcept;
+    void process (ProcessData& block) noexcept    { block.multiply (smoothers.get()); }
+
+    void processFrame (float* frame, int numChannels) noexcept
+    {
+        const auto gain = smoothers.get().getNextValue();
+
+        for (int i = 0; i < numChannels; ++i)
+            frame[i] *= gain;
+    }
+
+    /** A voice begins at this factor, not at the gain itself, when the second one isn't 0. */
+    NodePropertyT<float> resetValue { "ResetValue", 0.0f }, useResetValue { "UseResetValue", 0.0f };
+
+private:
+    int getRampLength() const noexcept            { return static_cast<int> (smoothingTime * sampleRate); }
+
+    double gainFactor = 1.0, sampleRate = 0.0, smoothingTime = 0.02;
+    VoiceData<juce::SmoothedValue<float>, NV> smoothers;
+};
+
+} // namespace scriptnode::core

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "nodes/algorithm/ModValue.h"
+#include "nodes/algorithm/OrvaDspBase.h"
+#include "nodes/algorithm/ScriptFunctionManager.h"
+
+namespace scriptnode::core
+{
+
+/** Sends a property of each note, from 0 to 1. The script's function may reshape it. */
+template <int NV>
+class MidiSourceNode : public OrvaDspBase
+{
+public:
+    static constexpr bool isPolyphonic = NV > 1;
+    static constexpr bool isModulationSource = true;
+
+    enum class Mode { Gate, Velocity, NoteNumber, Frequency, numModes };
+
+    void setMode (double index);
+
+    void createParameters (ParameterList&) override;
+    void initialise (NodeBase& node) override                  { callback.initialise (&node, this); }
+    int getExtraWidth() const override                         { return 256; }
+    int getExtraHeight() const override                        { return 40; }
+
+    void prepare (const PrepareSpecs& specs)                   { values.prepare (specs); }
+    void handleOrvaEvent (const OrvaEvent&) noexcept;
+    void process (ProcessData&) noexcept {}
+    void processFrame (float*, int) noexcept {}
+    bool checkModulationValue (double& value) noexcept         { return values.get().getChanged (value); }
+
+private:
+    std::optional<double> getValue (const OrvaEvent&) const noexcept;
+
+    Mode mode = Mode::Gate;
+    ScriptFunctionManager callback;
+    VoiceData<ModValue, NV> values;
+};
+
+} // namespace scriptnode::core

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "nodes/algorithm/OrvaDspBase.h"
+
+namespace scriptnode::core
+{
+
+/** Copies the first channel to the second. */
+class mono2stereo : public OrvaDspBase
+{
+public:
+    void createParameters (ParameterList&) override {}
+
+    void process (ProcessData& block) noexcept
+    {
+        if (block.numChannels > 1)
+            juce::FloatVectorOperations::copy (block.data[1], block.data[0], block.size);
+    }
+
+    void processFrame (float* frame, int numChannels) noexcept
+    {
+        if (numChannels > 1)
+            frame[1] = frame[0];
+    }
+};
+
+} // namespace scriptnode::core

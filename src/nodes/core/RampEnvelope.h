@@ -1,0 +1,43 @@
+#pragma once
+
+#include "nodes/algorithm/NodeProperty.h"
+#include "nodes/algorithm/OrvaDspBase.h"
+
+namespace scriptnode::core
+{
+
+/** Fades the signal in when its gate opens and out when it closes. After that the voice may end.
+
+    It works in blocks only: single samples pass as they are. */
+template <int NV>
+class ramp_envelope_impl : public OrvaDspBase
+{
+public:
+    static constexpr bool isPolyphonic = NV > 1;
+
+    /** Open above 0.5. */
+    void setGate (double value);
+
+    /** In milliseconds. A running ramp ends. */
+    void setRampTime (double milliseconds);
+
+    void createParameters (ParameterList&) override;
+    void initialise (NodeBase& node) override              { useMidi.initialise (&node, this); }
+
+    void prepare (const PrepareSpecs&);
+    void reset() noexcept;
+    void handleOrvaEvent (const OrvaEvent&) noexcept;
+    void process (ProcessData&) noexcept;
+    void processFrame (float*, int) noexcept {}
+
+    /** Notes open and close the gate. */
+    NodePropertyT<bool> useMidi { "UseMidi", true };
+
+private:
+    int getRampLength() const noexcept                     { return static_cast<int> (rampTime * sampleRate); }
+
+    double rampTime = 0.01, sampleRate = 0.0;
+    VoiceData<juce::SmoothedValue<float>, NV> ramps;
+};
+
+} // namespace scriptnode::core

@@ -1,0 +1,82 @@
+#include "nodes/core/Sequencer.h"
+#include "core/data/SliderPackProcessor.h"
+#include "nodes/algorithm/OrvaDspNodeBase.h"
+#include "nodes/core/CoreNodes.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace scriptnode
+{
+
+template <int NV>
+void seq_impl<NV>::initialise (NodeBase& node)
+{
+    owner = dynamic_cast<SliderPackProcessor*> (node.getScriptProcessor());
+}
+
+template <int NV>
+void seq_impl<NV>::createParameters (ParameterList& list)
+{
+    const auto numPacks = owner != nullptr ? juce::jmax (1, owner->getNumSliderPacks()) : 1;
+    list.add ({ "SliderPack", { 0.0, static_cast<double> (numPacks), 1.0 }, 0.0, [this] (double v) { setSliderPack (v); } });
+}
+
+template <int NV>
+void seq_impl<NV>::setSliderPack (double index)
+{
+    sliderPack = owner != nullptr && index > -1.0 ? owner->getSliderPackData (static_cast<int> (juce::jmin (index, 1.0e6))) : nullptr;
+}
+
+template <int NV>
+void seq_impl<NV>::reset() noexcept
+{
+    for (auto& voice : voices.getChanged())
+    {
+        voice.step = -1;
+        voice.value.set (0.0);
+    }
+}
+
+template <int NV>
+void seq_impl<NV>::processStep (ProcessData& block, bool showsStep) noexcept
+{
+    auto* pack = sliderPack.load();
+
+    if (pack == nullptr)
+        return;
+
+    auto& voice = voices.get();
+
+    if (const auto slider = pack->tryGetSliderAt (juce::jlimit (0.0, 0.999999, static_cast<double> (block.getPeak()))); slider && slider->index != voice.step)
+    {
+        voice.step = slider->index;
+        voice.value.set (slider->value);
+
+        if (showsStep)
+            pack->setDisplayedIndex (voice.step);
+    }
+
+    block.fill (static_cast<float> (voice.value.get()));
+}
+
+template <int NV>
+void seq_impl<NV>::process (ProcessData& block) noexcept
+{
+    processStep (block, true);
+}
+
+template <int NV>
+void seq_impl<NV>::processFrame (float* frame, int numChannels) noexcept
+{
+    FrameBlock block (frame, numChannels);
+    processStep (block, false);
+}
+
+template class seq_impl<1>;
+template class seq_impl<numPolyVoices>;
+
+namespace core
+{
+    NodeForms getSequencer()    { return makeForms<seq_impl<1>, seq_impl<numPolyVoices>>(); }
+}
+
+} // namespace scriptnode

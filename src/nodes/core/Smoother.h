@@ -1,0 +1,55 @@
+#pragma once
+
+#include "dsp/ControlSmoother.h"
+#include "nodes/algorithm/ModValue.h"
+#include "nodes/algorithm/NodeProperty.h"
+#include "nodes/algorithm/OrvaDspBase.h"
+
+namespace scriptnode::core
+{
+
+/** Follows the first channel slowly and sends that. Blocks pass as they are; a frame's first sample becomes the slow one. */
+template <int NV>
+class smoother_impl : public OrvaDspBase
+{
+public:
+    static constexpr bool isPolyphonic = NV > 1;
+    static constexpr bool isModulationSource = true;
+
+    /** Where it starts. */
+    void setDefaultValue (double value);
+
+    /** In milliseconds; 0 keeps the value where it is. */
+    void setSmoothingTime (double milliseconds);
+
+    void createParameters (ParameterList&) override;
+    void initialise (NodeBase& node) override              { useMidi.initialise (&node, this); }
+    int getExtraHeight() const override                    { return 25; }
+
+    void prepare (const PrepareSpecs&);
+    void reset() noexcept;
+    void handleOrvaEvent (const OrvaEvent&) noexcept;
+    void process (ProcessData&) noexcept;
+    void processFrame (float* frame, int numChannels) noexcept;
+    bool checkModulationValue (double& value) noexcept     { return voices.get().value.getChanged (value); }
+
+    /** Note-ons start it again. */
+    NodePropertyT<bool> useMidi { "UseMidi", true };
+
+private:
+    struct Voice
+    {
+        void sendCurrent() noexcept;
+
+        ControlSmoother smoother;
+        ModValue value;
+    };
+
+    bool isActive() const noexcept                         { return smoothingTime != 0.0; }
+
+    double smoothingTime = 100.0;
+    float defaultValue = 0.0f;
+    VoiceData<Voice, NV> voices;
+};
+
+} // namespace scriptnode::core

@@ -1,0 +1,48 @@
+#include "nodes/core/TableNode.h"
+#include "core/data/LookupTableProcessor.h"
+#include "nodes/algorithm/OrvaDspNodeBase.h"
+#include "nodes/core/CoreNodes.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace scriptnode
+{
+
+void TableNode::initialise (NodeBase& node)
+{
+    owner = dynamic_cast<LookupTableProcessor*> (node.getScriptProcessor());
+}
+
+void TableNode::createParameters (ParameterList& list)
+{
+    if (owner != nullptr)
+        list.add ({ "TableIndex", { 0.0, juce::jmax (1.0, static_cast<double> (owner->getNumTables())), 1.0 }, 0.0, [this] (double v) { setTableIndex (v); } });
+}
+
+void TableNode::setTableIndex (double index)
+{
+    table = owner != nullptr && index > -1.0 ? dynamic_cast<SampleLookupTable*> (owner->getTable (static_cast<int> (juce::jmin (index, 1.0e6)))) : nullptr;
+}
+
+void TableNode::process (ProcessData& block) noexcept
+{
+    const auto* readTable = table.load();
+
+    if (readTable == nullptr)
+        return;
+
+    value.setIfDifferent (readTable->getInterpolatedValue (juce::jmin (1.0f, block.getPeak()) * readTable->getTableSize()));
+    block.fill (static_cast<float> (value.get()));
+}
+
+void TableNode::processFrame (float* frame, int numChannels) noexcept
+{
+    FrameBlock block (frame, numChannels);
+    process (block);
+}
+
+namespace core
+{
+    NodeForms getTable()    { return makeForms<TableNode>(); }
+}
+
+} // namespace scriptnode

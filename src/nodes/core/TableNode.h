@@ -1,0 +1,43 @@
+#pragma once
+
+#include "base/data/Table.h"
+#include "nodes/algorithm/ModValue.h"
+#include "nodes/algorithm/OrvaDspBase.h"
+
+namespace orva
+{
+class LookupTableProcessor;
+}
+
+namespace scriptnode
+{
+
+/** Looks the peak of the signal up in a table of the module. The signal becomes what it finds. */
+class TableNode : public OrvaDspBase
+{
+public:
+    static constexpr bool isModulationSource = true;
+
+    TableNode()                                        { value.set (0.0); }
+
+    /** The number of a table. */
+    void setTableIndex (double index);
+    SampleLookupTable* getTable() const noexcept       { return table; }
+
+    void createParameters (ParameterList&) override;
+    void initialise (NodeBase&) override;
+    int getExtraWidth() const override                 { return 512; }
+    int getExtraHeight() const override                { return 100; }
+
+    void reset() noexcept                              { value.set (0.0); }
+    void process (ProcessData&) noexcept;
+    void processFrame (float* frame, int numChannels) noexcept;
+    bool checkModulationValue (double& v) noexcept     { return value.getChanged (v); }
+
+private:
+    LookupTableProcessor* owner = nullptr;
+    std::atomic<SampleLookupTable*> table { nullptr };
+    ModValue value;
+};
+
+} // namespace scriptnode

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "nodes/algorithm/ModValue.h"
+#include "nodes/algorithm/OrvaDspBase.h"
+#include "nodes/algorithm/ScriptFunctionManager.h"
+
+namespace scriptnode::core
+{
+
+/** Calls a function of the script again and again, at most once a block, and sends what it returns. */
+template <int NV>
+class TimerNode : public OrvaDspBase
+{
+public:
+    static constexpr bool isPolyphonic = NV > 1;
+    static constexpr bool isModulationSource = true;
+
+    /** In milliseconds. Holds from the next call on, and keeps its number of samples when the sample rate changes. */
+    void setInterval (double milliseconds);
+
+    /** On above 0.5. The time starts again. */
+    void setActive (double value);
+
+    void createParameters (ParameterList&) override;
+    void initialise (NodeBase&) override;
+    int getExtraWidth() const override                         { return 256; }
+    int getExtraHeight() const override                        { return 40; }
+
+    void prepare (const PrepareSpecs&);
+    void reset() noexcept;
+    void process (ProcessData&) noexcept;
+    void processFrame (float* frame, int numChannels) noexcept;
+    bool checkModulationValue (double& value) noexcept         { return voices.get().value.getChanged (value); }
+
+    /** For the display: whether it has called the function since the last time that this was asked. */
+    bool hasFired() noexcept                                   { return fired.exchange (false); }
+
+    /** The signal becomes the value. */
+    NodePropertyT<bool> fillMode { "FillMode", true };
+
+private:
+    struct Voice
+    {
+        bool active = false;
+        int interval = 22050, numLeft = 22050;
+        ModValue value;
+    };
+
+    double sampleRate = 44100.0;
+    ScriptFunctionManager callback;
+    VoiceData<Voice, NV> voices;
+    std::atomic<bool> fired { false };
+};
+
+} // namespace scriptnode::core

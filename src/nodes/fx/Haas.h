@@ -1,0 +1,43 @@
+#pragma once
+
+#include "dsp/DelayLine.h"
+#include "nodes/algorithm/OrvaDspBase.h"
+
+namespace scriptnode::fx
+{
+
+/** Moves a stereo signal to one side by delaying the other, up to 20 ms. */
+template <int NV>
+class haas_impl : public OrvaDspBase
+{
+public:
+    static constexpr bool isPolyphonic = NV > 1;
+
+    /** From -1 (the right channel is late) to 1 (the left one is). It jumps there. */
+    void setPosition (double newPosition);
+
+    void createParameters (ParameterList&) override;
+
+    void prepare (const PrepareSpecs&);
+    void reset() noexcept;
+    void process (ProcessData&) noexcept;
+    void processFrame (float* frame, int numChannels) noexcept;
+
+private:
+    using Line = DelayLine<2048, juce::DummyCriticalSection>;
+
+    struct Voice
+    {
+        void setPosition (double position) noexcept;
+
+        /** `prepare` sets all that they need. */
+        void copySettingsFrom (const Voice&) noexcept {}
+
+        Line left, right;
+    };
+
+    double position = 0.0;
+    VoiceData<Voice, NV> voices;
+};
+
+} // namespace scriptnode::fx

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "nodes/algorithm/OrvaDspBase.h"
+
+namespace scriptnode::fx
+{
+
+/** Lowers the sample rate: repeats one sample for a number of others. */
+template <int NV>
+class sampleandhold_impl : public OrvaDspBase
+{
+public:
+    static constexpr bool isPolyphonic = NV > 1;
+
+    /** How many samples are replaced by the one before them. */
+    void setFactor (double value);
+
+    void createParameters (ParameterList&) override;
+
+    void prepare (const PrepareSpecs& specs)                       { voices.prepare (specs); }
+    void reset() noexcept;
+    void process (ProcessData&) noexcept;
+    void processFrame (float* frame, int numChannels) noexcept;
+
+private:
+    struct Voice
+    {
+        int factor = 1, numLeft = 0;
+        std::array<float, maxChannels> held {};
+    };
+
+    VoiceData<Voice, NV> voices;
+};
+
+} // namespace scriptnode::fx
