@@ -36,7 +36,8 @@ void NodeProperty::initialise (NodeBase* nodeToUse, OrvaDspBase* owner)
         name = prefix + "." + name;
     }
 
-    auto properties = node->getValueTree().getOrCreateChildWithName (PropertyIds::Properties, node->getUndoManager());
+    auto data = node->getValueTree();
+    auto properties = data.getOrCreateChildWithName (PropertyIds::Properties, node->getUndoManager());
     const auto isFirst = ! tree.isValid();
     tree = properties.getChildWithProperty (PropertyIds::ID, name);
 

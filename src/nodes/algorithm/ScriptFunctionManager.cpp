@@ -1,6 +1,7 @@
 #include "nodes/algorithm/ScriptFunctionManager.h"
 #include "nodes/network/NodeBase.h"
 #include "scripting/processors/JavascriptProcessor.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
 
 namespace scriptnode
 {

@@ -92,6 +92,8 @@ ModulationSourceNode::ModulationSourceNode (DspNetwork& network, const juce::Val
     getModulationTargetTree();
 }
 
+ModulationSourceNode::~ModulationSourceNode() = default;
+
 juce::ValueTree ModulationSourceNode::getModulationTargetTree()
 {
     auto tree = getValueTree();

@@ -33,6 +33,7 @@ class ModulationSourceNode : public NodeBase
 {
 public:
     ModulationSourceNode (DspNetwork&, const juce::ValueTree& data);
+    ~ModulationSourceNode() override;
 
     /** Whether there ever is something to send. */
     virtual bool isModulationSource() const                     { return false; }
