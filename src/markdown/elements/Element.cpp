@@ -1,4 +1,7 @@
 #include "markdown/elements/Element.h"
+#include "base/icons/PathFactory.h"
+#include "markdown/database/MarkdownDatabaseHolder.h"
+#include "markdown/resolvers/LinkResolver.h"
 
 namespace orva
 {
@@ -12,6 +15,39 @@ float MarkdownParser::Element::getHeightForWidth (float width)
     }
 
     return lastHeight;
+}
+
+juce::StringArray MarkdownParser::Element::prepareLinksForHtmlExport()
+{
+    using Format = MarkdownLink::Format;
+    const auto database = parent.getDatabaseHolder()->getDatabase();
+    juce::StringArray missing;
+
+    for (auto& link : hyperLinks)
+    {
+        const auto anchor = PathFactory::normaliseUrlToId (link.url.toString (Format::AnchorWithHash));
+
+        if (link.url.getType() == MarkdownLink::Type::AnchorOnly)
+        {
+            link.url = parent.getLastLink().withAnchor (anchor);    // pages of the site name themselves
+            continue;
+        }
+
+        auto target = database->getLink (link.url.toString (Format::UrlAndAnchor));
+
+        if (target.getType() == MarkdownLink::Type::Unresolved)     // the page, when it has no such headline
+            target = database->getLink (link.url.toString (Format::PathOnly)).withAnchor (anchor);
+
+        for (auto* resolver : parent.getLinkResolvers())
+            target = resolver->resolveURL (target);
+
+        if (target.getType() == MarkdownLink::Type::Unresolved)
+            missing.add (link.url.toString (Format::UrlAndAnchor));
+        else
+            link.url = target;
+    }
+
+    return missing;
 }
 
 void MarkdownParser::Element::drawHighlight (juce::Graphics& g, juce::Rectangle<float> area) const

@@ -39,8 +39,8 @@ public:
     /** With "{LINK0}", "{LINK1}"... in place of the links: see `prepareLinksForHtmlExport`. */
     virtual juce::String generateHtml() const                   { return {}; }
 
-    /** Points the links to their pages of the documentation. Throws a message when one leads nowhere. */
-    void prepareLinksForHtmlExport();
+    /** Points the links to their pages of the parser's documentation. Returns those that lead nowhere. */
+    juce::StringArray prepareLinksForHtmlExport();
 
     juce::Array<HyperLink> hyperLinks;
     juce::RectangleList<float> searchResults;

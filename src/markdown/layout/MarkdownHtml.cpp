@@ -11,6 +11,12 @@ juce::String markdownHtml::createHtmlTag (const juce::String& content, const juc
     return html;
 }
 
+/** Without the line end, which would be a blank before the next comma */
+static juce::String createInlineTag (const juce::String& content, const juce::String& tag, const juce::String& attributes = {})
+{
+    return markdownHtml::createHtmlTag (content, tag, attributes).dropLastCharacters (1);
+}
+
 juce::String markdownHtml::styledTextToHtml (const juce::AttributedString& text, int& linkCounter)
 {
     juce::String html;
@@ -23,13 +29,13 @@ juce::String markdownHtml::styledTextToHtml (const juce::AttributedString& text,
         position += run.range.getLength();
 
         if (run.font.isUnderlined())
-            html << createHtmlTag (content, "a", "href=\"{LINK" + juce::String (linkCounter++) + "}\"");
+            html << createInlineTag (content, "a", "href=\"{LINK" + juce::String (linkCounter++) + "}\"");
         else if (run.font.isBold())
-            html << createHtmlTag (content, "b");
+            html << createInlineTag (content, "b");
         else if (run.font.isItalic())
-            html << createHtmlTag (content, "i");
+            html << createInlineTag (content, "i");
         else if (run.font.getTypefaceName() == EmbeddedFonts::getMonospaced()->getName())
-            html << createHtmlTag (content, "code");
+            html << createInlineTag (content, "code");
         else
             html << content;
     }

@@ -22,6 +22,17 @@ struct MarkdownStyleData
 
     bool useSpecialBoldFont = false;
 
+    /** For pages on a light ground */
+    static MarkdownStyleData createLight()
+    {
+        MarkdownStyleData style;
+        style.textColour = style.codeColour = juce::Colour (0xff333333);
+        style.linkColour = juce::Colour (0xff000044);
+        style.headlineColour = juce::Colour (0xff444444);
+        style.backgroundColour = juce::Colour (0xffeeeeee);
+        return style;
+    }
+
     juce::Font getFont() const                { return font.withHeight (fontSize); }
     juce::Font getBoldFont() const            { return useSpecialBoldFont ? boldFont : EmbeddedFonts::getBoldVariant (getFont()); }
     juce::Font getMonospacedFont() const      { return EmbeddedFonts::getMonospacedFont (fontSize); }

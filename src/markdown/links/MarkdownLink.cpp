@@ -167,6 +167,9 @@ juce::String MarkdownLink::getHtmlHref() const
     if (type == Type::WebLink)
         return url;
 
+    if (type == Type::Folder && url == "/")
+        return "index.html" + (anchor == "#" ? juce::String() : anchor);
+
     const auto ending = type == Type::Icon ? ".png" : type == Type::Folder ? "/index.html" : type == Type::MarkdownFile ? ".html" : "";
     return (url + ending + (anchor == "#" ? juce::String() : anchor)).substring (1);
 }

@@ -1,6 +1,5 @@
 #include "markdown/parser/MarkdownParser.h"
-#include "markdown/elements/CodeBlock.h"
-#include "markdown/elements/ImageElement.h"
+#include "markdown/elements/ContentFooter.h"
 #include "markdown/providers/ImageProvider.h"
 #include "markdown/resolvers/LinkResolver.h"
 
@@ -46,6 +45,9 @@ void MarkdownParser::parse()
 
         while (! it.isAtEnd())
             parseBlock();
+
+        if (createFooter && dynamic_cast<ContentFooter*> (elements.getLast()) == nullptr)
+            elements.add (new ContentFooter (*this));
 
         currentParseResult = juce::Result::ok();
     }
@@ -115,7 +117,8 @@ bool MarkdownParser::gotoLink (const MarkdownLink& link)
             return true;
 
     const auto previous = std::exchange (lastLink, link);
-    setNewText (getContentFor (link));
+    const auto content = findContent (link);
+    setNewText (content.isNotEmpty() ? content : "Can't resolve link " + link.toString (Format::UrlAndAnchor));
 
     const auto anchor = link.toString (Format::AnchorWithHash);
 
@@ -125,13 +128,13 @@ bool MarkdownParser::gotoLink (const MarkdownLink& link)
     return true;
 }
 
-juce::String MarkdownParser::getContentFor (const MarkdownLink& link) const
+juce::String MarkdownParser::findContent (const MarkdownLink& link) const
 {
     for (auto* resolver : linkResolvers)
         if (auto content = resolver->getContent (link); content.isNotEmpty())
             return content;
 
-    return "Can't resolve link " + link.toString (MarkdownLink::Format::UrlAndAnchor);
+    return {};
 }
 
 } // namespace orva

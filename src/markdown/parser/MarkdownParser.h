@@ -31,6 +31,7 @@ public:
     class ImageElement;
     class ActionButton;
     class CodeBlock;
+    class ContentFooter;
 
     // Where pages come from: src/markdown/resolvers
     class LinkResolver;
@@ -75,6 +76,9 @@ public:
     void setImageProvider (std::unique_ptr<ImageProvider>);
     void clearResolvers();
 
+    /** The text of a page, from the first resolver that knows it; empty when none does. */
+    juce::String findContent (const MarkdownLink&) const;
+
     const juce::OwnedArray<LinkResolver>& getLinkResolvers() const noexcept     { return linkResolvers; }
     const juce::OwnedArray<ImageProvider>& getImageProviders() const noexcept   { return imageProviders; }
 
@@ -88,6 +92,9 @@ public:
     /** Null for pages that belong to no documentation. */
     void setDatabaseHolder (MarkdownDatabaseHolder* holder) noexcept    { databaseHolder = holder; }
     MarkdownDatabaseHolder* getDatabaseHolder() const noexcept          { return databaseHolder; }
+
+    /** Ends each page with its author and the way to the next one. */
+    void setCreateFooter (bool shouldCreate) noexcept                   { createFooter = shouldCreate; }
 
     /** An element changed its height after the layout. */
     virtual void elementWasResized() {}
@@ -114,11 +121,10 @@ private:
     /** One for each block, so that no markup reaches the next one. */
     TextReader startText();
 
-    juce::String getContentFor (const MarkdownLink&) const;
-
     juce::OwnedArray<Element> elements;
     juce::String markdownCode;
     MarkdownDatabaseHolder* databaseHolder = nullptr;
+    bool createFooter = false;
     MarkdownHeader header;
     MarkdownLink lastLink;
     MarkdownStyleData styleData;

@@ -1,4 +1,5 @@
 #include "markdown/providers/GlobalPathProvider.h"
+#include "markdown/text/PageIcons.h"
 
 namespace orva
 {
@@ -7,6 +8,8 @@ namespace
 
 struct IconFactories
 {
+    IconFactories()     { list.push_back (std::make_unique<PageIcons>()); }
+
     juce::CriticalSection lock;
     std::vector<std::unique_ptr<PathFactory>> list;
 

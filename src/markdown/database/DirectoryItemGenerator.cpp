@@ -1,0 +1,138 @@
+#include "markdown/database/DirectoryItemGenerator.h"
+#include "base/icons/PathFactory.h"
+#include "markdown/elements/Headline.h"
+
+#include <cstdlib>
+
+namespace orva
+{
+
+using Item = MarkdownDataBase::Item;
+
+/** The place behind all links */
+static juce::String getRealPath (const juce::File& folder)
+{
+    const std::unique_ptr<char, decltype (&std::free)> path (::realpath (folder.getFullPathName().toRawUTF8(), nullptr), std::free);
+    return path != nullptr ? juce::String::fromUTF8 (path.get()) : folder.getFullPathName();
+}
+
+static void readOrder (Item& item, const MarkdownHeader& header)
+{
+    if (const auto index = header.getValue ("index"); index.isNotEmpty())
+        item.index = index.getIntValue();
+
+    // "!50": its children weigh 40. "+5" and "-5": they weigh so much more or less.
+    const auto weight = header.getValue ("weight");
+
+    if (weight.containsChar ('!'))
+        item.absoluteWeight = weight.removeCharacters ("!").getIntValue();
+    else if (weight.containsChar ('+'))
+        item.deltaWeight = weight.fromFirstOccurrenceOf ("+", false, false).getIntValue();
+    else if (weight.containsChar ('-'))
+        item.deltaWeight = -weight.fromFirstOccurrenceOf ("-", false, false).getIntValue();
+}
+
+Item MarkdownDataBase::DirectoryItemGenerator::createPage (const juce::File& file, const MarkdownLink& link)
+{
+    MarkdownParser page (file.loadFileAsString());
+    page.parse();
+
+    if (page.getParseResult().failed())
+        return {};
+
+    const auto& header = page.getHeader();
+    Item item;
+    item.url = link;
+    item.tocString = header.getFirstKeyword();
+    item.keywords = header.getValues ("keywords");
+    item.description = header.getValue ("summary");
+    item.icon = header.getValue ("icon");
+    readOrder (item, header);
+
+    for (auto* element : page.getElements())
+    {
+        auto* headline = dynamic_cast<MarkdownParser::Headline*> (element);
+
+        if (headline == nullptr)
+            continue;
+
+        const auto title = headline->getTextForSearch().trim();
+
+        if (title == item.tocString)
+            continue;
+
+        Item section;
+        section.url = link.withAnchor (PathFactory::normaliseUrlToId (headline->getAnchor()));
+        section.keywords = item.keywords;
+        section.description = item.description;
+        section.tocString = headline->getLevel() <= 2 ? title : juce::String();
+        item.addChild (std::move (section));
+    }
+
+    return item;
+}
+
+Item MarkdownDataBase::DirectoryItemGenerator::createFolder (const juce::File& folder)
+{
+    const auto realPath = getRealPath (folder);
+
+    if (! openFolders.insert (realPath).second)
+        return {};
+
+    const auto link = MarkdownLink::fromFile (root, folder);
+    Item item;
+    item.url = link;
+
+    if (const auto readme = link.toFile (MarkdownLink::FileKind::MarkdownPage); readme.existsAsFile())
+    {
+        // Its sections come first.
+        if (auto page = createPage (readme, link); page.url.isValid())
+        {
+            for (auto& section : page.children)
+                section.index = 0;
+
+            item = std::move (page);
+        }
+
+        const auto text = link.getHeaderFromFile().getValue ("colour").substring (1).getHexValue64();
+        item.colour = juce::Colour (text > 0xffffff ? (juce::uint32) text : 0);
+    }
+
+    auto files = folder.findChildFiles (juce::File::findFilesAndDirectories, false);
+    std::sort (files.begin(), files.end(), [] (auto& a, auto& b) { return a.getFullPathName().compareIgnoreCase (b.getFullPathName()) < 0; });
+
+    for (const auto& file : files)
+    {
+        // Repositories have hidden folders, and the template of the web site lies beside the pages.
+        if (file.getFileName().startsWithChar ('.') || file == root.getChildFile ("template"))
+            continue;
+
+        auto child = Item();
+
+        if (file.isDirectory())
+            child = createFolder (file);
+        else if (file.hasFileExtension (".md") && ! file.getFileName().equalsIgnoreCase ("readme.md"))
+            child = createPage (file, MarkdownLink::fromFile (root, file));
+
+        if (child.url.isValid())
+            item.addChild (std::move (child));
+    }
+
+    item.sortChildren();
+    openFolders.erase (realPath);
+    return item;
+}
+
+Item MarkdownDataBase::DirectoryItemGenerator::createRootItem (const juce::File& rootDirectory)
+{
+    root = rootDirectory;
+    auto item = createFolder (startDirectory);
+
+    if (! item.colour.isTransparent())
+        colour = item.colour;
+
+    item.applyDefaultColour (colour);
+    return item;
+}
+
+} // namespace orva

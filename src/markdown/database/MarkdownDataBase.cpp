@@ -1,0 +1,212 @@
+#include "markdown/database/MarkdownDataBase.h"
+
+namespace orva
+{
+
+using Format = MarkdownLink::Format;
+
+//==============================================================================
+void MarkdownDataBase::Item::setAutoWeight (int newWeight)
+{
+    autoWeight = newWeight;
+
+    for (auto& child : children)
+        child.setAutoWeight (getWeight() - 10);
+}
+
+void MarkdownDataBase::Item::addChild (Item child)
+{
+    if (child.url.getType() == MarkdownLink::Type::Unresolved)
+        child.url = child.url.withType (url.getType());
+
+    child.setAutoWeight (getWeight() - 10);
+    children.push_back (std::move (child));
+}
+
+void MarkdownDataBase::Item::sortChildren()
+{
+    std::ranges::stable_sort (children, [] (const Item& a, const Item& b)
+    {
+        if (a.index == -1 && b.index == -1)
+            return a.tocString.compareNatural (b.tocString) < 0;
+
+        return a.index != -1 && (b.index == -1 || a.index < b.index);
+    });
+}
+
+void MarkdownDataBase::Item::applyDefaultColour (juce::Colour defaultColour)
+{
+    if (colour.isTransparent())
+        colour = defaultColour;
+
+    for (auto& child : children)
+        child.applyDefaultColour (colour);
+}
+
+//==============================================================================
+juce::ValueTree MarkdownDataBase::Item::toValueTree() const
+{
+    juce::ValueTree tree ("Item", { { "Description", description },
+                                    { "Keywords", keywords.joinIntoString (";") },
+                                    { "URL", url.toString (Format::Complete) },
+                                    { "LinkType", (int) url.getType() },
+                                    { "TocString", tocString },
+                                    { "Colour", juce::String::toHexString (colour.getARGB()) },
+                                    { "Icon", icon },
+                                    { "AlwaysOpen", alwaysOpen },
+                                    { "Index", index },
+                                    { "DeltaWeight", deltaWeight },
+                                    { "AbsoluteWeight", absoluteWeight } });
+
+    for (const auto& child : children)
+        tree.appendChild (child.toValueTree(), nullptr);
+
+    return tree;
+}
+
+MarkdownDataBase::Item MarkdownDataBase::Item::fromValueTree (const juce::ValueTree& tree)
+{
+    Item item;
+    item.keywords = juce::StringArray::fromTokens (tree["Keywords"].toString(), ";", "");
+    item.description = tree["Description"].toString();
+    item.url = MarkdownLink ({}, tree["URL"].toString()).withType (MarkdownLink::Type ((int) tree.getProperty ("LinkType", (int) MarkdownLink::Type::Unresolved)));
+    item.tocString = tree["TocString"].toString();
+    item.colour = juce::Colour ((juce::uint32) tree["Colour"].toString().getHexValue64());
+    item.icon = tree["Icon"].toString();
+    item.alwaysOpen = tree["AlwaysOpen"];
+    item.deltaWeight = tree["DeltaWeight"];
+    item.absoluteWeight = tree.getProperty ("AbsoluteWeight", -1);
+    item.index = tree.getProperty ("Index", -1);
+
+    for (const auto& child : tree)
+        item.addChild (fromValueTree (child));
+
+    return item;
+}
+
+static juce::String toHtmlColour (juce::Colour colour)
+{
+    return "#" + colour.toDisplayString (false);
+}
+
+juce::var MarkdownDataBase::Item::toTocObject() const
+{
+    juce::Array<juce::var> childObjects;
+
+    for (const auto& child : children)
+        childObjects.add (child.toTocObject());
+
+    auto* object = new juce::DynamicObject();
+    object->setProperty ("URL", url.toString (Format::HtmlHref));
+    object->setProperty ("Title", tocString);
+    object->setProperty ("Colour", toHtmlColour (colour));
+    object->setProperty ("Children", childObjects);
+    return object;
+}
+
+//==============================================================================
+/** What search terms and the words of items have in common */
+static juce::String toSearchWord (const juce::String& text)
+{
+    return text.toLowerCase().removeCharacters ("\\/[]()`* ").substring (0, 64);
+}
+
+static std::string getSearchWords (const MarkdownDataBase::Item& item)
+{
+    juce::String words;
+
+    for (const auto& keyword : item.keywords)
+        words << toSearchWord (keyword) << "\n";
+
+    words << toSearchWord (item.description) << "\n" << toSearchWord (item.tocString);
+    return words.toStdString();
+}
+
+MarkdownDataBase::MarkdownDataBase() : MarkdownDataBase (Item(), {}) {}
+
+MarkdownDataBase::MarkdownDataBase (Item root, const juce::File& rootDirectoryToUse)
+    : rootItem (std::move (root))
+    , rootDirectory (rootDirectoryToUse)
+{
+    addToFlatList (rootItem);
+
+    for (auto* item : flatList)
+    {
+        itemsByLink.try_emplace (item->url.toString (Format::UrlAndAnchor), item);
+        searchEntries.push_back ({ item, getSearchWords (*item) });
+    }
+
+    std::ranges::stable_sort (searchEntries, [] (auto& a, auto& b) { return a.item->getWeight() > b.item->getWeight(); });
+}
+
+void MarkdownDataBase::addToFlatList (const Item& item)
+{
+    flatList.push_back (&item);
+
+    for (const auto& child : item.children)
+        addToFlatList (child);
+}
+
+MarkdownLink MarkdownDataBase::getLink (const juce::String& linkText) const
+{
+    const MarkdownLink link ({}, linkText);
+
+    if (link.getType() == MarkdownLink::Type::Unresolved)
+        if (const auto found = itemsByLink.find (link.toString (Format::UrlAndAnchor)); found != itemsByLink.end())
+            return found->second->url;
+
+    return link;
+}
+
+std::vector<const MarkdownDataBase::Item*> MarkdownDataBase::search (const juce::String& text, size_t maxNumResults) const
+{
+    std::vector<const Item*> results;
+
+    if (text.startsWithChar ('/'))
+    {
+        const MarkdownLink link (rootDirectory, text);
+
+        if (const auto found = std::ranges::find_if (flatList, [&] (auto* item) { return item->url == link; }); found != flatList.end())
+            results.push_back (*found);
+
+        return results;
+    }
+
+    const auto term = toSearchWord (text).toStdString();
+
+    for (auto entry = searchEntries.begin(); entry != searchEntries.end() && results.size() < maxNumResults; ++entry)
+        if (entry->words.find (term) != std::string::npos)
+            results.push_back (entry->item);
+
+    return results;
+}
+
+juce::var MarkdownDataBase::getHtmlSearchDatabaseDump() const
+{
+    const MarkdownLink api (rootDirectory, "/scripting/scripting-api/");
+    juce::Array<juce::var> entries;
+
+    for (auto* parent : flatList)
+    {
+        if (parent->tocString.isEmpty())
+            continue;
+
+        for (const auto& child : parent->children)
+        {
+            if (child.tocString.isEmpty())
+                continue;
+
+            const auto isFunction = child.url.isChildOf (api) && child.url.toString (Format::AnchorWithHash).isNotEmpty();
+            auto* entry = new juce::DynamicObject();
+            entry->setProperty ("key", parent->tocString + (isFunction ? "." + child.tocString + "()" : ": " + child.tocString));
+            entry->setProperty ("url", child.url.toString (Format::HtmlHref));
+            entry->setProperty ("weight", child.getWeight());
+            entry->setProperty ("color", toHtmlColour (child.colour));
+            entries.add (entry);
+        }
+    }
+
+    return entries;
+}
+
+} // namespace orva

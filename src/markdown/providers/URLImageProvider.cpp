@@ -1,0 +1,56 @@
+#include "markdown/providers/URLImageProvider.h"
+#include "base/network/HttpClient.h"
+#include "markdown/links/MarkdownFiles.h"
+#include "markdown/providers/FileBasedImageProvider.h"
+
+namespace orva
+{
+
+static constexpr juce::uint32 longestDownload = 5000;
+static constexpr size_t maxDownloadBytes = 64 * 1024 * 1024;
+
+bool MarkdownParser::URLImageProvider::download (const juce::String& address, const juce::File& file)
+{
+    const auto endTime = juce::Time::getMillisecondCounter() + longestDownload;
+    juce::MemoryBlock bytes;
+
+    HttpRequest request;
+    request.address = address;
+    request.connectMilliseconds = (int) longestDownload;
+
+    HttpClient::Receiver receiver;
+    receiver.answerBegins = [] (const HttpAnswer& answer) { return answer.status == 200; };
+    receiver.shouldContinue = [endTime] { return juce::Time::getMillisecondCounter() < endTime; };
+    receiver.receive = [&bytes] (const void* data, size_t size)
+    {
+        bytes.append (data, size);
+        return bytes.getSize() <= maxDownloadBytes;
+    };
+
+    const auto answer = HttpClient().send (request, receiver);
+    return answer.isComplete && answer.status == 200 && file.getParentDirectory().createDirectory().wasOk()
+        && file.replaceWithData (bytes.getData(), bytes.getSize());
+}
+
+juce::Image MarkdownParser::URLImageProvider::getImage (const MarkdownLink& link, float width)
+{
+    if (link.getType() != MarkdownLink::Type::WebLink || width <= 0.0f)
+        return {};
+
+    const auto file = markdownFiles::getBelow (imageDirectory, link.toString (MarkdownLink::Format::WebSubPath));
+
+    if (file == juce::File() || file == imageDirectory)
+        return {};
+
+    const auto address = link.toString (MarkdownLink::Format::UrlAndAnchor);
+
+    if (! file.existsAsFile() && (missing.contains (address) || ! download (address, file)))
+    {
+        missing.insert (address);
+        return {};
+    }
+
+    return fit (FileBasedImageProvider::loadImage (file), width);
+}
+
+} // namespace orva
