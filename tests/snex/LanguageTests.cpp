@@ -59,6 +59,7 @@ TEST_SUITE ("Signal language")
             { "struct S { double a = 1.0; int b = 2; }; span<S, 3> s; int f (int i) { return s[1].b; }",                         TypedValue (0),     "2" },
             { "struct S { int a = 5; int add (int x) { int b = x; a += b; return a; } }; S s; int f (int i) { s.add (i); return s.add (1); }", TypedValue (2), "8" },
             { "struct S { int a = 1; int get (int a) { return a; } }; S s; int f (int i) { return s.get (i); }",                 TypedValue (7),     "7" },
+            { "namespace n { static const int N = 2 * 3; int g (int x) { return x * N; } } int f (int x) { return n::g (x) + n::N; }", TypedValue (2), "18" },
             { "int f (int a) { int b = a++; return b * 10 + a; }",                                                             TypedValue (1),     "12" },
             { "int f (int a) { int b = --a; return b * 10 + a; }",                                                             TypedValue (2),     "11" },
         });
@@ -69,6 +70,7 @@ TEST_SUITE ("Signal language")
         check ({
             { "span<float, 8> d = { 1.0f }; float f (float x) { for (auto& s : d) { if (x > 0.0f) { s = 0.0f; } } return d[0]; }",      TypedValue (-1.0f), "1.f" },
             { "span<float, 8> d = { 1.0f }; float f (float x) { for (auto& s : d) { s += x; } return d[0]; }",                         TypedValue (2.0f),  "3.f" },
+            { "span<float, 8> d = { 1.0f }; float f (float x) { for (auto& s : d) { s *= 0.5f; s = Math.sin (s); } return d[7]; }",     TypedValue (2.0f),  "0.479426f" },
             { "span<float, 4> d = { 1.0f }; float f (float x) { for (auto& s : d) { s = 0.0f; break; } return d[0]; }",                TypedValue (2.0f),  "1.f" },
             { "span<float, 4> d = { 1.0f }; float f (float x) { for (auto& s : d) { s = 0.0f; continue; } return d[0]; }",             TypedValue (2.0f),  "0.f" },
             { "int a = 1; float4 b = { 1.0f }; float f (float x) { b = x; return b[3]; }",                                            TypedValue (3.0f),  "3.f" },

@@ -1,6 +1,7 @@
 #include "snex/codegen/FunctionGenerator.h"
 
 #include "snex/codegen/MachineCode.h"
+#include "snex/optimise/SideEffects.h"
 #include "snex/runtime/GlobalScope.h"
 #include "snex/types/DynType.h"
 #include "snex/types/WrapType.h"
@@ -127,17 +128,6 @@ void FunctionGenerator::runChildren (Statement& statement)
 {
     for (int i = 0; i < statement.getNumChildren(); ++i)
         run (*statement.getChild (i));
-}
-
-bool FunctionGenerator::hasSideEffects (Statement& statement)
-{
-    return statement.forEachRecursive ([] (Statement& s)
-    {
-        if (const auto* const call = dynamic_cast<FunctionCall*> (&s))
-            return call->callType != FunctionCall::CallType::ApiFunction;
-
-        return dynamic_cast<Increment*> (&s) != nullptr || dynamic_cast<StatementBlock*> (&s) != nullptr;
-    });
 }
 
 Value FunctionGenerator::hold (const Value& value, ValueKind kind, Statement& next)

@@ -81,7 +81,7 @@ private:
 
     /** Makes a value last while another node is evaluated, which may change variables. */
     Value hold (const Value&, ValueKind, Statement& next);
-    static bool hasSideEffects (Statement&);
+
 
     //==============================================================================
     Place getPlace (Expression&);

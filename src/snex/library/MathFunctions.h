@@ -5,11 +5,20 @@
 namespace snex::jit
 {
 
-/** The built-in object "Math". */
+/** The built-in object "Math". All compiles share one, which never changes. */
 class MathFunctions final : public FunctionClass
 {
 public:
+    static MathFunctions& getInstance();
+
+private:
     MathFunctions();
+
+    template <typename Number>
+    void addFunctions (const juce::String& typeName);
+
+    template <typename Number, typename... Args>
+    void add (const juce::Identifier& name, Number (*native) (Args...), const juce::String& help, const juce::StringArray& argumentNames);
 };
 
 } // namespace snex::jit

@@ -22,7 +22,7 @@ public:
     juce::Identifier getStatementId() const override;
     juce::ValueTree toValueTree() const override;
 
-    const Token op;
+    Token op;
 
 private:
     void work (BaseCompiler&, BaseScope&) override;
@@ -43,7 +43,7 @@ public:
     juce::Identifier getStatementId() const override;
     juce::ValueTree toValueTree() const override;
 
-    const Token op;
+    Token op;
 
 private:
     void work (BaseCompiler&, BaseScope&) override;

@@ -10,7 +10,7 @@ GlobalScope::GlobalScope()
     : FunctionClass (NamespacedIdentifier()), BaseScope ({}, nullptr),
       bufferHandler (std::make_unique<BufferHandler>()), console (new ConsoleFunctions (*this))
 {
-    addSubClass (new MathFunctions());
+    addSubClass (&MathFunctions::getInstance());
 }
 
 GlobalScope::~GlobalScope() = default;
