@@ -107,7 +107,6 @@ private:
     //==============================================================================
     void jumpIfFalse (Expression& condition, const asmjit::Label&);
     void checkAbortFlag();
-    static bool isWritten (Operations::Loop&);
 
     void keepMembersInRegisters (Operations::Loop&);
     std::optional<size_t> findMember (Expression&) const;

@@ -343,7 +343,7 @@ void FunctionGenerator::visit (Loop& loop)
     run (loop.getBody());
     cc.bind (labels.continuePoint);
 
-    if (isCopy && isWritten (loop))
+    if (isCopy && loop.changesElements())
         gen.store (memory, load (getVariablePlace (*loop.variable), type), kind);
 
     cc.add (element, stride);
@@ -354,26 +354,6 @@ void FunctionGenerator::visit (Loop& loop)
 
     loops.pop_back();
     loopRegisters.resize (numRegistersBefore);
-}
-
-/** Whether the body may give the iterator another value. */
-bool FunctionGenerator::isWritten (Loop& loop)
-{
-    return loop.getBody().forEachRecursive ([&] (Statement& s)
-    {
-        const auto* const reference = dynamic_cast<VariableReference*> (&s);
-
-        if (reference == nullptr || reference->variable != loop.variable)
-            return false;
-
-        auto* const parent = s.getParent();
-        const auto* const argument = dynamic_cast<InlinedArgument*> (parent);
-
-        // Operators and value parameters only read it.
-        return reference->getWriteAccessType() != Token::eof
-               || ! (dynamic_cast<BinaryOp*> (parent) != nullptr || dynamic_cast<Compare*> (parent) != nullptr || dynamic_cast<Cast*> (parent) != nullptr
-                     || (argument != nullptr && ! argument->symbol.type.isRef));
-    });
 }
 
 void FunctionGenerator::visit (ControlFlowStatement& statement)

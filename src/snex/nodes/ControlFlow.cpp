@@ -2,6 +2,7 @@
 
 #include "snex/nodes/Assignment.h"
 #include "snex/nodes/VariableReference.h"
+#include "snex/nodes/Writes.h"
 #include "snex/types/DynType.h"
 #include "snex/types/SpanType.h"
 
@@ -182,6 +183,15 @@ bool Loop::needsElement()
 
     const auto* const first = dynamic_cast<Assignment*> (getBody().getChild (0));
     return first == nullptr || first->assignmentType != Token::assign || ! isIterator (first->getTarget()) || first->getValue().forEachRecursive (isIterator);
+}
+
+bool Loop::changesElements() const
+{
+    return getBody().forEachRecursive ([this] (Statement& s)
+    {
+        const auto* const reference = dynamic_cast<VariableReference*> (&s);
+        return reference != nullptr && reference->variable == variable && mayBeChanged (*reference);
+    });
 }
 
 //==============================================================================

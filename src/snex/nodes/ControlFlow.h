@@ -66,6 +66,9 @@ public:
     juce::Identifier getStatementId() const override;
     juce::ValueTree toValueTree() const override;
 
+    /** Whether the body may give the iterator another value. Otherwise nothing is written back. */
+    bool changesElements() const;
+
     SymbolRecord iterator;
     Variable::Ptr variable;         /**< the iterator's. Set since the pass `bindNames` */
     LoopKind kind = LoopKind::Undefined;

@@ -1,6 +1,7 @@
 #include "snex/nodes/FunctionInlining.h"
 
 #include "snex/nodes/NodeVisitor.h"
+#include "snex/nodes/Writes.h"
 
 namespace snex::jit::Operations
 {
@@ -17,34 +18,12 @@ struct InlinedFunction
         {
             ++numNodes;
 
-            if (const auto* const reference = dynamic_cast<VariableReference*> (&s); reference != nullptr && mayChange (*reference))
+            if (const auto* const reference = dynamic_cast<VariableReference*> (&s); reference != nullptr && mayBeChanged (*reference))
                 for (size_t i = 0; i < f.parameters.size(); ++i)
                     isWritten[i] = isWritten[i] || reference->variable == f.parameters[i];
 
             return false;
         });
-    }
-
-    /** Whether a variable is written, or gets another name under which it may be. */
-    static bool mayChange (const VariableReference& reference)
-    {
-        if (reference.getWriteAccessType() != Token::eof)
-            return true;
-
-        const auto* const parent = reference.getParent();
-
-        if (const auto* const assignment = dynamic_cast<const Assignment*> (parent))
-            return assignment->isFirstAssignment && assignment->getTarget().getType().isRef;
-
-        if (const auto* const argument = dynamic_cast<const InlinedArgument*> (parent))
-            return argument->symbol.type.isRef;
-
-        if (const auto* const call = dynamic_cast<const FunctionCall*> (parent))
-            for (int i = 0; i < call->getNumArguments(); ++i)
-                if (&call->getArgument (i) == &reference)
-                    return call->function.getArgument (i).type.isRef;
-
-        return false;
     }
 
     juce::Result expand (SyntaxTreeInlineData&) const;

@@ -1,0 +1,249 @@
+#include "tests/snex/support/ProgramGenerator.h"
+
+namespace snex::test
+{
+
+juce::String ProgramGenerator::create()
+{
+    code = {};
+    variables.clear();
+    functions.clear();
+
+    for (int i = 0; i < 4; ++i)
+    {
+        const auto type = chooseType();
+        variables.push_back ({ getName(), type });
+        code << type << " " << variables.back().name << " = " << getNumber (type) << ";\n";
+    }
+
+    code << "struct S { int a = 3; float b = 1.5f; double c = 0.25; int add (int x) { a += x; return a; } float mix (float x) { b = x - b; return b; } };\nS s;\n"
+            "span<float, 5> fs = { 1.0f, 2.0f, -3.0f, 0.5f, 8.0f };\nspan<int, 4> is = { 1, -2, 3, 4 };\nspan<S, 3> ss;\nwrap<5> w = { 1 };\n";
+
+    for (const auto* const member : { "s.a", "is[1]", "ss[2].a" })
+        variables.push_back ({ member, "int" });
+
+    for (const auto* const member : { "s.b", "fs[0]", "fs[w]" })
+        variables.push_back ({ member, "float" });
+
+    variables.push_back ({ "s.c", "double" });
+    functions.push_back ({ "s.add", "int", { "int" } });
+    functions.push_back ({ "s.mix", "float", { "float" } });
+    functions.push_back ({ "Math.max", "int", { "int", "int" } });
+    functions.push_back ({ "Math.abs", "float", { "float" } });
+    functions.push_back ({ "Math.min", "double", { "double", "double" } });
+
+    for (int i = 0; i < 3; ++i)
+        addFunction (chooseType(), "g" + juce::String (i));
+
+    addFunction ("int", "f");
+    return code;
+}
+
+void ProgramGenerator::addFunction (const juce::String& type, const juce::String& name)
+{
+    const auto numOuterVariables = variables.size();
+    Function function { name, type, {} };
+    juce::StringArray parameters;
+
+    if (name == "f")
+        function.arguments.add ("int");
+    else
+        for (int i = choose (3); i >= 0; --i)
+            function.arguments.add (chooseType() + (choose (4) == 0 ? "&" : ""));
+
+    for (const auto& argument : function.arguments)
+    {
+        variables.push_back ({ getName(), argument.upToFirstOccurrenceOf ("&", false, false) });
+        parameters.add (argument + " " + variables.back().name);
+    }
+
+    returnType = type;
+    code << type << " " << name << " (" << parameters.joinIntoString (", ") << ")\n{\n";
+
+    for (int i = 2 + choose (5); i >= 0; --i)
+        addStatement (3, false);
+
+    code << "return " << getExpression (type, 3) << ";\n}\n";
+    variables.resize (numOuterVariables);
+    functions.push_back (function);
+}
+
+void ProgramGenerator::addBlock (int depth, bool isInLoop)
+{
+    const auto numOuterVariables = variables.size();
+    code << "{\n";
+
+    for (int i = choose (3); i >= 0; --i)
+        addStatement (depth - 1, isInLoop);
+
+    code << "}\n";
+    variables.resize (numOuterVariables);
+}
+
+void ProgramGenerator::addStatement (int depth, bool isInLoop)
+{
+    switch (depth > 0 ? choose (9) : 0)
+    {
+        default:
+            addAssignment();
+            break;
+
+        case 4:
+        {
+            const auto type = chooseType();
+            const auto value = getExpression (type, 2);
+            variables.push_back ({ getName(), type });
+            code << type << " " << variables.back().name << " = " << value << ";\n";
+            break;
+        }
+
+        case 5:
+            code << "if (" << getCondition (2) << ")\n";
+            addBlock (depth, isInLoop);
+
+            if (choose (2) == 0)
+            {
+                code << "else\n";
+                addBlock (depth, isInLoop);
+            }
+
+            break;
+
+        case 6:
+        {
+            const auto isFloat = choose (2) == 0;
+            const auto name = getName();
+            variables.push_back ({ name, isFloat ? "float" : "int" });
+            code << "for (auto& " << name << " : " << (isFloat ? "fs" : "is") << ")\n";
+            addBlock (depth, true);
+            variables.pop_back();
+            break;
+        }
+
+        case 7:
+            code << "if (" << getCondition (1) << ") { " << (isInLoop ? (choose (2) == 0 ? "break" : "continue") : "return " + getExpression (returnType, 1)) << "; }\n";
+            break;
+
+        case 8:
+            code << "w = " << getExpression ("int", 1) << ";\n";
+            break;
+    }
+}
+
+void ProgramGenerator::addAssignment()
+{
+    const auto type = chooseType();
+    const auto target = getVariable (type, true);
+
+    if (target.isEmpty())
+        return;
+
+    if (type == "int" && choose (4) == 0)
+    {
+        code << target << (choose (2) == 0 ? "++;\n" : "--;\n");
+        return;
+    }
+
+    static constexpr const char* operators[] = { "=", "=", "+=", "-=", "*=" };
+    code << target << " " << operators[choose (5)] << " " << getExpression (type, 3) << ";\n";
+}
+
+//==============================================================================
+juce::String ProgramGenerator::getNumber (const juce::String& type)
+{
+    const auto number = choose (20) - 5;
+    return type == "int" ? juce::String (number) : juce::String (number) + (choose (2) == 0 ? ".5" : ".0") + (type == "float" ? "f" : "");
+}
+
+juce::String ProgramGenerator::getVariable (const juce::String& type, bool mustBeWritable)
+{
+    juce::StringArray names;
+
+    for (const auto& variable : variables)
+        if (variable.type == type && (variable.isWritable || ! mustBeWritable))
+            names.add (variable.name);
+
+    return names[choose (juce::jmax (1, names.size()))];
+}
+
+juce::String ProgramGenerator::getCall (const juce::String& type, int depth)
+{
+    std::vector<Function> candidates;
+
+    for (const auto& function : functions)
+        if (function.type == type)
+            candidates.push_back (function);
+
+    if (candidates.empty())
+        return getNumber (type);
+
+    const auto function = candidates[(size_t) choose ((int) candidates.size())];
+    juce::StringArray arguments;
+
+    for (const auto& argument : function.arguments)
+    {
+        if (! argument.endsWith ("&"))
+        {
+            arguments.add (getExpression (argument, depth - 1));
+            continue;
+        }
+
+        // Elements can't be passed by reference.
+        const auto variable = getVariable (argument.dropLastCharacters (1), true);
+
+        if (variable.isEmpty() || variable.contains ("["))
+            return getNumber (type);
+
+        arguments.add (variable);
+    }
+
+    return function.name + " (" + arguments.joinIntoString (", ") + ")";
+}
+
+/** Never a constant: two of them would be folded by rules of their own. */
+juce::String ProgramGenerator::getOperand (const juce::String& type, int depth)
+{
+    if (depth > 0 && choose (2) == 0)
+        return "(" + getExpression (type, depth - 1) + ")";
+
+    const auto variable = getVariable (type, false);
+    return variable.isNotEmpty() ? variable : getCall (type, depth);
+}
+
+juce::String ProgramGenerator::getCondition (int depth)
+{
+    static constexpr const char* comparisons[] = { "<", ">", "<=", ">=", "==", "!=" };
+    const auto type = chooseType();
+    const auto comparison = getOperand (type, depth) + " " + comparisons[choose (6)] + " (" + getExpression (type, depth - 1) + ")";
+
+    if (depth > 0 && choose (4) == 0)
+        return "(" + comparison + ") " + (choose (2) == 0 ? "&&" : "||") + " (" + getCondition (depth - 1) + ")";
+
+    return comparison;
+}
+
+juce::String ProgramGenerator::getExpression (const juce::String& type, int depth)
+{
+    if (depth <= 0)
+    {
+        const auto variable = choose (3) == 0 ? juce::String() : getVariable (type, false);
+        return variable.isNotEmpty() ? variable : getNumber (type);
+    }
+
+    switch (choose (8))
+    {
+        default:
+        {
+            static constexpr const char* operators[] = { "+", "-", "*" };
+            return getOperand (type, depth) + " " + operators[choose (3)] + " " + (choose (2) == 0 ? getOperand (type, depth) : getNumber (type));
+        }
+
+        case 0:     return getCall (type, depth);
+        case 1:     return "(" + type + ")(" + getOperand (chooseType(), depth) + ")";
+        case 2:     return "(" + getCondition (depth - 1) + ") ? " + getOperand (type, depth) + " : " + getExpression (type, depth - 1);
+        case 3:     return type == "int" ? getOperand (type, depth) + (choose (2) == 0 ? " / " : " % ") + getOperand (type, depth) : getNumber (type);
+        case 4:     return getVariable (type, false).isNotEmpty() ? getOperand (type, depth) : getNumber (type);
+    }
+}
+
+} // namespace snex::test
