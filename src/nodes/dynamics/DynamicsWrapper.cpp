@@ -31,8 +31,8 @@ void dynamics_wrapper<Processor>::process (ProcessData& block) noexcept
         left[i] = static_cast<float> (l);
     }
 
-    // A compressor or limiter that has heard an infinite sample would stay silent; a gate is closed anyway
-    if (processor.getCurrentGain() == 0.0)
+    // After an infinite sample a compressor or limiter would never come back; a gate without gain is closed anyway
+    if (! (processor.getCurrentGain() > 0.0))
         processor.initRuntime();
 }
 

@@ -1,0 +1,176 @@
+#include "nodes/NodeFactories.h"
+#include "tests/nodes/TestGraph.h"
+
+using namespace scriptnode;
+using scriptnode::test::TestGraph;
+using Sound = TestGraph::Sound;
+
+namespace
+{
+    /** Every node of every factory that isn't a container. A new node is tested by standing in its factory. */
+    juce::StringArray getAllPaths()
+    {
+        juce::StringArray paths;
+
+        for (const auto* factory : getNodeFactories())
+            if (factory != &getContainerFactory())
+                for (const auto& item : factory->getItems())
+                    paths.add (factory->getId() + "." + item.id);
+
+        return paths;
+    }
+
+    Sound createNoise (int numChannels, int numSamples)
+    {
+        juce::Random random (1);
+        Sound sound (numChannels, numSamples);
+
+        for (int c = 0; c < numChannels; ++c)
+            std::generate_n (sound.getWritePointer (c), numSamples, [&] { return random.nextFloat() - 0.5f; });
+
+        return sound;
+    }
+
+    /** Plays a note in one voice, in blocks of the given sizes, one after the other and again. */
+    Sound play (TestGraph& graph, const Sound& input, std::initializer_list<int> blockSizes)
+    {
+        const auto voice = graph.network->isPolyphonic() ? 3 : ScriptNetwork::allVoices;
+        graph.network->startVoice (voice, OrvaEvent (OrvaEvent::Type::NoteOn, 60, 100));
+
+        auto sound = input;
+        auto size = blockSizes.begin();
+
+        for (int start = 0; start < sound.getNumSamples();)
+        {
+            const auto num = std::min (*size, sound.getNumSamples() - start);
+            graph.process (sound, voice, start, num);
+            start += num;
+
+            if (++size == blockSizes.end())
+                size = blockSizes.begin();
+        }
+
+        return sound;
+    }
+
+    float getDifference (const Sound& a, const Sound& b)
+    {
+        auto difference = 0.0f;
+
+        for (int c = 0; c < a.getNumChannels(); ++c)
+            for (int i = 0; i < a.getNumSamples(); ++i)
+                difference = std::max (difference, std::abs (a.getSample (c, i) - b.getSample (c, i)));
+
+        return difference;
+    }
+
+    bool isFinite (const Sound& sound)
+    {
+        for (int c = 0; c < sound.getNumChannels(); ++c)
+            for (int i = 0; i < sound.getNumSamples(); ++i)
+                if (! std::isfinite (sound.getSample (c, i)))
+                    return false;
+
+        return true;
+    }
+}
+
+TEST_CASE ("Every node sounds the same in blocks of any length, and sample by sample")
+{
+    // One value for each block or frame
+    const juce::StringArray followBlocks { "core.seq", "core.table" };
+
+    // Frames: a wrapped ramp stays for one sample, a smoother replaces its input, an envelope works in blocks only
+    const juce::StringArray differInFrames { "core.ramp", "core.smoother", "core.ramp_envelope" };
+
+    for (const auto& path : getAllPaths())
+        for (const auto numChannels : { 1, 2, 16 })
+            for (const auto isPolyphonic : { false, true })
+            {
+                CAPTURE (path.toStdString());
+                CAPTURE (numChannels);
+                CAPTURE (isPolyphonic);
+
+                const auto input = createNoise (numChannels, 3000);
+                TestGraph whole ({ path }, isPolyphonic, numChannels, 3000), pieces ({ path }, isPolyphonic, numChannels, 64);
+                const auto expected = play (whole, input, { 3000 });
+                CHECK (isFinite (expected));
+
+                if (! followBlocks.contains (path))
+                    CHECK (getDifference (expected, play (pieces, input, { 64, 1, 13 })) < 1.0e-5f);
+
+                // Compressors hear two channels of a frame at most
+                if (followBlocks.contains (path) || differInFrames.contains (path) || (path.startsWith ("dynamics") && numChannels > 2))
+                    continue;
+
+                TestGraph frames (TestGraph::createTree ({ path }, numChannels, "container.framex_block"), isPolyphonic, numChannels);
+                CHECK (getDifference (expected, play (frames, input, { 512 })) < 1.0e-5f);
+            }
+}
+
+TEST_CASE ("Every node comes back as it was saved")
+{
+    for (const auto& path : getAllPaths())
+    {
+        CAPTURE (path.toStdString());
+        TestGraph graph ({ path });
+        auto& node = *graph.network->getNodes().front();
+
+        for (const auto& parameter : node.getParameters())
+            parameter->setValueAndStoreAsync (parameter->getValueTree()[PropertyIds::MaxValue]);
+
+        const auto saved = graph.network->copyTree();
+        const TestGraph restored (saved.createCopy());
+        CHECK (restored.network->copyTree().toXmlString().toStdString() == saved.toXmlString().toStdString());
+    }
+}
+
+TEST_CASE ("No node gets lost when its parameters are swept, or when it hears what is no sound")
+{
+    for (const auto& path : getAllPaths())
+    {
+        CAPTURE (path.toStdString());
+        TestGraph graph ({ path }, true);
+        const auto& parameters = graph.network->getNodes().front()->getParameters();
+        juce::Random random (1);
+
+        for (int i = 0; i < 50; ++i)
+        {
+            for (const auto& parameter : parameters)
+            {
+                const auto& tree = parameter->getValueTree();
+                const double low = tree[PropertyIds::MinValue], high = tree[PropertyIds::MaxValue];
+                parameter->setValueAndStoreAsync (low + (high - low) * random.nextInt (5) / 4.0);
+            }
+
+            CHECK (isFinite (play (graph, createNoise (2, 512), { 512 })));
+        }
+
+        for (const auto invalid : { std::numeric_limits<float>::quiet_NaN(), std::numeric_limits<float>::infinity() })
+        {
+            auto input = createNoise (2, 512);
+            input.setSample (0, 100, invalid);
+            input.setSample (1, 200, invalid);
+            graph.process (input, 3);
+
+            auto later = createNoise (2, 65536);
+
+            for (int start = 0; start < later.getNumSamples(); start += 512)
+                graph.process (later, 3, start, 512);
+
+            CHECK (isFinite (Sound (later.getArrayOfWritePointers(), 2, 65024, 512)));
+        }
+    }
+}
+
+TEST_CASE ("A bypassed node gives back what it gets")
+{
+    for (const auto& path : getAllPaths())
+    {
+        CAPTURE (path.toStdString());
+        auto tree = TestGraph::createTree ({ path });
+        tree.getChild (0).getChildWithName (PropertyIds::Nodes).getChild (0).setProperty (PropertyIds::Bypassed, true, nullptr);
+        TestGraph graph (tree);
+        CHECK (getDifference (createNoise (2, 512), play (graph, createNoise (2, 512), { 512 })) == 0.0f);
+    }
+}

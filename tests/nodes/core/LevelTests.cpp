@@ -1,0 +1,125 @@
+#include "nodes/core/Gain.h"
+#include "nodes/core/Peak.h"
+#include "nodes/core/Ramp.h"
+#include "nodes/core/RampEnvelope.h"
+#include "nodes/core/Smoother.h"
+#include "tests/nodes/Alone.h"
+
+using namespace scriptnode;
+using namespace scriptnode::test;
+
+static const OrvaEvent noteOn (OrvaEvent::Type::NoteOn, 60, 100), noteOff (OrvaEvent::Type::NoteOff, 60, 0);
+
+TEST_CASE ("Gain: decibels, reached within the smoothing time")
+{
+    Alone<core::gain_impl<1>> gain;
+
+    for (const auto& [decibels, factor] : { std::pair { -6.0, 0.50119 }, { -99.9, 1.0116e-5 }, { -100.0, 0.0 } })
+    {
+        gain->setGain (decibels);
+        gain->setSmoothingTime (20.0);    // ends the glide
+        CHECK (gain.process (createConstant (2, 1, 1.0f)).getSample (1, 0) == doctest::Approx (factor).epsilon (1.0e-4));
+    }
+
+    gain->setGain (0.0);
+    const auto sound = gain.process (createConstant (2, 1000, 1.0f));
+    CHECK (sound.getSample (1, 440) == doctest::Approx (0.5));
+    CHECK (sound.getSample (0, 880) < 1.0f);
+    CHECK (sound.getSample (0, 881) == 1.0f);
+}
+
+TEST_CASE ("Gain: only a single voice begins at the reset value")
+{
+    Alone<core::gain_impl<numPolyVoices>> gain;
+    gain->useResetValue.set (1.0f);
+    gain->reset();
+
+    const auto getFirstSample = [&] (int voice)
+    {
+        const ScopedVoice scope (gain.threads, voice);
+        return gain.process (createConstant (1, 1, 1.0f)).getSample (0, 0);
+    };
+
+    CHECK (getFirstSample (3) == 1.0f);
+
+    {
+        const ScopedVoice scope (gain.threads, 3);
+        gain->reset();
+    }
+
+    CHECK (getFirstSample (3) == doctest::Approx (1.0 / 882.0));
+    CHECK (getFirstSample (4) == 1.0f);
+}
+
+TEST_CASE ("Ramp envelope: notes open and close it, and then it asks for the end of the voice")
+{
+    Alone<core::ramp_envelope_impl<1>> envelope;
+    envelope->setRampTime (10.0);
+
+    auto shouldEnd = false;
+    envelope.process (createConstant (2, 10, 1.0f), &shouldEnd);
+    CHECK (shouldEnd);
+
+    envelope->handleOrvaEvent (noteOn);
+    auto sound = envelope.process (createConstant (2, 441, 1.0f), &shouldEnd);
+    CHECK (sound.getSample (1, 0) == doctest::Approx (1.0 / 441.0));
+    CHECK (sound.getSample (1, 440) == 1.0f);
+    CHECK (! shouldEnd);
+
+    envelope->handleOrvaEvent (noteOff);
+    sound = envelope.process (createConstant (2, 441, 1.0f), &shouldEnd);
+    CHECK (sound.getSample (0, 440) == 0.0f);
+    CHECK (! shouldEnd);
+
+    envelope.process (createConstant (2, 1, 1.0f), &shouldEnd);
+    CHECK (shouldEnd);
+
+    envelope->useMidi.set (false);
+    envelope->handleOrvaEvent (noteOn);
+    CHECK (envelope.process (createConstant (1, 500, 1.0f)).getSample (0, 499) == 0.0f);
+    envelope->setGate (1.0);
+    CHECK (envelope.process (createConstant (1, 500, 1.0f)).getSample (0, 499) == 1.0f);
+}
+
+TEST_CASE ("Ramp: from 0 to 1 in its period, then from the loop start")
+{
+    Alone<core::ramp_impl<1>> ramp;
+    ramp->setLoopStart (0.5);
+
+    const auto sound = ramp.process (createConstant (2, 6000, 0.0f));
+    CHECK (sound.getSample (0, 0) == 0.0f);
+    CHECK (sound.getSample (1, 2205) == doctest::Approx (0.5));
+    CHECK (sound.getSample (1, 4412) == doctest::Approx (0.5).epsilon (0.001));
+
+    auto value = 0.0;
+    CHECK (ramp->checkModulationValue (value));
+    CHECK (value == doctest::Approx (0.5 + 1588.0 / 4410.0).epsilon (0.001));
+
+    ramp->handleOrvaEvent (noteOn);
+    CHECK (ramp.process (createConstant (1, 1, 0.0f)).getSample (0, 0) == 0.0f);
+}
+
+TEST_CASE ("Peak and smoother: what they send")
+{
+    auto value = 0.0;
+
+    Alone<core::peak> peak;
+    auto input = createConstant (2, 100, 0.2f);
+    input.setSample (1, 50, -0.9f);
+    peak.process (input);
+    CHECK (peak->checkModulationValue (value));
+    CHECK (value == doctest::Approx (0.9));
+
+    Alone<core::smoother_impl<1>> smoother;
+    smoother.process (createConstant (1, 702, 1.0f));
+    CHECK (smoother->checkModulationValue (value));
+    CHECK (value == doctest::Approx (0.632).epsilon (0.001));
+    CHECK (! smoother->checkModulationValue (value));
+
+    smoother->setDefaultValue (0.25);
+    smoother->handleOrvaEvent (noteOn);
+    smoother->setSmoothingTime (0.0);
+    smoother.process (createConstant (1, 702, 1.0f));
+    CHECK (smoother->checkModulationValue (value));
+    CHECK (value == 0.25);
+}

@@ -1,0 +1,47 @@
+#include "nodes/dynamics/DynamicsWrapper.h"
+#include "nodes/dynamics/EnvelopeFollowerNode.h"
+#include "tests/nodes/Alone.h"
+
+using namespace scriptnode;
+using namespace scriptnode::test;
+
+TEST_CASE ("Dynamics: both channels get less, and the targets hear how much")
+{
+    auto reduction = 1.0;
+
+    Alone<dynamics::dynamics_wrapper<chunkware_simple::SimpleComp>> compressor;
+    compressor->setThreshold (-20.0);
+    compressor->setRatio (4.0);
+
+    auto input = createConstant (3, 44100, 0.1f);
+    input.setSample (0, 0, 0.1f);
+    juce::FloatVectorOperations::fill (input.getWritePointer (1), 1.0f, 44100);
+
+    // 20 dB too much at 4:1 are 15 dB less
+    const auto sound = compressor.process (input);
+    CHECK (sound.getSample (1, 44099) == doctest::Approx (0.17783).epsilon (0.001));
+    CHECK (sound.getSample (0, 44099) == doctest::Approx (0.017783).epsilon (0.001));
+    CHECK (sound.getSample (2, 44099) == 0.1f);
+    CHECK (compressor->checkModulationValue (reduction));
+    CHECK (reduction == doctest::Approx (1.0 - 0.17783).epsilon (0.001));
+
+    Alone<dynamics::dynamics_wrapper<chunkware_simple::SimpleGate>> gate;
+    gate->setThreshold (-20.0);
+    CHECK (gate.process (createConstant (1, 44100, 0.05f)).getSample (0, 44099) < 1.0e-4f);
+    CHECK (gate.process (createConstant (1, 44100, 0.2f)).getSample (0, 44099) == doctest::Approx (0.2));
+}
+
+TEST_CASE ("Envelope follower: the loudest channel, 99 % within its time")
+{
+    Alone<dynamics::envelope_follower> follower;
+    follower->setAttack (20.0);
+    follower->setRelease (0.0);
+
+    auto input = createConstant (2, 883, 0.5f);
+    juce::FloatVectorOperations::fill (input.getWritePointer (1), -0.8f, 882);
+    input.setSample (1, 882, 0.25f);
+
+    const auto sound = follower.process (input);
+    CHECK (sound.getSample (0, 881) == doctest::Approx (0.792));
+    CHECK (sound.getSample (1, 882) == 0.5f);
+}
