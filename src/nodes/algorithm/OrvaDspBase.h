@@ -51,6 +51,9 @@ public:
     /** May allocate. Comes again when the specs change; what is set and what sounds should stay as far as it can. */
     void prepare (const PrepareSpecs&) {}
 
+    /** What `prepare` will allocate, more or less: graphs have a limit. */
+    size_t getNumBytesFor (const PrepareSpecs&) const noexcept    { return 0; }
+
     /** Forgets what has sounded. */
     void reset() noexcept {}
 

@@ -43,6 +43,11 @@ public:
         algorithm.prepare (specs);
     }
 
+    size_t getNumBytesFor (const PrepareSpecs& specs) const override
+    {
+        return WrapperNode::getNumBytesFor (specs) + algorithm.getNumBytesFor (specs);
+    }
+
     void reset() override
     {
         bypass.reset();

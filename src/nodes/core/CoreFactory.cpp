@@ -17,7 +17,7 @@ const NodeFactory& getCoreFactory()
         { "mono2stereo", getMonoToStereo },
         { "table", getTable },
         { "fix_delay", getFixDelay },
-        { "file_player" },
+        { "file_player", getFilePlayer },
         { "orva_mod" },
         { "fm", getFm },
         { "oscillator", getOscillator },

@@ -6,6 +6,7 @@
 namespace scriptnode::core
 {
 
+NodeForms getFilePlayer();
 NodeForms getFixDelay();
 NodeForms getFm();
 NodeForms getGain();

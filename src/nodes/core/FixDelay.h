@@ -19,6 +19,7 @@ public:
     void createParameters (ParameterList&) override;
 
     void prepare (const PrepareSpecs&);
+    size_t getNumBytesFor (const PrepareSpecs& specs) const noexcept    { return sizeof (Line) * static_cast<size_t> (specs.numChannels); }
     void reset() noexcept;
     void process (ProcessData&) noexcept;
     void processFrame (float* frame, int numChannels) noexcept;

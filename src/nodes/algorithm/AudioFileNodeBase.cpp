@@ -1,0 +1,115 @@
+#include "nodes/algorithm/AudioFileNodeBase.h"
+#include "nodes/network/NodeBase.h"
+#include "scripting/processors/ComplexDataHolder.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace scriptnode
+{
+
+AudioFileNodeBase::~AudioFileNodeBase()
+{
+    if (chosenFile != nullptr)
+        chosenFile->removeListener (this);
+}
+
+void AudioFileNodeBase::createParameters (ParameterList&)
+{
+    sampleIndex.initialise();
+    file.initialise();
+}
+
+void AudioFileNodeBase::initialise (NodeBase& n)
+{
+    node = &n;
+    sampleIndex.initialise (node, this);
+    file.initialise (node, this);
+}
+
+AudioFileNodeBase::AudioFile::Ptr AudioFileNodeBase::getAudioFile() const
+{
+    if (node == nullptr)
+        return {};
+
+    const NetworkLock::ScopedLockType sl (node->getLink().networkLock);
+    return playing.file;
+}
+
+//==============================================================================
+void AudioFileNodeBase::updateLater()
+{
+    if (node != nullptr)
+        NetworkEdit::callAfterwards (node->getLink(), [this, keepAlive = NodeBase::Ptr (node)] { update(); });
+}
+
+void AudioFileNodeBase::update()
+{
+    const juce::ScopedLock oneUpdate (updateLock);
+    const auto isFirst = chosenFile == nullptr;
+    int index;
+    juce::String reference;
+
+    {
+        const NetworkEdit edit (node->getLink());
+
+        if (edit.getNetwork() == nullptr)
+            return;
+
+        index = sampleIndex.get();
+        reference = file.get();
+    }
+
+    const auto isOtherFile = isFirst || index != chosenIndex;
+
+    if (isOtherFile)
+        chooseFile (index);
+
+    // A node that changes to another file takes over what is loaded there
+    if (chosenFile != nullptr && (! isOtherFile || (isFirst && reference.isNotEmpty())))
+        chosenFile->loadFile (reference);
+
+    useContent();
+}
+
+void AudioFileNodeBase::chooseFile (int index)
+{
+    if (chosenFile != nullptr)
+        chosenFile->removeListener (this);
+
+    auto* module = node->getScriptProcessor();
+    auto* holder = dynamic_cast<ComplexDataHolder*> (module);
+
+    chosenIndex = index;
+    chosenFile = index == -1 ? new AudioFile (module) : holder != nullptr ? holder->getOrCreateAudioFile (index) : nullptr;
+
+    if (chosenFile != nullptr)
+        chosenFile->addListener (this);
+}
+
+void AudioFileNodeBase::useContent()
+{
+    Playing next { chosenFile, chosenFile != nullptr ? chosenFile->getBuffer() : AudioData::Ptr (new AudioData()) };
+    const auto reference = next.data->reference;
+    const auto install = prepareAudioData (*next.data);
+
+    {
+        const NetworkLock::ScopedLockType sl (node->getLink().networkLock);
+        std::swap (playing, next);
+
+        if (install != nullptr)
+            install();
+    }
+
+    const NetworkEdit edit (node->getLink());
+
+    if (edit.getNetwork() != nullptr && file.get() != reference)
+        file.set (reference);
+}
+
+/** Message thread. Whoever is updating right now uses the new content anyway. */
+void AudioFileNodeBase::contentChanged()
+{
+    if (const juce::ScopedTryLock oneUpdate (updateLock); oneUpdate.isLocked())
+        useContent();
+}
+
+} // namespace scriptnode

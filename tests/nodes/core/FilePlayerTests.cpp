@@ -1,0 +1,60 @@
+#include "scripting/processors/ComplexDataHolder.h"
+#include "tests/nodes/TestGraph.h"
+#include "tests/support/Messages.h"
+#include "tests/support/TestHome.h"
+
+using namespace scriptnode;
+using orva::test::testHome;
+using scriptnode::test::TestGraph;
+
+/** The samples count up in steps of 1/1024. */
+static juce::String writeRamp (const juce::String& name, int numSamples, double sampleRate)
+{
+    juce::AudioBuffer<float> ramp (1, numSamples);
+
+    for (int i = 0; i < numSamples; ++i)
+        ramp.setSample (0, i, static_cast<float> (i) / 1024.0f);
+
+    const auto file = testHome().getChildFile (name);
+    std::unique_ptr<juce::AudioFormatWriter> writer (juce::WavAudioFormat().createWriterFor (file.createOutputStream().release(), sampleRate, 1, 24, {}, 0));
+    writer->writeFromAudioSampleBuffer (ramp, 0, numSamples);
+    return file.getFullPathName();
+}
+
+TEST_CASE ("File player: adds its file again and again, at the file's own speed")
+{
+    const auto path = writeRamp ("ramp.wav", 100, 44100.0), fast = writeRamp ("fast.wav", 100, 88200.0);
+    TestGraph graph ({ "core.file_player" });
+    CHECK (graph.render (10).getMagnitude (0, 10) == 0.0f);
+
+    auto& player = graph.getNode ("file_player");
+    player.setNodeProperty ("File", path);
+    auto sound = graph.render (250);
+    CHECK (sound.getSample (0, 99) == 99.0f / 1024.0f);
+    CHECK (sound.getSample (1, 101) == 1.0f / 1024.0f);
+
+    player.setNodeProperty ("File", fast);
+    player.reset();
+    CHECK (graph.render (10).getSample (0, 3) == 6.0f / 1024.0f);
+
+    // It comes back with the graph
+    TestGraph restored (graph.network->copyTree().createCopy());
+    CHECK (restored.render (10).getSample (0, 3) == 6.0f / 1024.0f);
+}
+
+TEST_CASE ("File player: one of the module's files, whoever loads it")
+{
+    const auto path = writeRamp ("shared.wav", 100, 44100.0);
+    TestGraph graph ({ "core.file_player" });
+    auto& player = graph.getNode ("file_player");
+    auto* file = graph.instance.script.getOrCreateAudioFile (0);
+
+    player.setNodeProperty ("SampleIndex", 0);
+    file->loadFile (path);
+    CHECK (orva::test::waitUntil ([&] { return player.getNodeProperty ("File") == juce::var (path); }));
+    CHECK (graph.render (10).getSample (0, 5) == 5.0f / 1024.0f);
+
+    player.setNodeProperty ("SampleIndex", -1);
+    CHECK (graph.render (10).getMagnitude (0, 10) == 0.0f);
+    CHECK (file->getBuffer()->getNumSamples() == 100);
+}

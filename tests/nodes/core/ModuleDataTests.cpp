@@ -1,0 +1,70 @@
+#include "core/data/SliderPackProcessor.h"
+#include "tests/nodes/TestGraph.h"
+
+using namespace scriptnode;
+using scriptnode::test::TestGraph;
+
+/** What a block becomes whose samples all have this value. */
+static float processConstant (TestGraph& graph, float value)
+{
+    TestGraph::Sound sound (2, 64);
+
+    for (int c = 0; c < 2; ++c)
+        juce::FloatVectorOperations::fill (sound.getWritePointer (c), value, 64);
+
+    graph.process (sound);
+    CHECK (sound.getSample (0, 63) == sound.getSample (1, 0));
+    return sound.getSample (0, 0);
+}
+
+TEST_CASE ("Sequencer: the level of the signal chooses a slider of the module")
+{
+    TestGraph graph ({ "core.seq" });
+    CHECK (processConstant (graph, 0.5f) == 0.5f);    // the module has no slider pack yet
+
+    graph.instance.script.getOrCreateSliderPack (0);
+    auto& pack = *graph.instance.script.getSliderPackData (0);
+    pack.setNumSliders (8);
+
+    for (int i = 0; i < 8; ++i)
+        pack.setValue (i, static_cast<float> (i) * 0.125f, juce::dontSendNotification);
+
+    graph.set ("seq", "SliderPack", 0.0);
+
+    for (const auto& [level, slider] : { std::pair { 0.5f, 4 }, { -0.3f, 2 }, { 1.5f, 7 }, { 0.0f, 0 } })
+    {
+        CHECK (processConstant (graph, level) == static_cast<float> (slider) * 0.125f);
+        CHECK (pack.getDisplayedIndex() == slider);
+    }
+}
+
+TEST_CASE ("Table: the level of the signal is looked up in a table of the module")
+{
+    TestGraph graph ({ "core.table" });
+    graph.instance.script.getOrCreateTable (0);
+    auto& table = *graph.instance.script.getTable (0);
+    table.setGraphPoints ({ Table::GraphPoint { 0.0f, 1.0f, 0.5f }, Table::GraphPoint { 1.0f, 0.0f, 0.5f } });
+    table.fillLookUpTable();
+    graph.set ("table", "TableIndex", 0.0);
+
+    for (const auto& [level, value] : { std::pair { 0.0f, 1.0f }, { -0.25f, 0.75f }, { 2.0f, 0.0f } })
+        CHECK (processConstant (graph, level) == doctest::Approx (value).epsilon (0.01));
+}
+
+TEST_CASE ("Timer: what the script's function returns becomes the signal, also after the next compilation")
+{
+    TestGraph graph ({ "core.timer" });
+    graph.set ("timer", "Interval", 0.0);
+    graph.getNode ("timer").reset();    // the time that runs isn't shortened
+    REQUIRE (graph.instance.compile ("namespace Steps { reg n = 0; inline function next (x) { n += 1; return x + n * 0.25; } }") == "");
+
+    CHECK (processConstant (graph, 0.5f) == 0.0f);
+    graph.getNode ("timer").setNodeProperty ("Callback", "Steps.next");
+    CHECK (processConstant (graph, 0.5f) == 0.25f);
+    CHECK (processConstant (graph, 0.5f) == 0.5f);
+
+    REQUIRE (graph.instance.compile ("inline function other (x) { return 1; }") == "");
+    CHECK (processConstant (graph, 0.5f) == 0.0f);
+    graph.getNode ("timer").setNodeProperty ("Callback", "other");
+    CHECK (processConstant (graph, 0.5f) == 1.0f);
+}
