@@ -52,6 +52,9 @@ public:
     const float* getCurrentValues() const noexcept    { return currentValues; }
     float getConstantValue() const noexcept           { return constantValue; }
 
+    /** The value with which a voice starts, until its first range is calculated. */
+    float getStartValue (int voiceIndex) const noexcept    { return voiceStartValues[static_cast<size_t> (voiceIndex)]; }
+
     /** For voices without expansion: the value at a sample of the range. */
     float getValueAt (int sample) const noexcept
     {

@@ -18,7 +18,7 @@ const NodeFactory& getCoreFactory()
         { "table", getTable },
         { "fix_delay", getFixDelay },
         { "file_player", getFilePlayer },
-        { "orva_mod" },
+        { "orva_mod", getSynthModulation },
         { "fm", getFm },
         { "oscillator", getOscillator },
         { "ramp_envelope", getRampEnvelope },

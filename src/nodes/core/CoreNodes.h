@@ -18,6 +18,7 @@ NodeForms getRamp();
 NodeForms getRampEnvelope();
 NodeForms getSequencer();
 NodeForms getSmoother();
+NodeForms getSynthModulation();
 NodeForms getTable();
 NodeForms getTempoSync();
 NodeForms getTimer();

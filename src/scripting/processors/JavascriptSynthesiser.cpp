@@ -19,6 +19,7 @@ public:
     void calculateBlock (int startSample, int numSamples) override
     {
         voiceBuffer.clear (startSample, numSamples);
+        synth.range = { startSample, synth.range.number + 1 };
 
         const auto hasNetwork = synth.withActiveNetwork ([&] (ScriptNetwork& network)
         {
@@ -128,12 +129,6 @@ void JavascriptSynthesiser::forwardEventToChains (const OrvaEvent& event)
             if (! event.isNoteOff() || voice->getCurrentEvent().getEventId() == event.getEventId())
                 network.handleEvent (event, voice->getVoiceIndex());
     });
-}
-
-void JavascriptSynthesiser::preStartVoice (int voiceIndex, const OrvaEvent& event)
-{
-    voiceStartOffset = juce::jmin (event.getTimeStamp(), getLargestBlockSize());
-    ModulatorSynth::preStartVoice (voiceIndex, event);
 }
 
 } // namespace orva

@@ -35,20 +35,25 @@ public:
     juce::Identifier getIdentifierForParameterIndex (int index) const override;
 
     void forwardEventToChains (const OrvaEvent&) override;
-    void preStartVoice (int voiceIndex, const OrvaEvent&) override;
 
     /** Audio thread, for nodes: the values of the voice that is being rendered. Gain, pitch, Extra1 and Extra2. */
     ModulationChainBuffer& getModulation (int chain) noexcept       { return modChains[chain]; }
 
-    /** Where in its block the last voice has started. */
-    int getVoiceStartOffset() const noexcept                { return voiceStartOffset; }
+    /** Audio thread, for nodes: the part of the block that a voice is rendering. Each has another number. */
+    struct Range
+    {
+        int start = 0;
+        unsigned number = 0;
+    };
+
+    Range getRange() const noexcept                         { return range; }
 
 private:
     class Voice;
 
     void registerApiClasses (OrvaJavascriptEngine&) override;
 
-    int voiceStartOffset = 0;
+    Range range;
 };
 
 } // namespace orva
