@@ -18,6 +18,10 @@ AlertWindowLookAndFeel::AlertWindowLookAndFeel()
     setColour (juce::TextEditor::backgroundColourId, juce::Colour (0xff1a1a1a));
     setColour (juce::TextEditor::textColourId, juce::Colours::white);
     setColour (juce::CaretComponent::caretColourId, juce::Colours::white);
+    setColour (juce::ComboBox::backgroundColourId, juce::Colour (0xff1a1a1a));
+    setColour (juce::ComboBox::textColourId, juce::Colours::white);
+    setColour (juce::ComboBox::outlineColourId, juce::Colours::transparentBlack);
+    setColour (juce::ComboBox::arrowColourId, bright);
 }
 
 juce::Font AlertWindowLookAndFeel::getAlertWindowTitleFont()           { return EmbeddedFonts::getBoldFont (17.0f); }
@@ -57,22 +61,31 @@ void AlertWindowLookAndFeel::drawButtonText (juce::Graphics& g, juce::TextButton
 }
 
 //==============================================================================
+void AlertWindowLookAndFeel::drawDialogBackground (juce::Graphics& g, juce::Rectangle<int> area, const juce::String& title)
+{
+    AlertWindowLookAndFeel look;
+    g.setGradientFill ({ look.dark.withMultipliedBrightness (1.4f), 0.0f, 0.0f, look.dark, 0.0f, (float) area.getBottom(), false });
+    g.fillRect (area);
+
+    const auto titleArea = area.withHeight (titleHeight);
+    g.setColour (juce::Colour (0x19ffffff));
+    g.fillRect (titleArea);
+
+    g.setColour (look.bright);
+    g.drawRect (area);
+    g.setFont (look.getAlertWindowTitleFont());
+    g.drawText (title, titleArea, juce::Justification::centred);
+}
+
 void AlertWindowLookAndFeel::drawAlertBox (juce::Graphics& g, juce::AlertWindow& alert, const juce::Rectangle<int>& textArea, juce::TextLayout& text)
 {
-    const auto width = alert.getWidth(), height = alert.getHeight();
-
-    g.setGradientFill ({ dark.withMultipliedBrightness (1.4f), 0.0f, 0.0f, dark, 0.0f, (float) height, false });
-    g.fillAll();
-    g.setColour (juce::Colour (0x19ffffff));
-    g.fillRect (0, 0, width, 37);
+    drawDialogBackground (g, alert.getLocalBounds(), {});
 
     for (int i = 0; i < text.getNumLines(); ++i)
         if (auto* firstRun = text.getLine (i).runs.getFirst())
             firstRun->colour = bright;
 
     text.draw (g, textArea.toFloat());
-    g.setColour (bright);
-    g.drawRect (0, 0, width, height);
 }
 
 void AlertWindowLookAndFeel::drawProgressBar (juce::Graphics& g, juce::ProgressBar&, int width, int height, double progress, const juce::String& text)

@@ -27,6 +27,10 @@ public:
     juce::Font getPopupMenuFont() override;
     juce::Font getComboBoxFont (juce::ComboBox&) override;
 
+    /** The same ground for dialogs that are no windows. */
+    static void drawDialogBackground (juce::Graphics&, juce::Rectangle<int> area, const juce::String& title);
+
+    static constexpr int titleHeight = 37;
     juce::Colour dark { 0xff252525 }, bright { 0xffaaaaaa };
 };
 
