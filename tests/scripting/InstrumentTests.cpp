@@ -1,6 +1,14 @@
 #include "AllModulesData.h"
 #include "ProductData.h"
 #include "core/controller/SampleManager.h"
+#include "core/effects/EffectProcessor.h"
+#include "core/factory/ModuleFactories.h"
+#include "core/factory/ModuleRegistry.h"
+#include "core/midi/MidiProcessor.h"
+#include "core/midi/MidiProcessorFactoryType.h"
+#include "core/modulation/EnvelopeModulator.h"
+#include "core/modulation/TimeVariantModulator.h"
+#include "core/modulation/VoiceStartModulator.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/pools/PoolCollection.h"
 #include "core/pools/PoolDataProvider.h"
@@ -108,7 +116,50 @@ juce::String findMissing (const juce::ValueTree& whole, const juce::ValueTree& p
     return {};
 }
 
+/** A list from which users choose modules, and what may stand in it. */
+struct Menu
+{
+    template <class Kind, class Factory, class... Arguments>
+    static Menu create (Arguments... arguments)
+    {
+        return { std::make_unique<Factory> (arguments..., nullptr), [] (Processor& p) { return dynamic_cast<Kind*> (&p) != nullptr; } };
+    }
+
+    std::unique_ptr<FactoryType> factory;
+    bool (*fits) (Processor&);
+};
+
+bool holdsModule (const juce::ValueTree& tree, const juce::String& type)
+{
+    return tree["Type"] == type || std::any_of (tree.begin(), tree.end(), [&] (const auto& child) { return holdsModule (child, type); });
+}
+
 } // namespace
+
+TEST_CASE ("every registered module stands in the menu of its kind, and in the test instrument")
+{
+    Instrument instrument (test::expandPreset (allmodules::preset));
+    const auto mode = Modulation::GainMode;
+
+    const Menu menus[]
+    {
+        Menu::create<MidiProcessor, MidiProcessorFactoryType>(),
+        Menu::create<VoiceStartModulator, VoiceStartModulatorFactoryType> (1, mode),
+        Menu::create<TimeVariantModulator, TimeVariantModulatorFactoryType> (mode),
+        Menu::create<EnvelopeModulator, EnvelopeModulatorFactoryType> (1, mode),
+        Menu::create<EffectProcessor, EffectProcessorChainFactoryType> (1),
+        Menu::create<ModulatorSynth, ModulatorSynthChainFactoryType> (1)
+    };
+
+    for (const auto& type : ModuleRegistry::getTypes())
+    {
+        CAPTURE (type.toStdString());
+        const auto module = ModuleRegistry::create (type, { &instrument, type, 1, mode });
+
+        CHECK (std::any_of (std::begin (menus), std::end (menus), [&] (auto& menu) { return menu.fits (*module) && menu.factory->indexOfType (type) >= 0; }));
+        CHECK (holdsModule (instrument.tree, type));
+    }
+}
 
 TEST_CASE ("instruments: a module tree that was restored is exported as it was")
 {
