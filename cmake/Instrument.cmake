@@ -25,4 +25,16 @@ function (orva_instrument name folder)
                         COMMENT "Making the resources of ${name}")
 
     orva_embedded_files (orva_${scope} ${name}Data ${entries})
+
+    # Its scripts run once, and an error in them ends the build with its file, line and column.
+    if (NOT ORVA_SANITIZE)
+        add_custom_command (OUTPUT ${target}/scripts-run
+                            COMMAND orva_script ${target}
+                            COMMAND ${CMAKE_COMMAND} -E touch ${target}/scripts-run
+                            DEPENDS ${outputs}
+                            COMMENT "Running the scripts of ${name}")
+        add_custom_target (${scope}_scripts ALL DEPENDS ${target}/scripts-run)
+    else()
+        add_custom_target (${scope}_scripts)
+    endif()
 endfunction()

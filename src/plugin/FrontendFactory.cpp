@@ -42,14 +42,14 @@ static FrontendProcessor::Stream openPool (const EmbeddedFile& pool)
 }
 
 /** Only on the first start: what the user has made of them since stays. */
-static void installFactoryPresets (FrontendProcessor& processor)
+static void installFactoryPresets (FrontendProcessor& processor, const EmbeddedFile& userPresets)
 {
     const auto folder = processor.getSampleManager().getFileHandler().getSubDirectory (FileHandlerBase::UserPresets);
 
     if (folder.isDirectory())
         return;
 
-    const auto result = extractFactoryPresets (expandTree<UserPresetDictionaryProvider> (product::userPresets), folder);
+    const auto result = extractFactoryPresets (expandTree<UserPresetDictionaryProvider> (userPresets), folder);
 
     if (result.failed())
         processor.postOverlayMessage (OverlayMessageBroadcaster::CriticalCustomError, result.getErrorMessage());
@@ -66,17 +66,23 @@ static void startPlaying (FrontendProcessor& processor)
 
 std::unique_ptr<FrontendProcessor> createFrontendProcessor()
 {
+    return createFrontendProcessor ({ product::preset, product::externalFiles, product::userPresets,
+                                      product::images, product::audioFiles, product::sampleMaps, product::midiFiles });
+}
+
+std::unique_ptr<FrontendProcessor> createFrontendProcessor (const InstrumentResources& resources)
+{
     // The host's thread is not the one on which timers run: none may see a half-built instance.
     const juce::MessageManagerLock lock;
     registerEverything();
 
-    const auto preset = expandTree<PresetDictionaryProvider> (product::preset);
-    const auto externalFiles = expandTree<JavascriptDictionaryProvider> (product::externalFiles);
+    const auto preset = expandTree<PresetDictionaryProvider> (resources.preset);
+    const auto externalFiles = expandTree<JavascriptDictionaryProvider> (resources.externalFiles);
 
-    auto processor = std::make_unique<FrontendProcessor> (preset, openPool (product::images), openPool (product::audioFiles),
-                                                          openPool (product::sampleMaps), openPool (product::midiFiles), &externalFiles);
+    auto processor = std::make_unique<FrontendProcessor> (preset, openPool (resources.images), openPool (resources.audioFiles),
+                                                          openPool (resources.sampleMaps), openPool (resources.midiFiles), &externalFiles);
 
-    installFactoryPresets (*processor);
+    installFactoryPresets (*processor, resources.userPresets);
     processor->loadGlobalSettings (processor.get());
     updateVoiceLimits (processor.get());
     startPlaying (*processor);

@@ -1,13 +1,23 @@
 #pragma once
 
 #include <memory>
+#include "assets/EmbeddedFile.h"
 
 namespace orva
 {
 
 class FrontendProcessor;
 
+/** What the build makes of an instrument's files: see tools/resources/MakeResources.cpp. */
+struct InstrumentResources
+{
+    EmbeddedFile preset, externalFiles, userPresets, images, audioFiles, sampleMaps, midiFiles;
+};
+
 /** A new instance of the product, restored from its embedded resources. Any thread but the audio thread. */
 std::unique_ptr<FrontendProcessor> createFrontendProcessor();
+
+/** The same for another instrument. The resources must outlive it. */
+std::unique_ptr<FrontendProcessor> createFrontendProcessor (const InstrumentResources&);
 
 } // namespace orva

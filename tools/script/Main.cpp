@@ -1,7 +1,8 @@
-// Runs a script file without an instrument, and prints what it prints and what its errors say.
+// Runs a script file without an instrument, or all scripts of an instrument, and prints what they print and what their errors say.
 
 #include <iostream>
 #include "scripting/engine/OrvaJavascriptEngine.h"
+#include "tools/script/Instrument.h"
 
 namespace
 {
@@ -47,12 +48,24 @@ int main (int argc, char** argv)
 
     if (argc < 2)
     {
-        std::cout << "orva_script <file> [expression...]\n\n"
-                     "Runs the script, then prints the value of each expression. A script prints with Terminal.print (value).\n";
+        std::cout << "orva_script <file or instrument> [expression...]\n\n"
+                     "Runs the script, then prints the value of each expression. A script prints with Terminal.print (value).\n"
+                     "Of an instrument, such as the folder product, it runs all scripts and plays a note; expressions are\n"
+                     "evaluated in the script of the interface.\n";
         return 2;
     }
 
     const auto file = juce::File::getCurrentWorkingDirectory().getChildFile (juce::CharPointer_UTF8 (argv[1]));
+
+    if (file.isDirectory())
+    {
+        juce::StringArray expressions;
+
+        for (int i = 2; i < argc; ++i)
+            expressions.add (juce::CharPointer_UTF8 (argv[i]));
+
+        return runInstrument (file, expressions);
+    }
 
     if (! file.existsAsFile())
         return report (juce::Result::fail ("No such file: " + file.getFullPathName()));

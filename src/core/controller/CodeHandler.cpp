@@ -10,7 +10,10 @@ static constexpr int maxLines = 4000;
 
 CodeHandler::CodeHandler() : consoleDocument (std::make_unique<juce::CodeDocument>()) {}
 
-CodeHandler::~CodeHandler() = default;
+CodeHandler::~CodeHandler()
+{
+    handleAsyncUpdate();    // whoever reads the log gets all
+}
 
 void CodeHandler::writeToConsole (const juce::String& text, int warningLevel, const Processor* source)
 {
@@ -28,16 +31,21 @@ void CodeHandler::handleAsyncUpdate()
     if (clearRequested.exchange (false))
         clearConsole();
 
-    juce::String lines;
+    juce::String lines, errors;
 
     messages.callForEveryElement ([&] (const ConsoleMessage& m)
     {
-        if (m.source.isNotEmpty())
-            lines << m.source << ":";
+        const auto line = (m.source.isNotEmpty() ? m.source + ":" : juce::String()) + (m.warningLevel == Error ? "! " : " ") + m.text + "\n";
+        lines << line;
 
-        lines << (m.warningLevel == Error ? "! " : " ") << m.text << "\n";
+        if (m.warningLevel == Error)
+            errors << line;
+
         return QueueDrain::Continue;
     });
+
+    if (errors.isNotEmpty())
+        juce::Logger::writeToLog (errors.trimEnd());
 
     consoleDocument->insertText (consoleDocument->getNumCharacters(), lines);
 

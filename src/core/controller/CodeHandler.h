@@ -12,7 +12,8 @@ namespace orva
 
 class Processor;
 
-/** The console of an instance: scripts and services write, and a console panel shows the document. */
+/** The console of an instance: scripts and services write, and a console panel shows the document. Errors go to the log of the
+    process as well, which is its standard error output. */
 class CodeHandler : private LockfreeAsyncUpdater
 {
 public:

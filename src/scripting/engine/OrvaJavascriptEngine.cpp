@@ -103,12 +103,25 @@ juce::var OrvaJavascriptEngine::catchErrors (const juce::Identifier& callbackId,
 juce::Result OrvaJavascriptEngine::execute (const juce::String& code, bool allowConstDeclarations, const juce::Identifier& callbackId)
 {
     auto result = juce::Result::ok();
+    executionError.clear();
 
     catchErrors (callbackId, &result, [&]
     {
-        root->execute (code, allowConstDeclarations);
+        try
+        {
+            root->execute (code, allowConstDeclarations);
+        }
+        catch (const Error& error)
+        {
+            executionError << (error.locationName.isNotEmpty() ? error.locationName : callbackId.toString()) << ":" << error.line << ":" << error.column << ": " << error.message;
+            throw;
+        }
+
         return juce::var();
     });
+
+    if (result.failed() && executionError.isEmpty())
+        executionError = result.getErrorMessage();
 
     return result;
 }

@@ -46,6 +46,9 @@ public:
         functions. `callbackId` is named in the error text. */
     juce::Result execute (const juce::String& code, bool allowConstDeclarations, const juce::Identifier& callbackId);
 
+    /** Why and where the last code that `execute` got has stopped, as compilers write it: "Sound.js:12:5: Found ...". */
+    const juce::String& getExecutionError() const noexcept  { return executionError; }
+
     /** Runs a callback that the script defines. */
     juce::var runCallbackByIndex (int callbackIndex, std::span<const juce::var> arguments = {}, juce::Result* = nullptr);
 
@@ -113,6 +116,7 @@ private:
     script::Callback* getCallback (int index) const     { return root->specialData.callbacks[index].get(); }
 
     const RootObject::Ptr root;
+    juce::String executionError;
     juce::Array<juce::WeakReference<Breakpoint::Listener>> hitListeners;
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (OrvaJavascriptEngine)

@@ -1,4 +1,5 @@
 #include "scripting/processors/JavascriptProcessor.h"
+#include "core/controller/CodeHandler.h"
 #include "core/controller/MainController.h"
 #include "core/settings/GlobalSettingManager.h"
 #include "core/settings/OrvaSettings.h"
@@ -178,17 +179,29 @@ juce::Result JavascriptProcessor::getLastResult() const
     return hasFailed ? juce::Result::fail (errorMessage) : juce::Result::ok();
 }
 
-void JavascriptProcessor::setLastResult (const juce::Result& result)
+void JavascriptProcessor::setLastResult (const juce::Result& result, const juce::String& report)
 {
     if (result.failed())
     {
         auto message = result.getErrorMessage();    // the old one is released outside the lock
 
-        const juce::SpinLock::ScopedLockType lock (resultLock);
-        std::swap (errorMessage, message);
+        {
+            const juce::SpinLock::ScopedLockType lock (resultLock);
+            std::swap (errorMessage, message);
+        }
+
+        if (message != result.getErrorMessage())
+            mainController->getCodeHandler().writeToConsole (report.isNotEmpty() ? report : result.getErrorMessage(), CodeHandler::Error, getTaskProcessor());
     }
 
     hasFailed = result.failed();
+}
+
+void JavascriptProcessor::forgetLastResult()
+{
+    const juce::SpinLock::ScopedLockType lock (resultLock);
+    errorMessage.clear();
+    hasFailed = false;
 }
 
 //==============================================================================

@@ -168,7 +168,9 @@ private:
     std::unique_ptr<OrvaJavascriptEngine> createEngine();
     void replaceEngine (std::unique_ptr<OrvaJavascriptEngine>);
     void stopRunningScript();
-    void setLastResult (const juce::Result&);
+    /** Reports an error that is not the same as before. The report may say more than the result. */
+    void setLastResult (const juce::Result&, const juce::String& report = {});
+    void forgetLastResult();
 
     // With the script lock held
     void compileLater (const ResultCallback&);

@@ -72,7 +72,7 @@ JavascriptProcessor::SnippetResult JavascriptProcessor::compileInternal()
         part.pendingControlValues = content.exportAsValueTree();
 
     content.beginInitialisation();
-    setLastResult (juce::Result::ok());
+    forgetLastResult();
     replaceEngine (createEngine());
     registerApi();
 
@@ -118,7 +118,7 @@ JavascriptProcessor::SnippetResult JavascriptProcessor::runSnippets (ScriptingAp
 
         const auto isInit = i == 0;
         const auto result = engine->execute (snippet.getText(), isInit, snippet.callbackName);
-        setLastResult (result);
+        setLastResult (result, engine->getExecutionError());
 
         if (result.failed())
             return { result, i };
