@@ -36,8 +36,6 @@ struct TestVoiceStart : VoiceStartModulator
 
     juce::Identifier getType() const override                       { return "Velocity"; }
     juce::String getDescription() const override                    { return "For tests"; }
-    float getAttribute (int) const override                         { return 0.0f; }
-    void setInternalAttribute (int, float) override                 {}
     float calculateVoiceStartValue (const OrvaEvent& e) override    { return e.getFloatVelocity(); }
 };
 
@@ -51,8 +49,6 @@ struct TestTimeVariant : TimeVariantModulator
 
     juce::Identifier getType() const override                       { return "LFO"; }
     juce::String getDescription() const override                    { return "For tests"; }
-    float getAttribute (int) const override                         { return 0.0f; }
-    void setInternalAttribute (int, float) override                 {}
     void handleOrvaEvent (const OrvaEvent&) override                {}
 
     void calculateBlock (int start, int num) override

@@ -17,8 +17,6 @@ public:
 
     juce::Identifier getType() const override                            { return "Test"; }
     juce::String getDescription() const override                         { return {}; }
-    float getAttribute (int) const override                              { return 0.0f; }
-    void setInternalAttribute (int, float) override                      {}
     Processor* getChildProcessor (int) override                          { return nullptr; }
     const Processor* getChildProcessor (int) const override              { return nullptr; }
     int getNumChildProcessors() const override                           { return 0; }

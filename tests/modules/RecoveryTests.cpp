@@ -20,8 +20,6 @@ struct FaultyEffect : MasterEffectProcessor
 
     juce::Identifier getType() const override                       { return "SimpleGain"; }
     juce::String getDescription() const override                    { return "For tests"; }
-    float getAttribute (int) const override                         { return 0.0f; }
-    void setInternalAttribute (int, float) override                 {}
     bool producesTail() const override                              { return false; }
 
     void processStereo (juce::AudioBuffer<float>& buffer, int start, int) override

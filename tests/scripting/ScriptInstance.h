@@ -22,8 +22,6 @@ struct EventRecorder : MidiProcessor
 
     juce::Identifier getType() const override               { return "Recorder"; }
     juce::String getDescription() const override            { return "For tests"; }
-    float getAttribute (int) const override                 { return 0.0f; }
-    void setInternalAttribute (int, float) override         {}
 
     void processEvent (OrvaEvent& e) override
     {

@@ -20,6 +20,19 @@ void EffectProcessor::prepareToPlay (double newSampleRate, int samplesPerBlock)
     modChains.prepareToPlay (newSampleRate, samplesPerBlock);
 }
 
+juce::ValueTree EffectProcessor::exportAsValueTree() const
+{
+    auto tree = Processor::exportAsValueTree();
+    saveOwnAttributes (tree);
+    return tree;
+}
+
+void EffectProcessor::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    Processor::restoreFromValueTree (tree);
+    loadOwnAttributes (tree);
+}
+
 bool EffectProcessor::isAudible (const juce::AudioBuffer<float>& buffer, int startSample, int numSamples) noexcept
 {
     const auto* left = buffer.getReadPointer (0, startSample);

@@ -41,6 +41,9 @@ public:
     Processor* getChildProcessor (int index) override                { return modChains.getChain (index); }
     const Processor* getChildProcessor (int index) const override    { return modChains.getChain (index); }
 
+    juce::ValueTree exportAsValueTree() const override;
+    void restoreFromValueTree (const juce::ValueTree&) override;
+
     static constexpr juce::uint32 effectColour = 0xff3a6666;
     juce::Colour getColour() const override         { return juce::Colour (effectColour); }
 

@@ -72,8 +72,6 @@ public:
     juce::String getDescription() const override    { return "chain"; }
     juce::Colour getColour() const override         { return juce::Colour (EffectProcessor::effectColour); }
 
-    float getAttribute (int) const override         { return 1.0f; }
-    void setInternalAttribute (int, float) override {}
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
 
     /** Voice effects first, then monophonic ones, then master effects. */

@@ -14,6 +14,19 @@ MidiProcessor::~MidiProcessor()
     masterReference.clear();
 }
 
+juce::ValueTree MidiProcessor::exportAsValueTree() const
+{
+    auto tree = Processor::exportAsValueTree();
+    saveOwnAttributes (tree);
+    return tree;
+}
+
+void MidiProcessor::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    Processor::restoreFromValueTree (tree);
+    loadOwnAttributes (tree);
+}
+
 /** A five-pin socket. */
 juce::Path MidiProcessor::getSymbol() const
 {

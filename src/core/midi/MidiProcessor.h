@@ -20,6 +20,8 @@ public:
     int getNumChildProcessors() const override              { return 0; }
     juce::Colour getColour() const override                 { return juce::Colour (0xffc65638); }
     juce::Path getSymbol() const override;
+    juce::ValueTree exportAsValueTree() const override;
+    void restoreFromValueTree (const juce::ValueTree&) override;
 
     /** True for processors that want the whole buffer before any single event is passed on. */
     virtual bool processesWholeBuffer() const               { return false; }

@@ -61,8 +61,6 @@ public:
     juce::Identifier getType() const override               { return "MidiProcessorChain"; }
     juce::String getName() const override                   { return "Midi Processor Chain"; }
     juce::String getDescription() const override            { return "chain"; }
-    float getAttribute (int) const override                 { return 1.0f; }
-    void setInternalAttribute (int, float) override         {}
     Processor* getChildProcessor (int index) override       { return handler.getProcessor (index); }
     const Processor* getChildProcessor (int index) const override   { return getHandler()->getProcessor (index); }
     int getNumChildProcessors() const override              { return handler.getNumProcessors(); }

@@ -107,7 +107,6 @@ public:
     juce::Colour getColour() const override;
 
     float getAttribute (int) const override         { return -1.0f; }
-    void setInternalAttribute (int, float) override {}
 
     Processor* getChildProcessor (int index) override;
     const Processor* getChildProcessor (int index) const override;

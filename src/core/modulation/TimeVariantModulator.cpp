@@ -25,6 +25,7 @@ juce::ValueTree TimeVariantModulator::exportAsValueTree() const
     auto tree = Modulator::exportAsValueTree();
     saveIntensity (*this, tree);
     saveDirection (*this, tree);
+    saveOwnAttributes (tree);
     return tree;
 }
 
@@ -32,6 +33,7 @@ void TimeVariantModulator::restoreFromValueTree (const juce::ValueTree& tree)
 {
     Modulator::restoreFromValueTree (tree);
     restoreModulation (*this, tree);
+    loadOwnAttributes (tree);
 }
 
 } // namespace orva

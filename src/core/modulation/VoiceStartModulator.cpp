@@ -41,6 +41,7 @@ juce::ValueTree VoiceStartModulator::exportAsValueTree() const
     auto tree = Modulator::exportAsValueTree();
     saveIntensity (*this, tree);
     saveDirection (*this, tree);
+    saveOwnAttributes (tree);
     return tree;
 }
 
@@ -48,6 +49,7 @@ void VoiceStartModulator::restoreFromValueTree (const juce::ValueTree& tree)
 {
     Modulator::restoreFromValueTree (tree);
     restoreModulation (*this, tree);
+    loadOwnAttributes (tree);
 }
 
 } // namespace orva

@@ -13,16 +13,25 @@
 namespace orva
 {
 
-namespace
+static float getVoiceAmountFactor (int multiplier)
 {
-    constexpr std::array attributeIds { "Gain", "Balance", "VoiceLimit", "KillFadeTime" };
-    constexpr std::array defaultValues { 1.0f, 0.0f, 64.0f, 20.0f };
-
-    float getVoiceAmountFactor (int multiplier)
-    {
-        return multiplier == 2 || multiplier == 4 || multiplier == 8 ? 1.0f / static_cast<float> (multiplier) : 1.0f;
-    }
+    return multiplier == 2 || multiplier == 4 || multiplier == 8 ? 1.0f / static_cast<float> (multiplier) : 1.0f;
 }
+
+const Attribute ModulatorSynth::attributes[]
+{
+    Attribute { Gain, "Gain", 1.0f, attribute::number<&ModulatorSynth::gain> }
+        .described ("Gain", "The volume of the synth. It is stored as gain value from `0...1` so you need to use the conversion functions when using decibel ranges"),
+
+    Attribute { Balance, "Balance", 0.0f, attribute::set<&ModulatorSynth::balance> ([] (auto& s, float value) { s.setBalance (value); }) }
+        .described ("Balance", "The stereo balance of the synth. The range is `-100...100`"),
+
+    Attribute { VoiceLimit, "VoiceLimit", 64.0f, attribute::set<&ModulatorSynth::voiceLimit> ([] (auto& s, float value) { s.setVoiceLimit (value); }) }
+        .described ("VoiceLimit", "The number of voices that this synth can play."),
+
+    Attribute { KillFadeTime, "KillFadeTime", 20.0f, attribute::set<&ModulatorSynth::killFadeTime> ([] (auto& s, float value) { s.setKillFadeTime (value); }) }
+        .described ("KillFadeTime", "If you play more than the number of available voices this determines the fade out time of the voice that is going to be killed in ms")
+};
 
 ModulatorSynth::ModulatorSynth (MainController* controller, const juce::String& id, int numVoices)
     : Processor (controller, id, numVoices),
@@ -35,8 +44,7 @@ ModulatorSynth::ModulatorSynth (MainController* controller, const juce::String& 
     modChains.addChain (*this, "GainModulation", Modulation::GainMode);
     modChains.addChain (*this, "PitchModulation", Modulation::PitchMode);
 
-    for (auto* name : attributeIds)
-        parameterNames.add (name);
+    addBaseAttributes (attributes);
 
     for (auto* name : { "OverviewFolded", "MidiProcessorShown", "GainModulationShown", "PitchModulationShown", "EffectChainShown" })
         editorStateIds.add (name);
@@ -51,12 +59,7 @@ std::unique_ptr<ProcessorDocumentation> ModulatorSynth::createDocumentation() co
 
 ModulatorSynth::Documentation::Documentation()
 {
-    parameters = {
-        { Gain, "Gain", "Gain", "The volume of the synth. It is stored as gain value from `0...1` so you need to use the conversion functions when using decibel ranges" },
-        { Balance, "Balance", "Balance", "The stereo balance of the synth. The range is `-100...100`" },
-        { VoiceLimit, "VoiceLimit", "VoiceLimit", "The number of voices that this synth can play." },
-        { KillFadeTime, "KillFadeTime", "KillFadeTime", "If you play more than the number of available voices this determines the fade out time of the voice that is going to be killed in ms" }
-    };
+    addParameters (attributes);
 
     chains = {
         { MidiProcessorIndex, "MidiProcessor", "MIDI", "Every MIDI message that is received by the sound generator will be processed by this chain. If you ignore the message here, it won't be passed to child modules" },
@@ -111,38 +114,6 @@ void ModulatorSynth::insertDefaultEnvelope()
 }
 
 //==============================================================================
-float ModulatorSynth::getAttribute (int index) const
-{
-    switch (index)
-    {
-        case Gain:          return gain;
-        case Balance:       return balance;
-        case VoiceLimit:    return static_cast<float> (voiceLimit);
-        case KillFadeTime:  return killFadeTime;
-        default:            return 0.0f;
-    }
-}
-
-float ModulatorSynth::getDefaultValue (int index) const
-{
-    return juce::isPositiveAndBelow (index, defaultValues.size()) ? defaultValues[static_cast<size_t> (index)] : 0.0f;
-}
-
-void ModulatorSynth::setInternalAttribute (int index, float value)
-{
-    if (! std::isfinite (value))
-        return;
-
-    switch (index)
-    {
-        case Gain:          gain = value; break;
-        case Balance:       setBalance (value); break;
-        case VoiceLimit:    setVoiceLimit (value); break;
-        case KillFadeTime:  killFadeTime = value; updateKillFade(); break;
-        default:            break;
-    }
-}
-
 void ModulatorSynth::setBalance (float newBalance)
 {
     balance = newBalance;
@@ -164,9 +135,10 @@ void ModulatorSynth::setVoiceLimit (float newLimit)
 }
 
 /** A killed voice falls to -60 dB within the fade time. */
-void ModulatorSynth::updateKillFade()
+void ModulatorSynth::setKillFadeTime (float milliseconds)
 {
-    const auto numSamples = static_cast<int> (juce::jlimit (0.0, 1.0e9, killFadeTime.load() * 0.001 * getSampleRate()));
+    killFadeTime = milliseconds;
+    const auto numSamples = static_cast<int> (juce::jlimit (0.0, 1.0e9, milliseconds * 0.001 * getSampleRate()));
     const auto factor = numSamples > 0 ? std::pow (0.001f, 1.0f / static_cast<float> (numSamples)) : 0.0f;
 
     for (int i = 0; i < voices.size(); ++i)
@@ -179,10 +151,9 @@ juce::ValueTree ModulatorSynth::exportAsValueTree() const
     auto tree = Processor::exportAsValueTree();
     tree.appendChild (getMatrix().exportAsValueTree(), nullptr);
 
-    for (int i = 0; i < numSynthAttributes; ++i)
-        saveAttribute (tree, attributeIds[static_cast<size_t> (i)], i);
-
+    saveAttributes (tree, attributes);
     tree.setProperty ("IconColour", juce::String::toHexString (static_cast<int> (iconColour.getARGB())), nullptr);
+    saveOwnAttributes (tree);
     return tree;
 }
 
@@ -190,11 +161,10 @@ void ModulatorSynth::restoreFromValueTree (const juce::ValueTree& tree)
 {
     getMatrix().restoreFromValueTree (tree.getChildWithName ("RoutingMatrix"));
 
-    for (int i = 0; i < numSynthAttributes; ++i)
-        loadAttribute (tree, attributeIds[static_cast<size_t> (i)], i);
-
+    loadAttributes (tree, attributes);
     iconColour = juce::Colour (static_cast<juce::uint32> (tree.getProperty ("IconColour", "0").toString().getHexValue32()));
     Processor::restoreFromValueTree (tree);
+    loadOwnAttributes (tree);
 }
 
 Processor* ModulatorSynth::getChildProcessor (int index)
@@ -237,7 +207,7 @@ void ModulatorSynth::prepareToPlay (double sampleRate, int samplesPerBlock)
     midiProcessorChain->prepareToPlay (sampleRate, samplesPerBlock);
     modChains.prepareToPlay (sampleRate, samplesPerBlock);
     effectChain->prepareToPlay (sampleRate, samplesPerBlock);
-    updateKillFade();
+    setKillFadeTime (killFadeTime);
 
     const auto type = getType();
     requireGainEnvelope = parentGroup == nullptr

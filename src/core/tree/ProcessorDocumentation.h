@@ -1,7 +1,8 @@
 #pragma once
 
+#include <span>
 #include <vector>
-#include <juce_core/juce_core.h>
+#include "core/tree/Attribute.h"
 
 namespace orva
 {
@@ -18,6 +19,13 @@ public:
     };
 
     virtual ~ProcessorDocumentation() = default;
+
+    /** The rows of a module's table. */
+    void addParameters (std::span<const Attribute> attributes)
+    {
+        for (const auto& a : attributes)
+            parameters.push_back ({ a.index, a.id, a.name, a.helpText });
+    }
 
     juce::String title, description;
     std::vector<Entry> parameters, chains;

@@ -9,10 +9,20 @@
 namespace orva
 {
 
+const Attribute PolyFilterEffect::attributes[]
+{
+    { Gain,             "Gain",             0.0f,     attribute::number<&PolyFilterEffect::gain> },
+    { Frequency,        "Frequency",        20000.0f, attribute::number<&PolyFilterEffect::frequency> },
+    { Q,                "Q",                1.0f,     attribute::number<&PolyFilterEffect::q> },
+    { Mode,             "Mode",             6.0f,     attribute::number<&PolyFilterEffect::mode> },
+    { Quality,          "Quality",          256.0f,   attribute::set<&PolyFilterEffect::quality> ([] (auto& m, float value) { m.setQuality (value); }) },
+    { BipolarIntensity, "BipolarIntensity", 0.0f,     attribute::limited<&PolyFilterEffect::bipolarIntensity, -1, 1> }
+};
+
 PolyFilterEffect::PolyFilterEffect (MainController* controller, const juce::String& id, int voices)
     : VoiceEffectProcessor (controller, id, voices), voiceFilters (voices), numSilentSamples (std::numeric_limits<int>::max() / 2)
 {
-    parameterNames.addArray ({ "Gain", "Frequency", "Q", "Mode", "Quality", "BipolarIntensity" });
+    addAttributes (attributes, 0.0f);
     editorStateIds.addArray ({ "FrequencyChainShown", "GainChainShown", "BipolarFreqChainShown" });
 
     modChains.addChain (*this, "Frequency Modulation");
@@ -26,7 +36,13 @@ PolyFilterEffect::PolyFilterEffect (MainController* controller, const juce::Stri
     setChainValueText (GainChain, [this] (float v) { return juce::String (gain * (v - 0.5f) * 2.0f, 1) + " dB"; });
 
     for (int i = 0; i < parameterNames.size(); ++i)
-        PolyFilterEffect::setInternalAttribute (i, PolyFilterEffect::getAttribute (i));
+        PolyFilterEffect::attributeChanged (i);
+}
+
+void PolyFilterEffect::setQuality (float newQuality)
+{
+    if (const auto samples = static_cast<int> (juce::jlimit (0.0f, 65536.0f, newQuality)); samples > 0 && juce::isPowerOfTwo (samples))
+        quality = samples;
 }
 
 juce::String PolyFilterEffect::getFrequencyText (float modulation) const
@@ -34,71 +50,27 @@ juce::String PolyFilterEffect::getFrequencyText (float modulation) const
     return frequencyToText ((frequency - 20.0f) * modulation + 20.0f);
 }
 
-float PolyFilterEffect::getAttribute (int index) const
+void PolyFilterEffect::attributeChanged (int index)
 {
-    switch (index)
+    const auto setBoth = [this] (auto setter, float value)
     {
-        case Gain:              return gain;
-        case Frequency:         return frequency;
-        case Q:                 return q;
-        case Mode:              return static_cast<float> (mode.get());
-        case Quality:           return static_cast<float> (quality.get());
-        case BipolarIntensity:  return bipolarIntensity;
-        default:                return 0.0f;
-    }
-}
-
-float PolyFilterEffect::getDefaultValue (int index) const
-{
-    static constexpr float defaults[] { 0.0f, 20000.0f, 1.0f, 6.0f, 256.0f, 0.0f };
-    return juce::isPositiveAndBelow (index, std::size (defaults)) ? defaults[index] : 0.0f;
-}
-
-void PolyFilterEffect::setInternalAttribute (int index, float value)
-{
-    const auto setBoth = [this] (auto setter, auto newValue)
-    {
-        (voiceFilters.*setter) (newValue);
-        (sumFilter.*setter) (newValue);
+        (voiceFilters.*setter) (value);
+        (sumFilter.*setter) (value);
     };
 
     switch (index)
     {
-        case Gain:
-            gain = value;
-            return setBoth (&FilterBank::setGain, juce::Decibels::decibelsToGain (value));
-
-        case Frequency:
-            frequency = value;
-            return setBoth (&FilterBank::setFrequency, value);
-
-        case Q:
-            q = value;
-            return setBoth (&FilterBank::setQ, value);
-
-        case Mode:
-            return setMode (static_cast<int> (value));
-
-        case Quality:
-            if (const auto newQuality = static_cast<int> (value); newQuality > 0 && juce::isPowerOfTwo (newQuality))
-                quality = newQuality;
-
-            return;
-
-        case BipolarIntensity:
-            bipolarIntensity = juce::jlimit (-1.0f, 1.0f, value);
-            return;
-
-        default:
-            return;
+        case Gain:       return setBoth (&FilterBank::setGain, juce::Decibels::decibelsToGain (gain.get()));
+        case Frequency:  return setBoth (&FilterBank::setFrequency, frequency);
+        case Q:          return setBoth (&FilterBank::setQ, q);
+        case Mode:       return modeHasChanged();
+        default:         return;
     }
 }
 
 /** New filters are made outside of the audio thread, which may call this for a script. */
-void PolyFilterEffect::setMode (int newMode)
+void PolyFilterEffect::modeHasChanged()
 {
-    mode = newMode;
-
     if (getMainController()->getKillStateHandler().getCurrentThread() != KillStateHandler::TargetThread::AudioThread)
         return applyMode();
 
@@ -113,19 +85,6 @@ void PolyFilterEffect::applyMode()
 {
     voiceFilters.setMode (mode);
     sumFilter.setMode (mode);
-}
-
-juce::ValueTree PolyFilterEffect::exportAsValueTree() const
-{
-    auto tree = VoiceEffectProcessor::exportAsValueTree();
-    saveAttributes (tree, savedAttributes);
-    return tree;
-}
-
-void PolyFilterEffect::restoreFromValueTree (const juce::ValueTree& tree)
-{
-    VoiceEffectProcessor::restoreFromValueTree (tree);
-    loadAttributes (tree, savedAttributes);
 }
 
 //==============================================================================

@@ -16,9 +16,6 @@ public:
     juce::String getName() const override           { return "Routing Matrix"; }
     juce::String getDescription() const override    { return "A signal chain tool that allows to duplicate and send the signal to other channels to build AUX signal paths."; }
 
-    float getAttribute (int) const override         { return 1.0f; }
-    void setInternalAttribute (int, float) override {}
-
     bool producesTail() const override              { return false; }
     void setSoftBypass (bool, bool) override        {}
 

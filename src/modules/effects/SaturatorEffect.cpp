@@ -5,51 +5,22 @@
 namespace orva
 {
 
+const Attribute SaturatorEffect::attributes[]
+{
+    { Saturation, "Saturation", 0.0f,   attribute::number<&SaturatorEffect::saturation> },
+    { WetAmount,  "WetAmount",  100.0f, attribute::number<&SaturatorEffect::wet> },
+    { PreGain,    "PreGain",    0.0f,   attribute::decibels<&SaturatorEffect::preGain> },
+    { PostGain,   "PostGain",   0.0f,   attribute::decibels<&SaturatorEffect::postGain> }
+};
+
 SaturatorEffect::SaturatorEffect (MainController* controller, const juce::String& id) : MasterEffectProcessor (controller, id)
 {
-    parameterNames.addArray ({ "Saturation", "WetAmount", "PreGain", "PostGain" });
+    addAttributes (attributes, 0.0f);
     editorStateIds.add ("SaturationChainShown");
 
     modChains.addChain (*this, "Saturation Modulation");
     modChains.finalise();
     modChains.getChain (0)->setFactoryType (std::make_unique<TimeVariantModulatorFactoryType> (Modulation::GainMode, this));
-}
-
-float SaturatorEffect::getAttribute (int index) const
-{
-    switch (index)
-    {
-        case Saturation:  return settings.saturation;
-        case WetAmount:   return settings.wet;
-        case PreGain:     return juce::Decibels::gainToDecibels (settings.preGain.get());
-        case PostGain:    return juce::Decibels::gainToDecibels (settings.postGain.get());
-        default:          return 0.0f;
-    }
-}
-
-void SaturatorEffect::setInternalAttribute (int index, float value)
-{
-    switch (index)
-    {
-        case Saturation:  settings.saturation = value; break;
-        case WetAmount:   settings.wet = value; break;
-        case PreGain:     settings.preGain = juce::Decibels::decibelsToGain (value); break;
-        case PostGain:    settings.postGain = juce::Decibels::decibelsToGain (value); break;
-        default:          break;
-    }
-}
-
-juce::ValueTree SaturatorEffect::exportAsValueTree() const
-{
-    auto tree = MasterEffectProcessor::exportAsValueTree();
-    saveAttributes (tree, savedAttributes);
-    return tree;
-}
-
-void SaturatorEffect::restoreFromValueTree (const juce::ValueTree& tree)
-{
-    MasterEffectProcessor::restoreFromValueTree (tree);
-    loadAttributes (tree, savedAttributes);
 }
 
 void SaturatorEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)

@@ -23,36 +23,25 @@ public:
     juce::String getName() const override           { return "Saturator"; }
     juce::String getDescription() const override    { return "deprecated"; }
 
-    float getAttribute (int index) const override;
-    float getDefaultValue (int index) const override    { return index == WetAmount ? 100.0f : 0.0f; }
-    void setInternalAttribute (int index, float value) override;
-    juce::ValueTree exportAsValueTree() const override;
-    void restoreFromValueTree (const juce::ValueTree&) override;
-
     bool producesTail() const override              { return false; }
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void processStereo (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
 
 private:
-    static constexpr SavedAttribute savedAttributes[]
+    static const Attribute attributes[];
+
+    /** The settings at a moment. */
+    struct Curve
     {
-        { "Saturation", Saturation }, { "WetAmount", WetAmount }, { "PreGain", PreGain }, { "PostGain", PostGain }
+        float saturation = 0.0f, wet = 1.0f, preGain = 1.0f, postGain = 1.0f;
     };
 
-    /** Gains are factors. */
-    template <typename Value>
-    struct Settings
-    {
-        Value saturation { 0.0f }, wet { 1.0f }, preGain { 1.0f }, postGain { 1.0f };
-    };
-
-    using Curve = Settings<float>;
-    Curve getCurve() const noexcept    { return { settings.saturation, settings.wet, settings.preGain, settings.postGain }; }
+    Curve getCurve() const noexcept    { return { saturation, wet, preGain, postGain }; }
 
     /** The curve at the end of a block: settings glide, whatever the length of the blocks. */
     Curve getNextCurve (int numSamples) const noexcept;
 
-    Settings<Relaxed<float>> settings;
+    Relaxed<float> saturation { 0.0f }, wet { 1.0f }, preGain { 1.0f }, postGain { 1.0f };    // gains are factors
     Curve lastCurve;    // audio thread
 };
 

@@ -7,10 +7,23 @@ namespace orva
 
 static constexpr float endOfDecay = 0.001f;    // where a decay has reached its level
 
+const Attribute AhdsrEnvelope::attributes[]
+{
+    Attribute { AttackCurve, "AttackCurve", 1.0f, attribute::number<&AhdsrEnvelope::attackCurve> }.ifMissing (1.0f),
+    Attribute { DecayCurve,  "DecayCurve",  1.0f, attribute::number<&AhdsrEnvelope::decayCurve> }.ifMissing (1.0f),
+    { Attack,      "Attack",      20.0f,  attribute::number<&AhdsrEnvelope::attackTime> },
+    { AttackLevel, "AttackLevel", 0.0f,   attribute::decibels<&AhdsrEnvelope::attackGain> },
+    { Hold,        "Hold",        10.0f,  attribute::number<&AhdsrEnvelope::holdTime> },
+    { Decay,       "Decay",       300.0f, attribute::number<&AhdsrEnvelope::decayTime> },
+    { Sustain,     "Sustain",     0.0f,   attribute::decibels<&AhdsrEnvelope::sustainGain> },
+    { Release,     "Release",     20.0f,  attribute::set<&AhdsrEnvelope::releaseTime> ([] (auto& m, float value) { m.releaseTime = juce::jmax (1.0f, value); }) },
+    { EcoMode,     "EcoMode",     1.0f,   attribute::custom<AhdsrEnvelope> ([] (auto&) { return 1.0f; }, [] (auto&, float) {}) }
+};
+
 AhdsrEnvelope::AhdsrEnvelope (MainController* controller, const juce::String& id, int voices, Mode m)
     : Modulation (m), EnvelopeModulator (controller, id, voices, m)
 {
-    parameterNames.addArray ({ "Attack", "AttackLevel", "Hold", "Decay", "Sustain", "Release", "AttackCurve", "DecayCurve", "EcoMode" });
+    addAttributes (attributes);
 
     for (const char* chainName : { "Attack Time", "Attack Level", "Decay Time", "Sustain Level", "Release Time" })
     {
@@ -25,64 +38,6 @@ AhdsrEnvelope::AhdsrEnvelope (MainController* controller, const juce::String& id
 std::unique_ptr<EnvelopeModulator::ModulatorState> AhdsrEnvelope::createSubclassedState (int voiceIndex) const
 {
     return std::make_unique<AhdsrEnvelopeState> (voiceIndex);
-}
-
-//==============================================================================
-float AhdsrEnvelope::getAttribute (int index) const
-{
-    switch (index)
-    {
-        case Monophonic:
-        case Retrigger:   return EnvelopeModulator::getAttribute (index);
-        case Attack:      return attackTime;
-        case AttackLevel: return juce::Decibels::gainToDecibels (attackGain.get());
-        case Hold:        return holdTime;
-        case Decay:       return decayTime;
-        case Sustain:     return juce::Decibels::gainToDecibels (sustainGain.get());
-        case Release:     return releaseTime;
-        case AttackCurve: return attackCurve;
-        case DecayCurve:  return decayCurve;
-        case EcoMode:     return 1.0f;
-        default:          return -1.0f;
-    }
-}
-
-float AhdsrEnvelope::getDefaultValue (int index) const
-{
-    static constexpr float defaults[numParameters] { 0.0f, 1.0f, 20.0f, 0.0f, 10.0f, 300.0f, 0.0f, 20.0f, 1.0f, 1.0f, 1.0f };
-    return juce::isPositiveAndBelow (index, static_cast<int> (numParameters)) ? defaults[index] : -1.0f;
-}
-
-void AhdsrEnvelope::setInternalAttribute (int index, float value)
-{
-    switch (index)
-    {
-        case Attack:      attackTime = value; break;
-        case AttackLevel: attackGain = juce::Decibels::decibelsToGain (value); break;
-        case Hold:        holdTime = value; break;
-        case Decay:       decayTime = value; break;
-        case Sustain:     sustainGain = juce::Decibels::decibelsToGain (value); break;
-        case Release:     releaseTime = juce::jmax (1.0f, value); break;
-        case AttackCurve: attackCurve = value; break;
-        case DecayCurve:  decayCurve = value; break;
-        case EcoMode:     break;
-        default:          EnvelopeModulator::setInternalAttribute (index, value); break;
-    }
-
-    ++settingsVersion;
-}
-
-juce::ValueTree AhdsrEnvelope::exportAsValueTree() const
-{
-    auto tree = EnvelopeModulator::exportAsValueTree();
-    saveAttributes (tree, savedAttributes);
-    return tree;
-}
-
-void AhdsrEnvelope::restoreFromValueTree (const juce::ValueTree& tree)
-{
-    EnvelopeModulator::restoreFromValueTree (tree);
-    loadAttributes (tree, savedAttributes);
 }
 
 //==============================================================================

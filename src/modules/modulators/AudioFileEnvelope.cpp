@@ -5,10 +5,23 @@
 namespace orva
 {
 
+const Attribute AudioFileEnvelope::attributes[]
+{
+    { Legato,      "Legato",      1.0f, attribute::onFromHalf<&AudioFileEnvelope::legato> },
+    { SmoothTime,  "SmoothTime",  1.0f, attribute::number<&AudioFileEnvelope::smoothTime> },
+    { Mode,        "Mode",        1.0f, attribute::number<&AudioFileEnvelope::levelMode> },
+    { AttackTime,  "AttackTime",  1.0f, attribute::number<&AudioFileEnvelope::attackTime> },
+    { ReleaseTime, "ReleaseTime", 1.0f, attribute::number<&AudioFileEnvelope::releaseTime> },
+    { Gain,        "Gain",        1.0f, attribute::number<&AudioFileEnvelope::gain> },
+    { Offset,      "Offset",      1.0f, attribute::number<&AudioFileEnvelope::offset> },
+    Attribute { RampLength, nullptr, 1.0f, attribute::number<&AudioFileEnvelope::rampLength> }.savedAs ("RampLength"),
+    Attribute { SyncMode,   nullptr, 1.0f, attribute::number<&AudioFileEnvelope::syncMode> }.savedAs ("SyncMode")
+};
+
 AudioFileEnvelope::AudioFileEnvelope (MainController* controller, const juce::String& id, Modulation::Mode m)
     : Modulation (m), TimeVariantModulator (controller, id, m), AudioSampleProcessor (static_cast<Processor&> (*this))
 {
-    parameterNames.addArray ({ "Legato", "SmoothTime", "Mode", "AttackTime", "ReleaseTime", "Gain", "Offset" });
+    addAttributes (attributes);
     editorStateIds.addArray ({ "IntensityChainShown", "FrequencyChainShown" });
 
     modChains.addChain (*this, "Intensity Modulation", m);
@@ -17,28 +30,9 @@ AudioFileEnvelope::AudioFileEnvelope (MainController* controller, const juce::St
     smoother.reset (1.0f);
 }
 
-float AudioFileEnvelope::getAttribute (int index) const
-{
-    return juce::isPositiveAndBelow (index, static_cast<int> (numParameters)) ? values[static_cast<size_t> (index)].get() : -1.0f;
-}
-
-void AudioFileEnvelope::setInternalAttribute (int index, float value)
-{
-    if (! juce::isPositiveAndBelow (index, static_cast<int> (numParameters)))
-        return;
-
-    if (index == Legato)
-        value = value >= 0.5f ? 1.0f : 0.0f;
-    else if (index == Mode || index == RampLength || index == SyncMode)
-        value = std::trunc (value);
-
-    values[static_cast<size_t> (index)] = value;
-}
-
 juce::ValueTree AudioFileEnvelope::exportAsValueTree() const
 {
     auto tree = TimeVariantModulator::exportAsValueTree();
-    saveAttributes (tree, savedAttributes);
     saveToValueTree (tree);
     return tree;
 }
@@ -47,7 +41,6 @@ void AudioFileEnvelope::restoreFromValueTree (const juce::ValueTree& tree)
 {
     TimeVariantModulator::restoreFromValueTree (tree);
     AudioSampleProcessor::restoreFromValueTree (tree);
-    loadAttributes (tree, savedAttributes);
 }
 
 //==============================================================================
@@ -67,7 +60,7 @@ void AudioFileEnvelope::prepareToPlay (double newSampleRate, int samplesPerBlock
 void AudioFileEnvelope::handleOrvaEvent (const OrvaEvent& event)
 {
     modChains.handleEvent (event);
-    const auto isLegato = getAttribute (Legato) > 0.5f;
+    const bool isLegato = legato;
 
     if (event.isNoteOn())
     {
@@ -99,7 +92,7 @@ void AudioFileEnvelope::handleOrvaEvent (const OrvaEvent& event)
 /** Synced, the range lasts a number of quarter notes. */
 void AudioFileEnvelope::updateSpeed() noexcept
 {
-    const auto mode = static_cast<int> (getAttribute (SyncMode));
+    const int mode = syncMode;
     auto tempoFactor = 1.0;
 
     if (mode != 1)
@@ -128,11 +121,9 @@ void AudioFileEnvelope::calculateBlock (int startValue, int numValues)
         return juce::FloatVectorOperations::fill (output, lastValue = 1.0f, numValues);
 
     updateSpeed();
-    smoother.setTime (getAttribute (SmoothTime));
-    attackCoefficient = getFollowerCoefficient (getAttribute (AttackTime));
-    releaseCoefficient = getFollowerCoefficient (getAttribute (ReleaseTime));
-    const auto gain = getAttribute (Gain), offset = getAttribute (Offset);
-
+    smoother.setTime (smoothTime);
+    attackCoefficient = getFollowerCoefficient (attackTime);
+    releaseCoefficient = getFollowerCoefficient (releaseTime);
     for (int i = 0; i < numValues; ++i)
         output[i] = lastValue = juce::jlimit (0.0f, 1.0f, (smoother.next (shapeLevel (readLevel())) + offset) * gain);
 
@@ -158,14 +149,14 @@ float AudioFileEnvelope::getFollowerCoefficient (float milliseconds) const noexc
 
 float AudioFileEnvelope::shapeLevel (float level) noexcept
 {
-    switch (static_cast<int> (getAttribute (Mode)))
+    switch (levelMode)
     {
         case Raw:
             return level;
 
         case Peaks:
         {
-            const auto length = juce::jmax (1, static_cast<int> (getAttribute (RampLength)));
+            const auto length = juce::jmax (1, rampLength.get());
             windowPeak = juce::jmax (windowPeak, level);
 
             if (++windowCount >= length)

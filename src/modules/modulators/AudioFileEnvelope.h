@@ -22,8 +22,7 @@ public:
         Gain,
         Offset,
         RampLength,     // control values; this and the next have no id
-        SyncMode,
-        numParameters
+        SyncMode
     };
 
     enum LevelMode
@@ -45,8 +44,6 @@ public:
     juce::String getName() const override           { return "Audio File Envelope"; }
     juce::String getDescription() const override    { return "deprecated"; }
 
-    float getAttribute (int index) const override;
-    void setInternalAttribute (int index, float value) override;
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
 
@@ -57,11 +54,7 @@ public:
     const juce::CriticalSection& getAudioFileLock() const override    { return fileLock; }
 
 private:
-    static constexpr SavedAttribute savedAttributes[]
-    {
-        { "Legato", Legato }, { "SmoothTime", SmoothTime }, { "Mode", Mode }, { "AttackTime", AttackTime }, { "ReleaseTime", ReleaseTime },
-        { "Gain", Gain }, { "Offset", Offset }, { "RampLength", RampLength }, { "SyncMode", SyncMode }
-    };
+    static const Attribute attributes[];
 
     void sampleRangeChanged() override;
     void updateSpeed() noexcept;
@@ -69,7 +62,9 @@ private:
     float readLevel() noexcept;
     float shapeLevel (float level) noexcept;
 
-    std::array<Relaxed<float>, numParameters> values { 0.0f, 0.0f, 1.0f, 50.0f, 50.0f, 1.0f, 0.0f, 1024.0f, 1.0f };
+    Relaxed<bool> legato { false };
+    Relaxed<float> smoothTime { 0.0f }, attackTime { 50.0f }, releaseTime { 50.0f }, gain { 1.0f }, offset { 0.0f };
+    Relaxed<int> levelMode { Raw }, rampLength { 1024 }, syncMode { 1 };
     juce::CriticalSection fileLock;
     float peakLevel = 0.0f;       // of the range, guarded by the lock
     double position = 0.0;

@@ -6,43 +6,27 @@
 namespace orva
 {
 
-ControlModulator::ControlModulator (MainController* controller, const juce::String& id, Mode m)
-    : Modulation (m), SmoothedInputModulator (controller, id, m, savedAttributes, "ControllerTableData")
+const Attribute ControlModulator::attributes[]
 {
-    parameterNames.addArray ({ "Inverted", "UseTable", "ControllerNumber", "SmoothTime", "DefaultValue" });
+    { UseTable,         "UseTable",         1.0f, attribute::onUnlessZero<&ControlModulator::useTable> },
+    { Inverted,         "Inverted",         1.0f, attribute::onUnlessZero<&ControlModulator::inverted> },
+    { ControllerNumber, "ControllerNumber", 1.0f, attribute::number<&ControlModulator::controllerNumber> },
+    { SmoothTime,       "SmoothTime",       1.0f, attribute::number<&ControlModulator::smoothTime> },
+    { DefaultValue,     "DefaultValue",     1.0f, attribute::number<&ControlModulator::defaultValue> }
+};
+
+ControlModulator::ControlModulator (MainController* controller, const juce::String& id, Mode m)
+    : Modulation (m), SmoothedInputModulator (controller, id, m, "ControllerTableData")
+{
+    addAttributes (attributes);
     table.xConverter = valueToMidiText;
     table.fillLookUpTable();
 }
 
-float ControlModulator::getAttribute (int index) const
+void ControlModulator::attributeChanged (int index)
 {
-    switch (index)
-    {
-        case Inverted:         return inverted ? 1.0f : 0.0f;
-        case UseTable:         return useTable ? 1.0f : 0.0f;
-        case ControllerNumber: return static_cast<float> (controllerNumber.get());
-        case SmoothTime:       return smoothTime;
-        case DefaultValue:     return defaultValue;
-        default:               return -1.0f;
-    }
-}
-
-void ControlModulator::setInternalAttribute (int index, float value)
-{
-    switch (index)
-    {
-        case Inverted:         inverted = value != 0.0f; break;
-        case UseTable:         useTable = value != 0.0f; break;
-        case ControllerNumber: controllerNumber = static_cast<int> (value); break;
-        case SmoothTime:       smoothTime = value; break;
-
-        case DefaultValue:
-            defaultValue = value;
-            setInputValue (std::trunc (value) / 127.0f);
-            break;
-
-        default: break;
-    }
+    if (index == DefaultValue)
+        setInputValue (std::trunc (defaultValue) / 127.0f);
 }
 
 //==============================================================================

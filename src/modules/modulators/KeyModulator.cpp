@@ -10,10 +10,16 @@ static juce::String getNoteNameAt (float position)
     return juce::isPositiveAndBelow (note, 128) ? juce::MidiMessage::getMidiNoteName (note, true, true, 3) : juce::String();
 }
 
+const Attribute KeyModulator::attributes[]
+{
+    Attribute { KeyMode, "KeyMode", 1.0f, attribute::number<&KeyModulator::keyMode> }.savedAs ("Mode"),
+    Attribute { NumberMode, "NumberMode", 1.0f, attribute::custom<KeyModulator> ([] (auto&) { return -1.0f; }, [] (auto&, float) {}) }.notSaved()
+};
+
 KeyModulator::KeyModulator (MainController* controller, const juce::String& id, int voices, Mode m)
     : Modulation (m), VoiceStartModulator (controller, id, voices, m), LookupTableProcessor (controller)
 {
-    parameterNames.addArray ({ "KeyMode", "NumberMode" });
+    addAttributes (attributes);
     std::fill_n (keyTable.getWritePointer(), keyTable.getTableSize(), 1.0f);
     curveTable.xConverter = getNoteNameAt;
     curveTable.fillLookUpTable();
@@ -30,21 +36,9 @@ Table* KeyModulator::getTable (int index) const
     return index == CurveTable ? &curveTable : nullptr;
 }
 
-float KeyModulator::getAttribute (int index) const
-{
-    return index == KeyMode ? static_cast<float> (keyMode.get()) : -1.0f;
-}
-
-void KeyModulator::setInternalAttribute (int index, float value)
-{
-    if (index == KeyMode)
-        keyMode = static_cast<int> (value);
-}
-
 juce::ValueTree KeyModulator::exportAsValueTree() const
 {
     auto tree = VoiceStartModulator::exportAsValueTree();
-    saveAttributes (tree, savedAttributes);
     tree.setProperty ("MidiTableData", curveTable.exportData(), nullptr);
     tree.setProperty ("KeyTableData", keyTable.exportData(), nullptr);
     return tree;
@@ -53,7 +47,6 @@ juce::ValueTree KeyModulator::exportAsValueTree() const
 void KeyModulator::restoreFromValueTree (const juce::ValueTree& tree)
 {
     VoiceStartModulator::restoreFromValueTree (tree);
-    loadAttributes (tree, savedAttributes);
     curveTable.restoreData (tree["MidiTableData"]);
     keyTable.restoreData (tree["KeyTableData"]);
 }

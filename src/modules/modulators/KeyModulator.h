@@ -29,8 +29,6 @@ public:
     juce::String getName() const override           { return "Notenumber Modulator"; }
     juce::String getDescription() const override    { return "Creates a modulation value based on the note-number."; }
 
-    float getAttribute (int index) const override;
-    void setInternalAttribute (int index, float value) override;
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
 
@@ -43,7 +41,7 @@ public:
     int getNumTables() const override               { return 2; }
 
 private:
-    static constexpr SavedAttribute savedAttributes[] { { "Mode", KeyMode } };
+    static const Attribute attributes[];
 
     mutable DiscreteTable keyTable;
     mutable MidiTable curveTable;

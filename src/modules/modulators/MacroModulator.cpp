@@ -5,50 +5,35 @@
 namespace orva
 {
 
-MacroModulator::MacroModulator (MainController* controller, const juce::String& id, Mode m)
-    : Modulation (m), SmoothedInputModulator (controller, id, m, savedAttributes, "MacroTableData")
+const Attribute MacroModulator::attributes[]
 {
-    parameterNames.addArray ({ "MacroIndex", "SmoothTime", "UseTable", "MacroValue" });
+    { UseTable,   "UseTable",   1.0f, attribute::onUnlessZero<&MacroModulator::useTable> },
+    { MacroIndex, "MacroIndex", 1.0f, attribute::custom<MacroModulator> ([] (auto& m) { return static_cast<float> (m.getMacroIndex()); },
+                                                                         [] (auto& m, float value) { m.setMacroIndex (static_cast<int> (value)); }) },
+    { SmoothTime, "SmoothTime", 1.0f, attribute::number<&MacroModulator::smoothTime> },
+    Attribute { MacroValue, "MacroValue", 1.0f, attribute::custom<MacroModulator> ([] (auto&) { return 1.0f; },
+                                                                                   [] (auto& m, float value) { m.setMacroValue (value); }) }.notSaved()
+};
+
+MacroModulator::MacroModulator (MainController* controller, const juce::String& id, Mode m)
+    : Modulation (m), SmoothedInputModulator (controller, id, m, "MacroTableData")
+{
+    addAttributes (attributes);
     table.fillLookUpTable();
     setup (this, MacroValue, id);
 }
 
-float MacroModulator::getAttribute (int index) const
+void MacroModulator::setMacroValue (float value)
 {
-    switch (index)
+    if (! useTable)
     {
-        case MacroIndex: return static_cast<float> (getMacroIndex());
-        case SmoothTime: return smoothTime;
-        case UseTable:   return useTable ? 1.0f : 0.0f;
-        case MacroValue: return 1.0f;
-        default:         return -1.0f;
+        targetValue = value;
+        return;
     }
-}
 
-void MacroModulator::setInternalAttribute (int index, float value)
-{
-    switch (index)
-    {
-        case MacroIndex: setMacroIndex (static_cast<int> (value)); break;
-        case SmoothTime: smoothTime = value; break;
-        case UseTable:   useTable = value != 0.0f; break;
-
-        case MacroValue:
-            if (useTable)
-            {
-                const auto position = juce::jlimit (0.0f, 1.0f, value);
-                targetValue = table.get (static_cast<int> (position * 127.0f));
-                sendTableIndexChangeMessage (false, &table, position);
-            }
-            else
-            {
-                targetValue = value;
-            }
-
-            break;
-
-        default: break;
-    }
+    const auto position = juce::jlimit (0.0f, 1.0f, value);
+    targetValue = table.get (static_cast<int> (position * 127.0f));
+    sendTableIndexChangeMessage (false, &table, position);
 }
 
 void MacroModulator::setMacroIndex (int newIndex)

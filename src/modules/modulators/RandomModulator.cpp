@@ -3,28 +3,21 @@
 namespace orva
 {
 
+const Attribute RandomModulator::attributes[]
+{
+    { UseTable, "UseTable", 1.0f, attribute::onUnlessZero<&RandomModulator::useTable> }
+};
+
 RandomModulator::RandomModulator (MainController* controller, const juce::String& id, int voices, Mode m)
     : Modulation (m), VoiceStartModulator (controller, id, voices, m), LookupTableProcessor (controller)
 {
-    parameterNames.add ("UseTable");
+    addAttributes (attributes);
     table.fillLookUpTable();
-}
-
-float RandomModulator::getAttribute (int index) const
-{
-    return index == UseTable ? (useTable ? 1.0f : 0.0f) : -1.0f;
-}
-
-void RandomModulator::setInternalAttribute (int index, float value)
-{
-    if (index == UseTable)
-        useTable = value != 0.0f;
 }
 
 juce::ValueTree RandomModulator::exportAsValueTree() const
 {
     auto tree = VoiceStartModulator::exportAsValueTree();
-    saveAttributes (tree, savedAttributes);
 
     if (useTable)
         tree.setProperty ("RandomTableData", table.exportData(), nullptr);
@@ -35,7 +28,6 @@ juce::ValueTree RandomModulator::exportAsValueTree() const
 void RandomModulator::restoreFromValueTree (const juce::ValueTree& tree)
 {
     VoiceStartModulator::restoreFromValueTree (tree);
-    loadAttributes (tree, savedAttributes);
 
     if (useTable)
         table.restoreData (tree["RandomTableData"]);

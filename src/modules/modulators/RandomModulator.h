@@ -22,8 +22,6 @@ public:
     juce::String getName() const override           { return "Random Modulator"; }
     juce::String getDescription() const override    { return "Creates a random modulation value at voice start."; }
 
-    float getAttribute (int index) const override;
-    void setInternalAttribute (int index, float value) override;
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
 
@@ -32,7 +30,7 @@ public:
     Table* getTable (int) const override            { return &table; }
 
 private:
-    static constexpr SavedAttribute savedAttributes[] { { "UseTable", UseTable } };
+    static const Attribute attributes[];
 
     mutable MidiTable table;
     Relaxed<bool> useTable { false };

@@ -6,10 +6,17 @@ namespace orva
 
 static constexpr float endOfRelease = 0.0001f;
 
+const Attribute SimpleEnvelope::attributes[]
+{
+    { Attack,  "Attack",  5.0f,  attribute::set<&SimpleEnvelope::attackTime> ([] (auto& m, float value) { m.attackTime = juce::jmax (0.0f, value); }) },
+    { Release, "Release", 10.0f, attribute::number<&SimpleEnvelope::releaseTime> },
+    Attribute { LinearMode, "LinearMode", 1.0f, attribute::onAboveHalf<&SimpleEnvelope::linearMode> }.ifMissing (1.0f)
+};
+
 SimpleEnvelope::SimpleEnvelope (MainController* controller, const juce::String& id, int voices, Mode m)
     : Modulation (m), EnvelopeModulator (controller, id, voices, m)
 {
-    parameterNames.addArray ({ "Attack", "Release", "LinearMode" });
+    addAttributes (attributes);
     editorStateIds.add ("AttackChainShown");
 
     modChains.addChain (*this, "Attack Time Modulation", GainMode, ModulationChainBufferArray::ChainType::VoiceStartOnly);
@@ -20,50 +27,6 @@ SimpleEnvelope::SimpleEnvelope (MainController* controller, const juce::String& 
 std::unique_ptr<EnvelopeModulator::ModulatorState> SimpleEnvelope::createSubclassedState (int voiceIndex) const
 {
     return std::make_unique<SimpleEnvelopeState> (voiceIndex);
-}
-
-//==============================================================================
-float SimpleEnvelope::getAttribute (int index) const
-{
-    switch (index)
-    {
-        case Monophonic:
-        case Retrigger:  return EnvelopeModulator::getAttribute (index);
-        case Attack:     return attackTime;
-        case Release:    return releaseTime;
-        case LinearMode: return linearMode ? 1.0f : 0.0f;
-        default:         return -1.0f;
-    }
-}
-
-float SimpleEnvelope::getDefaultValue (int index) const
-{
-    static constexpr float defaults[] { 0.0f, 1.0f, 5.0f, 10.0f, 1.0f };
-    return juce::isPositiveAndBelow (index, static_cast<int> (numParameters)) ? defaults[index] : -1.0f;
-}
-
-void SimpleEnvelope::setInternalAttribute (int index, float value)
-{
-    switch (index)
-    {
-        case Attack:     attackTime = juce::jmax (0.0f, value); break;
-        case Release:    releaseTime = value; break;
-        case LinearMode: linearMode = value > 0.5f; break;
-        default:         EnvelopeModulator::setInternalAttribute (index, value); break;
-    }
-}
-
-juce::ValueTree SimpleEnvelope::exportAsValueTree() const
-{
-    auto tree = EnvelopeModulator::exportAsValueTree();
-    saveAttributes (tree, savedAttributes);
-    return tree;
-}
-
-void SimpleEnvelope::restoreFromValueTree (const juce::ValueTree& tree)
-{
-    EnvelopeModulator::restoreFromValueTree (tree);
-    loadAttributes (tree, savedAttributes);
 }
 
 //==============================================================================

@@ -13,8 +13,7 @@ public:
     {
         Attack = numEnvelopeParameters,    // ms
         Release,                           // ms
-        LinearMode,
-        numParameters
+        LinearMode
     };
 
     SimpleEnvelope (MainController*, const juce::String& id, int numVoices, Mode);
@@ -22,12 +21,6 @@ public:
     juce::Identifier getType() const override       { return "SimpleEnvelope"; }
     juce::String getName() const override           { return "Simple Envelope"; }
     juce::String getDescription() const override    { return "The most simple envelope (only attack and release)."; }
-
-    float getAttribute (int index) const override;
-    float getDefaultValue (int index) const override;
-    void setInternalAttribute (int index, float value) override;
-    juce::ValueTree exportAsValueTree() const override;
-    void restoreFromValueTree (const juce::ValueTree&) override;
 
     void handleOrvaEvent (const OrvaEvent&) override;
     float startVoice (int voiceIndex) override;
@@ -37,7 +30,7 @@ public:
     void calculateBlock (int startValue, int numValues) override;
 
 private:
-    static constexpr SavedAttribute savedAttributes[] { { "Attack", Attack }, { "Release", Release }, { "LinearMode", LinearMode, 1.0f } };
+    static const Attribute attributes[];
 
     enum class Phase
     {

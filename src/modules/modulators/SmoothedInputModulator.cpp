@@ -3,8 +3,8 @@
 namespace orva
 {
 
-SmoothedInputModulator::SmoothedInputModulator (MainController* controller, const juce::String& id, Mode m, std::span<const SavedAttribute> attributes, const char* tableName)
-    : Modulation (m), TimeVariantModulator (controller, id, m), LookupTableProcessor (controller), savedAttributes (attributes), tableId (tableName)
+SmoothedInputModulator::SmoothedInputModulator (MainController* controller, const juce::String& id, Mode m, const char* tableName)
+    : Modulation (m), TimeVariantModulator (controller, id, m), LookupTableProcessor (controller), tableId (tableName)
 {
     smoother.reset (targetValue);
 }
@@ -12,7 +12,6 @@ SmoothedInputModulator::SmoothedInputModulator (MainController* controller, cons
 juce::ValueTree SmoothedInputModulator::exportAsValueTree() const
 {
     auto tree = TimeVariantModulator::exportAsValueTree();
-    saveAttributes (tree, savedAttributes);
 
     if (useTable)
         tree.setProperty (tableId, getTable (0)->exportData(), nullptr);
@@ -23,7 +22,6 @@ juce::ValueTree SmoothedInputModulator::exportAsValueTree() const
 void SmoothedInputModulator::restoreFromValueTree (const juce::ValueTree& tree)
 {
     TimeVariantModulator::restoreFromValueTree (tree);
-    loadAttributes (tree, savedAttributes);
 
     if (useTable)
         getTable (0)->restoreData (tree[tableId]);

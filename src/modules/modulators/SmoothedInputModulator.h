@@ -21,15 +21,14 @@ public:
     void calculateBlock (int startValue, int numValues) override;
 
 protected:
-    /** The table is saved under its name while it is in use. The attributes are a static list of the concrete class. */
-    SmoothedInputModulator (MainController*, const juce::String& id, Mode, std::span<const SavedAttribute>, const char* tableName);
+    /** The table is saved under its name while it is in use. */
+    SmoothedInputModulator (MainController*, const juce::String& id, Mode, const char* tableName);
 
     Relaxed<bool> useTable { false };
     Relaxed<float> smoothTime { 200.0f };    // ms
     Relaxed<float> targetValue { 1.0f };
 
 private:
-    const std::span<const SavedAttribute> savedAttributes;
     const juce::Identifier tableId;
     ControlSmoother smoother;    // audio thread
 };

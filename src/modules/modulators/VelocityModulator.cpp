@@ -4,40 +4,24 @@
 namespace orva
 {
 
+const Attribute VelocityModulator::attributes[]
+{
+    { UseTable,    "UseTable",    1.0f, attribute::onAtOne<&VelocityModulator::useTable> },
+    { Inverted,    "Inverted",    1.0f, attribute::onAtOne<&VelocityModulator::inverted> },
+    { DecibelMode, "DecibelMode", 1.0f, attribute::onFromHalf<&VelocityModulator::decibelMode> }
+};
+
 VelocityModulator::VelocityModulator (MainController* controller, const juce::String& id, int voices, Mode m)
     : Modulation (m), VoiceStartModulator (controller, id, voices, m), LookupTableProcessor (controller)
 {
-    parameterNames.addArray ({ "Inverted", "UseTable", "DecibelMode" });
+    addAttributes (attributes, 0.0f);
     table.xConverter = valueToMidiText;
     table.fillLookUpTable();
-}
-
-float VelocityModulator::getAttribute (int index) const
-{
-    switch (index)
-    {
-        case Inverted:    return inverted ? 1.0f : 0.0f;
-        case UseTable:    return useTable ? 1.0f : 0.0f;
-        case DecibelMode: return decibelMode ? 1.0f : 0.0f;
-        default:          return 0.0f;
-    }
-}
-
-void VelocityModulator::setInternalAttribute (int index, float value)
-{
-    switch (index)
-    {
-        case Inverted:    inverted = value == 1.0f; break;
-        case UseTable:    useTable = value == 1.0f; break;
-        case DecibelMode: decibelMode = value >= 0.5f; break;
-        default:          break;
-    }
 }
 
 juce::ValueTree VelocityModulator::exportAsValueTree() const
 {
     auto tree = VoiceStartModulator::exportAsValueTree();
-    saveAttributes (tree, savedAttributes);
 
     if (useTable)
         tree.setProperty ("VelocityTableData", table.exportData(), nullptr);
@@ -48,7 +32,6 @@ juce::ValueTree VelocityModulator::exportAsValueTree() const
 void VelocityModulator::restoreFromValueTree (const juce::ValueTree& tree)
 {
     VoiceStartModulator::restoreFromValueTree (tree);
-    loadAttributes (tree, savedAttributes);
 
     if (useTable)
         table.restoreData (tree["VelocityTableData"]);

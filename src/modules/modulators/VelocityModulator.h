@@ -24,8 +24,6 @@ public:
     juce::String getName() const override           { return "Velocity Modulator"; }
     juce::String getDescription() const override    { return "Creates a modulation value from the velocity of a incoming message."; }
 
-    float getAttribute (int index) const override;
-    void setInternalAttribute (int index, float value) override;
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
 
@@ -34,7 +32,7 @@ public:
     Table* getTable (int) const override            { return &table; }
 
 private:
-    static constexpr SavedAttribute savedAttributes[] { { "UseTable", UseTable }, { "Inverted", Inverted }, { "DecibelMode", DecibelMode } };
+    static const Attribute attributes[];
 
     mutable MidiTable table;
     Relaxed<bool> inverted { false }, useTable { false }, decibelMode { false };

@@ -19,8 +19,6 @@ struct TestMpeModule : public MidiProcessor,
 
     juce::Identifier getType() const override         { return "MPEModulator"; }
     juce::String getDescription() const override      { return {}; }
-    float getAttribute (int) const override           { return 0.0f; }
-    void setInternalAttribute (int, float) override   {}
     void processEvent (OrvaEvent&) override           {}
 
     MPEData& getData()                                { return getMainController()->getMacroManager().getMidiControlAutomationHandler().getMPEData(); }

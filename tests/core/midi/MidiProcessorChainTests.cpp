@@ -15,8 +15,6 @@ struct TestMidiProcessor : public MidiProcessor
 
     juce::Identifier getType() const override             { return "TestMidiProcessor"; }
     juce::String getDescription() const override          { return {}; }
-    float getAttribute (int) const override               { return 0.0f; }
-    void setInternalAttribute (int, float) override       {}
 
     bool processesWholeBuffer() const override            { return onBuffer != nullptr; }
     void processWholeBuffer (OrvaEventBuffer& buffer, int) override    { onBuffer (buffer); }
