@@ -8,6 +8,7 @@
 #include "core/presets/FactoryPresets.h"
 #include "modules/Modules.h"
 #include "plugin/FrontendProcessor.h"
+#include "nodes/Nodes.h"
 #include "ui/wrappers/Wrappers.h"
 #include "sampler/Sampler.h"
 #include "scripting/Scripting.h"
@@ -23,6 +24,7 @@ static void registerEverything()
         registerModules();
         registerSampler();
         registerScripting();
+        scriptnode::registerNodes();
         registerComponentWrappers();
     });
 }

@@ -78,6 +78,9 @@ public:
     /** True while the calling thread renders a voice of a polyphonic graph. Any thread. */
     bool isStartingVoice() const noexcept                       { return link->voiceIndex.getForThisThread() != VoiceIndex::allVoices; }
 
+    /** What the node was prepared for; without samples until then. */
+    const PrepareSpecs& getSpecs() const noexcept               { return specs; }
+
     /** The number of channels that the tree asks for, as far as there can be so many. */
     int getNumChannels() const;
 

@@ -1,0 +1,247 @@
+#include "nodes/containers/NodeContainer.h"
+#include "tests/nodes/TestGraph.h"
+#include "tests/support/Messages.h"
+
+using namespace scriptnode;
+using scriptnode::test::TestGraph;
+using Sound = juce::AudioBuffer<float>;
+
+namespace
+{
+    /** A graph of one container with these nodes in it. */
+    TestGraph makeContainer (const juce::String& path, const juce::StringArray& nodes, int numChannels = 2, int blockSize = 512)
+    {
+        auto container = TestGraph::createNode (path, "container", numChannels);
+        auto list = container.getOrCreateChildWithName (PropertyIds::Nodes, nullptr);
+
+        for (auto& node : nodes)
+            list.appendChild (TestGraph::createNode (node, node.fromFirstOccurrenceOf (".", false, false), numChannels), nullptr);
+
+        auto tree = TestGraph::createTree ({}, numChannels);
+        tree.getChild (0).getChild (0).appendChild (container, nullptr);
+        return TestGraph (tree, false, numChannels, blockSize);
+    }
+
+    void fillWith (Sound& sound, float value)
+    {
+        for (int i = 0; i < sound.getNumChannels(); ++i)
+            juce::FloatVectorOperations::fill (sound.getWritePointer (i), value, sound.getNumSamples());
+    }
+
+    void setBypassed (NodeBase& node, bool shouldBeBypassed)
+    {
+        node.setBypassed (shouldBeBypassed);
+        REQUIRE (orva::test::waitUntil ([&] { return node.isBypassed() == shouldBeBypassed; }));
+    }
+}
+
+TEST_CASE ("Containers prepare their children for the blocks that these will see")
+{
+    struct Case { const char* path; int numChannels, blockSize; double sampleRate; bool isSameWhenBypassed; };
+
+    const Case cases[] =
+    {
+        { "container.chain",         2, 512,  44100.0,  true },
+        { "container.split",         2, 512,  44100.0,  true },
+        { "container.midichain",     2, 512,  44100.0,  true },
+        { "container.modchain",      2, 64,   5512.5,   true },
+        { "container.frame1_block",  1, 1,    44100.0,  false },
+        { "container.frame2_block",  2, 1,    44100.0,  false },
+        { "container.framex_block",  2, 1,    44100.0,  false },
+        { "container.fix8_block",    2, 8,    44100.0,  false },
+        { "container.fix256_block",  2, 256,  44100.0,  false },
+        { "container.oversample2x",  2, 1024, 88200.0,  false },
+        { "container.oversample16x", 2, 8192, 705600.0, false }
+    };
+
+    for (auto& c : cases)
+    {
+        CAPTURE (std::string (c.path));
+        auto graph = makeContainer (c.path, { "core.gain" });
+        auto& container = graph.getNode ("container");
+        const auto& specs = graph.getNode ("gain").getSpecs();
+
+        CHECK (specs.numChannels == c.numChannels);
+        CHECK (specs.blockSize == c.blockSize);
+        CHECK (specs.sampleRate == c.sampleRate);
+
+        setBypassed (container, true);
+        CHECK (specs.blockSize == (c.isSameWhenBypassed ? c.blockSize : 512));
+        CHECK (specs.sampleRate == (c.isSameWhenBypassed ? c.sampleRate : 44100.0));
+
+        setBypassed (container, false);
+        CHECK (specs.blockSize == c.blockSize);
+    }
+}
+
+TEST_CASE ("Serial containers sound like their children in a row")
+{
+    const auto render = [] (const juce::String& path, bool isBypassed)
+    {
+        auto graph = makeContainer (path, { "core.ramp", "core.gain", "core.mono2stereo" });
+        graph.set ("gain", "Gain", -6.0);
+
+        if (isBypassed)
+            setBypassed (graph.getNode ("container"), true);
+
+        graph.network->prepareToPlay (44100.0, 512);
+        Sound sound (2, 700);               // more than a block, and no multiple of any size
+        sound.clear();
+        graph.process (sound);
+        return sound;
+    };
+
+    const auto expected = render ("container.chain", false);
+    REQUIRE (expected.getSample (1, 600) == doctest::Approx (600.0 / 4410.0 * 0.501187).epsilon (0.01));
+
+    for (const auto* path : { "container.midichain", "container.frame2_block", "container.framex_block", "container.fix8_block",
+                              "container.fix64_block", "container.fix256_block" })
+        for (const auto isBypassed : { false, true })
+        {
+            CAPTURE (std::string (path));
+            const auto sound = render (path, isBypassed);
+
+            for (int i = 0; i < sound.getNumSamples(); ++i)
+                REQUIRE (sound.getSample (0, i) == doctest::Approx (expected.getSample (0, i)).epsilon (0.001));
+        }
+}
+
+TEST_CASE ("A bypassed chain fades to its input, and its children rest")
+{
+    auto graph = makeContainer ("container.chain", { "core.gain" });
+    graph.set ("gain", "Gain", -100.0);
+    graph.network->prepareToPlay (44100.0, 512);
+
+    Sound sound (2, 1024);
+    fillWith (sound, 1.0f);
+    graph.process (sound);
+    CHECK (sound.getMagnitude (0, 1024) == doctest::Approx (0.0).epsilon (0.001));
+
+    setBypassed (graph.getNode ("container"), true);
+    fillWith (sound, 1.0f);
+    graph.process (sound);
+
+    constexpr int length = 882;     // 20 ms
+    CHECK (sound.getSample (0, length / 2) == doctest::Approx (0.5).epsilon (0.01));
+    CHECK (sound.getSample (1, length - 1) == 1.0f);
+    CHECK (sound.getSample (0, 1023) == 1.0f);
+
+    for (int i = 1; i < 1024; ++i)
+        REQUIRE (std::abs (sound.getSample (0, i) - sound.getSample (0, i - 1)) < 0.002f);
+}
+
+TEST_CASE ("Split adds what its children make of the same input; bypassed ones add nothing")
+{
+    auto graph = makeContainer ("container.split", { "core.gain", "core.ramp", "core.peak" });
+    graph.set ("gain", "Gain", -100.0);
+    graph.set ("ramp", "PeriodTime", 1000.0);
+    graph.network->prepareToPlay (44100.0, 512);
+
+    const auto render = [&]
+    {
+        Sound sound (2, 512);
+        fillWith (sound, 1.0f);
+        graph.process (sound);
+        return sound.getSample (1, 0);
+    };
+
+    CHECK (render() == doctest::Approx (2.0));                      // nothing, the input and the ramp, the input
+    setBypassed (graph.getNode ("peak"), true);
+    CHECK (render() == doctest::Approx (1.0).epsilon (0.02));
+    setBypassed (graph.getNode ("gain"), true);
+    CHECK (render() == doctest::Approx (2.0).epsilon (0.03));       // the first child gives way to the input
+    setBypassed (graph.getNode ("container"), true);
+    CHECK (render() == 1.0f);
+}
+
+TEST_CASE ("Multi gives each child its own channels, which the unlocked ones share")
+{
+    auto graph = makeContainer ("container.multi", {}, 6);
+    auto& network = *graph.network;
+    const auto add = [&] (const char* id, int numChannels, bool isLocked)
+    {
+        auto tree = TestGraph::createNode ("core.gain", id, numChannels);
+        tree.setProperty (PropertyIds::LockNumChannels, isLocked, nullptr);
+        NetworkEdit::run (network.getLink(), [&] (DspNetwork& n) { n.createNodeFromTree (true, tree, false); });
+        graph.getNode (id).setParent ("container", -1);
+    };
+    const auto getCounts = [&]
+    {
+        std::vector<int> counts;
+
+        for (const auto& child : graph.getNode ("container").asContainer()->getNodesTree())
+            counts.push_back (child[PropertyIds::NumChannels]);
+
+        return counts;
+    };
+
+    add ("a", 2, true);
+    add ("b", 9, false);
+    CHECK (getCounts() == std::vector { 2, 4 });
+    add ("c", 9, false);
+    CHECK (getCounts() == std::vector { 2, 2, 2 });
+
+    {
+        const NetworkEdit edit (network.getLink());
+        juce::ValueTree (graph.getNode ("b").getValueTree()).setProperty (PropertyIds::NumChannels, 1, nullptr);
+    }
+
+    CHECK (getCounts() == std::vector { 2, 1, 2 });
+
+    // Stored numbers stay as they are.
+    TestGraph restored (network.copyTree(), false, 6);
+    restored.set ("b", "Gain", -100.0);
+    restored.network->prepareToPlay (44100.0, 512);
+    Sound sound (6, 64);
+    fillWith (sound, 1.0f);
+    restored.process (sound);
+
+    for (int i = 0; i < 6; ++i)
+        CHECK (sound.getSample (i, 10) == (i == 2 ? 0.0f : 1.0f));
+}
+
+TEST_CASE ("A modulation chain leaves the audio alone, whatever plays in it")
+{
+    auto graph = makeContainer ("container.modchain", { "core.oscillator", "core.ramp" });
+    Sound sound (2, 512);
+    fillWith (sound, 0.25f);
+    graph.process (sound);
+    CHECK (sound.findMinMax (0, 0, 512) == juce::Range<float> (0.25f, 0.25f));
+}
+
+TEST_CASE ("A MIDI chain cuts the block where its events fall")
+{
+    auto graph = makeContainer ("container.midichain", { "core.ramp" });
+    OrvaEventBuffer events;
+    OrvaEvent note (OrvaEvent::Type::NoteOn, 60, 100);
+    note.setTimeStamp (96);
+    events.addEvent (note);
+    note.setTimeStamp (200);
+    events.addEvent (note);
+
+    Sound sound (2, 512);
+    sound.clear();
+    graph.network->process ({ sound.getArrayOfWritePointers(), 2, 512, -1, &events });
+
+    // An event comes before the samples that lead up to it: the ramp begins again at 0 and, with the second note, at 96.
+    CHECK (sound.getSample (0, 0) == 0.0f);
+    CHECK (sound.getSample (0, 95) == doctest::Approx (95.0 / 4410.0));
+    CHECK (sound.getSample (0, 96) == 0.0f);
+    CHECK (sound.getSample (0, 300) == doctest::Approx (204.0 / 4410.0));
+}
+
+TEST_CASE ("Containers of 16x inside each other stop at 256x")
+{
+    auto inner = TestGraph::createNode ("core.gain", "gain");
+
+    for (int i = 0; i < 4; ++i)
+    {
+        auto outer = TestGraph::createNode ("container.oversample16x", "level" + juce::String (i));
+        outer.getOrCreateChildWithName (PropertyIds::Nodes, nullptr).appendChild (inner, nullptr);
+        inner = outer;
+    }
+
+    TestGraph graph ({ PropertyIds::Network, { { PropertyIds::ID, "graph" } }, { inner } }, false, 2, 64);
+    CHECK (graph.getNode ("gain").getSpecs().sampleRate == 44100.0 * 256.0);
+    CHECK (std::isfinite (graph.render (64).getMagnitude (0, 64)));
+}

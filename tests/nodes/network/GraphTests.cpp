@@ -1,0 +1,290 @@
+#include "nodes/Nodes.h"
+#include "nodes/containers/NodeContainer.h"
+#include "nodes/network/MacroParameter.h"
+#include "tests/nodes/TestGraph.h"
+#include "tests/support/Messages.h"
+#include "tests/support/RealtimeGuard.h"
+
+using namespace scriptnode;
+using orva::test::RealtimeGuard;
+using orva::test::ScriptInstance;
+using scriptnode::test::TestGraph;
+
+namespace
+{
+    struct GraphInstance : ScriptInstance
+    {
+        GraphInstance()     { registerNodes(); }
+
+        DspNetwork& getGraph()
+        {
+            auto graph = script.findNetwork ("dsp");
+            REQUIRE (graph != nullptr);
+            return static_cast<DspNetwork&> (*graph);
+        }
+
+        /** What the graph adds to silence from its preparation on. */
+        juce::AudioBuffer<float> render (int numSamples = 4096)
+        {
+            constexpr int blockSize = 64;
+            juce::AudioBuffer<float> sound (2, numSamples);
+            sound.clear();
+            getGraph().prepareToPlay (44100.0, blockSize);
+
+            for (int i = 0; i < numSamples; i += blockSize)
+            {
+                float* channels[] = { sound.getWritePointer (0, i), sound.getWritePointer (1, i) };
+                getGraph().process ({ channels, 2, blockSize });
+            }
+
+            return sound;
+        }
+    };
+
+    bool isEqual (const juce::AudioBuffer<float>& a, const juce::AudioBuffer<float>& b)
+    {
+        for (int i = 0; i < a.getNumChannels(); ++i)
+            if (! std::equal (a.getReadPointer (i), a.getReadPointer (i) + a.getNumSamples(), b.getReadPointer (i)))
+                return false;
+
+        return true;
+    }
+
+    /** Gives a container a macro parameter. */
+    MacroParameter& addMacro (NodeBase& container, const juce::String& id, double value = 0.0)
+    {
+        {
+            const NetworkEdit edit (container.getLink());
+            juce::ValueTree (container.getValueTree()).getChildWithName (PropertyIds::Parameters).appendChild (ParameterData (id, ParameterRange (0.0, 1.0), value, {}).createValueTree(), nullptr);
+        }
+
+        return *container.getParameter (id)->asMacro();
+    }
+}
+
+TEST_CASE ("A script builds a graph, which comes back with its module and sounds the same")
+{
+    GraphInstance saved;
+
+    REQUIRE (saved.compile ("const var nw = Engine.createDspNetwork ('dsp');"
+                            "const var osc = nw.create ('core.oscillator', 'osc');"
+                            "const var level = nw.create ('core.gain', 'level');"
+                            "const var pieces = nw.create ('container.fix32_block', 'pieces');"
+                            "const var mod = nw.create ('container.modchain', 'mod');"
+                            "const var lfo = nw.create ('core.ramp', 'lfo');"
+                            "mod.setParent (nw, -1); pieces.setParent ('dsp', -1);"
+                            "osc.setParent (pieces, -1); level.setParent ('pieces', 5); lfo.setParent (mod, 0);"
+                            "lfo.getParameterReference ('PeriodTime').setValueAndStoreAsync (20.0);"
+                            "level.getParameterReference ('Gain').addConnectionFrom ('lfo').set ('MinValue', -20.0);"
+                            "level.set ('ResetValue', 0.5);"
+                            "nw.create ('core.gain', ''); nw.create ('no.such', 'thing');"
+                            "var kept = pieces[1] == level && nw.get ('level') == level && ! isDefined (nw.get ('nothing'));") == "");
+
+    CHECK (static_cast<bool> (saved.get ("kept")));
+
+    auto& macro = addMacro (*saved.getGraph().getRootNode(), "Pitch", 0.5);
+    REQUIRE (saved.getGraph().getNodeWithId ("osc")->getParameter ("Frequency")->addConnectionFrom ("dsp.Pitch").isObject());
+    macro.setValueAndStoreAsync (0.2);
+
+    const auto state = saved.script.exportAsValueTree();
+    const auto sound = saved.render();
+    CHECK (sound.getMagnitude (0, 4096) > 0.3f);
+
+    GraphInstance restored;
+    restored.script.restoreFromValueTree (state);
+    CHECK (isEqual (restored.render(), sound));
+    CHECK (restored.getGraph().getParameterHandler().getNumParameters() == 1);
+    CHECK (restored.getGraph().getParameterHandler().getParameter (0) == doctest::Approx (0.2));
+
+    // The host turns the macro, the macro the pitch.
+    restored.getGraph().getParameterHandler().setParameter (0, 0.8f);
+    CHECK_FALSE (isEqual (restored.render(), sound));
+}
+
+TEST_CASE ("Every voice of a graph has its own state, also right after a restore")
+{
+    TestGraph first ({ "container.oversample2x", "core.oscillator", "core.gain" }, true);
+    first.set ("oscillator", "Frequency", 441.0);
+    first.getNode ("oscillator").setParent ("oversample2x", 0);
+
+    TestGraph graph (first.network->copyTree(), true);
+    const auto start = [&] (int voice) { graph.network->startVoice (voice, { OrvaEvent::Type::NoteOn, 60, 100 }); };
+
+    start (7);
+    const auto alone = graph.render (1024, 7);
+
+    // Two voices that begin at different times hear nothing of each other.
+    start (3);
+    const auto early = graph.render (512, 3);
+    start (4);
+    const auto late = graph.render (512, 4), rest = graph.render (512, 3);
+
+    CHECK (alone.getMagnitude (0, 1024) > 0.9f);
+
+    for (int i = 0; i < 512; ++i)
+    {
+        REQUIRE (early.getSample (0, i) == alone.getSample (0, i));
+        REQUIRE (late.getSample (0, i) == alone.getSample (0, i));
+        REQUIRE (rest.getSample (0, i) == alone.getSample (0, i + 512));
+    }
+}
+
+TEST_CASE ("What an edit doesn't touch sounds on")
+{
+    TestGraph graph ({ "core.ramp", "core.gain", "container.split", "core.peak" }, true);
+    auto& network = *graph.network;
+    graph.set ("ramp", "PeriodTime", 1000.0);
+
+    for (int voice : { 1, 2 })
+        network.startVoice (voice, { OrvaEvent::Type::NoteOn, 60, 100 });
+
+    const auto renderTo = [&] (int voice) { return graph.render (64, voice).getSample (0, 63); };
+    auto last1 = renderTo (1), last2 = renderTo (2);
+    last2 = renderTo (2);
+
+    auto& ramp = graph.getNode ("ramp");
+    const auto addNode = [&] (const char* path, const char* id, const juce::var& parent)
+    {
+        NodeBase::Ptr node;
+        NetworkEdit::run (network.getLink(), [&] (DspNetwork& n) { node = n.create (path, id); });
+        node->setParent (parent, 0);
+    };
+
+    const std::pair<const char*, std::function<void()>> edits[] =
+    {
+        { "add a node before",      [&] { addNode ("core.gain", "new", "graph"); } },
+        { "bypass a neighbour",     [&] { graph.getNode ("gain").setBypassed (true); orva::test::pumpMessages (50); } },
+        { "wrap it",                [&] { addNode ("container.chain", "wrapper", "graph"); ramp.setParent ("wrapper", 0); } },
+        { "wrap the wrapper",       [&] { addNode ("container.framex_block", "outer", "graph"); graph.getNode ("outer").setBypassed (true);
+                                          orva::test::pumpMessages (50); graph.getNode ("wrapper").setParent ("outer", 0); } },
+        { "move it back",           [&] { ramp.setParent (network.getRootNode(), -1); } },
+        { "remove a neighbour",     [&] { graph.getNode ("gain").setParent ({}, 0); } },
+        { "rename it",              [&] { const NetworkEdit edit (network.getLink()); juce::ValueTree (ramp.getValueTree()).setProperty (PropertyIds::ID, "other", nullptr); } },
+        { "modulate another node",  [&] { graph.getNode ("new").getParameter ("Gain")->addConnectionFrom ("peak"); } }
+    };
+
+    for (auto& [name, edit] : edits)
+    {
+        CAPTURE (std::string (name));
+        edit();
+
+        // Each period is a second long.
+        const auto next1 = renderTo (1), next2 = renderTo (2);
+        REQUIRE (next1 - last1 == doctest::Approx (64.0 / 44100.0).epsilon (0.01));
+        REQUIRE (next2 - last2 == doctest::Approx (64.0 / 44100.0).epsilon (0.01));
+        last1 = next1;
+        last2 = next2;
+    }
+}
+
+TEST_CASE ("A block of a graph allocates nothing and takes no lock, also while parameters move")
+{
+    TestGraph graph ({ "core.oscillator", "core.ramp", "core.gain", "container.oversample4x", "container.fix8_block", "container.modchain", "container.split" }, true);
+    graph.getNode ("gain").getParameter ("Gain")->addConnectionFrom ("ramp");
+    auto& macro = addMacro (*graph.network->getRootNode(), "Macro");
+    graph.getNode ("oscillator").getParameter ("Frequency")->addConnectionFrom ("graph.Macro");
+    auto& gain = graph.getNode ("gain");
+
+    juce::AudioBuffer<float> sound (2, 512);
+    sound.clear();
+    OrvaEventBuffer events;
+    events.addEvent ({ OrvaEvent::Type::NoteOn, 60, 100 });
+    graph.process (sound, 1);
+
+    const RealtimeGuard guard ("a block of a graph");
+    graph.network->startVoice (5, { OrvaEvent::Type::NoteOn, 60, 100 });
+    macro.setValueAndStoreAsync (0.7);
+    gain.setBypassed (true);
+    graph.network->process ({ sound.getArrayOfWritePointers(), 2, 512, 5, &events });
+}
+
+TEST_CASE ("Damaged graphs load as far as they make sense")
+{
+    const auto makeNode = [] (const juce::String& path, const juce::String& id, std::initializer_list<juce::ValueTree> nodes = {}) -> juce::ValueTree
+    {
+        return { PropertyIds::Node, { { PropertyIds::ID, id }, { PropertyIds::FactoryPath, path } }, { { PropertyIds::Nodes, {}, nodes } } };
+    };
+
+    const auto makeGraph = [] (const juce::ValueTree& root) -> juce::ValueTree { return { PropertyIds::Network, { { PropertyIds::ID, "graph" } }, { root } }; };
+
+    const auto makeMany = [&] (int number, const char* id)
+    {
+        auto root = makeNode ("container.chain", "root");
+
+        for (int i = 0; i < number; ++i)
+            root.getChild (0).appendChild (makeNode ("core.gain", id + juce::String (i % 2 == 0 ? "" : "1")), nullptr);
+
+        return root;
+    };
+
+    const auto makeDeep = [&]
+    {
+        auto node = makeNode ("core.ramp", "inner");
+
+        for (int i = 0; i < 390; ++i)
+            node = makeNode (i % 3 == 0 ? "container.oversample16x" : "container.chain", "level", { node });
+
+        return node;
+    };
+
+    const auto makeWithProperty = [&] (const juce::Identifier& id, const juce::var& value)
+    {
+        auto root = makeNode ("container.chain", "root", { makeNode ("container.multi", "multi", { makeNode ("core.ramp", "ramp") }), makeNode ("core.gain", "gain") });
+
+        for (auto node : { root, root.getChild (0).getChild (0), root.getChild (0).getChild (0).getChild (0).getChild (0), root.getChild (0).getChild (1) })
+            node.setProperty (id, value, nullptr);
+
+        return root;
+    };
+
+    /** Two macros that drive each other, and one that drives nothing. */
+    const auto makeLoop = [&]
+    {
+        const auto makeMacro = [] (const char* id, const char* target) -> juce::ValueTree
+        {
+            return { PropertyIds::Parameter, { { PropertyIds::ID, id }, { PropertyIds::Value, 0.5 } },
+                     { { PropertyIds::Connections, {}, { { PropertyIds::Connection, { { PropertyIds::NodeId, "root" }, { PropertyIds::ParameterId, target } } } } } } };
+        };
+
+        auto root = makeNode ("container.chain", "root", { makeNode ("core.gain", "gain") });
+        root.appendChild ({ PropertyIds::Parameters, {}, { makeMacro ("A", "B"), makeMacro ("B", "A"), makeMacro ("C", "D") } }, nullptr);
+        return root;
+    };
+
+    struct Case { const char* name; juce::ValueTree root; size_t numNodes; };
+
+    const Case cases[] =
+    {
+        { "nothing",                {},                                                                                     0 },
+        { "an unknown root",        makeNode ("no.such", "root", { makeNode ("core.gain", "gain") }),                       1 },
+        { "no path at all",         makeNode ("", ""),                                                                      0 },
+        { "an unknown node",        makeNode ("container.chain", "root", { makeNode ("core.", "x"), makeNode ("core.gain", "gain") }), 2 },
+        { "100,000 nodes",          makeMany (100000, "gain"),                                                              DspNetwork::maxNodes },
+        { "one id for all",         makeMany (1500, ""),                                                                    1501 },
+        { "390 levels",             makeDeep(),                                                                             391 },
+        { "-1 channels",            makeWithProperty (PropertyIds::NumChannels, -1),                                        4 },
+        { "1,000 channels",         makeWithProperty (PropertyIds::NumChannels, 1000),                                      4 },
+        { "a text for channels",    makeWithProperty (PropertyIds::NumChannels, "many"),                                    4 },
+        { "an endless ramp",        makeWithProperty (PropertyIds::BypassRampTimeMs, std::numeric_limits<double>::quiet_NaN()), 4 },
+        { "macros in a circle",     makeLoop(),                                                                             2 }
+    };
+
+    for (auto& c : cases)
+    {
+        CAPTURE (std::string (c.name));
+        const auto start = juce::Time::getMillisecondCounterHiRes();
+
+        for (const auto isPolyphonic : { false, true })
+        {
+            TestGraph graph (makeGraph (c.root.createCopy()), isPolyphonic);
+            CHECK (graph.network->getNodes().size() == c.numNodes);
+
+            graph.network->startVoice (0, { OrvaEvent::Type::NoteOn, 60, 100 });
+            const auto sound = graph.render (512, 0);
+            CHECK (std::isfinite (sound.getMagnitude (0, 512)));
+            CHECK (graph.network->copyTree().isValid());
+        }
+
+        CHECK (juce::Time::getMillisecondCounterHiRes() - start < 10000.0);
+    }
+}
