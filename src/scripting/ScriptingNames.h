@@ -20,10 +20,12 @@ namespace ScriptingApi
     class Console;
     class Content;
     class Engine;
+    class FileSystem;
     class Message;
     class ModuleIds;
     class Sampler;
     class ScriptComponent;
+    class Server;
     class Synth;
 }
 

@@ -141,8 +141,6 @@ struct HttpClient::Transfer
 };
 
 //==============================================================================
-HttpClient::HttpClient() : multi (CurlLibrary::get() != nullptr ? CurlLibrary::get()->multiInit() : nullptr) {}
-
 HttpClient::~HttpClient()
 {
     if (multi != nullptr)
@@ -159,15 +157,18 @@ void HttpClient::stop() noexcept
 
 HttpAnswer HttpClient::send (const HttpRequest& request, const Receiver& receiver)
 {
-    HttpAnswer unanswered;
-
-    if (multi == nullptr)
+    if (CurlLibrary::get() == nullptr)
     {
+        HttpAnswer unanswered;
         unanswered.error = "libcurl is missing";
         return unanswered;
     }
 
     const auto& curl = *CurlLibrary::get();
+
+    if (multi == nullptr)
+        multi = curl.multiInit();
+
     Transfer transfer (curl, request, receiver);
     curl.multiAddHandle (multi, transfer.handle);
     auto result = CURLE_ABORTED_BY_CALLBACK;

@@ -44,7 +44,7 @@ public:
         std::function<bool()> shouldContinue;                       // asked every 50 ms; optional
     };
 
-    HttpClient();
+    HttpClient() = default;
     ~HttpClient();
 
     /** Follows up to five redirects. */
@@ -60,7 +60,7 @@ public:
 private:
     struct Transfer;
 
-    void* const multi;          // also keeps the connection for the next request
+    std::atomic<void*> multi { nullptr };       // made by the first request; keeps the connection for the next one
     std::atomic<bool> stopped { false };
 
     JUCE_DECLARE_NON_COPYABLE (HttpClient)

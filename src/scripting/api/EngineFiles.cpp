@@ -114,36 +114,14 @@ bool Engine::setCurrentExpansion (const juce::String& name)
 }
 
 //==============================================================================
-/** Whatever is undefined becomes null: the text "undefined" would make the whole file unreadable. */
-static void replaceUndefined (juce::var& value)
-{
-    if (value.isUndefined())
-    {
-        value = juce::var();
-    }
-    else if (auto* array = value.getArray())
-    {
-        for (auto& element : *array)
-            replaceUndefined (element);
-    }
-    else if (auto* object = value.getDynamicObject())
-    {
-        for (int i = 0; i < object->getProperties().size(); ++i)
-            replaceUndefined (*object->getProperties().getVarPointerAt (i));
-    }
-}
-
 void Engine::dumpAsJSON (const juce::var& object, const juce::String& fileName) const
 {
     if (! object.isObject())
         return reportObjectError ([] { return "Only objects can be exported as JSON"; });
 
-    auto content = script::cloneDeeply (object);
-    replaceUndefined (content);
-
     const auto file = getFile (fileName);
     file.getParentDirectory().createDirectory();
-    replaceFileWithText (file, script::toJson (content, 8));
+    replaceFileWithText (file, script::toStoredJson (object, 8));
 }
 
 juce::var Engine::loadFromJSON (const juce::String& fileName) const

@@ -74,6 +74,9 @@ public:
     /** Ends running scripts with an error and lets nothing start again; waits until they have ended. */
     void stop()                                             { root->stop(); }
 
+    /** For native functions that take long. */
+    bool isStopping() const noexcept                        { return root->isStopping(); }
+
     /** Gives the script that runs on this thread more time. */
     void extendTimeout (int milliseconds)                   { root->extendDeadline (milliseconds * 0.001); }
 

@@ -7,8 +7,10 @@
 #include "scripting/api/Colours.h"
 #include "scripting/api/Console.h"
 #include "scripting/api/Engine.h"
+#include "scripting/api/FileSystem.h"
 #include "scripting/api/Message.h"
 #include "scripting/api/ModuleIds.h"
+#include "scripting/api/Server.h"
 #include "scripting/api/Synth.h"
 #include "scripting/content/Content.h"
 
@@ -98,6 +100,8 @@ void JavascriptMidiProcessor::registerApiClasses (OrvaJavascriptEngine& script)
     script.getRootObject().setProperty ("Content", getScriptingContent());
     script.registerApiClass (message.get());
     script.registerApiClass (engineObject.get());
+    script.registerApiClass (new FileSystem (this));
+    script.registerApiClass (new Server (this));
     script.registerApiClass (new Console (this));
     script.registerApiClass (new Colours());
     script.registerApiClass (synth.get());

@@ -64,6 +64,7 @@ public:
     //==============================================================================
     /** Ends whatever runs with an error, waits until it has ended, and lets nothing start again. */
     void stop();
+    bool isStopping() const noexcept        { return lanes[0].isStopRequested(); }
 
     /** True while any thread runs a script. */
     bool isRunning() const noexcept;

@@ -100,6 +100,25 @@ namespace
                 checkSize (property.value, walk);
         }
     }
+
+    /** The text "undefined" would make the whole file unreadable. */
+    void replaceUndefined (juce::var& value)
+    {
+        if (value.isUndefined())
+        {
+            value = juce::var();
+        }
+        else if (auto* array = value.getArray())
+        {
+            for (auto& element : *array)
+                replaceUndefined (element);
+        }
+        else if (auto* object = value.getDynamicObject())
+        {
+            for (int i = 0; i < object->getProperties().size(); ++i)
+                replaceUndefined (*object->getProperties().getVarPointerAt (i));
+        }
+    }
 }
 
 //==============================================================================
@@ -132,6 +151,13 @@ juce::String toJson (const juce::var& value, int maxDecimalPlaces)
     Walk walk;
     checkSize (value, walk);
     return juce::JSON::toString (value, false, maxDecimalPlaces);
+}
+
+juce::String toStoredJson (const juce::var& value, int maxDecimalPlaces, bool allOnOneLine)
+{
+    auto content = cloneDeeply (value);
+    replaceUndefined (content);
+    return juce::JSON::toString (content, allOnOneLine, maxDecimalPlaces);
 }
 
 } // namespace orva::script

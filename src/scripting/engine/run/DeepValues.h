@@ -20,4 +20,7 @@ juce::var cloneDeeply (const juce::var&);
 /** Over several lines. */
 juce::String toJson (const juce::var&, int maxDecimalPlaces = 15);
 
+/** For files: what JSON doesn't know becomes null. */
+juce::String toStoredJson (const juce::var&, int maxDecimalPlaces = 15, bool allOnOneLine = false);
+
 } // namespace orva::script

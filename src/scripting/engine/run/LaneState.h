@@ -58,6 +58,7 @@ public:
 
     /** Any thread: whatever runs in the lane ends with an error, and nothing starts again. */
     void requestStop() noexcept             { stopRequested.store (true); }
+    bool isStopRequested() const noexcept   { return stopRequested.load(); }
 
     /** Gives the running script more time. */
     void extendDeadline (double seconds) noexcept;

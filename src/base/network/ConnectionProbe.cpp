@@ -1,0 +1,50 @@
+#include "base/network/ConnectionProbe.h"
+
+namespace orva
+{
+
+static juce::StringArray& getReplacement()
+{
+    static juce::StringArray addresses;
+    return addresses;
+}
+
+void ConnectionProbe::replaceAddresses (const juce::StringArray& addresses)     { getReplacement() = addresses; }
+
+static juce::StringArray chooseAddresses (const juce::StringArray& real)
+{
+    return getReplacement().isEmpty() ? real : getReplacement();
+}
+
+juce::StringArray ConnectionProbe::getScriptAddresses()
+{
+    return chooseAddresses ({ "http://connectivitycheck.gstatic.com/generate_204", "https://www.amazon.com" });
+}
+
+juce::StringArray ConnectionProbe::getDocumentationAddresses()
+{
+    return chooseAddresses ({ "http://www.wikipedia.org", "http://www.google.com", "http://www.amazon.com",
+                              "https://www.wikipedia.org", "https://www.google.com", "https://www.amazon.com" });
+}
+
+bool ConnectionProbe::isAnyReachable (HttpClient& client, const juce::StringArray& addresses, std::function<bool()> shouldContinue)
+{
+    HttpClient::Receiver onlyHeaders;
+    onlyHeaders.answerBegins = [] (const HttpAnswer&) { return false; };
+    onlyHeaders.shouldContinue = std::move (shouldContinue);
+
+    for (auto& address : addresses)
+    {
+        HttpRequest request;
+        request.address = address;
+        request.connectMilliseconds = 2000;
+        request.stallSeconds = 2;
+
+        if (client.send (request, onlyHeaders).status != 0)
+            return true;
+    }
+
+    return false;
+}
+
+} // namespace orva

@@ -1,0 +1,116 @@
+#include "scripting/objects/ScriptFile.h"
+#include <juce_cryptography/juce_cryptography.h>
+#include "base/checked/CheckedInput.h"
+#include "base/system/FileReplacement.h"
+#include "scripting/engine/run/DeepValues.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace orva::ScriptingObjects
+{
+
+ScriptFile::ScriptFile (ProcessorWithScriptingContent* p, const juce::File& f)
+    : ConstScriptingObject (p, p->asProcessor(), 4), file (f)
+{
+    addConstant ("FullPath", FullPath);
+    addConstant ("NoExtension", NoExtension);
+    addConstant ("Extension", Extension);
+    addConstant ("Filename", Filename);
+
+    addFunction ("getParentDirectory", api<&ScriptFile::getParentDirectory>);
+    addFunction ("getChildFile", api<&ScriptFile::getChildFile>);
+    addFunction ("toString", api<&ScriptFile::toString>);
+    addFunction ("isFile", api<&ScriptFile::isFile>);
+    addFunction ("isDirectory", api<&ScriptFile::isDirectory>);
+    addFunction ("deleteFileOrDirectory", api<&ScriptFile::deleteFileOrDirectory>);
+    addFunction ("writeObject", api<&ScriptFile::writeObject>);
+    addFunction ("writeString", api<&ScriptFile::writeString>);
+    addFunction ("writeEncryptedObject", api<&ScriptFile::writeEncryptedObject>);
+    addFunction ("loadAsString", api<&ScriptFile::loadAsString>);
+    addFunction ("loadAsObject", api<&ScriptFile::loadAsObject>);
+    addFunction ("loadEncryptedObject", api<&ScriptFile::loadEncryptedObject>);
+    addFunction ("show", api<&ScriptFile::show>);
+}
+
+juce::var ScriptFile::getParentDirectory() const
+{
+    return new ScriptFile (getScriptProcessor(), file.getParentDirectory());
+}
+
+juce::var ScriptFile::getChildFile (const juce::String& relativePath) const
+{
+    return new ScriptFile (getScriptProcessor(), file.getChildFile (relativePath));
+}
+
+juce::String ScriptFile::toString (int format) const
+{
+    switch (format)
+    {
+        case FullPath:      return file.getFullPathName();
+        case NoExtension:   return file.getFileNameWithoutExtension();
+        case Extension:     return file.getFileExtension();
+        case Filename:      return file.getFileName();
+        default:            break;
+    }
+
+    reportObjectError ([=] { return "Illegal formatType argument " + juce::String (format); });
+    return {};
+}
+
+bool ScriptFile::deleteFileOrDirectory() const
+{
+    return (file.exists() || file.isSymbolicLink()) && file.deleteRecursively();
+}
+
+//==============================================================================
+bool ScriptFile::writeObject (const juce::var& data) const
+{
+    return replaceFileWithText (file, script::toStoredJson (data));
+}
+
+bool ScriptFile::writeString (const juce::String& text) const
+{
+    return replaceFileWithText (file, text);
+}
+
+juce::var ScriptFile::loadAsObject() const
+{
+    juce::var data;
+    checked::parseJson (loadAsString(), data);
+    return data;
+}
+
+static juce::BlowFish createCipher (const juce::String& key)
+{
+    return { key.toRawUTF8(), juce::jmin (72, key.length()) };
+}
+
+bool ScriptFile::writeEncryptedObject (const juce::var& data, const juce::String& key) const
+{
+    const auto text = script::toStoredJson (data, 15, true);
+    juce::MemoryBlock bytes (text.toRawUTF8(), text.getNumBytesAsUTF8() + 1);
+
+    createCipher (key).encrypt (bytes);
+    return replaceFileWithText (file, bytes.toBase64Encoding());
+}
+
+juce::var ScriptFile::loadEncryptedObject (const juce::String& key) const
+{
+    juce::MemoryBlock bytes;
+    juce::var data;
+
+    if (checked::decodeBase64 (loadAsString(), bytes))
+    {
+        createCipher (key).decrypt (bytes);
+        checked::parseJson (juce::String::fromUTF8 (static_cast<const char*> (bytes.getData()), static_cast<int> (bytes.getSize())), data);
+    }
+
+    return data;
+}
+
+void ScriptFile::show() const
+{
+    if (file != juce::File())
+        juce::MessageManager::callAsync ([shown = file] { shown.revealToUser(); });
+}
+
+} // namespace orva::ScriptingObjects
