@@ -98,3 +98,39 @@ TEST_CASE ("a note that is held past the end of its sample sounds as the recordi
         checkSameAudio (playNote (f, c.note, numSamples), computeNote (wave, c, numSamples), -84.0);
     }
 }
+
+TEST_CASE ("a note that sounds when the host starts anew with larger blocks ends at once, and the next one has its pitch")
+{
+    const auto wave = olac::test::makeSignal (1, length);
+    SamplerInstance f;
+    f.folder.addWave ("a.wav", wave);
+    f.sampler->setAttribute (ModulatorSampler::BufferSize, 0.0f, juce::dontSendNotification);
+    f.sampler->loadEmbeddedValueTree ({ "samplemap", { { "ID", "Map" } }, { SamplerInstance::makeSample ("a.wav") } });
+    f.sampler->getGainChain()->getHandler()->getProcessor (0)->setAttribute (SimpleEnvelope::Attack, 0.0f, juce::dontSendNotification);
+    f.instance.setNonRealtime (true);
+    f.instance.prepareForPlayback (44100.0, 64);
+
+    juce::AudioBuffer<float> audio (2, 64), larger (2, 1024);
+    juce::MidiBuffer midi;
+    midi.addEvent (juce::MidiMessage::noteOn (1, 60, 1.0f), 0);
+
+    for (int i = 0; i < 200; ++i, midi.clear())
+        f.instance.renderBlock (audio, midi);
+
+    REQUIRE (audio.getMagnitude (0, 64) > 0.01f);
+
+    f.instance.prepareForPlayback (88200.0, 1024);
+    f.instance.renderBlock (larger, midi);
+    CHECK (larger.getMagnitude (0, 1024) == 0.0f);
+
+    midi.addEvent (juce::MidiMessage::noteOn (1, 72, 1.0f), 0);     // an octave up at twice the rate
+    f.instance.renderBlock (larger, midi);
+
+    const auto gain = larger.getSample (0, 500) / wave.getSample (0, 500);
+    juce::AudioBuffer<float> expected (2, 1024);
+
+    for (int channel = 0; channel < 2; ++channel)
+        expected.copyFrom (channel, 0, wave.getReadPointer (0), 1024, gain);
+
+    checkSameAudio (larger, expected, -60.0);
+}

@@ -38,10 +38,6 @@ void BlockRenderer::prepare (double newSampleRate, int newBlockSize)
     refreshOversampling();
     allocateBuffers();
     prepareTree();
-
-    if (getBlockSize() % raster != 0)
-        controller.postOverlayMessage (OverlayMessageBroadcaster::CustomError,
-                                       "The buffer size " + juce::String (getBlockSize()) + " is not supported. Use a multiple of " + juce::String (raster));
 }
 
 void BlockRenderer::allocateBuffers()
@@ -64,6 +60,8 @@ void BlockRenderer::prepareTree()
     if (root == nullptr || hostSampleRate <= 0.0 || hostBlockSize <= 0)
         return;
 
+    // Notes that go on would have the wrong pitch, and buffers that are made anew.
+    root->resetVoicesNow();
     root->prepareToPlay (getSampleRate(), (hostBlockSize + raster - 1) / raster * raster * oversamplingFactor);
 
     if (auto* processor = root->getRootProcessor())

@@ -48,6 +48,7 @@ struct ThreadClock
 RandomPlayer::RandomPlayer (PlayedInstrument& toPlay, std::vector<Action> actionsToDraw)
     : instrument (toPlay), actions (std::move (actionsToDraw))
 {
+    actions.push_back ({ "restart the audio", [this] (juce::Random& random) { restartAudio (random); }, true });
 }
 
 juce::StringArray RandomPlayer::play (const Settings& newSettings)
@@ -60,10 +61,11 @@ juce::StringArray RandomPlayer::play (const Settings& newSettings)
     if (! settings.onOneThread)
         audioThread = std::thread ([&]
         {
-            for (auto due = now(); ! finished; due += output.getNumSamples() / settings.sampleRate)
+            for (auto due = now(); ! finished;)
             {
-                renderBlock();
+                const auto length = renderBlock();
                 std::this_thread::sleep_for (std::chrono::duration<double> (due - now()));
+                due += length;
             }
         });
 
@@ -87,17 +89,35 @@ void RandomPlayer::start (const Settings& newSettings)
     actionRandom.setSeed (settings.seed);
     noteRandom.setSeed (settings.seed + 1);
 
-    output.setSize (instrument.numOutputs(), settings.largestBlock);
-    clickDetectors.resize (static_cast<size_t> (output.getNumChannels()));
-
-    for (auto& detector : clickDetectors)
-        detector.prepare (settings.sampleRate);
-
     position = lastLoudSample = clicksAllowedUntil = 0;
     problems.clear();
     numberOfKind.clear();
     recentActions.clear();
+    prepareInstrument();
+}
+
+void RandomPlayer::prepareInstrument()
+{
+    output.setSize (instrument.numOutputs(), settings.largestBlock);
+    clickDetectors.resize (static_cast<size_t> (output.getNumChannels()));
+    clickOrigin = position;
+
+    for (auto& detector : clickDetectors)
+        detector.prepare (settings.sampleRate);
+
     instrument.prepare (settings.sampleRate, settings.largestBlock);
+}
+
+/** As hosts do while keys are held. */
+void RandomPlayer::restartAudio (juce::Random& random)
+{
+    constexpr std::array sampleRates { 44100.0, 48000.0, 96000.0 };
+    constexpr std::array blockSizes { 32, 100, 256, 441, 1024, 2048 };
+
+    const std::scoped_lock lock (renderMutex);
+    settings.sampleRate = sampleRates[static_cast<size_t> (random.nextInt (static_cast<int> (sampleRates.size())))];
+    settings.largestBlock = blockSizes[static_cast<size_t> (random.nextInt (static_cast<int> (blockSizes.size())))];
+    prepareInstrument();
 }
 
 //==============================================================================
@@ -135,10 +155,12 @@ void RandomPlayer::waitForSilence()
 
 void RandomPlayer::performSomeAction()
 {
-    if (actions.empty())
+    const auto numActions = static_cast<int> (actions.size()) - (settings.restartsAudio ? 0 : 1);
+
+    if (numActions == 0)
         return;
 
-    const auto& action = actions[static_cast<size_t> (actionRandom.nextInt (static_cast<int> (actions.size())))];
+    const auto& action = actions[static_cast<size_t> (actionRandom.nextInt (numActions))];
 
     {
         std::scoped_lock lock (mutex);
@@ -178,8 +200,9 @@ void RandomPlayer::deliverMessagesFor (double seconds)
 }
 
 //==============================================================================
-void RandomPlayer::renderBlock()
+double RandomPlayer::renderBlock()
 {
+    const std::scoped_lock lock (renderMutex);
     const auto numSamples = settings.changingBlockSizes ? 1 + noteRandom.nextInt (settings.largestBlock) : settings.largestBlock;
 
     output.setSize (output.getNumChannels(), numSamples, false, false, true);
@@ -198,6 +221,7 @@ void RandomPlayer::renderBlock()
     checkTime (numSamples, after.cpu - before.cpu, after.waits > before.waits ? after.wall - before.wall : 0.0);
     checkOutput (output);
     position += numSamples;
+    return numSamples / settings.sampleRate;
 }
 
 void RandomPlayer::addNotes (juce::MidiBuffer& midi, int numSamples)
@@ -265,14 +289,14 @@ void RandomPlayer::checkOutput (const juce::AudioBuffer<float>& block)
 
         clickDetectors[static_cast<size_t> (channel)].process (samples, numSamples, [&] (ClickDetector::Click click)
         {
-            if (click.sample > clicksAllowedUntil)
-                report ("click", "at " + juce::String (static_cast<double> (click.sample) / settings.sampleRate, 4) + " s, channel "
+            if (const auto time = clickOrigin + click.sample; time > clicksAllowedUntil)
+                report ("click", "at " + juce::String (static_cast<double> (time) / settings.sampleRate, 4) + " s, channel "
                                      + juce::String (channel) + ", " + juce::String (juce::Decibels::gainToDecibels (click.size), 1) + " dB");
         });
     }
 }
 
-/** Counts over at least one full block: single small ones may take longer than they last. */
+/** Counts over at least 512 samples: a short block may take longer than it lasts. */
 void RandomPlayer::checkTime (int numSamples, double cpuSeconds, double waitedSeconds)
 {
     cpuSecondsSoFar += cpuSeconds;
@@ -281,7 +305,7 @@ void RandomPlayer::checkTime (int numSamples, double cpuSeconds, double waitedSe
     if (waitedSeconds > longestWait * allowedLoad)
         report ("late block", "waited for " + juce::String (waitedSeconds * 1000.0, 1) + " ms");
 
-    if (samplesSoFar < settings.largestBlock)
+    if (samplesSoFar < juce::jmax (512, settings.largestBlock))
         return;
 
     const auto load = cpuSecondsSoFar / (samplesSoFar / settings.sampleRate);

@@ -51,6 +51,7 @@ public:
         double releaseSeconds = 10.0;       /**< time until all must be silent after the last note-off */
         double notesPerSecond = 8.0;
         double actionsPerSecond = 10.0;
+        bool restartsAudio = true;          /**< one more action: stop, another block size and rate, start */
     };
 
     RandomPlayer (PlayedInstrument&, std::vector<Action>);
@@ -70,9 +71,11 @@ private:
     void waitForSilence();
 
     void performSomeAction();
+    void prepareInstrument();
+    void restartAudio (juce::Random&);
     void deliverMessagesFor (double seconds);
 
-    void renderBlock();
+    double renderBlock();       /**< Returns how long the block lasts. */
     void addNotes (juce::MidiBuffer&, int numSamples);
     void addNoteOffs (juce::MidiBuffer&, int numSamples);
     void checkOutput (const juce::AudioBuffer<float>&);
@@ -80,8 +83,8 @@ private:
     void report (const juce::String& kind, const juce::String& details);
 
     PlayedInstrument& instrument;
-    const std::vector<Action> actions;
-    Settings settings;
+    std::vector<Action> actions;            // the last one restarts the audio
+    Settings settings;                      // changed by the calling thread while no block is rendered
 
     // the calling thread's
     juce::Random actionRandom;
@@ -90,12 +93,14 @@ private:
     juce::Random noteRandom;
     juce::AudioBuffer<float> output;
     std::vector<ClickDetector> clickDetectors;
+    juce::int64 clickOrigin = 0;            // where the detectors began to count
     std::vector<HeldNote> held;
     bool pedalDown = false;
     double cpuSecondsSoFar = 0.0;
     int samplesSoFar = 0;
 
     // both threads'
+    std::mutex renderMutex;                 // held while a block is rendered or the instrument is prepared
     std::atomic<juce::int64> position { 0 }, lastLoudSample { 0 }, clicksAllowedUntil { 0 };
     std::atomic<bool> notesAreComing { false };
 

@@ -108,7 +108,7 @@ TEST_CASE ("the random player hears what is wrong with an instrument")
             RandomPlayer player (organ, { { "nothing", [&] (juce::Random&) { ++numActions; } } });
 
             const auto problems = player.play ({ .seconds = 0.3, .changingBlockSizes = true, .onOneThread = onOneThread,
-                                                 .releaseSeconds = 0.3, .notesPerSecond = 30.0 });
+                                                 .releaseSeconds = 0.3, .notesPerSecond = 30.0, .restartsAudio = false });
 
             INFO (reported << (onOneThread ? " on one thread: " : ": ") << problems.joinIntoString ("\n").toStdString());
             CHECK (numActions > 0);
