@@ -33,6 +33,7 @@ static const char* const controls = R"(
     power.set ("radioGroup", 3);
     power.set ("pluginParameterName", "Main power");
     const var hidden = Content.addKnob ("Hidden", 0, 0);
+    hidden.set ("saveInPreset", false);
     reg numCalls = 0;
     inline function count (component, value) { numCalls += 1; hidden.setValue (numCalls / 100); }
     power.setControlCallback (count);)";

@@ -199,7 +199,7 @@ private:
     void sendRebuildMessage();
 
     // Values
-    void restoreWithCallback (int index);
+    void runRestoredCallback (int index);
     void moveMacroOf (const ScriptComponent&) const;
 
     // What scripts call

@@ -50,6 +50,9 @@ public:
 
     virtual void resetValueToDefault()                          { setValue (0); }
 
+    /** True when a restored value lay outside of the control's range, and was changed. */
+    virtual bool limitValueToRange()                            { return false; }
+
     /** One step that can be undone. */
     void setValueWithUndo (double newValue);
 

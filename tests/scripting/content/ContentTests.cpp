@@ -93,6 +93,30 @@ TEST_CASE ("Restoring values: controls without one return to their default, macr
     CHECK (instance.script.getAttribute (0) == 0.7f);
 }
 
+TEST_CASE ("Restoring values: callbacks that set other controls and their ranges don't change what was saved")
+{
+    ScriptInstance instance;
+    REQUIRE (instance.compile ("const var kind = Content.addKnob(\"Kind\", 0, 0); const var amount = Content.addKnob(\"Amount\", 0, 0);"
+                               "const var range = Content.addKnob(\"Range\", 0, 0);"
+                               "var applied = -1;"
+                               "inline function kindMoved(component, value) { amount.setValue(0.5); amount.changed(); }"
+                               "inline function amountMoved(component, value) { applied = value; }"
+                               "inline function rangeMoved(component, value) { amount.set(\"max\", value * 10); }"
+                               "kind.setControlCallback(kindMoved); amount.setControlCallback(amountMoved); range.setControlCallback(rangeMoved);") == "");
+
+    const auto restore = [&] (double amount, double range)
+    {
+        const auto control = [] (const char* id, double value) { return juce::ValueTree ("Control", { { "type", "ScriptSlider" }, { "id", id }, { "value", value } }); };
+        contentOf (instance).restoreAllControlsFromValueTree ({ "Content", {}, { control ("Kind", 1.0), control ("Amount", amount), control ("Range", range) } });
+        CHECK (static_cast<double> (instance.get ("applied")) == instance.script.getAttribute (1));
+        return instance.script.getAttribute (1);
+    };
+
+    CHECK (restore (0.25, 0.1) == 0.25f);
+    CHECK (restore (8.0, 1.0) == 8.0f);         // the range grows only after its own callback
+    CHECK (restore (8.0, 0.5) == 5.0f);         // beyond it, the value is limited, and the script knows
+}
+
 TEST_CASE ("Control values in preset files")
 {
     testHome();

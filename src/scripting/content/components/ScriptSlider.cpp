@@ -255,12 +255,20 @@ void ScriptSlider::restoreFromValueTree (const juce::ValueTree& tree)
     ScriptComponent::restoreFromValueTree (tree);
     lowerValue = toDouble (tree.getProperty (rangeMin, 0.0));
     upperValue = toDouble (tree.getProperty (rangeMax, 1.0));
+}
 
-    // Of another version, or edited by hand: a volume of 50 would do harm.
+/** Values of another version, or edited by hand: a volume of 50 would do harm. */
+bool ScriptSlider::limitValueToRange()
+{
     const auto minimum = getNumber (PropertyIndex::min), maximum = juce::jmax (minimum, getNumber (PropertyIndex::max));
 
-    if (const auto restored = toDouble (getValue()); restored < minimum || restored > maximum)
-        setValue (juce::jlimit (minimum, maximum, restored));
+    const auto present = toDouble (getValue()), limited = juce::jlimit (minimum, maximum, present);
+
+    if (limited == present)
+        return false;
+
+    setValue (limited);
+    return true;
 }
 
 } // namespace orva::ScriptingApi

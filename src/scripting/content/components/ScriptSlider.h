@@ -60,6 +60,7 @@ public:
     double getValueNormalized() const override;
 
     void resetValueToDefault() override;
+    bool limitValueToRange() override;
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
 
