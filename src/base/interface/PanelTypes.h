@@ -56,7 +56,7 @@ inline constexpr PanelType panelTypes[]
     { "Plotter", 27 }
 };
 
-/** Those that a script may put into its interface. */
+/** Those that a script is offered for its interface. It may set all. */
 inline constexpr int firstScriptPanelType = 12, numScriptPanelTypes = 20;
 
 } // namespace orva

@@ -86,6 +86,10 @@ public:
     const LayoutData& getLayoutData() const noexcept            { return layoutData; }
 
     FloatingTile* getRootFloatingTile();
+
+    /** For a root tile that a scripted interface holds: no panel in it may show an interface, which would hold it again. */
+    void setIsPartOfInterface() noexcept                        { partOfInterface = true; }
+    bool isPartOfInterface()                                    { return getRootFloatingTile()->partOfInterface; }
     void refreshRootLayout();
 
     /** What stands for the tile where there is no room for it: the icon of its panel, or of its container's first one. */
@@ -136,6 +140,7 @@ private:
     std::unique_ptr<FloatingTileContent> content;
     std::unique_ptr<FloatingTilePopup> currentPopup;
     int leftOffset = 0, rightOffset = 0;
+    bool partOfInterface = false;
 
     JUCE_DECLARE_NON_COPYABLE (FloatingTile)
 };

@@ -11,6 +11,7 @@ FloatingTileWrapper::FloatingTileWrapper (ScriptContentComponent& content, Scrip
     : ScriptCreatedComponentWrapper (content, t, i), control (t), tile (makeComponent<FloatingTile> (content.getMainController(), nullptr))
 {
     tile.setOpaque (false);
+    tile.setIsPartOfInterface();
     loadContent();
 }
 

@@ -351,6 +351,7 @@ TEST_CASE ("Tiles collect the description of their panel")
     OpenInterface instance;
     auto& tile = instance.add<ScriptFloatingTile> ("Tile");
     CHECK (tile.getContentData().isVoid());
+    CHECK (tile.getPropertyChoices (tile.indexForKey ("ContentType")).size() == 20);
 
     set (tile, "ContentType", "Keyboard");
     set (tile, "itemColour", 5);

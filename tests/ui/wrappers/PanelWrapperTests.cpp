@@ -241,3 +241,13 @@ TEST_CASE ("everything that a paint routine can draw looks as it did")
     REQUIRE (test::waitUntil ([&] { return getPixel (panel, 80, 25) == juce::Colour (0xffe0e0e0); }));
     test::checkPicture (test::takePicture (panel, 2.0f), "ui/data/paint_routine.png", { 8, 0.002 });
 }
+
+TEST_CASE ("an interface that holds itself ends there")
+{
+    ScriptedInterface f (R"(
+        Content.addFloatingTile ("Tile", 0, 0).setContentData ({ "Type": "InterfacePanel" });
+        Content.addFloatingTile ("Container", 0, 0).setContentData ({ "Type": "VerticalTile", "Content": [{ "Type": "InterfacePanel" }] });
+    )");
+
+    CHECK (f.interface->findWidget ("Tile") != nullptr);
+}

@@ -63,8 +63,8 @@ juce::StringArray ScriptFloatingTile::getPropertyChoices (int index) const
 
     juce::StringArray ids;
 
-    for (auto& type : panelTypes)
-        ids.add (type.id);
+    for (int i = 0; i < numScriptPanelTypes; ++i)
+        ids.add (panelTypes[firstScriptPanelType + i].id);
 
     return ids;
 }

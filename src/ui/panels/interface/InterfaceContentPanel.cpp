@@ -40,6 +40,9 @@ bool InterfaceContentPanel::buildInterfaceContent()
     if (content != nullptr)
         return true;
 
+    if (getParentTile()->isPartOfInterface())
+        return false;
+
     const auto scripts = JavascriptMidiProcessor::findFrontModules (*getMainController());
 
     if (scripts.empty())
