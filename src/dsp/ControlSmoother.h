@@ -13,10 +13,6 @@ public:
     {
         rate = callsPerSecond;
         updateCoefficient();
-
-        // A target that was no number would never let go.
-        if (! std::isfinite (current))
-            current = 0.0f;
     }
 
     /** 0 turns the smoothing off. The value keeps its place. */
@@ -30,7 +26,18 @@ public:
     }
 
     void reset (float value) noexcept      { current = value; }
-    float next (float target) noexcept     { return current += coefficient * (target - current); }
+
+    float next (float target) noexcept
+    {
+        current += coefficient * (target - current);
+
+        // A value that is no number would never let go.
+        if (! std::isfinite (current))
+            current = target;
+
+        return current;
+    }
+
     float getCurrent() const noexcept      { return current; }
 
     /** Moves towards the target over a row of values; small differences are jumped. */

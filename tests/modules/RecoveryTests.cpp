@@ -2,6 +2,7 @@
 #include "core/controller/BlockRenderer.h"
 #include "core/effects/EffectProcessorChain.h"
 #include "core/factory/ModuleRegistry.h"
+#include "core/tree/ProcessorIterator.h"
 #include "modules/effects/CurveEq.h"
 #include "tests/modules/synths/TestSynths.h"
 #include "tests/support/Messages.h"
@@ -38,6 +39,7 @@ struct FaultyInstrument
     {
         auto added = std::make_unique<SineSynth> (&instance, "Sine", 16);
         auto& effects = *added->getEffectChain().getHandler();
+        added->getGainChain()->getHandler()->add (ModuleRegistry::create ("LFO", { &instance, "LFO", 16, Modulation::GainMode }), nullptr);
         root.getHandler()->add (std::move (added), nullptr);
 
         auto faulty = std::make_unique<FaultyEffect> (&instance);
@@ -104,6 +106,35 @@ TEST_CASE ("a sample that is no number never reaches the host, and the instrumen
 
             CHECK (isHeard());
             CHECK (instrument.numFaults == 0);
+        }
+    }
+}
+
+TEST_CASE ("an attribute that was infinite leaves nothing behind")
+{
+    FaultyInstrument instrument;
+    const auto isHeard = [&] { return instrument.play() > 0.01f; };
+    REQUIRE (waitUntil (isHeard));
+
+    for (Processor::Iterator<Processor> modules (&instrument.root); auto* module = modules.getNextProcessor();)
+    {
+        for (int i = 0; i < module->getNumParameters(); ++i)
+        {
+            for (const auto fault : { std::numeric_limits<float>::infinity(), -std::numeric_limits<float>::infinity(), 1000.0f })
+            {
+                CAPTURE (module->getId().toStdString());
+                CAPTURE (module->getIdentifierForParameterIndex (i).toString().toStdString());
+                CAPTURE (fault);
+
+                const auto before = module->getAttribute (i);
+                module->setAttribute (i, fault, juce::dontSendNotification);
+
+                for (int block = 0; block < 5; ++block)
+                    instrument.play();
+
+                module->setAttribute (i, before, juce::dontSendNotification);
+                CHECK (waitUntil (isHeard));
+            }
         }
     }
 }

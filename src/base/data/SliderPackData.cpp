@@ -24,7 +24,7 @@ int SliderPackData::getNumSliders() const
 
 void SliderPackData::setNumSliders (int numSliders)
 {
-    Values resized ((size_t) juce::jmax (0, numSliders), defaultValue);
+    Values resized ((size_t) juce::jlimit (0, maxNumSliders, numSliders), defaultValue);
 
     {
         const Writing writing (lock);

@@ -22,6 +22,7 @@ public:
     int getNumSliders() const;
 
     /** Keeps the first values, gives new ones the default value, and tells the listeners later. */
+    static constexpr int maxNumSliders = 1 << 16;
     void setNumSliders (int numSliders);
 
     /** 0 for an index outside the list. */

@@ -5,12 +5,21 @@
 namespace orva
 {
 
+juce::int64 SafeDecoding::getNumSamples (const juce::AudioFormatReader& reader, juce::int64 numBytesInFile)
+{
+    const auto& format = reader.getFormatName();
+    const auto bitsPerFrame = (juce::int64) reader.bitsPerSample * reader.numChannels;
+    const auto isUncompressed = format.startsWith ("WAV") || format.startsWith ("AIFF");
+
+    return isUncompressed && bitsPerFrame > 0 ? juce::jmin (reader.lengthInSamples, numBytesInFile * 8 / bitsPerFrame) : reader.lengthInSamples;
+}
+
 bool SafeDecoding::readAudio (juce::AudioFormatReader& reader, juce::int64 numBytesInFile, juce::AudioBuffer<float>& buffer)
 {
     constexpr juce::int64 mostSamplesPerByte = 8192;    // digital silence in the best of the formats
 
     const auto numChannels = (juce::int64) reader.numChannels;
-    const auto numSamples = reader.lengthInSamples;
+    const auto numSamples = getNumSamples (reader, numBytesInFile);
 
     if (numSamples < 0 || numSamples > std::numeric_limits<int>::max() || numChannels > 64
          || numSamples * numChannels > numBytesInFile * mostSamplesPerByte)

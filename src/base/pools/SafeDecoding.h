@@ -9,6 +9,9 @@ namespace orva
 /** Decoders allocate whatever size a file declares. These refuse files that can't hold what they promise. */
 namespace SafeDecoding
 {
+    /** How many samples the file can have: a damaged header may declare gigabytes. */
+    juce::int64 getNumSamples (const juce::AudioFormatReader& reader, juce::int64 numBytesInFile);
+
     /** Reads the whole file into the buffer. False, and the buffer is unchanged, when the declared length is implausible
         for a file of that many bytes.
     */

@@ -50,7 +50,8 @@ juce::Image PoolHelpers::getEmptyImage (int width, int height)
     if (width < 1 || height < 1)
         return {};
 
-    juce::Image image (juce::Image::ARGB, width, height, true);
+    constexpr int largest = 2048;   // whoever draws it stretches it
+    juce::Image image (juce::Image::ARGB, juce::jmin (largest, width), juce::jmin (largest, height), true);
     juce::Graphics g (image);
     g.fillAll (juce::Colour (0xff808080));
     g.setColour (juce::Colours::black);

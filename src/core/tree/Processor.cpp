@@ -95,8 +95,8 @@ void Processor::setId (const juce::String& newId, juce::NotificationType notific
 //==============================================================================
 void Processor::setAttribute (int index, float value, juce::NotificationType notification)
 {
-    // A script that divides 0 by 0 would otherwise leave it in filters and smoothers for good.
-    if (std::isnan (value))
+    // A script that divides by 0 would otherwise leave it in filters and smoothers for good. Below all decibels lies silence.
+    if (std::isnan (value) || value == std::numeric_limits<float>::infinity())
         return;
 
     setInternalAttribute (index, value);

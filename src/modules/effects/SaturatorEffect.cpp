@@ -39,9 +39,13 @@ SaturatorEffect::Curve SaturatorEffect::getNextCurve (int numSamples) const noex
     const auto part = (float) juce::jmin (1.0, numSamples / (glideSeconds * getSampleRate()));
     const auto target = getCurve();
 
-    const auto glide = [part] (float from, float to) { return std::abs (to - from) < 0.0001f ? to : from + part * (to - from); };
+    // From a value that is no number there is no way.
+    const auto glide = [part] (float from, float to) { return std::abs (to - from) < 0.0001f || ! std::isfinite (from) ? to : from + part * (to - from); };
     const auto glideGain = [part] (float from, float to)
     {
+        if (! std::isfinite (from))
+            return to;
+
         const auto ratio = juce::jmax (smallestGain, to) / juce::jmax (smallestGain, from);
         return std::abs (ratio - 1.0f) < 0.001f ? to : juce::jmax (smallestGain, from) * std::pow (ratio, part);
     };

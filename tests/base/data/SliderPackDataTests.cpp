@@ -34,6 +34,9 @@ TEST_CASE ("a slider pack keeps its values when its size changes")
     data.setValue (0, 0.5f, juce::dontSendNotification);
     CHECK (data.getNumSliders() == 0);
 
+    data.setNumSliders (1000000000);
+    CHECK (data.getNumSliders() == SliderPackData::maxNumSliders);
+
     data.setNumSliders (3);
     data.setValue (1, 5.0f, juce::dontSendNotification);
     data.setValue (3, 5.0f, juce::dontSendNotification);
