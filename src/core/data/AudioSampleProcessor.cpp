@@ -44,10 +44,12 @@ void AudioSampleProcessor::exchangeFile (AudioPool* newPool, PooledAudioFile new
         p->removeListener (this);
 
     const auto fileData = newFile.getAdditionalData();
+    auto newData = newFile.holdData();
 
     {
         const juce::ScopedLock lock (getAudioFileLock());
         std::swap (loadedFile, newFile);
+        std::swap (audioData, newData);
         const auto* data = getAudioData();
 
         fileSampleRate = data != nullptr ? static_cast<double> (fileData["SampleRate"]) : -1.0;

@@ -43,7 +43,7 @@ public:
     virtual const juce::CriticalSection& getAudioFileLock() const = 0;
 
     /** None when no file is loaded. */
-    const juce::AudioBuffer<float>* getAudioData() const noexcept    { return loadedFile.getData(); }
+    const juce::AudioBuffer<float>* getAudioData() const noexcept    { return audioData.get(); }
     juce::Range<int> getRange() const noexcept          { return sampleRange; }
     juce::Range<int> getLoopRange() const noexcept      { return loopRange; }
     bool isLoopEnabled() const noexcept                 { return loopEnabled; }
@@ -68,6 +68,7 @@ private:
     Processor& self;
     juce::WeakReference<AudioPool> pool;
     PooledAudioFile loadedFile;
+    std::shared_ptr<const juce::AudioBuffer<float>> audioData;      // the file's, also while the pool reads it again
     juce::NamedValueSet stateOfMissingFile;
 
     juce::Range<int> sampleRange, loopRange;

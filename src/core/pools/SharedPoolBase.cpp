@@ -194,10 +194,12 @@ typename SharedPoolBase<DataType>::EntryHandle SharedPoolBase<DataType>::load (R
         return {};
 
     auto entry = std::make_shared<Entry> (reference);
+    DataType data;
 
-    if (! read (reference, entry->data, entry->additionalData))
+    if (! read (reference, data, entry->additionalData))
         return {};
 
+    entry->setData (std::move (data));
     entry = store (entry, policy, mayShare);
     notifyPoolChange (EventType::Added, juce::sendNotificationAsync);
     return { this, entry, true };
@@ -237,7 +239,7 @@ bool SharedPoolBase<DataType>::read (const Reference& reference, DataType& data,
     return true;
 }
 
-/** The old data lives until every listener has taken the new. */
+/** The old data lives until every listener has taken the new, and as long as others hold it. */
 template <typename DataType>
 bool SharedPoolBase<DataType>::reload (Entry& entry)
 {
@@ -247,9 +249,11 @@ bool SharedPoolBase<DataType>::reload (Entry& entry)
     if (! read (entry.reference, data, metadata))
         return false;
 
+    const auto oldData = entry.getData();
+    entry.setData (std::move (data));
+
     {
         const juce::ScopedLock sl (entryLock);
-        std::swap (entry.data, data);
         entry.additionalData = metadata;
     }
 
@@ -416,7 +420,7 @@ juce::StringArray SharedPoolBase<DataType>::getTextDataForId (int index) const
 
     const auto numHolders = entry.use_count() - 1;
     return { entry->reference.getReferenceText(),
-             juce::String ((float) PoolHelpers::dataSizeOf (entry->data) / 1024.0f, 1) + " kB",
+             juce::String ((float) PoolHelpers::dataSizeOf (*entry->getData()) / 1024.0f, 1) + " kB",
              juce::String ((int) numHolders) };
 }
 
@@ -429,9 +433,9 @@ void SharedPoolBase<DataType>::writeItemToOutput (juce::OutputStream& output, co
         return;
 
     if constexpr (std::is_same_v<DataType, juce::Image>)
-        DataProvider::Compressor::writeItem (output, entry->data, entry->reference.getFile());
+        DataProvider::Compressor::writeItem (output, *entry->getData(), entry->reference.getFile());
     else
-        DataProvider::Compressor::writeItem (output, entry->data);
+        DataProvider::Compressor::writeItem (output, *entry->getData());
 }
 
 template <typename DataType>

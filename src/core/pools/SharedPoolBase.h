@@ -30,13 +30,31 @@ namespace PoolHelpers
 
 /** One loaded resource. Its reference is its identity; `additionalData` describes it (size, sample rate ...). */
 template <typename DataType>
-struct PoolEntry
+class PoolEntry
 {
+public:
     explicit PoolEntry (PoolHelpers::Reference r) : reference (std::move (r)) {}
 
+    /** Never null. A reload puts other data in its place, so keep the pointer while you use what it points to. */
+    std::shared_ptr<const DataType> getData() const
+    {
+        const juce::SpinLock::ScopedLockType sl (lock);
+        return data;
+    }
+
+    void setData (DataType newData)
+    {
+        std::shared_ptr<const DataType> next = std::make_shared<DataType> (std::move (newData));
+        const juce::SpinLock::ScopedLockType sl (lock);
+        data.swap (next);
+    }
+
     const PoolHelpers::Reference reference;
-    DataType data;
     juce::var additionalData;
+
+private:
+    juce::SpinLock lock;
+    std::shared_ptr<const DataType> data = std::make_shared<DataType>();
 };
 
 /** The resources of one kind: juce::AudioBuffer<float> (audio files), juce::Image, juce::ValueTree (sample maps),
@@ -69,8 +87,11 @@ public:
         bool isValid() const                                            { return getEntry() != nullptr; }
         explicit operator bool() const                                  { return isValid(); }
 
-        /** The data of a strong handle, as long as it is kept; null for an empty one. With a weak handle use getEntry. */
-        const DataType* getData() const noexcept                        { return strongEntry != nullptr ? &strongEntry->data : nullptr; }
+        /** The data of a strong handle, as long as it is kept and the file isn't reloaded; null for an empty one. */
+        const DataType* getData() const noexcept                        { return holdData().get(); }
+
+        /** The same for whoever may be using it during a reload. */
+        std::shared_ptr<const DataType> holdData() const                { return strongEntry != nullptr ? strongEntry->getData() : nullptr; }
 
         juce::var getAdditionalData() const;
         Reference getReference() const;

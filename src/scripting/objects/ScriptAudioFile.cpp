@@ -72,9 +72,10 @@ void ScriptAudioFile::loadFile (const juce::String& reference)
         if (entry == nullptr)
             return;
 
-        next->channels = copyChannels (entry->data);
+        const auto data = entry->getData();
+        next->channels = copyChannels (*data);
         next->sampleRate = entry->additionalData.getProperty ("SampleRate", 44100.0);
-        next->range = { 0, entry->data.getNumSamples() };
+        next->range = { 0, data->getNumSamples() };
         next->reference = reference;
     }
 

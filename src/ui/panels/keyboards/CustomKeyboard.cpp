@@ -80,7 +80,7 @@ bool CustomKeyboard::loadPictures()
         const auto name = "{PROJECT_FOLDER}keyboard/" + juce::String (prefix) + juce::String (semitone) + ".png";
         const PoolHelpers::Reference reference (controller, name, FileHandlerBase::Images);
         const auto entry = controller->getExpansionHandler().loadImageReference (reference).getEntry();
-        return entry != nullptr ? entry->data : juce::Image();
+        return entry != nullptr ? *entry->getData() : juce::Image();
     };
 
     for (size_t i = 0; i < upImages.size(); ++i)
