@@ -1,5 +1,8 @@
 #include "codec/ByteSource.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 namespace olac
 {
 
@@ -19,6 +22,37 @@ std::span<const uint8_t> MemoryByteSource::getBytes (juce::int64 position, size_
     return bytes.subspan ((size_t) offset, juce::jmin (numBytes, bytes.size() - (size_t) offset));
 }
 
+//==============================================================================
+FileByteSource::FileByteSource (const juce::File& file)
+    : handle (::open (file.getFullPathName().toRawUTF8(), O_RDONLY | O_CLOEXEC))
+{
+}
+
+FileByteSource::~FileByteSource()
+{
+    if (isOpen())
+        ::close (handle);
+}
+
+std::span<const uint8_t> FileByteSource::getBytes (juce::int64 position, size_t numBytes)
+{
+    static thread_local std::array<uint8_t, 1 << 16> bytes;
+    size_t numRead = 0;
+
+    while (numRead < juce::jmin (numBytes, bytes.size()))
+    {
+        const auto result = ::pread (handle, bytes.data() + numRead, juce::jmin (numBytes, bytes.size()) - numRead, position + (juce::int64) numRead);
+
+        if (result > 0)
+            numRead += (size_t) result;
+        else if (result == 0 || errno != EINTR)
+            break;
+    }
+
+    return { bytes.data(), numRead };
+}
+
+//==============================================================================
 StreamByteSource::StreamByteSource (juce::InputStream& stream)
     : input (stream)
 {

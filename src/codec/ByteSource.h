@@ -31,6 +31,25 @@ private:
     juce::int64 firstPosition = 0;
 };
 
+/** A file that any number of threads may read at once. It may shrink or be replaced meanwhile: then there are fewer bytes,
+    where a memory map would end the program. */
+class FileByteSource : public ByteSource
+{
+public:
+    explicit FileByteSource (const juce::File& file);
+    ~FileByteSource() override;
+
+    bool isOpen() const noexcept        { return handle >= 0; }
+
+    /** Each thread has room for one block. */
+    std::span<const uint8_t> getBytes (juce::int64 position, size_t numBytes) override;
+
+private:
+    const int handle;
+
+    JUCE_DECLARE_NON_COPYABLE (FileByteSource)
+};
+
 /** A file that is read through a stream, which must outlive this object. */
 class StreamByteSource : public ByteSource
 {

@@ -5,16 +5,16 @@
 namespace olac
 {
 
-/** Reads an OLAC file through a memory map, without system calls. Made by OrvaLosslessAudioFormat.
+/** Reads an OLAC file from several threads at the same time. Made by OrvaLosslessAudioFormat.
 
-    Map a range before reading. Once it is mapped, several threads may read at the same time.
-    A file that shrinks while it is mapped ends the program: replace sample files only by renaming a finished one. */
+    Map a range before reading, as with all readers of this kind. In truth each block is read when it is needed: users copy
+    new samples over old ones, and a map of a file that shrinks ends the program. */
 class OlacMemoryMappedAudioFormatReader : public juce::MemoryMappedAudioFormatReader
 {
 public:
     OlacMemoryMappedAudioFormatReader (const juce::File& file, const OrvaLosslessAudioFormatReader& details);
 
-    /** Maps the blocks that hold the given samples, in place of what was mapped before. False when there are none. */
+    /** Offers the given samples, in place of those before; for samples beyond the end, the whole file. False when there are none. */
     bool mapSectionOfFile (juce::Range<juce::int64> samplesToMap) override;
 
     /** Gives false, and touches nothing, when one of the samples isn't mapped. What lies beyond the file is silent. */
@@ -27,10 +27,8 @@ public:
     const BlockDecoder& getDecoder() const noexcept     { return decoder; }
 
 private:
-    void mapBlocks (juce::Range<juce::int64> samples);
-
     const FileHeader header;
-    MemoryByteSource source;
+    FileByteSource source;
     BlockDecoder decoder;
 };
 

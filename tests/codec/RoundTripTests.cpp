@@ -232,3 +232,27 @@ TEST_CASE ("Streaming from a mapped file takes no memory and no lock")
     for (int position = 0; position < 60000; position += 5000)
         section.readIntoBuffer (buffer, 0, 12000, position);
 }
+
+TEST_CASE ("A file that is overwritten while it is read gives what it holds now, and silence")
+{
+    const auto file = orva::test::testHome().getChildFile ("sample.ch1");
+    const auto data = test::encode (test::makeSignal (1, 60000));
+    REQUIRE (file.replaceWithData (data.getData(), data.getSize()));
+
+    const std::unique_ptr<juce::MemoryMappedAudioFormatReader> reader (OrvaLosslessAudioFormat().createMemoryMappedReader (file));
+    REQUIRE (reader->mapEntireFile());
+
+    // As a file manager does: the old file is emptied, and then filled again.
+    juce::FileOutputStream output (file);
+    REQUIRE (output.setPosition (0));
+    REQUIRE (output.truncate().wasOk());
+
+    juce::AudioBuffer<float> buffer (1, 60000);
+    reader->read (&buffer, 0, 60000, 0, true, false);
+    CHECK (buffer.getMagnitude (0, 60000) == 0.0f);
+
+    output.write (data.getData(), data.getSize());
+    output.flush();
+    reader->read (&buffer, 0, 60000, 0, true, false);
+    CHECK (buffer.getMagnitude (0, 60000) > 0.1f);
+}

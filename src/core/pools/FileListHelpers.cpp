@@ -1,5 +1,7 @@
 #include "core/pools/FileListHelpers.h"
 
+#include "base/system/FileSearch.h"
+
 #include <algorithm>
 
 namespace orva
@@ -29,7 +31,7 @@ juce::Array<juce::File> FileListHelpers::getSortedFileList (const FileHandlerBas
     if (! folder.isDirectory())
         return {};
 
-    auto files = folder.findChildFiles (juce::File::findFiles, searchRecursive, getWildcardForFiles (kind));
+    auto files = findFiles (folder, searchRecursive, getWildcardForFiles (kind));
 
     if (sortByTime)
     {

@@ -1,6 +1,7 @@
 #include "core/presets/PresetBrowserFileHelpers.h"
 #include "base/checked/CheckedInput.h"
 #include "base/system/FileReplacement.h"
+#include "base/system/FileSearch.h"
 #include "core/controller/MainController.h"
 #include "core/pools/ExpansionHandler.h"
 
@@ -85,7 +86,7 @@ void PresetBrowserFileHelpers::checkRequiredExpansions (MainController* controll
 
 juce::Array<juce::File> PresetBrowserFileHelpers::findPresets (MainController* controller, const juce::File& folder, bool recursive)
 {
-    auto files = folder.findChildFiles (juce::File::findFiles, recursive, "*" + juce::String (extension));
+    auto files = findFiles (folder, recursive, "*" + juce::String (extension));
     checkRequiredExpansions (controller, files);
     files.sort();
     return files;

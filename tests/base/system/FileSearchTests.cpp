@@ -1,0 +1,33 @@
+#include <doctest/doctest.h>
+#include "base/system/FileSearch.h"
+#include "tests/support/TestHome.h"
+
+using namespace orva;
+
+TEST_CASE ("A search for files follows links, but not in circles")
+{
+    const auto root = test::testHome().getChildFile ("search"), elsewhere = test::testHome().getChildFile ("elsewhere"), linkToRoot = test::testHome().getChildFile ("link");
+
+    root.getChildFile ("inner/a.wav").create();
+    root.getChildFile ("b.aif").create();
+    root.getChildFile ("c.txt").create();
+    elsewhere.getChildFile ("d.wav").create();
+
+    REQUIRE (root.createSymbolicLink (linkToRoot, true));
+    REQUIRE (elsewhere.createSymbolicLink (root.getChildFile ("linked"), true));
+
+    for (const auto* name : { "up", "inner/up", "inner/again" })
+        REQUIRE (root.createSymbolicLink (root.getChildFile (name), true));
+
+    for (const auto& folder : { root, linkToRoot })
+    {
+        juce::StringArray names;
+
+        for (const auto& file : findFiles (folder, true, "*.wav;*.aif"))
+            names.add (file.getFileName());
+
+        names.sort (false);
+        CHECK (names.joinIntoString (" ") == "a.wav b.aif d.wav");
+        CHECK (findFiles (folder, false).size() == 2);
+    }
+}
