@@ -33,6 +33,8 @@ GainEffect::GainEffect (MainController* controller, const juce::String& id) : Ma
 }
 
 //==============================================================================
+// Whatever the length of the blocks, settings glide for the same time, and modulation acts where it happens.
+
 void GainEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
 {
     MasterEffectProcessor::prepareToPlay (newSampleRate, samplesPerBlock);
@@ -40,13 +42,20 @@ void GainEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
     if (newSampleRate <= 0.0 || samplesPerBlock <= 0)
         return;
 
-    for (auto& line : delayLines)
-        line.setFadeTimeSamples (samplesPerBlock);
+    glideLength = static_cast<int> (glideSeconds * newSampleRate);
 
-    balanceSmoother.prepare (newSampleRate / samplesPerBlock);
-    balanceSmoother.reset (balance);
+    for (auto& line : delayLines)
+        line.setFadeTimeSamples (glideLength / 4);
+
+    for (auto& value : modulation)
+        value.reset();
+
     gainRamp.jumpTo (getTargetGain());
+    widthRamp.jumpTo (width);
+    balanceSmoother.prepare (newSampleRate / frameSize);
+    balanceSmoother.reset (balance);
     lastWidth = width;
+    lastBalance = balance;
     lastBalanceGains = getBalanceGains (balance);
 }
 
@@ -58,13 +67,39 @@ void GainEffect::clearTail()
 
 void GainEffect::processStereo (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
 {
-    applyDelay (buffer, startSample, numSamples);
-    applyGain (buffer, startSample, numSamples);
-    applyWidth (buffer, startSample, numSamples);
-    applyBalance (buffer, startSample, numSamples);
+    float* const channels[] { buffer.getWritePointer (0, startSample), buffer.getWritePointer (1, startSample) };
+
+    for (int i = 0; i < numChains; ++i)
+        modulation[static_cast<size_t> (i)].startBlock (modChains[i], numSamples, glideLength);
+
+    applyDelay (channels, numSamples);
+    applyGain (channels, numSamples);
+    applyWidth (channels, numSamples);
+    applyBalance (channels, numSamples);
 
     displayLevels[1] = buffer.getMagnitude (0, startSample, numSamples);
     displayLevels[3] = buffer.getMagnitude (1, startSample, numSamples);
+}
+
+/** The lines run without a delay too: a new time is then crossfaded to what was really played before. */
+void GainEffect::applyDelay (float* const* channels, int numSamples)
+{
+    auto& factor = modulation[DelayChain];
+    const auto stepSize = factor.isMoving() ? frameSize : numSamples;
+
+    for (int i = 0; i < numSamples; i += stepSize)
+    {
+        const auto wanted = getSampleRate() * 0.001 * delay * factor.getNext (i, stepSize);
+        const auto isNew = std::exchange (delayInSamples, wanted) != wanted;
+
+        for (size_t c = 0; c < delayLines.size(); ++c)
+        {
+            if (isNew)
+                delayLines[c].setDelayTimeSamples (wanted);
+
+            delayLines[c].processBlock (channels[c] + i, juce::jmin (stepSize, numSamples - i));
+        }
+    }
 }
 
 /** The polarity is a sign of the gain, so that switching it doesn't click. */
@@ -73,64 +108,55 @@ float GainEffect::getTargetGain() const noexcept
     return invertPolarity ? -gain.get() : gain.get();
 }
 
-void GainEffect::applyGain (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
+void GainEffect::applyGain (float* const* channels, int numSamples)
 {
-    const auto target = getTargetGain() * getModulation (GainChain);
+    auto& factor = modulation[GainChain];
 
-    if (target != gainRamp.getTarget())
-        gainRamp.rampTo (target, static_cast<int> (0.05 * getSampleRate()));
+    if (getTargetGain() != gainRamp.getTarget())
+        gainRamp.rampTo (getTargetGain(), glideLength);
 
-    if (! gainRamp.isRamping())
-        return buffer.applyGain (startSample, numSamples, target);
+    if (! gainRamp.isRamping() && ! factor.isMoving())
+    {
+        for (int c = 0; c < 2; ++c)
+            juce::FloatVectorOperations::multiply (channels[c], gainRamp.getCurrent() * factor.getConstant(), numSamples);
 
-    auto* left = buffer.getWritePointer (0, startSample);
-    auto* right = buffer.getWritePointer (1, startSample);
+        return;
+    }
 
     for (int i = 0; i < numSamples; ++i)
     {
-        const auto factor = gainRamp.next();
-        left[i] *= factor;
-        right[i] *= factor;
+        const auto next = gainRamp.next() * factor.getNext (i);
+        channels[0][i] *= next;
+        channels[1][i] *= next;
     }
 }
 
-/** The lines run without a delay too: a new time is then crossfaded to what was really played before. */
-void GainEffect::applyDelay (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
+void GainEffect::applyWidth (float* const* channels, int numSamples)
 {
-    const auto wanted = getSampleRate() * 0.001 * delay * getModulation (DelayChain);
-    const auto isNew = std::exchange (delayInSamples, wanted) != wanted;
+    auto& factor = modulation[WidthChain];
 
-    for (int c = 0; c < 2; ++c)
-    {
-        auto& line = delayLines[static_cast<size_t> (c)];
+    if (width != widthRamp.getTarget())
+        widthRamp.rampTo (width, glideLength);
 
-        if (isNew)
-            line.setDelayTimeSamples (wanted);
-
-        line.processBlock (buffer.getWritePointer (c, startSample), numSamples);
-    }
-}
-
-void GainEffect::applyWidth (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
-{
-    const auto newWidth = getModulation (WidthChain) * (width - 1.0f) + 1.0f;
-
-    if (newWidth == 1.0f && lastWidth == 1.0f)
+    if (! widthRamp.isRamping() && widthRamp.getCurrent() == 1.0f && lastWidth == 1.0f)
         return;
 
-    const auto step = (newWidth - lastWidth) / static_cast<float> (numSamples);
-    auto* left = buffer.getWritePointer (0, startSample);
-    auto* right = buffer.getWritePointer (1, startSample);
-
-    for (int i = 0; i < numSamples; ++i)
+    for (int start = 0; start < numSamples; start += frameSize)
     {
-        const auto middle = 0.5f * (left[i] + right[i]);
-        const auto side = 0.5f * (right[i] - left[i]) * (lastWidth + static_cast<float> (i + 1) * step);
-        left[i] = middle - side;
-        right[i] = middle + side;
-    }
+        const auto newWidth = factor.getNext (start, frameSize) * (widthRamp.advance (frameSize) - 1.0f) + 1.0f;
+        const auto step = (newWidth - lastWidth) / frameSize;
 
-    lastWidth = newWidth;
+        for (int i = start; i < juce::jmin (start + frameSize, numSamples); ++i)
+        {
+            lastWidth += step;
+            const auto middle = 0.5f * (channels[0][i] + channels[1][i]);
+            const auto side = 0.5f * (channels[1][i] - channels[0][i]) * lastWidth;
+            channels[0][i] = middle - side;
+            channels[1][i] = middle + side;
+        }
+
+        lastWidth = newWidth;
+    }
 }
 
 /** Constant power, and exactly 1 in the middle. */
@@ -143,19 +169,38 @@ std::array<float, 2> GainEffect::getBalanceGains (float percent) noexcept
     return { std::cos (angle) * juce::MathConstants<float>::sqrt2, std::sin (angle) * juce::MathConstants<float>::sqrt2 };
 }
 
-void GainEffect::applyBalance (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
+void GainEffect::applyBalance (float* const* channels, int numSamples)
 {
-    auto percent = balanceSmoother.next (balance);
+    auto& factor = modulation[PanChain];
+    const auto isModulated = modChains.getChain (PanChain)->hasActive();
 
-    if (modChains.getChain (PanChain)->hasActive())
-        percent *= getModulation (PanChain);
+    for (int start = 0; start < numSamples; start += frameSize)
+    {
+        auto percent = balanceSmoother.next (balance);
 
-    const auto gains = getBalanceGains (percent);
+        if (std::abs (percent - balance) < 0.01f)
+            balanceSmoother.reset (percent = balance);
 
-    for (size_t c = 0; c < 2; ++c)
-        buffer.applyGainRamp (static_cast<int> (c), startSample, numSamples, lastBalanceGains[c], gains[c]);
+        if (isModulated)
+            percent *= factor.getNext (start, frameSize);
 
-    lastBalanceGains = gains;
+        const auto gains = percent == lastBalance ? lastBalanceGains : getBalanceGains (percent);
+        const auto length = juce::jmin (frameSize, numSamples - start);
+        lastBalance = percent;
+
+        if (percent == 0.0f && gains == lastBalanceGains)
+            continue;
+
+        for (size_t c = 0; c < 2; ++c)
+        {
+            const auto step = (gains[c] - lastBalanceGains[c]) / frameSize;
+
+            for (int i = 0; i < length; ++i)
+                channels[c][start + i] *= lastBalanceGains[c] + step * static_cast<float> (i + 1);
+        }
+
+        lastBalanceGains = gains;
+    }
 }
 
 } // namespace orva

@@ -6,7 +6,9 @@
 #include "modules/effects/GainEffect.h"
 #include "modules/effects/RouteEffect.h"
 #include "modules/effects/SimpleReverbEffect.h"
+#include "modules/modulators/LfoModulator.h"
 #include "tests/core/TestModules.h"
+#include "tests/support/Audio.h"
 #include "tests/support/HeadlessInstance.h"
 #include "tests/support/RealtimeGuard.h"
 
@@ -175,6 +177,47 @@ TEST_CASE ("Simple gain: the delay is exact, limited, and silent after the tail 
         player.effect->clearTail();
         CHECK (player.playLevels (0.0f, 0.0f, 1)[0] == 0.0f);
     }
+}
+
+TEST_CASE ("Simple gain: modulation and gliding settings sound the same in blocks of any length")
+{
+    const auto render = [] (int blockSize)
+    {
+        EffectPlayer player ("SimpleGain", 48000.0, blockSize);
+        player.set (GainEffect::Balance, 100.0f);
+
+        for (const auto chain : { GainEffect::GainChain, GainEffect::WidthChain, GainEffect::PanChain })
+        {
+            auto lfo = ModuleRegistry::create ("LFO", { &player.instance, "LFO", 8, Modulation::GainMode });
+            lfo->setAttribute (LfoModulator::Frequency, 5.0f, juce::dontSendNotification);
+            lfo->setAttribute (LfoModulator::FadeIn, 0.0f, juce::dontSendNotification);
+            player.effect->modChains.getChain (chain)->getHandler()->add (std::move (lfo), nullptr);
+        }
+
+        player.effect->prepareToPlay (48000.0, blockSize);
+        player.set (GainEffect::Gain, -3.0f);
+        player.set (GainEffect::Width, 150.0f);
+        player.effect->startMonoVoice();
+
+        juce::AudioBuffer<float> result (2, 48 * 2048);
+
+        for (int c = 0; c < 2; ++c)
+            juce::FloatVectorOperations::fill (result.getWritePointer (c), c == 0 ? 0.5f : 0.2f, result.getNumSamples());
+
+        for (int start = 0; start < result.getNumSamples(); start += blockSize)
+        {
+            juce::AudioBuffer<float> block (result.getArrayOfWritePointers(), 2, start, blockSize);
+            player.play (block);
+        }
+
+        return result;
+    };
+
+    const auto expected = render (64);
+    const auto [quietest, loudest] = std::minmax_element (expected.getReadPointer (0) + 9600, expected.getReadPointer (0) + 48 * 2048);
+    CHECK (*loudest > 10.0f * *quietest);       // the whole swing of the oscillator
+
+    checkSameAudio (render (2048), expected, -60.0);
 }
 
 TEST_CASE ("Chains of the simple gain show their values in the unit of the parameter")
