@@ -63,41 +63,8 @@ void MidiProcessorChain::renderEventBuffer (OrvaEventBuffer& buffer, int numSamp
             processEvent (event);
 
     buffer.sortTimeStamps();
-    exchangeWithFutureEvents (buffer, numSamples);
+    futureEvents.exchangeWith (buffer, numSamples);
     buffer.alignEventsToRaster (numSamples);
-}
-
-/** Events that were held back for this block come in behind the processors; those that are too late for it go out. */
-void MidiProcessorChain::exchangeWithFutureEvents (OrvaEventBuffer& buffer, int numSamples)
-{
-    futureEventBuffer.moveEventsBelow (numSamples, buffer);
-    buffer.moveEventsFrom (numSamples, futureEventBuffer);
-    futureEventBuffer.addToTimeStamps (-numSamples);
-}
-
-void MidiProcessorChain::addFutureEvent (const OrvaEvent& event)
-{
-    if (event.isNoteOff())
-        for (auto& future : futureEventBuffer)
-            if (future.isNoteOn() && future.getEventId() == event.getEventId() && future.getTimeStamp() > event.getTimeStamp())
-                future.ignoreEvent (true);
-
-    futureEventBuffer.addEvent (event);
-}
-
-bool MidiProcessorChain::moveFutureNoteOff (juce::uint16 eventId, int timeStamp)
-{
-    for (auto& future : futureEventBuffer)
-    {
-        if (future.isNoteOff() && future.getEventId() == eventId)
-        {
-            future.setTimeStamp (timeStamp);
-            futureEventBuffer.sortTimeStamps();
-            return true;
-        }
-    }
-
-    return false;
 }
 
 void MidiProcessorChain::takePostedEvents()
@@ -105,9 +72,9 @@ void MidiProcessorChain::takePostedEvents()
     for (PostedEvent posted; postedEvents.pop (posted);)
     {
         if (posted.isNewTime)
-            moveFutureNoteOff (posted.event.getEventId(), posted.event.getTimeStamp());
+            futureEvents.moveNoteOff (posted.event.getEventId(), posted.event.getTimeStamp());
         else
-            addFutureEvent (posted.event);
+            futureEvents.add (posted.event);
     }
 }
 

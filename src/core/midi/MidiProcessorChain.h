@@ -2,6 +2,7 @@
 
 #include "base/threads/LockfreeQueue.h"
 #include "core/factory/FactoryType.h"
+#include "core/midi/FutureEventQueue.h"
 #include "core/midi/MidiProcessor.h"
 #include "core/tree/ChainHandler.h"
 
@@ -40,10 +41,10 @@ public:
 
     /** Audio thread: the timestamp counts from the start of the block that is being processed. A note-off takes the place of the
         note-on with its id that was to come later. */
-    void addFutureEvent (const OrvaEvent&);
+    void addFutureEvent (const OrvaEvent& event)                        { futureEvents.add (event); }
 
     /** Audio thread: moves a note-off that is still to come; false when there is none with that id. */
-    bool moveFutureNoteOff (juce::uint16 eventId, int timeStamp);
+    bool moveFutureNoteOff (juce::uint16 eventId, int timeStamp)        { return futureEvents.moveNoteOff (eventId, timeStamp); }
 
     /** Any thread: an event, or the new time of a note-off, for the next block. */
     void postFutureEvent (const OrvaEvent& event)                       { postedEvents.push ({ event, false }); }
@@ -82,12 +83,11 @@ private:
     };
 
     void takePostedEvents();
-    void exchangeWithFutureEvents (OrvaEventBuffer&, int numSamples);
 
     MidiProcessorChainHandler handler { *this };
     std::vector<std::unique_ptr<MidiProcessor>> processors;    // those that work on the whole buffer come first
-    OrvaEventBuffer futureEventBuffer;
-    LockfreeQueue<PostedEvent> postedEvents { OrvaEventBuffer::capacity };
+    FutureEventQueue futureEvents;
+    LockfreeQueue<PostedEvent> postedEvents { FutureEventQueue::capacity / 2 };
     std::atomic<bool> allNotesOffRequested { false };
     std::unique_ptr<FactoryType> factoryType;
 

@@ -150,6 +150,46 @@ TEST_CASE ("A request for all notes off replaces the events of one block")
     CHECK (t.render (64) == "1@0");
 }
 
+TEST_CASE ("However many notes are planned, none loses its end")
+{
+    ChainTest t;
+    int numHeld = 0;
+
+    t.add ([&] (auto& e)
+    {
+        for (int i = 0; e.getNoteNumber() == 1 && i < 3000; ++i)
+        {
+            for (const auto type : { OrvaEvent::Type::NoteOn, OrvaEvent::Type::NoteOff })
+            {
+                auto planned = note (60, 600 + 10 * i + (type == OrvaEvent::Type::NoteOff ? 2000 : 0));
+                planned.setType (type);
+                planned.setEventId ((juce::uint16) (i + 1));
+                t.chain.addFutureEvent (planned);
+            }
+        }
+    });
+
+    t.buffer.addEvent (note (1, 0));
+    t.render (512);
+    int numPlayed = 0;
+
+    for (int i = 0; i < 100; ++i)
+    {
+        t.chain.renderEventBuffer (t.buffer, 512);
+
+        for (const auto& event : t.buffer)
+        {
+            numPlayed += event.isNoteOn() ? 1 : 0;
+            numHeld += event.isNoteOn() ? 1 : event.isNoteOff() ? -1 : 0;
+        }
+
+        t.buffer.clear();
+    }
+
+    CHECK (numPlayed > 500);
+    CHECK (numHeld <= 0);
+}
+
 TEST_CASE ("Notes that were planned can be stopped earlier, from any thread")
 {
     ChainTest t;

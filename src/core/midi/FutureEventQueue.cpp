@@ -1,0 +1,57 @@
+#include "core/midi/FutureEventQueue.h"
+
+namespace orva
+{
+
+void FutureEventQueue::add (const OrvaEvent& event) noexcept
+{
+    if (event.isNoteOff())
+        for (auto& future : events)
+            if (future.isNoteOn() && future.getEventId() == event.getEventId() && future.getTimeStamp() > event.getTimeStamp())
+                future.ignoreEvent (true);
+
+    insert (event);
+}
+
+void FutureEventQueue::insert (const OrvaEvent& event) noexcept
+{
+    if ((int) events.size() >= (event.isNoteOff() ? capacity : capacity / 2))
+        return;
+
+    events.insert (std::upper_bound (events.begin(), events.end(), event, [] (const OrvaEvent& a, const OrvaEvent& b) { return a.getTimeStamp() < b.getTimeStamp(); }), event);
+}
+
+bool FutureEventQueue::moveNoteOff (juce::uint16 eventId, int newTime) noexcept
+{
+    const auto found = std::find_if (events.begin(), events.end(), [=] (const OrvaEvent& e) { return e.isNoteOff() && e.getEventId() == eventId; });
+
+    if (found == events.end())
+        return false;
+
+    auto noteOff = *found;
+    noteOff.setTimeStamp (newTime);
+    events.erase (found);
+    insert (noteOff);
+    return true;
+}
+
+void FutureEventQueue::exchangeWith (OrvaEventBuffer& buffer, int numSamples) noexcept
+{
+    OrvaEventBuffer late;
+    buffer.moveEventsFrom (numSamples, late);
+
+    auto next = events.begin();
+
+    while (next != events.end() && next->getTimeStamp() < numSamples && buffer.addEvent (*next))
+        ++next;
+
+    events.erase (events.begin(), next);
+
+    for (const auto& event : late)
+        insert (event);
+
+    for (auto& event : events)
+        event.addToTimeStamp (-numSamples);
+}
+
+} // namespace orva

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "base/events/OrvaEventBuffer.h"
+
+#include <vector>
+
+namespace orva
+{
+
+/** The events that scripts have planned for later blocks, in the order of their times, which count from the start of the present
+    block. Audio thread; never allocates.
+
+    The end of a note always finds room: other events are refused when the queue is half full. */
+class FutureEventQueue
+{
+public:
+    static constexpr int capacity = 2048;
+
+    FutureEventQueue()                          { events.reserve (capacity); }
+
+    /** A note-off takes the place of the note-on with its id that was to come later. */
+    void add (const OrvaEvent&) noexcept;
+
+    /** False when there is no note-off with that id. */
+    bool moveNoteOff (juce::uint16 eventId, int newTime) noexcept;
+
+    /** Puts what is due into the block's buffer, takes what is too late for it, and goes on to the next block. What finds no room
+        in the buffer begins that one. */
+    void exchangeWith (OrvaEventBuffer&, int numSamples) noexcept;
+
+private:
+    void insert (const OrvaEvent&) noexcept;
+
+    std::vector<OrvaEvent> events;
+};
+
+} // namespace orva
