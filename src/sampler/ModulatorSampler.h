@@ -121,6 +121,7 @@ public:
 
     // SamplerModule
     bool isPreloadRefreshDeferred() const override;
+    juce::String findMissingSample() const override;
     void preloadAllSamples() override;
     void setPreloadMultiplier (int) override;
 
@@ -256,8 +257,8 @@ private:
     bool preloadSample (ModulatorSamplerSound&, int micPosition);
     void resetVoicesOf (const ModulatorSamplerSound&);
 
-    void restoreChannels (const juce::ValueTree&);
-    void restoreSampleMap (const juce::ValueTree&);
+    bool restoreChannels (const juce::ValueTree&);
+    void restoreSampleMap (const juce::ValueTree&, bool hasOtherChannels);
     void addSampleMapTo (juce::ValueTree&) const;
 
     // Attributes

@@ -181,6 +181,11 @@ bool ModulatorSampler::isPreloadRefreshDeferred() const
     return preloadPending || getSampleMap().hasMissingSamples();
 }
 
+juce::String ModulatorSampler::findMissingSample() const
+{
+    return getSampleMap().findMissingSample();
+}
+
 void ModulatorSampler::preloadAllSamples()
 {
     resetVoicesNow();

@@ -63,12 +63,12 @@ void ModulatorSampler::restoreFromValueTree (const juce::ValueTree& tree)
     restore (BufferSize, 4096.0f);
     restore (PitchTracking);
     restore (OneShot);
-    restoreChannels (tree);
+    const auto hasOtherChannels = restoreChannels (tree);
     restore (VoiceAmount, (float) voiceAmount);
     restore (Reversed);
     restore (SamplerRepeatMode);
     restore (Purged);
-    restoreSampleMap (tree);
+    restoreSampleMap (tree, hasOtherChannels);
     restore (CrossfadeGroups);
     restore (RRGroupAmount);
 
@@ -78,27 +78,49 @@ void ModulatorSampler::restoreFromValueTree (const juce::ValueTree& tree)
     ModulatorSynth::restoreFromValueTree (tree);
 }
 
-void ModulatorSampler::restoreChannels (const juce::ValueTree& tree)
+/** True when a microphone was switched on or off. */
+bool ModulatorSampler::restoreChannels (const juce::ValueTree& tree)
 {
     const int numPositions = tree.getProperty ("NumChannels", 1);
+    auto hasChanged = false;
 
     if (numPositions != numMicPositions)
         setNumChannels (numPositions);
 
     if (const auto channels = tree.getChildWithName ("channels"); channels.isValid())
         for (int i = 0; i < numMicPositions; ++i)
+        {
+            const auto wasEnabled = getChannelData (i).enabled;
             getChannelData (i).restoreFromValueTree (channels.getChild (i));
+            hasChanged |= getChannelData (i).enabled != wasEnabled;
+        }
+
+    return hasChanged;
 }
 
-void ModulatorSampler::restoreSampleMap (const juce::ValueTree& tree)
+void ModulatorSampler::restoreSampleMap (const juce::ValueTree& tree, bool hasOtherChannels)
 {
     if (const auto embedded = tree.getChildWithName ("samplemap"); embedded.isValid())
         return loadEmbeddedValueTree (embedded.createCopy());   // edits must not reach the preset
 
     const PoolHelpers::Reference reference (getMainController(), tree.getProperty ("SampleMapID").toString(), FileHandlerBase::SampleMaps);
 
-    if (reference.isValid())
-        killAllVoicesAndCall ([reference] (ModulatorSampler& s) { s.loadSampleMap (reference); }, false);
+    killAllVoicesAndCall ([reference, hasOtherChannels] (ModulatorSampler& s)
+    {
+        auto& map = s.getSampleMap();
+
+        // What was edited since is no part of the state.
+        if (map.wasEdited() || (! reference.isValid() && s.getNumSounds() > 0))
+            map.clear (juce::sendNotificationAsync);
+
+        const auto isLoaded = map.getReference() == reference;
+
+        if (reference.isValid())
+            s.loadSampleMap (reference);
+
+        if (isLoaded && hasOtherChannels)
+            s.refreshPreloadSizes();
+    }, false);
 }
 
 //==============================================================================

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <juce_core/juce_core.h>
+
 namespace orva
 {
 
@@ -11,6 +13,9 @@ public:
 
     /** The sampler was asked to load the starts of its samples while the manager held that back. */
     virtual bool isPreloadRefreshDeferred() const = 0;
+
+    /** The first file that its samples need and that isn't there; empty when it could play them all. */
+    virtual juce::String findMissingSample() const = 0;
 
     /** Loads the starts of all samples. Called on the sample-loading thread with the instrument silent. */
     virtual void preloadAllSamples() = 0;

@@ -38,6 +38,10 @@ public:
     void applySampleCheckResult();
 
     std::atomic<bool> allSamplesFound { true };
+
+private:
+    juce::String findMissingSampleInPool();
+    juce::String findMissingSampleInUse() const;
 };
 
 } // namespace orva

@@ -30,11 +30,11 @@ public:
     GlobalSettingManager();
     virtual ~GlobalSettingManager();
 
-    /** Reads the settings file and applies it. Call it once the instance stands. */
+    /** Reads the settings file and applies it, and looks for the samples. Call it once the instance stands. */
     void loadGlobalSettings (MainController*);
 
     std::atomic<int> diskMode { 0 };
-    std::atomic<bool> samplesFound { false };
+    std::atomic<bool> samplesFound { false };         ///< for others who read the file: each start looks for itself
     std::atomic<double> tempoOverride { -1.0 };      ///< in beats per minute; above 0 it replaces the host's
     std::atomic<int> voiceAmountMultiplier { 2 };
     std::atomic<int> channelData { 1 };              ///< of the root chain's MidiChannelFilterData

@@ -1,15 +1,18 @@
 #include "base/prompts/UserPrompt.h"
 #include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
+#include "core/pools/FrontendHandler.h"
+#include "sampler/ModulatorSampler.h"
 #include "sampler/maps/SampleMap.h"
 
 namespace orva
 {
 
-static juce::String findMissingChannelFile (const juce::ValueTree& map, const juce::File& sampleFolder, int numChannelFiles)
+static juce::String findMissingChannelFile (const juce::ValueTree& map, const juce::File& sampleFolder)
 {
-    for (int i = 0; i < numChannelFiles; ++i)
+    for (int i = 0; i < OlacMonolithInfo::getNumChannelFiles (map); ++i)
     {
-        const auto file = sampleFolder.getChildFile (OlacMonolithInfo::getChannelFileName (map["ID"].toString(), i));
+        const auto file = sampleFolder.getChildFile (OlacMonolithInfo::getChannelFileName (SampleMap::getMonolithReference (map), i));
 
         if (! file.existsAsFile())
             return file.getFullPathName();
@@ -27,11 +30,11 @@ juce::String SampleMap::getFirstMissingSample (MainController& controller, const
     if (! sampleFolder.isDirectory())
         return "Sample Root folder does not exist";
 
+    if ((int) map["SaveMode"] == monolithSaveMode)
+        return findMissingChannelFile (map, sampleFolder);
+
     const auto positions = map["MicPositions"].toString();
     const auto numPositions = positions.length() - positions.removeCharacters (";").length();
-
-    if ((int) map["SaveMode"] == monolithSaveMode)
-        return findMissingChannelFile (map, sampleFolder, numPositions);
 
     const auto findMissing = [&] (const juce::ValueTree& node) -> juce::String
     {
@@ -40,7 +43,7 @@ juce::String SampleMap::getFirstMissingSample (MainController& controller, const
         if (reference.getMode() == Reference::Mode::AbsoluteFile)
             return reference.getReferenceText();
 
-        return existingFiles.contains (reference.getFile()) ? juce::String() : reference.getFile().getFullPathName();
+        return existingFiles.contains (reference.getFile()) || reference.getFile().existsAsFile() ? juce::String() : reference.getFile().getFullPathName();
     };
 
     const auto warnOfAbsolutePath = [&] (const juce::String& path)
@@ -69,6 +72,17 @@ juce::String SampleMap::getFirstMissingSample (MainController& controller, const
     }
 
     return {};
+}
+
+juce::String SampleMap::findMissingSample() const
+{
+    auto& controller = *sampler.getController();
+    const auto map = getData();
+    const auto missing = getFirstMissingSample (controller, map, getFileHandler().getSubDirectory (FileHandlerBase::Samples), {});
+    auto& project = controller.getSampleManager().getFileHandler();
+
+    return missing.isEmpty() || &getFileHandler() == &project ? missing
+                                                              : getFirstMissingSample (controller, map, project.getSubDirectory (FileHandlerBase::Samples), {});
 }
 
 } // namespace orva

@@ -92,8 +92,9 @@ void SampleMap::valueTreePropertyChanged (juce::ValueTree& tree, const juce::Ide
     if (loading || tree.getParent() != data)
         return;
 
+    // A copy: the sound may add properties to the node, which moves those that are there.
     if (const auto sound = findSound (tree))
-        notifier.queuePropertyChange (*sound, id, tree[id]);
+        notifier.queuePropertyChange (*sound, id, juce::var (tree[id]));
 }
 
 void SampleMap::valueTreeChildAdded (juce::ValueTree& parent, juce::ValueTree& child)
@@ -109,6 +110,8 @@ void SampleMap::valueTreeChildAdded (juce::ValueTree& parent, juce::ValueTree& c
 
     sampler.killAllVoicesAndCall ([child] (ModulatorSampler& s)
     {
+        const LockHelpers::SafeLock lock (s.getController(), LockHelpers::Type::SampleLock);
+
         if (child.getParent() == s.getSampleMap().data)     // it may have been removed meanwhile
             s.getSampleMap().addSoundForTree (child);
     }, false);

@@ -99,9 +99,16 @@ public:
     };
 
     //==============================================================================
-    /** The first sample file that a map needs and that isn't there, or an error text; empty when all are there. */
+    /** What the channel files of a monolith are named after. */
+    static juce::String getMonolithReference (const juce::ValueTree& map);
+
+    /** The first sample file that a map needs and that isn't there, or an error text; empty when all are there. Of the existing
+        files those are enough that are known already: the others are looked for. */
     static juce::String getFirstMissingSample (MainController&, const juce::ValueTree& map, const juce::File& sampleFolder,
                                                const juce::Array<juce::File>& existingFiles);
+
+    /** The same for this map, which may also lie in the folder of its expansion. */
+    juce::String findMissingSample() const;
 
 private:
     friend class SampleMapNotifier;

@@ -17,7 +17,7 @@ static juce::StringArray getMicNames (const juce::ValueTree& map)
     return names;
 }
 
-static juce::String getMonolithReference (const juce::ValueTree& map)
+juce::String SampleMap::getMonolithReference (const juce::ValueTree& map)
 {
     return map.getProperty ("MonolithReference", map["ID"]).toString();
 }
@@ -64,7 +64,7 @@ void SampleMap::loadSampleMap (const Reference& reference)
         clear (juce::dontSendNotification);
 
         if (const auto entry = openPoolEntry (reference))
-            loadFromValueTree (entry->data.createCopy());
+            loadFromValueTree (entry->getData()->createCopy());
 
         watchForChanges();
     }

@@ -14,12 +14,12 @@ ModulatorSamplerSound::ModulatorSamplerSound (SampleMap& map, const juce::ValueT
 {
     const auto isOn = [&] (int attribute) { return map.getSampler().getAttribute (attribute) > 0.5f; };
     settings.reversed = isOn (ModulatorSampler::Reversed);
+    purgedWithSampler = purged = isOn (ModulatorSampler::Purged);
 
     for (const auto& id : SampleIds::heavyweight)
         if (data.hasProperty (id))
             setHeavyweightProperty (id, data[id]);
 
-    purged = purged || isOn (ModulatorSampler::Purged);
     createSources();
 
     for (int i = 0; i < data.getNumProperties(); ++i)
@@ -68,9 +68,9 @@ float ModulatorSamplerSound::getVelocityCrossfadeGain (int velocity) const noexc
     const int lowest = velocityRange.getLowest(), highest = velocityRange.getHighest();
     const int lower = lowerVelocityXFade, upper = upperVelocityXFade;
 
-    // At its highest velocity the next layer has taken over; above 127 there is none.
-    if (upper > 0 && velocity >= highest - upper && velocity <= highest && velocity < 127)
-        return (float) (highest - velocity) / (float) upper;
+    // The last velocity is as loud as the one before: not every layer has another one above it.
+    if (upper > 0 && velocity >= highest - upper && velocity <= highest)
+        return (float) juce::jmax (1, highest - velocity) / (float) upper;
 
     if (velocity >= lowest && velocity < lowest + lower)
         return (float) (velocity - lowest) / (float) lower;
@@ -116,6 +116,7 @@ std::optional<float> ModulatorSamplerSound::measurePeak() const
 //==============================================================================
 void ModulatorSamplerSound::checkFilesExist()
 {
+    followSampleFolder();
     allFilesExist = std::none_of (sources.begin(), sources.end(), [] (const Source& s) { return s.sound->isMissing(); });
 
     if (allFilesExist && needsNormalizationGain)

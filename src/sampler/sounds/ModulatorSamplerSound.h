@@ -77,6 +77,7 @@ public:
     void applyHeavyweightProperties (const juce::NamedValueSet&);
     void applyReversed (bool shouldBeReversed);
 
+    /** Follows the sampler. A sample may also be purged by itself. */
     void setPurged (bool shouldBePurged);
 
     /** Purges one microphone, and leaves the sample's own state alone. */
@@ -85,7 +86,7 @@ public:
     /** Loads the start of a microphone's sample: see StreamingSamplerSound::applyPreloadSize. Throws a SampleLoadingError. */
     void preload (int micPosition, int numSamples, bool forceReload = true);
 
-    /** Looks at the disk again. */
+    /** Looks at the disk again, and where the sample folder is now. */
     void checkFilesExist();
 
     /** The sampler's number of groups has changed. */
@@ -121,6 +122,8 @@ private:
     void createSources();
     void updateSources();
     void loadSource (Source&);
+    PoolHelpers::Reference getReference (const Source&) const;
+    void followSampleFolder();
     StreamingSamplerSound::Ptr createStreamingSound (const Source&, const PoolHelpers::Reference&) const;
     int getIndexInMap() const;
 
@@ -140,6 +143,7 @@ private:
     Relaxed<double> pitchFactor { 1.0 };
     Relaxed<bool> isNormalized { false }, purged { false }, allFilesExist { false }, removed { false };
 
+    bool purgedByItself = false, purgedWithSampler = false;     // either is enough
     bool needsNormalizationGain = false;
 
     StreamingSettings settings;

@@ -15,7 +15,7 @@ void ModulatorSamplerSound::loadSource (Source& source)
     if (source.sound != nullptr && source.settings == wanted)
         return;
 
-    const PoolHelpers::Reference reference (getController(), source.node[SampleIds::FileName].toString(), FileHandlerBase::Samples);
+    const auto reference = getReference (source);
     auto hash = (juce::uint64) wanted.getHash();     // it may overflow
 
     if (const auto* entry = monolith != nullptr ? monolith->getEntry (source.monolithChannel, monolith->findSample (data)) : nullptr)
@@ -42,6 +42,28 @@ StreamingSamplerSound::Ptr ModulatorSamplerSound::createStreamingSound (const So
 
     const auto path = reference.getFile().getFullPathName();
     return new StreamingSamplerSound (path.isNotEmpty() ? path : source.node[SampleIds::FileName].toString(), parentMap->getSoundPool());
+}
+
+PoolHelpers::Reference ModulatorSamplerSound::getReference (const Source& source) const
+{
+    return { getController(), source.node[SampleIds::FileName].toString(), FileHandlerBase::Samples };
+}
+
+/** Missing files may be found in the folder that the user has chosen since. */
+void ModulatorSamplerSound::followSampleFolder()
+{
+    for (auto& source : sources)
+    {
+        if (monolith != nullptr || ! source.sound->isMissing() || getReference (source).getFile().getFullPathName() == source.sound->getPathOrName())
+            continue;
+
+        {
+            const juce::SpinLock::ScopedLockType sl (sourceLock);
+            source.sound = nullptr;
+        }
+
+        loadSource (source);
+    }
 }
 
 void ModulatorSamplerSound::createSources()
@@ -93,9 +115,11 @@ void ModulatorSamplerSound::preload (int micPosition, int numSamples, bool force
 void ModulatorSamplerSound::setHeavyweightProperty (const juce::Identifier& id, int value)
 {
     if (id == SampleIds::SampleState)
-        purged = value == 1;
+        purgedByItself = value == 1;
     else
         settings.setProperty (id, value);
+
+    purged = purgedByItself || purgedWithSampler;
 }
 
 void ModulatorSamplerSound::applyHeavyweightProperties (const juce::NamedValueSet& properties)
@@ -114,7 +138,8 @@ void ModulatorSamplerSound::applyReversed (bool shouldBeReversed)
 
 void ModulatorSamplerSound::setPurged (bool shouldBePurged)
 {
-    purged = shouldBePurged;
+    purgedWithSampler = shouldBePurged;
+    purged = purgedByItself || purgedWithSampler;
     updateSources();
 }
 

@@ -25,7 +25,7 @@ StreamingSamplerSound::Ptr ModulatorSamplerSoundPool::findSound (const Reference
     const juce::ScopedLock sl (listLock);
 
     for (const auto& entry : entries)
-        if (entry.reference == reference && entry.settings == settings && entry.sound->getMonolith() == monolith)
+        if (entry.reference == reference && entry.reference.getFile() == reference.getFile() && entry.settings == settings && entry.sound->getMonolith() == monolith)
             return entry.sound;
 
     return {};

@@ -1,4 +1,5 @@
 #include "sampler/streaming/SampleFileAccess.h"
+#include "base/pools/SafeDecoding.h"
 
 namespace orva
 {
@@ -90,7 +91,7 @@ void SampleFileAccess::openFile()
     {
         stereo = opened->numChannels > 1;
         sampleRate = opened->sampleRate;
-        length = (int) juce::jlimit<juce::int64> (0, std::numeric_limits<int>::max(), opened->lengthInSamples);
+        length = (int) juce::jlimit<juce::int64> (0, std::numeric_limits<int>::max(), SafeDecoding::getNumSamples (*opened, file.getSize()));
     }
     else if (stereo != (opened->numChannels > 1))
     {

@@ -57,7 +57,8 @@ TEST_CASE ("a sample's properties say which notes it answers and how it sounds")
     CHECK (sound->getVelocityCrossfadeGain (35) == 0.5f);
     CHECK (sound->getVelocityCrossfadeGain (60) == 1.0f);
     CHECK (sound->getVelocityCrossfadeGain (90) == 0.5f);
-    CHECK (sound->getVelocityCrossfadeGain (100) == 0.0f);
+    CHECK (sound->getVelocityCrossfadeGain (99) == 0.05f);
+    CHECK (sound->getVelocityCrossfadeGain (100) == 0.05f);
 
     auto node = sound->getData();
     node.setProperty ("HiVel", 20, nullptr);
@@ -76,6 +77,9 @@ TEST_CASE ("a sample's properties say which notes it answers and how it sounds")
     f.sampler->setAttribute (ModulatorSampler::RRGroupAmount, 3.0f, juce::dontSendNotification);
     set ("RRGroup", 5);
     CHECK (sound->getRRGroup() == 3);
+
+    // At the highest velocity of all, a layer that fades must not come back in full.
+    CHECK (f.load ({ { "LoVel", 30 }, { "HiVel", 127 }, { "UpperVelocityXFade", 20 } })->getVelocityCrossfadeGain (127) == 0.05f);
 }
 
 TEST_CASE ("a sample's properties are shown and limited")
@@ -154,7 +158,7 @@ TEST_CASE ("samples share their audio until one of them is changed")
     CHECK_FALSE (b->getStreamingSound()->isLooping());
     CHECK (a->getStreamingSound()->getPreloadBuffer().getNumSamples() == 8192);
 
-    a->setPurged (true);
+    a->applyHeavyweightProperties ({ { "SampleState", 1 } });
     f.sampler->refreshPreloadSizes();
     CHECK_FALSE (a->appliesToNote (60));
     CHECK (a->getStreamingSound()->getMemoryUsage() == 0);
@@ -189,6 +193,17 @@ TEST_CASE ("a purged sampler holds neither memory nor files, and wakes up when t
     f.instance.getSampleManager().waitForDeferredCalls (2000);
     CHECK (sound->appliesToNote (60));
     CHECK (getMemoryUsage() > 0);
+}
+
+TEST_CASE ("a sample that is purged by itself stays so when the whole sampler is purged and loaded")
+{
+    Fixture f;
+    const auto sound = f.load ({ { "LoKey", 60 }, { "SampleState", 1 } });
+
+    for (const auto isOn : { true, false })
+        f.sampler->setAttribute (ModulatorSampler::Purged, isOn, juce::dontSendNotification);
+
+    CHECK_FALSE (sound->appliesToNote (60));
 }
 
 TEST_CASE ("a reversed sample is held in memory back to front")
@@ -287,4 +302,46 @@ TEST_CASE ("sounds are selected by their file names")
     CHECK (select ("add:_ff") == "021");
     CHECK (select ("sub:_pp") == "1");
     CHECK (select ("[") == "");
+}
+
+TEST_CASE ("a damaged file gets the memory that it needs, not what it claims")
+{
+    SamplerInstance f;
+    f.folder.addWave ("a.wav", olac::test::makeSignal (1, 5000));
+
+    juce::MemoryBlock bytes;
+    f.folder["a.wav"].loadFileAsData (bytes);
+
+    for (size_t i = 0; i + 8 < bytes.getSize(); ++i)
+        if (memcmp (bytes.begin() + i, "data", 4) == 0)
+            std::fill_n (bytes.begin() + i + 4, 4, '\xf0');
+
+    f.folder["a.wav"].replaceWithData (bytes.getData(), bytes.getSize());
+    f.sampler->setAttribute (ModulatorSampler::PreloadSize, -1.0f, juce::dontSendNotification);
+    f.sampler->loadEmbeddedValueTree ({ "samplemap", { { "ID", "Map" } }, { SamplerInstance::makeSample ("a.wav") } });
+
+    const auto* sound = f.getSound (0)->getStreamingSound();
+    CHECK (sound->getSampleLength() >= 5000);
+    CHECK (sound->getMemoryUsage() < 100000);
+}
+
+TEST_CASE ("listeners hear that a sample is normalised")
+{
+    SamplerInstance f;
+    f.folder.addWave ("a.wav", olac::test::makeSignal (1, 5000));
+    f.sampler->loadEmbeddedValueTree ({ "samplemap", { { "ID", "Map" } }, { SamplerInstance::makeSample ("a.wav") } });
+
+    struct Listener : SampleMap::Listener
+    {
+        void mapReplaced (const SampleMap::Reference&) override {}
+        void soundPropertyChanged (ModulatorSamplerSound*, const juce::Identifier& id, const juce::var& value) override    { heard.set (id, value); }
+
+        juce::NamedValueSet heard;
+    } listener;
+
+    pumpMessages (50);
+    f.getMap().addListener (&listener);
+    f.getMap().getData().getChild (0).setProperty (SampleIds::Normalized, "1", nullptr);    // a text, which the node alone holds
+    CHECK (waitUntil ([&] { return listener.heard.contains (SampleIds::Normalized); }));
+    CHECK (listener.heard[SampleIds::Normalized] == juce::var ("1"));
 }
