@@ -53,8 +53,9 @@ static void installFactoryPresets (FrontendProcessor& processor, const EmbeddedF
 
     const auto result = extractFactoryPresets (expandTree<UserPresetDictionaryProvider> (userPresets), folder);
 
+    // Without a place for presets the instrument still plays.
     if (result.failed())
-        processor.postOverlayMessage (OverlayMessageBroadcaster::CriticalCustomError, result.getErrorMessage());
+        processor.postOverlayMessage (OverlayMessageBroadcaster::CustomError, result.getErrorMessage());
 }
 
 /** Without its samples the instrument stays silent. Reading the settings has checked for them, if an earlier start hadn't

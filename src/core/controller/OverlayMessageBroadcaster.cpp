@@ -11,7 +11,7 @@ void OverlayMessageBroadcaster::postOverlayMessage (int state, const juce::Strin
         if (current.state == CriticalCustomError)
             return;
 
-        current = { state, message };
+        current = { state, message, false };
     }
 
     updater.triggerAsyncUpdate();
@@ -21,19 +21,26 @@ void OverlayMessageBroadcaster::addOverlayListener (Listener* listener)
 {
     listeners.add (listener);
 
-    if (const auto message = getMessage(); message.state == CriticalCustomError)
+    const auto message = takeMessage();
+
+    if (message.state == CriticalCustomError || (message.isCustom() && ! message.wasHeard))
         listener->handleOverlayMessage (message.state, message.text);
 }
 
-OverlayMessageBroadcaster::Message OverlayMessageBroadcaster::getMessage() const
+OverlayMessageBroadcaster::Message OverlayMessageBroadcaster::takeMessage()
 {
     const juce::ScopedLock lock (messageLock);
-    return current;
+    const auto message = current;
+    current.wasHeard = true;
+    return message;
 }
 
 void OverlayMessageBroadcaster::deliver()
 {
-    const auto message = getMessage();
+    if (listeners.size() == 0)
+        return;
+
+    const auto message = takeMessage();
     listeners.call ([&] (Listener& l) { l.handleOverlayMessage (message.state, message.text); });
 }
 

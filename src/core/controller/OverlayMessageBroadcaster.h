@@ -36,7 +36,7 @@ public:
     /** Any thread but the audio thread. Of several messages before the next delivery only the last one arrives. */
     void postOverlayMessage (int state, const juce::String& message = {});
 
-    /** Message thread. A new listener is told of a critical error that stands already. */
+    /** Message thread. A new listener is told of a critical error that stands already, and of what nobody has heard yet. */
     void addOverlayListener (Listener*);
     void removeOverlayListener (Listener* l)    { listeners.remove (l); }
 
@@ -45,6 +45,9 @@ private:
     {
         int state = 0;
         juce::String text;
+        bool wasHeard = true;
+
+        bool isCustom() const noexcept       { return state == CustomError || state == CustomInformation; }
     };
 
     struct InternalAsyncUpdater : public juce::AsyncUpdater
@@ -56,7 +59,7 @@ private:
         OverlayMessageBroadcaster& broadcaster;
     };
 
-    Message getMessage() const;
+    Message takeMessage();
     void deliver();
 
     juce::CriticalSection messageLock;

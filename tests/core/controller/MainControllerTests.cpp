@@ -128,7 +128,12 @@ TEST_CASE ("overlay messages: the last one arrives, and a critical one stays")
 
     HeadlessInstance instance;
     Editor first, second;
+
+    // The first editor shows what came before it.
+    instance.postOverlayMessage (OverlayMessageBroadcaster::CustomError, "zero");
+    pumpMessages (50);
     instance.addOverlayListener (&first);
+    CHECK (std::exchange (first.texts, {}).joinIntoString (" ") == "zero");
 
     instance.postOverlayMessage (OverlayMessageBroadcaster::CustomInformation, "one");
     instance.postOverlayMessage (OverlayMessageBroadcaster::CriticalCustomError, "two");
