@@ -175,8 +175,12 @@ void UserPresetHandler::loadAdjacentUserPreset (bool next, bool stayInDirectory)
     if (hasCurrent && index < 0 && ! next)
         return setCurrentPresetFile ({});
 
-    if (! files.isEmpty())
-        loadUserPresetFile (files[index < 0 ? 0 : (index + (next ? 1 : files.size() - 1)) % files.size()]);
+    // Those that can't be read are passed over.
+    const auto numFiles = files.size(), step = next ? 1 : numFiles - 1;
+
+    for (int i = index < 0 ? 0 : (index + step) % numFiles, numTried = 0; numTried < numFiles && i != index; i = (i + step) % numFiles, ++numTried)
+        if (loadUserPresetFile (files[i]))
+            return;
 }
 
 //==============================================================================

@@ -214,6 +214,8 @@ TEST_CASE ("User presets: next and previous")
         visited << instance.presets.getCurrentPresetFile().getFileNameWithoutExtension() << " ";
     };
 
+    folder.getChildFile ("B/2 damaged.preset").replaceWithText ("no preset");     // is passed over
+
     for (int i = 0; i < 4; ++i)
         step (true, false);
 
