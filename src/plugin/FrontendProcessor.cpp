@@ -129,6 +129,7 @@ void FrontendProcessor::restoreInstrument (const juce::ValueTree& preset)
 void FrontendProcessor::prepareToPlay (double sampleRate, int samplesPerBlock)
 {
     outputSmoother.prepare (sampleRate);
+    midiWithoutNotes.ensureSize (1024);
     getHostBlockAdapter().prepareHostBlocks (sampleRate, samplesPerBlock);
 }
 
@@ -138,14 +139,21 @@ void FrontendProcessor::processBlock (juce::AudioBuffer<float>& audio, juce::Mid
     render (audio, midi);
 }
 
-/** Hosts switch between this and processBlock while notes sound. So the output fades, and the notes end unheard. */
+/** Hosts switch between this and processBlock while notes sound. So the output fades, and the notes end unheard. Pedals and wheels
+    go on moving. */
 void FrontendProcessor::processBlockBypassed (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi)
 {
     if (! std::exchange (isBypassedByHost, true))
         allNotesOff();
 
+    midiWithoutNotes.clear();
+
+    for (const auto message : midi)
+        if (! message.getMessage().isNoteOn())
+            midiWithoutNotes.addEvent (message.data, message.numBytes, message.samplePosition);
+
     midi.clear();
-    render (audio, midi);
+    render (audio, midiWithoutNotes);
 }
 
 void FrontendProcessor::render (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi)

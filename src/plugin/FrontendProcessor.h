@@ -109,6 +109,7 @@ private:
     int currentProgram = 0, numOpenEditors = 0;
 
     OutputSmoother outputSmoother;
+    juce::MidiBuffer midiWithoutNotes;      // for the audio thread
     bool isBypassedByHost = false;    // audio thread
 
     JUCE_DECLARE_NON_COPYABLE (FrontendProcessor)

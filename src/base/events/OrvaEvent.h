@@ -73,6 +73,14 @@ public:
     bool isPitchBend() const noexcept           { return type == Type::PitchBend; }
     bool isAftertouch() const noexcept          { return type == Type::Aftertouch; }
     bool isAllNotesOff() const noexcept         { return type == Type::AllNotesOff; }
+
+    /** "All sound off" and "all notes off", as a host's panic button sends them for each channel. */
+    bool isSoundOffController() const noexcept  { return isControllerOfType (120); }
+    bool isNotesOffController() const noexcept  { return isControllerOfType (123); }
+
+    /** From now on no key counts as held. */
+    bool releasesAllKeys() const noexcept       { return isAllNotesOff() || isSoundOffController() || isNotesOffController(); }
+
     bool isVolumeFade() const noexcept          { return type == Type::VolumeFade; }
     bool isPitchFade() const noexcept           { return type == Type::PitchFade; }
     bool isTimerEvent() const noexcept          { return type == Type::TimerEvent; }

@@ -18,7 +18,7 @@ using Location = DebugLogger::Location;
 
 BlockRenderer::BlockRenderer (MainController& c) : controller (c) {}
 
-void BlockRenderer::render (juce::AudioBuffer<float>& output, juce::MidiBuffer& midi)
+void BlockRenderer::render (juce::AudioBuffer<float>& output, juce::MidiBuffer& midi, int offsetInHostBlock)
 {
     auto& killState = controller.getKillStateHandler();
 
@@ -48,7 +48,7 @@ void BlockRenderer::render (juce::AudioBuffer<float>& output, juce::MidiBuffer& 
     const DebugLogger::ScopedPerformanceWarning measure (Location::MainRenderCallback, root->getRootProcessor());
 
     auto* processor = controller.getAudioProcessor();
-    controller.getHostTransport().startBlock (processor != nullptr ? processor->getPlayHead() : nullptr, numLeftOver / hostSampleRate);
+    controller.getHostTransport().startBlock (processor != nullptr ? processor->getPlayHead() : nullptr, (offsetInHostBlock + numLeftOver) / hostSampleRate);
 
     collectEvents (midi, output.getNumSamples());
     renderTree (*root, output.getNumSamples());
@@ -57,7 +57,8 @@ void BlockRenderer::render (juce::AudioBuffer<float>& output, juce::MidiBuffer& 
 }
 
 //==============================================================================
-// Notes and pedals that are down when the instrument falls silent must still come up, so those messages are kept.
+// Notes and pedals that are down when the instrument falls silent must still come up, and a wheel that is moved meanwhile is
+// afterwards where it is, so those messages are kept.
 void BlockRenderer::skipBlock (juce::AudioBuffer<float>& output, juce::MidiBuffer& midi)
 {
     controller.getKeyboardState().showMessages (midi);
@@ -75,42 +76,52 @@ void BlockRenderer::skipBlock (juce::AudioBuffer<float>& output, juce::MidiBuffe
 }
 
 static bool isPedal (const OrvaEvent& event)    { return event.isControllerOfType (64) || event.isControllerOfType (66); }
-static bool endsNotes (const OrvaEvent& event)  { return event.isNoteOff() || event.isAllNotesOff() || isPedal (event); }
+static bool endsNotes (const OrvaEvent& event)  { return event.isNoteOff() || event.releasesAllKeys() || isPedal (event); }
+
+static bool movesSameControl (const OrvaEvent& a, const OrvaEvent& b)
+{
+    return a.getType() == b.getType() && a.getChannel() == b.getChannel()
+        && (a.isPitchBend() || (a.isController() && a.getControllerNumber() == b.getControllerNumber()) || (a.isChannelPressure() && b.isChannelPressure()));
+}
 
 void BlockRenderer::keepForLater (const OrvaEvent& event)
 {
-    if (! endsNotes (event))
+    if (! (event.isNoteOff() || event.isAllNotesOff() || movesSameControl (event, event)))
         return;
 
     for (auto& waiting : waitingEvents)
     {
-        if (waiting == event)
-            return;
-
-        if (isPedal (event) && waiting.isControllerOfType (event.getControllerNumber()) && waiting.getChannel() == event.getChannel())
+        if (waiting == event || movesSameControl (waiting, event))
         {
-            waiting.setControllerValue (event.getControllerValue());
+            waiting = event;
             return;
         }
     }
 
-    waitingEvents.addEvent (event);
+    addWaitingEvent (event);
+}
+
+/** Before all events that are there. */
+void BlockRenderer::startWithAllNotesOff()
+{
+    controller.getKeyboardState().releaseAllKeys();
+    events.copyFrom (waitingEvents);
+    waitingEvents.clear();
+    waitingEvents.addEvent (OrvaEvent (OrvaEvent::Type::AllNotesOff, 0, 0));
+
+    for (const auto& event : events)
+        addWaitingEvent (event);
 }
 
 void BlockRenderer::collectEvents (juce::MidiBuffer& midi, int numSamples)
 {
+    // Only what the player sends moves learned controls, not what the instrument's keyboard adds.
     controller.getKeyboardState().showMessages (midi);
-    controller.getKeyboardState().addPlayedMessages (midi, numSamples);
     controller.getMacroManager().getMidiControlAutomationHandler().processControllerMessages (midi);
+    controller.getKeyboardState().addPlayedMessages (midi, numSamples);
 
-    // Before the first block nothing can sound, and the notes that come with it have to play.
-    if (allNotesOffRequested.exchange (false) && uptime > 0.0)
-    {
-        controller.getKeyboardState().releaseAllKeys();
-        waitingEvents.clear();
-        waitingEvents.addEvent (OrvaEvent (OrvaEvent::Type::AllNotesOff, 0, 0));
-        midi.clear();
-    }
+    if (allNotesOffRequested.exchange (false))
+        startWithAllNotesOff();
 
     for (const auto message : midi)
     {

@@ -23,8 +23,9 @@ public:
     /** Not on the audio thread; blocks that come meanwhile are silent. */
     void prepare (double hostSampleRate, int hostBlockSize);
 
-    /** Audio thread: replaces the audio by what the instrument plays, and empties the messages. */
-    void render (juce::AudioBuffer<float>&, juce::MidiBuffer&);
+    /** Audio thread: replaces the audio by what the instrument plays, and empties the messages. The offset tells how many samples
+        after the host's position the block begins. */
+    void render (juce::AudioBuffer<float>&, juce::MidiBuffer&, int offsetInHostBlock = 0);
 
     //==============================================================================
     /** Any thread: the tree renders at the host's rate times 1, 2, 4 or 8, whatever first reaches this rate. True when that
@@ -49,7 +50,7 @@ public:
     /** Forgets the few samples that were rendered ahead. While no block is rendered. */
     void dropLeftOver() noexcept                { numLeftOver = 0; }
 
-    /** Any thread: the next block starts with an all-notes-off, in place of its own events. */
+    /** Any thread: the next block starts with an all-notes-off. */
     void requestAllNotesOff() noexcept          { allNotesOffRequested = true; }
 
     /** True once after each arrival of messages. */
@@ -70,6 +71,7 @@ private:
     void keepForLater (const OrvaEvent&);
     void collectEvents (juce::MidiBuffer&, int numSamples);
     void addWaitingEvent (const OrvaEvent&);
+    void startWithAllNotesOff();
     void renderTree (RootChain&, int numSamples);
     void renderRoot (RootChain&, juce::AudioBuffer<float>&);
     void recoverFromBadBlock (RootChain&);

@@ -43,6 +43,11 @@ void EventIdTable::noteOn (OrvaEvent& event) noexcept
 {
     event.setEventId (getNextId());
 
+    {
+        const juce::SpinLock::ScopedLockType lock (scriptNotesLock);
+        hostNotes[event.getEventId() % hostNotes.size()] = { event, false };
+    }
+
     auto& held = heldNotes[toHostChannelIndex (event.getChannel())][(size_t) event.getNoteNumber() % numNotes];
 
     if (held.isEmpty())
@@ -57,6 +62,11 @@ void EventIdTable::noteOff (OrvaEvent& event) noexcept
     {
         event.setEventId (noteOn.getEventId());
         event.setTransposeAmount (noteOn.getTransposeAmount());
+
+        const juce::SpinLock::ScopedLockType lock (scriptNotesLock);
+
+        if (auto* note = findHostNote (noteOn.getEventId()))
+            note->isReleased = true;
     };
 
     auto& held = heldNotes[toHostChannelIndex (event.getChannel())][(size_t) event.getNoteNumber() % numNotes];
@@ -88,29 +98,54 @@ void EventIdTable::registerArtificialNoteOn (OrvaEvent& event) noexcept
 {
     event.setEventId (getNextId());
 
-    const juce::SpinLock::ScopedLockType lock (artificialNotesLock);
+    const juce::SpinLock::ScopedLockType lock (scriptNotesLock);
     artificialNotes[event.getEventId() % numRememberedNotes] = event;
     lastArtificialIds[(size_t) event.getChannel() % numChannels][(size_t) event.getNoteNumber() % numNotes] = event.getEventId();
 }
 
 juce::uint16 EventIdTable::getLastArtificialNoteOnId (int channel, int noteNumber) const noexcept
 {
-    const juce::SpinLock::ScopedLockType lock (artificialNotesLock);
+    const juce::SpinLock::ScopedLockType lock (scriptNotesLock);
     return lastArtificialIds[(size_t) channel % numChannels][(size_t) noteNumber % numNotes];
 }
 
 OrvaEvent EventIdTable::getArtificialNoteOn (juce::uint16 eventId) const noexcept
 {
-    const juce::SpinLock::ScopedLockType lock (artificialNotesLock);
+    const juce::SpinLock::ScopedLockType lock (scriptNotesLock);
     const auto& event = artificialNotes[eventId % numRememberedNotes];
     return event.getEventId() == eventId ? event : OrvaEvent();
 }
 
 OrvaEvent EventIdTable::takeArtificialNoteOn (juce::uint16 eventId) noexcept
 {
-    const juce::SpinLock::ScopedLockType lock (artificialNotesLock);
+    const juce::SpinLock::ScopedLockType lock (scriptNotesLock);
     auto& event = artificialNotes[eventId % numRememberedNotes];
     return event.getEventId() == eventId ? std::exchange (event, {}) : OrvaEvent();
+}
+
+//==============================================================================
+EventIdTable::HostNote* EventIdTable::findHostNote (juce::uint16 eventId) noexcept
+{
+    auto& note = hostNotes[eventId % hostNotes.size()];
+    return eventId != 0 && note.noteOn.getEventId() == eventId ? &note : nullptr;
+}
+
+OrvaEvent EventIdTable::takeHostNoteOn (juce::uint16 eventId) noexcept
+{
+    const juce::SpinLock::ScopedLockType lock (scriptNotesLock);
+    auto* note = findHostNote (eventId);
+    return note != nullptr ? std::exchange (*note, {}).noteOn : OrvaEvent();
+}
+
+OrvaEvent EventIdTable::takeReleasedHostNote (int channel, int noteNumber) noexcept
+{
+    const juce::SpinLock::ScopedLockType lock (scriptNotesLock);
+
+    for (auto& note : hostNotes)
+        if (note.isReleased && note.noteOn.getNoteNumber() == noteNumber && note.noteOn.getChannel() == channel)
+            return std::exchange (note, {}).noteOn;
+
+    return {};
 }
 
 } // namespace orva

@@ -32,6 +32,12 @@ public:
     /** The same, for whoever stops the note: the table forgets it. */
     OrvaEvent takeArtificialNoteOn (juce::uint16 eventId) noexcept;
 
+    /** The note from the host with this id, for a script that stops it; empty when it was too long ago or is stopped already. */
+    OrvaEvent takeHostNoteOn (juce::uint16 eventId) noexcept;
+
+    /** A note from the host whose key is up, which a script may have held back; empty when there is no further one. */
+    OrvaEvent takeReleasedHostNote (int channel, int noteNumber) noexcept;
+
 private:
     static constexpr int numChannels = 16, numNotes = 128;
 
@@ -47,8 +53,17 @@ private:
     std::array<OrvaEvent, 256> furtherHeldNotes;   // the same key again before its note-off
     size_t numFurtherHeldNotes = 0;
 
-    mutable juce::SpinLock artificialNotesLock;   // held for a few instructions; guards the two below
+    struct HostNote
+    {
+        OrvaEvent noteOn;
+        bool isReleased = false;
+    };
+
+    HostNote* findHostNote (juce::uint16 eventId) noexcept;
+
+    mutable juce::SpinLock scriptNotesLock;       // held for a few instructions; guards what scripts ask for:
     std::vector<OrvaEvent> artificialNotes;
+    std::array<HostNote, 512> hostNotes;
     PerNote<juce::uint16> lastArtificialIds {};
 };
 

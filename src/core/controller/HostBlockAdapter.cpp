@@ -53,7 +53,7 @@ void HostBlockAdapter::processInSlices (juce::AudioBuffer<float>& audio, juce::M
 
         workMidi.clear();
         workMidi.addEvents (midi, start, length, -start);
-        controller.renderBlock (slice, workMidi);
+        controller.renderBlock (slice, workMidi, start);
     }
 
     midi.clear();
@@ -92,8 +92,11 @@ void HostBlockAdapter::processInFixedBlocks (juce::AudioBuffer<float>& audio, ju
     gatheredMidi.addEvents (midi, 0, numSamples, numGathered);
     midi.clear();
 
-    for (numGathered += numSamples; numGathered >= fixedBlockSize; numGathered -= fixedBlockSize)
-        renderFixedBlock();
+    // The first block began before the host's present one.
+    auto offset = -numGathered;
+
+    for (numGathered += numSamples; numGathered >= fixedBlockSize; numGathered -= fixedBlockSize, offset += fixedBlockSize)
+        renderFixedBlock (offset);
 
     const auto ringSize = ready.getNumSamples();
 
@@ -105,7 +108,7 @@ void HostBlockAdapter::processInFixedBlocks (juce::AudioBuffer<float>& audio, ju
     numReady -= numSamples;
 }
 
-void HostBlockAdapter::renderFixedBlock()
+void HostBlockAdapter::renderFixedBlock (int offsetInHostBlock)
 {
     workMidi.clear();
     workMidi.addEvents (gatheredMidi, 0, fixedBlockSize, 0);
@@ -115,7 +118,7 @@ void HostBlockAdapter::renderFixedBlock()
     laterMidi.addEvents (gatheredMidi, fixedBlockSize, -1, -fixedBlockSize);
     gatheredMidi.swapWith (laterMidi);
 
-    controller.renderBlock (workBuffer, workMidi);
+    controller.renderBlock (workBuffer, workMidi, offsetInHostBlock);
 
     const auto ringSize = ready.getNumSamples();
 

@@ -32,7 +32,7 @@ private:
 
     void processInSlices (juce::AudioBuffer<float>&, juce::MidiBuffer&);
     void processInFixedBlocks (juce::AudioBuffer<float>&, juce::MidiBuffer&);
-    void renderFixedBlock();
+    void renderFixedBlock (int offsetInHostBlock);
     void prepareFixedBlocks (int samplesPerBlock);
 
     static constexpr int largestSlice = 512, largestFixedBlock = 256;

@@ -46,7 +46,7 @@ static HostTransport::Position readPosition (juce::AudioPlayHead* playHead)
     result.timeSigDenominator = signature.denominator;
     result.timeInSamples = host->getTimeInSamples().orFallback (0);
     result.timeInSeconds = host->getTimeInSeconds().orFallback (0.0);
-    result.ppqPosition = host->getPpqPosition().orFallback (0.0);
+    result.ppqPosition = host->getPpqPosition().orFallback (result.timeInSeconds * result.bpm / 60.0);
     result.ppqPositionOfLastBarStart = host->getPpqPositionOfLastBarStart().orFallback (0.0);
     result.ppqLoopStart = loop.ppqStart;
     result.ppqLoopEnd = loop.ppqEnd;

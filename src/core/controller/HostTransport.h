@@ -19,7 +19,7 @@ public:
     HostTransport (MainController&, GlobalSettingManager&);
 
     /** Audio thread, with the audio lock held: reads the host's position, and tells the listeners of a new tempo. The tree
-        renders this many seconds ahead of the host. */
+        renders this many seconds ahead of it. */
     void startBlock (juce::AudioPlayHead*, double secondsAhead);
 
     /** Audio thread: as of the present block. */

@@ -204,9 +204,9 @@ void MainController::prepareForPlayback (double sampleRate, int samplesPerBlock)
     blockRenderer->prepare (sampleRate, samplesPerBlock);
 }
 
-void MainController::renderBlock (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi)
+void MainController::renderBlock (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi, int offsetInHostBlock)
 {
-    blockRenderer->render (audio, midi);
+    blockRenderer->render (audio, midi, offsetInHostBlock);
 }
 
 void MainController::setNumInternalChannels ([[maybe_unused]] int numChannels)

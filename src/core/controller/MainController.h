@@ -153,8 +153,8 @@ public:
     void prepareForPlayback (double sampleRate, int samplesPerBlock);
 
     /** Audio thread: replaces the audio by what the instrument plays to the messages. Takes blocks of any length up to the
-        prepared one; for longer ones ask the HostBlockAdapter. */
-    void renderBlock (juce::AudioBuffer<float>&, juce::MidiBuffer&);
+        prepared one; for longer ones ask the HostBlockAdapter, which tells how far into the host's block each part begins. */
+    void renderBlock (juce::AudioBuffer<float>&, juce::MidiBuffer&, int offsetInHostBlock = 0);
 
     /** The largest block that renderBlock takes; 0 before the preparation. */
     int getHostBlockSize() const noexcept;

@@ -37,7 +37,7 @@ public:
         int attribute = -1;
         juce::NormalisableRange<double> parameterRange { 0.0, 1.0 };    ///< what the controller sweeps
         juce::NormalisableRange<double> fullRange { 0.0, 1.0 };
-        float lastValue = -1.0f;
+        float lastValue = std::numeric_limits<float>::quiet_NaN();      ///< none yet
         int macroIndex = -1;    ///< -1 for a plain attribute
         int ccNumber = -1;
         bool inverted = false;

@@ -39,10 +39,12 @@ void EnvelopeModulator::prepareToPlay (double newSampleRate, int samplesPerBlock
 
 void EnvelopeModulator::handleOrvaEvent (const OrvaEvent& event)
 {
-    if (event.isAllNotesOff())
+    if (event.releasesAllKeys())
     {
         heldKeys.reset();
-        allNotesOff();
+
+        if (event.isAllNotesOff())
+            allNotesOff();
     }
     else if (monophonic && event.isNoteOnOrOff())
     {

@@ -255,7 +255,9 @@ private:
     int stealVoiceWithSiblings (ModulatorSynthVoice&, bool markOnly);
     void startVoiceForSound (ModulatorSynthSound&, const OrvaEvent&);
     void releaseIfNotHeld (ModulatorSynthVoice&, float velocity);
-    void handlePedals (const OrvaEvent&);
+    void followController (const OrvaEvent&);
+    void releaseKeys (int midiChannel);
+    void silenceChannel (int midiChannel);
     void handleVolumeFade (const OrvaEvent&);
     void handlePitchFade (const OrvaEvent&);
 
@@ -273,6 +275,7 @@ private:
     std::atomic<int> clockExponent { noClock };
     std::atomic<bool> killsRetriggeredNotes { true };
     bool lastPlayState = false;
+    double clockPosition = -1.0, nextClockTick = 0.0;   // in ticks: where the last block ended, and the next one
 
     ModulatorSynth* parentGroup = nullptr;
     juce::Colour iconColour;

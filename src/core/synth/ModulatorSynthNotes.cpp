@@ -13,17 +13,10 @@ namespace orva
 
 void ModulatorSynth::handleEvent (const OrvaEvent& event)
 {
-    const auto isEnding = getMainController()->getKillStateHandler().getState() >= KillStateHandler::State::KillingVoices;
-
-    // While the voices fade out for a change of the tree, only what ends notes counts. A pedal that comes up unnoticed would
-    // hold all later ones.
-    if (isEnding && ! event.isAllNotesOff())
-    {
-        if (event.isController())
-            handlePedals (event);
-
+    // While the voices fade out for a change of the tree, none begins. All else counts: keys, pedals and wheels are afterwards
+    // where they were moved to.
+    if (event.isNoteOn() && getMainController()->getKillStateHandler().getState() >= KillStateHandler::State::KillingVoices)
         return;
-    }
 
     forwardEventToChains (event);
 
@@ -31,7 +24,7 @@ void ModulatorSynth::handleEvent (const OrvaEvent& event)
     {
         case OrvaEvent::Type::NoteOn:       handleNoteOnEvent (event); break;
         case OrvaEvent::Type::NoteOff:      handleNoteOffEvent (event); break;
-        case OrvaEvent::Type::Controller:   handlePedals (event); break;
+        case OrvaEvent::Type::Controller:   followController (event); break;
         case OrvaEvent::Type::VolumeFade:   handleVolumeFade (event); break;
         case OrvaEvent::Type::PitchFade:    handlePitchFade (event); break;
 
@@ -193,17 +186,32 @@ void ModulatorSynth::releaseIfNotHeld (ModulatorSynthVoice& voice, float velocit
 
 void ModulatorSynth::allNotesOff (int midiChannel, bool allowTailOff)
 {
+    // The pedals stay where the player has them.
     for (auto* voice : activeVoices)
         if (voice->isSounding() && (midiChannel <= 0 || voice->isPlayingChannel (midiChannel)))
             voice->stopNote (1.0f, allowTailOff);
-
-    if (midiChannel <= 0)
-        sustainPedals.reset();
-    else if (midiChannel <= 16)
-        sustainPedals.reset (static_cast<size_t> (midiChannel));
 }
 
-void ModulatorSynth::handlePedals (const OrvaEvent& event)
+void ModulatorSynth::releaseKeys (int midiChannel)
+{
+    for (auto* voice : activeVoices)
+    {
+        if (voice->isSounding() && voice->isPlayingChannel (midiChannel))
+        {
+            voice->setKeyDown (false);
+            releaseIfNotHeld (*voice, 1.0f);
+        }
+    }
+}
+
+void ModulatorSynth::silenceChannel (int midiChannel)
+{
+    for (auto* voice : activeVoices)
+        if (voice->isPlayingChannel (midiChannel))
+            voice->kill();
+}
+
+void ModulatorSynth::followController (const OrvaEvent& event)
 {
     const auto isDown = event.getControllerValue() > 63;
 
@@ -211,6 +219,8 @@ void ModulatorSynth::handlePedals (const OrvaEvent& event)
     {
         case 64:  handleSustainPedal (event.getChannel(), isDown); break;
         case 66:  handleSostenutoPedal (event.getChannel(), isDown); break;
+        case 120: silenceChannel (event.getChannel()); break;
+        case 123: releaseKeys (event.getChannel()); break;
         default:  break;
     }
 }

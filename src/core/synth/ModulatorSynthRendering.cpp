@@ -253,7 +253,7 @@ void ModulatorSynth::insertTimerEvents (int timerIndex, int numSamples)
     }
 }
 
-/** Tells the modules of the host's start and stop, and of the tick of the clock's grid that falls into the block. */
+/** Tells the modules of the host's start and stop, and of the ticks of the clock's grid. */
 void ModulatorSynth::insertTransportEvents (int numSamples)
 {
     const auto& host = getMainController()->getHostPosition();
@@ -267,22 +267,23 @@ void ModulatorSynth::insertTransportEvents (int numSamples)
     if (! host.isPlaying || clockExponent == noClock)
         return;
 
-    const auto tempo = getMainController()->getHostTempo();
-    const auto samplesPerQuarter = getSampleRate() * 60.0 / (tempo > 0.0 ? tempo : 120.0);
     const auto ticksPerQuarter = std::exp2 (clockExponent.load());
-    const auto lastTick = std::trunc ((host.ppqPosition + numSamples / samplesPerQuarter) * ticksPerQuarter);
+    const auto ticksPerSample = ticksPerQuarter * host.bpm / (60.0 * getSampleRate());
+    const auto start = host.ppqPosition * ticksPerQuarter, end = start + numSamples * ticksPerSample;
 
-    if (lastTick == std::trunc (host.ppqPosition * ticksPerQuarter))
-        return;
+    // A block that follows the last one goes on with the next tick, so that none is lost or told twice when positions are rounded.
+    if (! (std::abs (start - clockPosition) <= ticksPerSample))
+        nextClockTick = std::ceil (start - 0.5 * ticksPerSample);
 
-    const auto position = static_cast<int> ((lastTick / ticksPerQuarter - host.ppqPosition) * samplesPerQuarter);
-
-    if (juce::isPositiveAndBelow (position, numSamples))
+    for (; nextClockTick < end - 0.5 * ticksPerSample; ++nextClockTick)
     {
+        const auto position = juce::jlimit (0, numSamples - 1, juce::roundToInt ((nextClockTick - start) / ticksPerSample));
         OrvaEvent tick (OrvaEvent::Type::SongPosition, position % 128, (position / 128) % 128);
         tick.setTimeStamp (position);
         eventBuffer.addEvent (tick);
     }
+
+    clockPosition = end;
 }
 
 } // namespace orva

@@ -53,7 +53,7 @@ void AhdsrEnvelope::handleOrvaEvent (const OrvaEvent& event)
     modChains.handleEvent (event);
 
     // The shared state ends with the last key, not with the voices.
-    if (isMonophonic() && (event.isNoteOnOrOff() || event.isAllNotesOff()) && getNumHeldKeys() == 0)
+    if (isMonophonic() && (event.isNoteOnOrOff() || event.releasesAllKeys()) && getNumHeldKeys() == 0)
         getEnvelopeState (0).state = State::Release;
 }
 
@@ -177,6 +177,14 @@ float AhdsrEnvelope::calculateNextValue (AhdsrEnvelopeState& s) const noexcept
 
         case State::Attack:
         {
+            if (attackTime == 0.0f)
+            {
+                s.value = s.attackLevel;
+                s.holdCounter = 0;
+                s.state = State::Hold;
+                return calculateNextValue (s);
+            }
+
             s.value = s.attack.apply (s.value);
             const auto goesOnToHold = s.attackLevel > s.sustainLevel;
             const auto target = goesOnToHold ? s.attackLevel : s.sustainLevel;

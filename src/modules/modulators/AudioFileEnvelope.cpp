@@ -83,7 +83,7 @@ void AudioFileEnvelope::handleOrvaEvent (const OrvaEvent& event)
             for (const auto& record : modChains)
                 record->stopVoice (0);
     }
-    else if (event.isAllNotesOff())
+    else if (event.releasesAllKeys())
     {
         numHeldKeys = 0;
     }

@@ -197,7 +197,7 @@ void LfoModulator::handleOrvaEvent (const OrvaEvent& event)
             for (const auto& record : modChains)
                 record->stopVoice (0);
     }
-    else if (event.isAllNotesOff())
+    else if (event.releasesAllKeys())
     {
         numHeldKeys = 0;
     }

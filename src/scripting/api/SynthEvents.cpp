@@ -99,9 +99,14 @@ void Synth::addNoteOff (int channel, int noteNumber, int timestamp)
          || parentMidiProcessor == nullptr)
         return;
 
-    const auto eventId = getScriptProcessor()->getController()->getEventIdTable().getLastArtificialNoteOnId (channel, noteNumber);
+    auto& ids = getScriptProcessor()->getController()->getEventIdTable();
     const OrvaEvent note (OrvaEvent::Type::NoteOn, noteNumber, 0, channel);
-    addEvent (createNoteOff (note, eventId, 127), juce::jmax (1, timestamp) + getCurrentTimestamp());
+    const auto end = juce::jmax (1, timestamp) + getCurrentTimestamp();
+    addEvent (createNoteOff (note, ids.getLastArtificialNoteOnId (channel, noteNumber), 127), end);
+
+    // The script may have held the note-off of a played key back.
+    for (auto released = ids.takeReleasedHostNote (channel, noteNumber); ! released.isEmpty(); released = ids.takeReleasedHostNote (channel, noteNumber))
+        addEvent (createNoteOff (released, released.getEventId(), 127), end);
 }
 
 void Synth::noteOffByEventId (int eventId)
@@ -123,7 +128,11 @@ void Synth::noteOffDelayedByEventId (int eventId, int timestamp)
 /** False for a note that was stopped already. */
 bool Synth::stopNote (int eventId, juce::int64 timestamp)
 {
-    const auto noteOn = getScriptProcessor()->getController()->getEventIdTable().takeArtificialNoteOn (static_cast<juce::uint16> (eventId));
+    auto& ids = getScriptProcessor()->getController()->getEventIdTable();
+    auto noteOn = ids.takeArtificialNoteOn (static_cast<juce::uint16> (eventId));
+
+    if (noteOn.isEmpty())
+        noteOn = ids.takeHostNoteOn (static_cast<juce::uint16> (eventId));
 
     if (noteOn.isEmpty())
         return false;

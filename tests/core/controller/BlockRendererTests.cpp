@@ -158,8 +158,9 @@ TEST_CASE ("block step: a note played twice before its end pairs with its own en
     instance.allNotesOff();
     midi.addEvent (juce::MidiMessage::noteOn (1, 61, 1.0f), 0);
     instance.renderBlock (audio, midi);
-    REQUIRE (events.size() == 7);
+    REQUIRE (events.size() == 8);
     CHECK (events[6].event.isAllNotesOff());
+    CHECK (events[7].event.isNoteOn());
 }
 
 TEST_CASE ("preview: plays once over the instrument, and fades when it is stopped")

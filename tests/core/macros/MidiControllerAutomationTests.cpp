@@ -54,6 +54,7 @@ TEST_CASE ("An assigned controller sets its attribute through the range")
     for (const auto& c : { Case { 0.0, 1.0, 0.0, false, 127, 1.0f },
                            Case { 0.0, 1.0, 0.0, true, 127, 0.0f },
                            Case { 0.0, 3.0, 0.0, true, 0, 3.0f },
+                           Case { -1.0, 1.0, 0.0, false, 0, -1.0f },
                            Case { 0.0, 10.0, 1.0, false, 64, 5.0f } })
     {
         AutomationTest t;
@@ -67,6 +68,19 @@ TEST_CASE ("An assigned controller sets its attribute through the range")
         CHECK (t.gain() == c.expected);
         CHECK_FALSE (t.send (8, 1));
     }
+}
+
+TEST_CASE ("What the instrument sends to its own modules leaves learned controls alone")
+{
+    AutomationTest t;
+    t.assign (74, ModulatorSynth::Gain, { 0.0, 1.0 });
+    t.instance.prepareForPlayback (48000.0, 64);
+    t.handler.getMPEData().setMpeMode (false);      // as whenever a project opens
+
+    juce::AudioBuffer<float> audio (2, 64);
+    juce::MidiBuffer midi;
+    t.instance.renderBlock (audio, midi);
+    CHECK (t.gain() == 1.0f);
 }
 
 TEST_CASE ("A macro gets the raw value")

@@ -153,6 +153,19 @@ TEST_CASE ("An AHDSR attack goes on to a sustain level above its own")
     }
 }
 
+TEST_CASE ("An AHDSR envelope without an attack begins with its level, and holds it")
+{
+    for (const float level : { -6.0f, 0.0f })
+    {
+        TestChain chain;
+        set (chain.add<AhdsrEnvelope>(), { { AhdsrEnvelope::Attack, 0.0f }, { AhdsrEnvelope::AttackLevel, level }, { AhdsrEnvelope::Hold, 50.0f }, { AhdsrEnvelope::Sustain, -3.0f } });
+        chain.startVoice (0);
+        const auto values = chain.renderLong (0, 1200);
+        CHECK (values[250] == doctest::Approx (juce::Decibels::decibelsToGain (level)).epsilon (0.001));
+        CHECK (values[1100] == doctest::Approx (0.7079f).epsilon (0.001));
+    }
+}
+
 TEST_CASE ("What an AHDSR envelope stores of its attributes")
 {
     TestChain chain;

@@ -4,6 +4,7 @@
 #include "core/midi/MidiProcessorChain.h"
 #include "core/threads/SuspendHelpers.h"
 #include "core/tree/ProcessorIterator.h"
+#include "modules/modulators/ControlModulator.h"
 #include "tests/modules/synths/TestSynths.h"
 #include "tests/support/Audio.h"
 #include "tests/support/Messages.h"
@@ -246,6 +247,62 @@ TEST_CASE ("A pedal that comes up while the instrument is silent lets go")
         play ({ juce::MidiMessage::noteOff (1, 62) }, 100);
         CHECK (instrument.root.countActiveVoices() == 0);
     }
+}
+
+TEST_CASE ("A wheel that is moved while the voices fade out, and a key that is released, are so afterwards")
+{
+    TestInstrument instrument;
+    auto* envelope = instrument.add ("AHDSR", "Mono", *Processor::findProcessorWithId (&instrument.root, "Sine 3")->getChildProcessor (ModulatorSynth::GainModulation));
+    auto* wheel = dynamic_cast<ControlModulator*> (instrument.add ("MidiController", "Wheel", *instrument.root.getGainChain()));
+    REQUIRE (wheel != nullptr);
+    envelope->setAttribute (EnvelopeModulator::Monophonic, 1.0f, juce::dontSendNotification);
+    instrument.prepare (sampleRate, largestBlock);
+
+    const auto play = [&] (std::initializer_list<juce::MidiMessage> messages, int numBlocks)
+    {
+        juce::MidiBuffer midi;
+
+        for (const auto& message : messages)
+            midi.addEvent (message, 0);
+
+        return instrument.play (midi, numBlocks * largestBlock, [] { return largestBlock; }).getMagnitude (0, (numBlocks - 1) * largestBlock, largestBlock);
+    };
+
+    CHECK (play ({ juce::MidiMessage::controllerEvent (1, 1, 127), juce::MidiMessage::noteOn (1, 60, 1.0f) }, 100) > 0.1f);
+
+    {
+        const SuspendHelpers::ScopedTicket silence (&instrument.instance);
+        play ({ juce::MidiMessage::controllerEvent (1, 1, 0), juce::MidiMessage::noteOff (1, 60) }, 1);
+        play ({}, 50);
+    }
+
+    CHECK (dynamic_cast<EnvelopeModulator*> (envelope)->getNumHeldKeys() == 0);
+    CHECK (play ({ juce::MidiMessage::noteOn (1, 60, 1.0f) }, 100) == 0.0f);
+
+    {
+        const SuspendHelpers::ScopedTicket silence (&instrument.instance);
+        play ({}, 50);
+        play ({ juce::MidiMessage::controllerEvent (1, 1, 127) }, 1);
+    }
+
+    CHECK (play ({ juce::MidiMessage::noteOn (1, 60, 1.0f) }, 100) > 0.1f);
+}
+
+TEST_CASE ("Notes that come with an all-notes-off are played, and a pedal goes on holding")
+{
+    TestInstrument instrument;
+    instrument.prepare (sampleRate, largestBlock);
+    juce::MidiBuffer midi;
+    midi.addEvent (juce::MidiMessage::controllerEvent (1, 64, 127), 0);
+    midi.addEvent (juce::MidiMessage::noteOn (1, 60, 1.0f), 0);
+    instrument.play (midi, largestBlock, [] { return largestBlock; });
+    instrument.instance.allNotesOff();
+
+    midi.clear();
+    midi.addEvent (juce::MidiMessage::noteOn (1, 62, 1.0f), 0);
+    midi.addEvent (juce::MidiMessage::noteOff (1, 62), 400);
+    instrument.play (midi, 48000, [] { return largestBlock; });
+    CHECK (instrument.root.countActiveVoices() == 3);
 }
 
 TEST_CASE ("A thousand notes a second leave no voice hanging")

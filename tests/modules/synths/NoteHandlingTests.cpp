@@ -82,9 +82,25 @@ TEST_CASE ("Pedals hold released notes")
     t.render ({ pedal (64, 127), t.noteOn (60, 1), t.noteOff (60, 1) });
     CHECK (t.getNotes() == "60");
 
+    // All notes off ends what it holds, but the pedal stays where it is.
     t.render ({ OrvaEvent (OrvaEvent::Type::AllNotesOff, 0, 0) });
     t.render ({ t.noteOn (61, 2), t.noteOff (61, 2) });
     t.render();
+    CHECK (t.getNotes() == "61");
+}
+
+TEST_CASE ("A host's panic button ends the notes of a channel")
+{
+    const auto controller = [] (int number, int value, int channel) { return OrvaEvent (OrvaEvent::Type::Controller, number, value, channel); };
+
+    SineTest t;
+    t.render ({ t.noteOn (60, 1, 1), t.noteOn (64, 2, 2), controller (64, 127, 2) });
+    t.render ({ controller (123, 0, 1), controller (123, 0, 2) });
+    t.render();
+    CHECK (t.getNotes() == "64");       // under its pedal
+
+    t.render ({ controller (120, 0, 2) });
+    t.renderSeconds (0.1);
     CHECK (t.getNotes() == "");
 }
 
