@@ -109,12 +109,11 @@ void AudioSampleProcessor::setRange (juce::Range<int> newRange)
 AudioSampleProcessor::DisplayedFile AudioSampleProcessor::getDisplayedFile() const
 {
     const juce::ScopedLock lock (getAudioFileLock());
-    const auto entry = loadedFile.getEntry();
 
-    if (entry == nullptr)
+    if (audioData == nullptr)
         return {};
 
-    return { { entry, &entry->data }, entry->reference.getReferenceText(), sampleRange, loopRange, loopEnabled };
+    return { audioData, getFileName(), sampleRange, loopRange, loopEnabled };
 }
 
 void AudioSampleProcessor::poolEntryReloaded (PoolHelpers::Reference reference)
