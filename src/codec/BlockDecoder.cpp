@@ -101,7 +101,8 @@ void BlockDecoder::read (Channels<SampleType> dest, juce::int64 startSample, int
 template <typename SampleType>
 BlockDecoder::BlockShifts BlockDecoder::readBlock (Channels<SampleType> dest, juce::int64 blockIndex, juce::Range<int> window) const
 {
-    ChannelBlockDecoder<SampleType> decoder (getBlockData (blockIndex), window);
+    ByteSource::Room room;
+    ChannelBlockDecoder<SampleType> decoder (getBlockData (blockIndex, room), window);
     const auto left = decoder.decode (dest[0], header.hasNormalisation());
 
     if (dest[1] == nullptr)
@@ -118,8 +119,9 @@ template <typename SampleType>
 void BlockDecoder::readUncompressed (Channels<SampleType> dest, juce::int64 startSample, int numSamples) const
 {
     constexpr auto isFloat = std::is_same_v<SampleType, float>;
+    ByteSource::Room room;
     const auto bytes = source.getBytes (header.headerSize + startSample * header.getBytesPerFrame(),
-                                        (size_t) (numSamples * header.getBytesPerFrame()));
+                                        (size_t) (numSamples * header.getBytesPerFrame()), room);
 
     for (int channel = 0; channel < 2; ++channel)
     {
@@ -137,14 +139,14 @@ void BlockDecoder::readUncompressed (Channels<SampleType> dest, juce::int64 star
     }
 }
 
-/** More than any block takes up, even when each sample has a sub-block of its own. */
-static constexpr juce::int64 maxBytesPerBlock = 2 * (8 + samplesPerBlock * 5);
-
-std::span<const uint8_t> BlockDecoder::getBlockData (juce::int64 blockIndex) const
+std::span<const uint8_t> BlockDecoder::getBlockData (juce::int64 blockIndex, ByteSource::Room& room) const
 {
+    // Even when each sample has a sub-block of its own
+    static_assert (std::tuple_size_v<ByteSource::Room> >= 2 * (8 + samplesPerBlock * 5));
+
     const auto start = header.getBlockPosition (blockIndex);
     const auto size = header.getBlockPosition (blockIndex + 1) - start;
-    return source.getBytes (start, (size_t) std::clamp<juce::int64> (size, 0, maxBytesPerBlock));
+    return source.getBytes (start, (size_t) std::clamp<juce::int64> (size, 0, (juce::int64) room.size()), room);
 }
 
 } // namespace olac

@@ -38,7 +38,7 @@ private:
     template <typename SampleType>
     void readUncompressed (Channels<SampleType> dest, juce::int64 startSample, int numSamples) const;
 
-    std::span<const uint8_t> getBlockData (juce::int64 blockIndex) const;
+    std::span<const uint8_t> getBlockData (juce::int64 blockIndex, ByteSource::Room&) const;
 
     const FileHeader& header;
     ByteSource& source;

@@ -12,7 +12,7 @@ MemoryByteSource::MemoryByteSource (const void* data, juce::Range<juce::int64> p
 {
 }
 
-std::span<const uint8_t> MemoryByteSource::getBytes (juce::int64 position, size_t numBytes)
+std::span<const uint8_t> MemoryByteSource::getBytes (juce::int64 position, size_t numBytes, Room&)
 {
     const auto offset = position - firstPosition;
 
@@ -34,14 +34,14 @@ FileByteSource::~FileByteSource()
         ::close (handle);
 }
 
-std::span<const uint8_t> FileByteSource::getBytes (juce::int64 position, size_t numBytes)
+std::span<const uint8_t> FileByteSource::getBytes (juce::int64 position, size_t numBytes, Room& room)
 {
-    static thread_local std::array<uint8_t, 1 << 16> bytes;
+    const auto numWanted = juce::jmin (numBytes, room.size());
     size_t numRead = 0;
 
-    while (numRead < juce::jmin (numBytes, bytes.size()))
+    while (numRead < numWanted)
     {
-        const auto result = ::pread (handle, bytes.data() + numRead, juce::jmin (numBytes, bytes.size()) - numRead, position + (juce::int64) numRead);
+        const auto result = ::pread (handle, room.data() + numRead, numWanted - numRead, position + (juce::int64) numRead);
 
         if (result > 0)
             numRead += (size_t) result;
@@ -49,7 +49,7 @@ std::span<const uint8_t> FileByteSource::getBytes (juce::int64 position, size_t 
             break;
     }
 
-    return { bytes.data(), numRead };
+    return { room.data(), numRead };
 }
 
 //==============================================================================
@@ -58,7 +58,7 @@ StreamByteSource::StreamByteSource (juce::InputStream& stream)
 {
 }
 
-std::span<const uint8_t> StreamByteSource::getBytes (juce::int64 position, size_t numBytes)
+std::span<const uint8_t> StreamByteSource::getBytes (juce::int64 position, size_t numBytes, Room&)
 {
     // Short reads of one block after another ask for the same bytes again.
     if (position == bufferedPosition && numBytes == buffer.size())

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <juce_core/juce_core.h>
+#include <array>
 #include <span>
 
 namespace olac
@@ -12,9 +13,12 @@ class ByteSource
 public:
     virtual ~ByteSource() = default;
 
-    /** The bytes from a position in the file on; fewer than asked for where the source ends.
-        They stay valid until the next call. */
-    virtual std::span<const uint8_t> getBytes (juce::int64 position, size_t numBytes) = 0;
+    /** Holds more than any block takes up. */
+    using Room = std::array<uint8_t, 40976>;
+
+    /** The bytes from a position in the file on; fewer than asked for where the source ends. They stay valid until the next
+        call, in the room of the caller when they aren't in memory already. */
+    virtual std::span<const uint8_t> getBytes (juce::int64 position, size_t numBytes, Room& room) = 0;
 };
 
 /** A part of a file, or all of it, that lies in memory. Any number of threads may read it at once. */
@@ -24,7 +28,7 @@ public:
     MemoryByteSource() = default;
     MemoryByteSource (const void* data, juce::Range<juce::int64> partOfFile) noexcept;
 
-    std::span<const uint8_t> getBytes (juce::int64 position, size_t numBytes) override;
+    std::span<const uint8_t> getBytes (juce::int64 position, size_t numBytes, Room&) override;
 
 private:
     std::span<const uint8_t> bytes;
@@ -41,8 +45,7 @@ public:
 
     bool isOpen() const noexcept        { return handle >= 0; }
 
-    /** Each thread has room for one block. */
-    std::span<const uint8_t> getBytes (juce::int64 position, size_t numBytes) override;
+    std::span<const uint8_t> getBytes (juce::int64 position, size_t numBytes, Room&) override;
 
 private:
     const int handle;
@@ -56,7 +59,7 @@ class StreamByteSource : public ByteSource
 public:
     explicit StreamByteSource (juce::InputStream& stream);
 
-    std::span<const uint8_t> getBytes (juce::int64 position, size_t numBytes) override;
+    std::span<const uint8_t> getBytes (juce::int64 position, size_t numBytes, Room&) override;
 
 private:
     juce::InputStream& input;
