@@ -10,6 +10,9 @@ struct ProductInfo
     static constexpr const char* name = "Bellquist EP";
     static constexpr const char* version = "1.3.2";
 
+    /** Of Orva. */
+    static constexpr const char* frameworkVersion = "2.1.0";
+
     /** The version of the sample archives that belong to it. */
     static constexpr const char* archiveVersion = "1.0.0";
 };

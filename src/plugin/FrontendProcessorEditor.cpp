@@ -25,6 +25,7 @@ FrontendProcessorEditor::FrontendProcessorEditor (FrontendProcessor& p)
 
     rootTile.setNewContent ("InterfacePanel");
     frontend.addOverlayListener (this);
+    frontend.addScaleFactorListener (this);
     checkSampleFolder();
     chooseSize();
 }
@@ -32,6 +33,7 @@ FrontendProcessorEditor::FrontendProcessorEditor (FrontendProcessor& p)
 FrontendProcessorEditor::~FrontendProcessorEditor()
 {
     frontend.removeOverlayListener (this);
+    frontend.removeScaleFactorListener (this);
     clearModalComponent();
     frontend.editorClosed();
 }

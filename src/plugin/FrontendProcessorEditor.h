@@ -15,7 +15,8 @@ namespace orva
     host may open several of them for one processor. */
 class FrontendProcessorEditor : public juce::AudioProcessorEditor,
                                 public ModalBaseWindow,
-                                private OverlayMessageBroadcaster::Listener
+                                private OverlayMessageBroadcaster::Listener,
+                                private GlobalSettingManager::ScaleFactorListener
 {
 public:
     explicit FrontendProcessorEditor (FrontendProcessor&);
@@ -40,6 +41,7 @@ private:
     };
 
     void handleOverlayMessage (int state, const juce::String& message) override;
+    void onScaleFactorChange (double newScaleFactor) override       { applyScaleFactor ((float) newScaleFactor); }
     void checkSampleFolder();
     void chooseSize();
 

@@ -129,6 +129,18 @@ void MacroControlBroadcaster::MacroControlData::removeAllParametersOf (const Pro
     }
 }
 
+void MacroControlBroadcaster::MacroControlData::updateParameter (const MacroControlledParameterData& changed)
+{
+    const juce::ScopedLock sl (broadcaster->editLock);
+    auto next = *getParameters().list;
+
+    for (auto& connection : next)
+        if (connection.isFor (changed.processor, changed.parameterIndex))
+            connection = changed;
+
+    setParameters (std::move (next));
+}
+
 //==============================================================================
 MacroControlBroadcaster::MacroControlBroadcaster (Processor& chain)
     : ownerChain (chain)

@@ -79,6 +79,9 @@ public:
         void removeParameterByName (const juce::String& name, const Processor* = nullptr);
         void removeAllParametersOf (const Processor*);
 
+        /** Replaces the connection of the same target, for editors of ranges and directions. Nobody is told. */
+        void updateParameter (const MacroControlledParameterData&);
+
     private:
         friend class MacroControlBroadcaster;
 

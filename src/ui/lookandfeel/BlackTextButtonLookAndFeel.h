@@ -18,8 +18,9 @@ public:
     /** Of ticked boxes; text buttons are always white. */
     juce::Colour textColour { 0xffffffff };
 
+    juce::Font font;
+
 private:
-    const juce::Font font;
     const juce::Image tickedBoxImage, emptyBoxImage;
 };
 

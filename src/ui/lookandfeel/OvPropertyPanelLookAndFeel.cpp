@@ -16,6 +16,96 @@ OvPropertyPanelLookAndFeel::OvPropertyPanelLookAndFeel()
     setColour (juce::TextEditor::focusedOutlineColourId, juce::Colour (0xff90ffb1));
 }
 
+//==============================================================================
+void OvPropertyPanelLookAndFeel::drawButtonBackground (juce::Graphics& g, juce::Button& button, const juce::Colour&, bool isHighlighted, bool isDown)
+{
+    const auto fill = [&] (juce::uint32 colour)
+    {
+        g.setColour (juce::Colour (colour));
+        g.fillRoundedRectangle (button.getLocalBounds().toFloat(), 2.0f);
+    };
+
+    if (button.getToggleState())
+        fill (0x6690ffb1);
+
+    if (isHighlighted)
+        fill (0x19ffffff);
+
+    if (isDown)
+        fill (0x19ffffff);
+}
+
+void OvPropertyPanelLookAndFeel::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool, bool)
+{
+    g.setFont (EmbeddedFonts::getBoldFont (14.0f));
+    g.setColour (button.getToggleState() ? juce::Colours::black : juce::Colours::white);
+    g.drawText (button.getButtonText(), button.getLocalBounds(), juce::Justification::centred);
+}
+
+void OvPropertyPanelLookAndFeel::drawPopupMenuBackground (juce::Graphics& g, int, int)
+{
+    g.fillAll (findColour (juce::PopupMenu::backgroundColourId));
+}
+
+/** Values on both sides of 0 grow from the middle. */
+void OvPropertyPanelLookAndFeel::drawLinearSlider (juce::Graphics& g, int, int, int width, int height, float, float, float,
+                                                   juce::Slider::SliderStyle, juce::Slider& slider)
+{
+    constexpr float margin = 2.0f;
+
+    const auto minimum = slider.getMinimum(), length = slider.getMaximum() - minimum;
+    const auto isBipolar = minimum < 0.0 && slider.getMaximum() > 0.0;
+    const auto linear = length > 0.0 ? (slider.getValue() - minimum) / length : 0.0;
+    const auto start = isBipolar ? juce::jmin (linear, 0.5) : 0.0;
+    const auto end = isBipolar ? juce::jmax (linear, 0.5) : std::pow (linear, slider.getSkewFactor());
+    const auto available = (float) width - margin;
+
+    g.fillAll (slider.findColour (juce::Slider::backgroundColourId));
+    g.setColour (slider.findColour (juce::Slider::thumbColourId).withMultipliedAlpha (slider.isEnabled() ? 0.8f : 0.4f));
+    g.fillRect (margin + (float) start * available, margin, (float) (end - start) * available, (float) height - margin);
+}
+
+//==============================================================================
+void OvPropertyPanelLookAndFeel::drawPropertyPanelSectionHeader (juce::Graphics& g, const juce::String& name, bool isOpen, int width, int height)
+{
+    const auto line = [&] (int y, juce::uint32 colour)
+    {
+        g.setColour (juce::Colour (colour));
+        g.fillRect (0, y, width, 1);
+    };
+
+    g.fillAll (juce::Colour (0xff1b1b1b));
+    g.setGradientFill ({ juce::Colour (0x06ffffff), 0.0f, 0.0f, juce::Colour (0x10000000), 0.0f, (float) height, false });
+    g.fillAll();
+    line (0, 0x10ffffff);
+    line (height - 1, 0x58000000);
+
+    const auto size = (float) height * 0.75f, indent = ((float) height - size) * 0.5f;
+    drawTreeviewPlusMinusBox (g, { indent, indent, size, size }, juce::Colours::black, isOpen, false);
+
+    const auto textX = (int) (indent * 2.0f + size + 2.0f);
+    g.setColour (juce::Colour (0xffa2a2a2));
+    g.setFont (EmbeddedFonts::getBoldFont (14.0f));
+    g.drawText (name, textX, 0, width - textX - 4, height, juce::Justification::centredLeft);
+}
+
+void OvPropertyPanelLookAndFeel::drawPropertyComponentBackground (juce::Graphics& g, int width, int height, juce::PropertyComponent&)
+{
+    g.fillAll (propertyBackgroundColour);
+    g.setColour (juce::Colour (0x07ffffff));
+    g.fillRect (0, 0, width, 1);
+    g.setColour (juce::Colour (0x0c000000));
+    g.fillRect (0, height - 1, width, 1);
+}
+
+void OvPropertyPanelLookAndFeel::drawPropertyComponentLabel (juce::Graphics& g, int, int, juce::PropertyComponent& component)
+{
+    const auto content = getPropertyComponentContentPosition (component);
+    g.setColour (juce::Colour (component.isEnabled() ? 0xffdddddd : 0x99dddddd));
+    g.setFont (labelFont);
+    g.drawFittedText (component.getName(), 3, content.getY(), content.getX() - 8, content.getHeight(), juce::Justification::centredRight, 2);
+}
+
 juce::Rectangle<int> OvPropertyPanelLookAndFeel::getPropertyComponentContentPosition (juce::PropertyComponent& component)
 {
     const auto labelWidth = juce::jmin (maxLabelWidth, component.getWidth() / 3);

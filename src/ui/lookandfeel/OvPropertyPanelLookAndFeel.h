@@ -15,6 +15,16 @@ public:
     juce::Font getPopupMenuFont() override                            { return popupFont; }
     juce::Font getComboBoxFont (juce::ComboBox&) override             { return comboFont; }
     juce::Font getLabelFont (juce::Label&) override                   { return labelFont; }
+
+    void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour&, bool isHighlighted, bool isDown) override;
+    void drawButtonText (juce::Graphics&, juce::TextButton&, bool isHighlighted, bool isDown) override;
+    void drawPopupMenuBackground (juce::Graphics&, int width, int height) override;
+    void drawLinearSlider (juce::Graphics&, int x, int y, int width, int height, float sliderPos, float minSliderPos, float maxSliderPos,
+                           juce::Slider::SliderStyle, juce::Slider&) override;
+
+    void drawPropertyPanelSectionHeader (juce::Graphics&, const juce::String& name, bool isOpen, int width, int height) override;
+    void drawPropertyComponentBackground (juce::Graphics&, int width, int height, juce::PropertyComponent&) override;
+    void drawPropertyComponentLabel (juce::Graphics&, int width, int height, juce::PropertyComponent&) override;
     juce::Rectangle<int> getPropertyComponentContentPosition (juce::PropertyComponent&) override;
 
     int maxLabelWidth = 110;

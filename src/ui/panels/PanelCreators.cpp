@@ -1,7 +1,21 @@
 #include "base/interface/PanelTypes.h"
+#include "ui/panels/filters/DraggableFilterPanel.h"
+#include "ui/panels/filters/FilterDisplayPanel.h"
 #include "ui/panels/interface/InterfaceContentPanel.h"
 #include "ui/panels/keyboards/MidiKeyboardPanel.h"
+#include "ui/panels/misc/AboutPagePanel.h"
+#include "ui/panels/misc/ActivityLedPanel.h"
+#include "ui/panels/misc/Note.h"
+#include "ui/panels/misc/PerformanceLabelPanel.h"
+#include "ui/panels/misc/PopoutButtonPanel.h"
 #include "ui/panels/misc/TooltipPanel.h"
+#include "ui/panels/processor/AhdsrGraph.h"
+#include "ui/panels/processor/DataPanels.h"
+#include "ui/panels/processor/SamplerConnectorPanel.h"
+#include "ui/panels/settings/CustomSettingsPanel.h"
+#include "ui/panels/settings/MidiListPanels.h"
+#include "ui/panels/tables/FrontendMacroPanel.h"
+#include "ui/panels/tables/MidiLearnPanel.h"
 #include "ui/tiles/EmptyComponent.h"
 #include "ui/tiles/PanelFactory.h"
 #include "ui/tiles/ResizableFloatingTileContainer.h"
@@ -27,14 +41,33 @@ namespace
 
     constexpr PanelCreator creators[]
     {
-        { "Spacer",                 createPanel<SpacerPanel> },
-        { "VisibilityToggleBar",    createPanel<VisibilityToggleBar> },
-        { "HorizontalTile",         createPanel<HorizontalTile> },
-        { "VerticalTile",           createPanel<VerticalTile> },
-        { "Empty",                  createPanel<EmptyComponent> },
-        { "Keyboard",               createPanel<MidiKeyboardPanel> },
-        { "TooltipPanel",           createPanel<TooltipPanel> },
-        { "InterfacePanel",         createPanel<InterfaceContentPanel> }
+        { "Spacer",                             createPanel<SpacerPanel> },
+        { "VisibilityToggleBar",                createPanel<VisibilityToggleBar> },
+        { "HorizontalTile",                     createPanel<HorizontalTile> },
+        { "VerticalTile",                       createPanel<VerticalTile> },
+        { "Note",                               createPanel<Note> },
+
+        { "Empty",                              createPanel<EmptyComponent> },
+        { "AboutPagePanel",                     createPanel<AboutPagePanel> },
+        { "Keyboard",                           createPanel<MidiKeyboardPanel> },
+        { "PerformanceLabel",                   createPanel<PerformanceLabelPanel> },
+        { "ActivityLed",                        createPanel<ActivityLedPanel> },
+        { "CustomSettings",                     createPanel<CustomSettingsPanel> },
+        { "MidiSources",                        createPanel<MidiSourcePanel> },
+        { "MidiChannelList",                    createPanel<MidiChannelPanel> },
+        { "TooltipPanel",                       createPanel<TooltipPanel> },
+        { "MidiLearnPanel",                     createPanel<MidiLearnPanel> },
+        { "FrontendMacroPanel",                 createPanel<FrontendMacroPanel> },
+        { "FilterDisplay",                      createPanel<FilterDisplayPanel> },
+        { "DraggableFilterPanel",               createPanel<DraggableFilterPanel> },
+        { "AHDSRGraph",                         createPanel<AhdsrGraphPanel> },
+
+        { "PopupButton",                        createPanel<PopoutButtonPanel> },
+        { "InterfacePanel",                     createPanel<InterfaceContentPanel> },
+        { "GlobalConnectorStreamingSampler",    createPanel<SamplerConnectorPanel> },
+        { "TableEditor",                        createPanel<TableEditorPanel> },
+        { "SliderPackEditor",                   createPanel<SliderPackPanel> },
+        { "Plotter",                            createPanel<PlotterPanel> }
     };
 }
 

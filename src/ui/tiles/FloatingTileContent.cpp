@@ -145,6 +145,14 @@ MainController* FloatingTileContent::getMainController() const
     return tile != nullptr ? tile->getMainController() : nullptr;
 }
 
+void FloatingTileContent::colourScrollBars (juce::Viewport& viewport) const
+{
+    constexpr juce::uint8 alpha = 0x66;
+
+    for (auto* bar : { &viewport.getVerticalScrollBar(), &viewport.getHorizontalScrollBar() })
+        bar->setColour (juce::ScrollBar::thumbColourId, findPanelColour (PanelColourId::textColour).withAlpha (alpha));
+}
+
 juce::Component& FloatingTileContent::getComponent()
 {
     return dynamic_cast<juce::Component&> (*this);

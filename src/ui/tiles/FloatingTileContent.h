@@ -113,6 +113,9 @@ protected:
         a base for others are called by them. */
     virtual void settingsLoaded (const juce::var& /*layout*/)   {}
 
+    /** Gives the scroll bars of a panel's list the layout's text colour. */
+    void colourScrollBars (juce::Viewport&) const;
+
 private:
     const Setting* findSetting (int index) const;
 

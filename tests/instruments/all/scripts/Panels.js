@@ -1,14 +1,37 @@
-// A tile for each panel that an interface can hold, one a line. It has the name of its panel.
+// A tile for each panel that an interface can hold, one a line. It has the name of its panel. The second function is for panels
+// that show a module.
 
 inline function addPanelTile (type)
 {
     place (Content.addFloatingTile (type, 0, 0)).setContentData ({ "Type": type });
 }
 
+inline function addModuleTile (type, moduleId)
+{
+    place (Content.addFloatingTile (type, 0, 0)).setContentData ({ "Type": type, "ProcessorId": moduleId, "Index": 0 });
+}
+
+addModuleTile ("AHDSRGraph", "AHDSR");
+addPanelTile ("AboutPagePanel");
+addPanelTile ("ActivityLed");
+addPanelTile ("CustomSettings");
+addModuleTile ("DraggableFilterPanel", "CurveEq");
 addPanelTile ("Empty");
+addModuleTile ("FilterDisplay", "PolyphonicFilter");
+addPanelTile ("FrontendMacroPanel");
+addModuleTile ("GlobalConnectorStreamingSampler", "Sampler");
 addPanelTile ("HorizontalTile");
 addPanelTile ("Keyboard");
+addPanelTile ("MidiChannelList");
+addPanelTile ("MidiLearnPanel");
+addPanelTile ("MidiSources");
+addPanelTile ("Note");
+addPanelTile ("PerformanceLabel");
+addModuleTile ("Plotter", "LFO");
+addPanelTile ("PopupButton");
+addModuleTile ("SliderPackEditor", "LFO");
 addPanelTile ("Spacer");
+addModuleTile ("TableEditor", "Velocity");
 addPanelTile ("TooltipPanel");
 addPanelTile ("VerticalTile");
 addPanelTile ("VisibilityToggleBar");

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "ui/lookandfeel/PopupLookAndFeel.h"
+#include "ui/tiles/FloatingTileContent.h"
+
+namespace orva
+{
+
+/** A text that its user types into the layout. */
+class Note : public FloatingTileContent,
+             public juce::Component
+{
+public:
+    explicit Note (FloatingTile* parent);
+    ~Note() override                                                { editor.setLookAndFeel (nullptr); }
+
+    juce::Identifier getIdentifierForBaseClass() const override     { return "Note"; }
+    int getFixedHeight() const override                             { return 150; }
+    void resized() override                                         { editor.setBounds (getLocalBounds().withTrimmedTop (16)); }
+
+private:
+    PopupLookAndFeel look;
+    juce::TextEditor editor;
+};
+
+} // namespace orva

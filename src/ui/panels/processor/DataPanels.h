@@ -1,0 +1,49 @@
+#pragma once
+
+#include "ui/panels/processor/PanelWithProcessorConnection.h"
+
+namespace orva
+{
+
+// Each puts one of the data editors on what a module has.
+
+/** The last seconds of a modulator. */
+class PlotterPanel : public PanelWithProcessorConnection
+{
+public:
+    using PanelWithProcessorConnection::PanelWithProcessorConnection;
+
+    juce::Identifier getIdentifierForBaseClass() const override     { return "Plotter"; }
+    juce::Identifier getConnectableTypeId() const override          { return "LFO"; }
+    void listConnectableIds (juce::StringArray& ids) const override;
+    std::unique_ptr<juce::Component> buildConnectedContent (int) override;
+};
+
+/** The first slider pack of a module. */
+class SliderPackPanel : public PanelWithProcessorConnection
+{
+public:
+    using PanelWithProcessorConnection::PanelWithProcessorConnection;
+
+    juce::Identifier getIdentifierForBaseClass() const override     { return "SliderPackEditor"; }
+    void listConnectableIds (juce::StringArray& ids) const override;
+    std::unique_ptr<juce::Component> buildConnectedContent (int) override;
+
+    /** All sliders get the same whole number of pixels. */
+    void resized() override;
+};
+
+/** One of the curves of a module. */
+class TableEditorPanel : public PanelWithProcessorConnection
+{
+public:
+    using PanelWithProcessorConnection::PanelWithProcessorConnection;
+
+    juce::Identifier getIdentifierForBaseClass() const override     { return "TableEditor"; }
+    void listConnectableIds (juce::StringArray& ids) const override;
+    bool showsIndexSelector() const override                        { return true; }
+    void listIndexNames (juce::StringArray& names) const override;
+    std::unique_ptr<juce::Component> buildConnectedContent (int index) override;
+};
+
+} // namespace orva
