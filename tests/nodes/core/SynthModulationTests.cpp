@@ -1,0 +1,52 @@
+#include "nodes/Nodes.h"
+#include "scripting/processors/JavascriptSynthesiser.h"
+#include "tests/scripting/ScriptInstance.h"
+
+using namespace orva;
+
+/** The frequency of a note that a graph plays: an oscillator whose ratio follows the synthesiser's first extra chain. */
+static double playNote (int note, int velocity)
+{
+    test::ScriptInstance instance;
+    scriptnode::registerNodes();
+
+    auto newSynth = instance.root.getFactoryType()->createProcessorByType ("ScriptSynth", "Synth");
+    auto& synth = dynamic_cast<JavascriptSynthesiser&> (*newSynth);
+    instance.root.getHandler()->add (std::move (newSynth), nullptr);
+
+    auto* extra = dynamic_cast<Chain*> (synth.getChildProcessor (JavascriptSynthesiser::Extra1));
+    extra->getHandler()->add (extra->getFactoryType()->createProcessorByType ("Velocity", "Velocity"), nullptr);
+
+    synth.getSnippet (0)->setText ("const var graph = Engine.createDspNetwork ('dsp');"
+                                   "inline function add (path, id) { local node = graph.create (path, id); node.setParent (graph, -1); return node; }"
+                                   "const var velocity = add ('core.orva_mod', 'velocity'); const var tone = add ('core.oscillator', 'tone');"
+                                   "velocity.getParameterReference ('Index').setValueAndStoreAsync (1); tone.set ('UseMidi', true);"
+                                   "tone.getParameterReference ('Freq Ratio').addConnectionFrom ('velocity');", false);
+    synth.compileScript();
+    REQUIRE (synth.getLastResult().getErrorMessage() == "");
+
+    juce::AudioBuffer<float> audio (2, 512);
+    juce::MidiBuffer midi;
+    midi.addEvent (juce::MidiMessage::noteOn (1, note, static_cast<juce::uint8> (velocity)), 104);
+    auto numPeriods = 0, numBlocks = 0;
+
+    for (auto last = 0.0f; numBlocks < 100; ++numBlocks)
+    {
+        instance.renderBlock (audio, midi);
+
+        for (int i = 0; i < 512; ++i)
+        {
+            const auto next = audio.getSample (0, i);
+            numPeriods += last <= 0.0f && next > 0.0f;
+            last = next;
+        }
+    }
+
+    return numPeriods * 48000.0 / (numBlocks * 512.0);
+}
+
+TEST_CASE ("A graph as a synthesiser: notes have their pitch, and an extra modulator turns a parameter")
+{
+    CHECK (playNote (45, 64) == doctest::Approx (110.0 * (1.0 + 15.0 * 64.0 / 127.0)).epsilon (0.01));
+    CHECK (playNote (45, 127) == doctest::Approx (110.0 * 16.0).epsilon (0.01));
+}
