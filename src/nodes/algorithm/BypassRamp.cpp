@@ -47,6 +47,7 @@ float BypassRamp::Fade::getNextGain() noexcept
 void BypassRamp::setBypassed (bool shouldBeBypassed) noexcept
 {
     target = (target.get() & ~bypassedBit) | (shouldBeBypassed ? bypassedBit : 0);
+    wasBypassed = wasBypassed || shouldBeBypassed;
 }
 
 void BypassRamp::setRampTime (double milliseconds) noexcept
@@ -65,6 +66,7 @@ void BypassRamp::prepare (const PrepareSpecs& specs)
     fades.prepare (specs);
     sampleRate = specs.sampleRate;
     updateLength();
+    wasBypassed = isBypassed();
 
     for (auto& fade : fades.getAll())
         fade.finish (target);

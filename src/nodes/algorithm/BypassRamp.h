@@ -26,42 +26,21 @@ public:
     template <typename Function>
     void process (ProcessData& block, Function&& processNode)
     {
-        auto& fade = update();
-
-        if (fade.isRunning() && startMix (block, fade))
-        {
-            auto wet = copyBlock (block);
-            processNode (wet);
-            block.shouldReset = wet.shouldReset;
-            mix (block, fade);
-        }
-        else if (! isBypassed())
-        {
+        // Most nodes are never bypassed, and lose no time here
+        if (wasBypassed)
+            processWithFade (block, processNode);
+        else
             processNode (block);
-        }
     }
 
     /** The same for one sample of each channel. */
     template <typename Function>
     void processFrame (float* frame, int numChannels, Function&& processNode)
     {
-        auto& fade = update();
-
-        if (fade.isRunning())
-        {
-            std::array<float, maxChannels> wet;
-            std::copy_n (frame, numChannels, wet.begin());
-            processNode (wet.data(), numChannels);
-
-            const auto gain = fade.getNextGain();
-
-            for (int i = 0; i < numChannels; ++i)
-                frame[i] = frame[i] * (1.0f - gain) + wet[static_cast<size_t> (i)] * gain;
-        }
-        else if (! isBypassed())
-        {
+        if (wasBypassed)
+            processFrameWithFade (frame, numChannels, processNode);
+        else
             processNode (frame, numChannels);
-        }
     }
 
 private:
@@ -89,12 +68,53 @@ private:
         return fade;
     }
 
+    template <typename Function>
+    [[gnu::noinline]] void processWithFade (ProcessData& block, Function& processNode)
+    {
+        auto& fade = update();
+
+        if (fade.isRunning() && startMix (block, fade))
+        {
+            auto wet = copyBlock (block);
+            processNode (wet);
+            block.shouldReset = wet.shouldReset;
+            mix (block, fade);
+        }
+        else if (! isBypassed())
+        {
+            processNode (block);
+        }
+    }
+
+    template <typename Function>
+    [[gnu::noinline]] void processFrameWithFade (float* frame, int numChannels, Function& processNode)
+    {
+        auto& fade = update();
+
+        if (fade.isRunning())
+        {
+            std::array<float, maxChannels> wet;
+            std::copy_n (frame, numChannels, wet.begin());
+            processNode (wet.data(), numChannels);
+
+            const auto gain = fade.getNextGain();
+
+            for (int i = 0; i < numChannels; ++i)
+                frame[i] = frame[i] * (1.0f - gain) + wet[static_cast<size_t> (i)] * gain;
+        }
+        else if (! isBypassed())
+        {
+            processNode (frame, numChannels);
+        }
+    }
+
     void updateLength() noexcept;
     bool startMix (const ProcessData&, Fade&) noexcept;
     ProcessData copyBlock (const ProcessData&) noexcept;
     void mix (ProcessData&, Fade&) noexcept;
 
     Relaxed<int> target = 0;
+    Relaxed<bool> wasBypassed = false;               // since it was prepared
     VoiceData<Fade, numPolyVoices> fades;
     double rampTime = 20.0, sampleRate = 0.0;
     juce::AudioBuffer<float> wetBuffer;              // the last channel holds the gains
