@@ -1,0 +1,42 @@
+// The script of the module "Nodes": an effect whose signal graph holds every node once. They all work, and nobody hears them.
+
+const var graph = Engine.createDspNetwork ("nodes");
+
+const var paths =
+[
+    "container.split", "container.multi", "container.modchain", "container.midichain", "container.frame1_block", "container.frame2_block",
+    "container.framex_block", "container.oversample2x", "container.oversample4x", "container.oversample8x", "container.oversample16x",
+    "container.fix8_block", "container.fix16_block", "container.fix32_block", "container.fix64_block", "container.fix128_block", "container.fix256_block",
+
+    "core.seq", "core.ramp", "core.mono2stereo", "core.table", "core.fix_delay", "core.file_player", "core.orva_mod", "core.fm", "core.oscillator",
+    "core.ramp_envelope", "core.gain", "core.peak", "core.tempo_sync", "core.timer", "core.midi", "core.smoother",
+
+    "analyse.fft", "analyse.oscilloscope",
+
+    "fx.sampleandhold", "fx.bitcrush", "fx.haas", "fx.phase_delay", "fx.reverb",
+
+    "dynamics.gate", "dynamics.comp", "dynamics.limiter", "dynamics.envelope_follower"
+];
+
+inline function add (path, id, parent)
+{
+    local node = graph.create (path, id);
+    node.setParent (parent, -1);
+    return node;
+}
+
+inline function addAll()
+{
+    local both = add ("container.split", "both", graph);
+    local direct = add ("container.chain", "direct", both);
+    local all = add ("container.chain", "all", both);
+
+    for (path in paths)
+        add (path, "", all);
+
+    add ("core.gain", "silence", all).getParameterReference ("Gain").setValueAndStoreAsync (-100);
+}
+
+// Scripts are also tested where there are no graphs
+if (isDefined (graph))
+    addAll();
