@@ -106,6 +106,14 @@ Value CodeBuilder::makeConstant (const TypedValue& value)
     }
 }
 
+void CodeBuilder::endFunction (FuncNode& node)
+{
+    if (usesFixedRegisters)
+        node.frame().addDirtyRegs (RegGroup::kGp, node.frame().preservedRegs (RegGroup::kGp) & ~(1u << x86::Gp::kIdSp));
+
+    cc.endFunc();
+}
+
 CodeBuilder::Gp CodeBuilder::getAddress (const Mem& memory)
 {
     const auto address = cc.newGpq();
@@ -158,6 +166,7 @@ void CodeBuilder::divide (Token op, const Gp& target, const Value& divisor)
 
     const auto emitDivision = [&] (const Gp& by)
     {
+        needFixedRegisters();
         const auto high = cc.newGpd();
         cc.cdq (high, target);
         cc.idiv (high, target, by);

@@ -76,11 +76,20 @@ public:
     /** Stands beside the next instruction in the listing. */
     void comment (const char* text)         { cc.setInlineComment (text); }
 
+    /** Say so before you emit an instruction that wants certain registers. The register allocator may then move others out of the way
+        into registers that belong to the caller, and forgets to save these. */
+    void needFixedRegisters()               { usesFixedRegisters = true; }
+
+    /** Call it when the function is complete. */
+    void endFunction (asmjit::FuncNode&);
+
     static Reg asRegister (const asmjit::Operand& o)    { return o.as<Reg>(); }
 
     asmjit::x86::Compiler& cc;
 
 private:
+    bool usesFixedRegisters = false;
+
     void divide (Token op, const Gp& target, const Value& divisor);
     void copyInLoop (const Gp& target, const Gp* source, size_t numBytes);
 };

@@ -257,6 +257,7 @@ void FunctionGenerator::callFunction (FunctionCall& call)
     if (canBeAborted)
         storeWatchedVariables (call);
 
+    gen.needFixedRegisters();
     InvokeNode* node = nullptr;
     cc.invoke (&node, (uint64_t) f.function, createSignature (f, hasObject));
     node->setInlineComment ((char*) cc._dataZone.dup (f.id.id.toString().toRawUTF8(), f.id.id.toString().getNumBytesAsUTF8(), true));

@@ -32,9 +32,10 @@ FunctionGenerator::FunctionGenerator (Function& f, BaseCompiler& c, x86::Compile
 void FunctionGenerator::generate()
 {
     findAddressedVariables();
-    bindArguments (*cc.addFunc (createSignature (function.data, function.isMemberFunction())));
+    auto& node = *cc.addFunc (createSignature (function.data, function.isMemberFunction()));
+    bindArguments (node);
     run (*function.statements);
-    cc.endFunc();
+    gen.endFunction (node);
 }
 
 /** The address of the class data comes first, then that of the object of a member function. */

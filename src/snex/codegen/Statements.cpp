@@ -343,7 +343,7 @@ void FunctionGenerator::visit (Loop& loop)
     run (loop.getBody());
     cc.bind (labels.continuePoint);
 
-    if (isCopy && loop.changesElements())
+    if (isCopy && loop.changesElements)
         gen.store (memory, load (getVariablePlace (*loop.variable), type), kind);
 
     cc.add (element, stride);

@@ -110,7 +110,9 @@ juce::Identifier Loop::getStatementId() const           { static const juce::Ide
 Statement::Ptr Loop::clone (const CodeLocation& l) const
 {
     const auto container = getContainer().clone (l), body = getBody().clone (l);
-    return new Loop (l, iterator, container->asExpression(), static_cast<StatementBlock*> (body.get()));
+    juce::ReferenceCountedObjectPtr<Loop> copy (new Loop (l, iterator, container->asExpression(), static_cast<StatementBlock*> (body.get())));
+    copy->changesElements = changesElements;
+    return copy;
 }
 
 juce::ValueTree Loop::toValueTree() const
@@ -185,12 +187,12 @@ bool Loop::needsElement()
     return first == nullptr || first->assignmentType != Token::assign || ! isIterator (first->getTarget()) || first->getValue().forEachRecursive (isIterator);
 }
 
-bool Loop::changesElements() const
+void Loop::findChanges()
 {
-    return getBody().forEachRecursive ([this] (Statement& s)
+    changesElements = getBody().forEachRecursive ([this] (Statement& s)
     {
         const auto* const reference = dynamic_cast<VariableReference*> (&s);
-        return reference != nullptr && reference->variable == variable && mayBeChanged (*reference);
+        return reference != nullptr && reference->symbol.id == iterator.id && mayBeChanged (*reference);
     });
 }
 

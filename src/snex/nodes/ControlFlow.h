@@ -66,15 +66,18 @@ public:
     juce::Identifier getStatementId() const override;
     juce::ValueTree toValueTree() const override;
 
-    /** Whether the body may give the iterator another value. Otherwise nothing is written back. */
-    bool changesElements() const;
-
     SymbolRecord iterator;
     Variable::Ptr variable;         /**< the iterator's. Set since the pass `bindNames` */
     LoopKind kind = LoopKind::Undefined;
 
+    /** Whether the body, as it was written, may give the iterator another value. Otherwise nothing is written back. */
+    bool changesElements = false;
+
     /** False when the body begins by overwriting the iterator, on every path. */
     bool loadIterator = true;
+
+    /** Sets `changesElements`. Optimisations must not have a say in it, so ask while the loop is new. */
+    void findChanges();
 
 private:
     void processChildren (BaseCompiler&, BaseScope&) override;

@@ -22,6 +22,10 @@ bool mayBeChanged (const Expression& place)
 
     if (const auto* const call = dynamic_cast<const FunctionCall*> (parent))
     {
+        // Until a call is resolved, only the functions of built-in objects are known to change nothing. They have no type yet.
+        if (call->callType == FunctionCall::CallType::Unresolved)
+            return ! call->function.returnType.isDynamic();
+
         for (int i = 0; i < call->getNumArguments(); ++i)
             if (&call->getArgument (i) == &place)
                 return call->function.getArgument (i).type.isRef;

@@ -128,7 +128,9 @@ BlockParser::Statement FunctionParser::parseLoop()
         body->addStatement (parseStatement().get());
     }
 
-    return new Operations::Loop (location, iterator, container, body);
+    juce::ReferenceCountedObjectPtr<Operations::Loop> loop (new Operations::Loop (location, iterator, container, body));
+    loop->findChanges();
+    return loop;
 }
 
 BlockParser::Statement FunctionParser::parseDefinition()

@@ -242,19 +242,12 @@ bool TokenIterator::readFloat()
     if (hasPoint)
         end = skipDigits (end + 1);
 
-    if (*end == 'e' || *end == 'E')
-    {
-        const auto* const exponent = end + (end[1] == '+' || end[1] == '-' ? 2 : 1);
+    const auto* const exponent = end + (*end == 0 ? 0 : end[1] == '+' || end[1] == '-' ? 2 : 1);
 
-        if (! isDecimalDigit (*exponent))
-            return false;
-
+    if ((*end == 'e' || *end == 'E') && isDecimalDigit (*exponent))
         end = skipDigits (exponent);
-    }
     else if (! hasPoint)
-    {
         return false;
-    }
 
     const auto value = juce::String (juce::CharPointer_UTF8 (p), juce::CharPointer_UTF8 (end)).getDoubleValue();
     const auto isFloat = *end == 'f';

@@ -37,6 +37,9 @@ struct Example
     juce::String result;
 };
 
+/** All that LanguageTests.cpp has. */
+std::vector<Example> getExamples();
+
 /** Runs all of them with all sets of passes. */
 void check (const std::vector<Example>&);
 

@@ -203,7 +203,7 @@ TreeWalker::Flow TreeWalker::runLoop (Loop& loop)
     const auto isCopy = ! type.isComplex() || type.isFloat4();
     auto*& iterator = frame->variables[loop.variable.get()];
     auto* const copy = isCopy ? allocate (16) : nullptr;
-    const auto isWrittenBack = isCopy && loop.changesElements();
+    const auto isWrittenBack = isCopy && loop.changesElements;
 
     for (int i = 0; i < numElements; ++i, element += type.getStride())
     {
