@@ -78,7 +78,8 @@ bool TypeParser::readType()
     if (! readNamedType() && ! readScalarType())
         return false;
 
-    const auto isRef = matchIf (Token::bitwiseAnd);
+    // A block is a reference by itself.
+    const auto isRef = matchIf (Token::bitwiseAnd) && currentTypeInfo.typeId != Types::Block;
     currentTypeInfo = currentTypeInfo.withFlags (isConst, isRef);
     return true;
 }

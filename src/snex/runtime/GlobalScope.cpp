@@ -45,8 +45,11 @@ std::vector<FunctionClass*> GlobalScope::getObjectClasses() const
 
 void GlobalScope::addDebugHandler (DebugHandler* handler)
 {
-    if (handler != nullptr)
-        debugHandlers.addIfNotAlreadyThere (handler);
+    if (handler == nullptr)
+        return;
+
+    debugHandlers.addIfNotAlreadyThere (handler);
+    console->startDelivery();
 }
 
 void GlobalScope::sendToDebugHandlers (const juce::String& text) const

@@ -51,7 +51,8 @@ bool FunctionEntry::matchesSignature (const FunctionEntry& other, bool checkRetu
 
 bool FunctionEntry::matchesReturnAndArgumentTypes (Types::TypeId expectedReturnType, const std::vector<Types::TypeId>& types) const
 {
-    return returnType.typeId == expectedReturnType && matchesArgumentTypes ({ types.begin(), types.end() });
+    const auto takesReference = std::any_of (args.begin(), args.end(), [] (const auto& argument) { return argument.type.isRef && ! argument.type.isComplex(); });
+    return ! takesReference && returnType.typeId == expectedReturnType && matchesArgumentTypes ({ types.begin(), types.end() });
 }
 
 juce::String FunctionEntry::getSignature (const juce::StringArray& argumentNames) const

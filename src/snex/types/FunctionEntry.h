@@ -27,7 +27,7 @@ struct FunctionEntry
     /** Whether both take the same types. Names, "const" and "&" don't matter. */
     bool matchesSignature (const FunctionEntry& other, bool checkReturnType = true) const;
 
-    /** The same for functions of scalars. */
+    /** The same for functions that native code can call with scalars. Programs may take these by reference, which is something else. */
     bool matchesReturnAndArgumentTypes (Types::TypeId returnType, const std::vector<Types::TypeId>& argumentTypes) const;
 
     /** Such as "float Console::print(float value)". */

@@ -1,7 +1,21 @@
 #include "snex/types/VariadicType.h"
 
+#include "snex/nodes/FunctionCall.h"
+
 namespace snex::jit
 {
+
+VariadicTypeBase* VariadicTypeBase::getFromInlineData (InlineData& data)
+{
+    const Operations::Expression* object = nullptr;
+
+    if (auto* const call = dynamic_cast<SyntaxTreeInlineData*> (&data))
+        object = call->expression.getObject();
+    else if (const auto* const question = dynamic_cast<ReturnTypeInlineData*> (&data))
+        object = question->object.get();
+
+    return object != nullptr ? object->getType().as<VariadicTypeBase>() : nullptr;
+}
 
 size_t VariadicTypeBase::getOffset (int index) const
 {

@@ -1,5 +1,7 @@
 #include "tests/snex/support/Programs.h"
 
+#include "snex/library/SnexObjectDatabase.h"
+
 namespace snex::test
 {
 
@@ -13,8 +15,14 @@ static GlobalScope& withPasses (GlobalScope& scope, const juce::StringArray& pas
     return scope;
 }
 
+static const juce::String& registerLibrary (Compiler& compiler, const juce::String& code)
+{
+    SnexObjectDatabase::registerObjects (compiler);
+    return code;
+}
+
 Program::Program (const juce::String& code, const juce::StringArray& passes)
-    : compiler (withPasses (scope, passes)), functionClass (compiler.compileToFunctionClass (code))
+    : compiler (withPasses (scope, passes)), functionClass (compiler.compileToFunctionClass (registerLibrary (compiler, code)))
 {
     if (compiler.getSyntaxTree() != nullptr)
         walker = std::make_unique<TreeWalker> (*compiler.getSyntaxTree(), functionClass->getData());

@@ -446,7 +446,12 @@ TreeWalker::Value TreeWalker::evaluateCall (FunctionCall& call)
         if (function->data.id == call.function.id && function->data.matchesSignature (call.function))
             return callFunction (*function, object, arguments);
 
-    return callNative (call.function, arguments);
+    auto native = call.function;
+
+    if (object != nullptr)
+        native.object = object;
+
+    return callNative (native, arguments);
 }
 
 template <typename Number>
@@ -474,8 +479,10 @@ TreeWalker::Value TreeWalker::callNative (const FunctionEntry& function, const s
         doubles.push_back (argument.number.toDouble());
     }
 
-    switch (function.returnType.typeId)
+    // Functions that return nothing leave something, which nobody reads.
+    switch (function.returnType.isVoid() && ! function.args.empty() ? function.args[0].type.typeId : function.returnType.typeId)
     {
+        case Types::Void:
         case Types::Integer:    return { callWith (function, ints), {}, nullptr };
         case Types::Float:      return { callWith (function, floats), {}, nullptr };
         case Types::Double:     return { callWith (function, doubles), {}, nullptr };

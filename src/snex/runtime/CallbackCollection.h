@@ -1,0 +1,64 @@
+#pragma once
+
+#include <array>
+#include "snex/runtime/JitCompiledFunctionClass.h"
+
+namespace snex
+{
+
+/** The functions of a compiled program that a signal node calls: whichever the program has, with the signatures below.
+
+        void prepare (double sampleRate, int blockSize, int numChannels)
+        void reset()
+        void handleEvent (Event&)                       where Event is any struct of at most 16 bytes
+        float processSample (float)
+        void processFrame (block)
+        void processChannel (block, int channel)
+        void setName (double)                           for each parameter "Name" */
+class CallbackCollection
+{
+public:
+    enum CallbackKind { Channel, Frame, Sample, None = -1 };
+
+    class Listener
+    {
+    public:
+        virtual ~Listener() = default;
+
+        virtual void initialised (const CallbackCollection&) = 0;
+        virtual void prepare (double sampleRate, int blockSize, int numChannels) = 0;
+
+    private:
+        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+    };
+
+    struct Parameter
+    {
+        juce::Identifier name;
+        jit::FunctionEntry f;               /**< empty when the signature is wrong */
+    };
+
+    /** Looks for all functions of `obj`. */
+    void setupCallbacks();
+
+    /** Lets all functions work on another block of class data, see RootClassData::initialiseBlock. */
+    void useData (void* classData);
+
+    static juce::StringArray getParameterNames (const jit::JitObject&);
+
+    /** The setter of that parameter, if it has the right signature. */
+    static jit::FunctionEntry getParameterFunction (const juce::String& name, const jit::JitObject&);
+
+    /** Keeps the code of all the functions alive. */
+    jit::JitObject obj;
+
+    /** The callback to use for single frames, and the one for blocks. */
+    std::array<int, 2> bestCallback { None, None };
+
+    std::array<jit::FunctionEntry, 3> callbacks;        /**< by CallbackKind */
+    jit::FunctionEntry resetFunction, prepareFunction, eventFunction;
+    std::vector<Parameter> parameters;
+    juce::WeakReference<Listener> listener;
+};
+
+} // namespace snex

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "snex/runtime/GlobalScope.h"
+#include "snex/runtime/JitCompiledFunctionClass.h"
+
+namespace snex
+{
+
+/** A formula of one number, called "input". It never changes: make a new one for another text. */
+class JitExpression final : public juce::ReferenceCountedObject
+{
+public:
+    using Ptr = juce::ReferenceCountedObjectPtr<JitExpression>;
+
+    /** The handler gets what the formula prints. */
+    explicit JitExpression (const juce::String& expression, jit::DebugHandler* = nullptr);
+
+    bool isValid() const noexcept                   { return f.function != nullptr; }
+    const juce::String& getErrorMessage() const noexcept    { return errorMessage; }
+
+    /** Any thread. An invalid formula changes nothing. */
+    double getValue (double input) const noexcept   { return isValid() ? f.call<double> (input) : input; }
+
+private:
+    juce::String errorMessage;
+    jit::GlobalScope memory;
+    jit::JitObject obj;
+    jit::FunctionEntry f;
+};
+
+} // namespace snex

@@ -1,0 +1,160 @@
+#include <cmath>
+#include "snex/library/EventWrapper.h"
+#include "snex/library/Ramp.h"
+#include "snex/runtime/CallbackCollection.h"
+#include "snex/runtime/JitExpression.h"
+#include "tests/snex/support/Programs.h"
+#include "tests/support/Messages.h"
+
+using namespace snex;
+using namespace snex::test;
+using snex::jit::TypedValue;
+
+namespace
+{
+
+struct Log final : public jit::DebugHandler
+{
+    void logMessage (const juce::String& message) override      { text << message; }
+
+    juce::String text;
+};
+
+jit::JitObject compile (jit::GlobalScope& scope, const juce::String& code)
+{
+    jit::Compiler compiler (scope);
+    const jit::JitObject result (compiler.compileToFunctionClass (code));
+    REQUIRE (compiler.getCompileResult().getErrorMessage() == "");
+    return result;
+}
+
+} // namespace
+
+TEST_SUITE ("Signal language: library")
+{
+    TEST_CASE ("Types that are registered")
+    {
+        check ({
+            // The native functions and the code that stands for them give the same.
+            { "sfloat s; float f (float x) { s.prepare (1000.0, 4.0); s.set (x); s.advance(); s.advance(); return s.advance() + s.get(); }",     TypedValue (1.0f),  "1.25f" },
+            { "sdouble s; double f (double x) { s.set (x); return s.get(); }",                                                                 TypedValue (0.5),   "0.5" },
+            { "sfloat s; float f (float x) { s.prepare (1000.0, 4.0); s.set (x); s.advance(); s.reset(); return s.get(); }",                     TypedValue (1.0f),  "1.f" },
+            { "sfloat s; int f (double x) { s.prepare (x, 20.0); return s.numSteps; }",                                                        TypedValue (44100.0), "0" },
+            { "sfloat s; int f (double x) { s.prepare (x, 20.0); return s.numSteps; }",                                                        TypedValue (0.0),   "-2147483648" },
+
+            { "OrvaEvent e; int f (int c) { e.setChannel (c); return e.dword1; }",                                                             TypedValue (0x1ff), "65280" },
+            { "OrvaEvent e; int f (int n) { e.setNoteNumber (n); return e.getNoteNumber() + e.getChannel(); }",                                TypedValue (60),    "60" },
+
+            { "struct A { int a = 1; void reset() { a = 7; } }; struct B { double b = 1.0; int c = 2; void reset() { c = 5; } };"
+              "container::chain<A, B, A> c; int f (int x) { c.reset(); return c.get<0>().a + c.get<1>().c + c.get<2>().a; }",                    TypedValue (0),     "19" },
+            { "struct Gain { float g = 0.5f; void processSingle (span<float, 2>& d) { for (auto& s : d) { s *= g; } } };"
+              "container::chain<Gain, Gain> c; float f (float x) { span<float, 2> d = { 1.0f }; d[1] = x; c.processSingle (d); return d[1]; }",   TypedValue (8.0f),  "2.f" },
+        });
+
+        // A called getVelocity() would give 200.
+        CHECK (Program ("OrvaEvent e; int f (int v) { e.setVelocity (v); return e.getVelocity(); }").call ("f", { TypedValue (200) }).toInt() == -56);
+
+        checkErrors ({
+            { "struct A { int a = 1; }; container::chain<A> c; void f() { c.reset(); }",        "Line 1: A does not have a method reset" },
+            { "struct A { int a = 1; }; container::chain<A> c; void f() { c.get<1>(); }",       "Line 1: Can't find subtype with index 1" },
+            { "struct A { int a = 1; }; container::chain<A> c; void f() { c.get<A>(); }",       "Line 1: template type mismatch. Expected integer value" },
+            { "struct A { int a = 1; }; container::chain<A> c; void f() { c.get<0, 1>(); }",    "Line 1: template amount mismatch. Expected 1" },
+            { "container::chain<int> c;",                                                       "Line 1: Found 'int' when expecting '>'" },
+        });
+    }
+
+    TEST_CASE ("Called from native code, ramps and events do the same but for limits")
+    {
+        sfloat ramp;
+        ramp.prepare (1000.0, 4.0);
+        ramp.set (1.0f);
+
+        for (const auto expected : { 0.0f, 0.25f, 0.5f, 0.75f, 1.0f, 1.0f })
+            CHECK (ramp.advance() == expected);
+    }
+
+    TEST_CASE ("Math")
+    {
+        check ({
+            { "double f (double x) { return Math.sign (x) + Math.abs (x); }",       TypedValue (-3.5),      "2.5" },
+            { "double f (double x) { return Math.gain2db (x); }",                   TypedValue (1.0e-6),    "-100." },
+            { "float f (float x) { return Math.db2gain (x); }",                     TypedValue (-100.0f),   "0.f" },
+            { "double f (double x) { return Math.round (x); }",                     TypedValue (0.499999999), "1." },
+            { "float f (float x) { return Math.range (x, 0.0f, 1.0f); }",           TypedValue (7.0f),      "1.f" },
+            { "int f (int x) { return Math.max (Math.min (x, 5), 2); }",            TypedValue (9),         "5" },
+            { "double f (double x) { return Math.PI * x; }",                        TypedValue (2.0),       "6.28319" },
+            { "double f (double x) { return Math.sqrt (4.0) * x; }",                TypedValue (2.0),       "4." },
+            { "float f (float x) { float r = Math.random(); return r >= 0.0f ? (r <= 1.0f ? 1.0f : 0.0f) : 0.0f; }", TypedValue (0.0f), "1.f" },
+        });
+    }
+
+    TEST_CASE ("Programs print to whoever listens")
+    {
+        Log log;
+        jit::GlobalScope scope;
+        const auto program = compile (scope, "int n = 5; int f (int x) { Console.dump(); return Console.print (x) + (int)Console.print (0.5f); }");
+
+        CHECK (program.getFunction ("f").call<int> (3) == 3);
+        scope.addDebugHandler (&log);
+        CHECK (program.getFunction ("f").call<int> (3) == 3);
+        orva::test::pumpMessages (100);
+        CHECK (log.text.startsWith ("Dumping root data table\nint int n{ Value: 5, Size: 4, Offset: 0, Absolute: "));
+        CHECK (log.text.endsWith (" }\n\n3\n0.5\n"));
+    }
+
+    TEST_CASE ("What a node calls")
+    {
+        jit::GlobalScope scope;
+        CallbackCollection callbacks;
+        callbacks.obj = compile (scope, "float gain = 1.0f; struct Event { int a = 0; int b = 0; }; int last = 0;"
+                                        "void prepare (double rate, int size, int channels) {} void handleEvent (Event& e) { last = e.b; }"
+                                        "void setGain (double g) { gain = (float)g; } void setMix (int m) {}"
+                                        "void processChannel (block b, int c) { for (auto& s : b) { s *= gain; } b[100000] = 7.0f; b[-1] = 7.0f; }"
+                                        "float processSample (float x) { return x * gain; }");
+        callbacks.setupCallbacks();
+
+        CHECK (callbacks.bestCallback[0] == CallbackCollection::Sample);
+        CHECK (callbacks.bestCallback[1] == CallbackCollection::Channel);
+        CHECK (callbacks.prepareFunction);
+        CHECK (! callbacks.resetFunction);
+        CHECK (callbacks.eventFunction);
+        REQUIRE (callbacks.parameters.size() == 2);
+        CHECK (callbacks.parameters[0].name == juce::Identifier ("Gain"));
+        CHECK (! callbacks.parameters[1].f);
+
+        callbacks.parameters[0].f.call (0.5);
+        CHECK (callbacks.callbacks[CallbackCollection::Sample].call<float> (3.0f) == 1.5f);
+
+        std::array<float, 6> samples { 9.0f, 1.0f, 2.0f, 3.0f, 4.0f, 9.0f };
+        TypedValue block (samples.data() + 1, 4), empty (nullptr, 0);
+        callbacks.callbacks[CallbackCollection::Channel].call (&block, 0);
+        CHECK (samples == std::array<float, 6> { 9.0f, 0.5f, 1.0f, 1.5f, 2.0f, 9.0f });
+        callbacks.callbacks[CallbackCollection::Channel].call (&empty, 0);
+
+        // Another voice begins from the start.
+        juce::HeapBlock<char> voice (callbacks.obj->getData().getDataSize(), true);
+        callbacks.obj->getData().initialiseBlock (voice);
+        callbacks.useData (voice);
+        CHECK (callbacks.callbacks[CallbackCollection::Sample].call<float> (3.0f) == 3.0f);
+    }
+
+    TEST_CASE ("Wrong signatures are not called")
+    {
+        jit::GlobalScope scope;
+        CallbackCollection callbacks;
+        callbacks.obj = compile (scope, "void handleEvent (block b) { b[0] = 1.0f; } float processSample (float& x) { return x; } void prepare (double x) {}");
+        callbacks.setupCallbacks();
+
+        CHECK (! callbacks.eventFunction);
+        CHECK (! callbacks.prepareFunction);
+        CHECK (callbacks.bestCallback[0] == CallbackCollection::None);
+    }
+
+    TEST_CASE ("Formulas")
+    {
+        const JitExpression::Ptr twice (new JitExpression ("input * 2.0")), wrong (new JitExpression ("inputs * 2.0"));
+        CHECK (twice->getValue (3.0) == 6.0);
+        CHECK (wrong->getValue (3.0) == 3.0);
+        CHECK (wrong->getErrorMessage() == "Line 1: inputs can't be resolved");
+    }
+}
