@@ -7,6 +7,7 @@
 #include "scripting/api/Console.h"
 #include "scripting/api/Engine.h"
 #include "scripting/content/Content.h"
+#include "scripting/dsp/LibraryLoader.h"
 #include "scripting/processors/InstanceScriptEnvironment.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
@@ -82,6 +83,10 @@ void JavascriptProcessor::registerEffectClasses (OrvaJavascriptEngine& script)
 
 void JavascriptProcessor::registerSignalClasses (OrvaJavascriptEngine& script)
 {
+    if (libraries == nullptr)
+        libraries = new LibraryLoader (&getContentPart());
+
+    script.getRootObject().setProperty ("Libraries", libraries.get());
     script.getRootObject().setProperty ("Buffer", new VariantBuffer::Factory());
 }
 

@@ -147,8 +147,8 @@ protected:
     /** What scripts of effects and synthesisers may use. */
     void registerEffectClasses (OrvaJavascriptEngine&);
 
-    /** "Buffer": audio data. */
-    static void registerSignalClasses (OrvaJavascriptEngine&);
+    /** "Libraries" and "Buffer": DSP modules and their data. */
+    void registerSignalClasses (OrvaJavascriptEngine&);
 
     /** A pair of braces. */
     static juce::Path createScriptSymbol();
@@ -197,6 +197,7 @@ private:
     std::atomic<bool> hasFailed { false };
     juce::String errorMessage;
 
+    juce::DynamicObject::Ptr libraries;     // stay open while the script is compiled again
     juce::String externalScriptName;
     juce::ValueTree interfaceData { "UIData" };
 

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <array>
+#include "dsp/ladder/MoogFilter.h"
+#include "scripting/dsp/core/CoreModule.h"
+
+namespace orva::ScriptingDsp
+{
+
+/** "moog": a resonant low-pass. It is fully open until a parameter is set. */
+class MoogFilter : public CoreModule
+{
+public:
+    enum Parameter { Frequency = 0, Resonance };
+
+    MoogFilter() : CoreModule (2) {}
+
+    void prepareToPlay (double newSampleRate, int) override
+    {
+        if (newSampleRate <= 0.0)
+            return;
+
+        sampleRate = newSampleRate;
+
+        for (auto& filter : filters)
+            filter.prepare (sampleRate);
+    }
+
+    void processBlock (float** data, int numChannels, int numSamples) override
+    {
+        for (int i = 0; i < getNumUsed (numChannels); ++i)
+            filters[static_cast<size_t> (i)].process (data[i], numSamples);
+    }
+
+    float getParameter (int index) const override
+    {
+        return index == Frequency ? frequency : index == Resonance ? resonance : index == 2 ? 0.0f : -1.0f;
+    }
+
+    void setParameter (int index, float newValue) override
+    {
+        for (auto& filter : filters)
+        {
+            if (index == Frequency)
+                filter.setCutoff ((frequency = newValue) / static_cast<float> (0.42 * sampleRate));
+            else if (index == Resonance)
+                filter.setResonance (resonance = newValue);
+        }
+    }
+
+private:
+    double sampleRate = 44100.0;
+    float frequency = 20000.0f, resonance = 0.5f;
+    std::array<icstdsp::MoogFilter, 2> filters;
+};
+
+} // namespace orva::ScriptingDsp
