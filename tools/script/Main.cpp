@@ -15,6 +15,8 @@ struct FileEnvironment : public orva::ScriptEnvironment
     orva::script::Lane getCurrentLane() const override                          { return orva::script::Lane::background; }
     juce::String getEmbeddedScript (const juce::String& name) const override    { return folder.getChildFile (name).loadFileAsString(); }
 
+    void report (const juce::String& text) const override                       { std::cerr << text << std::endl; }
+
     const juce::File folder;
 };
 

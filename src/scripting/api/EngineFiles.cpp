@@ -119,9 +119,10 @@ void Engine::dumpAsJSON (const juce::var& object, const juce::String& fileName) 
     if (! object.isObject())
         return reportObjectError ([] { return "Only objects can be exported as JSON"; });
 
+    const auto json = script::toJson (object, 8);
     const auto file = getFile (fileName);
     file.getParentDirectory().createDirectory();
-    replaceFileWithText (file, script::toStoredJson (object, 8));
+    replaceFileWithText (file, json);
 }
 
 juce::var Engine::loadFromJSON (const juce::String& fileName) const

@@ -20,6 +20,9 @@ public:
 
     /** The text of a script that is embedded in the project, or an empty text. */
     virtual juce::String getEmbeddedScript (const juce::String& name) const = 0;
+
+    /** Tells the maker of a script of something that doesn't stop it. */
+    virtual void report (const juce::String& text) const = 0;
 };
 
 } // namespace orva

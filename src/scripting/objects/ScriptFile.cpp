@@ -64,7 +64,7 @@ bool ScriptFile::deleteFileOrDirectory() const
 //==============================================================================
 bool ScriptFile::writeObject (const juce::var& data) const
 {
-    return replaceFileWithText (file, script::toStoredJson (data));
+    return replaceFileWithText (file, script::toJson (data));
 }
 
 bool ScriptFile::writeString (const juce::String& text) const
@@ -86,7 +86,7 @@ static juce::BlowFish createCipher (const juce::String& key)
 
 bool ScriptFile::writeEncryptedObject (const juce::var& data, const juce::String& key) const
 {
-    const auto text = script::toStoredJson (data, 15, true);
+    const auto text = script::toJson (data, 15, true);
     juce::MemoryBlock bytes (text.toRawUTF8(), text.getNumBytesAsUTF8() + 1);
 
     createCipher (key).encrypt (bytes);

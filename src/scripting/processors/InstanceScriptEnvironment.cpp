@@ -1,4 +1,5 @@
 #include "scripting/processors/InstanceScriptEnvironment.h"
+#include "core/controller/CodeHandler.h"
 #include "core/controller/MainController.h"
 #include "core/threads/LockHelpers.h"
 
@@ -16,6 +17,11 @@ script::Lane InstanceScriptEnvironment::getCurrentLane() const
 juce::String InstanceScriptEnvironment::getEmbeddedScript (const juce::String& name) const
 {
     return controller.getExternalScriptFromCollection (name);
+}
+
+void InstanceScriptEnvironment::report (const juce::String& text) const
+{
+    controller.getCodeHandler().writeToConsole (text, CodeHandler::Error, nullptr);
 }
 
 } // namespace orva

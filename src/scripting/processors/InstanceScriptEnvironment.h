@@ -15,6 +15,7 @@ public:
 
     script::Lane getCurrentLane() const override;
     juce::String getEmbeddedScript (const juce::String& name) const override;
+    void report (const juce::String& text) const override;
 
 private:
     MainController& controller;

@@ -91,6 +91,7 @@ void JavascriptMidiProcessor::registerApiClasses (OrvaJavascriptEngine& script)
 {
     using namespace ScriptingApi;
 
+    stopTimers();
     front = false;
     message = new Message (this);
     engineObject = new Engine (this);
@@ -224,15 +225,22 @@ std::vector<JavascriptMidiProcessor*> JavascriptMidiProcessor::findFrontModules 
 
 void JavascriptMidiProcessor::deferCallbacks (bool shouldBeDeferred)
 {
-    if (! shouldBeDeferred)
-        stopTimer();
-    else if (const auto timer = getSynthTimerIndex(); timer != -1)
+    if (deferred != shouldBeDeferred)
+        stopTimers();
+
+    deferred = shouldBeDeferred;
+}
+
+/** Only one of the two runs, as the callbacks are deferred or not. */
+void JavascriptMidiProcessor::stopTimers()
+{
+    stopTimer();
+
+    if (const auto timer = getSynthTimerIndex(); timer != -1)
     {
         getOwnerSynth()->stopSynthTimer (timer);
         setSynthTimerIndex (-1);
     }
-
-    deferred = shouldBeDeferred;
 }
 
 void JavascriptMidiProcessor::startDeferredTimer (double seconds)

@@ -78,6 +78,8 @@ private:
     juce::ReferenceCountedObjectPtr<ScriptingApi::Message> message;
     juce::ReferenceCountedObjectPtr<ScriptingApi::Engine> engineObject;
     juce::ReferenceCountedObjectPtr<ScriptingApi::Synth> synth;
+    void stopTimers();
+
     std::atomic<bool> front { false }, deferred { false }, timerCallbackWaits { false };
 
     juce::CriticalSection userPresetLock;

@@ -45,6 +45,7 @@ TEST_CASE ("Engine: files below the preset folder, expressions, and presets by n
 
     checkApi (instance, {
         { "Engine.dumpAsJSON ({ 'a': 1, 'b': [1, 2] }, 'x.json'); r = Engine.loadFromJSON ('x.json').b[1];", "2" },
+        { "Engine.dumpAsJSON ({ 'f': function() {}, 'k': Content.addKnob ('K', 0, 0), 'c': 2 }, 'f.json'); r = Engine.loadFromJSON ('f.json');", "{k:void c:2}" },
         { "Engine.dumpAsJSON (5, 'y.json'); r = Engine.loadFromJSON ('y.json');", "void" },
         { "const var e = Synth.getEffect ('None'); Engine.dumpAsJSON ({ 'a': [undefined, e], 'b': undefined, 'c': 2 }, 'z.json'); r = Engine.loadFromJSON ('z.json');", "{a:[void void] b:void c:2}" },
         { "r = [Engine.matchesRegex ('abc', 'b'), Engine.matchesRegex ('abc', '(')];", "[true false]" },

@@ -256,6 +256,23 @@ TEST_CASE ("Menus and lists count their items")
     CHECK (list.getItemList().joinIntoString ("|") == "a||b|");
 }
 
+TEST_CASE ("A script that runs twice adds the items of its menu once")
+{
+    ScriptInstance instance;
+    const auto getItems = [&] { return dynamic_cast<ScriptComboBox&> (*instance.script.getScriptingContent()->getComponentWithName ("Menu")).getItemList().joinIntoString (" "); };
+    const juce::String code = "const var menu = Content.addComboBox ('Menu', 0, 0); for (item in ['A', '-', 'B', '-', 'C']) menu.addItem (item);";
+
+    for (int i = 0; i < 3; ++i)
+    {
+        CHECK (instance.compile (code) == "");
+        CHECK (getItems() == "A - B - C");
+        instance.script.getScriptingContent()->rebuildFromValueTree();
+    }
+
+    CHECK (instance.compile (code + "menu.addItem ('A');") == "");
+    CHECK (getItems() == "A - B - C A");
+}
+
 TEST_CASE ("Labels hold texts only")
 {
     OpenInterface instance;

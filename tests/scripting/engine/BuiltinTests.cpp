@@ -62,6 +62,8 @@ TEST_SUITE ("Built-in classes")
             { "var o = {list: [1]}; var c = o.clone(); c.list.push (2); r = [o.list, c.list];", "[[1] [1 2]]" },
             { "r = [JSON.stringify(), JSON.stringify ('a')];",  "['null' '\"a\"']" },
 
+            { "r = JSON.stringify ({ f: function() {}, list: [function() {}, undefined, 1 / 0] });", "'{\r\n  \"list\": [\r\n    null,\r\n    null,\r\n    null\r\n  ]\r\n}'" },
+
             // Objects that contain themselves
             { "var a = []; a.push (a); JSON.stringify (a);",    "Object contains itself or is nested too deeply" },
             { "var o = {}; o.me = o; o.clone();",               "Object contains itself or is nested too deeply" },

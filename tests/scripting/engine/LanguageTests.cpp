@@ -159,6 +159,19 @@ TEST_SUITE ("Script language")
         });
     }
 
+    TEST_CASE ("A register beyond the 32nd is told, and the script goes on")
+    {
+        orva::test::ScriptFixture script;
+        juce::String code;
+
+        for (int i = 0; i < 33; ++i)
+            code << "reg r" << i << " = " << i << ";\n";
+
+        CHECK (script.run (code + "var last = r31;") == "");
+        CHECK ((int) script.get ("last") == 31);
+        CHECK (script.environment.reports.joinIntoString ("|") == "onInit:33:5: No room for the register r32: a namespace holds 32");
+    }
+
     TEST_CASE ("Tokens")
     {
         check ({

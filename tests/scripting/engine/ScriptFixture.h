@@ -18,7 +18,10 @@ struct TestEnvironment : public ScriptEnvironment
     script::Lane getCurrentLane() const override                                { return lane; }
     juce::String getEmbeddedScript (const juce::String& name) const override    { return scripts.count (name) > 0 ? scripts.at (name) : juce::String(); }
 
+    void report (const juce::String& text) const override                       { reports.add (text); }
+
     std::map<juce::String, juce::String> scripts;
+    mutable juce::StringArray reports;
 };
 
 /** "Test" in scripts, with functions of each argument count. */

@@ -69,6 +69,21 @@ TEST_CASE ("Script processor: an error is told once, with its file, line and col
     CHECK (getConsole().substring (numLines).trim().indexOfChar ('\n') < 0);
 }
 
+TEST_CASE ("Script processor: the timers of a script end with it")
+{
+    for (const auto* start : { "Synth.startTimer (0.01);", "Synth.deferCallbacks (true); Synth.startTimer (0.01);" })
+    {
+        ScriptInstance instance;
+        const juce::String code = "var n = 0; function onTimer() { n++; }";
+        const auto countTicks = [&] { instance.play ({}, 10); pumpMessages (60); return (int) instance.get ("n"); };
+
+        instance.compile (start + code);
+        CHECK (countTicks() > 0);
+        instance.compile (code);
+        CHECK (countTicks() == 0);
+    }
+}
+
 TEST_CASE ("Script processor: a knob that the script declares turns a module")
 {
     ScriptInstance instance;

@@ -1,5 +1,6 @@
 #include "scripting/content/components/ScriptComboBox.h"
 
+#include "scripting/content/Content.h"
 #include "scripting/content/components/PropertyChoices.h"
 
 namespace orva::ScriptingApi
@@ -73,9 +74,25 @@ juce::String ScriptComboBox::getItemText() const
 void ScriptComboBox::addItem (const juce::String& newItem)
 {
     constexpr int maxLength = 128;
-    const auto items = getPropertyByIndex (Index::items).toString() + "\n" + newItem.substring (0, maxLength);
+    const auto item = newItem.substring (0, maxLength);
 
-    applyProperty (Index::items, items, juce::sendNotification);
+    if (getContent().isCreationAllowed())
+    {
+        const auto items = getItemList();
+        const auto existing = items.indexOf (item, false, numItemsPassed);
+        numItemsPassed = existing >= 0 ? existing + 1 : items.size() + 1;
+
+        if (existing >= 0)
+            return;
+    }
+
+    applyProperty (Index::items, getPropertyByIndex (Index::items).toString() + "\n" + item, juce::sendNotification);
+}
+
+void ScriptComboBox::releaseScriptReferences()
+{
+    ScriptComponent::releaseScriptReferences();
+    numItemsPassed = 0;
 }
 
 } // namespace orva::ScriptingApi

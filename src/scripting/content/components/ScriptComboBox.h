@@ -27,12 +27,17 @@ public:
     /** The chosen item; empty when the value names none. */
     juce::String getItemText() const;
 
+    /** A script that runs once more finds the items that it has added before, and doesn't add them again. */
     void addItem (const juce::String& newItem);
+    void releaseScriptReferences() override;
 
 protected:
     void applyProperty (int index, const juce::var& newValue, juce::NotificationType) override;
     void deactivateDefaultProperties() override;
     std::vector<LinkOverride> getLinkOverrides() const override;
+
+private:
+    int numItemsPassed = 0;     // by the additions of this run of the script, while the interface is made
 };
 
 } // namespace orva::ScriptingApi

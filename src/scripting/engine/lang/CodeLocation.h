@@ -25,6 +25,9 @@ struct CodeLocation
     /** Both count from 1; columns count characters. */
     LineAndColumn getLineAndColumn() const;
 
+    /** "Sound.js:12:5", as compilers write it. `mainScript` stands for a text without a file. */
+    juce::String toString (const juce::String& mainScript) const;
+
     /** Throws an Error with this place. */
     [[noreturn]] void throwError (const juce::String& message) const;
 };

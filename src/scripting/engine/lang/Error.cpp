@@ -19,6 +19,12 @@ CodeLocation::LineAndColumn CodeLocation::getLineAndColumn() const
     return result;
 }
 
+juce::String CodeLocation::toString (const juce::String& mainScript) const
+{
+    const auto place = getLineAndColumn();
+    return (source->fileName.isNotEmpty() ? source->fileName : mainScript) + ":" + juce::String (place.line) + ":" + juce::String (place.column);
+}
+
 void CodeLocation::throwError (const juce::String& message) const
 {
     throw Error (message, *this);

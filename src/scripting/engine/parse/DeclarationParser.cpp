@@ -86,7 +86,7 @@ StatementPtr ExpressionTreeBuilder::parseConst()
     return statement;
 }
 
-/** A register beyond the last slot is dropped: only its initialiser runs. */
+/** A register beyond the last slot is dropped, and reported: only its initialiser runs. */
 StatementPtr ExpressionTreeBuilder::parseRegister()
 {
     const auto place = location;
@@ -102,7 +102,10 @@ StatementPtr ExpressionTreeBuilder::parseRegister()
         index = registers.setRegister (name, juce::var::undefined());
 
     if (index < 0)
+    {
+        root.environment->report (place.toString ("onInit") + ": No room for the register " + name + ": a namespace holds " + juce::String (RegisterTable::numRegisters));
         return finishDeclaration (std::move (initialiser));
+    }
 
     return finishDeclaration (std::make_unique<Assignment> (place, make<RegisterName> (registers[index]), std::move (initialiser)));
 }

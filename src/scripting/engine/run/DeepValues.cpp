@@ -1,6 +1,7 @@
 #include "scripting/engine/run/DeepValues.h"
 #include "base/variables/SharedArray.h"
 #include "base/variables/SharedProperties.h"
+#include "scripting/engine/run/ObjectKind.h"
 
 namespace orva::script
 {
@@ -83,41 +84,44 @@ namespace
         return object != nullptr ? juce::var (object->clone().get()) : juce::var();
     }
 
-    void checkSize (const juce::var& value, Walk& walk)
+    bool isFunction (const juce::var& value)
+    {
+        const ObjectKind kind (value);
+        return value.isMethod() || kind.getFunction() != nullptr || kind.getInlineFunction() != nullptr;
+    }
+
+    juce::var copyData (const juce::var& value, Walk& walk)
     {
         if (isArray (value))
         {
             const Walk::Level level (walk);
+            auto elements = SharedArray (value).copy();
 
-            for (auto& element : SharedArray (value).copy())
-                checkSize (element, walk);
-        }
-        else if (auto* object = getPlainObject (value))
-        {
-            const Walk::Level level (walk);
+            for (auto& element : elements)
+                element = copyData (juce::var (element), walk);
 
-            for (auto& property : SharedProperties (*object).copy())
-                checkSize (property.value, walk);
+            return elements;
         }
-    }
 
-    /** The text "undefined" would make the whole file unreadable. */
-    void replaceUndefined (juce::var& value)
-    {
-        if (value.isUndefined())
-        {
-            value = juce::var();
-        }
-        else if (auto* array = value.getArray())
-        {
-            for (auto& element : *array)
-                replaceUndefined (element);
-        }
-        else if (auto* object = value.getDynamicObject())
-        {
-            for (int i = 0; i < object->getProperties().size(); ++i)
-                replaceUndefined (*object->getProperties().getVarPointerAt (i));
-        }
+        if (value.isUndefined() || isFunction (value) || (value.isDouble() && ! std::isfinite (static_cast<double> (value))))
+            return {};
+
+        if (! isObject (value))
+            return value;
+
+        auto* object = value.getDynamicObject();
+
+        if (object == nullptr)
+            return {};
+
+        const Walk::Level level (walk);
+        juce::DynamicObject::Ptr copy (new juce::DynamicObject());
+
+        for (auto& property : SharedProperties (*object).copy())
+            if (! isFunction (property.value))
+                copy->setProperty (property.name, copyData (property.value, walk));
+
+        return copy.get();
     }
 }
 
@@ -146,18 +150,15 @@ juce::var cloneDeeply (const juce::var& value)
     return clone (value, walk);
 }
 
-juce::String toJson (const juce::var& value, int maxDecimalPlaces)
+juce::var copyData (const juce::var& value)
 {
     Walk walk;
-    checkSize (value, walk);
-    return juce::JSON::toString (value, false, maxDecimalPlaces);
+    return copyData (value, walk);
 }
 
-juce::String toStoredJson (const juce::var& value, int maxDecimalPlaces, bool allOnOneLine)
+juce::String toJson (const juce::var& value, int maxDecimalPlaces, bool allOnOneLine)
 {
-    auto content = cloneDeeply (value);
-    replaceUndefined (content);
-    return juce::JSON::toString (content, allOnOneLine, maxDecimalPlaces);
+    return juce::JSON::toString (copyData (value), allOnOneLine, maxDecimalPlaces);
 }
 
 } // namespace orva::script

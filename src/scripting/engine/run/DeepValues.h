@@ -17,10 +17,10 @@ bool isEqual (const juce::var&, const juce::var&, const CodeLocation&);
 /** A copy whose arrays and plain objects are copies too. */
 juce::var cloneDeeply (const juce::var&);
 
-/** Over several lines. */
-juce::String toJson (const juce::var&, int maxDecimalPlaces = 15);
+/** A copy of what JSON can hold. Functions leave their object, and whatever else isn't data, such as a control, becomes null. */
+juce::var copyData (const juce::var&);
 
-/** For files: what JSON doesn't know becomes null. */
-juce::String toStoredJson (const juce::var&, int maxDecimalPlaces = 15, bool allOnOneLine = false);
+/** The data in a value. */
+juce::String toJson (const juce::var&, int maxDecimalPlaces = 15, bool allOnOneLine = false);
 
 } // namespace orva::script
