@@ -90,7 +90,9 @@ void FrontendProcessorEditor::paint (juce::Graphics& g)
 
 void FrontendProcessorEditor::resized()
 {
-    const juce::Rectangle<int> area ((int) (getWidth() / (double) scaleFactor), (int) (getHeight() / (double) scaleFactor));
+    // A pixel that is only partly covered would show the black behind the interface.
+    const auto unscale = [this] (int length) { return (int) std::ceil (length / (double) scaleFactor - 0.01); };
+    const juce::Rectangle<int> area (unscale (getWidth()), unscale (getHeight()));
 
     container.setBounds (area);
     rootTile.setBounds (area);

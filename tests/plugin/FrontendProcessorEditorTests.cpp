@@ -26,6 +26,13 @@ TEST_CASE ("the editor zooms its whole content")
 
     editor->applyScaleFactor (0.1f);
     CHECK (editor->getWidth() == (int) ((float) width * 1.5f));
+
+    for (const auto scale : { 0.85f, 1.1f, 1.15f, 1.25f })      // nothing black at the edge
+    {
+        CAPTURE (scale);
+        editor->applyScaleFactor (scale);
+        CHECK (editor->getRootFloatingTile().getBounds() == juce::Rectangle<int> (width, height));
+    }
 }
 
 TEST_CASE ("an open editor shows messages of the instrument")

@@ -19,6 +19,7 @@ struct EmbeddedFonts
     static juce::Font getBoldFont (float height)        { return juce::Font (getBold()).withHeight (height); }
     static juce::Font getRegularFont (float height)     { return juce::Font (getRegular()).withHeight (height); }
     static juce::Font getMonospacedFont (float height)  { return juce::Font (getMonospaced()).withHeight (height); }
+    static juce::Font getMonospacedBoldFont (float height)  { return juce::Font (getMonospacedBold()).withHeight (height); }
 
     /** The bold face that belongs to a font, at its height. Code has none, so its own comes back. */
     static juce::Font getBoldVariant (const juce::Font&);

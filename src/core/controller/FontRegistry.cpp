@@ -35,7 +35,7 @@ juce::Font FontRegistry::getFontFromString (juce::String name, float size) const
         return isBold ? EmbeddedFonts::getBoldFont (size) : EmbeddedFonts::getRegularFont (size);
 
     if (name == "Source Code Pro")
-        return EmbeddedFonts::getMonospacedFont (size);
+        return isBold ? EmbeddedFonts::getMonospacedBoldFont (size) : EmbeddedFonts::getMonospacedFont (size);
 
     juce::Font result (name, size, juce::Font::plain);
 

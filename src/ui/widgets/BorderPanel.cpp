@@ -46,6 +46,12 @@ void BorderPanel::setIsOpaque (bool shouldBeOpaque)
     updateCaching();
 }
 
+void BorderPanel::updateCaching()
+{
+    constexpr int largestArea = 1920 * 1200;
+    setBufferedToImage (isOpaque() && usesPaintRoutine && getWidth() * getHeight() <= largestArea);
+}
+
 void BorderPanel::setIsPopupPanel (bool isPopup)
 {
     isPopupPanel = isPopup;
@@ -63,6 +69,7 @@ void BorderPanel::setAnimation (RLottieAnimation::Ptr newAnimation)
 void BorderPanel::resized()
 {
     MouseCallbackComponent::resized();
+    updateCaching();
     closeButton.setVisible (isPopupPanel);
     closeButton.setBounds (getWidth() - 24, 0, 24, 24);
 

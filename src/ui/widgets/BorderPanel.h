@@ -30,7 +30,8 @@ public:
     /** Plays the script's drawing instead of the box. */
     void setUsesPaintRoutine (bool);
 
-    /** An opaque panel with a paint routine is kept as a picture: what moves in front of it costs no more than itself. */
+    /** An opaque panel with a paint routine is kept as a picture, unless it is larger than a screen: what moves in front of it
+        costs no more than itself. */
     void setIsOpaque (bool);
 
     void setIsPopupPanel (bool);
@@ -47,7 +48,7 @@ public:
 private:
     void actionsFlushed() override      { repaint(); }
 
-    void updateCaching()                { setBufferedToImage (isOpaque() && usesPaintRoutine); }
+    void updateCaching();
     void drawBox (juce::Graphics&);
     void playActions (juce::Graphics&);
     void drawWithOwnImage (juce::Graphics&, DrawActions::ActionBase&);

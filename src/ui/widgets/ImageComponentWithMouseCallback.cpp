@@ -10,7 +10,7 @@ void ImageComponentWithMouseCallback::paint (juce::Graphics& g)
 
     const auto numRows = (int) (image.getWidth() * (double) getHeight() / getWidth());
     g.setOpacity (juce::jlimit (0.0f, 1.0f, alpha));
-    g.drawImage (image, 0, 0, getWidth(), getHeight(), 0, offset, image.getWidth(), numRows);
+    g.drawImage (image, 0, 0, getWidth(), getHeight(), 0, juce::roundToInt (offset * scale), image.getWidth(), numRows);
 }
 
 } // namespace orva

@@ -14,8 +14,11 @@ public:
     void setImage (const juce::Image& newImage)     { image = newImage; repaint(); }
     void setAlpha (float newAlpha)                  { alpha = newAlpha; repaint(); }
 
-    /** The first row. */
+    /** The first row, in units of the scale. */
     void setOffset (int newOffset)                  { offset = newOffset; repaint(); }
+
+    /** How many rows of the picture a unit of the offset stands for, at least 0.1: 2 for a picture in double size. */
+    void setScale (double newScale)                 { scale = juce::jmax (0.1, newScale); repaint(); }
 
     void paint (juce::Graphics&) override;
 
@@ -23,6 +26,7 @@ private:
     juce::Image image;
     float alpha = 1.0f;
     int offset = 0;
+    double scale = 1.0;
 };
 
 } // namespace orva

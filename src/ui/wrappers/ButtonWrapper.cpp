@@ -30,7 +30,8 @@ void ButtonWrapper::updateComponent (int propertyIndex, const juce::var& newValu
     switch (propertyIndex)
     {
         case PropertyIndex::text:               return button.setButtonText (newValue.toString());
-        case PropertyIndex::enabled:            return button.setControlEnabled (newValue);
+        case PropertyIndex::visible:            return updateValue ({});    // a macro may lock it
+        case PropertyIndex::enabled:            button.setControlEnabled (newValue); return updateValue ({});
         case PropertyIndex::tooltip:            return button.setTooltip (newValue.toString());
         case PropertyIndex::saveInPreset:       return button.setParameterMenuEnabled (newValue);
         case PropertyIndex::useUndoManager:     return button.setUseUndoManager (newValue);

@@ -27,7 +27,8 @@ void ComboBoxWrapper::updateComponent (int propertyIndex, const juce::var& newVa
     switch (propertyIndex)
     {
         case PropertyIndex::text:               return box.setTextWhenNothingSelected (newValue.toString());
-        case PropertyIndex::enabled:            return box.setControlEnabled (newValue);
+        case PropertyIndex::visible:            return updateValue ({});    // a macro may lock it
+        case PropertyIndex::enabled:            box.setControlEnabled (newValue); return updateValue ({});
         case PropertyIndex::tooltip:            return box.setTooltip (newValue.toString());
         case PropertyIndex::saveInPreset:       return box.setParameterMenuEnabled (newValue);
         case PropertyIndex::useUndoManager:     return box.setUseUndoManager (newValue);

@@ -14,6 +14,9 @@ inline juce::Font getControlFont (const FontRegistry& fonts, const juce::String&
     if (name == "Oxygen" || name == "Default")
         return style == "Bold" ? EmbeddedFonts::getBoldFont (height) : EmbeddedFonts::getRegularFont (height);
 
+    if (name == "Source Code Pro")
+        return style.contains ("Bold") ? EmbeddedFonts::getMonospacedBoldFont (height) : EmbeddedFonts::getMonospacedFont (height);
+
     auto font = fonts.getFontFromString (name, height);
     juce::StringArray customFonts;
     fonts.fillWithCustomFonts (customFonts);

@@ -27,6 +27,7 @@ void ImageWrapper::updateComponent (int propertyIndex, const juce::var& newValue
         case Index::alpha:              return image.setAlpha (newValue);
         case Index::fileName:           return image.setImage (control.getImage());
         case Index::offset:             return image.setOffset (newValue);
+        case Index::scale:              return image.setScale (newValue);
         case Index::allowCallbacks:     return image.setCallbackLevel (newValue.toString());
         case Index::popupMenuItems:     return image.setPopupMenuItems (control.getPopupMenuItems());
         case Index::popupOnRightClick:  return image.setPopupOnRightClick (newValue);

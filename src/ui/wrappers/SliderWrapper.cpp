@@ -35,7 +35,8 @@ void SliderWrapper::updateComponent (int propertyIndex, const juce::var& newValu
     switch (propertyIndex)
     {
         case PropertyIndex::text:           return slider.setName (newValue.toString());
-        case PropertyIndex::enabled:        return slider.setControlEnabled (newValue);
+        case PropertyIndex::visible:        return updateValue ({});    // what locks it still does
+        case PropertyIndex::enabled:        slider.setControlEnabled (newValue); return updateValue ({});
         case PropertyIndex::tooltip:        return updateTooltip();
         case PropertyIndex::saveInPreset:   return slider.setParameterMenuEnabled (newValue);
         case PropertyIndex::useUndoManager: return slider.setUseUndoManager (newValue);
@@ -208,22 +209,24 @@ void SliderWrapper::updateFilmstrip()
 }
 
 //==============================================================================
+/** Comes a little after the mouse, which may have let go of the thumb since. */
 void SliderWrapper::rangeWasDragged()
 {
-    constexpr int lowerThumb = 1;
-
     if (slider.getSliderStyle() != juce::Slider::TwoValueHorizontal)
         return;
 
-    if (slider.getThumbBeingDragged() == lowerThumb)
+    const auto min = slider.getMinValue(), max = slider.getMaxValue();
+
+    if (min != control.getMinValue())
     {
-        control.setMinValue (slider.getMinValue());
-        changed (slider.getMinValue());
+        control.setMinValue (min);
+        changed (min);
     }
-    else
+
+    if (max != control.getMaxValue())
     {
-        control.setMaxValue (slider.getMaxValue());
-        changed (slider.getMaxValue());
+        control.setMaxValue (max);
+        changed (max);
     }
 }
 

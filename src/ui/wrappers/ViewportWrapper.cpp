@@ -79,6 +79,11 @@ ViewportWrapper::ViewportWrapper (ScriptContentComponent& content, ScriptedViewp
         viewport->setViewedComponent (new EmptyViewportContent());
     }
 
+    auto& scrolling = list != nullptr ? *list->getViewport() : *viewport;
+
+    for (auto* bar : { &scrolling.getVerticalScrollBar(), &scrolling.getHorizontalScrollBar() })
+        bar->setLookAndFeel (content.getMainController()->getGlobalLookAndFeel());      // scripts may draw them
+
     initAllProperties();
     updateValue (control.getValue());
 }

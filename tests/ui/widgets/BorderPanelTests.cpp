@@ -100,6 +100,17 @@ TEST_CASE ("a panel without a paint routine is a box, as a popup one with a clos
     CHECK (numClosed == 1);
 }
 
+TEST_CASE ("an opaque panel is kept as a picture, but not one that is larger than any screen")
+{
+    BorderPanel panel (nullptr);
+    panel.setUsesPaintRoutine (true);
+    panel.setIsOpaque (true);
+    panel.setSize (920, 560);
+    CHECK (panel.getCachedComponentImage() != nullptr);
+    panel.setSize (380, 20000);
+    CHECK (panel.getCachedComponentImage() == nullptr);
+}
+
 TEST_CASE ("an image shows as many rows as its shape has room for")
 {
     juce::Image strip (juce::Image::ARGB, 200, 1000, true);
@@ -113,6 +124,10 @@ TEST_CASE ("an image shows as many rows as its shape has room for")
     image.setSize (100, 50);
     CHECK (test::takePicture (image).getPixelAt (50, 1) == juce::Colours::blue);
     CHECK (test::takePicture (image).getPixelAt (50, 48) == juce::Colours::blue);
+
+    image.setOffset (600);
+    image.setScale (0.5);
+    CHECK (test::takePicture (image).getPixelAt (50, 25) == juce::Colours::blue);
 
     image.setAlpha (-1.0f);
     CHECK (test::takePicture (image).getPixelAt (50, 25).isTransparent());

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "scripting/content/components/ScriptSlider.h"
 #include "tests/support/Messages.h"
 #include "tests/support/Mouse.h"
 #include "tests/support/OffscreenWindow.h"
@@ -75,6 +76,32 @@ TEST_CASE ("A scripted slider takes every range that makes sense, and is locked 
         CHECK (slider.getInterval() == c.step);
         CHECK (slider.proportionOfLengthToValue (0.5) == doctest::Approx (c.middle));
         CHECK (slider.isEnabled() == c.isEnabled);
+    }
+}
+
+TEST_CASE ("A range keeps both of its ends, and a locked slider its lock")
+{
+    ScriptedInterface f (R"(
+        const var range = Content.addKnob ("Range", 0, 0);
+        const var locked = Content.addKnob ("Locked", 0, 60);
+        range.set ("style", "Range");
+        locked.set ("max", -5);
+    )");
+
+    // A quick drag is told when the mouse has gone.
+    auto& slider = f.get<OvSlider> ("Range");
+    slider.setMinAndMaxValues (0.25, 0.75, juce::sendNotificationSync);
+    const auto& range = dynamic_cast<ScriptingApi::ScriptSlider&> (*f.script.getScriptingContent()->getComponentWithName ("Range"));
+    CHECK (range.getMinValue() == 0.25);
+    CHECK (range.getMaxValue() == 0.75);
+
+    const auto locked = f.script.getScriptingContent()->getComponentWithName ("Locked");
+
+    for (const auto isVisible : { false, true })
+    {
+        locked->setScriptObjectPropertyWithChangeMessage ("visible", isVisible);
+        CHECK (test::waitUntil ([&] { return f.get<OvSlider> ("Locked").isVisible() == isVisible; }));
+        CHECK_FALSE (f.get<OvSlider> ("Locked").isEnabled());
     }
 }
 

@@ -14,7 +14,8 @@ namespace orva::test
 */
 struct ScriptedInterface : public ScriptInstance
 {
-    explicit ScriptedInterface (const juce::String& code, const juce::ValueTree& includedScripts = {})
+    explicit ScriptedInterface (const juce::String& code, const juce::ValueTree& includedScripts = {}, ControllerParts p = {})
+        : ScriptInstance (std::move (p))
     {
         setExternalScripts (includedScripts);
 
