@@ -204,7 +204,7 @@ void JavascriptMidiProcessor::timerCallback()
     {
         self.timerCallbackWaits = false;
 
-        if (self.isBypassed() || self.hasError())
+        if (self.isBypassed() || self.hasError() || ! self.isTimerRunning())
             return;
 
         self.runCallback (onTimer);
