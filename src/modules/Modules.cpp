@@ -1,6 +1,7 @@
 #include "modules/Modules.h"
 #include "core/factory/ModuleRegistry.h"
 #include "core/synth/ModulatorSynthChain.h"
+#include "modules/effects/AnalyserEffect.h"
 #include "modules/effects/CurveEq.h"
 #include "modules/effects/GainEffect.h"
 #include "modules/effects/PolyFilterEffect.h"
@@ -56,6 +57,7 @@ void registerModules()
     ModuleRegistry::add ("SimpleGain", create<GainEffect>);
     ModuleRegistry::add ("RouteFX", create<RouteEffect>);
     ModuleRegistry::add ("Saturator", create<SaturatorEffect>);
+    ModuleRegistry::add ("Analyser", create<AnalyserEffect>);
 }
 
 } // namespace orva

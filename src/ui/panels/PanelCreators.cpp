@@ -8,15 +8,18 @@
 #include "ui/panels/misc/Note.h"
 #include "ui/panels/misc/PerformanceLabelPanel.h"
 #include "ui/panels/misc/PopoutButtonPanel.h"
+#include "ui/panels/misc/SampleMapBrowser.h"
 #include "ui/panels/misc/TooltipPanel.h"
 #include "ui/panels/processor/AhdsrGraph.h"
 #include "ui/panels/processor/DataPanels.h"
 #include "ui/panels/processor/SamplerConnectorPanel.h"
+#include "ui/panels/processor/SignalPanels.h"
 #include "ui/panels/settings/CustomSettingsPanel.h"
 #include "ui/panels/settings/MidiListPanels.h"
 #include "ui/panels/tables/FrontendMacroPanel.h"
 #include "ui/panels/tables/MidiLearnPanel.h"
 #include "ui/tiles/EmptyComponent.h"
+#include "ui/tiles/FloatingTabComponent.h"
 #include "ui/tiles/PanelFactory.h"
 #include "ui/tiles/ResizableFloatingTileContainer.h"
 #include "ui/tiles/SpacerPanel.h"
@@ -45,6 +48,7 @@ namespace
         { "VisibilityToggleBar",                createPanel<VisibilityToggleBar> },
         { "HorizontalTile",                     createPanel<HorizontalTile> },
         { "VerticalTile",                       createPanel<VerticalTile> },
+        { "Tabs",                               createPanel<FloatingTabComponent> },
         { "Note",                               createPanel<Note> },
 
         { "Empty",                              createPanel<EmptyComponent> },
@@ -58,12 +62,15 @@ namespace
         { "TooltipPanel",                       createPanel<TooltipPanel> },
         { "MidiLearnPanel",                     createPanel<MidiLearnPanel> },
         { "FrontendMacroPanel",                 createPanel<FrontendMacroPanel> },
+        { "AudioAnalyser",                      createPanel<AudioAnalyserPanel> },
+        { "Waveform",                           createPanel<WaveformPanel> },
         { "FilterDisplay",                      createPanel<FilterDisplayPanel> },
         { "DraggableFilterPanel",               createPanel<DraggableFilterPanel> },
         { "AHDSRGraph",                         createPanel<AhdsrGraphPanel> },
 
         { "PopupButton",                        createPanel<PopoutButtonPanel> },
         { "InterfacePanel",                     createPanel<InterfaceContentPanel> },
+        { "SampleMapBrowser",                   createPanel<SampleMapBrowser> },
         { "GlobalConnectorStreamingSampler",    createPanel<SamplerConnectorPanel> },
         { "TableEditor",                        createPanel<TableEditorPanel> },
         { "SliderPackEditor",                   createPanel<SliderPackPanel> },

@@ -2,10 +2,12 @@
 
 #include "base/text/EmbeddedFonts.h"
 #include "ui/tiles/EmptyComponent.h"
+#include "ui/tiles/FloatingTabComponent.h"
 #include "ui/tiles/FloatingTilePopup.h"
 #include "ui/tiles/PanelFactory.h"
 #include "ui/tiles/ResizableFloatingTileContainer.h"
 #include "ui/tiles/TileIcons.h"
+#include "ui/tiles/TileLayoutEditor.h"
 
 namespace orva
 {
@@ -209,13 +211,16 @@ bool FloatingTile::isTitleBarDisplayed() const
     if (content == nullptr || (parentContainer == nullptr && (container == nullptr || ! container->isDynamic())))
         return false;
 
+    if (dynamic_cast<const FloatingTabComponent*> (parentContainer) != nullptr && ! isLayoutModeEnabled())
+        return false;                                   // the tab says it
+
     if (foldState > 0)
         return asResizable (parentContainer) != nullptr && asResizable (parentContainer)->isVertical();
 
     if (layoutData.mustShowFoldButton())
         return false;
 
-    return container != nullptr ? content->getCustomTitle().isNotEmpty() || foldState == 0
+    return container != nullptr ? content->getCustomTitle().isNotEmpty() || foldState == 0 || (container->isDynamic() && isLayoutModeEnabled())
                                 : content->showTitleInPresentationMode();
 }
 
@@ -274,6 +279,45 @@ void FloatingTile::resized()
     }
 
     closeButton.setVisible (isClosable && rightOffset > buttonSize);
+    updateLayoutEditor();
+}
+
+//==============================================================================
+void FloatingTile::setLayoutModeEnabled (bool shouldBeEnabled)
+{
+    layoutModeEnabled = shouldBeEnabled;
+
+    for (auto* panel : getContentsInSubtree())
+        panel->getParentTile()->updateLayoutEditor();
+}
+
+bool FloatingTile::isLayoutModeEnabled() const
+{
+    return getRootFloatingTile()->layoutModeEnabled && (parentContainer == nullptr || parentContainer->isDynamic());
+}
+
+void FloatingTile::setSwapSource (FloatingTile* newSource)
+{
+    swapSource = newSource;
+    setLayoutModeEnabled (layoutModeEnabled);
+}
+
+void FloatingTile::updateLayoutEditor()
+{
+    if (! isLayoutModeEnabled())
+        return layoutEditor.reset();
+
+    if (layoutEditor == nullptr)
+    {
+        layoutEditor = std::make_unique<TileLayoutEditor> (*this);
+        addAndMakeVisible (*layoutEditor);
+    }
+
+    layoutEditor->setBounds (getLocalBounds());
+    layoutEditor->refresh();
+    layoutEditor->toFront (false);
+    foldButton.toFront (false);
+    closeButton.toFront (false);
 }
 
 juce::Colour FloatingTile::getBackground() const

@@ -9,6 +9,7 @@ namespace orva
 
 class FloatingTileContainer;
 class FloatingTilePopup;
+class TileLayoutEditor;
 
 /** A base for components that hold tiles as part of their own picture: those are filled with the colour of their panel
     instead of the grey of a layout. */
@@ -86,6 +87,7 @@ public:
     const LayoutData& getLayoutData() const noexcept            { return layoutData; }
 
     FloatingTile* getRootFloatingTile();
+    const FloatingTile* getRootFloatingTile() const             { return const_cast<FloatingTile*> (this)->getRootFloatingTile(); }
 
     /** For a root tile that a scripted interface holds: no panel in it may show an interface, which would hold it again. */
     void setIsPartOfInterface() noexcept                        { partOfInterface = true; }
@@ -104,8 +106,17 @@ public:
     bool isTitleBarDisplayed() const;
     bool canBeFolded() const;
 
-    /** Whether users may rearrange the layout. */
-    bool isLayoutModeEnabled() const noexcept                   { return false; }
+    //==============================================================================
+    /** Lets users rearrange the layout, as far as its containers allow it. To be called on a root tile. */
+    void setLayoutModeEnabled (bool shouldBeEnabled);
+    bool isLayoutModeEnabled() const;
+
+    /** Null while the layout stays as it is. */
+    TileLayoutEditor* getLayoutEditor() const noexcept          { return layoutEditor.get(); }
+
+    /** The tile that is about to change places with another one; known to the root tile. */
+    FloatingTile* getSwapSource() const noexcept                { return swapSource.getComponent(); }
+    void setSwapSource (FloatingTile*);
 
     //==============================================================================
     /** Shows a component in a window of the root tile that points at a place of another one. There is at most one: null
@@ -127,6 +138,7 @@ private:
     void adoptFixedSize();
     void refreshParentLayout();
     void refreshButtons();
+    void updateLayoutEditor();
     void close();
     void toggleFolded();
     bool isCloseButtonAllowed() const;
@@ -140,6 +152,10 @@ private:
     std::unique_ptr<FloatingTileContent> content;
     std::unique_ptr<FloatingTilePopup> currentPopup;
     int leftOffset = 0, rightOffset = 0;
+
+    bool layoutModeEnabled = false;                             ///< these two count in root tiles only
+    juce::Component::SafePointer<FloatingTile> swapSource;
+    std::unique_ptr<TileLayoutEditor> layoutEditor;
     bool partOfInterface = false;
 
     JUCE_DECLARE_NON_COPYABLE (FloatingTile)

@@ -145,6 +145,12 @@ MainController* FloatingTileContent::getMainController() const
     return tile != nullptr ? tile->getMainController() : nullptr;
 }
 
+juce::Rectangle<int> FloatingTileContent::getPanelBounds()
+{
+    const auto* tile = getParentTile();
+    return tile != nullptr && tile->getContent() == this ? tile->getContentBounds() : getComponent().getLocalBounds();
+}
+
 void FloatingTileContent::colourScrollBars (juce::Viewport& viewport) const
 {
     constexpr juce::uint8 alpha = 0x66;

@@ -88,6 +88,9 @@ public:
 
     juce::Component& getComponent();
 
+    /** Where the panel lays itself out: all of it but what the title bar of its tile covers. */
+    juce::Rectangle<int> getPanelBounds();
+
 protected:
     using GetSetting = std::function<juce::var()>;
     using SetSetting = std::function<void (const juce::var&)>;

@@ -84,3 +84,11 @@ TEST_CASE ("gallery: settings")
     gallery.addPanel ({ 620, 290, 220, 90 }, "TooltipPanel");
     gallery.check ("settings");
 }
+
+TEST_CASE ("gallery: tabs, and a layout that is being edited")
+{
+    PanelGallery gallery (660, 220);
+    gallery.addPanel ({ 20, 20, 300, 180 }, "Tabs", R"({"CurrentTab": 0, "Content": [{"Type": "MidiChannelList", "Title": "Channels"}, {"Type": "Note", "Title": "Notes"}]})");
+    gallery.addPanel ({ 340, 20, 300, 180 }, "HorizontalTile", R"({"Content": [{"Type": "Note", "Title": "Notes"}, {"Type": "Keyboard"}]})").setLayoutModeEnabled (true);
+    gallery.check ("layouts");
+}

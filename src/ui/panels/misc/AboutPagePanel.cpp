@@ -58,7 +58,7 @@ void AboutPagePanel::paint (juce::Graphics& g)
     if (const auto* image = customImage.getData())
         g.drawImageWithin (*image, 0, 0, getWidth(), getHeight(), juce::RectanglePlacement::centred);
 
-    auto area = getLocalBounds();
+    auto area = getPanelBounds();
     aboutText.draw (g, (usesCustomImage ? area.removeFromBottom (stripHeight).reduced (margin) : area).toFloat());
 }
 

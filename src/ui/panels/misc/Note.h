@@ -16,7 +16,7 @@ public:
 
     juce::Identifier getIdentifierForBaseClass() const override     { return "Note"; }
     int getFixedHeight() const override                             { return 150; }
-    void resized() override                                         { editor.setBounds (getLocalBounds().withTrimmedTop (16)); }
+    void resized() override                                         { editor.setBounds (getPanelBounds()); }
 
 private:
     PopupLookAndFeel look;

@@ -54,8 +54,9 @@ void SliderPackPanel::resized()
 
     if (auto* pack = dynamic_cast<SliderPack*> (getConnectedContent()); pack != nullptr && pack->getNumSliders() > 0)
     {
-        const auto spare = getWidth() % pack->getNumSliders();
-        pack->setBounds (spare / 2, 0, getWidth() - spare, getHeight());
+        const auto area = getPanelBounds();
+        const auto spare = area.getWidth() % pack->getNumSliders();
+        pack->setBounds (area.withTrimmedLeft (spare / 2).withTrimmedRight (spare - spare / 2));
     }
 }
 

@@ -126,7 +126,7 @@ void PanelWithProcessorConnection::rebuildFromConnection()
 void PanelWithProcessorConnection::resized()
 {
     if (content != nullptr)
-        content->setBounds (getLocalBounds());
+        content->setBounds (getPanelBounds());
 }
 
 //==============================================================================

@@ -25,7 +25,7 @@ void ToggleListPanel::settingsLoaded (const juce::var&)
 
 void ToggleListPanel::resized()
 {
-    viewport.setBounds (getLocalBounds().reduced (5));
+    viewport.setBounds (getPanelBounds().reduced (5));
     list.setSize (viewport.getWidth() - viewport.getScrollBarThickness(), list.getHeight());
 }
 

@@ -129,7 +129,7 @@ void TableFloatingTileBase::settingsLoaded (const juce::var&)
 
 void TableFloatingTileBase::resized()
 {
-    table.setBounds (getLocalBounds());
+    table.setBounds (getPanelBounds());
 }
 
 void TableFloatingTileBase::refreshTable()

@@ -1,6 +1,6 @@
 // One control of each type. A button stands in Notes.js, the tiles in Panels.js.
 
-place (Content.addAudioWaveform ("Waveform", 0, 0));
+place (Content.addAudioWaveform ("AudioFile", 0, 0));
 place (Content.addComboBox ("Menu", 0, 0));
 place (Content.addImage ("Image", 0, 0));
 place (Content.addKnob ("Knob", 0, 0));

@@ -1,0 +1,86 @@
+#include "ui/tiles/JSONEditor.h"
+
+#include "base/prompts/UserPrompt.h"
+#include "base/text/EmbeddedFonts.h"
+#include "core/controller/MainController.h"
+
+namespace orva
+{
+
+JSONEditor::JSONEditor (FloatingTile& t) : tile (&t)
+{
+    setName ("JSON Editor");
+
+    document.replaceAllContent (juce::JSON::toString (t.getContent()->toDynamicObject()));
+    document.clearUndoHistory();
+    document.addListener (this);
+
+    editor.setColour (juce::CodeEditorComponent::backgroundColourId, juce::Colour (0xff262626));
+    editor.setColour (juce::CodeEditorComponent::defaultTextColourId, juce::Colour (0xffcccccc));
+    editor.setColour (juce::CodeEditorComponent::lineNumberTextId, juce::Colour (0xffcccccc));
+    editor.setColour (juce::CodeEditorComponent::lineNumberBackgroundId, juce::Colour (0xff363636));
+    editor.setColour (juce::CodeEditorComponent::highlightColourId, juce::Colour (0xff666666));
+    editor.setColour (juce::CaretComponent::caretColourId, juce::Colour (0xffdddddd));
+    editor.setColour (juce::ScrollBar::thumbColourId, juce::Colour (0x3dffffff));
+    editor.setFont (EmbeddedFonts::getMonospacedFont (17.0f));
+    addAndMakeVisible (editor);
+
+    infoLabel.setColour (juce::Label::backgroundColourId, juce::Colour (0xff363636));
+    infoLabel.setColour (juce::Label::textColourId, juce::Colours::white);
+    infoLabel.setFont (EmbeddedFonts::getBoldFont (14.0f));
+    addAndMakeVisible (infoLabel);
+
+    applyButton.setColour (juce::TextButton::buttonColourId, juce::Colour (0xa2616161));
+    applyButton.setConnectedEdges (juce::Button::ConnectedOnLeft | juce::Button::ConnectedOnRight);
+    applyButton.onClick = [this] { apply(); };
+    addAndMakeVisible (applyButton);
+
+    constrainer.setMinimumSize (200, 300);
+    addAndMakeVisible (resizer);
+    setSize (300, 400);
+}
+
+void JSONEditor::resized()
+{
+    constexpr int barHeight = 24, applyWidth = 50, cornerSize = 12;
+
+    auto area = getLocalBounds();
+    auto bar = area.removeFromBottom (barHeight);
+    applyButton.setBounds (bar.removeFromRight (applyWidth));
+    infoLabel.setBounds (bar);
+    editor.setBounds (area);
+    resizer.setBounds (getWidth() - cornerSize, getHeight() - cornerSize, cornerSize, cornerSize);
+}
+
+void JSONEditor::showThatTextHasChanged()
+{
+    infoLabel.setColour (juce::Label::backgroundColourId, juce::Colour (0x22ff0000));
+    infoLabel.setText ("Press F5 or Apply to apply the changes", juce::dontSendNotification);
+}
+
+bool JSONEditor::keyPressed (const juce::KeyPress& key)
+{
+    if (key != juce::KeyPress (juce::KeyPress::F5Key) || tile == nullptr)
+        return false;
+
+    apply();
+    return true;
+}
+
+void JSONEditor::apply()
+{
+    if (tile == nullptr)
+        return;
+
+    juce::var object;
+
+    if (const auto result = juce::JSON::parse (document.getAllContent(), object); result.failed())
+        return tile->getMainController()->getUserPrompt().showMessage ("JSON Parser Error", result.getErrorMessage(), UserPrompt::Icon::error);
+
+    tile->getContent()->fromDynamicObject (object);
+    tile->refreshRootLayout();
+    tile->resized();
+    tile->repaint();
+}
+
+} // namespace orva

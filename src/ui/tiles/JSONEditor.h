@@ -1,0 +1,39 @@
+#pragma once
+
+#include "markdown/text/JavascriptTokeniser.h"
+#include "ui/tiles/FloatingTile.h"
+
+namespace orva
+{
+
+/** Edits the JSON of a tile's panel as text. F5 applies it. */
+class JSONEditor : public juce::Component,
+                   private juce::CodeDocument::Listener
+{
+public:
+    explicit JSONEditor (FloatingTile&);
+
+    juce::CodeDocument& getDocument() noexcept                      { return document; }
+
+    bool keyPressed (const juce::KeyPress&) override;
+    void resized() override;
+
+private:
+    void apply();
+    void showThatTextHasChanged();
+    void codeDocumentTextInserted (const juce::String&, int) override   { showThatTextHasChanged(); }
+    void codeDocumentTextDeleted (int, int) override                    { showThatTextHasChanged(); }
+
+    const juce::Component::SafePointer<FloatingTile> tile;
+    JavascriptTokeniser tokeniser;
+    juce::CodeDocument document;
+    juce::CodeEditorComponent editor { document, &tokeniser };
+    juce::Label infoLabel;
+    juce::TextButton applyButton { "Apply" };
+    juce::ComponentBoundsConstrainer constrainer;
+    juce::ResizableCornerComponent resizer { this, &constrainer };
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (JSONEditor)
+};
+
+} // namespace orva
