@@ -1,0 +1,99 @@
+#include "core/synth/ModulatorSynth.h"
+#include "nodes/Nodes.h"
+#include "tests/nodes/TestGraph.h"
+#include "tests/support/Audio.h"
+
+#include <complex>
+
+
+using namespace orva;
+
+using Midi = juce::MidiMessage;
+
+namespace
+{
+    /** A synthesiser whose sound is a graph. */
+    struct GraphSynth : orva::test::ScriptInstance
+    {
+        explicit GraphSynth (const juce::ValueTree& state = {})
+        {
+            scriptnode::registerNodes();
+            auto newSynth = root.getFactoryType()->createProcessorByType ("ScriptSynth", "Synth");
+            REQUIRE (newSynth != nullptr);
+            synth = dynamic_cast<ModulatorSynth*> (newSynth.get());
+            root.getHandler()->add (std::move (newSynth), nullptr);
+
+            if (state.isValid())
+                synth->restoreFromValueTree (state);
+        }
+
+        juce::AudioBuffer<float> playBlocks (std::initializer_list<Midi> messages, int numBlocks)
+        {
+            juce::AudioBuffer<float> sound (2, 512 * numBlocks), block (2, 512);
+            juce::MidiBuffer midi;
+
+            for (auto& message : messages)
+                midi.addEvent (message, 0);
+
+            for (int i = 0; i < numBlocks; ++i)
+            {
+                renderBlock (block, midi);
+                midi.clear();
+
+                for (int c = 0; c < 2; ++c)
+                    sound.copyFrom (c, i * 512, block, c, 0, 512);
+            }
+
+            return sound;
+        }
+
+        ModulatorSynth* synth;
+    };
+
+    /** How much of a frequency there is. */
+    double measure (const juce::AudioBuffer<float>& sound, double frequency)
+    {
+        std::complex<double> sum;
+
+        for (int i = 0; i < sound.getNumSamples(); ++i)
+            sum += static_cast<double> (sound.getSample (0, i)) * std::polar (1.0, -juce::MathConstants<double>::twoPi * frequency * i / 48000.0);
+
+        return 2.0 * std::abs (sum) / sound.getNumSamples();
+    }
+}
+
+TEST_CASE ("A synthesiser plays a graph: each note has its pitch and its end, also after a restore")
+{
+    juce::ValueTree state;
+
+    for (const auto isRestored : { false, true })
+    {
+        CAPTURE (isRestored);
+        GraphSynth instance (state);
+
+        if (! isRestored)
+        {
+            REQUIRE (instance.compile (dynamic_cast<JavascriptProcessor&> (*instance.synth),
+                                       "const var nw = Engine.createDspNetwork ('sound');"
+                                       "const var osc = nw.create ('core.oscillator', 'osc');"
+                                       "const var envelope = nw.create ('core.ramp_envelope', 'envelope');"
+                                       "const var wide = nw.create ('core.mono2stereo', 'wide');"
+                                       "osc.set ('UseMidi', true);"
+                                       "osc.setParent (nw, -1); envelope.setParent (nw, -1); wide.setParent (nw, -1);") == "");
+            state = instance.synth->exportAsValueTree();
+        }
+
+        instance.playBlocks ({ Midi::noteOn (1, 69, juce::uint8 (127)), Midi::noteOn (1, 81, juce::uint8 (127)) }, 4);
+        const auto both = instance.playBlocks ({}, 40);
+        CHECK (instance.synth->countActiveVoices() == 2);
+        CHECK (measure (both, 440.0) > 0.05);
+        CHECK (measure (both, 880.0) == doctest::Approx (measure (both, 440.0)).epsilon (0.05));
+        CHECK (measure (both, 660.0) < 0.01);
+
+        instance.playBlocks ({ Midi::noteOff (1, 69) }, 8);
+        const auto one = instance.playBlocks ({}, 40);
+        CHECK (instance.synth->countActiveVoices() == 1);
+        CHECK (measure (one, 440.0) < 0.001);
+        CHECK (measure (one, 880.0) > 0.05);
+    }
+}
