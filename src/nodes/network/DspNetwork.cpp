@@ -205,14 +205,14 @@ NodeBase::Ptr DspNetwork::createNodeFromTree (bool polyphonicIfAvailable, juce::
 
 bool DspNetwork::makeRoomForNode (size_t numBytes)
 {
-    while (nodes.size() >= maxNodes || numNodeBytes + numBytes > maxBytes)
+    while (! changes.isFull && (nodes.size() >= maxNodes || numNodeBytes + numBytes > maxBytes))
         if (! deleteOldestUnusedNode())
         {
+            changes.isFull = true;
             reportOverflow();
-            return false;
         }
 
-    return true;
+    return ! changes.isFull;
 }
 
 /** Nodes that were taken out of the graph wait for being put back, but not for ever. */

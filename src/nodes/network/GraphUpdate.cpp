@@ -11,6 +11,7 @@ namespace scriptnode
 void GraphUpdate::run()
 {
     auto& changes = network.changes;
+    changes.isFull = false;
 
     // Following the tree may change it once more: connections without a target leave it.
     while (! changes.connections.empty() || ! changes.removedNodes.empty())
