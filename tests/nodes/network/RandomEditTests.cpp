@@ -193,11 +193,14 @@ TEST_CASE ("A graph is edited at random while its notes sound")
     scripts.join();
     audio.join();
 
+    const auto& nodes = graph.network->getNodes();
+    const auto numPlaying = std::count_if (nodes.begin(), nodes.end(), [&] (auto& node) { return graph.network->isInGraph (*node); });
+
     CHECK (numJumps == 0);
     CHECK (numBlocks > 50);
     CHECK (numEdits > 50);
     CHECK (lockTimes.getLongestMilliseconds() < 0.1);
-    MESSAGE (numEdits.load() << " edits, " << numBlocks.load() << " blocks, network lock held for at most " << lockTimes.getLongestMilliseconds() << " ms");
+    MESSAGE (numEdits.load() << " edits, " << numBlocks.load() << " blocks, " << numPlaying << " of " << nodes.size() << " nodes in the graph, network lock held for at most " << lockTimes.getLongestMilliseconds() << " ms");
 
     // What is left can be saved and loaded.
     TestGraph restored (graph.network->copyTree(), true, 4, blockSize);
