@@ -34,13 +34,25 @@ void FunctionGenerator::visit (Subscript& subscript)
     readPlace (subscript);
 }
 
-Value FunctionGenerator::broadcastIfNumber (const Value& value, const TypeDescriptor& type)
+/** A float4, or a number in all its lanes. */
+Value FunctionGenerator::evaluateLanes (Expression& expression)
 {
-    if (type.isFloat4())
-        return value;
+    if (expression.getType().isFloat4())
+        return evaluate (expression);
+
+    if (expression.isConstExpr())
+    {
+        std::array<float, 4> lanes;
+        lanes.fill (expression.getConstExprValue().toFloat());
+        return { cc.newConst (ConstPoolScope::kLocal, lanes.data(), sizeof (lanes)) };
+    }
+
+    for (const auto& broadcast : broadcasts)
+        if (broadcast.variable == findVariable (expression))
+            return { broadcast.lanes };
 
     const auto lanes = gen.newRegister (ValueKind::Float4);
-    gen.broadcast (lanes, value);
+    gen.broadcast (lanes, evaluate (expression));
     return { lanes, true };
 }
 
@@ -51,10 +63,7 @@ void FunctionGenerator::visit (BinaryOp& op)
 
     const auto kind = getKind (op.getType());
     auto left = hold (evaluate (op.getLeft()), kind, op.getRight());
-    auto right = evaluate (op.getRight());
-
-    if (kind == ValueKind::Float4)
-        right = broadcastIfNumber (right, op.getRight().getType());
+    auto right = kind == ValueKind::Float4 ? evaluateLanes (op.getRight()) : evaluate (op.getRight());
 
     // The result takes the place of an operand that nobody needs any more.
     if ((op.op == Token::plus || op.op == Token::times) && right.isRegister() && right.isOwn && ! (left.isRegister() && left.isOwn))

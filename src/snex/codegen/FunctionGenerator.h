@@ -50,6 +50,13 @@ private:
         Reg reg;
     };
 
+    /** A number that a loop wants in all lanes of a float4 and doesn't change. */
+    struct Broadcast
+    {
+        const Variable* variable;
+        Reg lanes;
+    };
+
     struct LoopLabels
     {
         const Operations::Loop* loop;
@@ -110,8 +117,12 @@ private:
 
     void keepMembersInRegisters (Operations::Loop&);
     std::optional<size_t> findMember (Expression&) const;
+    bool isUnknownNumber (Expression&) const;
     LoopRegister* findLoopRegister (int64_t member);
     void reloadLoopRegisters();
+
+    void broadcastBeforeLoop (Operations::Loop&);
+    static const Variable* findVariable (const Expression&);
 
     //==============================================================================
     void callFunction (Operations::FunctionCall&);
@@ -149,7 +160,7 @@ private:
     void readPlace (Expression& e)              { result = load (getPlace (e), e.getType()); }
     void evaluateLogicalOp (Operations::BinaryOp&);
     void runInlinedFunction (Operations::StatementBlock&);
-    Value broadcastIfNumber (const Value&, const TypeDescriptor&);
+    Value evaluateLanes (Expression&);
 
     Operations::Function& function;
     BaseCompiler& compiler;
@@ -165,6 +176,7 @@ private:
     std::vector<const Variable*> addressedVariables;        // float4 that can't stay in a register
     std::vector<LoopLabels> loops;
     std::vector<LoopRegister> loopRegisters;
+    std::vector<Broadcast> broadcasts;
     std::vector<InlinedFunction> inlinedFunctions;
     const bool canBeAborted;
 };

@@ -37,6 +37,22 @@ std::optional<size_t> FunctionGenerator::findMember (Expression& expression) con
     return {};
 }
 
+/** Whether a name may stand for any number in memory. */
+bool FunctionGenerator::isUnknownNumber (Expression& expression) const
+{
+    if (const auto* const parameter = dynamic_cast<InlinedParameter*> (&expression))
+        return parameter->getType().isRef && isUnknownNumber (*parameter->argument->getExpression (0));
+
+    const auto* const reference = dynamic_cast<VariableReference*> (&expression);
+
+    if (reference == nullptr)
+        return true;
+
+    const auto& variable = *reference->variable;
+    const auto isInRegister = variable.slot >= 0 && places[(size_t) variable.slot].isRegister();
+    return variable.getType().isRef && variable.home != Variable::Home::loopIterator && ! isInRegister;
+}
+
 /** Without this, each turn of the loop would wait until what the last one has stored can be loaded again. */
 void FunctionGenerator::keepMembersInRegisters (Loop& loop)
 {
@@ -67,7 +83,7 @@ void FunctionGenerator::keepMembersInRegisters (Loop& loop)
         }
         else if (dynamic_cast<SymbolStatement*> (&target) != nullptr)
         {
-            writesUnknownNumbers = writesUnknownNumbers || (kind != ValueKind::Address && target.getType().isRef);
+            writesUnknownNumbers = writesUnknownNumbers || (kind != ValueKind::Address && isUnknownNumber (target));
             writesUnknownObjects = writesUnknownObjects || kind == ValueKind::Address;
         }
         else
@@ -113,6 +129,52 @@ void FunctionGenerator::reloadLoopRegisters()
 {
     for (const auto& r : loopRegisters)
         gen.move (r.reg, { asmjit::x86::ptr (classData, (int32_t) r.member) }, r.kind);
+}
+
+//==============================================================================
+const Variable* FunctionGenerator::findVariable (const Expression& expression)
+{
+    if (const auto* const reference = dynamic_cast<const VariableReference*> (&expression))
+        return reference->variable.get();
+
+    const auto* const parameter = dynamic_cast<const InlinedParameter*> (&expression);
+    return parameter != nullptr ? parameter->argument->variable.get() : nullptr;
+}
+
+void FunctionGenerator::broadcastBeforeLoop (Loop& loop)
+{
+    // Functions and references might change any number.
+    const auto changesAnything = loop.getBody().forEachRecursive ([] (Statement& s)
+    {
+        const auto* const call = dynamic_cast<FunctionCall*> (&s);
+        const auto* const assignment = dynamic_cast<Assignment*> (&s);
+        return (call != nullptr && call->callType != FunctionCall::CallType::ApiFunction)
+               || (assignment != nullptr && ! assignment->isFirstAssignment && ! assignment->getTarget().getType().isFloat4());
+    });
+
+    if (changesAnything)
+        return;
+
+    loop.getBody().forEachRecursive ([this] (Statement& s)
+    {
+        const auto isOperation = dynamic_cast<BinaryOp*> (&s) != nullptr || dynamic_cast<Assignment*> (&s) != nullptr;
+
+        if (! isOperation || ! s.getType().isFloat4())
+            return false;
+
+        auto& number = *s.getExpression (dynamic_cast<BinaryOp*> (&s) != nullptr ? 1 : 0);
+        const auto* const variable = findVariable (number);
+
+        // Those of the loop itself don't exist yet.
+        if (variable != nullptr && ! number.getType().isFloat4() && (variable->home == Variable::Home::classData || variable->slot >= 0))
+        {
+            const auto lanes = gen.newRegister (ValueKind::Float4);
+            gen.broadcast (lanes, load (getPlace (number), number.getType()));
+            broadcasts.push_back ({ variable, lanes });
+        }
+
+        return false;
+    });
 }
 
 } // namespace snex::jit

@@ -136,11 +136,7 @@ void FunctionGenerator::visit (Assignment& assignment)
     if (kind == ValueKind::Address && type.isComplex())
         return assignObject (getPlace (target), type, value);
 
-    auto newValue = hold (evaluate (value), kind == ValueKind::Float4 && ! value.getType().isFloat4() ? ValueKind::Float : kind, target);
-
-    if (kind == ValueKind::Float4)
-        newValue = broadcastIfNumber (newValue, value.getType());
-
+    const auto newValue = hold (kind == ValueKind::Float4 ? evaluateLanes (value) : evaluate (value), kind, target);
     const auto place = getPlace (target);
 
     if (assignment.assignmentType == Token::assign)
@@ -169,7 +165,7 @@ void FunctionGenerator::visit (ComplexTypeDefinition& definition)
         }
         else if (type.isFloat4() && value != nullptr)
         {
-            define (*variable, broadcastIfNumber (evaluate (*value), value->getType()));
+            define (*variable, evaluateLanes (*value));
         }
         else if (type.isFloat4())
         {
@@ -324,13 +320,15 @@ void FunctionGenerator::visit (Loop& loop)
         cc.jae (labels.end);
     }
 
-    const auto numRegistersBefore = loopRegisters.size();
+    const auto numRegistersBefore = loopRegisters.size(), numBroadcastsBefore = broadcasts.size();
     keepMembersInRegisters (loop);
+    broadcastBeforeLoop (loop);
     loops.push_back (labels);
 
     const auto isCopy = kind != ValueKind::Address;
     const auto memory = x86::ptr (element);
 
+    cc.align (AlignMode::kCode, 16);
     gen.comment ("loop {");
     cc.bind (start);
     checkAbortFlag();
@@ -354,6 +352,7 @@ void FunctionGenerator::visit (Loop& loop)
 
     loops.pop_back();
     loopRegisters.resize (numRegistersBefore);
+    broadcasts.resize (numBroadcastsBefore);
 }
 
 void FunctionGenerator::visit (ControlFlowStatement& statement)
