@@ -30,8 +30,8 @@ static void compare (juce::int64 seed)
         Program program (code, passes);
         REQUIRE (program.getError() == "");
 
-        const auto& members = program.functionClass->getData().getMembers();
-        const auto size = members.getLast()->position + members.getLast()->getType().getSize();
+        // The last member is a view, which has an address in it.
+        const auto size = program.functionClass->getData().getMembers().getLast()->position;
         juce::String result;
 
         for (const auto argument : { 0, 3, -7, 1000000 })

@@ -312,7 +312,7 @@ void FunctionGenerator::define (Variable& variable, const Value& firstValue)
     const auto kind = getKind (variable.getType());
     auto& place = getVariablePlace (variable);
 
-    if (std::find (addressedVariables.begin(), addressedVariables.end(), &variable) == addressedVariables.end())
+    if (! isAddressed (variable))
         place.reg = gen.newRegister (kind);
     else
         place = reserve (16);

@@ -105,6 +105,7 @@ private:
     Place reserve (size_t size, size_t alignment = 16);
 
     void findAddressedVariables();
+    bool isAddressed (const Variable& v) const      { return std::find (addressedVariables.begin(), addressedVariables.end(), &v) != addressedVariables.end(); }
     void define (Variable&, const Value& firstValue);
     void initialise (const Place&, const ComplexType&, const InitialiserList&);
     void assignWrap (const Place&, const WrapType&, const Value&);

@@ -76,6 +76,10 @@ void FunctionGenerator::keepMembersInRegisters (Loop& loop)
 
         if (member.has_value())
         {
+            // Lanes are written in memory.
+            if (const auto* const variable = findVariable (target); kind == ValueKind::Float4 && (variable == nullptr || isAddressed (*variable)))
+                return false;
+
             members.push_back ({ (int64_t) *member, kind, {} });
 
             if (dynamic_cast<VariableReference*> (&target) == nullptr)

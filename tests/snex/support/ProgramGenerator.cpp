@@ -17,12 +17,13 @@ juce::String ProgramGenerator::create()
     }
 
     code << "struct S { int a = 3; float b = 1.5f; double c = 0.25; int add (int x) { a += x; return a; } float mix (float x) { b = x - b; return b; } };\nS s;\n"
-            "span<float, 5> fs = { 1.0f, 2.0f, -3.0f, 0.5f, 8.0f };\nspan<int, 4> is = { 1, -2, 3, 4 };\nspan<S, 3> ss;\nwrap<5> w = { 1 };\n";
+            "span<float, 5> fs = { 1.0f, 2.0f, -3.0f, 0.5f, 8.0f };\nspan<int, 4> is = { 1, -2, 3, 4 };\nspan<S, 3> ss;\nwrap<5> w = { 1 };\n"
+            "float4 q = { 1.0f, 2.0f, 3.0f, 4.0f };\nspan<float, 8> simd = { 0.5f };\ndyn<int> view = is;\n";
 
     for (const auto* const member : { "s.a", "is[1]", "ss[2].a" })
         variables.push_back ({ member, "int" });
 
-    for (const auto* const member : { "s.b", "fs[0]", "fs[w]" })
+    for (const auto* const member : { "s.b", "fs[0]", "fs[w]", "q[2]", "simd[5]" })
         variables.push_back ({ member, "float" });
 
     variables.push_back ({ "s.c", "double" });
@@ -82,7 +83,7 @@ void ProgramGenerator::addBlock (int depth, bool isInLoop)
 
 void ProgramGenerator::addStatement (int depth, bool isInLoop)
 {
-    switch (depth > 0 ? choose (9) : 0)
+    switch (depth > 0 ? choose (13) : 0)
     {
         default:
             addAssignment();
@@ -127,6 +128,35 @@ void ProgramGenerator::addStatement (int depth, bool isInLoop)
         case 8:
             code << "w = " << getExpression ("int", 1) << ";\n";
             break;
+
+        case 9:
+            code << "q " << (choose (2) == 0 ? "=" : "*=") << " " << getExpression ("float", 2) << ";\n";
+            break;
+
+        case 10:
+        {
+            // All that can be done with four numbers at once
+            const auto name = getName();
+            code << "{\nfloat4 " << name << " = q " << (choose (2) == 0 ? "+ " : "* ") << getOperand ("float", 1) << ";\n"
+                 << name << " -= q;\nq = " << (choose (2) == 0 ? name + " * " + name : name + " + " + getNumber ("float")) << ";\n"
+                 << "q[" << choose (4) << "] = " << name << "[" << choose (4) << "];\n}\n";
+            break;
+        }
+
+        case 11:
+            code << "for (auto& v : simd.toSimd())\n{\nv " << (choose (2) == 0 ? "*= " : "= v + ") << getOperand ("float", 1) << ";\n"
+                 << (choose (2) == 0 ? "q += v;\n" : "") << "}\n";
+            break;
+
+        case 12:
+        {
+            const auto name = getName();
+            variables.push_back ({ name, "int" });
+            code << "for (auto& " << name << " : view)\n";
+            addBlock (depth, true);
+            variables.pop_back();
+            break;
+        }
     }
 }
 
