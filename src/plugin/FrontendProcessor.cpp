@@ -59,6 +59,7 @@ FrontendProcessor::FrontendProcessor (const juce::ValueTree& preset, Stream imag
     {
         setExternalScripts (externalFiles->getChildWithName ("ExternalScripts"));
         loadCustomFonts (externalFiles->getChildWithName ("CustomFonts"));
+        setEmbeddedDocumentation (externalFiles->getChildWithName ("MarkdownDocs"));
     }
 
     // The samples are loaded in one go when the instance stands.

@@ -1,5 +1,10 @@
 #include "ui/InterfaceParts.h"
+#include "base/icons/ChainBarPathFactory.h"
+#include "markdown/providers/GlobalPathProvider.h"
 #include "ui/dialogs/WindowPrompt.h"
+#include "ui/documentation/NodeComment.h"
+#include "ui/documentation/ProjectDocDatabaseHolder.h"
+#include "ui/documentation/TopbarPaths.h"
 #include "ui/lookandfeel/GlobalOrvaLookAndFeel.h"
 #include "ui/lookandfeel/ScriptedWidgetLookAndFeel.h"
 
@@ -16,7 +21,13 @@ void addInterfaceParts (ControllerParts& parts)
             popupLook->comboBoxFont = font;
     };
 
+    parts.createProjectDocHolder = [] (MainController&) { return std::make_shared<ProjectDocDatabaseHolder>(); };
     parts.createUserPrompt = [] (MainController& controller) { return std::make_unique<WindowPrompt> (controller); };
+
+    // For the whole process
+    installNodeCommentMeasurer();
+    MarkdownParser::GlobalPathProvider::addFactory (std::make_unique<ChainBarPathFactory>());
+    MarkdownParser::GlobalPathProvider::addFactory (std::make_unique<TopbarPaths>());
 }
 
 } // namespace orva

@@ -10,6 +10,7 @@ namespace orva
 
 class FileHandlerBase;
 class MainController;
+class MarkdownDatabaseHolder;
 class PoolBase;
 class UserPrompt;
 
@@ -27,6 +28,9 @@ struct ControllerParts
 
     /** The windows that ask and tell the user something. Without them every question counts as cancelled. */
     Creator<UserPrompt> createUserPrompt;
+
+    /** The documentation that the interface shows. */
+    std::function<std::shared_ptr<MarkdownDatabaseHolder> (MainController&)> createProjectDocHolder;
 
     /** The pool of the sampler's sounds. */
     Creator<PoolBase, FileHandlerBase&> createSamplePool;

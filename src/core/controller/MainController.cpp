@@ -84,6 +84,7 @@ void MainController::beginDestruction()
     if (beingDestroyed.exchange (true))
         return;
 
+    projectDocHolder.reset();       // it may be talking to its server
     killStateHandler->beginShutdown();
 
     for (const auto objects = controlledObjects; const auto& object : objects)
@@ -178,6 +179,14 @@ juce::ApplicationCommandManager& MainController::getCommandManager()
         commandManager = std::make_unique<juce::ApplicationCommandManager>();
 
     return *commandManager;
+}
+
+MarkdownDatabaseHolder* MainController::getProjectDocHolder()
+{
+    if (projectDocHolder == nullptr && parts.createProjectDocHolder != nullptr && ! beingDestroyed)
+        projectDocHolder = parts.createProjectDocHolder (*this);
+
+    return projectDocHolder.get();
 }
 
 void MainController::timerCallback()

@@ -110,6 +110,13 @@ public:
     /** For everything that the user is told or asked. Message thread. */
     UserPrompt& getUserPrompt() noexcept                              { return *userPrompt; }
 
+    /** The instrument's documentation, made on first use; null in a headless instance. Message thread. */
+    MarkdownDatabaseHolder* getProjectDocHolder();
+
+    /** Documents that came with the instrument; invalid without them. */
+    const juce::ValueTree& getEmbeddedDocumentation() const noexcept  { return embeddedDocumentation; }
+    void setEmbeddedDocumentation (const juce::ValueTree& documents)  { embeddedDocumentation = documents; }
+
     GlobalSettingManager& getGlobalSettingManager() noexcept          { return settings; }
     AutoSaver& getAutoSaver() noexcept                                { return *autoSaver; }
 
@@ -242,6 +249,8 @@ private:
     std::unique_ptr<juce::LookAndFeel> lookAndFeel;
     std::unique_ptr<UserPrompt> userPrompt;
     std::unique_ptr<juce::ApplicationCommandManager> commandManager;
+    juce::ValueTree embeddedDocumentation;
+    std::shared_ptr<MarkdownDatabaseHolder> projectDocHolder;
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (MainController)
     JUCE_DECLARE_NON_COPYABLE (MainController)

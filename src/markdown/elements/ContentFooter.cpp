@@ -78,13 +78,16 @@ public:
         nextButton.setLookAndFeel (nullptr);
     }
 
+    static constexpr auto discussionText = "Read the discussion";
+
     int getLineHeight() const       { return (int) look.font.getHeight(); }
 
     void resized() override
     {
         auto row = getLocalBounds().removeFromTop (2 * getLineHeight());
-        discussionButton.setBounds (row.removeFromLeft (getWidth() / 4));
-        nextButton.setBounds (row.removeFromRight ((int) std::ceil (look.font.getStringWidthFloat (links.nextTitle)) + 6 * getLineHeight()));
+        const auto getTextWidth = [this] (const juce::String& title) { return (int) std::ceil (look.font.getStringWidthFloat (title)); };
+        discussionButton.setBounds (row.removeFromLeft (juce::jmax (getWidth() / 4, getTextWidth (discussionText) + 3 * getLineHeight())));
+        nextButton.setBounds (row.removeFromRight (getTextWidth (links.nextTitle) + 6 * getLineHeight()));
     }
 
     void paint (juce::Graphics& g) override
@@ -142,7 +145,7 @@ private:
             takeIconArea (button, area);
             g.setFont (font);
             g.setColour (getColour (button));
-            g.drawText (isNext (button) ? "Next: " + nextTitle : "Read the discussion", area.reduced (5),
+            g.drawText (isNext (button) ? "Next: " + nextTitle : discussionText, area.reduced (5),
                         isNext (button) ? juce::Justification::centredRight : juce::Justification::centredLeft);
         }
 

@@ -51,18 +51,22 @@ void MarkdownParser::MarkdownTable::layOutCell (Cell& cell, float y)
 
 void MarkdownParser::MarkdownTable::layOutRow (Row& row, float width, float y)
 {
-    auto totalShares = 0.0f, x = 0.0f;
+    auto totalShares = 0.0f, sharedWidth = width, x = 0.0f;
     row.height = 0.0f;
 
-    for (size_t i = 0; i < row.cells.size(); ++i)
-        if (const auto share = getColumnWidth (i); share <= absoluteWidth)
-            totalShares += (float) share;
+    for (const auto column : columnWidths)
+    {
+        if (column > absoluteWidth)
+            sharedWidth = juce::jmax (0.0f, sharedWidth - (float) (column - absoluteWidth));
+        else
+            totalShares += (float) column;
+    }
 
     for (size_t i = 0; i < row.cells.size(); ++i)
     {
         const auto column = getColumnWidth (i);
         const auto cellWidth = column > absoluteWidth ? (float) (column - absoluteWidth)
-                             : column > 0 ? (float) column / totalShares * width : 0.0f;
+                             : column > 0 ? (float) column / totalShares * sharedWidth : 0.0f;
 
         auto& cell = row.cells[i];
         cell.area = { x, 0.0f, cellWidth, 0.0f };

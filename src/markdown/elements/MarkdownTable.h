@@ -27,7 +27,7 @@ public:
         float height = 0.0f;
     };
 
-    /** A column is `absoluteWidth` more than its width in pixels, or has its share of the table's. */
+    /** A column is `absoluteWidth` more than its width in pixels, or has its share of what such columns leave. */
     static constexpr auto absoluteWidth = 100000;
 
     MarkdownTable (MarkdownParser&, Row header, std::vector<int> columnWidths, std::vector<Row> rows);

@@ -128,6 +128,12 @@ bool MarkdownParser::gotoLink (const MarkdownLink& link)
     return true;
 }
 
+void MarkdownParser::reload()
+{
+    if (const auto content = findContent (lastLink); content.isNotEmpty())
+        setNewText (content);
+}
+
 juce::String MarkdownParser::findContent (const MarkdownLink& link) const
 {
     for (auto* resolver : linkResolvers)

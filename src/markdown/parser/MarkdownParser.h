@@ -67,6 +67,9 @@ public:
     /** Shows the page behind a link. One that no resolver knows gives a page that says so. */
     virtual bool gotoLink (const MarkdownLink&);
 
+    /** Reads the present page again, if it is still there. */
+    void reload();
+
     /** The link whose page is shown */
     const MarkdownLink& getLastLink() const noexcept                    { return lastLink; }
     void setLastLink (const MarkdownLink& link)                         { lastLink = link; }

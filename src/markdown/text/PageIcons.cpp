@@ -34,9 +34,20 @@ static juce::Path createCopyIcon()
     return path;
 }
 
+static juce::Path createWarningIcon()
+{
+    juce::Path path;
+    path.addTriangle (12.0f, 1.0f, 23.5f, 22.0f, 0.5f, 22.0f);
+    path.addRectangle (10.8f, 8.0f, 2.4f, 7.0f);
+    path.addEllipse (10.6f, 16.6f, 2.8f, 2.8f);
+    path.setUsingNonZeroWinding (false);
+    return path;
+}
+
 juce::Path PageIcons::createPath (const juce::String& name) const
 {
-    static constexpr Icon icons[] { { "next", createNextIcon }, { "discussion", createDiscussionIcon }, { "copy", createCopyIcon } };
+    static constexpr Icon icons[] { { "next", createNextIcon }, { "discussion", createDiscussionIcon }, { "copy", createCopyIcon },
+                                    { "warning", createWarningIcon } };
     return createFrom (icons, name);
 }
 

@@ -5,7 +5,7 @@
 namespace orva
 {
 
-/** The icons of page footers, "next" and "discussion", and one for copying. */
+/** The icons of pages: "next", "discussion", "copy" and "warning". */
 class PageIcons : public PathFactory
 {
 public:

@@ -45,6 +45,9 @@ public:
     /** As the "OK" button does. */
     void start();
 
+    juce::ComboBox* getComboBox (const juce::String& name) const        { return findRow<juce::ComboBox> (name); }
+    juce::TextEditor* getTextEditor (const juce::String& name) const    { return findRow<juce::TextEditor> (name); }
+
     void paint (juce::Graphics&) override;
     void resized() override;
 
@@ -81,9 +84,6 @@ protected:
     void addCustomComponent (std::unique_ptr<juce::Component>, const juce::String& label = {});
     void addStatusAndButtons (bool withOK);
     void addButton (const juce::String& name);
-
-    juce::ComboBox* getComboBox (const juce::String& name) const        { return findRow<juce::ComboBox> (name); }
-    juce::TextEditor* getTextEditor (const juce::String& name) const    { return findRow<juce::TextEditor> (name); }
 
 private:
     class Task;

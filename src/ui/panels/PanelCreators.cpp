@@ -1,4 +1,5 @@
 #include "base/interface/PanelTypes.h"
+#include "ui/documentation/MarkdownPreviewPanel.h"
 #include "ui/panels/filters/DraggableFilterPanel.h"
 #include "ui/panels/filters/FilterDisplayPanel.h"
 #include "ui/panels/interface/InterfaceContentPanel.h"
@@ -67,6 +68,7 @@ namespace
         { "FilterDisplay",                      createPanel<FilterDisplayPanel> },
         { "DraggableFilterPanel",               createPanel<DraggableFilterPanel> },
         { "AHDSRGraph",                         createPanel<AhdsrGraphPanel> },
+        { "MarkdownPanel",                      createPanel<MarkdownPreviewPanel> },
 
         { "PopupButton",                        createPanel<PopoutButtonPanel> },
         { "InterfacePanel",                     createPanel<InterfaceContentPanel> },

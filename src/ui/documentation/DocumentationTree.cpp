@@ -1,0 +1,218 @@
+#include "ui/documentation/DocumentationTree.h"
+#include "base/icons/PathFactory.h"
+
+namespace orva
+{
+
+using Format = MarkdownLink::Format;
+using DatabaseItem = MarkdownDataBase::Item;
+
+class MarkdownPreview::MarkdownDatabaseTreeview::Item : public juce::TreeViewItem
+{
+public:
+    Item (MarkdownPreview& p, const DatabaseItem& i) : item (i), preview (p) {}
+
+    bool mightContainSubItems() override            { return ! item.children.empty(); }
+    juce::String getUniqueName() const override     { return item.url.toString (Format::UrlAndAnchor); }
+    int getItemHeight() const override              { return 26; }
+    bool canBeSelected() const override             { return true; }
+
+    void itemOpennessChanged (bool isNowOpen) override
+    {
+        if (item.alwaysOpen && ! isNowOpen)
+            return;
+
+        clearSubItems();
+
+        if (! isNowOpen)
+            return;
+
+        for (const auto& child : item.children)
+        {
+            if (child.tocString.isEmpty())
+                continue;
+
+            addSubItem (new Item (preview, child));
+
+            if (child.alwaysOpen || preview.getRenderer().getLastLink().isChildOf (child.url))
+                getSubItem (getNumSubItems() - 1)->setOpen (true);
+        }
+    }
+
+    int getItemWidth() const override
+    {
+        auto width = getItemPosition (true).getX() + (int) std::ceil (getFont().getStringWidthFloat (item.tocString)) + 30;
+
+        for (int i = 0; i < getNumSubItems(); ++i)
+            width = juce::jmax (width, getSubItem (i)->getItemWidth());
+
+        return width;
+    }
+
+    void paintItem (juce::Graphics& g, int width, int height) override
+    {
+        auto area = juce::Rectangle<int> (width, height);
+
+        if (isSelected())
+        {
+            g.setColour (juce::Colours::white.withAlpha ((juce::uint8) 0x4c));
+            g.fillRoundedRectangle (area.toFloat(), 2.0f);
+        }
+
+        g.setColour (item.colour);
+        g.fillRect (area.removeFromLeft (3).reduced (0, 1));
+        area.removeFromLeft (5);
+
+        g.setColour (juce::Colours::white.withAlpha ((juce::uint8) 0xcc));
+        g.setFont (getFont());
+        g.drawText (item.tocString, area, juce::Justification::centredLeft);
+    }
+
+    void itemClicked (const juce::MouseEvent& e) override
+    {
+        if (e.mods.isPopupMenu())
+            return preview.showMenu ({}, item.url);
+
+        setOpen (true);
+        gotoLink();
+    }
+
+    void gotoLink()
+    {
+        // The new page may close the branch that this item is in.
+        const auto link = item.url;
+        preview.openLink (link);
+    }
+
+    const DatabaseItem& item;
+
+private:
+    juce::Font getFont() const      { return preview.getStyleData().getBoldFont().withHeight (16.0f); }
+
+    MarkdownPreview& preview;
+};
+
+//==============================================================================
+MarkdownPreview::MarkdownDatabaseTreeview::MarkdownDatabaseTreeview (MarkdownPreview& p) : preview (p)
+{
+    preview.getHolder().addDatabaseListener (this);
+    addAndMakeVisible (tree);
+    tree.setColour (juce::TreeView::selectedItemBackgroundColourId, juce::Colours::transparentBlack);
+    tree.setColour (juce::TreeView::linesColourId, juce::Colours::red);
+    tree.setRootItemVisible (false);
+    tree.getViewport()->setScrollBarsShown (true, false);
+    tree.addKeyListener (this);
+    setBackgroundColour (backgroundColour);
+    rebuildTree();
+}
+
+MarkdownPreview::MarkdownDatabaseTreeview::~MarkdownDatabaseTreeview()
+{
+    preview.getHolder().removeDatabaseListener (this);
+    tree.setRootItem (nullptr);
+}
+
+void MarkdownPreview::MarkdownDatabaseTreeview::setBackgroundColour (juce::Colour colour)
+{
+    backgroundColour = colour;
+    tree.setColour (juce::TreeView::backgroundColourId, colour);
+    repaint();
+}
+
+void MarkdownPreview::MarkdownDatabaseTreeview::paint (juce::Graphics& g)
+{
+    g.fillAll (backgroundColour);
+}
+
+void MarkdownPreview::MarkdownDatabaseTreeview::databaseWasRebuild()
+{
+    rebuildTree();
+    preview.resized();
+}
+
+void MarkdownPreview::MarkdownDatabaseTreeview::rebuildTree()
+{
+    tree.setRootItem (nullptr);
+    database = preview.getHolder().getDatabase();
+    rootItem = std::make_unique<Item> (preview, database->getRootItem());
+    tree.setRootItem (rootItem.get());
+    rootItem->setOpen (true);
+
+    if (rootItem->getNumSubItems() == 1)
+        rootItem->getSubItem (0)->setOpen (true);
+
+    selectLink (preview.getRenderer().getLastLink());
+}
+
+//==============================================================================
+static bool containsLink (const DatabaseItem& item, const MarkdownLink& link)
+{
+    return item.url == link || std::ranges::any_of (item.children, [&] (auto& child) { return containsLink (child, link); });
+}
+
+bool MarkdownPreview::MarkdownDatabaseTreeview::openWayTo (Item& item, const MarkdownLink& link)
+{
+    if (item.item.url == link)
+    {
+        select (item);
+        return true;
+    }
+
+    const auto isOnTheWay = containsLink (item.item, link);
+    item.setOpen (isOnTheWay);
+
+    for (int i = 0; isOnTheWay && i < item.getNumSubItems(); ++i)
+        if (openWayTo (*static_cast<Item*> (item.getSubItem (i)), link))
+            return true;
+
+    return false;
+}
+
+void MarkdownPreview::MarkdownDatabaseTreeview::selectLink (const MarkdownLink& link)
+{
+    auto wasFound = false;
+
+    // The hidden root may have the same link as the item below it.
+    for (int i = 0; link.isValid() && i < rootItem->getNumSubItems(); ++i)
+        wasFound = openWayTo (*static_cast<Item*> (rootItem->getSubItem (i)), link) || wasFound;
+}
+
+MarkdownPreview::MarkdownDatabaseTreeview::Item* MarkdownPreview::MarkdownDatabaseTreeview::findItem (const MarkdownLink& link) const
+{
+    for (int i = 0; i < tree.getNumRowsInTree(); ++i)
+        if (auto* item = static_cast<Item*> (tree.getItemOnRow (i)); item != nullptr && item->item.url == link)
+            return item;
+
+    return nullptr;
+}
+
+void MarkdownPreview::MarkdownDatabaseTreeview::selectAnchor (const juce::String& anchor)
+{
+    if (auto* item = findItem (preview.getRenderer().getLastLink().withAnchor (PathFactory::normaliseUrlToId (anchor))); item != nullptr && ! item->isSelected())
+        select (*item);
+}
+
+void MarkdownPreview::MarkdownDatabaseTreeview::select (Item& item)
+{
+    item.setSelected (true, true);
+    item.setOpen (true);
+    tree.scrollToKeepItemVisible (&item);
+}
+
+int MarkdownPreview::MarkdownDatabaseTreeview::getIdealWidth() const
+{
+    return rootItem->getItemWidth();
+}
+
+bool MarkdownPreview::MarkdownDatabaseTreeview::keyPressed (const juce::KeyPress& key, juce::Component*)
+{
+    auto* item = static_cast<Item*> (tree.getSelectedItem (0));
+
+    if (! key.isKeyCode (juce::KeyPress::returnKey) || item == nullptr)
+        return false;
+
+    item->gotoLink();
+    return true;
+}
+
+} // namespace orva

@@ -1,0 +1,192 @@
+#include "ui/documentation/PageView.h"
+#include "markdown/elements/Headline.h"
+#include "ui/documentation/DocumentationTree.h"
+
+namespace orva
+{
+
+/** The anchor of the section at that height; empty above the second headline. */
+static juce::String getAnchorAt (const MarkdownRenderer& renderer, float y)
+{
+    const auto* headline = renderer.getHeadlineAt (y);
+    return headline == nullptr || headline->isFirstOfPage() ? juce::String() : headline->getAnchor();
+}
+
+void MarkdownPreview::CustomViewport::visibleAreaChanged (const juce::Rectangle<int>& newArea)
+{
+    preview.getToc().selectAnchor (getAnchorAt (preview.getRenderer(), (float) newArea.getY()));
+    ViewportWithScrollCallback::visibleAreaChanged (newArea);
+}
+
+//==============================================================================
+MarkdownPreview::InternalComponent::InternalComponent (MarkdownPreview& p) : preview (p), renderer (p.getRenderer())
+{
+    renderer.addListener (this);
+    renderer.setTargetComponent (this);
+    updateCursor (false);
+}
+
+MarkdownPreview::InternalComponent::~InternalComponent()
+{
+    renderer.removeListener (this);
+}
+
+void MarkdownPreview::InternalComponent::setWidth (int newWidth)
+{
+    if (newWidth <= 0)
+        return;
+
+    const auto height = (int) std::ceil (renderer.getHeightForWidth ((float) newWidth));
+    setSize (newWidth, height);
+    renderer.updateCreatedComponents();
+}
+
+void MarkdownPreview::InternalComponent::setHighlight (juce::Rectangle<float> area)
+{
+    highlightRect = area;
+    repaint();
+}
+
+void MarkdownPreview::InternalComponent::markdownWasParsed (const juce::Result& result)
+{
+    preview.getViewport().setVisible (! preview.getHolder().isCacheMissing());
+    errorMessage = result.getErrorMessage();
+    highlightRect = {};
+
+    if (result.wasOk())
+    {
+        preview.getToc().selectLink (renderer.getLastLink());
+        setWidth (getWidth());
+    }
+
+    repaint();
+}
+
+void MarkdownPreview::InternalComponent::scrollToAnchor (float y)
+{
+    preview.getViewport().setViewPosition (0, (int) y);
+}
+
+//==============================================================================
+void MarkdownPreview::InternalComponent::paint (juce::Graphics& g)
+{
+    g.fillAll (preview.getStyleData().backgroundColour);
+
+    if (errorMessage.isNotEmpty())
+    {
+        g.setColour (preview.getStyleData().textColour);
+        g.setFont (EmbeddedFonts::getBoldFont (14.0f));
+        g.drawText (errorMessage, preview.getViewport().getViewArea(), juce::Justification::centred);
+        return;
+    }
+
+    renderer.draw (g, getLocalBounds().toFloat(), g.getClipBounds());
+
+    if (! selectionRect.isEmpty())
+    {
+        g.setColour (preview.getStyleData().headlineColour.withAlpha ((juce::uint8) 0x33));
+        g.fillRect (selectionRect);
+    }
+
+    if (! highlightRect.isEmpty())
+    {
+        g.setColour (juce::Colours::red);
+        g.drawRoundedRectangle (highlightRect, 2.0f, 2.0f);
+    }
+}
+
+//==============================================================================
+MarkdownParser::HyperLink MarkdownPreview::InternalComponent::getLinkAt (const juce::MouseEvent& e) const
+{
+    return renderer.getHyperlinkAt (e.position, (float) getWidth());
+}
+
+void MarkdownPreview::InternalComponent::updateCursor (bool isOverLink)
+{
+    setMouseCursor (isOverLink ? juce::MouseCursor::PointingHandCursor
+                               : enableSelect ? juce::MouseCursor::IBeamCursor : juce::MouseCursor::DraggingHandCursor);
+}
+
+void MarkdownPreview::InternalComponent::mouseMove (const juce::MouseEvent& e)
+{
+    const auto link = getLinkAt (e);
+    setTooltip (link.tooltip.isNotEmpty() ? link.tooltip : link.url.toString (MarkdownLink::Format::UrlAndAnchor));
+    updateCursor (link.valid);
+}
+
+void MarkdownPreview::InternalComponent::mouseExit (const juce::MouseEvent&)
+{
+    setTooltip ({});
+}
+
+void MarkdownPreview::InternalComponent::mouseDown (const juce::MouseEvent& e)
+{
+    preview.closeSearchResults();
+
+    if (enableSelect)
+    {
+        selectionRect = {};
+
+        for (auto* element : renderer.getElements())
+            element->selected = false;
+
+        repaint();
+    }
+
+    if (e.mods.isPopupMenu())
+        showPageMenu (e.position.y);
+}
+
+void MarkdownPreview::InternalComponent::showPageMenu (float y)
+{
+    juce::PopupMenu menu;
+    menu.addItem (1, "Back", renderer.getUndoManager().canUndo());
+    menu.addItem (2, "Forward", renderer.getUndoManager().canRedo());
+
+    preview.showMenu (menu, renderer.getLastLink().withAnchor (getAnchorAt (renderer, y)), [&p = preview] (int result)
+    {
+        if (result == 1)
+            p.goBack();
+        else if (result == 2)
+            p.goForward();
+    });
+}
+
+void MarkdownPreview::InternalComponent::mouseDrag (const juce::MouseEvent& e)
+{
+    if (! enableSelect || e.mods.isPopupMenu())
+        return;
+
+    selectionRect = juce::Rectangle<int> (e.getMouseDownPosition(), e.getPosition());
+    auto top = 0.0f;
+
+    for (auto* element : renderer.getElements())
+    {
+        const auto bottom = top + (float) element->getTopMargin() + element->getHeightForWidth ((float) getWidth());
+        element->selected = juce::Range<float> (top, bottom).intersects ({ (float) selectionRect.getY(), (float) selectionRect.getBottom() });
+        top = bottom;
+    }
+
+    repaint();
+}
+
+void MarkdownPreview::InternalComponent::mouseUp (const juce::MouseEvent& e)
+{
+    selectionRect = {};
+    repaint();
+
+    if (const auto link = getLinkAt (e); e.mods.isLeftButtonDown() && link.valid)
+        preview.openLink (link.url);
+}
+
+void MarkdownPreview::InternalComponent::mouseWheelMove (const juce::MouseEvent& e, const juce::MouseWheelDetails& wheel)
+{
+    if (! e.mods.isCommandDown())
+        return juce::Component::mouseWheelMove (e, wheel);
+
+    auto style = preview.getStyleData();
+    style.fontSize = juce::jlimit (17.0f, 30.0f, style.fontSize + (wheel.deltaY > 0.0f ? 1.0f : -1.0f));
+    preview.setStyleData (style);
+}
+
+} // namespace orva

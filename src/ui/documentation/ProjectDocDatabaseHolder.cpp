@@ -1,0 +1,67 @@
+#include "ui/documentation/ProjectDocDatabaseHolder.h"
+#include "core/pools/FrontendHandler.h"
+#include "markdown/providers/CacheImageProvider.h"
+#include "markdown/resolvers/CacheResolver.h"
+
+namespace orva
+{
+
+class ProjectDocDatabaseHolder::BackgroundUpdate : private juce::Thread
+{
+public:
+    explicit BackgroundUpdate (MarkdownDatabaseHolder& holder) : juce::Thread ("Update documentation"), serverUpdate (holder)
+    {
+        startThread();
+    }
+
+    /** Never kills the thread: each of its steps ends soon once it is asked to. */
+    ~BackgroundUpdate() override
+    {
+        signalThreadShouldExit();
+        serverUpdate.stop();
+        waitForThreadToExit (-1);
+    }
+
+private:
+    void run() override     { serverUpdate.runIfOnline(); }
+
+    DocServerUpdate serverUpdate;
+};
+
+ProjectDocDatabaseHolder::ProjectDocDatabaseHolder()    { rebuildDatabase(); }
+ProjectDocDatabaseHolder::~ProjectDocDatabaseHolder()   { update.reset(); }
+
+juce::File ProjectDocDatabaseHolder::getCacheDirectory() const
+{
+    return FrontendHandler::getAppDataDirectory().getChildFile ("Documentation");
+}
+
+juce::URL ProjectDocDatabaseHolder::getBaseURL() const
+{
+    const juce::ScopedLock sl (urlLock);
+    return baseURL;
+}
+
+void ProjectDocDatabaseHolder::setDocumentationSources (const juce::URL& newBaseURL)
+{
+    if (newBaseURL == getBaseURL())
+        return;
+
+    update.reset();
+
+    {
+        const juce::ScopedLock sl (urlLock);
+        baseURL = newBaseURL;
+    }
+
+    update = std::make_unique<BackgroundUpdate> (*this);
+}
+
+void ProjectDocDatabaseHolder::installResolvers (MarkdownContentProcessor& processor)
+{
+    processor.addLinkResolver (std::make_unique<MarkdownParser::DefaultLinkResolver>());
+    processor.addLinkResolver (std::make_unique<DatabaseCrawler::Resolver> (getCacheDirectory()));
+    processor.addImageProvider (std::make_unique<DatabaseCrawler::Provider> (nullptr, getCacheDirectory()));
+}
+
+} // namespace orva

@@ -1,0 +1,149 @@
+#include "core/pools/FrontendHandler.h"
+#include "markdown/database/DatabaseCrawler.h"
+#include "markdown/database/DocumentationCache.h"
+#include "markdown/elements/Element.h"
+#include "tests/markdown/TestDocumentation.h"
+#include "tests/support/Messages.h"
+#include "tests/support/Pictures.h"
+#include "tests/ui/panels/PanelFixture.h"
+#include "ui/documentation/DocumentationTopbar.h"
+#include "ui/documentation/DocumentationTree.h"
+#include "ui/documentation/MarkdownPreviewPanel.h"
+#include "ui/documentation/PageView.h"
+#include "ui/documentation/SearchResults.h"
+
+#include <doctest/doctest.h>
+
+using namespace orva;
+
+namespace
+{
+
+/** Puts the pages of tests/markdown where the instrument looks for its documentation. */
+struct InstalledDocumentation
+{
+    InstalledDocumentation()
+    {
+        test::TestDocumentation pages;
+        pages.rebuildDatabase();
+        DatabaseCrawler crawler (pages);
+        crawler.createContentTree();
+        crawler.createImageTree();
+        REQUIRE (DocumentationCache::writeFiles (FrontendHandler::getAppDataDirectory().getChildFile ("Documentation"),
+                                                 crawler.getContentTree(), crawler.getImageTree()).wasOk());
+    }
+};
+
+struct DocumentationPanel : private InstalledDocumentation,
+                            public test::PanelFixture<MarkdownPreviewPanel>
+{
+    explicit DocumentationPanel (const juce::String& settings = {})
+        : PanelFixture ({ 1000, 700 }, R"({ "Type": "MarkdownPanel", "Font": "Oxygen", "FontSize": 18, "ColourData": { "bgColour": "0xFF333333" })" + settings + "}")
+    {
+        preview.getPageView().scrollToAnchor (0.0f);
+    }
+
+    juce::String getTitle()     { return preview.getRenderer().getHeader().getFirstKeyword(); }
+
+    float getElementY (int index)
+    {
+        auto y = 0.0f;
+
+        for (int i = 0; i < index; ++i)
+            y += (float) preview.getRenderer().getElements()[i]->getTopMargin() + preview.getRenderer().getElements()[i]->getHeightForWidth ((float) preview.getPageView().getWidth());
+
+        return y;
+    }
+
+    void type (juce::juce_wchar key)    { window.pressKey (juce::KeyPress ((int) key, {}, key < 256 && key > 31 ? key : 0)); }
+
+    MarkdownPreview& preview = dynamic_cast<MarkdownPreview&> (*panel().getChildComponent (0));
+};
+
+} // namespace
+
+TEST_CASE ("the documentation of the instrument is browsed")
+{
+    DocumentationPanel f;
+    test::pumpMessages (50);
+    CHECK (f.getTitle() == "The electric piano");
+    test::checkPicture (f.window.takePicture(), "ui/data/documentation.png");
+
+    // A link in the text, and back
+    const auto& link = f.preview.getRenderer().getElements()[1]->hyperLinks[0];
+    const auto position = link.area.getCentre().translated (0.0f, f.getElementY (1));
+    f.window.moveMouse (f.preview.getPageView(), position);
+    CHECK (f.preview.getPageView().getTooltip() == "/playing/keys");
+    f.window.click (f.preview.getPageView(), position);
+    CHECK (f.getTitle() == "Keys");
+    f.preview.goBack();
+    CHECK (f.getTitle() == "The electric piano");
+    f.preview.goForward();
+    CHECK (f.getTitle() == "Keys");
+
+    // The table of contents follows, and leads on.
+    test::pumpMessages (50);
+    auto& tree = f.preview.getToc().getTree();
+    CHECK (tree.getSelectedItem (0)->getUniqueName() == "/playing/keys");
+    const auto pedals = tree.getSelectedItem (0)->getParentItem()->getSubItem (2)->getItemPosition (true);
+    f.window.click (tree, pedals.getCentre().toFloat());
+    CHECK (f.getTitle() == "Pedals");
+
+    // A section of another page, which is then at the top
+    f.preview.openLink ({ {}, "/playing/keys#fine-tuning" });
+    test::pumpMessages (50);
+    CHECK (f.preview.getViewport().getViewPositionY() > 100);
+    test::checkPicture (f.window.takePicture(), "ui/data/documentationPage.png");
+}
+
+TEST_CASE ("a search finds the text on the page and in all others")
+{
+    DocumentationPanel f;
+    auto& bar = f.preview.getTopbar();
+    bar.editSearch();
+    REQUIRE (f.preview.getSearchResults() != nullptr);
+
+    for (auto character : { 'p', 'e', 'd', 'a', 'l' })
+        f.type (character);
+
+    test::pumpMessages (300);
+    test::checkPicture (f.window.takePicture(), "ui/data/documentationSearch.png", { .differingPixels = 0.001 });   // the caret
+
+    f.type (juce::KeyPress::tabKey);
+    CHECK (f.preview.getSearchResults()->getHeight() == 32);
+    f.type (juce::KeyPress::downKey);
+    f.type (juce::KeyPress::returnKey);
+    CHECK (f.getTitle() == "Playing");
+    CHECK (f.preview.getSearchResults() == nullptr);
+
+    bar.editSearch();
+
+    for (auto character : juce::String ("/sound"))
+        f.type (character);
+
+    f.type (juce::KeyPress::returnKey);
+    CHECK (f.getTitle() == "Sound");
+}
+
+TEST_CASE ("new files of the documentation show at once")
+{
+    DocumentationPanel f;
+    auto& holder = f.preview.getHolder();
+    const juce::ValueTree content ("Item", { { "URL", "/" }, { "LinkType", 4 }, { "Content", "---\nkeywords: New\n---\n" } });
+    REQUIRE (DocumentationCache::writeFiles (holder.getCacheDirectory(), content, juce::ValueTree ("Images")).wasOk());
+    holder.rebuildDatabase();
+    CHECK (f.getTitle() == "New");
+}
+
+TEST_CASE ("settings of the documentation panel")
+{
+    using Options = MarkdownPreview::ViewOptions;
+    CHECK (DocumentationPanel().preview.getViewOptions() == 0xce);
+
+    DocumentationPanel f (R"(, "ShowSearch": false, "ShowBack": false, "StartURL": "/sound", "FixTocWidth": 150)");
+    CHECK (f.preview.getViewOptions() == (Options::Toc | Options::Edit));
+    CHECK (f.getTitle() == "Sound");
+    CHECK (f.preview.getToc().getBounds() == juce::Rectangle<int> (0, 0, 150, 700));
+    CHECK (f.panel().toDynamicObject()["StartURL"] == "/sound");
+    CHECK_FALSE (f.panel().toDynamicObject().hasProperty ("ShowToc"));
+}
