@@ -12,8 +12,9 @@ juce::String PathFactory::normaliseUrlToId (const juce::String& url)
     auto id = url.replaceCharacter ('\\', '/').trimCharactersAtStart ("0123456789 ").removeCharacters ("()[]");
 
     // The number of the first numbered page or folder, wherever it stands.
-    for (const auto& number : RegexFunctions::getFirstMatch ("(\\/[0-9]{2} )", id))
-        id = id.replace (number, "/");
+    if (id.containsChar (' '))
+        for (const auto& number : RegexFunctions::getFirstMatch ("(\\/[0-9]{2} )", id))
+            id = id.replace (number, "/");
 
     id = id.removeCharacters ("():,;?");
 

@@ -27,15 +27,16 @@ static void getGlyphs (const juce::Font& font, const juce::String& text, int len
     }
 }
 
-/** Calls addGlyph (attribute, glyph) for each character but the line ends. */
-template <typename AddGlyph>
-void MarkdownLayout::breakIntoLines (const juce::AttributedString& text, float width, AddGlyph&& addGlyph)
+/** Calls beginRun (attribute) for each run of text, and addGlyph (glyph, its box) for each of its characters but the line ends. The number of a
+    blank is -1. */
+template <typename BeginRun, typename AddGlyph>
+void MarkdownLayout::breakIntoLines (const juce::AttributedString& text, float width, BeginRun&& beginRun, AddGlyph&& addGlyph)
 {
     const auto limit = width + 1.0f;
     auto x = 0.0f, y = 0.0f;
     auto afterBlank = false;
     auto position = text.getText().getCharPointer();
-    juce::Array<int> glyphs;
+    juce::Array<int> numbers;
     juce::Array<float> offsets;
 
     for (int i = 0; i < text.getNumAttributes(); ++i)
@@ -43,8 +44,10 @@ void MarkdownLayout::breakIntoLines (const juce::AttributedString& text, float w
         const auto& run = text.getAttribute (i);
         const auto length = run.range.getLength();
         const juce::String characters (position, (size_t) length);
+        const auto ascent = run.font.getAscent(), fontHeight = run.font.getHeight();
 
-        getGlyphs (run.font, characters, length, glyphs, offsets);
+        getGlyphs (run.font, characters, length, numbers, offsets);
+        beginRun (run);
         auto character = characters.getCharPointer();
         auto wordEnd = 0;
         x += 2.0f;
@@ -69,7 +72,7 @@ void MarkdownLayout::breakIntoLines (const juce::AttributedString& text, float w
 
             if (afterBlank && (c == '\n' || x + offsets[wordEnd] - offsets[index] > limit))
             {
-                y += run.font.getHeight() * 1.5f;
+                y += fontHeight * 1.5f;
                 x = 2.0f;
                 afterBlank = false;
 
@@ -78,72 +81,69 @@ void MarkdownLayout::breakIntoLines (const juce::AttributedString& text, float w
             }
 
             const auto glyphWidth = offsets[index + 1] - offsets[index];
-            addGlyph (run, juce::PositionedGlyph (run.font, c, glyphs[index], x, y, glyphWidth, isBlank));
+            addGlyph (PlacedGlyph { isBlank ? -1 : numbers[index], { x, y } }, juce::Rectangle<float> (x, y - ascent, glyphWidth, fontHeight));
             x += glyphWidth;
         }
     }
 }
 
-static juce::Rectangle<float> getBox (const juce::PositionedGlyph& glyph)
+/** Makes the last box longer, or begins a new one on the next line. */
+static void addToBoxes (std::vector<juce::Rectangle<float>>& boxes, juce::Rectangle<float> box)
 {
-    return glyph.getBounds().expanded (2.0f, 0.0f);
+    if (boxes.empty() || boxes.back().getY() != box.getY() || boxes.back().getRight() < box.getX())
+        boxes.push_back (box);
+    else
+        boxes.back() = boxes.back().getUnion (box);
 }
 
 MarkdownLayout::MarkdownLayout (const juce::AttributedString& text, float width, const MarkdownStyleData& style) : styleData (style)
 {
     const auto codeFace = EmbeddedFonts::getMonospaced()->getName();
+    auto underline = 0.0f;      // its thickness
+    glyphs.reserve ((size_t) text.getText().length());
 
-    breakIntoLines (text, width, [&] (const juce::AttributedString::Attribute& run, const juce::PositionedGlyph& glyph)
+    const auto beginRun = [&] (const juce::AttributedString::Attribute& run)
     {
-        const auto box = getBox (glyph);
+        const auto kind = run.font.isUnderlined() ? Kind::link : run.font.getTypefaceName() == codeFace ? Kind::code : Kind::normal;
+        runs.push_back ({ run.font, kind, glyphs.size() });
+        underline = run.font.getDescent() * 0.3f;
 
-        if (run.font.isUnderlined())
+        if (kind == Kind::link)
+            linkRanges.push_back ({ run.range, {} });
+    };
+
+    breakIntoLines (text, width, beginRun, [&] (const PlacedGlyph& glyph, juce::Rectangle<float> box)
+    {
+        bounds = bounds.getUnion (box);
+
+        if (glyph.number >= 0)
+            glyphs.push_back (glyph);
+
+        if (runs.back().kind == Kind::code)
         {
-            if (linkRanges.empty() || linkRanges.back().urlRange != run.range)
-                linkRanges.push_back ({ run.range, box });
-
-            linkRanges.back().area = linkRanges.back().area.getUnion (box);
-            linkTexts.addGlyph (glyph);
+            addToBoxes (codeBoxes, box.expanded (2.0f, 0.0f));
         }
-        else if (run.font.getTypefaceName() == codeFace)
+        else if (runs.back().kind == Kind::link)
         {
-            // One box for each line of code
-            if (codeBoxes.empty() || codeBoxes.back().getY() != box.getY() || codeBoxes.back().getRight() < box.getX())
-                codeBoxes.push_back (box);
-
-            codeBoxes.back() = codeBoxes.back().getUnion (box);
-            codeText.addGlyph (glyph);
-        }
-        else
-        {
-            normalText.addGlyph (glyph);
+            addToBoxes (underlines, box.withY (glyph.position.y + 2.0f * underline).withHeight (underline));
+            linkRanges.back().area = linkRanges.back().area.getUnion (box.expanded (2.0f, 0.0f));
         }
     });
 }
 
-juce::Rectangle<float> MarkdownLayout::getBounds() const
-{
-    juce::Rectangle<float> bounds;
-
-    for (auto* glyphs : { &normalText, &codeText, &linkTexts })
-        bounds = bounds.getUnion (glyphs->getBoundingBox (0, -1, true));
-
-    return bounds;
-}
-
 void MarkdownLayout::move (juce::Point<float> offset)
 {
-    if (offset.isOrigin())
-        return;
+    for (auto& glyph : glyphs)
+        glyph.position += offset;
 
-    for (auto* glyphs : { &normalText, &codeText, &linkTexts })
-        glyphs->moveRangeOfGlyphs (0, -1, offset.x, offset.y);
-
-    for (auto& box : codeBoxes)
-        box += offset;
+    for (auto* boxes : { &codeBoxes, &underlines })
+        for (auto& box : *boxes)
+            box += offset;
 
     for (auto& link : linkRanges)
         link.area += offset;
+
+    bounds += offset;
 }
 
 void MarkdownLayout::draw (juce::Graphics& g, juce::Point<float> origin) const
@@ -158,13 +158,21 @@ void MarkdownLayout::draw (juce::Graphics& g, juce::Point<float> origin) const
     for (const auto& link : linkRanges)
         g.fillRoundedRectangle (link.area + origin, 2.0f);
 
-    const auto transform = juce::AffineTransform::translation (origin);
-    g.setColour (styleData.textColour);
-    normalText.draw (g, transform);
-    g.setColour (styleData.codeColour);
-    codeText.draw (g, transform);
     g.setColour (styleData.linkColour);
-    linkTexts.draw (g, transform);
+
+    for (const auto& line : underlines)
+        g.fillRect (line + origin);
+
+    for (size_t i = 0; i < runs.size(); ++i)
+    {
+        const auto& run = runs[i];
+        const auto end = i + 1 < runs.size() ? runs[i + 1].firstGlyph : glyphs.size();
+        g.setColour (run.kind == Kind::code ? styleData.codeColour : run.kind == Kind::link ? styleData.linkColour : styleData.textColour);
+        g.setFont (run.font);
+
+        for (auto glyph = run.firstGlyph; glyph < end; ++glyph)
+            g.getInternalContext().drawGlyph (glyphs[glyph].number, juce::AffineTransform::translation (glyphs[glyph].position + origin));
+    }
 }
 
 void MarkdownLayout::updateLinkAreas (juce::Array<MarkdownHyperLink>& links, juce::Point<float> origin) const
@@ -217,11 +225,18 @@ juce::RectangleList<float> MarkdownLayout::findMatches (const juce::AttributedSt
     if (ranges.empty())
         return matches;
 
-    juce::GlyphArrangement glyphs;
-    breakIntoLines (text, width, [&] (const auto&, const juce::PositionedGlyph& glyph) { glyphs.addGlyph (glyph); });
+    std::vector<juce::Rectangle<float>> boxes;
+    breakIntoLines (text, width, [] (const auto&) {}, [&] (const auto&, juce::Rectangle<float> box) { boxes.push_back (box); });
 
     for (const auto& range : ranges)
-        matches.addWithoutMerging (glyphs.getBoundingBox (range.getStart(), range.getLength(), true));
+    {
+        juce::Rectangle<float> match;
+
+        for (int i = range.getStart(); i < range.getEnd(); ++i)
+            match = match.getUnion (boxes[(size_t) i]);
+
+        matches.addWithoutMerging (match);
+    }
 
     return matches;
 }

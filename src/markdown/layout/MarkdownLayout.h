@@ -20,8 +20,8 @@ public:
     MarkdownLayout() = default;
     MarkdownLayout (const juce::AttributedString&, float width, const MarkdownStyleData&);
 
-    juce::Rectangle<float> getBounds() const;
-    float getHeight() const             { return getBounds().getHeight(); }
+    juce::Rectangle<float> getBounds() const noexcept   { return bounds; }
+    float getHeight() const noexcept                    { return bounds.getHeight(); }
 
     void addYOffset (float amount)      { move ({ 0.0f, amount }); }
     void addXOffset (float amount)      { move ({ amount, 0.0f }); }
@@ -40,14 +40,32 @@ public:
     MarkdownStyleData styleData;
 
 private:
-    template <typename AddGlyph>
-    static void breakIntoLines (const juce::AttributedString&, float width, AddGlyph&&);
+    struct PlacedGlyph
+    {
+        int number;
+        juce::Point<float> position;        // on its line
+    };
+
+    enum class Kind { normal, code, link };
+
+    /** Glyphs of one font, up to where the next run begins */
+    struct Run
+    {
+        juce::Font font;
+        Kind kind;
+        size_t firstGlyph;
+    };
+
+    template <typename BeginRun, typename AddGlyph>
+    static void breakIntoLines (const juce::AttributedString&, float width, BeginRun&&, AddGlyph&&);
 
     void move (juce::Point<float>);
 
-    juce::GlyphArrangement normalText, codeText, linkTexts;
-    std::vector<juce::Rectangle<float>> codeBoxes;
+    std::vector<PlacedGlyph> glyphs;        // but blanks
+    std::vector<Run> runs;
+    std::vector<juce::Rectangle<float>> codeBoxes, underlines;
     std::vector<LinkArea> linkRanges;
+    juce::Rectangle<float> bounds;
 };
 
 } // namespace orva
