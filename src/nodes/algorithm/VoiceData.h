@@ -6,7 +6,7 @@ namespace scriptnode
 {
 
 /** The voices of a node that has a state for each. */
-inline constexpr int numPolyVoices = 256;
+inline constexpr int numPolyVoices = VoiceIndex::numSlots;
 
 /** What a node keeps once (NV = 1) or for each voice (NV = 256).
 

@@ -54,8 +54,6 @@ void oscillator_impl<NV>::prepare (const PrepareSpecs& specs)
 
     for (auto& voice : voices.getAll())
         voice.setFrequency (voice.frequency, sampleRate);
-
-    useMidi.initialise();
 }
 
 template <int NV>

@@ -39,8 +39,6 @@ void ramp_envelope_impl<NV>::prepare (const PrepareSpecs& specs)
 
     for (auto& ramp : ramps.getAll())
         ramp.reset (getRampLength());
-
-    useMidi.initialise();
 }
 
 template <int NV>

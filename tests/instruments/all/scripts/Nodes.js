@@ -15,7 +15,11 @@ const var paths =
 
     "fx.sampleandhold", "fx.bitcrush", "fx.haas", "fx.phase_delay", "fx.reverb",
 
-    "dynamics.gate", "dynamics.comp", "dynamics.limiter", "dynamics.envelope_follower"
+    "dynamics.gate", "dynamics.comp", "dynamics.limiter", "dynamics.envelope_follower",
+
+    // Roots and powers need what isn't below 0
+    "math.abs", "math.pow", "math.sqrt", "math.add", "math.clip", "math.div", "math.mul", "math.pi", "math.sig2mod", "math.sin", "math.square",
+    "math.sub", "math.tanh"
 ];
 
 inline function add (path, id, parent)
@@ -34,7 +38,7 @@ inline function addAll()
     for (path in paths)
         add (path, "", all);
 
-    add ("core.gain", "silence", all).getParameterReference ("Gain").setValueAndStoreAsync (-100);
+    add ("math.clear", "silence", all);
 }
 
 // Scripts are also tested where there are no graphs
