@@ -174,14 +174,17 @@ void GraphUpdate::stopWorkedOnNodes()
         if (auto playing = arrangement.container->playing; std::erase_if (playing.children, [&] (auto& c) { return workedOn.contains (c.node); }) > 0)
             withoutThem.push_back ({ arrangement.container, std::move (playing) });
 
-    const NetworkLock::ScopedLockType lock (network.link->networkLock);
+    {
+        const NetworkLock::ScopedLockType lock (network.link->networkLock);
 
-    if (workedOn.contains (network.playingRoot))
-        network.playingRoot = nullptr;
+        if (workedOn.contains (network.playingRoot))
+            network.playingRoot = nullptr;
 
-    for (auto& arrangement : withoutThem)
-        std::swap (arrangement.container->playing, arrangement.playing);
+        for (auto& arrangement : withoutThem)
+            std::swap (arrangement.container->playing, arrangement.playing);
+    }
 
+    // Each for itself, so that no block waits for many.
     for (const auto* node : workedOn)
         for (const auto& parameter : node->parameters)
             parameter->pause();
@@ -198,6 +201,10 @@ void GraphUpdate::workOnNodes()
 
     for (auto* node : resets)
         node->reset();
+
+    for (const auto* node : workedOn)
+        for (const auto& parameter : node->parameters)
+            parameter->resume (node != root && players.contains (node));
 }
 
 void GraphUpdate::play()
@@ -212,10 +219,6 @@ void GraphUpdate::play()
 
     for (auto& arrangement : arrangements)
         std::swap (arrangement.container->playing, arrangement.playing);
-
-    for (const auto* node : workedOn)
-        for (const auto& parameter : node->parameters)
-            parameter->resume (node != network.rootNode.get() && node->isPlaying);
 
     network.playingRoot = root;
     network.playingSpecs = root != nullptr ? root->specs : PrepareSpecs();

@@ -104,8 +104,16 @@ void NodeParameter::send (double value)
         callback (value);
 }
 
+void NodeParameter::pause()
+{
+    const NetworkLock::ScopedLockType lock (link->networkLock);
+    isPaused = true;
+}
+
 void NodeParameter::resume (bool playsVoices)
 {
+    const NetworkLock::ScopedLockType lock (link->networkLock);
+
     if (playsVoices && ! isPerVoice)
     {
         std::fill (states.begin() + 1, states.end(), states.front());

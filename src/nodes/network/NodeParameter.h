@@ -95,8 +95,8 @@ private:
     void storeValue();
     void leaveNode();
 
-    // Called by the graph around the preparation of the node, with the network lock held
-    void pause() noexcept                                       { isPaused = true; }
+    // Called by the graph before and after the preparation of the node
+    void pause();
     void resume (bool playsVoices);
 
     const NetworkLink::Ptr link;

@@ -4,6 +4,7 @@
 #include "tests/nodes/TestGraph.h"
 #include "tests/support/Messages.h"
 #include "tests/support/RealtimeGuard.h"
+#include "tests/support/player/Sanitizers.h"
 
 using namespace scriptnode;
 using orva::test::RealtimeGuard;
@@ -285,6 +286,6 @@ TEST_CASE ("Damaged graphs load as far as they make sense")
             CHECK (graph.network->copyTree().isValid());
         }
 
-        CHECK (juce::Time::getMillisecondCounterHiRes() - start < 10000.0);
+        CHECK (juce::Time::getMillisecondCounterHiRes() - start < (ORVA_UNDER_SANITIZER ? 100000.0 : 10000.0));
     }
 }
