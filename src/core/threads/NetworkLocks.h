@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/Relaxed.h"
 #include "base/trees/ValueTreeListeners.h"
 
 /*  A signal graph has two locks of its own. They rank behind those of the instance, the tree lock first: a thread that holds one of
@@ -15,11 +16,11 @@ public:
     void enter() override;
     void exit() noexcept override;
 
-    bool isHeldByThisThread() const noexcept    { return holder.load (std::memory_order_relaxed) == juce::Thread::getCurrentThreadId(); }
+    bool isHeldByThisThread() const noexcept    { return holder == juce::Thread::getCurrentThreadId(); }
 
 private:
     juce::CriticalSection mutex;
-    std::atomic<juce::Thread::ThreadID> holder { nullptr };
+    Relaxed<juce::Thread::ThreadID> holder { nullptr };
     int depth = 0;
 };
 
@@ -30,13 +31,13 @@ public:
     void enter() const noexcept;
     void exit() const noexcept;
 
-    bool isHeldByThisThread() const noexcept    { return holder.load (std::memory_order_relaxed) == juce::Thread::getCurrentThreadId(); }
+    bool isHeldByThisThread() const noexcept    { return holder == juce::Thread::getCurrentThreadId(); }
 
     using ScopedLockType = juce::GenericScopedLock<NetworkLock>;
 
 private:
     juce::CriticalSection mutex;
-    mutable std::atomic<juce::Thread::ThreadID> holder { nullptr };
+    mutable Relaxed<juce::Thread::ThreadID> holder { nullptr };
     mutable int depth = 0;
 };
 

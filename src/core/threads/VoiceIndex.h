@@ -20,13 +20,13 @@ public:
     int getSlot() const noexcept            { return index & (numSlots - 1); }
 
     /** For setters: the voice that the calling thread renders, or `allVoices`. */
-    int getForThisThread() const noexcept   { return thread.load (std::memory_order_relaxed) == juce::Thread::getCurrentThreadId() ? index.get() : allVoices; }
+    int getForThisThread() const noexcept   { return thread == juce::Thread::getCurrentThreadId() ? index.get() : allVoices; }
 
 private:
     friend class ScopedVoice;
 
     Relaxed<int> index;
-    std::atomic<juce::Thread::ThreadID> thread { nullptr };
+    Relaxed<juce::Thread::ThreadID> thread { nullptr };
 
     JUCE_DECLARE_NON_COPYABLE (VoiceIndex)
 };

@@ -27,6 +27,9 @@ public:
     RestorableNode* getAsRestorableNode() override       { return getAlgorithm().getAsRestorableNode(); }
     void finishNetworkCreation() override;
 
+    /** Its knobs in rows, and the algorithm's display. */
+    juce::Rectangle<int> getPositionInCanvas (juce::Point<int> topLeft) const override;
+
     void prepare (const PrepareSpecs& specs) override
     {
         ModulationSourceNode::prepare (specs);

@@ -1,4 +1,5 @@
 #include "nodes/containers/CanvasLayout.h"
+#include "nodes/algorithm/WrapperNode.h"
 #include "nodes/containers/ModulationChainNode.h"
 
 namespace scriptnode
@@ -42,6 +43,32 @@ namespace CanvasLayout
 }
 
 using namespace CanvasLayout;
+
+/** The most knobs in a row that leave no gap in the last one. */
+static int getKnobsPerRow (int numKnobs)
+{
+    for (int perRow : { 5, 4, 3, 2 })
+        if (numKnobs % perRow == 0)
+            return perRow;
+
+    return juce::jmin (numKnobs, 4);
+}
+
+juce::Rectangle<int> WrapperNode::getPositionInCanvas (juce::Point<int> topLeft) const
+{
+    auto& algorithm = const_cast<WrapperNode*> (this)->getAlgorithm();
+    const auto numKnobs = static_cast<int> (getParameters().size());
+    Size size { juce::jmax (256, algorithm.getExtraWidth()) + 20, algorithm.getExtraHeight() + 44 };
+
+    if (numKnobs > 0)
+    {
+        const auto perRow = getKnobsPerRow (numKnobs), numRows = (numKnobs + perRow - 1) / perRow;
+        size = { juce::jmax (perRow * 100, algorithm.getExtraWidth()) + 20, size.y + numRows * 66 };
+    }
+
+    size = applyFoldAndComment (*this, size);
+    return { topLeft.x, topLeft.y, size.x, size.y };
+}
 
 juce::Rectangle<int> SerialNode::getPositionInCanvas (juce::Point<int> topLeft) const
 {

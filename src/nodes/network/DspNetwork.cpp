@@ -426,29 +426,43 @@ bool DspNetwork::render (float* const* channels, int numChannels, int numSamples
     if (playingRoot == nullptr)
         return false;
 
-    numChannels = juce::jmin (numChannels, playingSpecs.numChannels);
-    std::array<float*, maxChannels> pointers;
+    ProcessData data { const_cast<float**> (channels), juce::jmin (numChannels, playingSpecs.numChannels), numSamples };
+
+    // Nearly always the block is as long as the prepared ones, or shorter.
+    if (numSamples > playingSpecs.blockSize)
+        return renderInPieces (data, allEvents);
+
+    if (allEvents != nullptr)
+    {
+        events.copyFrom (*allEvents);
+        data.eventBuffer = &events;
+    }
+
+    playingRoot->process (data);
+    return data.shouldReset;
+}
+
+bool DspNetwork::renderInPieces (const ProcessData& block, const OrvaEventBuffer* allEvents)
+{
+    std::array<float*, maxChannels> channels;
+    std::copy_n (block.data, block.numChannels, channels.begin());
     auto shouldReset = false;
 
-    // Nodes have room for the prepared block size.
-    for (int start = 0; start < numSamples || numSamples == 0; start += playingSpecs.blockSize)
+    for (int start = 0; start < block.size; start += playingSpecs.blockSize)
     {
-        for (size_t i = 0; i < static_cast<size_t> (numChannels); ++i)
-            pointers[i] = channels[i] + start;
-
-        ProcessData data { pointers.data(), numChannels, juce::jmin (playingSpecs.blockSize, numSamples - start) };
+        ProcessData piece { channels.data(), block.numChannels, juce::jmin (playingSpecs.blockSize, block.size - start) };
 
         if (allEvents != nullptr)
         {
-            copyEvents (*allEvents, start, start + data.size < numSamples ? start + data.size : OrvaEvent::maxTimeStamp + 1);
-            data.eventBuffer = &events;
+            copyEvents (*allEvents, start, start + piece.size < block.size ? start + piece.size : OrvaEvent::maxTimeStamp + 1);
+            piece.eventBuffer = &events;
         }
 
-        playingRoot->process (data);
-        shouldReset = data.shouldReset;
+        playingRoot->process (piece);
+        shouldReset = piece.shouldReset;
 
-        if (numSamples == 0)
-            break;
+        for (size_t i = 0; i < static_cast<size_t> (block.numChannels); ++i)
+            channels[i] += piece.size;
     }
 
     return shouldReset;

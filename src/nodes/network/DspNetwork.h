@@ -137,6 +137,7 @@ private:
 
     /** With the network lock held. True when the present voice is to end. */
     bool render (float* const* channels, int numChannels, int numSamples, const OrvaEventBuffer*);
+    bool renderInPieces (const ProcessData&, const OrvaEventBuffer*);
     void copyEvents (const OrvaEventBuffer&, int start, int end) noexcept;
 
     /** Numbers the parameters of the root node. */

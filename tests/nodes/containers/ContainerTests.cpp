@@ -245,3 +245,38 @@ TEST_CASE ("Containers of 16x inside each other stop at 256x")
     CHECK (graph.getNode ("gain").getSpecs().sampleRate == 44100.0 * 256.0);
     CHECK (std::isfinite (graph.render (64).getMagnitude (0, 64)));
 }
+
+TEST_CASE ("Nodes have their place in the graph editor")
+{
+    struct Case { const char* path; juce::StringArray nodes; bool isFolded, showsParameters; int width, height; };
+
+    const Case cases[] =
+    {
+        { "core.gain",         {},                              false, false, 220, 110 },       // two knobs
+        { "core.mono2stereo",  {},                              false, false, 276, 44 },
+        { "core.gain",         {},                              true,  false, 128, 24 },
+        { "container.chain",   {},                              false, false, 148, 82 },
+        { "container.chain",   { "core.gain" },                 false, true,  240, 278 },
+        { "container.chain",   { "core.gain" },                 true,  false, 128, 24 },
+        { "container.modchain", {},                             false, false, 148, 82 },
+        { "container.split",   {},                              false, false, 138, 92 },
+        { "container.split",   { "core.gain", "core.mono2stereo" }, false, false, 526, 202 }
+    };
+
+    for (auto& c : cases)
+    {
+        CAPTURE (std::string (c.path));
+        auto graph = makeContainer (c.path, c.nodes);
+        auto& node = graph.getNode ("container");
+
+        {
+            const NetworkEdit edit (node.getLink());
+            juce::ValueTree (node.getValueTree()).setProperty (PropertyIds::Folded, c.isFolded, nullptr).setProperty (PropertyIds::ShowParameters, c.showsParameters, nullptr);
+        }
+
+        const auto position = node.getPositionInCanvas ({ 7, 9 });
+        CHECK (position.getPosition() == juce::Point<int> (7, 9));
+        CHECK (position.getWidth() == c.width);
+        CHECK (position.getHeight() == c.height);
+    }
+}
