@@ -1,6 +1,13 @@
 #include "scripting/Scripting.h"
 #include "core/factory/ModuleRegistry.h"
 #include "scripting/content/ComponentRegistry.h"
+#include "scripting/hardcoded/CCSwapper.h"
+#include "scripting/hardcoded/CCToNoteProcessor.h"
+#include "scripting/hardcoded/ChannelFilterScriptProcessor.h"
+#include "scripting/hardcoded/ChannelSetterScriptProcessor.h"
+#include "scripting/hardcoded/LegatoProcessor.h"
+#include "scripting/hardcoded/MuteAllScriptProcessor.h"
+#include "scripting/hardcoded/ReleaseTriggerScriptProcessor.h"
 #include "scripting/processors/JavascriptEnvelopeModulator.h"
 #include "scripting/processors/JavascriptMasterEffect.h"
 #include "scripting/processors/JavascriptMidiProcessor.h"
@@ -38,6 +45,9 @@ void registerScripting()
 
     addModules<JavascriptMidiProcessor, JavascriptMasterEffect, JavascriptPolyphonicEffect, JavascriptVoiceStartModulator,
                JavascriptTimeVariantModulator, JavascriptEnvelopeModulator, JavascriptSynthesiser>();
+
+    addModules<LegatoProcessor, CCSwapper, ReleaseTriggerScriptProcessor, CCToNoteProcessor, ChannelFilterScriptProcessor,
+               ChannelSetterScriptProcessor, MuteAllScriptProcessor>();
 }
 
 } // namespace orva

@@ -25,6 +25,9 @@ public:
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
 
+    /** Reads the curve at one of its points, and shows where. Any thread. */
+    double getTableValue (int index);
+
     /** What is shown now; null when the table that it refers to is gone. */
     Table* getTable() const;
 
@@ -56,7 +59,6 @@ private:
         juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject> owner;       // of a data object of the script
     };
 
-    double getTableValue (int index);
     void connectToOtherTable (const juce::String& moduleId, int tableIndex);
     void referToData (const juce::var& dataObject);
     void setSnapValues (const juce::var&);

@@ -1,0 +1,56 @@
+#include "scripting/hardcoded/LegatoProcessor.h"
+
+namespace orva
+{
+
+void LegatoProcessor::onInit()
+{
+    sounding = {};
+    waiting = {};
+    soundingId = -1;
+    lastVelocity = 0;
+}
+
+bool LegatoProcessor::needsEventWhileBypassed (const OrvaEvent& event)
+{
+    return event.isNoteOff() && sounding.isKeyOf (event);
+}
+
+void LegatoProcessor::onNoteOn()
+{
+    const auto newId = message->makeArtificial();
+
+    if (sounding.exists())
+    {
+        synth->noteOffByEventId (soundingId);
+        waiting = sounding;
+    }
+
+    sounding = { currentEvent->getNoteNumber(), currentEvent->getChannel() };
+    soundingId = newId;
+    lastVelocity = currentEvent->getVelocity();
+}
+
+void LegatoProcessor::onNoteOff()
+{
+    if (sounding.isKeyOf (*currentEvent))
+    {
+        message->ignoreEvent (true);
+        synth->noteOffByEventId (soundingId);
+    }
+
+    if (waiting.isKeyOf (*currentEvent))
+        waiting = {};
+
+    if (currentEvent->getNoteNumber() != sounding.note)
+        return;
+
+    sounding = std::exchange (waiting, {});
+
+    if (sounding.exists() && ! isBypassed())
+        soundingId = synth->internalAddNoteOn (sounding.channel, sounding.note, lastVelocity, 0, 0);
+    else
+        sounding = {};
+}
+
+} // namespace orva

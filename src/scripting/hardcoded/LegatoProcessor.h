@@ -1,0 +1,40 @@
+#pragma once
+
+#include "scripting/hardcoded/HardcodedScriptProcessor.h"
+
+namespace orva
+{
+
+/** Makes a synthesiser monophonic: a new key ends the last one's note, which sounds again if its key is still held when the new one
+    is let go. */
+class LegatoProcessor : public HardcodedScriptProcessor
+{
+public:
+    using HardcodedScriptProcessor::HardcodedScriptProcessor;
+
+    static juce::Identifier getClassType()          { return "LegatoWithRetrigger"; }
+    juce::Identifier getType() const override       { return getClassType(); }
+    juce::String getName() const override           { return "Legato with Retrigger"; }
+    juce::String getDescription() const override    { return "Enables monophonic mode and retriggers the pressed key if there was a key release. "; }
+
+    /** The sounding note has another id than its key, so only this module can end it. */
+    bool needsEventWhileBypassed (const OrvaEvent&) override;
+
+private:
+    void onInit() override;
+    void onNoteOn() override;
+    void onNoteOff() override;
+
+    struct Key
+    {
+        bool isKeyOf (const OrvaEvent& e) const noexcept    { return note == e.getNoteNumber() && channel == e.getChannel(); }
+        bool exists() const noexcept                        { return note != -1; }
+
+        int note = -1, channel = -1;
+    };
+
+    Key sounding, waiting;
+    int soundingId = -1, lastVelocity = 0;
+};
+
+} // namespace orva

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <bitset>
+#include "scripting/hardcoded/HardcodedScriptProcessor.h"
+
+namespace orva
+{
+
+/** Keeps notes from starting; what else comes passes. */
+class MuteAllScriptProcessor : public HardcodedScriptProcessor
+{
+public:
+    using HardcodedScriptProcessor::HardcodedScriptProcessor;
+
+    static juce::Identifier getClassType()          { return "MidiMuter"; }
+    juce::Identifier getType() const override       { return getClassType(); }
+    juce::String getName() const override           { return "MidiMuter"; }
+    juce::String getDescription() const override    { return "Mutes the incoming note-on messages, but leaves everything else through."; }
+
+private:
+    void onInit() override;
+    void onNoteOn() override;
+    void onNoteOff() override;
+    void onControl (ScriptComponent&, double newValue) override;
+
+    ScriptComponent::Ptr ignoreButton, fixButton;
+    Relaxed<bool> ignoring { false };
+    Relaxed<bool> fixing { false };     // lets the ends of notes pass that began before
+    std::bitset<256> heldNotes;
+};
+
+} // namespace orva

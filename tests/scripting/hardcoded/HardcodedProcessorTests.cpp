@@ -1,0 +1,131 @@
+#include "tests/scripting/ScriptInstance.h"
+
+using namespace orva;
+using namespace orva::test;
+
+using Midi = juce::MidiMessage;
+
+namespace
+{
+    /** One of the built-in processors, and a sine below its synthesiser that shows what comes out. */
+    struct BuiltInProcessor : ScriptInstance
+    {
+        explicit BuiltInProcessor (const char* type)
+        {
+            auto& chain = root.getMidiProcessorChain();
+            auto created = chain.getFactoryType()->createProcessorByType (type, "Module");
+            REQUIRE (created != nullptr);
+            module = dynamic_cast<MidiProcessor*> (created.get());
+            chain.getHandler()->add (std::move (created), nullptr);
+
+            auto newSine = root.getFactoryType()->createProcessorByType ("SineSynth", "Sine");
+            auto& sine = dynamic_cast<ModulatorSynth&> (*newSine);
+            root.getHandler()->add (std::move (newSine), nullptr);
+
+            heard = new EventRecorder (this);
+            sine.getMidiProcessorChain().getHandler()->add (std::unique_ptr<Processor> (heard), nullptr);
+            heard->takeText();
+        }
+
+        juce::String send (std::initializer_list<Midi> messages, int numBlocks = 1)
+        {
+            heard->takeText();
+            play (messages, numBlocks);
+            return heard->takeText();
+        }
+
+        MidiProcessor* module = nullptr;
+        EventRecorder* heard = nullptr;
+    };
+
+    Midi on (int note, int velocity = 100, int channel = 1)     { return Midi::noteOn (channel, note, juce::uint8 (velocity)); }
+    Midi off (int note, int channel = 1)                        { return Midi::noteOff (channel, note); }
+}
+
+TEST_CASE ("built-in processors: what passes the muter, the channel tools and the swapper")
+{
+    struct Case
+    {
+        const char* type;
+        std::vector<float> values;
+        std::initializer_list<Midi> messages;
+        const char* expected;
+    };
+
+    const Case cases[]
+    {
+        { "MidiMuter", { 0, 0 }, { on (60), off (60) }, "on 60 100, off 60" },
+        { "MidiMuter", { 1, 0 }, { on (60), off (60), Midi::controllerEvent (1, 1, 5) }, "cc 1 5" },
+        { "MidiMuter", { 1, 1 }, { on (60), off (60), off (61) }, "off 60" },
+        { "ChannelFilter", { 5, 2, 16 }, { on (60, 100, 5), on (61, 100, 1) }, "on 60 100" },
+        { "CCSwapper", { 1, 11 }, { Midi::controllerEvent (1, 1, 5), Midi::controllerEvent (1, 11, 6), Midi::controllerEvent (1, 7, 7) }, "cc 11 5, cc 1 6, cc 7 7" }
+    };
+
+    for (auto& c : cases)
+    {
+        CAPTURE (c.type);
+        BuiltInProcessor instance (c.type);
+
+        for (int i = 0; i < static_cast<int> (c.values.size()); ++i)
+            instance.module->setAttribute (i, c.values[static_cast<size_t> (i)], juce::dontSendNotification);
+
+        CHECK (instance.send (c.messages) == c.expected);
+    }
+}
+
+TEST_CASE ("built-in processors: the channel setter moves notes, and its setting comes back")
+{
+    BuiltInProcessor instance ("ChannelSetter");
+    instance.module->setAttribute (0, 7.0f, juce::dontSendNotification);
+    const auto saved = instance.module->exportAsValueTree();
+    instance.module->setAttribute (0, 2.0f, juce::dontSendNotification);
+    instance.module->restoreFromValueTree (saved);
+
+    instance.play ({ on (60) });
+    REQUIRE (instance.heard->events.size() == 1);
+    CHECK (instance.heard->events[0].getChannel() == 7);
+}
+
+TEST_CASE ("legato: one note at a time, and the held key sounds again")
+{
+    BuiltInProcessor instance ("LegatoWithRetrigger");
+    CHECK (instance.send ({ on (60, 80) }) == "on 60 80");
+    CHECK (instance.send ({ on (64, 90) }, 2).contains ("off 60"));
+    const auto afterRelease = instance.send ({ off (64) }, 2);
+    CHECK (afterRelease.contains ("off 64"));
+    CHECK (afterRelease.contains ("on 60 90"));
+    CHECK (instance.send ({ off (60) }, 2) == "off 60");
+
+    // A key that is held while the module is switched off doesn't hang.
+    instance.play ({ on (60) });
+    instance.module->setBypassed (true, juce::dontSendNotification);
+    CHECK (instance.send ({ off (60) }, 2) == "off 60");
+}
+
+TEST_CASE ("release trigger: the note starts when its key is let go, softer the longer it was held")
+{
+    BuiltInProcessor instance ("ReleaseTrigger");
+    CHECK (instance.send ({ on (60, 90) }) == "");
+    CHECK (instance.send ({ off (60) }, 2) == "on 60 90");
+
+    instance.module->setAttribute (0, 1.0f, juce::dontSendNotification);
+    instance.module->setAttribute (1, 1.0f, juce::dontSendNotification);
+    instance.play ({ on (60, 100) }, 47);       // half of the second in which the curve rises from 0 to 1
+    const auto velocity = instance.send ({ off (60) }, 2).fromLastOccurrenceOf (" ", false, false).getIntValue();
+    CHECK (velocity >= 48);
+    CHECK (velocity <= 52);
+}
+
+TEST_CASE ("notes from a controller: the held key is played by the controller, also without round-robin groups")
+{
+    BuiltInProcessor instance ("CC2Note");
+    instance.module->setAttribute (1, 1.0f, juce::dontSendNotification);
+    CHECK (instance.send ({ Midi::controllerEvent (1, 1, 30) }) == "cc 1 30");
+    CHECK (instance.send ({ on (60) }) == "");
+
+    for (int value : { 30, 40, 50 })
+        CHECK (instance.send ({ Midi::controllerEvent (1, 1, value) }, 2).contains ("on 60 " + juce::String (value)));
+
+    CHECK (instance.send ({ off (60) }) == "");
+    CHECK (instance.send ({ Midi::controllerEvent (1, 1, 60) }, 2) == "cc 1 60");
+}
