@@ -165,6 +165,23 @@ void Table::addGraphPoint (GraphPoint point)
     graphPoints.add (point.sanitized());
 }
 
+void Table::moveGraphPoint (int index, GraphPoint point)
+{
+    const juce::ScopedLock sl (lock);
+
+    if (! juce::isPositiveAndBelow (index, graphPoints.size()))
+        return;
+
+    auto& moved = graphPoints.getReference (index);
+    const auto isAtEnd = index == 0 || index == graphPoints.size() - 1;
+    const auto x = moved.x;
+
+    moved = point.sanitized();
+
+    if (isAtEnd)
+        moved.x = x;
+}
+
 void Table::reset()
 {
     setGraphPoints (getDiagonal());

@@ -64,6 +64,9 @@ public:
     void setGraphPoint (int index, GraphPoint);
     void addGraphPoint (GraphPoint);
 
+    /** As `setGraphPoint`, but the first and the last point keep their place. */
+    void moveGraphPoint (int index, GraphPoint);
+
     /** Back to the diagonal, buffer included. */
     void reset();
 

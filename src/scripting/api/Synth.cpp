@@ -47,6 +47,10 @@ Synth::Synth (ProcessorWithScriptingContent* p, ModulatorSynth* ownerSynth)
     addFunction ("getEffect", api<&Synth::getEffect>);
     addFunction ("getAllEffects", api<&Synth::getAllEffects>);
     addFunction ("getMidiProcessor", api<&Synth::getMidiProcessor>);
+    addFunction ("getAudioSampleProcessor", api<&Synth::getAudioSampleProcessor>);
+    addFunction ("getTableProcessor", api<&Synth::getTableProcessor>);
+    addFunction ("getSlotFX", api<&Synth::getSlotFX>);
+    addFunction ("getRoutingMatrix", api<&Synth::getRoutingMatrix>);
     addFunction ("getChildSynth", api<&Synth::getChildSynth>);
     addFunction ("getChildSynthByIndex", api<&Synth::getChildSynthByIndex>);
     addFunction ("getIdList", api<&Synth::getIdList>);

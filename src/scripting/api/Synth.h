@@ -99,6 +99,12 @@ public:
     juce::var getMidiProcessor (const juce::String& id);
     juce::var getChildSynth (const juce::String& id);
     juce::var getChildSynthByIndex (int index);
+    juce::var getTableProcessor (const juce::String& id);
+    juce::var getSlotFX (const juce::String& id);
+
+    /** These work in every callback. */
+    juce::var getAudioSampleProcessor (const juce::String& id);
+    juce::var getRoutingMatrix (const juce::String& id);
 
     juce::var getAllModulators (const juce::String& regex);
     juce::var getAllEffects (const juce::String& regex);

@@ -1,15 +1,22 @@
 #include "base/text/RegexFunctions.h"
 #include "core/controller/MainController.h"
+#include "core/data/AudioSampleProcessor.h"
+#include "core/data/LookupTableProcessor.h"
 #include "core/effects/EffectProcessorChain.h"
+#include "core/effects/EffectSlot.h"
 #include "core/modulation/ModulatorChain.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "core/tree/ProcessorIterator.h"
 #include "scripting/api/ApiNames.h"
 #include "scripting/api/Synth.h"
+#include "scripting/objects/ScriptRoutingMatrix.h"
+#include "scripting/objects/ScriptingAudioSampleProcessor.h"
 #include "scripting/objects/ScriptingEffect.h"
 #include "scripting/objects/ScriptingMidiProcessor.h"
 #include "scripting/objects/ScriptingModulator.h"
+#include "scripting/objects/ScriptingSlotFX.h"
 #include "scripting/objects/ScriptingSynth.h"
+#include "scripting/objects/ScriptingTableProcessor.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
 namespace orva::ScriptingApi
@@ -97,8 +104,13 @@ juce::var Synth::findModule (const juce::String& id)
     Processor::Iterator<Module> modules (owner);
 
     while (auto* module = modules.getNextProcessor())
-        if (module->getId() == id)
-            return new Handle (getScriptProcessor(), module);
+        if (auto* processor = dynamic_cast<Processor*> (module); processor->getId() == id)
+        {
+            if constexpr (std::is_constructible_v<Handle, ProcessorWithScriptingContent*, Module*>)
+                return new Handle (getScriptProcessor(), module);
+            else
+                return new Handle (getScriptProcessor(), processor);
+        }
 
     reportObjectError ([=] { return id + " was not found. "; });
     return new Handle (getScriptProcessor(), nullptr);
@@ -143,6 +155,36 @@ juce::var Synth::getChildSynthByIndex (int index)
     auto* chain = canLookForModules ("getChildSynth()") ? dynamic_cast<Chain*> (owner) : nullptr;
     auto* child = chain != nullptr ? chain->getHandler()->getProcessor (index) : nullptr;
     return new ScriptingSynth (getScriptProcessor(), dynamic_cast<ModulatorSynth*> (child));
+}
+
+juce::var Synth::getTableProcessor (const juce::String& id)
+{
+    return canLookForModules ("getScriptingTableProcessor()") ? findModule<ScriptingTableProcessor, LookupTableProcessor> (id)
+                                                              : new ScriptingTableProcessor (getScriptProcessor(), nullptr);
+}
+
+juce::var Synth::getSlotFX (const juce::String& id)
+{
+    return canLookForModules ("getSlotFX()") ? findModule<ScriptingSlotFX, EffectSlot> (id) : new ScriptingSlotFX (getScriptProcessor(), nullptr);
+}
+
+juce::var Synth::getAudioSampleProcessor (const juce::String& id)
+{
+    return isOnAudioThread() ? new ScriptingAudioSampleProcessor (getScriptProcessor(), nullptr)
+                             : findModule<ScriptingAudioSampleProcessor, AudioSampleProcessor> (id);
+}
+
+juce::var Synth::getRoutingMatrix (const juce::String& id)
+{
+    auto* module = isOnAudioThread() ? nullptr : Processor::findProcessorWithId (getRootProcessor (getScriptProcessor()->getController()), id);
+
+    if (dynamic_cast<RoutableProcessor*> (module) == nullptr)
+    {
+        reportObjectError ([=] { return id + " does not have a routing matrix"; });
+        module = nullptr;
+    }
+
+    return new ScriptRoutingMatrix (getScriptProcessor(), module);
 }
 
 //==============================================================================

@@ -1,6 +1,7 @@
 #include "scripting/objects/ModuleHandle.h"
 #include "core/controller/MainController.h"
 #include "core/modulation/ModulatorChain.h"
+#include "core/synth/ModulatorSynth.h"
 #include "scripting/objects/ScriptingModulator.h"
 #include "scripting/processors/JavascriptProcessor.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
@@ -10,10 +11,18 @@ namespace orva::ScriptingObjects
 
 static int countAttributes (const Processor* module)
 {
-    if (auto* script = dynamic_cast<const ProcessorWithScriptingContent*> (module))
-        return script->getContentParameterCount();
+    const auto* interface = dynamic_cast<const ProcessorWithScriptingContent*> (module);
 
-    return module != nullptr ? module->getNumParameters() : 0;
+    if (interface == nullptr)
+        return module != nullptr ? module->getNumParameters() : 0;
+
+    // The controls, or the parameters of a signal graph, follow the attributes that every synthesiser has.
+    auto count = interface->getContentParameterCount();
+
+    if (const auto* script = interface->asJavascriptProcessor())
+        script->withActiveNetwork ([&] (ScriptNetwork& network) { count = network.getParameterHandler().getNumParameters(); });
+
+    return count + (dynamic_cast<const ModulatorSynth*> (module) != nullptr ? ModulatorSynth::numSynthAttributes : 0);
 }
 
 static juce::var createScriptParameters (const Processor& module)

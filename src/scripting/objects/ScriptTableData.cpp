@@ -32,17 +32,7 @@ void ScriptTableData::addTablePoint (float x, float y)
 
 void ScriptTableData::setTablePoint (int pointIndex, float x, float y, float curve)
 {
-    auto points = table.getGraphPoints();
-
-    if (juce::isPositiveAndBelow (pointIndex, points.size()))
-    {
-        auto& point = points.getReference (pointIndex);
-        const auto isAtEnd = pointIndex == 0 || pointIndex == points.size() - 1;
-        const auto changed = Table::GraphPoint { x, y, curve }.sanitized();
-        point = { isAtEnd ? point.x : changed.x, changed.y, changed.curve };
-        table.setGraphPoints (points);
-    }
-
+    table.moveGraphPoint (pointIndex, { x, y, curve });
     publish();
 }
 

@@ -1,6 +1,8 @@
 #include "scripting/objects/ScriptingModulator.h"
+#include "core/data/LookupTableProcessor.h"
 #include "core/modulation/Modulator.h"
 #include "core/modulation/Modulation.h"
+#include "scripting/objects/ScriptingTableProcessor.h"
 
 namespace orva::ScriptingObjects
 {
@@ -26,6 +28,15 @@ ScriptingModulator::ScriptingModulator (ProcessorWithScriptingContent* p, Modula
     addFunction ("exportScriptControls", api<&ScriptingModulator::exportScriptControls>);
     addFunction ("addModulator", api<&ScriptingModulator::addModulator>);
     addFunction ("getModulatorChain", api<&ScriptingModulator::getModulatorChain>);
+    addFunction ("asTableProcessor", api<&ScriptingModulator::asTableProcessor>);
+}
+
+juce::var ScriptingModulator::asTableProcessor() const
+{
+    if (checkValidObject() && dynamic_cast<LookupTableProcessor*> (getModule()) == nullptr)
+        return {};
+
+    return new ScriptingTableProcessor (getScriptProcessor(), getModule());
 }
 
 void ScriptingModulator::setIntensity (float newValue)

@@ -27,6 +27,9 @@ public:
     float getIntensity() const;
     float getCurrentLevel() const                       { return ModuleWithChainsHandle::getCurrentLevel (true); }
 
+    /** Nothing when the modulator has no curves. */
+    juce::var asTableProcessor() const;
+
     int indexForKey (const juce::var& key) const override;
     juce::var readAtIndex (int) const override          { return 1.0; }
     void writeAtIndex (int index, const juce::var& newValue) override       { setAttribute (index, newValue); }

@@ -2,6 +2,7 @@
 #include "core/synth/ModulatorSynth.h"
 #include "core/tree/ChainHandler.h"
 #include "scripting/api/ApiNames.h"
+#include "scripting/objects/ScriptRoutingMatrix.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
 namespace orva::ScriptingObjects
@@ -23,6 +24,12 @@ ScriptingSynth::ScriptingSynth (ProcessorWithScriptingContent* p, ModulatorSynth
     addFunction ("getNumAttributes", api<&ScriptingSynth::getNumAttributes>);
     addFunction ("addModulator", api<&ScriptingSynth::addModulator>);
     addFunction ("getModulatorChain", api<&ScriptingSynth::getModulatorChain>);
+    addFunction ("getRoutingMatrix", api<&ScriptingSynth::getRoutingMatrix>);
+}
+
+juce::var ScriptingSynth::getRoutingMatrix() const
+{
+    return new ScriptRoutingMatrix (getScriptProcessor(), getModule());
 }
 
 juce::String ScriptingSynth::getDebugValue() const

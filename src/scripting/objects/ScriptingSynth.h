@@ -21,6 +21,7 @@ public:
 
     /** An empty handle, unless the module is a container with such a child and "onInit" or a control callback runs. */
     juce::var getChildSynthByIndex (int index);
+    juce::var getRoutingMatrix() const;
 };
 
 } // namespace ScriptingObjects

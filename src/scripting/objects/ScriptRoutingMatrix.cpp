@@ -1,0 +1,56 @@
+#include "scripting/objects/ScriptRoutingMatrix.h"
+#include "core/threads/LockHelpers.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace orva::ScriptingObjects
+{
+
+ScriptRoutingMatrix::ScriptRoutingMatrix (ProcessorWithScriptingContent* p, Processor* m)
+    : ConstScriptingObject (p, p->asProcessor(), 2), module (m)
+{
+    const auto* matrix = getMatrix();
+    addConstant ("NumInputs", matrix != nullptr ? matrix->getNumSourceChannels() : -1);
+    addConstant ("NumOutputs", matrix != nullptr ? matrix->getNumDestinationChannels() : -1);
+
+    addFunction ("addConnection", api<&ScriptRoutingMatrix::addConnection>);
+    addFunction ("removeConnection", api<&ScriptRoutingMatrix::removeConnection>);
+    addFunction ("clear", api<&ScriptRoutingMatrix::clear>);
+    addFunction ("getSourceGainValue", api<&ScriptRoutingMatrix::getSourceGainValue>);
+}
+
+RoutableProcessor::MatrixData* ScriptRoutingMatrix::getMatrix() const
+{
+    auto* routable = dynamic_cast<RoutableProcessor*> (module.get());
+    return routable != nullptr ? &routable->getMatrix() : nullptr;
+}
+
+bool ScriptRoutingMatrix::addConnection (int sourceChannel, int destinationChannel)
+{
+    auto* matrix = getMatrix();
+    return matrix != nullptr && matrix->addConnection (sourceChannel, destinationChannel);
+}
+
+bool ScriptRoutingMatrix::removeConnection (int sourceChannel, int destinationChannel)
+{
+    auto* matrix = getMatrix();
+    return matrix != nullptr && matrix->removeConnection (sourceChannel, destinationChannel);
+}
+
+void ScriptRoutingMatrix::clear()
+{
+    if (auto* matrix = getMatrix())
+    {
+        const LockHelpers::SafeLock lock (getScriptProcessor()->getController(), LockHelpers::Type::AudioLock, module->isInAudioTree());
+        matrix->resetToDefault();
+        matrix->removeConnection (0, 0);
+        matrix->removeConnection (1, 1);
+    }
+}
+
+float ScriptRoutingMatrix::getSourceGainValue (int channel) const
+{
+    const auto* matrix = getMatrix();
+    return matrix != nullptr && juce::isPositiveAndBelow (channel, matrix->getNumSourceChannels()) ? matrix->sourceLevels[static_cast<size_t> (channel)].get() : 0.0f;
+}
+
+} // namespace orva::ScriptingObjects

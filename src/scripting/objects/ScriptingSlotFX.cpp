@@ -1,0 +1,67 @@
+#include "scripting/objects/ScriptingSlotFX.h"
+#include "core/effects/EffectSlot.h"
+#include "scripting/objects/ScriptingEffect.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace orva::ScriptingObjects
+{
+
+ScriptingSlotFX::ScriptingSlotFX (ProcessorWithScriptingContent* p, Processor* m) : ModuleHandle (p, m, "Invalid Effect")
+{
+    addFunction ("setEffect", api<&ScriptingSlotFX::setEffect>);
+    addFunction ("getCurrentEffect", api<&ScriptingSlotFX::getCurrentEffect>);
+    addFunction ("clear", api<&ScriptingSlotFX::clear>);
+    addFunction ("swap", api<&ScriptingSlotFX::swap>);
+}
+
+EffectSlot* ScriptingSlotFX::getSlot() const    { return dynamic_cast<EffectSlot*> (getModule()); }
+
+juce::var ScriptingSlotFX::setEffect (const juce::String& type)
+{
+    auto* slot = getSlot();
+
+    if (slot != nullptr)
+    {
+        const ApiHelpers::ScopedSilence silence (*getScriptProcessor()->getController(), getScriptProcessor()->asJavascriptProcessor());
+        slot->setEffect (type);
+    }
+
+    return new ScriptingEffect (getScriptProcessor(), slot != nullptr ? slot->getCurrentEffect() : nullptr);
+}
+
+juce::var ScriptingSlotFX::getCurrentEffect()
+{
+    auto* slot = getSlot();
+
+    if (slot == nullptr || slot->getCurrentEffect() == nullptr)
+        return static_cast<juce::ReferenceCountedObject*> (nullptr);
+
+    return new ScriptingEffect (getScriptProcessor(), slot->getCurrentEffect());
+}
+
+void ScriptingSlotFX::clear()
+{
+    if (auto* slot = getSlot())
+        slot->clearEffect();
+    else
+        reportObjectError ([] { return "Invalid Slot"; });
+}
+
+void ScriptingSlotFX::swap (const juce::var& otherSlot)
+{
+    auto* other = dynamic_cast<ScriptingSlotFX*> (otherSlot.getObject());
+
+    if (getSlot() == nullptr)
+        return reportObjectError ([] { return "Source Slot is invalid"; });
+
+    if (other == nullptr)
+        return reportObjectError ([] { return "Target Slot does not exist"; });
+
+    if (other->getSlot() == nullptr)
+        return reportObjectError ([] { return "Target Slot is invalid"; });
+
+    if (other->getSlot() != getSlot())
+        getSlot()->swapEffects (*other->getSlot());
+}
+
+} // namespace orva::ScriptingObjects

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "scripting/objects/ModuleHandle.h"
+
+namespace orva
+{
+
+class Table;
+
+namespace ScriptingObjects
+{
+
+/** A script's handle on the curves of a module. */
+class ScriptingTableProcessor : public ModuleHandle
+{
+public:
+    /** The module is a LookupTableProcessor, or null. */
+    ScriptingTableProcessor (ProcessorWithScriptingContent*, Processor* module);
+
+    juce::Identifier getObjectName() const override     { return "TableProcessor"; }
+
+    void addTablePoint (int tableIndex, float x, float y);
+    void reset (int tableIndex);
+    void setTablePoint (int tableIndex, int pointIndex, float x, float y, float curve);
+
+    /** The text form of presets. */
+    juce::String exportAsBase64 (int tableIndex) const;
+    void restoreFromBase64 (int tableIndex, const juce::String&);
+
+private:
+    Table* getTable (int tableIndex) const;
+};
+
+} // namespace ScriptingObjects
+} // namespace orva
