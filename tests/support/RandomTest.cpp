@@ -11,7 +11,8 @@ void playAtRandom (PlayedInstrument& instrument, std::vector<RandomPlayer::Actio
     settings.seed = randomTestSeed();
 
     for (auto& problem : RandomPlayer (instrument, std::move (actions)).play (settings))
-        FAIL_CHECK (problem.toStdString());
+        if (! (settings.mayClick && problem.startsWith ("click")))
+            FAIL_CHECK (problem.toStdString());
 }
 
 } // namespace orva::test

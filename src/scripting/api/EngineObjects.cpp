@@ -46,10 +46,16 @@ juce::var Engine::createAndRegisterAudioFile (int index) const
     return script != nullptr ? script->getOrCreateAudioFile (index) : nullptr;
 }
 
+/** Nothing rather than an object value without an object. */
+static juce::var toVar (const ScriptNetwork::Ptr& network)
+{
+    return network != nullptr ? juce::var (network.get()) : juce::var();
+}
+
 juce::var Engine::createDspNetwork (const juce::String& id) const
 {
     auto* script = getScriptProcessor()->asJavascriptProcessor();
-    return script != nullptr ? script->getOrCreateNetwork (id).get() : nullptr;
+    return script != nullptr ? toVar (script->getOrCreateNetwork (id)) : juce::var();
 }
 
 juce::var Engine::getDspNetworkReference (const juce::String& moduleId, const juce::String& id) const
@@ -60,7 +66,7 @@ juce::var Engine::getDspNetworkReference (const juce::String& moduleId, const ju
         if (network == nullptr && script->getTaskProcessor()->getId() == moduleId)
             network = script->findNetwork (id);
 
-    return network.get();
+    return toVar (network);
 }
 
 //==============================================================================

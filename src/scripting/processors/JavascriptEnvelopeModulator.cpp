@@ -30,7 +30,7 @@ void JavascriptEnvelopeModulator::handleOrvaEvent (const OrvaEvent& event)
         {
             voices.forEachVoiceOf (event, [&] (int voice)
             {
-                isReleased (voice) = true;
+                getVoice (voice).isReleased = true;
                 network.handleEvent (event, voice);
             });
         });
@@ -40,7 +40,8 @@ void JavascriptEnvelopeModulator::handleOrvaEvent (const OrvaEvent& event)
 float JavascriptEnvelopeModulator::startVoice (int voiceIndex)
 {
     voices.start (voiceIndex, lastNoteOn);
-    isReleased (voiceIndex) = false;
+    getVoice (voiceIndex).isReleased = false;
+    getVoice (voiceIndex).level = 1.0f;
 
     const auto hasNetwork = withActiveNetwork ([&] (ScriptNetwork& network) { network.startVoice (voiceIndex, lastNoteOn); });
     return hasNetwork ? 0.0f : getNeutralRawValue();
@@ -49,20 +50,15 @@ float JavascriptEnvelopeModulator::startVoice (int voiceIndex)
 /** A voice can also stop without a note-off, which the graph then gets here. */
 void JavascriptEnvelopeModulator::stopVoice (int voiceIndex)
 {
-    if (! voices.contains (voiceIndex) || isReleased (voiceIndex))
+    if (! voices.contains (voiceIndex) || std::exchange (getVoice (voiceIndex).isReleased, true))
         return;
 
-    isReleased (voiceIndex) = true;
-
-    const auto hasNetwork = withActiveNetwork ([&] (ScriptNetwork& network)
+    withActiveNetwork ([&] (ScriptNetwork& network)
     {
         auto noteOff = voices.getNoteOn (voiceIndex);
         noteOff.setType (OrvaEvent::Type::NoteOff);
         network.handleEvent (noteOff, voiceIndex);
     });
-
-    if (! hasNetwork)
-        reset (voiceIndex);
 }
 
 void JavascriptEnvelopeModulator::calculateBlock (int startValue, int numValues)
@@ -78,7 +74,24 @@ void JavascriptEnvelopeModulator::calculateBlock (int startValue, int numValues)
     });
 
     if (! hasNetwork)
-        juce::FloatVectorOperations::fill (values[0], getNeutralRawValue(), numValues);
+        calculateWithoutNetwork (values[0], numValues);
+}
+
+void JavascriptEnvelopeModulator::calculateWithoutNetwork (float* values, int numValues)
+{
+    juce::FloatVectorOperations::fill (values, getNeutralRawValue(), numValues);
+
+    if (currentVoice < 0 || ! getVoice (currentVoice).isReleased)
+        return;
+
+    auto& level = getVoice (currentVoice).level;
+    const auto step = static_cast<float> (1.0 / (0.01 * getControlRate()));
+
+    for (int i = 0; i < numValues && getMode() == GainMode; ++i)
+        values[i] = level = juce::jmax (0.0f, level - step);
+
+    if (level == 0.0f || getMode() != GainMode)
+        reset (currentVoice);
 }
 
 } // namespace orva

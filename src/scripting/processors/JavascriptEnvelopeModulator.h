@@ -8,7 +8,7 @@ namespace orva
 {
 
 /** The module "ScriptEnvelopeModulator": a signal graph computes a modulation signal for each voice, and says when the voice has
-    ended.
+    ended. Without a graph the voice fades out within 10 ms.
 
     What other envelopes save as "Monophonic" and "Retrigger" are its first two parameters here: it has always a state for each
     voice. */
@@ -37,10 +37,12 @@ private:
     {
         using ModulatorState::ModulatorState;
         bool isReleased = false;        // the graph has heard the end of the note
+        float level = 1.0f;             // falls after that where there is no graph
     };
 
     std::unique_ptr<ModulatorState> createSubclassedState (int voiceIndex) const override    { return std::make_unique<ScriptEnvelopeState> (voiceIndex); }
-    bool& isReleased (int voiceIndex) const noexcept        { return static_cast<ScriptEnvelopeState&> (getState (voiceIndex)).isReleased; }
+    ScriptEnvelopeState& getVoice (int voiceIndex) const noexcept       { return static_cast<ScriptEnvelopeState&> (getState (voiceIndex)); }
+    void calculateWithoutNetwork (float* values, int numValues);
 
     StartedVoices voices;
     OrvaEvent lastNoteOn;

@@ -51,6 +51,7 @@ public:
         double releaseSeconds = 10.0;       /**< time until all must be silent after the last note-off */
         double notesPerSecond = 8.0;
         double actionsPerSecond = 10.0;
+        bool mayClick = false;              /**< for instruments whose own modulation jumps */
         bool restartsAudio = true;          /**< one more action: stop, another block size and rate, start */
     };
 

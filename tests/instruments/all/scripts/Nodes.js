@@ -44,3 +44,16 @@ inline function addAll()
 // Scripts are also tested where there are no graphs
 if (isDefined (graph))
     addAll();
+
+function prepareToPlay(sampleRate, blockSize)
+{
+	
+}
+function processBlock(channels)
+{
+	
+}
+function onControl(number, value)
+{
+	
+}
