@@ -2,6 +2,7 @@
 #include "core/controller/MainController.h"
 #include "core/factory/Constrainers.h"
 #include "core/factory/ModuleFactories.h"
+#include "core/logging/DebugLogger.h"
 #include "core/tree/ScopedTreeChange.h"
 #include "core/tree/ScriptModule.h"
 
@@ -254,8 +255,11 @@ void EffectProcessorChain::computeVoiceEffectChains (int startSample, int numSam
 
 void EffectProcessorChain::renderVoiceEffects (int voiceIndex, juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
 {
-    if (! isBypassed())
-        forEachRunning (voiceEffects, [&] (auto& e) { e.renderVoiceBlock (voiceIndex, buffer, startSample, numSamples); });
+    if (isBypassed() || voiceEffects.empty())
+        return;
+
+    const DebugLogger::ScopedPerformanceWarning measure (DebugLogger::Location::VoiceEffectRendering, this);
+    forEachRunning (voiceEffects, [&] (auto& e) { e.renderVoiceBlock (voiceIndex, buffer, startSample, numSamples); });
 }
 
 void EffectProcessorChain::processSubBlock (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
@@ -271,9 +275,10 @@ void EffectProcessorChain::processSubBlock (juce::AudioBuffer<float>& buffer, in
 
 void EffectProcessorChain::processMasterEffects (juce::AudioBuffer<float>& buffer)
 {
-    if (isBypassed())
+    if (isBypassed() || masterEffects.empty())
         return;
 
+    const DebugLogger::ScopedPerformanceWarning measure (DebugLogger::Location::MasterEffectRendering, this);
     forEachRunning (masterEffects, [&] (auto& e) { e.renderMasterBuffer (buffer); });
 
     if (tailCountdown > 0 && (tailCountdown -= buffer.getNumSamples()) <= 0)

@@ -1,10 +1,13 @@
 #include <doctest/doctest.h>
 #include "base/events/OrvaEventBuffer.h"
 #include "core/effects/EffectProcessorChain.h"
+#include "core/logging/DebugLogger.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "tests/core/TestModules.h"
 #include "tests/support/HeadlessInstance.h"
+#include "tests/support/Messages.h"
 #include "tests/support/RealtimeGuard.h"
+#include "tests/support/TestHome.h"
 
 using namespace orva;
 using namespace orva::test;
@@ -163,4 +166,42 @@ TEST_CASE ("Modulators of a voice effect in a container run at their own speed")
     audio.clear();
     root.renderBlock (audio, OrvaEventBuffer());
     CHECK (modulator.value == 1.0f + 64 / 8);
+}
+
+TEST_CASE ("The log tells of slow effects")
+{
+    struct SlowVoiceEffect : TestVoiceEffect
+    {
+        using TestVoiceEffect::TestVoiceEffect;
+        void renderVoiceBlock (int, juce::AudioBuffer<float>&, int, int) override       { juce::Thread::sleep (milliseconds); }
+
+        int milliseconds = 30;
+    };
+
+    struct SlowMasterEffect : TestGainEffect
+    {
+        using TestGainEffect::TestGainEffect;
+        void processStereo (juce::AudioBuffer<float>&, int, int) override               { juce::Thread::sleep (30); }
+    };
+
+    const auto home = testHome();
+    HeadlessInstance instance;
+    EffectChainOwner owner (&instance);
+    auto& voiceEffect = owner.add<SlowVoiceEffect> ("V", nullptr);
+    owner.add<SlowMasterEffect> ("M", nullptr, 1.0f);
+    owner.chain.prepareToPlay (48000.0, 512);       // 10.7 ms
+
+    auto& log = instance.getDebugLogger();
+    log.enableLogging();
+    juce::AudioBuffer<float> buffer (2, 512);
+    buffer.clear();
+
+    owner.chain.renderVoiceEffects (0, buffer, 0, 512);
+    voiceEffect.milliseconds = 0;
+    owner.chain.renderVoiceEffects (0, buffer, 0, 512);     // the next warning waits for that
+    owner.chain.processMasterEffects (buffer);
+
+    const auto hasText = [&] (const char* text) { return waitUntil ([&] { return log.getLogFile().loadFileAsString().contains (text); }); };
+    CHECK (hasText ("FX::VoiceEffectRendering"));
+    CHECK (hasText ("FX::MasterEffectRendering"));
 }
