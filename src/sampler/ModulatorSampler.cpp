@@ -11,32 +11,45 @@
 namespace orva
 {
 
-namespace
+/** Their order matters when they are restored, so the module does that by itself. */
+const Attribute ModulatorSampler::attributes[]
 {
-    struct Parameter
-    {
-        const char* id;
-        const char* name;
-        const char* helpText;
-    };
+    Attribute { PreloadSize, "PreloadSize", 0.0f, attribute::set<&ModulatorSampler::preloadSize> ([] (auto& s, float value) { s.setPreloadSize (attribute::toInt (value)); }) }.notSaved()
+        .described ("Preload Size", "The preload size in samples for all samples that are loaded into the sampler. If the preload size is `-1`, then the whole sample will be loaded into memory."),
 
-    constexpr std::array parameters {
-        Parameter { "PreloadSize", "Preload Size", "The preload size in samples for all samples that are loaded into the sampler. If the preload size is `-1`, then the whole sample will be loaded into memory." },
-        Parameter { "BufferSize", "Buffer Size", "The buffer size of the streaming buffers (2 per voice) in samples.  The sampler uses two buffers which are swapped (one is used for reading from disk and one is used to supply the sampler with the audio data)" },
-        Parameter { "VoiceAmount", "Soft Limit", "The amount of voices that the sampler can play. " },
-        Parameter { "RRGroupAmount", "RR Groups", "The number of groups that are cycled in a round robin manier. This is effectively just another dimension for mapping samples and can be used for many different purposes (handling round robins is just the default)." },
-        Parameter { "SamplerRepeatMode", "Retrigger", "Determines how the sampler treats repeated notes.  " },
-        Parameter { "PitchTracking", "PitchTracking", "Enables pitch ratio modification for different notes than the root note. Disable this for drum samples." },
-        Parameter { "OneShot", "OneShot", "Plays the whole sample (ignores the note off) if set to enabled." },
-        Parameter { "CrossfadeGroups", "Group XF", "If enabled, the groups are played simultanously and can be crossfaded with the Group-Fade Modulation Chain." },
-        Parameter { "Purged", "Purged", "If this is true, all samples of this sampler won't be loaded into memory. Turning this on will load them." },
-        Parameter { "Reversed", "Reversed", "If this is true, the samples will be fully loaded into preload buffer and reversed" },
-        Parameter { "UseStaticMatrix", "UseStaticMatrix", "If this is true, then the routing matrix will not be resized when you load a sample map with another mic position amount." }
-    };
+    Attribute { BufferSize, "BufferSize", 0.0f, attribute::set<&ModulatorSampler::bufferSize> ([] (auto& s, float value) { s.setBufferSize (attribute::toInt (value)); }) }.notSaved()
+        .described ("Buffer Size", "The buffer size of the streaming buffers (2 per voice) in samples.  The sampler uses two buffers which are swapped (one is used for reading from disk and one is used to supply the sampler with the audio data)"),
 
-    constexpr std::array editorStates { "SampleStartChainShown", "SettingsShown", "WaveformShown", "MapPanelShown", "TableShown",
-                                        "MidiSelectActive", "CrossfadeTableShown", "BigSampleMap", "ChannelShown" };
-}
+    Attribute { VoiceAmount, "VoiceAmount", 0.0f, attribute::set<&ModulatorSampler::voiceAmount> ([] (auto& s, float value) { s.setVoiceAmount (attribute::toInt (value)); }) }.notSaved()
+        .described ("Soft Limit", "The amount of voices that the sampler can play. "),
+
+    Attribute { RRGroupAmount, "RRGroupAmount", 0.0f, attribute::set<&ModulatorSampler::rrGroupAmount> ([] (auto& s, float value) { s.setRRGroupAmount (attribute::toInt (value)); }) }.notSaved()
+        .described ("RR Groups", "The number of groups that are cycled in a round robin manier. This is effectively just another dimension for mapping samples and can be used for many different purposes (handling round robins is just the default)."),
+
+    Attribute { SamplerRepeatMode, "SamplerRepeatMode", 0.0f, attribute::set<&ModulatorSampler::repeatMode> ([] (auto& s, float value) { s.repeatMode = (RepeatMode) juce::jlimit (0, 3, attribute::toInt (value)); }) }.notSaved()
+        .described ("Retrigger", "Determines how the sampler treats repeated notes.  "),
+
+    Attribute { PitchTracking, "PitchTracking", 0.0f, attribute::onAboveHalf<&ModulatorSampler::pitchTracking> }.notSaved()
+        .described ("PitchTracking", "Enables pitch ratio modification for different notes than the root note. Disable this for drum samples."),
+
+    Attribute { OneShot, "OneShot", 0.0f, attribute::onAboveHalf<&ModulatorSampler::oneShot> }.notSaved()
+        .described ("OneShot", "Plays the whole sample (ignores the note off) if set to enabled."),
+
+    Attribute { CrossfadeGroups, "CrossfadeGroups", 0.0f, attribute::onAboveHalf<&ModulatorSampler::crossfadeGroups> }.notSaved()
+        .described ("Group XF", "If enabled, the groups are played simultanously and can be crossfaded with the Group-Fade Modulation Chain."),
+
+    Attribute { Purged, "Purged", 0.0f, attribute::set<&ModulatorSampler::purged> ([] (auto& s, float value) { s.setPurged (value > 0.5f); }) }.notSaved()
+        .described ("Purged", "If this is true, all samples of this sampler won't be loaded into memory. Turning this on will load them."),
+
+    Attribute { Reversed, "Reversed", 0.0f, attribute::set<&ModulatorSampler::reversed> ([] (auto& s, float value) { s.setReversed (value > 0.5f); }) }.notSaved()
+        .described ("Reversed", "If this is true, the samples will be fully loaded into preload buffer and reversed"),
+
+    Attribute { UseStaticMatrix, "UseStaticMatrix", 0.0f, attribute::onAboveHalf<&ModulatorSampler::useStaticMatrix> }.notSaved()
+        .described ("UseStaticMatrix", "If this is true, then the routing matrix will not be resized when you load a sample map with another mic position amount.")
+};
+
+static constexpr std::array editorStates { "SampleStartChainShown", "SettingsShown", "WaveformShown", "MapPanelShown", "TableShown",
+                                           "MidiSelectActive", "CrossfadeTableShown", "BigSampleMap", "ChannelShown" };
 
 ModulatorSampler::Documentation::Documentation()
 {
@@ -51,8 +64,7 @@ ModulatorSampler::Documentation::Documentation()
                               "- Different playback modes(pitch tracking / one shot, etc.)" })
         description << line << "\n";
 
-    for (int i = PreloadSize; const auto& p : orva::parameters)
-        parameters.push_back ({ i++, p.id, p.name, p.helpText });
+    addParameters (attributes);
 
     chains.push_back ({ SampleStartModulation, "SampleStartModulation", "Sample Start", "Allows modification of the sample start if the sound allows this. The modulation range is depending on the *SampleStartMod* value of each sample." });
     chains.push_back ({ CrossFadeModulation, "CrossFadeModulation", "Group Fade", "Fades between the RR groups. This can be used for crossfading dynamics samples." });
@@ -85,8 +97,7 @@ ModulatorSampler::ModulatorSampler (MainController* controller, const juce::Stri
         chain->setColour (juce::Colour ((juce::uint32) colour));
     }
 
-    for (const auto& p : parameters)
-        parameterNames.add (p.id);
+    addAttributes (attributes);
 
     const auto firstEditorState = editorStateIds.size();
 
@@ -136,53 +147,6 @@ const Processor* ModulatorSampler::getChildProcessor (int index) const
 Table* ModulatorSampler::getTable (int index) const
 {
     return juce::isPositiveAndBelow (index, numCrossfadeTables) ? crossfadeTables[(size_t) index].get() : nullptr;
-}
-
-//==============================================================================
-float ModulatorSampler::getAttribute (int index) const
-{
-    const auto fromBool = [] (bool value) { return value ? 1.0f : 0.0f; };
-
-    switch (index)
-    {
-        case PreloadSize:        return (float) preloadSize;
-        case BufferSize:         return (float) bufferSize;
-        case VoiceAmount:        return (float) voiceAmount;
-        case RRGroupAmount:      return (float) rrGroupAmount;
-        case SamplerRepeatMode:  return (float) repeatMode.get();
-        case PitchTracking:      return fromBool (pitchTracking);
-        case OneShot:            return fromBool (oneShot);
-        case CrossfadeGroups:    return fromBool (crossfadeGroups);
-        case Purged:             return fromBool (purged);
-        case Reversed:           return fromBool (reversed);
-        case UseStaticMatrix:    return fromBool (useStaticMatrix);
-        default:                 return index < numSynthAttributes ? ModulatorSynth::getAttribute (index) : -1.0f;
-    }
-}
-
-void ModulatorSampler::setInternalAttribute (int index, float value)
-{
-    if (! std::isfinite (value))
-        return;
-
-    const auto number = (int) juce::jlimit (-1.0e9f, 1.0e9f, value);
-    const auto isOn = value > 0.5f;
-
-    switch (index)
-    {
-        case PreloadSize:        setPreloadSize (number); break;
-        case BufferSize:         setBufferSize (number); break;
-        case VoiceAmount:        setVoiceAmount (number); break;
-        case RRGroupAmount:      setRRGroupAmount (number); break;
-        case SamplerRepeatMode:  repeatMode = (RepeatMode) juce::jlimit (0, 3, number); break;
-        case PitchTracking:      pitchTracking = isOn; break;
-        case OneShot:            oneShot = isOn; break;
-        case CrossfadeGroups:    crossfadeGroups = isOn; break;
-        case Purged:             setPurged (isOn); break;
-        case Reversed:           setReversed (isOn); break;
-        case UseStaticMatrix:    useStaticMatrix = isOn; break;
-        default:                 ModulatorSynth::setInternalAttribute (index, value); break;
-    }
 }
 
 //==============================================================================

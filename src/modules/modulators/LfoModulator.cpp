@@ -67,7 +67,7 @@ const Attribute LfoModulator::attributes[]
     { PhaseOffset,   "PhaseOffset",   0.0f,    attribute::number<&LfoModulator::phaseOffset> },
     Attribute { LoopEnabled, "LoopEnabled", 1.0f, attribute::onAboveHalf<&LfoModulator::loopEnabled> }.keptIfMissing(),
     Attribute { NumSteps, "NumSteps", 16.0f, attribute::custom<LfoModulator> ([] (auto& m) { return static_cast<float> (m.steps.getNumSliders()); },
-                                                                              [] (auto& m, float value) { m.steps.setNumSliders (juce::jmax (1, static_cast<int> (value))); }) }.notSaved()
+                                                                              [] (auto& m, float value) { m.steps.setNumSliders (juce::jmax (1, attribute::toInt (value))); }) }.notSaved()
 };
 
 LfoModulator::LfoModulator (MainController* controller, const juce::String& id, Mode m)
@@ -117,7 +117,7 @@ juce::String LfoModulator::getPositionText (float position) const
 void LfoModulator::setFrequency (float value) noexcept
 {
     if (tempoSync)
-        tempoIndex = static_cast<int> (value);
+        tempoIndex = attribute::toInt (value);
     else
         frequency = value;
 }

@@ -9,7 +9,7 @@ const Attribute MacroModulator::attributes[]
 {
     { UseTable,   "UseTable",   1.0f, attribute::onUnlessZero<&MacroModulator::useTable> },
     { MacroIndex, "MacroIndex", 1.0f, attribute::custom<MacroModulator> ([] (auto& m) { return static_cast<float> (m.getMacroIndex()); },
-                                                                         [] (auto& m, float value) { m.setMacroIndex (static_cast<int> (value)); }) },
+                                                                         [] (auto& m, float value) { m.setMacroIndex (attribute::toInt (value)); }) },
     { SmoothTime, "SmoothTime", 1.0f, attribute::number<&MacroModulator::smoothTime> },
     Attribute { MacroValue, "MacroValue", 1.0f, attribute::custom<MacroModulator> ([] (auto&) { return 1.0f; },
                                                                                    [] (auto& m, float value) { m.setMacroValue (value); }) }.notSaved()
