@@ -175,31 +175,38 @@ TEST_CASE ("The log tells of slow effects")
         using TestVoiceEffect::TestVoiceEffect;
         void renderVoiceBlock (int, juce::AudioBuffer<float>&, int, int) override       { juce::Thread::sleep (milliseconds); }
 
-        int milliseconds = 30;
+        int milliseconds = 0;
     };
 
     struct SlowMasterEffect : TestGainEffect
     {
         using TestGainEffect::TestGainEffect;
-        void processStereo (juce::AudioBuffer<float>&, int, int) override               { juce::Thread::sleep (30); }
+        void processStereo (juce::AudioBuffer<float>&, int, int) override               { juce::Thread::sleep (milliseconds); }
+
+        int milliseconds = 0;
     };
 
     const auto home = testHome();
     HeadlessInstance instance;
     EffectChainOwner owner (&instance);
     auto& voiceEffect = owner.add<SlowVoiceEffect> ("V", nullptr);
-    owner.add<SlowMasterEffect> ("M", nullptr, 1.0f);
-    owner.chain.prepareToPlay (48000.0, 512);       // 10.7 ms
+    auto& masterEffect = owner.add<SlowMasterEffect> ("M", nullptr, 1.0f);
+    owner.chain.prepareToPlay (48000.0, 4800);      // 100 ms
 
     auto& log = instance.getDebugLogger();
+    log.setWarningLevel (2);
     log.enableLogging();
     juce::AudioBuffer<float> buffer (2, 512);
     buffer.clear();
 
-    owner.chain.renderVoiceEffects (0, buffer, 0, 512);
-    voiceEffect.milliseconds = 0;
-    owner.chain.renderVoiceEffects (0, buffer, 0, 512);     // the next warning waits for that
-    owner.chain.processMasterEffects (buffer);
+    // After a warning the next one waits until that place has been measured again.
+    for (const auto& [voice, master] : { std::pair (0, 0), std::pair (60, 0), std::pair (0, 60), std::pair (0, 0) })
+    {
+        voiceEffect.milliseconds = voice;
+        masterEffect.milliseconds = master;
+        owner.chain.renderVoiceEffects (0, buffer, 0, 512);
+        owner.chain.processMasterEffects (buffer);
+    }
 
     const auto hasText = [&] (const char* text) { return waitUntil ([&] { return log.getLogFile().loadFileAsString().contains (text); }); };
     CHECK (hasText ("FX::VoiceEffectRendering"));
