@@ -11,6 +11,7 @@
 #include "ui/panels/misc/PopoutButtonPanel.h"
 #include "ui/panels/misc/SampleMapBrowser.h"
 #include "ui/panels/misc/TooltipPanel.h"
+#include "ui/panels/mpe/MPEPanel.h"
 #include "ui/panels/processor/AhdsrGraph.h"
 #include "ui/panels/processor/DataPanels.h"
 #include "ui/panels/processor/SamplerConnectorPanel.h"
@@ -67,6 +68,7 @@ namespace
         { "Waveform",                           createPanel<WaveformPanel> },
         { "FilterDisplay",                      createPanel<FilterDisplayPanel> },
         { "DraggableFilterPanel",               createPanel<DraggableFilterPanel> },
+        { "MPEPanel",                           createPanel<MPEPanel> },
         { "AHDSRGraph",                         createPanel<AhdsrGraphPanel> },
         { "MarkdownPanel",                      createPanel<MarkdownPreviewPanel> },
 

@@ -23,6 +23,7 @@ addPanelTile ("FrontendMacroPanel");
 addModuleTile ("GlobalConnectorStreamingSampler", "Sampler");
 addPanelTile ("HorizontalTile");
 addPanelTile ("Keyboard");
+addPanelTile ("MPEPanel");
 addPanelTile ("MarkdownPanel");
 addPanelTile ("MidiChannelList");
 addPanelTile ("MidiLearnPanel");
