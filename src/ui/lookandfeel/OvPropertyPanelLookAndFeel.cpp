@@ -14,6 +14,18 @@ OvPropertyPanelLookAndFeel::OvPropertyPanelLookAndFeel()
     setColour (juce::PopupMenu::headerTextColourId, juce::Colour (0xff999999));
     setColour (juce::TextEditor::highlightColourId, juce::Colour (0x7f90ffb1));
     setColour (juce::TextEditor::focusedOutlineColourId, juce::Colour (0xff90ffb1));
+
+    for (const auto id : { (int) juce::TextEditor::backgroundColourId, (int) juce::ComboBox::backgroundColourId,
+                           (int) juce::TextPropertyComponent::backgroundColourId, (int) juce::BooleanPropertyComponent::backgroundColourId })
+        setColour (id, juce::Colour (0xff2b2b2b));
+
+    for (const auto id : { (int) juce::TextEditor::textColourId, (int) juce::ComboBox::textColourId, (int) juce::ComboBox::arrowColourId,
+                           (int) juce::TextPropertyComponent::textColourId, (int) juce::ToggleButton::textColourId })
+        setColour (id, juce::Colour (0xffdddddd));
+
+    for (const auto id : { (int) juce::TextEditor::outlineColourId, (int) juce::ComboBox::outlineColourId, (int) juce::ComboBox::buttonColourId,
+                           (int) juce::TextPropertyComponent::outlineColourId, (int) juce::BooleanPropertyComponent::outlineColourId })
+        setColour (id, juce::Colour());
 }
 
 //==============================================================================
@@ -40,6 +52,20 @@ void OvPropertyPanelLookAndFeel::drawButtonText (juce::Graphics& g, juce::TextBu
     g.setFont (EmbeddedFonts::getBoldFont (14.0f));
     g.setColour (button.getToggleState() ? juce::Colours::black : juce::Colours::white);
     g.drawText (button.getButtonText(), button.getLocalBounds(), juce::Justification::centred);
+}
+
+void OvPropertyPanelLookAndFeel::drawTickBox (juce::Graphics& g, juce::Component&, float x, float y, float width, float height,
+                                              bool isTicked, bool, bool, bool)
+{
+    const auto box = juce::Rectangle (x, y, width, height).reduced (width * 0.1f);
+    g.setColour (juce::Colour (0xff999999));
+    g.drawRoundedRectangle (box, 2.0f, 1.0f);
+
+    if (isTicked)
+    {
+        g.setColour (juce::Colour (0xff90ffb1));
+        g.fillRoundedRectangle (box.reduced (3.0f), 1.0f);
+    }
 }
 
 void OvPropertyPanelLookAndFeel::drawPopupMenuBackground (juce::Graphics& g, int, int)

@@ -84,40 +84,47 @@ void VuMeter::paintMono (juce::Graphics& g) const
 /** Both are strips with a line every three pixels, as far as the level reaches. */
 void VuMeter::paintStereo (juce::Graphics& g) const
 {
-    constexpr int distance = 3;
+    constexpr float distance = 3.0f;
 
     const auto led = findColour (ledColour);
     const auto isVertical = type == StereoVertical;
     const auto height = (float) getHeight(), length = (float) (isVertical ? getHeight() : getWidth()), depth = (float) (isVertical ? getWidth() : getHeight());
 
-    const juce::ColourGradient dim (led.withAlpha ((juce::uint8) 0x33), 0.0f, 0.0f, led.withAlpha ((juce::uint8) 0x0c), 0.0f, height, false);
-    const juce::ColourGradient bright (led.withAlpha ((juce::uint8) 0xff).withMultipliedBrightness (1.4f), 0.0f, 0.0f,
-                                       led.withMultipliedBrightness (0.7f), 0.0f, height, false);
+    juce::RectangleList<float> strips, lines;
 
-    const auto paintChannel = [&] (float start, float level)
+    const auto addChannel = [&] (float start, float level)
     {
-        const auto end = start + depth * 0.5f - 3.0f;
+        const auto width = depth * 0.5f - 3.0f;
         const auto reach = juce::jlimit (0.0f, 1.0f, (level - silence) / -silence) * length;
 
-        g.setGradientFill (dim);
-
         if (isVertical)
-            g.fillRect (start, 2.0f, end - start, length - 4.0f);
-        else
-            g.fillRect (2.0f, start, length - 4.0f, end - start);
+        {
+            strips.addWithoutMerging ({ start, 2.0f, width, length - 4.0f });
 
-        g.setGradientFill (bright);
-
-        if (isVertical)
-            for (auto y = getHeight() - 4; (float) y > length - reach; y -= distance)
-                g.drawHorizontalLine (y, start, end);
+            for (auto y = length - 4.0f; y > length - reach; y -= distance)
+                lines.addWithoutMerging ({ start, y, width, 1.0f });
+        }
         else
-            for (auto x = distance; (float) x < reach; x += distance)
-                g.drawVerticalLine (x, start, end);
+        {
+            strips.addWithoutMerging ({ 2.0f, start, length - 4.0f, width });
+
+            for (auto x = distance; x < reach; x += distance)
+                lines.addWithoutMerging ({ x, start, 1.0f, width });
+        }
     };
 
-    paintChannel (2.0f, leftLevel);
-    paintChannel (depth * 0.5f + 1.0f, rightLevel);
+    addChannel (2.0f, leftLevel);
+    addChannel (depth * 0.5f + 1.0f, rightLevel);
+
+    // A gradient costs more to set up than to draw.
+    const auto fill = [&] (const juce::RectangleList<float>& areas, juce::Colour top, juce::Colour bottom)
+    {
+        g.setGradientFill ({ top, 0.0f, 0.0f, bottom, 0.0f, height, false });
+        g.fillRectList (areas);
+    };
+
+    fill (strips, led.withAlpha ((juce::uint8) 0x33), led.withAlpha ((juce::uint8) 0x0c));
+    fill (lines, led.withAlpha ((juce::uint8) 0xff).withMultipliedBrightness (1.4f), led.withMultipliedBrightness (0.7f));
 }
 
 } // namespace orva

@@ -59,6 +59,15 @@ TEST_CASE ("values are drawn across a slider pack")
         CHECK (describe() == "0 0 50 80 ");
     }
 
+    SUBCASE ("and only those that move are painted again")
+    {
+        data.setShowValueOverlay (false);
+        window.takeRepaintedArea();
+        window.drag (pack, { 10, 50 }, { 40, 20 });
+        test::pumpMessages (50);
+        CHECK (window.takeRepaintedArea().getBounds().toString() == "0 0 49 100");
+    }
+
     SUBCASE ("and follow the data")
     {
         data.setNumSliders (6);
