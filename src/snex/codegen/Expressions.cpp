@@ -215,9 +215,7 @@ Operand FunctionGenerator::passArgument (FunctionCall& call, int index, std::vec
             if (spill.reg == place.reg)
                 return gen.getAddress (spill.memory);
 
-        gen.comment ("arg reference -> stack");
         const auto memory = cc.newStack (16, 16);
-        gen.store (memory, { place.reg }, kind);
         spills.push_back ({ place.reg, memory, kind });
         return gen.getAddress (memory);
     }
@@ -236,6 +234,16 @@ Operand FunctionGenerator::passArgument (FunctionCall& call, int index, std::vec
     }
 
     return gen.toOwnRegister (evaluate (argument), kind);
+}
+
+/** Comes after all arguments, which may still change the variables. */
+void FunctionGenerator::storeSpills (const std::vector<Spill>& spills)
+{
+    for (const auto& spill : spills)
+    {
+        gen.comment ("arg reference -> stack");
+        gen.store (spill.memory, { spill.reg }, spill.kind);
+    }
 }
 
 void FunctionGenerator::callFunction (FunctionCall& call)
@@ -262,6 +270,8 @@ void FunctionGenerator::callFunction (FunctionCall& call)
 
     for (int i = 0; i < call.getNumArguments(); ++i)
         arguments.push_back (passArgument (call, i, spills));
+
+    storeSpills (spills);
 
     if (canBeAborted)
         storeWatchedVariables (call);
@@ -302,6 +312,8 @@ void FunctionGenerator::callInliner (FunctionCall& call)
 
     for (int i = 0; i < call.getNumArguments(); ++i)
         data.args.push_back ({ passArgument (call, i, spills), true });
+
+    storeSpills (spills);
 
     if (const auto r = call.function.inliner->process (data); r.failed())
         call.throwError (r.getErrorMessage());

@@ -129,6 +129,7 @@ private:
     void callFunction (Operations::FunctionCall&);
     void callInliner (Operations::FunctionCall&);
     asmjit::Operand passArgument (Operations::FunctionCall&, int index, std::vector<Spill>&);
+    void storeSpills (const std::vector<Spill>&);
     void storeWatchedVariables (Operations::FunctionCall&);
 
     //==============================================================================
