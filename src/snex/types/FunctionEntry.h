@@ -40,6 +40,9 @@ struct FunctionEntry
 
     /** Calls the function, which must exist and take exactly these types. */
     template <typename Result = void, typename... Args>
+   #if JUCE_CLANG
+    __attribute__ ((no_sanitize ("function")))      // it is told the type of the object
+   #endif
     Result call (Args... arguments) const
     {
         if (object != nullptr)

@@ -1,0 +1,47 @@
+#include <future>
+#include "tests/snex/support/Programs.h"
+#include "tests/support/Messages.h"
+
+using namespace snex::jit;
+
+static JitCompiledFunctionClass::Ptr compile (GlobalScope& scope, const juce::String& code)
+{
+    scope.breakpointHandler.active = true;
+    Compiler compiler (scope);
+    const auto result = compiler.compileToFunctionClass (code);
+    REQUIRE (compiler.getCompileResult().getErrorMessage() == "");
+    return result;
+}
+
+TEST_CASE ("Signal language: a breakpoint halts the program and shows its variables")
+{
+    GlobalScope scope;
+    const auto program = compile (scope, "int f (int a)\n{ float b = 0.5f;\nConsole.stop (a > 1);\nreturn a + (int)b; }");
+    const auto f = program->getFunction (NamespacedIdentifier ("f"));
+    auto& handler = scope.breakpointHandler;
+
+    CHECK (f.call<int> (1) == 1);
+
+    auto run = std::async (std::launch::async, [&] { return f.call<int> (7); });
+    REQUIRE (orva::test::waitUntil ([&] { return ! handler.running; }));
+    CHECK (handler.line == 3);
+    REQUIRE (handler.numUsedEntries == 2);
+    CHECK (handler.entries[0].symbol.toString() == "int f::a");
+    CHECK (handler.entries[0].value.toString() == "7");
+    CHECK (handler.entries[1].value.toString() == "0.5f");
+
+    handler.resume();
+    CHECK (run.get() == 7);
+}
+
+TEST_CASE ("Signal language: a program that would run for hours can be aborted")
+{
+    GlobalScope scope;
+    const auto program = compile (scope, "span<int, 1000000> d; int f (int a) { for (auto& x : d) { for (auto& y : d) { a += y; } } return a; }");
+    const auto f = program->getFunction (NamespacedIdentifier ("f"));
+
+    auto run = std::async (std::launch::async, [&] { return f.call<int> (7); });
+    CHECK (run.wait_for (std::chrono::milliseconds (50)) == std::future_status::timeout);
+    scope.breakpointHandler.abort();
+    CHECK (run.wait_for (std::chrono::seconds (5)) == std::future_status::ready);
+}
