@@ -13,6 +13,11 @@ void GraphUpdate::run()
     auto& changes = network.changes;
     changes.isFull = false;
 
+    if (changes.playing)
+        for (auto& node : network.nodes)
+            if (auto* source = node->asModulationSource(); source != nullptr && source->hasMovedTargets (network))
+                network.followConnectionsOf (*source);
+
     // Following the tree may change it once more: connections without a target leave it.
     while (! changes.connections.empty() || ! changes.removedNodes.empty())
         followTree();
@@ -114,6 +119,7 @@ void GraphUpdate::freeDeletedNodes()
 void GraphUpdate::planGraph()
 {
     auto specs = network.specs;
+    numBytes = network.numNodeBytes;
 
     if (auto* node = network.getRootNode(); node != nullptr && specs.blockSize > 0)
     {

@@ -53,18 +53,24 @@ public:
     /** False when there is no such parameter. A target that isn't in the graph is disabled until it is. */
     bool follow (DspNetwork& network)
     {
-        const auto node = findTarget (network);
+        findTarget (network);
 
         if (target == nullptr)
             return false;
 
-        if (const auto isReachable = network.isInGraph (*node); isReachable == wasDisabled)
+        if (hasMoved (network))
         {
-            wasDisabled = ! isReachable;
-            data.setProperty (PropertyIds::Enabled, isReachable, network.getActiveUndoManager());
+            wasDisabled = ! wasDisabled;
+            data.setProperty (PropertyIds::Enabled, ! wasDisabled, network.getActiveUndoManager());
         }
 
         return true;
+    }
+
+    bool hasMoved (const DspNetwork& network) const
+    {
+        const auto* node = target->getParentNode();
+        return node != nullptr && network.isInGraph (*node) == wasDisabled;
     }
 
     bool isEnabled() const                      { return data.getProperty (PropertyIds::Enabled, true); }
@@ -142,6 +148,11 @@ void ModulationSourceNode::rebuildTargets (DspNetwork& network)
 
     const NetworkLock::ScopedLockType lock (getLink().networkLock);
     routes.swap (newRoutes);
+}
+
+bool ModulationSourceNode::hasMovedTargets (const DspNetwork& network) const
+{
+    return std::any_of (targets.begin(), targets.end(), [&] (auto& target) { return target->hasMoved (network); });
 }
 
 //==============================================================================

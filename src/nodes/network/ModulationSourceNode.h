@@ -58,6 +58,9 @@ public:
     /** Called at the end of an edit. */
     void rebuildTargets (DspNetwork&);
 
+    /** Whether a target has entered or left the graph since then. */
+    bool hasMovedTargets (const DspNetwork&) const;
+
     void prepare (const PrepareSpecs&) override;
     size_t getNumBytesFor (const PrepareSpecs&) const override;
     juce::String createCppClass (bool isOuterClass) override;

@@ -178,6 +178,85 @@ TEST_CASE ("What an edit doesn't touch sounds on")
     }
 }
 
+TEST_CASE ("Connections follow their nodes")
+{
+    TestGraph graph ({ "core.ramp", "core.gain", "container.chain", "container.split" });
+    auto& network = *graph.network;
+    auto& gain = graph.getNode ("gain");
+    auto& ramp = graph.getNode ("ramp");
+    addMacro (*network.getRootNode(), "Macro");
+
+    // Once from each source, however often it is asked for, and never to itself.
+    const auto modulation = gain.getParameter ("Gain")->addConnectionFrom ("ramp");
+    REQUIRE (modulation.isObject());
+    CHECK (gain.getParameter ("Gain")->addConnectionFrom (DspHelpers::createDragDescription ("ramp", "", true)) == modulation);
+    CHECK (gain.getParameter ("Smoothing")->addConnectionFrom ("graph.Macro").isObject());
+    CHECK (network.getRootNode()->getParameter ("Macro")->addConnectionFrom ("graph.Macro").isVoid());
+    CHECK (gain.getParameter ("Gain")->addConnectionFrom ("nobody.Macro").isVoid());
+    gain.addBypassConnection ("graph.Macro");
+
+    const auto getTargets = [&]
+    {
+        juce::StringArray targets;
+
+        for (const auto& list : { ramp.getValueTree().getChildWithName (PropertyIds::ModulationTargets),
+                                  network.getRootNode()->getParameter ("Macro")->getValueTree().getChildWithName (PropertyIds::Connections) })
+            for (const auto& connection : list)
+                targets.add (connection[PropertyIds::NodeId].toString() + "." + connection[PropertyIds::ParameterId].toString());
+
+        return targets.joinIntoString (" ").toStdString();
+    };
+
+    const auto setId = [&] (const char* id)
+    {
+        const NetworkEdit edit (network.getLink());
+        juce::ValueTree (gain.getValueTree()).setProperty (PropertyIds::ID, id, nullptr);
+    };
+
+    CHECK (getTargets() == "gain.Gain gain.Smoothing gain.Bypassed");
+    gain.setParent ("chain", 0);
+    CHECK (getTargets() == "gain.Gain gain.Smoothing gain.Bypassed");
+    setId ("level");
+    CHECK (getTargets() == "level.Gain level.Smoothing level.Bypassed");
+    setId ("ramp");
+    CHECK (getTargets() == "ramp1.Gain ramp1.Smoothing ramp1.Bypassed");
+
+    // The macro switches the node on between 0.5 and 1.1.
+    for (const auto value : { 0.7f, 0.3f })
+    {
+        network.getParameterHandler().setParameter (0, value);
+        network.copyTree();
+        CHECK (gain.isBypassed() == (value < 0.5f));
+    }
+
+    // Out of the graph for a while, and then for good
+    gain.setParent ({}, 0);
+    CHECK (getTargets() == "ramp1.Gain ramp1.Smoothing ramp1.Bypassed");
+    gain.setParent ("split", 0);
+    graph.getNode ("split").asContainer()->writeAtIndex (0, {});
+    CHECK (getTargets() == "");
+    CHECK (gain.getValueTree().hasProperty (PropertyIds::DynamicBypass) == false);
+}
+
+TEST_CASE ("A script may connect nodes before it puts them into the graph")
+{
+    TestGraph graph (juce::StringArray {});
+    NodeBase::Ptr ramp, gain;
+    NetworkEdit::run (graph.network->getLink(), [&] (DspNetwork& n)
+    {
+        ramp = n.create ("core.ramp", "ramp");
+        gain = n.create ("core.gain", "gain");
+    });
+
+    REQUIRE (gain->getParameter ("Smoothing")->addConnectionFrom ("ramp").isObject());
+    ramp->setParent (graph.network.get(), 0);
+    graph.render (512);
+    const auto before = gain->getParameter ("Smoothing")->getValue();
+    gain->setParent (graph.network.get(), 1);
+    graph.render (512);
+    CHECK (gain->getParameter ("Smoothing")->getValue() != before);
+}
+
 TEST_CASE ("A block of a graph allocates nothing and takes no lock, also while parameters move")
 {
     TestGraph graph ({ "core.oscillator", "core.ramp", "core.gain", "container.oversample4x", "container.fix8_block", "container.modchain", "container.split" }, true);
