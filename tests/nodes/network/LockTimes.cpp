@@ -10,6 +10,7 @@ namespace
 {
     std::atomic<const char*> watchedLock { nullptr };
     std::atomic<long> longestNanoseconds { 0 };
+    std::atomic<int> numTooLong { 0 };
     thread_local bool isIgnored = false;
     thread_local long lockedAt = 0;
 
@@ -28,7 +29,9 @@ namespace
 
     [[maybe_unused]] void noteUnlock()
     {
+        constexpr long limit = 100'000;
         const auto duration = getProcessorTime() - std::exchange (lockedAt, 0);
+        numTooLong += duration > limit;
 
         for (auto longest = longestNanoseconds.load(); duration > longest && ! longestNanoseconds.compare_exchange_weak (longest, duration);) {}
     }
@@ -37,11 +40,13 @@ namespace
 LockTimes::LockTimes (const orva::NetworkLock& lock)
 {
     longestNanoseconds = 0;
+    numTooLong = 0;
     watchedLock = reinterpret_cast<const char*> (&lock);
 }
 
 LockTimes::~LockTimes()                                 { watchedLock = nullptr; }
 double LockTimes::getLongestMilliseconds() const        { return static_cast<double> (longestNanoseconds.load()) * 1.0e-6; }
+int LockTimes::getNumTooLong() const                    { return numTooLong; }
 void LockTimes::ignoreThisThread()                      { isIgnored = true; }
 
 } // namespace scriptnode::test

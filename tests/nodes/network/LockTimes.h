@@ -5,8 +5,7 @@
 namespace scriptnode::test
 {
 
-/** The longest processor time for which any thread but the watched audio thread has held a network lock. Under the sanitizers it is
-    always 0. */
+/** For how much processor time threads hold a network lock, other than those that render. Under the sanitizers it is always 0. */
 class LockTimes
 {
 public:
@@ -14,6 +13,9 @@ public:
     ~LockTimes();
 
     double getLongestMilliseconds() const;
+
+    /** How often it was more than 0.1 ms. On a busy machine interrupts bring one or two of these among thousands. */
+    int getNumTooLong() const;
 
     /** The calling thread renders blocks: it may take its time. */
     static void ignoreThisThread();

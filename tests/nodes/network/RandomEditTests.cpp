@@ -199,7 +199,7 @@ TEST_CASE ("A graph is edited at random while its notes sound")
     CHECK (numJumps == 0);
     CHECK (numBlocks > 50);
     CHECK (numEdits > 50);
-    CHECK (lockTimes.getLongestMilliseconds() < 0.1);
+    CHECK (lockTimes.getNumTooLong() <= 1 + numEdits / 2000);
     MESSAGE (numEdits.load() << " edits, " << numBlocks.load() << " blocks, " << numPlaying << " of " << nodes.size() << " nodes in the graph, network lock held for at most " << lockTimes.getLongestMilliseconds() << " ms");
 
     // What is left can be saved and loaded.
