@@ -132,7 +132,10 @@ MarkdownDataBase::MarkdownDataBase (Item root, const juce::File& rootDirectoryTo
 
     for (auto* item : flatList)
     {
-        itemsByLink.try_emplace (item->url.toString (Format::UrlAndAnchor), item);
+        // The root may have the link of the item below it, which is the one that people see.
+        if (const auto [known, isNew] = itemsByLink.try_emplace (item->url.toString (Format::UrlAndAnchor), item); ! isNew && known->second == &rootItem)
+            known->second = item;
+
         searchEntries.push_back ({ item, getSearchWords (*item) });
     }
 
@@ -147,15 +150,17 @@ void MarkdownDataBase::addToFlatList (const Item& item)
         addToFlatList (child);
 }
 
+const MarkdownDataBase::Item* MarkdownDataBase::findItem (const MarkdownLink& link) const
+{
+    const auto found = itemsByLink.find (link.toString (Format::UrlAndAnchor));
+    return found != itemsByLink.end() ? found->second : nullptr;
+}
+
 MarkdownLink MarkdownDataBase::getLink (const juce::String& linkText) const
 {
     const MarkdownLink link ({}, linkText);
-
-    if (link.getType() == MarkdownLink::Type::Unresolved)
-        if (const auto found = itemsByLink.find (link.toString (Format::UrlAndAnchor)); found != itemsByLink.end())
-            return found->second->url;
-
-    return link;
+    const auto* item = link.getType() == MarkdownLink::Type::Unresolved ? findItem (link) : nullptr;
+    return item != nullptr ? item->url : link;
 }
 
 std::vector<const MarkdownDataBase::Item*> MarkdownDataBase::search (const juce::String& text, size_t maxNumResults) const
@@ -164,10 +169,8 @@ std::vector<const MarkdownDataBase::Item*> MarkdownDataBase::search (const juce:
 
     if (text.startsWithChar ('/'))
     {
-        const MarkdownLink link (rootDirectory, text);
-
-        if (const auto found = std::ranges::find_if (flatList, [&] (auto* item) { return item->url == link; }); found != flatList.end())
-            results.push_back (*found);
+        if (auto* item = findItem ({ {}, text }))
+            results.push_back (item);
 
         return results;
     }

@@ -66,6 +66,9 @@ public:
     /** All items, each before its children */
     const std::vector<const Item*>& getFlatList() const noexcept    { return flatList; }
 
+    /** Null when there is none. */
+    const Item* findItem (const MarkdownLink&) const;
+
     /** The link of the item that a text means, or the text as a link. */
     MarkdownLink getLink (const juce::String& linkText) const;
 

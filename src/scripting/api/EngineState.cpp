@@ -2,6 +2,7 @@
 #include "base/ProductInfo.h"
 #include "base/notices/DelayedFunctionCaller.h"
 #include "base/prompts/UserPrompt.h"
+#include "base/system/WebBrowser.h"
 #include "core/controller/BlockRenderer.h"
 #include "core/controller/CustomKeyboardState.h"
 #include "core/controller/HostTransport.h"
@@ -165,7 +166,7 @@ void Engine::openWebsite (const juce::String& address)
     if (url.isEmpty())
         reportObjectError ([] { return "not a valid URL"; });
     else if (! isOnAudioThread())
-        new DelayedFunctionCaller ([url] { url.launchInDefaultBrowser(); }, 300);
+        new DelayedFunctionCaller ([url] { webBrowser::open (url.toString (true)); }, 300);
 }
 
 void Engine::setGlobalFont (const juce::String& name)

@@ -145,36 +145,30 @@ void MarkdownPreview::MarkdownDatabaseTreeview::rebuildTree()
 }
 
 //==============================================================================
-static bool containsLink (const DatabaseItem& item, const MarkdownLink& link)
+static bool holdsItem (const DatabaseItem& item, const DatabaseItem* wanted)
 {
-    return item.url == link || std::ranges::any_of (item.children, [&] (auto& child) { return containsLink (child, link); });
+    return &item == wanted || std::ranges::any_of (item.children, [&] (auto& child) { return holdsItem (child, wanted); });
 }
 
-bool MarkdownPreview::MarkdownDatabaseTreeview::openWayTo (Item& item, const MarkdownLink& link)
+void MarkdownPreview::MarkdownDatabaseTreeview::openWayTo (Item& item, const DatabaseItem* wanted)
 {
-    if (item.item.url == link)
-    {
-        select (item);
-        return true;
-    }
+    if (&item.item == wanted)
+        return select (item);
 
-    const auto isOnTheWay = containsLink (item.item, link);
+    const auto isOnTheWay = holdsItem (item.item, wanted);
     item.setOpen (isOnTheWay);
 
     for (int i = 0; isOnTheWay && i < item.getNumSubItems(); ++i)
-        if (openWayTo (*static_cast<Item*> (item.getSubItem (i)), link))
-            return true;
-
-    return false;
+        openWayTo (*static_cast<Item*> (item.getSubItem (i)), wanted);
 }
 
 void MarkdownPreview::MarkdownDatabaseTreeview::selectLink (const MarkdownLink& link)
 {
-    auto wasFound = false;
+    if (! link.isValid())
+        return;
 
-    // The hidden root may have the same link as the item below it.
-    for (int i = 0; link.isValid() && i < rootItem->getNumSubItems(); ++i)
-        wasFound = openWayTo (*static_cast<Item*> (rootItem->getSubItem (i)), link) || wasFound;
+    for (int i = 0; i < rootItem->getNumSubItems(); ++i)
+        openWayTo (*static_cast<Item*> (rootItem->getSubItem (i)), database->findItem (link));
 }
 
 MarkdownPreview::MarkdownDatabaseTreeview::Item* MarkdownPreview::MarkdownDatabaseTreeview::findItem (const MarkdownLink& link) const

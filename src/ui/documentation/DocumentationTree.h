@@ -35,7 +35,7 @@ private:
     class Item;
 
     void rebuildTree();
-    bool openWayTo (Item&, const MarkdownLink&);
+    void openWayTo (Item&, const MarkdownDataBase::Item*);
     Item* findItem (const MarkdownLink&) const;
     void select (Item&);
     using juce::Component::keyPressed;

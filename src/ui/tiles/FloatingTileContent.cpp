@@ -120,20 +120,6 @@ juce::Font FloatingTileContent::getFont() const
                                                           : EmbeddedFonts::getBoldFont (14.0f);
 }
 
-juce::Font FloatingTileContent::getFontFromName (const juce::Font& font)
-{
-    if (! font.getTypefaceStyle().containsWholeWord ("Bold"))
-    {
-        if (font.getTypefaceName().startsWith ("Oxygen"))
-            return EmbeddedFonts::getBoldFont (font.getHeight());
-
-        if (font.getTypefaceName().startsWith ("Source"))
-            return EmbeddedFonts::getMonospacedFont (font.getHeight());
-    }
-
-    return font;
-}
-
 FloatingTile* FloatingTileContent::getParentTile() const
 {
     return parent.getComponent();

@@ -75,9 +75,6 @@ public:
 
     juce::Font getFont() const;
 
-    /** The bold face for a font of ours; other fonts stay. */
-    static juce::Font getFontFromName (const juce::Font&);
-
     const juce::var& getStyleData() const noexcept              { return styleData; }
 
     //==============================================================================

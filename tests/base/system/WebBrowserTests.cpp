@@ -1,0 +1,16 @@
+#include "base/system/WebBrowser.h"
+
+#include <doctest/doctest.h>
+
+using namespace orva;
+
+TEST_CASE ("addresses are no commands for the shell that starts the browser")
+{
+    juce::String opened;
+    const juce::ScopedValueSetter<std::function<void (const juce::String&)>> browser (webBrowser::launch, [&opened] (auto& address) { opened = address; });
+
+    webBrowser::open ("https://a.b/c?d=e&f=g#h%20i");
+    CHECK (opened == "https://a.b/c?d=e&f=g#h%20i");
+    webBrowser::open ("https://a.b/\"$(touch x)`y`\\\n");
+    CHECK (opened == "https://a.b/%22%24(touch%20x)%60y%60%5C%0A");
+}
