@@ -18,7 +18,7 @@ DatabaseCrawler::DatabaseCrawler (MarkdownDatabaseHolder& holder, Logger* logger
 {
     const auto root = holder.getRootDirectory();
     addLinkResolver (std::make_unique<MarkdownParser::FolderTocCreator> (root));
-    addLinkResolver (std::make_unique<MarkdownParser::FileLinkResolver>());
+    addLinkResolver (std::make_unique<MarkdownParser::FileLinkResolver> (root));
     addImageProvider (std::make_unique<MarkdownParser::GlobalPathProvider> (nullptr));
     addImageProvider (std::make_unique<MarkdownParser::FileBasedImageProvider> (nullptr, root));
 }

@@ -28,7 +28,7 @@ void FolderDocumentation::installResolvers (MarkdownContentProcessor& processor)
     else
     {
         processor.addLinkResolver (std::make_unique<MarkdownParser::FolderTocCreator> (getRootDirectory()));
-        processor.addLinkResolver (std::make_unique<MarkdownParser::FileLinkResolver>());
+        processor.addLinkResolver (std::make_unique<MarkdownParser::FileLinkResolver> (getRootDirectory()));
         processor.addImageProvider (std::make_unique<MarkdownParser::FileBasedImageProvider> (nullptr, getRootDirectory()));
     }
 }

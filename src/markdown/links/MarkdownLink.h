@@ -56,6 +56,9 @@ public:
 
     Type getType() const noexcept                       { return type; }
     bool isValid() const noexcept                       { return type != Type::Invalid; }
+
+    /** A page or folder, whether it is known or not */
+    bool isPage() const noexcept                        { return type == Type::Unresolved || type == Type::MarkdownFile || type == Type::Folder; }
     const juce::File& getRoot() const noexcept          { return root; }
 
     /** Such as the width of a picture: what follows the colon. */

@@ -30,7 +30,7 @@ static void skipMarker (MarkdownIterator& it)
 
 MarkdownParser::TextReader MarkdownParser::startText()
 {
-    return { it, styleData, {} };
+    return { it, styleData };
 }
 
 void MarkdownParser::parseBlock()

@@ -6,10 +6,9 @@ namespace orva
 static bool isOxygen (const juce::Font& font)       { return font.getTypefaceName().startsWith ("Oxygen"); }
 static bool isMonospaced (const juce::Font& font)   { return font.getTypefaceName().startsWith ("Source"); }
 
-MarkdownParser::TextReader::TextReader (Iterator& iteratorToUse, const MarkdownStyleData& style, const juce::File& root)
+MarkdownParser::TextReader::TextReader (Iterator& iteratorToUse, const MarkdownStyleData& style)
     : it (iteratorToUse)
     , styleData (style)
-    , linkRoot (root)
     , currentFont (style.getFont())
     , currentColour (style.textColour)
 {
@@ -153,7 +152,7 @@ void MarkdownParser::TextReader::parseLink()
 
     text.append (linkText, font, juce::Colour (0xff90ffb1));
     currentFont = isCode ? styleData.getMonospacedFont() : styleData.getFont();
-    links.add ({ true, {}, MarkdownLink (linkRoot, target), {}, linkText, { start, text.getLength() } });
+    links.add ({ true, {}, MarkdownLink ({}, target), {}, linkText, { start, text.getLength() } });
 }
 
 } // namespace orva

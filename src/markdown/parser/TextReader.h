@@ -10,7 +10,7 @@ namespace orva
 class MarkdownParser::TextReader
 {
 public:
-    TextReader (Iterator&, const MarkdownStyleData&, const juce::File& linkRoot);
+    TextReader (Iterator&, const MarkdownStyleData&);
 
     void setFont (const juce::Font& font)               { currentFont = font; }
     void setColour (juce::Colour colour)                { currentColour = colour; }
@@ -32,7 +32,6 @@ private:
 
     Iterator& it;
     const MarkdownStyleData& styleData;
-    const juce::File linkRoot;
 
     bool isBold = false, isItalic = false, isCode = false;
     juce::Font currentFont;

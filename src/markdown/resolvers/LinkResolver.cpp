@@ -15,21 +15,18 @@ bool MarkdownParser::DefaultLinkResolver::linkWasClicked (const MarkdownLink& li
 
 juce::String MarkdownParser::FileLinkResolver::getContent (const MarkdownLink& link)
 {
-    return link.fileExists() ? link.toString (MarkdownLink::Format::FileContent) : juce::String();
+    return link.isPage() ? link.toString (MarkdownLink::Format::FileContent, root) : juce::String();
 }
 
 juce::String MarkdownParser::FolderTocCreator::getContent (const MarkdownLink& link)
 {
-    if (link.getType() != MarkdownLink::Type::Folder)
-        return {};
-
-    if (const auto readme = link.toFile (MarkdownLink::FileKind::MarkdownPage); readme.existsAsFile())
-        return readme.loadFileAsString();
-
-    const auto folder = link.toFile (MarkdownLink::FileKind::Directory);
+    const auto folder = link.isPage() ? link.toFile (MarkdownLink::FileKind::Directory, root) : juce::File();
 
     if (! folder.isDirectory())
         return {};
+
+    if (const auto readme = link.toFile (MarkdownLink::FileKind::MarkdownPage, root); readme.existsAsFile())
+        return readme.loadFileAsString();
 
     auto files = folder.findChildFiles (juce::File::findFilesAndDirectories, false);
     std::sort (files.begin(), files.end(), [] (auto& a, auto& b) { return a.getFullPathName().compareIgnoreCase (b.getFullPathName()) < 0; });

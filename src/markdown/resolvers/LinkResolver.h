@@ -40,17 +40,22 @@ public:
     bool linkWasClicked (const MarkdownLink&) override;
 };
 
-/** Reads pages from their files. */
+/** Reads pages from the files in a folder. */
 class MarkdownParser::FileLinkResolver : public LinkResolver
 {
 public:
+    explicit FileLinkResolver (const juce::File& rootFolder) : root (rootFolder) {}
+
     juce::String getContent (const MarkdownLink&) override;
-    std::unique_ptr<LinkResolver> clone (MarkdownParser*) const override        { return std::make_unique<FileLinkResolver>(); }
+    std::unique_ptr<LinkResolver> clone (MarkdownParser*) const override        { return std::make_unique<FileLinkResolver> (root); }
     juce::Identifier getId() const override                                     { return "FileLinkResolver"; }
     int getPriority() const override                                            { return 1; }
+
+private:
+    const juce::File root;
 };
 
-/** Writes a table of contents for folders without a Readme. */
+/** Writes a table of contents for folders that have no Readme. */
 class MarkdownParser::FolderTocCreator : public LinkResolver
 {
 public:

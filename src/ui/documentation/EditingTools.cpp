@@ -46,8 +46,10 @@ void MarkdownPreview::showMenu (juce::PopupMenu menu, const MarkdownLink& link, 
     });
 }
 
-void MarkdownPreview::performEditingMenuItem (int result, const MarkdownLink& link)
+void MarkdownPreview::performEditingMenuItem (int result, const MarkdownLink& shownLink)
 {
+    const auto link = shownLink.withRoot (getHolder().getRootDirectory(), true);
+
     switch (result)
     {
         case copyLinkItem:      juce::SystemClipboard::copyTextToClipboard (link.toString (Format::Complete)); break;

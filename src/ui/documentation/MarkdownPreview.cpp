@@ -73,7 +73,7 @@ void MarkdownPreview::resolversChanged()
 void MarkdownPreview::openLink (const MarkdownLink& link)
 {
     closeSearchResults();
-    renderer.gotoLink (link.withRoot (getHolder().getRootDirectory(), true));
+    renderer.gotoLink (link);
 }
 
 void MarkdownPreview::goBack()          { renderer.getUndoManager().undo(); }
