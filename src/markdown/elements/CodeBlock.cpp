@@ -2,6 +2,7 @@
 #include "base/checked/CheckedInput.h"
 #include "markdown/elements/CodeComponents.h"
 #include "markdown/layout/MarkdownHtml.h"
+#include "markdown/text/ReplaceAll.h"
 
 namespace orva
 {
@@ -100,7 +101,7 @@ juce::String MarkdownParser::CodeBlock::createHtml (SyntaxType syntax, const juc
     const auto language = syntax == SyntaxType::Cpp ? "clike" : syntax == SyntaxType::Xml ? "xml" : "javascript";
 
     return "<pre><code class=\"language-" + juce::String (language) + " line-numbers\">"
-         + code.replace ("&", "&amp;").replace ("<", "&lt;").replace (">", "&gt;") + "</code></pre>\n";
+         + replaceAll (replaceAll (replaceAll (code, "&", "&amp;"), "<", "&lt;"), ">", "&gt;") + "</code></pre>\n";
 }
 
 } // namespace orva

@@ -80,24 +80,24 @@ void MarkdownParser::BulletPointList::searchInContent (const juce::String& searc
 
 juce::String MarkdownParser::BulletPointList::getTextForSearch() const
 {
-    juce::String text;
+    juce::MemoryOutputStream text;
 
     for (size_t i = 0; i < rows.size(); ++i)
         text << getMarker ((int) i) << " " << rows[i].content.getText() << "\n";
 
-    return text;
+    return text.toUTF8();
 }
 
 juce::String MarkdownParser::BulletPointList::generateHtml() const
 {
     using namespace markdownHtml;
     int linkCounter = 0;
-    juce::String items;
+    juce::MemoryOutputStream items;
 
     for (const auto& row : rows)
         items << createHtmlTag (styledTextToHtml (row.content, linkCounter), "li");
 
-    return createHtmlTag (items, getListTag());
+    return createHtmlTag (items.toUTF8(), getListTag());
 }
 
 } // namespace orva

@@ -119,6 +119,10 @@ void MarkdownParser::MarkdownTable::draw (juce::Graphics& g, juce::Rectangle<flo
     for (const auto& row : rows)
     {
         const auto rowArea = area.removeFromTop (row.height);
+
+        if (! g.clipRegionIntersects (rowArea.getSmallestIntegerContainer().expanded (1)))
+            continue;
+
         drawCells (g, row, rowArea.getPosition());
         setLineColour();
         g.fillRect (rowArea.getX(), (float) (int) rowArea.getBottom(), rowArea.getWidth(), 1.0f);
@@ -165,7 +169,7 @@ juce::String MarkdownParser::MarkdownTable::generateHtml() const
 
     const auto createCells = [&] (const Row& row, bool withImages)
     {
-        juce::String html;
+        juce::MemoryOutputStream html;
 
         for (const auto& cell : row.cells)
         {
@@ -174,15 +178,16 @@ juce::String MarkdownParser::MarkdownTable::generateHtml() const
                                                                           : styledTextToHtml (cell.content, linkCounter), "td");
         }
 
-        return html;
+        return juce::String (html.toUTF8());
     };
 
-    auto html = createHtmlTag (createCells (header, false), "thead");
+    juce::MemoryOutputStream html;
+    html << createHtmlTag (createCells (header, false), "thead");
 
     for (const auto& row : rows)
         html << createHtmlTag (createCells (row, true), "tr");
 
-    return createHtmlTag (html, "table");
+    return createHtmlTag (html.toUTF8(), "table");
 }
 
 } // namespace orva

@@ -1,5 +1,6 @@
 #include "markdown/layout/MarkdownHtml.h"
 #include "base/text/EmbeddedFonts.h"
+#include "markdown/text/ReplaceAll.h"
 
 namespace orva
 {
@@ -19,13 +20,13 @@ static juce::String createInlineTag (const juce::String& content, const juce::St
 
 juce::String markdownHtml::styledTextToHtml (const juce::AttributedString& text, int& linkCounter)
 {
-    juce::String html;
+    juce::MemoryOutputStream html;
     auto position = text.getText().getCharPointer();
 
     for (int i = 0; i < text.getNumAttributes(); ++i)
     {
         const auto& run = text.getAttribute (i);
-        const auto content = juce::String (position, (size_t) run.range.getLength()).replace ("\n", "<br>");
+        const auto content = replaceAll (juce::String (position, (size_t) run.range.getLength()), "\n", "<br>");
         position += run.range.getLength();
 
         if (run.font.isUnderlined())
@@ -40,7 +41,7 @@ juce::String markdownHtml::styledTextToHtml (const juce::AttributedString& text,
             html << content;
     }
 
-    return html;
+    return html.toUTF8();
 }
 
 } // namespace orva

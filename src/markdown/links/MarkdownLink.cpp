@@ -3,6 +3,7 @@
 #include "markdown/links/MarkdownFiles.h"
 #include "markdown/parser/MarkdownHeader.h"
 #include "markdown/parser/MarkdownIterator.h"
+#include "markdown/text/ReplaceAll.h"
 
 namespace orva
 {
@@ -146,7 +147,7 @@ juce::String MarkdownLink::toString (Format format, const juce::File& otherRoot)
         case Format::IconName:          return url.fromFirstOccurrenceOf (iconPrefix, false, false);
 
         case Format::FileContent:
-            return fileExists (otherRoot) ? toFile (FileKind::MarkdownPage, otherRoot).loadFileAsString().replace ("\r\n", "\n")
+            return fileExists (otherRoot) ? replaceAll (toFile (FileKind::MarkdownPage, otherRoot).loadFileAsString(), "\r\n", "\n")
                                           : juce::String();
 
         case Format::ContentBody:

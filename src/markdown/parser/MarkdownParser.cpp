@@ -2,12 +2,13 @@
 #include "markdown/elements/ContentFooter.h"
 #include "markdown/providers/ImageProvider.h"
 #include "markdown/resolvers/LinkResolver.h"
+#include "markdown/text/ReplaceAll.h"
 
 namespace orva
 {
 
 MarkdownParser::MarkdownParser (const juce::String& text)
-    : markdownCode (text.replace ("\r\n", "\n"))
+    : markdownCode (replaceAll (text, "\r\n", "\n"))
     , it (markdownCode)
 {
     setImageProvider (std::make_unique<ImageProvider> (this));
@@ -20,7 +21,7 @@ void MarkdownParser::setNewText (const juce::String& text)
 {
     elements.clear();
     header = {};
-    markdownCode = text.replace ("\r\n", "\n");
+    markdownCode = replaceAll (text, "\r\n", "\n");
     it = Iterator (markdownCode);
     parse();
 }

@@ -11,14 +11,17 @@ juce::Image MarkdownParser::ImageProvider::getImage (const MarkdownLink&, float 
     if (width < 1.0f)
         return {};
 
-    juce::Image image (juce::Image::ARGB, (int) width, 40, true);
-    juce::Graphics g (image);
+    if (emptyBox.getWidth() == (int) width)
+        return emptyBox;
+
+    emptyBox = juce::Image (juce::Image::ARGB, (int) width, 40, true);
+    juce::Graphics g (emptyBox);
     g.fillAll (juce::Colours::grey);
     g.setColour (juce::Colours::black);
-    g.drawRect (0.0f, 0.0f, width, 40.0f);
+    g.drawRect (emptyBox.getBounds());
     g.setFont (EmbeddedFonts::getBoldFont (14.0f));
-    g.drawText ("Empty", image.getBounds(), juce::Justification::centred);
-    return image;
+    g.drawText ("Empty", emptyBox.getBounds(), juce::Justification::centred);
+    return emptyBox;
 }
 
 double MarkdownParser::ImageProvider::parseSize (const juce::String& text)

@@ -36,6 +36,9 @@ protected:
     static juce::Image drawSvg (const juce::String& svg, float width);
 
     MarkdownParser* const parent;
+
+private:
+    juce::Image emptyBox;       // the last one, which many pictures share
 };
 
 } // namespace orva
