@@ -146,10 +146,10 @@ TEST_CASE ("Downloads say how they go, and a resumed one is the whole file")
 TEST_CASE ("A download is stopped and goes on; closing the instance waits for nobody")
 {
     const juce::TemporaryFile folder;
-    const auto start = juce::Time::getMillisecondCounterHiRes();
+    auto closed = std::make_unique<ServerInstance>();
 
     {
-        ServerInstance s;
+        auto& s = *closed;
         REQUIRE (s.instance.compile (s.getHead()
             + "const var changed = function() { results.push (this.isRunning()); };"
               "const var target = FileSystem.getFolder (FileSystem.UserHome).getChildFile ('" + folder.getFile().getFullPathName() + "');"
@@ -170,7 +170,9 @@ TEST_CASE ("A download is stopped and goes on; closing the instance waits for no
         CHECK (waitUntil ([&] { return s.server.getNumRequests() == 3; }));
     }
 
-    CHECK (juce::Time::getMillisecondCounterHiRes() - start < 2500.0);
+    const auto start = juce::Time::getMillisecondCounterHiRes();
+    closed = nullptr;
+    CHECK (juce::Time::getMillisecondCounterHiRes() - start < 1000.0);
 }
 
 TEST_CASE ("A script learns whether the computer is online")
