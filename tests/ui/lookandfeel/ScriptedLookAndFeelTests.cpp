@@ -101,6 +101,68 @@ TEST_CASE ("a script draws a curve and its points, and the editor the rest")
     CHECK (picture.getPixelAt (69, 10).getAlpha() > 0);         // the ruler
 }
 
+/** But for "drawAlertWindow": such windows need a display. */
+TEST_CASE ("each drawing function gets what it needs to know")
+{
+    ScriptedLook f ("");
+    juce::ScrollBar bar (true);
+    juce::TextButton dialogButton ("OK");
+    juce::ToggleButton toggle ("Solo");
+    juce::ComboBox box;
+    SampleLookupTable table;
+    TableEditor editor (nullptr, &table);
+    juce::Colour colour;
+
+    toggle.setToggleState (true, juce::dontSendNotification);
+    box.addItem ("Sine", 1);
+    box.setTextWhenNothingSelected ("Choose");
+
+    struct Case
+    {
+        const char* function;
+        const char* expected;
+        std::function<void (ScriptedWidgetLookAndFeel&, juce::Graphics&)> draw;
+    };
+
+    const Case cases[]
+    {
+        { "drawScrollbar", "obj.vertical && obj.handle[1] == 30 && obj.handle[3] == 20",
+          [&] (auto& look, auto& g) { look.drawScrollbar (g, bar, 0, 0, 10, 100, true, 30, 20, false, false); } },
+        { "drawDialogButton", "obj.text == 'OK' && obj.over && !obj.down",
+          [&] (auto& look, auto& g) { look.drawButtonBackground (g, dialogButton, {}, true, false); look.drawButtonText (g, dialogButton, true, false); } },
+        { "drawToggleButton", "obj.text == 'Solo' && obj.value", [&] (auto& look, auto& g) { look.drawToggleButton (g, toggle, false, false); } },
+        { "drawComboBox", "obj.text == 'Choose' && obj.enabled && !obj.active", [&] (auto& look, auto& g) { look.drawComboBox (g, 9, 9, false, 0, 0, 0, 0, box); } },
+        { "drawPopupMenuBackground", "obj.width == 7 && obj.height == 8", [&] (auto& look, auto& g) { look.drawPopupMenuBackground (g, 7, 8); } },
+        { "drawPopupMenuItem", "obj.text == 'Cut' && obj.isTicked && !obj.isSeparator && obj.area[2] == 9",
+          [&] (auto& look, auto& g) { look.drawPopupMenuItem (g, { 9, 9 }, false, true, false, true, false, "Cut", "", nullptr, nullptr); } },
+        { "drawLinearSlider", "obj.text == 'Drive' && obj.value == 5 && obj.valueRangeStyleMax == 10",
+          [&] (auto& look, auto& g) { look.drawLinearSlider (g, 0, 0, 9, 9, 0, 0, 0, juce::Slider::LinearBar, f.slider); } },
+        { "drawRotarySlider", "obj.text == 'Drive' && obj.valueNormalized == 0.5", [&] (auto& look, auto& g) { look.drawRotarySlider (g, 0, 0, 9, 9, 0, 0, 0, f.slider); } },
+        { "drawNumberTag", "obj.macroIndex == 2", [&] (auto& look, auto& g) { look.drawNumberTag (g, colour, { 9, 9 }, 0, 9, 3); } },
+        { "drawTableRuler", "obj.position == 0.25 && obj.lineThickness == 2", [&] (auto& look, auto& g) { look.drawTableRuler (g, editor, {}, 2.0f, 0.25); } }
+    };
+
+    juce::String script ("const var laf = Engine.createGlobalScriptLookAndFeel();\n");
+
+    for (const auto& [function, expected, draw] : cases)
+        script << "laf.registerFunction ('" << function << "', function (g, obj) { g.fillAll (" << expected << " ? 0xFF00FF00 : 0xFFFF0000); });\n";
+
+    REQUIRE (f.compile (script).toStdString() == "");
+
+    for (const auto& [function, expected, draw] : cases)
+    {
+        CAPTURE (function);
+        juce::Image picture (juce::Image::ARGB, 4, 4, true);
+
+        {
+            juce::Graphics g (picture);
+            draw (f.look, g);
+        }
+
+        CHECK (picture.getPixelAt (2, 2) == juce::Colours::lime);
+    }
+}
+
 TEST_CASE ("what a script has no function for looks as usual")
 {
     ScriptedLook f (R"(laf.registerFunction ("drawRotarySlider", 12);)");
