@@ -15,6 +15,7 @@ public:
         : FloatingTileContent (parent),
           tint (juce::Colour ((juce::uint32) juce::Random::getSystemRandom().nextInt()).withAlpha ((juce::uint8) 0x19))
     {
+        setDefaultPanelColour (PanelColourId::bgColour, juce::Colour());
         setTooltip ("Right click to create a Panel");
         setInterceptsMouseClicks (false, true);
     }

@@ -10,7 +10,11 @@ class SpacerPanel : public FloatingTileContent,
                     public juce::Component
 {
 public:
-    explicit SpacerPanel (FloatingTile* parent) : FloatingTileContent (parent)      { setInterceptsMouseClicks (false, false); }
+    explicit SpacerPanel (FloatingTile* parent) : FloatingTileContent (parent)
+    {
+        setDefaultPanelColour (PanelColourId::bgColour, juce::Colour());
+        setInterceptsMouseClicks (false, false);
+    }
 
     juce::Identifier getIdentifierForBaseClass() const override     { return "Spacer"; }
     bool showTitleInPresentationMode() const override               { return false; }

@@ -1,7 +1,11 @@
 #include "AllModulesData.h"
 #include "base/interface/PanelTypes.h"
+#include "core/tree/ProcessorIterator.h"
+#include "sampler/Sampler.h"
 #include "tests/scripting/EmbeddedInstrument.h"
 #include "tests/ui/wrappers/ScriptedInterface.h"
+#include "ui/InterfaceParts.h"
+#include "ui/panels/processor/PanelWithProcessorConnection.h"
 #include "ui/tiles/FloatingTile.h"
 #include "ui/tiles/PanelFactory.h"
 
@@ -30,5 +34,35 @@ TEST_CASE ("the test instrument shows every kind of control, and every panel tha
 
         CAPTURE (std::string (panel.id));
         CHECK (f.get<FloatingTile> (panel.id).getContent()->getIdentifierForBaseClass().toString() == panel.id);
+    }
+}
+
+TEST_CASE ("the panels of the test instrument show the modules that they name")
+{
+    ControllerParts parts;
+    addInterfaceParts (parts);
+    addSamplerParts (parts);
+    test::HeadlessInstance instance (std::move (parts));
+    instance.setExternalScripts (test::expandScripts (allmodules::externalFiles));
+    registerModules();
+    registerSampler();
+    registerScripting();
+
+    const auto preset = test::expandPreset (allmodules::preset);
+    auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, preset["ID"].toString(), 64));
+    root.restoreFromValueTree (preset);
+    instance.prepareForPlayback (48000.0, 512);
+
+    TypedProcessorList<JavascriptMidiProcessor> scripts (&root);
+    ScriptContentComponent interface (scripts.getNextProcessor());
+    interface.setSize (860, 900);
+
+    for (const auto& panel : panelTypes)
+    {
+        CAPTURE (std::string (panel.id));
+
+        if (auto* tile = dynamic_cast<FloatingTile*> (interface.findWidget (panel.id)))
+            if (auto* content = dynamic_cast<PanelWithProcessorConnection*> (tile->getContent()))
+                CHECK (content->getConnectedContent() != nullptr);
     }
 }

@@ -7,6 +7,7 @@ namespace orva
 
 Note::Note (FloatingTile* parent) : FloatingTileContent (parent)
 {
+    setDefaultPanelColour (PanelColourId::bgColour, juce::Colour());
     addSetting ("Text", "", [this] { return editor.getText(); }, [this] (const juce::var& text) { editor.setText (text.toString()); }).isWrittenAtDefault = false;
 
     editor.setLookAndFeel (&look);

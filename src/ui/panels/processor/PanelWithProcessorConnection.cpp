@@ -51,6 +51,7 @@ private:
 //==============================================================================
 PanelWithProcessorConnection::PanelWithProcessorConnection (FloatingTile* parent) : FloatingTileContent (parent)
 {
+    setDefaultPanelColour (PanelColourId::bgColour, juce::Colour (0xff333333));
     addSetting ("ProcessorId", "", [this] { return juce::var (selectedModule != nullptr ? selectedModule->getId() : juce::String()); });
     addSetting ("Index", -1, [this] { return juce::var (currentIndex); });
     setUpSelector (moduleSelector);
