@@ -225,7 +225,7 @@ void DialogWindowWithBackgroundThread::paint (juce::Graphics& g)
 {
     AlertWindowLookAndFeel::drawDialogBackground (g, getLocalBounds(), getName());
     g.setColour (juce::Colours::white.withAlpha (0.8f));
-    g.setFont (AlertWindowLookAndFeel().getAlertWindowFont());
+    g.setFont (EmbeddedFonts::getBoldFont (14.0f));
 
     for (const auto& row : rows)
         if (row.label.isNotEmpty())

@@ -2,7 +2,6 @@
 #include "core/controller/MainController.h"
 #include "markdown/website/NewPageFile.h"
 #include "ui/documentation/MarkdownPreview.h"
-#include "ui/lookandfeel/PopupLookAndFeel.h"
 
 // What the menus of the documentation offer for a page
 
@@ -29,9 +28,8 @@ void MarkdownPreview::addEditingMenuItems (juce::PopupMenu& menu) const
 
 void MarkdownPreview::showMenu (juce::PopupMenu menu, const MarkdownLink& link, std::function<void (int)> performOther)
 {
-    static PopupLookAndFeel menuLook;
     addEditingMenuItems (menu);
-    menu.setLookAndFeel (&menuLook);
+    menu.setLookAndFeel (controller.getGlobalLookAndFeel());
 
     menu.showMenuAsync (juce::PopupMenu::Options().withMousePosition().withDeletionCheck (*this),
                         [self = SafePointer (this), link, performOther = std::move (performOther)] (int result)

@@ -63,17 +63,16 @@ void AlertWindowLookAndFeel::drawButtonText (juce::Graphics& g, juce::TextButton
 //==============================================================================
 void AlertWindowLookAndFeel::drawDialogBackground (juce::Graphics& g, juce::Rectangle<int> area, const juce::String& title)
 {
-    AlertWindowLookAndFeel look;
-    g.setGradientFill ({ look.dark.withMultipliedBrightness (1.4f), 0.0f, 0.0f, look.dark, 0.0f, (float) area.getBottom(), false });
+    g.setGradientFill ({ dark.withMultipliedBrightness (1.4f), 0.0f, 0.0f, dark, 0.0f, (float) area.getBottom(), false });
     g.fillRect (area);
 
     const auto titleArea = area.withHeight (titleHeight);
     g.setColour (juce::Colour (0x19ffffff));
     g.fillRect (titleArea);
 
-    g.setColour (look.bright);
+    g.setColour (bright);
     g.drawRect (area);
-    g.setFont (look.getAlertWindowTitleFont());
+    g.setFont (EmbeddedFonts::getBoldFont (17.0f));
     g.drawText (title, titleArea, juce::Justification::centred);
 }
 

@@ -31,7 +31,7 @@ public:
     static void drawDialogBackground (juce::Graphics&, juce::Rectangle<int> area, const juce::String& title);
 
     static constexpr int titleHeight = 37;
-    juce::Colour dark { 0xff252525 }, bright { 0xffaaaaaa };
+    static inline const juce::Colour dark { 0xff252525 }, bright { 0xffaaaaaa };
 };
 
 /** The look of an instance's dialogs: the one above, unless its script draws the interface. */
