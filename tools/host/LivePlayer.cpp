@@ -9,7 +9,7 @@ constexpr double silentRate = 44100.0;
 constexpr int silentBlock = 441, silentBlockMilliseconds = 10;
 }
 
-LivePlayer::LivePlayer (juce::AudioPluginInstance& pluginToPlay) : plugin (pluginToPlay)
+LivePlayer::LivePlayer (juce::AudioProcessor& pluginToPlay) : plugin (pluginToPlay)
 {
     devices.initialise (0, 2, nullptr, true);
     midiInput.reset (silentRate);

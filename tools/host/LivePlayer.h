@@ -1,7 +1,5 @@
 #pragma once
 
-#include "tools/host/Plugin.h"
-
 #include <juce_audio_devices/juce_audio_devices.h>
 
 namespace host
@@ -13,7 +11,7 @@ class LivePlayer : private juce::AudioIODeviceCallback,
                    private juce::HighResolutionTimer
 {
 public:
-    explicit LivePlayer (juce::AudioPluginInstance&);
+    explicit LivePlayer (juce::AudioProcessor&);
     ~LivePlayer() override;
 
     /** For a person: what it plays on, and what is missing. */
@@ -30,7 +28,7 @@ private:
     void prepare (double sampleRate, int largestBlock);
     void renderBlock (int numSamples);
 
-    juce::AudioPluginInstance& plugin;
+    juce::AudioProcessor& plugin;
     juce::AudioDeviceManager devices;
     juce::MidiMessageCollector midiInput;
     juce::StringArray midiNames;

@@ -7,7 +7,7 @@ namespace host
 class PluginWindow::Content : public juce::Component
 {
 public:
-    Content (juce::AudioPluginInstance& plugin, juce::MidiKeyboardState& keys, const juce::String& text)
+    Content (juce::AudioProcessor& plugin, juce::MidiKeyboardState& keys, const juce::String& text)
         : editor (plugin.createEditorIfNeeded()), keyboard (keys, juce::MidiKeyboardComponent::horizontalKeyboard)
     {
         if (editor == nullptr)
@@ -45,7 +45,7 @@ private:
     juce::Label line;
 };
 
-PluginWindow::PluginWindow (juce::AudioPluginInstance& plugin, juce::MidiKeyboardState& keys, const juce::String& text)
+PluginWindow::PluginWindow (juce::AudioProcessor& plugin, juce::MidiKeyboardState& keys, const juce::String& text)
     : DocumentWindow (plugin.getName(), juce::Colours::black, closeButton | minimiseButton),
       content (*new Content (plugin, keys, text))
 {

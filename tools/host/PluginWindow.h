@@ -1,7 +1,5 @@
 #pragma once
 
-#include "tools/host/Plugin.h"
-
 #include <juce_audio_utils/juce_audio_utils.h>
 
 namespace host
@@ -11,7 +9,7 @@ namespace host
 class PluginWindow : public juce::DocumentWindow
 {
 public:
-    PluginWindow (juce::AudioPluginInstance&, juce::MidiKeyboardState&, const juce::String& text);
+    PluginWindow (juce::AudioProcessor&, juce::MidiKeyboardState&, const juce::String& text);
 
     /** What the screen shows of the editor, whichever process or toolkit drew it. */
     juce::Image takePictureOfEditor();

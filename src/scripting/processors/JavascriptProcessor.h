@@ -70,6 +70,9 @@ public:
     /** Reads a whole script that was packed into a text. */
     bool readCompressedScript (const juce::String& packedScript);
 
+    /** The embedded file that the script comes from; empty when the module's tree holds its text. Script lock. */
+    const juce::String& getExternalScriptName() const noexcept      { return externalScriptName; }
+
     /** The text with its include statements replaced by the files. Each file is inserted once. */
     juce::String expandIncludeStatements (const juce::String& code, juce::Array<juce::File>& includedFiles) const;
 

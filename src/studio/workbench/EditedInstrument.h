@@ -1,0 +1,59 @@
+#pragma once
+
+#include <map>
+#include "core/controller/MainController.h"
+#include "scripting/processors/JavascriptProcessor.h"
+
+namespace orva
+{
+
+/** The instrument that the workbench has opened, and what has been edited of it. Message thread.
+
+    Scripts are edited in their documents: those of a module in its SnippetDocuments, included files in the ones below. Whoever
+    edits a signal graph says so with `graphWasEdited`. */
+class EditedInstrument
+{
+public:
+    /** The folder holds the readable files from which the instance was made. */
+    EditedInstrument (MainController&, const juce::File& folder);
+
+    MainController& getMainController() noexcept            { return controller; }
+    const juce::File& getFolder() const noexcept            { return folder; }
+
+    /** Included files by their names, such as "Sound.js". Files that are the script of a module aren't among them. */
+    std::vector<std::pair<juce::String, juce::CodeDocument*>> getIncludedFiles();
+
+    void graphWasEdited (JavascriptProcessor& module)       { editedGraphs.insert (getId (module)); }
+
+    /** Compiles the script of a module with the texts as they are now. Reports on the message thread. */
+    void compile (JavascriptProcessor& module, JavascriptProcessor::ResultCallback = {});
+
+    bool hasChanges();
+
+    /** Writes what was edited, and nothing else. */
+    juce::Result save();
+
+private:
+    struct IncludedFile
+    {
+        juce::CodeDocument document;
+        juce::String savedText;
+    };
+
+    static juce::String getId (JavascriptProcessor& module);
+    static juce::String getScript (JavascriptProcessor& module);
+    std::vector<JavascriptProcessor*> findScriptModules() const;
+    juce::String getExternalScriptName (JavascriptProcessor&) const;
+    juce::File getScriptFile (const juce::String& name) const   { return folder.getChildFile ("scripts").getChildFile (name); }
+    void readFilesChangedOutside();
+
+    MainController& controller;
+    const juce::File folder;
+    std::map<juce::String, IncludedFile> files;
+    std::map<juce::String, juce::String> savedScripts;      // of modules, by their ids
+    std::set<juce::String> editedGraphs;
+
+    JUCE_DECLARE_NON_COPYABLE (EditedInstrument)
+};
+
+} // namespace orva

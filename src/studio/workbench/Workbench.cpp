@@ -1,0 +1,167 @@
+#include "studio/workbench/Workbench.h"
+
+#include "core/tree/ProcessorIterator.h"
+#include "studio/workbench/ModuleViews.h"
+
+namespace orva
+{
+
+/** Makes a view when its tab is opened, and deletes it when it is left. */
+struct Workbench::Tabs : public juce::TabbedComponent
+{
+    Tabs (EditedInstrument& i, JavascriptProcessor& m, const juce::String& tabToOpen)
+        : TabbedComponent (juce::TabbedButtonBar::TabsAtTop), instrument (i), module (m), weakModule (m.getTaskProcessor())
+    {
+        setOutline (0);
+        setTabBarDepth (28);
+
+        for (const auto& view : getModuleViews())
+            addTab (view.name, juce::Colour (0xff333333), nullptr, false);
+
+        setCurrentTabIndex (juce::jmax (0, getTabNames().indexOf (tabToOpen)));
+    }
+
+    void currentTabChanged (int index, const juce::String&) override
+    {
+        view = nullptr;
+
+        if (index >= 0 && weakModule != nullptr)
+            addAndMakeVisible (*(view = getModuleViews()[static_cast<size_t> (index)].create (instrument, module)));
+
+        resized();
+    }
+
+    void resized() override
+    {
+        TabbedComponent::resized();
+
+        if (view != nullptr)
+            view->setBounds (getLocalBounds().withTrimmedTop (getTabBarDepth()));
+    }
+
+    EditedInstrument& instrument;
+    JavascriptProcessor& module;
+    const juce::WeakReference<Processor> weakModule;
+    std::unique_ptr<juce::Component> view;
+};
+
+Workbench::Workbench (EditedInstrument& i) : instrument (i)
+{
+    if (auto* look = instrument.getMainController().getGlobalLookAndFeel())
+        setLookAndFeel (look);
+
+    for (TypedProcessorList<JavascriptProcessor> list (getRootProcessor (&instrument.getMainController())); auto* module = list.getNextProcessor();)
+    {
+        modules.emplace_back (module->getTaskProcessor());
+        moduleMenu.addItem (module->getTaskProcessor()->getId(), static_cast<int> (modules.size()));
+    }
+
+    moduleMenu.setTextWhenNoChoicesAvailable ("No script modules");
+    moduleMenu.onChange = [this]
+    {
+        const auto openTab = tabs != nullptr ? tabs->getCurrentTabName() : juce::String();
+        tabs = nullptr;
+
+        if (auto* module = getModule())
+            addAndMakeVisible (*(tabs = std::make_unique<Tabs> (instrument, *module, openTab)));
+
+        resized();
+    };
+
+    compileButton.onClick = [this] { compile(); };
+    saveButton.onClick = [this] { save(); };
+    resultLine.setMinimumHorizontalScale (1.0f);
+
+    for (auto* child : std::initializer_list<juce::Component*> { &moduleMenu, &compileButton, &saveButton, &resultLine })
+        addAndMakeVisible (child);
+
+    setWantsKeyboardFocus (true);
+    setSize (1200, 800);
+    moduleMenu.setSelectedItemIndex (0, juce::sendNotificationSync);
+}
+
+Workbench::~Workbench()
+{
+    tabs = nullptr;
+    setLookAndFeel (nullptr);
+}
+
+JavascriptProcessor* Workbench::getModule() const
+{
+    const auto index = moduleMenu.getSelectedItemIndex();
+    return index >= 0 ? dynamic_cast<JavascriptProcessor*> (modules[static_cast<size_t> (index)].get()) : nullptr;
+}
+
+void Workbench::showModule (const juce::String& id)
+{
+    for (int i = 0; i < moduleMenu.getNumItems(); ++i)
+        if (moduleMenu.getItemText (i) == id)
+            moduleMenu.setSelectedItemIndex (i, juce::sendNotificationSync);
+}
+
+void Workbench::showView (const juce::String& name)
+{
+    if (tabs != nullptr)
+        tabs->setCurrentTabIndex (tabs->getTabNames().indexOf (name));
+}
+
+//==============================================================================
+void Workbench::compile()
+{
+    if (auto* module = getModule())
+    {
+        showResult (juce::Result::ok(), "Compiling ...");
+
+        instrument.compile (*module, [safe = SafePointer (this)] (const JavascriptProcessor::SnippetResult& result)
+        {
+            if (safe != nullptr)
+                safe->showResult (result.result, "Compiled");
+        });
+    }
+}
+
+void Workbench::save()
+{
+    const auto hadChanges = instrument.hasChanges();
+    showResult (instrument.save(), hadChanges ? "Saved" : "Nothing was edited");
+}
+
+void Workbench::showResult (const juce::Result& result, const juce::String& textWhenOk)
+{
+    resultLine.setText (result.wasOk() ? textWhenOk : juce::StringArray::fromLines (result.getErrorMessage())[0], juce::dontSendNotification);
+    resultLine.setTooltip (result.getErrorMessage());
+    resultLine.setColour (juce::Label::textColourId, result.wasOk() ? juce::Colours::white : juce::Colour (0xffff7777));
+}
+
+bool Workbench::keyPressed (const juce::KeyPress& key)
+{
+    if (key == juce::KeyPress (juce::KeyPress::F5Key))
+        compile();
+    else if (key == juce::KeyPress ('s', juce::ModifierKeys::commandModifier, 0))
+        save();
+    else
+        return false;
+
+    return true;
+}
+
+void Workbench::paint (juce::Graphics& g)
+{
+    g.fillAll (juce::Colour (0xff222222));
+}
+
+void Workbench::resized()
+{
+    auto area = getLocalBounds();
+    auto bar = area.removeFromTop (36).reduced (4);
+
+    moduleMenu.setBounds (bar.removeFromLeft (240));
+    compileButton.setBounds (bar.removeFromLeft (120).withTrimmedLeft (6));
+    saveButton.setBounds (bar.removeFromLeft (120).withTrimmedLeft (6));
+    resultLine.setBounds (bar.withTrimmedLeft (6));
+
+    if (tabs != nullptr)
+        tabs->setBounds (area);
+}
+
+} // namespace orva

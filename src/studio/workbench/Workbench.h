@@ -1,0 +1,46 @@
+#pragma once
+
+#include "studio/workbench/EditedInstrument.h"
+
+namespace orva
+{
+
+/** The script modules of an instrument, one at a time: a menu of them, and the views of the chosen one in tabs.
+
+    F5 compiles the module, Ctrl+S saves. */
+class Workbench : public juce::Component
+{
+public:
+    explicit Workbench (EditedInstrument&);
+    ~Workbench() override;
+
+    void compile();
+    void save();
+
+    /** Null for an id that no script module has. */
+    JavascriptProcessor* getModule() const;
+    void showModule (const juce::String& id);
+
+    /** Opens the tab of that name. */
+    void showView (const juce::String& name);
+
+    void paint (juce::Graphics&) override;
+    void resized() override;
+    bool keyPressed (const juce::KeyPress&) override;
+
+private:
+    struct Tabs;
+
+    void showResult (const juce::Result&, const juce::String& textWhenOk);
+
+    EditedInstrument& instrument;
+    std::vector<juce::WeakReference<Processor>> modules;
+    juce::ComboBox moduleMenu;
+    juce::TextButton compileButton { "Compile (F5)" }, saveButton { "Save (Ctrl+S)" };
+    juce::Label resultLine;
+    std::unique_ptr<Tabs> tabs;
+
+    JUCE_DECLARE_NON_COPYABLE (Workbench)
+};
+
+} // namespace orva

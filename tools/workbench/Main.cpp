@@ -1,0 +1,144 @@
+#include <iostream>
+#include "base/prompts/UserPrompt.h"
+#include "studio/workbench/Workbench.h"
+#include "tools/host/Display.h"
+#include "tools/host/LivePlayer.h"
+#include "tools/host/PluginWindow.h"
+#include "tools/script/OpenedInstrument.h"
+
+namespace
+{
+
+constexpr auto usage = "orva_workbench INSTRUMENT_FOLDER [--maps=FOLDER] [--home=FOLDER] [--module=ID] [--view=NAME] [--picture=FILE.png]\n\n"
+                       "Opens an instrument to play it and to work on its scripts and signal graphs.\n"
+                       "  --maps     its sample maps, when they aren't in its folder\n"
+                       "  --home     a copy of it is the home folder of the instrument: settings, user presets, the place of the samples\n"
+                       "  --module   the script module to begin with\n"
+                       "  --view     and its view, such as Texts\n"
+                       "  --picture  takes a picture of the workbench after two seconds, and ends\n";
+
+juce::File findFolder (const juce::ArgumentList& arguments, const char* option)
+{
+    return arguments.containsOption (option) ? arguments.getExistingFolderForOption (option) : juce::File();
+}
+
+/** Closing a window ends the program, unless the user wants to keep what was edited. */
+class Closer
+{
+public:
+    explicit Closer (orva::EditedInstrument& i) : instrument (i) {}
+
+    void close()
+    {
+        if (! instrument.hasChanges())
+            return juce::MessageManager::getInstance()->stopDispatchLoop();
+
+        instrument.getMainController().getUserPrompt().askYesNo ("Close without saving?", "What you have edited since the last Ctrl+S will be lost.", [] (bool shouldClose)
+        {
+            if (shouldClose)
+                juce::MessageManager::getInstance()->stopDispatchLoop();
+        });
+    }
+
+private:
+    orva::EditedInstrument& instrument;
+};
+
+/** The instrument's editor. F5 and Ctrl+S work here as well. */
+class InstrumentWindow : public host::PluginWindow
+{
+public:
+    InstrumentWindow (juce::AudioProcessor& plugin, host::LivePlayer& player, orva::Workbench& w, Closer& c)
+        : PluginWindow (plugin, player.keyboard, player.describe()), workbench (w), closer (c) {}
+
+private:
+    bool keyPressed (const juce::KeyPress& key) override    { return workbench.keyPressed (key) || PluginWindow::keyPressed (key); }
+    void closeButtonPressed() override                      { closer.close(); }
+
+    orva::Workbench& workbench;
+    Closer& closer;
+};
+
+class WorkbenchWindow : public juce::DocumentWindow
+{
+public:
+    WorkbenchWindow (orva::Workbench& workbench, const juce::String& name, Closer& c)
+        : DocumentWindow (name, juce::Colours::black, allButtons), closer (c)
+    {
+        setUsingNativeTitleBar (true);
+        setContentNonOwned (&workbench, true);
+        setResizable (true, false);
+        centreWithSize (getWidth(), getHeight());
+        setVisible (true);
+        workbench.grabKeyboardFocus();
+    }
+
+private:
+    void closeButtonPressed() override                      { closer.close(); }
+
+    Closer& closer;
+};
+
+void takePicture (juce::Component& component, const juce::File& file)
+{
+    juce::MemoryOutputStream png;
+    juce::PNGImageFormat().writeImageToStream (component.createComponentSnapshot (component.getLocalBounds()), png);
+
+    if (! file.replaceWithData (png.getData(), png.getDataSize()))
+        juce::ConsoleApplication::fail (file.getFullPathName() + " can't be written");
+}
+
+void run (const juce::ArgumentList& arguments)
+{
+    if (arguments.size() == 0 || arguments[0].isOption())
+        juce::ConsoleApplication::fail (usage, 2);
+
+    if (juce::Desktop::getInstance().getDisplays().displays.isEmpty())
+        juce::ConsoleApplication::fail ("There is no display. Without a screen, run it under xvfb-run.");
+
+    const auto folder = arguments[0].resolveAsExistingFolder();
+    OpenedInstrument opened ({ .instrument = folder, .maps = findFolder (arguments, "--maps"), .home = findFolder (arguments, "--home") });
+    auto& plugin = opened.getPlugin();
+
+    host::LivePlayer player (plugin);
+    orva::EditedInstrument instrument (plugin, folder);
+    Closer closer (instrument);
+
+    orva::Workbench workbench (instrument);
+    InstrumentWindow instrumentWindow (plugin, player, workbench, closer);
+    WorkbenchWindow window (workbench, folder.getFileName(), closer);
+
+    if (arguments.containsOption ("--module"))
+        workbench.showModule (arguments.getValueForOption ("--module"));
+
+    if (arguments.containsOption ("--view"))
+        workbench.showView (arguments.getValueForOption ("--view"));
+
+    if (! arguments.containsOption ("--picture"))
+        return juce::MessageManager::getInstance()->runDispatchLoop();
+
+    juce::MessageManager::getInstance()->runDispatchLoopUntil (2000);
+    takePicture (workbench, arguments.getFileForOption ("--picture"));
+}
+
+} // namespace
+
+int main (int argc, char** argv)
+{
+    host::registerWindowManagerNames();
+    const juce::ScopedJuceInitialiser_GUI juce;
+
+    return juce::ConsoleApplication::invokeCatchingFailures ([&]
+    {
+        try
+        {
+            run ({ argc, argv });
+        }
+        catch (const std::runtime_error& error)
+        {
+            juce::ConsoleApplication::fail (error.what());
+        }
+
+        return 0;
+    });
+}
