@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/events/OrvaEvent.h"
+#include "base/threads/Relaxed.h"
 #include "core/modulation/LinearRamp.h"
 
 #include <juce_audio_basics/juce_audio_basics.h>
@@ -111,7 +112,8 @@ private:
     std::atomic<float> requestedGain { noRequest }, requestedPitch { noRequest };
 
     bool isActive = false, isTailingOff = false, killThisVoice = false;
-    float killFadeLevel = 1.0f, killFadeFactor = 0.5f;
+    float killFadeLevel = 1.0f;
+    Relaxed<float> killFadeFactor { 0.5f };     // set on any thread
     double startUptime = std::numeric_limits<double>::max();
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ModulatorSynthVoice)
