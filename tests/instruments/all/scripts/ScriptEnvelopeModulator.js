@@ -1,6 +1,6 @@
 // The script of the module "ScriptEnvelopeModulator": a slow ramp that begins and ends with the note.
 
-const var graph = Engine.createDspNetwork ("envelope");
+const var graph = Engine.createDspNetwork ("ramps");
 
 inline function add (path, id)
 {
