@@ -7,6 +7,8 @@
 #include "modules/effects/PolyFilterEffect.h"
 #include "tests/support/HeadlessInstance.h"
 
+#include <juce_dsp/juce_dsp.h>
+
 using namespace orva;
 using namespace orva::bench;
 
@@ -96,6 +98,63 @@ void masterEffect (benchmark::State& state, const char* type)
     atLeast (state, realTime, 200);    // half a percent of a core
 }
 
+/** What JUCE's modules do with the same sound. */
+template <class Effect>
+void effectOfJuce (benchmark::State& state)
+{
+    constexpr int blockSize = 512;
+    Effect effect;
+    effect.prepare ({ 48000.0, blockSize, 2 });
+    const auto noise = makeNoise (blockSize);
+    auto audio = noise;
+
+    for (auto _ : state)
+    {
+        audio.makeCopyOf (noise, true);
+        juce::dsp::AudioBlock<float> block (audio);
+        effect.process (juce::dsp::ProcessContextReplacing<float> (block));
+    }
+
+    countAudio (state, blockSize, 48000.0);
+}
+
+/** The same feedback and mix as in the delay effect. */
+struct EchoWithJuce
+{
+    void prepare (const juce::dsp::ProcessSpec& spec)
+    {
+        line.prepare (spec);
+        line.setDelay (12000.0f);
+    }
+
+    void process (const juce::dsp::ProcessContextReplacing<float>& context)
+    {
+        auto& block = context.getOutputBlock();
+
+        for (int c = 0; c < 2; ++c)
+        {
+            auto* samples = block.getChannelPointer (static_cast<size_t> (c));
+
+            for (size_t i = 0; i < block.getNumSamples(); ++i)
+            {
+                const auto echo = line.popSample (c);
+                line.pushSample (c, samples[i] + 0.3f * echo);
+                samples[i] = dry * samples[i] + wet * echo;
+            }
+        }
+    }
+
+    juce::dsp::DelayLine<float, juce::dsp::DelayLineInterpolationTypes::None> line { 65536 };
+    float dry = 1.0f, wet = 1.0f;
+};
+
+void chorusOfJuce (benchmark::State& state)     { effectOfJuce<juce::dsp::Chorus<float>> (state); }
+void phaserOfJuce (benchmark::State& state)     { effectOfJuce<juce::dsp::Phaser<float>> (state); }
+void delayWithJuce (benchmark::State& state)    { effectOfJuce<EchoWithJuce> (state); }
+void chorus (benchmark::State& state)           { masterEffect (state, "Chorus"); }
+void phaser (benchmark::State& state)           { masterEffect (state, "PhaseFX"); }
+void delay (benchmark::State& state)            { masterEffect (state, "Delay"); }
+
 void voiceFilterFixed (benchmark::State& state)        { filterVoices (state, false); }
 void voiceFilterModulated (benchmark::State& state)    { filterVoices (state, true); }
 
@@ -103,6 +162,15 @@ BENCHMARK_CAPTURE (masterEffect, gain, "SimpleGain");
 BENCHMARK_CAPTURE (masterEffect, equaliserWithFiveBands, "CurveEq");
 BENCHMARK_CAPTURE (masterEffect, reverb, "SimpleReverb");
 BENCHMARK_CAPTURE (masterEffect, saturator, "Saturator");
+BENCHMARK (chorus);
+BENCHMARK (chorusOfJuce);
+BENCHMARK (phaser);
+BENCHMARK (phaserOfJuce);
+BENCHMARK (delay);
+BENCHMARK (delayWithJuce);
+const Comparison chorusWithJuce ("chorus", "chorusOfJuce", 1.0);
+const Comparison phaserWithJuce ("phaser", "phaserOfJuce", 1.0);
+const Comparison delayComparison ("delay", "delayWithJuce", 1.0);
 BENCHMARK (voiceFilterFixed);
 BENCHMARK (voiceFilterModulated);
 const Comparison movingCutoff ("voiceFilterModulated", "voiceFilterFixed", 2.0);

@@ -2,12 +2,16 @@
 #include "core/factory/ModuleRegistry.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "modules/effects/AnalyserEffect.h"
+#include "modules/effects/ChorusEffect.h"
 #include "modules/effects/CurveEq.h"
+#include "modules/effects/DelayEffect.h"
 #include "modules/effects/GainEffect.h"
+#include "modules/effects/PhaseFX.h"
 #include "modules/effects/PolyFilterEffect.h"
 #include "modules/effects/RouteEffect.h"
 #include "modules/effects/SaturatorEffect.h"
 #include "modules/effects/SimpleReverbEffect.h"
+#include "modules/effects/StereoEffect.h"
 #include "modules/modulators/AhdsrEnvelope.h"
 #include "modules/modulators/AudioFileEnvelope.h"
 #include "modules/modulators/ControlModulator.h"
@@ -58,6 +62,10 @@ void registerModules()
     ModuleRegistry::add ("RouteFX", create<RouteEffect>);
     ModuleRegistry::add ("Saturator", create<SaturatorEffect>);
     ModuleRegistry::add ("Analyser", create<AnalyserEffect>);
+    ModuleRegistry::add ("Chorus", create<ChorusEffect>);
+    ModuleRegistry::add ("PhaseFX", create<PhaseFX>);
+    ModuleRegistry::add ("Delay", create<DelayEffect>);
+    ModuleRegistry::add ("StereoFX", create<StereoEffect>);
 }
 
 } // namespace orva

@@ -9,6 +9,7 @@
 #include "core/midi/MidiProcessorChain.h"
 #include "core/settings/GlobalSettingManager.h"
 #include "core/threads/LockHelpers.h"
+#include "dsp/PanLaw.h"
 
 namespace orva
 {
@@ -118,11 +119,9 @@ void ModulatorSynth::setBalance (float newBalance)
 {
     balance = newBalance;
 
-    const auto isCentred = newBalance == 0.0f;
-    const auto angle = (juce::jlimit (-1.0f, 1.0f, newBalance) + 1.0f) * juce::MathConstants<float>::pi * 0.25f;
-
-    leftBalanceGain = isCentred ? 1.0f : std::cos (angle) * juce::MathConstants<float>::sqrt2;
-    rightBalanceGain = isCentred ? 1.0f : std::sin (angle) * juce::MathConstants<float>::sqrt2;
+    const auto gains = getPanGains (newBalance);
+    leftBalanceGain = gains[0];
+    rightBalanceGain = gains[1];
 }
 
 void ModulatorSynth::setVoiceLimit (float newLimit)

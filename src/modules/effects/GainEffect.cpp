@@ -1,5 +1,6 @@
 #include "modules/effects/GainEffect.h"
 #include "core/factory/ValueText.h"
+#include "dsp/PanLaw.h"
 
 namespace orva
 {
@@ -56,7 +57,7 @@ void GainEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
     balanceSmoother.reset (balance);
     lastWidth = width;
     lastBalance = balance;
-    lastBalanceGains = getBalanceGains (balance);
+    lastBalanceGains = getPanGains (balance * 0.01f);
 }
 
 void GainEffect::clearTail()
@@ -149,24 +150,11 @@ void GainEffect::applyWidth (float* const* channels, int numSamples)
         for (int i = start; i < juce::jmin (start + frameSize, numSamples); ++i)
         {
             lastWidth += step;
-            const auto middle = 0.5f * (channels[0][i] + channels[1][i]);
-            const auto side = 0.5f * (channels[1][i] - channels[0][i]) * lastWidth;
-            channels[0][i] = middle - side;
-            channels[1][i] = middle + side;
+            applyStereoWidth (channels[0][i], channels[1][i], lastWidth);
         }
 
         lastWidth = newWidth;
     }
-}
-
-/** Constant power, and exactly 1 in the middle. */
-std::array<float, 2> GainEffect::getBalanceGains (float percent) noexcept
-{
-    if (percent == 0.0f)
-        return { 1.0f, 1.0f };
-
-    const auto angle = (juce::jlimit (-1.0f, 1.0f, percent * 0.01f) + 1.0f) * juce::MathConstants<float>::pi * 0.25f;
-    return { std::cos (angle) * juce::MathConstants<float>::sqrt2, std::sin (angle) * juce::MathConstants<float>::sqrt2 };
 }
 
 void GainEffect::applyBalance (float* const* channels, int numSamples)
@@ -184,7 +172,7 @@ void GainEffect::applyBalance (float* const* channels, int numSamples)
         if (isModulated)
             percent *= factor.getNext (start, frameSize);
 
-        const auto gains = percent == lastBalance ? lastBalanceGains : getBalanceGains (percent);
+        const auto gains = percent == lastBalance ? lastBalanceGains : getPanGains (percent * 0.01f);
         const auto length = juce::jmin (frameSize, numSamples - start);
         lastBalance = percent;
 

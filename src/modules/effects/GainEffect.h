@@ -47,7 +47,6 @@ private:
     static constexpr int frameSize = TimeModulation::samplesPerValue;       // width and balance go from frame to frame
     static constexpr double glideSeconds = 0.05;
 
-    static std::array<float, 2> getBalanceGains (float percent) noexcept;
     float getTargetGain() const noexcept;
     void applyDelay (float* const* channels, int numSamples);
     void applyGain (float* const* channels, int numSamples);

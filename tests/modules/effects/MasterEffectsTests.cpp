@@ -1,7 +1,5 @@
 #include <doctest/doctest.h>
-#include "core/factory/ModuleRegistry.h"
 #include "core/modulation/ModulationChainBuffer.h"
-#include "modules/Modules.h"
 #include "modules/effects/CurveEq.h"
 #include "modules/effects/GainEffect.h"
 #include "modules/effects/RouteEffect.h"
@@ -9,58 +7,13 @@
 #include "modules/modulators/LfoModulator.h"
 #include "tests/core/TestModules.h"
 #include "tests/support/Audio.h"
-#include "tests/support/HeadlessInstance.h"
-#include "tests/support/RealtimeGuard.h"
+#include "tests/modules/effects/EffectPlayer.h"
 
 using namespace orva;
 using namespace orva::test;
 
 namespace
 {
-    /** Plays blocks through a master effect. */
-    struct EffectPlayer
-    {
-        EffectPlayer (const juce::Identifier& type, double rate = 48000.0, int size = 512) : sampleRate (rate), blockSize (size)
-        {
-            registerModules();
-            effect.reset (static_cast<MasterEffectProcessor*> (ModuleRegistry::create (type, { &instance, "Effect", 8, Modulation::GainMode }).release()));
-            effect->dryBuffer = &dry;
-            effect->prepareToPlay (rate, size);
-        }
-
-        void play (juce::AudioBuffer<float>& audio)
-        {
-            const juce::ScopedNoDenormals noDenormals;
-            RealtimeGuard guard (effect->getType().toString().toStdString() + "'s block");
-            effect->beginBlock();
-            effect->processSubBlock (audio, 0, audio.getNumSamples());
-            effect->renderMasterBuffer (audio);
-        }
-
-        /** The effect's settled answer to constant channels. */
-        std::array<float, 2> playLevels (float left, float right, int numBlocks = 200)
-        {
-            juce::AudioBuffer<float> audio (2, blockSize);
-
-            for (int i = 0; i < numBlocks; ++i)
-            {
-                juce::FloatVectorOperations::fill (audio.getWritePointer (0), left, blockSize);
-                juce::FloatVectorOperations::fill (audio.getWritePointer (1), right, blockSize);
-                play (audio);
-            }
-
-            return { audio.getSample (0, blockSize - 1), audio.getSample (1, blockSize - 1) };
-        }
-
-        void set (int index, float value)    { effect->setInternalAttribute (index, value); }
-
-        const double sampleRate;
-        const int blockSize;
-        HeadlessInstance instance;
-        juce::AudioBuffer<float> dry { 2, blockSize };
-        std::unique_ptr<MasterEffectProcessor> effect;
-    };
-
     struct Range
     {
         int index;
@@ -75,7 +28,7 @@ namespace
     };
 }
 
-TEST_CASE ("Master effects: settings that jump at every block neither click nor blow up, at any sample rate")
+TEST_CASE ("Master effects: settings that jump at every block neither click nor blow up, at any sample rate and in blocks of any length")
 {
     const Sweep sweeps[]
     {
@@ -83,6 +36,9 @@ TEST_CASE ("Master effects: settings that jump at every block neither click nor 
                           { GainEffect::Balance, -100.0f, 100.0f }, { GainEffect::InvertPolarity, 0.0f, 1.0f } }, 2.0f, 0.05f },
         { "SimpleReverb", { { 0, -1.0f, 2.0f }, { 1, 0.0f, 1.0f }, { 2, 0.0f, 1.0f }, { 4, 0.0f, 1.0f }, { 5, 0.0f, 1.0f } }, 4.0f, 0.2f },    // the freeze switches JUCE's input off
         { "Saturator", { { 0, -2.0f, 0.6f }, { 1, 0.0f, 1.0f }, { 2, -20.0f, 0.0f }, { 3, -20.0f, 0.0f } }, 2.0f, 0.05f },
+        { "Chorus", { { 0, 0.0f, 1.0f }, { 1, 0.0f, 1.0f }, { 2, 0.05f, 0.95f }, { 3, 0.0f, 1.0f } }, 4.0f, 0.1f },
+        { "PhaseFX", { { 0, -100.0f, 3000.0f }, { 1, 0.0f, 1000.0f }, { 2, 0.0f, 0.6f }, { 3, 0.0f, 1.0f } }, 4.0f, 0.25f },
+        { "Delay", { { 0, 0.0f, 400.0f }, { 1, 0.0f, 18.0f }, { 2, 0.0f, 0.6f }, { 3, 0.0f, 0.6f }, { 6, 0.0f, 1.0f }, { 7, 0.0f, 1.0f } }, 5.0f, 0.1f }
     };
 
     for (const auto& sweep : sweeps)
@@ -92,7 +48,7 @@ TEST_CASE ("Master effects: settings that jump at every block neither click nor 
             CAPTURE (std::string (sweep.type));
             CAPTURE (rate);
             EffectPlayer player (sweep.type, rate);
-            juce::AudioBuffer<float> audio (2, 512);
+            player.modulateAll (20.0f);
             juce::Random random (1);
             float lastSample = 0.0f, largestStep = 0.0f, peak = 0.0f;
 
@@ -102,13 +58,15 @@ TEST_CASE ("Master effects: settings that jump at every block neither click nor 
                     player.set (range.index, random.nextBool() ? (random.nextBool() ? range.lowest : range.highest)
                                                                : juce::jmap (random.nextFloat(), range.lowest, range.highest));
 
-                for (int i = 0; i < 512; ++i, ++position)
+                juce::AudioBuffer<float> audio (2, 8 * (1 + random.nextInt (64)));
+
+                for (int i = 0; i < audio.getNumSamples(); ++i, ++position)
                     for (int c = 0; c < 2; ++c)
                         audio.setSample (c, i, 0.5f * std::sin (position * 0.01f));
 
                 player.play (audio);
 
-                for (int i = 0; i < 512; ++i)
+                for (int i = 0; i < audio.getNumSamples(); ++i)
                 {
                     largestStep = juce::jmax (largestStep, std::abs (audio.getSample (0, i) - lastSample));
                     lastSample = audio.getSample (0, i);

@@ -1,0 +1,81 @@
+#pragma once
+
+#include <vector>
+#include "core/controller/TempoListener.h"
+#include "core/effects/MasterEffectProcessor.h"
+#include "core/modulation/LinearRamp.h"
+#include "dsp/DelayLine.h"
+
+namespace orva
+{
+
+/** Echoes, with a time and a feedback for each side. */
+class DelayEffect : public MasterEffectProcessor,
+                    public TempoListener
+{
+public:
+    enum Parameters
+    {
+        DelayTimeLeft = 0,    // ms, or an index into the TempoSyncTable; at most 65535 samples
+        DelayTimeRight,
+        FeedbackLeft,         // 0 ... 1
+        FeedbackRight,
+        LowPassFreq,          // this and the next are only kept
+        HiPassFreq,
+        Mix,                  // 0 ... 1, with both at full level in the middle
+        TempoSync
+    };
+
+    DelayEffect (MainController*, const juce::String& id);
+    ~DelayEffect() override;
+
+    juce::Identifier getType() const override       { return "Delay"; }
+    juce::String getName() const override           { return "Delay"; }
+    juce::String getDescription() const override    { return "A stereo delay effect"; }
+
+    float getDefaultValue (int index) const override;
+
+    bool producesTail() const override              { return true; }
+    void clearTail() override;
+    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+    void processStereo (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
+
+    void tempoChanged (double newTempo) override;
+
+private:
+    static const Attribute attributes[];
+
+    struct Side
+    {
+        explicit Side (float milliseconds, int index) : time (milliseconds), tempoIndex (index) {}
+
+        Relaxed<float> time, feedback { 0.3f };
+        Relaxed<int> tempoIndex;
+
+        // Audio thread
+        DelayLine<65536, juce::DummyCriticalSection> line;
+        std::vector<float> echo;            // the latest output of the line: as many samples as a block was prepared for
+        LinearRamp<float> feedbackRamp;
+    };
+
+    template <int side> static float getTime (const DelayEffect&);
+    template <int side> static void setTime (DelayEffect&, float value);
+
+    void attributeChanged (int index) override;
+    void replaceUnknownTempoIndices() noexcept;
+    void updateDelayTimes() noexcept;
+    void rampLevels() noexcept;
+    void processSide (Side&, float* samples, int numSamples) noexcept;
+
+    std::array<Side, 2> sides { Side { 300.0f, 6 }, Side { 250.0f, 5 } };
+    Relaxed<float> lowPassFrequency { 20000.0f }, highPassFrequency { 40.0f }, mix { 0.5f };
+    Relaxed<bool> tempoSync { true };
+    std::atomic<bool> timesChanged { true };
+
+    // Audio thread
+    bool isFirstBlock = true;
+    size_t echoPosition = 0;
+    LinearRamp<float> inputRamp, dryRamp { 1.0f }, wetRamp { 0.0f };
+};
+
+} // namespace orva

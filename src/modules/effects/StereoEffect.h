@@ -1,0 +1,52 @@
+#pragma once
+
+#include "core/effects/VoiceEffectProcessor.h"
+#include "core/modulation/LinearRamp.h"
+
+namespace orva
+{
+
+/** Gives each voice a place between the sides, and the sum of them a stereo width. */
+class StereoEffect : public VoiceEffectProcessor
+{
+public:
+    enum Parameters
+    {
+        Pan = 0,    // %, how far the modulators move the voices
+        Width       // %
+    };
+
+    enum ChainIndex
+    {
+        PanChain = 0
+    };
+
+    StereoEffect (MainController*, const juce::String& id, int numVoices);
+
+    juce::Identifier getType() const override       { return "StereoFX"; }
+    juce::String getName() const override           { return "Stereo FX"; }
+    juce::String getDescription() const override    { return "A polyphonic stereo panner."; }
+
+    bool producesTail() const override              { return false; }
+    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+
+    void computeMonoChainValues (int startSample, int numSamples) override;
+    void processVoiceBlock (int voiceIndex, juce::AudioBuffer<float>&, int startSample, int numSamples) override;
+    void processSubBlock (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
+
+private:
+    static const Attribute attributes[];
+
+    float getDepthAt (int sample) const noexcept;
+    void applyWidth (juce::AudioBuffer<float>&, int startSample, int numSamples);
+
+    Relaxed<float> pan { 1.0f }, width { 1.0f };
+
+    // Audio thread
+    LinearRamp<float> depth { 1.0f }, widthRamp { 1.0f };
+    int glideLength = 0;
+    int rangeStart = 0;                  // of the present range: all voices hear the same glide
+    float rangeDepth = 1.0f, depthStep = 0.0f;
+};
+
+} // namespace orva
