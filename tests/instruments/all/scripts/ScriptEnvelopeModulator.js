@@ -13,7 +13,7 @@ inline function add (path, id)
 if (isDefined (graph))
 {
     add ("core.ramp", "ramp");
-    add ("core.ramp_envelope", "envelope").getParameterReference ("Ramp Time").setValueAndStoreAsync (50);
+    add ("core.ramp_envelope", "rise").getParameterReference ("Ramp Time").setValueAndStoreAsync (50);
 }
 
 function onControl(number, value)
