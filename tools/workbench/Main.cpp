@@ -5,6 +5,7 @@
 #include "tools/host/LivePlayer.h"
 #include "tools/host/PluginWindow.h"
 #include "tools/script/OpenedInstrument.h"
+#include "ui/documentation/NodeComment.h"
 
 namespace
 {
@@ -96,6 +97,7 @@ void run (const juce::ArgumentList& arguments)
     if (juce::Desktop::getInstance().getDisplays().displays.isEmpty())
         juce::ConsoleApplication::fail ("There is no display. Without a screen, run it under xvfb-run.");
 
+    orva::installNodeCommentMeasurer();
     const auto folder = arguments[0].resolveAsExistingFolder();
     OpenedInstrument opened ({ .instrument = folder, .maps = findFolder (arguments, "--maps"), .home = findFolder (arguments, "--home") });
     auto& plugin = opened.getPlugin();

@@ -12,19 +12,28 @@ namespace CanvasLayout
         return container.getValueTree()[PropertyIds::ShowParameters] ? headerHeightWithParameters : headerHeight;
     }
 
+    Size getViewSize (const NodeBase& node)
+    {
+        const auto position = node.getPositionInCanvas ({});
+        return node.getValueTree()[PropertyIds::Folded] ? foldedSize : Size (position.getWidth(), position.getHeight());
+    }
+
     int getCommentWidth (const NodeBase& node)
     {
         const auto& comment = node.getHelpManager();
-        return comment.getCommentHeight() > 0.0f ? juce::roundToInt (comment.getCommentWidth() + 30.0f) : 0;
+        const auto isShown = comment.getCommentHeight() > 0.0f && ! static_cast<bool> (node.getValueTree()[PropertyIds::Folded]);
+        return isShown ? juce::roundToInt (comment.getCommentWidth() + 30.0f) : 0;
     }
 
-    Size applyFoldAndComment (const NodeBase& node, Size size)
+    Size getSizeWithComment (const NodeBase& node)
     {
-        if (node.getValueTree()[PropertyIds::Folded])
-            return foldedSize;
+        const auto view = getViewSize (node);
+        const auto commentWidth = getCommentWidth (node);
 
-        const auto commentHeight = juce::roundToInt (node.getHelpManager().getCommentHeight() + 20.0f);
-        return { size.x + getCommentWidth (node), juce::jmax (size.y, commentHeight) };
+        if (commentWidth == 0)
+            return view;
+
+        return { view.x + commentWidth, juce::jmax (view.y, juce::roundToInt (node.getHelpManager().getCommentHeight() + 20.0f)) };
     }
 
     Size stackChildren (const std::vector<NodeBase::Ptr>& children, int minWidth)
@@ -33,8 +42,7 @@ namespace CanvasLayout
 
         for (auto& child : children)
         {
-            const auto position = child->getPositionInCanvas ({ 10, 10 });
-            const auto size = applyFoldAndComment (*child, { position.getWidth(), position.getHeight() });
+            const auto size = getSizeWithComment (*child);
             sum = { juce::jmax (sum.x, size.x), sum.y + size.y + 10 };
         }
 
@@ -43,6 +51,14 @@ namespace CanvasLayout
 }
 
 using namespace CanvasLayout;
+
+static juce::Rectangle<int> placeView (const NodeBase& node, juce::Point<int> topLeft, Size size)
+{
+    if (node.getValueTree()[PropertyIds::Folded])
+        size = foldedSize;
+
+    return { topLeft.x, topLeft.y, size.x, size.y };
+}
 
 /** The most knobs in a row that leave no gap in the last one. */
 static int getKnobsPerRow (int numKnobs)
@@ -66,16 +82,14 @@ juce::Rectangle<int> WrapperNode::getPositionInCanvas (juce::Point<int> topLeft)
         size = { juce::jmax (perRow * 100, algorithm.getExtraWidth()) + 20, size.y + numRows * 66 };
     }
 
-    size = applyFoldAndComment (*this, size);
-    return { topLeft.x, topLeft.y, size.x, size.y };
+    return placeView (*this, topLeft, size);
 }
 
 juce::Rectangle<int> SerialNode::getPositionInCanvas (juce::Point<int> topLeft) const
 {
     const auto minWidth = juce::jmax (128, static_cast<int> (getParameters().size()) * 100 + 50);
     const auto children = stackChildren (getChildren(), minWidth);
-    const auto size = applyFoldAndComment (*this, { children.x + 20, getHeaderHeight (*this) + children.y + 24 });
-    return { topLeft.x, topLeft.y, size.x, size.y };
+    return placeView (*this, topLeft, { children.x + 20, getHeaderHeight (*this) + children.y + 24 });
 }
 
 juce::Rectangle<int> ModulationChainNode::getPositionInCanvas (juce::Point<int> topLeft) const
@@ -96,9 +110,8 @@ juce::Rectangle<int> ParallelNode::getPositionInCanvas (juce::Point<int> topLeft
 
     for (auto& child : children)
     {
-        const auto position = child->getPositionInCanvas ({ x, top });
-        const auto size = applyFoldAndComment (*child, { position.getWidth(), position.getHeight() });
-        bottom = juce::jmax (bottom, position.getY() + size.y);
+        const auto size = getSizeWithComment (*child);
+        bottom = juce::jmax (bottom, top + size.y);
         x += size.x + 10;
     }
 

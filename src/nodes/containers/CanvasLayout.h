@@ -14,11 +14,14 @@ inline constexpr Size foldedSize { 128, 24 };
 /** Above the children of a container. */
 int getHeaderHeight (const NodeBase& container);
 
+/** The node's view, which shows no more than the title when it is folded. */
+Size getViewSize (const NodeBase&);
+
 /** What a comment adds to the width of its node. */
 int getCommentWidth (const NodeBase&);
 
-/** A node of that size with its comment, or folded. */
-Size applyFoldAndComment (const NodeBase&, Size);
+/** The view and the comment beside it. */
+Size getSizeWithComment (const NodeBase&);
 
 /** The children of a container below each other: the width of the widest, but no less than the given one, and the height of all. */
 Size stackChildren (const std::vector<NodeBase::Ptr>& children, int minWidth);

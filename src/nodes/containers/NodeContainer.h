@@ -21,6 +21,9 @@ public:
     /** The tree with the nodes. */
     juce::ValueTree getNodesTree();
 
+    /** The children in their order; those without an object are left out. */
+    std::vector<NodeBase::Ptr> getChildren() const;
+
     //==============================================================================
     /** What the children see in place of what the container was prepared for, unless it is bypassed. */
     virtual int getChildBlockSize (const PrepareSpecs& own) const       { return own.blockSize; }
@@ -72,9 +75,6 @@ protected:
 
     void propertyChanged (const juce::Identifier&, const juce::var&) override;
     void partChanged (const juce::ValueTree&) override;
-
-    /** The children in their order; those without an object are left out. */
-    std::vector<NodeBase::Ptr> getChildren() const;
 
     // For the audio thread
     void processChildren (ProcessData& data)

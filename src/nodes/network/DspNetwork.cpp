@@ -216,39 +216,50 @@ bool DspNetwork::makeRoomForNode (size_t numBytes)
 }
 
 /** Nodes that were taken out of the graph wait for being put back, but not for ever. */
+/** The node and all below it. */
+std::vector<NodeBase::Ptr> DspNetwork::findPart (const juce::ValueTree& top) const
+{
+    std::vector<NodeBase::Ptr> part;
+
+    for (auto& node : nodes)
+        if (node->data == top || node->data.isAChildOf (top))
+            part.push_back (node);
+
+    return part;
+}
+
+void DspNetwork::deleteNode (NodeBase& top)
+{
+    if (! isInGraph (top))
+        deletePart (findPart (top.data));
+}
+
+void DspNetwork::deletePart (const std::vector<NodeBase::Ptr>& part)
+{
+    for (auto& node : part)
+    {
+        ids.remove (node->nodeId, *node);
+        numNodeBytes -= node->numBytes;
+        node->leaveNetwork();
+        std::erase (nodes, node);
+        changes.deletedNodes.push_back (node);
+    }
+
+    for (auto& node : nodes)
+        followConnectionsOf (*node);
+}
+
 bool DspNetwork::deleteOldestUnusedNode()
 {
-    const auto findPart = [this] (const juce::ValueTree& top)
-    {
-        std::vector<NodeBase::Ptr> part;
-
-        for (auto& node : nodes)
-            if (node->data == top || node->data.isAChildOf (top))
-                part.push_back (node);
-
-        return part;
-    };
-
     for (auto& top : getListOfDetachedNodes())
     {
-        auto part = findPart (top->data);
+        const auto part = findPart (top->data);
         constexpr auto ownReferences = 2;       // the graph's and the one in the list above
 
         if (std::any_of (part.begin(), part.end(), [] (auto& node) { return node->getReferenceCount() > ownReferences; }))
             continue;
 
-        for (auto& node : part)
-        {
-            ids.remove (node->nodeId, *node);
-            numNodeBytes -= node->numBytes;
-            node->leaveNetwork();
-            std::erase (nodes, node);
-            changes.deletedNodes.push_back (node);
-        }
-
-        for (auto& node : nodes)
-            followConnectionsOf (*node);
-
+        deletePart (part);
         return true;
     }
 

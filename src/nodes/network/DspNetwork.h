@@ -86,6 +86,9 @@ public:
         instead. */
     NodeBase::Ptr createNodeFromTree (bool polyphonicIfAvailable, juce::ValueTree, bool forceCreate);
 
+    /** Throws a node away that isn't in the graph, with all below it. */
+    void deleteNode (NodeBase&);
+
     /** A copy whose nodes can live beside those of the graph: taken ids are replaced, and what refers to them follows. */
     juce::ValueTree cloneValueTreeWithNewIds (const juce::ValueTree&) const;
 
@@ -130,6 +133,8 @@ private:
     void idChanged (NodeBase&, const juce::String& oldId);
     void nodeTreeRemoved (const juce::ValueTree&);
     bool makeRoomForNode (size_t numBytes);
+    std::vector<NodeBase::Ptr> findPart (const juce::ValueTree& top) const;
+    void deletePart (const std::vector<NodeBase::Ptr>&);
     bool deleteOldestUnusedNode();
     void reportOverflow();
     void storeRequests();

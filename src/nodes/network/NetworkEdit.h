@@ -19,6 +19,7 @@ struct NetworkLink : NetworkThreads
     DspNetwork* network;                            ///< with one of the locks held; null once the graph is gone
     MainController& controller;
     Relaxed<double> tempo { 120.0 };                ///< of the host, in beats per minute
+    Relaxed<bool> hasUnsavedEdits { false };        ///< a person has changed the graph: scripts and presets don't count
 
 private:
     friend class NetworkEdit;

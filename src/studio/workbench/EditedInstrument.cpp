@@ -2,6 +2,7 @@
 
 #include "core/threads/LockHelpers.h"
 #include "core/tree/ProcessorIterator.h"
+#include "nodes/network/DspNetwork.h"
 #include "studio/workbench/PresetXml.h"
 
 namespace orva
@@ -35,6 +36,17 @@ juce::String EditedInstrument::getScript (JavascriptProcessor& module)
     juce::String script;
     module.joinCallbacksToScript (script);
     return script;
+}
+
+bool EditedInstrument::hasEditedGraph (JavascriptProcessor& module)
+{
+    const auto networks = module.getNetworks();
+
+    return std::any_of (networks.begin(), networks.end(), [] (const auto& network)
+    {
+        const auto* graph = dynamic_cast<const scriptnode::DspNetwork*> (network.get());
+        return graph != nullptr && graph->getLink().hasUnsavedEdits;
+    });
 }
 
 std::vector<JavascriptProcessor*> EditedInstrument::findScriptModules() const
@@ -109,10 +121,10 @@ bool EditedInstrument::hasChanges()
             return true;
 
     for (auto* module : findScriptModules())
-        if (getScript (*module) != savedScripts[getId (*module)])
+        if (hasEditedGraph (*module) || getScript (*module) != savedScripts[getId (*module)])
             return true;
 
-    return ! editedGraphs.empty();
+    return false;
 }
 
 juce::Result EditedInstrument::save()
@@ -138,7 +150,7 @@ juce::Result EditedInstrument::save()
                 return result;
         }
 
-        if (editedGraphs.contains (id))
+        if (hasEditedGraph (*module))
         {
             juce::ValueTree networks ("Networks");
 
@@ -170,7 +182,11 @@ juce::Result EditedInstrument::save()
     for (const auto& [id, script] : newScripts)
         savedScripts[id] = script;
 
-    editedGraphs.clear();
+    for (auto* module : findScriptModules())
+        for (const auto& network : module->getNetworks())
+            if (auto* graph = dynamic_cast<scriptnode::DspNetwork*> (network.get()))
+                graph->getLink().hasUnsavedEdits = false;
+
     return juce::Result::ok();
 }
 

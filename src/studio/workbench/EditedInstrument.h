@@ -9,8 +9,8 @@ namespace orva
 
 /** The instrument that the workbench has opened, and what has been edited of it. Message thread.
 
-    Scripts are edited in their documents: those of a module in its SnippetDocuments, included files in the ones below. Whoever
-    edits a signal graph says so with `graphWasEdited`. */
+    Scripts are edited in their documents: those of a module in its SnippetDocuments, included files in the ones below. Signal
+    graphs know themselves whether somebody has edited them. */
 class EditedInstrument
 {
 public:
@@ -22,8 +22,6 @@ public:
 
     /** Included files by their names, such as "Sound.js". Files that are the script of a module aren't among them. */
     std::vector<std::pair<juce::String, juce::CodeDocument*>> getIncludedFiles();
-
-    void graphWasEdited (JavascriptProcessor& module)       { editedGraphs.insert (getId (module)); }
 
     /** Compiles the script of a module with the texts as they are now. Reports on the message thread. */
     void compile (JavascriptProcessor& module, JavascriptProcessor::ResultCallback = {});
@@ -42,6 +40,7 @@ private:
 
     static juce::String getId (JavascriptProcessor& module);
     static juce::String getScript (JavascriptProcessor& module);
+    static bool hasEditedGraph (JavascriptProcessor& module);
     std::vector<JavascriptProcessor*> findScriptModules() const;
     juce::String getExternalScriptName (JavascriptProcessor&) const;
     juce::File getScriptFile (const juce::String& name) const   { return folder.getChildFile ("scripts").getChildFile (name); }
@@ -51,7 +50,6 @@ private:
     const juce::File folder;
     std::map<juce::String, IncludedFile> files;
     std::map<juce::String, juce::String> savedScripts;      // of modules, by their ids
-    std::set<juce::String> editedGraphs;
 
     JUCE_DECLARE_NON_COPYABLE (EditedInstrument)
 };

@@ -1,0 +1,182 @@
+#include "nodes/network/GraphActions.h"
+#include "base/trees/ValueTreeConversion.h"
+#include "nodes/algorithm/HardcodedNode.h"
+#include "nodes/containers/NodeContainer.h"
+#include "nodes/network/DspNetwork.h"
+
+namespace scriptnode::GraphActions
+{
+
+/** The network, if the node is in a container of it. */
+static DspNetwork* getNetworkOfChild (NodeBase& node)
+{
+    return node.getParentNode() != nullptr ? node.getNetwork() : nullptr;
+}
+
+/** In their order; without those that lie inside other ones. */
+static std::vector<NodeBase::Ptr> getSelectedWith (NodeBase& node)
+{
+    std::vector<NodeBase::Ptr> selected;
+    const auto& selection = node.getNetwork()->getSelection();
+
+    if (! selection.isSelected (node))
+        return { &node };
+
+    const auto isInsideOther = [&] (const NodeBase& candidate)
+    {
+        for (auto* parent = candidate.getParentNode(); parent != nullptr; parent = parent->getParentNode())
+            if (selection.isSelected (*parent))
+                return true;
+
+        return false;
+    };
+
+    for (const auto& other : selection.getSelection())
+        if (other != nullptr && other->getParentNode() != nullptr && ! isInsideOther (*other))
+            selected.emplace_back (other.get());
+
+    return selected;
+}
+
+void wrap (NodeBase& node, const juce::String& containerPath)
+{
+    const NetworkEdit edit (node.getLink());
+    auto* network = getNetworkOfChild (node);
+
+    if (network == nullptr)
+        return;
+
+    const auto wrapped = getSelectedWith (node);
+    const NodeBase::Ptr parent = wrapped.front()->getParentNode();
+    const auto siblings = wrapped.front()->getValueTree().getParent();
+    auto index = siblings.indexOf (wrapped.front()->getValueTree());
+
+    // Others that leave from before that place
+    for (const auto& moved : wrapped)
+        if (moved != wrapped.front() && moved->getValueTree().getParent() == siblings && siblings.indexOf (moved->getValueTree()) < siblings.indexOf (wrapped.front()->getValueTree()))
+            --index;
+
+    const auto name = "wrap" + node.getNodeId();
+    int number = 1;
+
+    while (network->getNodeWithId (name + juce::String (number)) != nullptr)
+        ++number;
+
+    const auto container = network->create (containerPath, name + juce::String (number));
+
+    if (container == nullptr)
+        return;
+
+    for (const auto& moved : wrapped)
+        moved->setParent (container.get(), -1);
+
+    container->setParent (parent.get(), index);
+}
+
+juce::String getFrameContainerPath (const NodeBase& node)
+{
+    const valuetree::Guard::ScopedEntry lock (node.getLink().treeLock.get());
+    return "container.frame" + node.getValueTree()[PropertyIds::NumChannels].toString() + "_block";
+}
+
+//==============================================================================
+static void surround (NodeBase& node, const char* pathBefore, const char* pathBehind)
+{
+    const NetworkEdit edit (node.getLink());
+    auto* network = getNetworkOfChild (node);
+
+    if (network == nullptr)
+        return;
+
+    const NodeBase::Ptr parent = node.getParentNode();
+    const auto getIndex = [&] { return node.getValueTree().getParent().indexOf (node.getValueTree()); };
+    const auto before = network->create (pathBefore, {}), behind = network->create (pathBehind, {});
+
+    if (before != nullptr)
+        before->setParent (parent.get(), getIndex());
+
+    if (behind != nullptr)
+    {
+        behind->setParent (parent.get(), getIndex() + 1);
+
+        if (before != nullptr)
+            behind->setNodeProperty ("Connection", before->getNodeId());
+    }
+}
+
+void surroundWithFeedback (NodeBase& node)      { surround (node, "routing.receive", "routing.send"); }
+void surroundWithMidSide (NodeBase& node)       { surround (node, "routing.ms_decode", "routing.ms_encode"); }
+
+//==============================================================================
+/** Only on a later turn of the message loop: whoever asks for it may be a view of the old node. */
+static void replaceLater (NodeBase& oldNode, NodeBase& newNode)
+{
+    juce::MessageManager::callAsync ([oldNode = NodeBase::Ptr (&oldNode), newNode = NodeBase::Ptr (&newNode)]
+    {
+        const NetworkEdit edit (oldNode->getLink());
+        auto* network = getNetworkOfChild (*oldNode);
+
+        if (network == nullptr)
+            return;
+
+        const NodeBase::Ptr parent = oldNode->getParentNode();
+        const auto index = oldNode->getValueTree().getParent().indexOf (oldNode->getValueTree());
+        oldNode->setParent ({}, -1);
+        newNode->setParent (parent.get(), index);
+
+        network->getSelection().deselectAll();
+        network->getSelection().addToSelection (*newNode, {});
+    });
+}
+
+void unfreeze (NodeBase& node)
+{
+    const NetworkEdit edit (node.getLink());
+    auto* network = getNetworkOfChild (node);
+    auto* restorable = node.getAsRestorableNode();
+
+    if (network == nullptr || restorable == nullptr)
+        return;
+
+    for (auto* detached : network->getListOfDetachedNodes())
+        if (detached->getValueTree()[PropertyIds::FreezedId].toString() == node.getNodeId())
+            return replaceLater (node, *detached);
+
+    auto tree = readCompressedValueTree (restorable->getSnippetText());
+
+    if (! tree.isValid())
+        return;
+
+    tree = network->cloneValueTreeWithNewIds (tree);
+    tree.setProperty (PropertyIds::FreezedPath, node.getValueTree()[PropertyIds::FactoryPath], nullptr);
+    tree.setProperty (PropertyIds::FreezedId, node.getNodeId(), nullptr);
+
+    if (const auto created = network->createNodeFromTree (true, tree, true))
+        replaceLater (node, *created);
+}
+
+void freeze (NodeBase& node)
+{
+    const NetworkEdit edit (node.getLink());
+    auto* network = getNetworkOfChild (node);
+
+    if (network == nullptr)
+        return;
+
+    const auto& tree = node.getValueTree();
+    const auto id = tree[PropertyIds::FreezedId].toString(), path = tree[PropertyIds::FreezedPath].toString();
+    NodeBase::Ptr frozen;
+
+    if (id.isNotEmpty())
+        frozen = network->getNodeWithId (id);
+    else if (path.isNotEmpty())
+        frozen = network->create (path, node.getNodeId() + "_freezed");
+
+    if (frozen != nullptr)
+    {
+        network->getSelection().deselect (*frozen);
+        replaceLater (node, *frozen);
+    }
+}
+
+} // namespace scriptnode::GraphActions

@@ -1,0 +1,139 @@
+#include "studio/graph/DspNetworkGraph.h"
+
+#include "studio/graph/NodeViews.h"
+
+namespace scriptnode
+{
+
+DspNetworkGraph::DspNetworkGraph (DspNetwork& n) : network (&n)
+{
+    NodeBase::Ptr root;
+
+    {
+        const TreeReader lock (*network);
+        root = network->getRootNode();
+
+        if (root != nullptr)
+        {
+            watchedTree = root->getValueTree();
+            watchedTree.addListener (this);
+        }
+    }
+
+    if (root == nullptr)
+        return;
+
+    rootComponent = createNodeComponent (*root);
+    addAndMakeVisible (*rootComponent);
+    layOut();
+}
+
+DspNetworkGraph::~DspNetworkGraph()
+{
+    cancelPendingUpdate();
+
+    const TreeReader lock (*network);
+    watchedTree.removeListener (this);
+}
+
+/** Looks into all containers below the view. */
+static NodeComponent* findBelow (NodeComponent& view, const NodeBase& node)
+{
+    if (&view.getNode() == &node)
+        return &view;
+
+    if (auto* container = dynamic_cast<ContainerComponent*> (&view))
+        for (const auto& child : container->getNodeViews())
+            if (auto* found = findBelow (*child, node))
+                return found;
+
+    return nullptr;
+}
+
+NodeComponent* DspNetworkGraph::findComponent (const NodeBase& node) const
+{
+    return rootComponent != nullptr ? findBelow (*rootComponent, node) : nullptr;
+}
+
+void DspNetworkGraph::layOut()
+{
+    if (rootComponent == nullptr)
+        return;
+
+    {
+        const TreeReader lock (*network);
+        rootComponent->setBounds (rootComponent->getNode().getPositionInCanvas ({ 10, 10 }));
+    }
+
+    if (auto* container = dynamic_cast<ContainerComponent*> (rootComponent.get()))
+        container->layOut();
+
+    setSize (rootComponent->getWidth() + 20, rootComponent->getHeight() + 20);
+}
+
+//==============================================================================
+void DspNetworkGraph::valueTreePropertyChanged (juce::ValueTree& tree, const juce::Identifier& id)
+{
+    // Knobs ask for their values themselves.
+    if (id != PropertyIds::Value)
+        addChange (tree, id);
+}
+
+void DspNetworkGraph::valueTreeChildAdded (juce::ValueTree& parent, juce::ValueTree& child)
+{
+    addChange (parent, {});
+
+    if (child.hasType (PropertyIds::Connection) || child.hasType (PropertyIds::ModulationTarget))
+        addChange (child, {});
+}
+
+void DspNetworkGraph::addChange (const juce::ValueTree& part, const juce::Identifier& property)
+{
+    const Change change { part, property };
+
+    if (changes.empty() || ! (changes.back() == change))
+        changes.push_back (change);
+
+    triggerAsyncUpdate();
+}
+
+void DspNetworkGraph::handleAsyncUpdate()
+{
+    std::vector<Change> newChanges;
+
+    {
+        const TreeReader lock (*network);
+        newChanges.swap (changes);
+    }
+
+    for (const auto& change : newChanges)
+        deliver (change);
+
+    layOut();
+}
+
+void DspNetworkGraph::deliver (const Change& change)
+{
+    NodeBase::Ptr owner, target;
+
+    {
+        const TreeReader lock (*network);
+        auto tree = change.part;
+
+        if (tree.hasType (PropertyIds::Connection) || tree.hasType (PropertyIds::ModulationTarget))
+            target = network->getNodeWithId (tree[PropertyIds::NodeId].toString());
+
+        while (tree.isValid() && ! tree.hasType (PropertyIds::Node))
+            tree = tree.getParent();
+
+        owner = network->getNodeWithId (tree[PropertyIds::ID].toString());
+    }
+
+    if (auto* view = owner != nullptr ? findComponent (*owner) : nullptr)
+        view->treeChanged (change.part, change.property);
+
+    if (auto* view = target != nullptr ? findComponent (*target) : nullptr)
+        view->connectionsChanged();
+}
+
+} // namespace scriptnode

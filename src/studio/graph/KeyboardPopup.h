@@ -1,0 +1,92 @@
+#pragma once
+
+#include "nodes/containers/NodeContainer.h"
+#include "studio/graph/NodeIcons.h"
+#include "studio/graph/UserEdit.h"
+#include "ui/widgets/OrvaShapeButton.h"
+
+namespace scriptnode
+{
+
+/** Adds a node to a container: what is on the clipboard, a node that was taken out of the graph, or a new one.
+
+    Typing searches, the arrows choose, Return adds, Escape closes. */
+class KeyboardPopup : public juce::Component,
+                      private juce::TextEditor::Listener,
+                      private juce::KeyListener
+{
+public:
+    class PopupList;
+
+    KeyboardPopup (NodeContainer&, int addPosition);
+    ~KeyboardPopup() override;
+
+    /** With the id of an entry. Both happen later, since it is called by what is deleted then. An empty id only closes. */
+    void addNodeAndClose (const juce::String& id);
+
+    void setSearchText (const juce::String&);
+
+    void paint (juce::Graphics&) override;
+    void resized() override;
+
+    using juce::Component::keyPressed;
+    bool keyPressed (const juce::KeyPress&, juce::Component*) override;
+
+private:
+    class TagList;
+
+    void textEditorTextChanged (juce::TextEditor&) override;
+    void selectRow (int index);
+    static void insert (NodeContainer&, int position, const juce::String& id);
+
+    const NodeBase::Ptr container;
+    const int addPosition;
+    juce::TextEditor searchEditor;
+    const std::unique_ptr<TagList> tagList;
+    const std::unique_ptr<PopupList> list;
+    juce::Viewport listViewport;
+};
+
+/** What can be added, a row for each that contains the search text. */
+class KeyboardPopup::PopupList : public juce::Component
+{
+public:
+    enum class Type { Clipboard, ExistingNode, NewNode };
+
+    struct Entry
+    {
+        Type type;
+        juce::String id, displayName;
+    };
+
+    static constexpr int rowHeight = 24;
+
+    explicit PopupList (const NodeBase& container);
+    ~PopupList() override;
+
+    void rebuildEntries();
+
+    /** Makes the rows anew, no narrower than that. */
+    void updateItems (int minimumWidth);
+
+    int getNumRows() const noexcept                 { return static_cast<int> (items.size()); }
+
+    /** Null outside. */
+    const Entry* getEntry (int row) const noexcept;
+
+    juce::String searchTerm;
+    int selectedIndex = 0;
+
+    void paint (juce::Graphics& g) override         { g.fillAll (juce::Colours::black.withAlpha (0.2f)); }
+
+private:
+    class Item;
+
+    void deleteNode (const juce::String& id);
+
+    const NodeBase::Ptr container;
+    std::vector<Entry> entries;
+    std::vector<std::unique_ptr<Item>> items;
+};
+
+} // namespace scriptnode

@@ -1,0 +1,353 @@
+#include "studio/graph/MacroPropertyEditor.h"
+
+#include "base/text/EmbeddedFonts.h"
+#include "nodes/containers/NodeContainer.h"
+#include "nodes/network/MacroParameter.h"
+#include "nodes/network/ModulationSourceNode.h"
+#include "studio/graph/NodeIcons.h"
+#include "studio/graph/ScrollableParent.h"
+#include "ui/widgets/OrvaShapeButton.h"
+
+namespace scriptnode
+{
+
+static constexpr int rowTitleHeight = 24, contentTop = 84;
+
+/** One connection: which one it is, a way to its target, its settings. */
+class MacroPropertyEditor::ConnectionEditor : public juce::Component
+{
+public:
+    ConnectionEditor (MacroPropertyEditor& p, const juce::ValueTree& c)
+        : parent (p), connection (c), text (getConnectionText (p, c)), colour (findTargetColour()),
+          editor (*p.node, true, c, { PropertyIds::NodeId, PropertyIds::ParameterId, PropertyIds::UpperLimit, PropertyIds::LowerLimit, PropertyIds::Inverted }),
+          deleteButton ("delete", nullptr, NodeIcons()), gotoButton ("goto", nullptr, NodeIcons())
+    {
+        deleteButton.onClick = [this] { UserEdit::remove (*parent.node, connection); };
+        gotoButton.onClick = [this] { gotoTarget(); };
+        deleteButton.setTooltip ("Remove the connection");
+        gotoButton.setTooltip ("Show the node that it drives");
+
+        for (auto* child : std::initializer_list<juce::Component*> { &editor, &deleteButton, &gotoButton })
+            addAndMakeVisible (child);
+
+        expressionListener.setGuard (parent.node->getLink().treeLock.get());
+        expressionListener.setCallback (connection, { PropertyIds::Expression }, valuetree::AsyncMode::Asynchronously,
+                                        [this] (auto&, const juce::var& expression) { expressionChanged (expression.toString()); });
+        updateHeight();
+    }
+
+    /** The target, or the macro parameter or source where the connection comes from. */
+    static juce::String getConnectionText (const MacroPropertyEditor& p, const juce::ValueTree& c)
+    {
+        const TreeReader lock (*p.node);
+
+        if (p.showsTargets)
+            return c[PropertyIds::NodeId].toString() + "." + c[PropertyIds::ParameterId].toString();
+
+        const auto owner = c.getParent().getParent();
+        const auto id = owner[PropertyIds::ID].toString();
+        return owner.hasType (PropertyIds::Node) ? id : owner.getParent().getParent()[PropertyIds::ID].toString() + "." + id;
+    }
+
+    void updateHeight()
+    {
+        setSize (400, editor.getPanel().getContentHeight() + rowTitleHeight);
+    }
+
+    void resized() override
+    {
+        auto area = getLocalBounds();
+        const auto title = area.removeFromTop (rowTitleHeight);
+        deleteButton.setBounds (title.withLeft (title.getRight() - rowTitleHeight).reduced (4));
+        gotoButton.setBounds (4, 4, 16, 16);
+        editor.setBounds (area);
+        editor.getPanel().resized();
+    }
+
+    void paint (juce::Graphics& g) override
+    {
+        g.setColour (juce::Colours::white.withAlpha (0.05f));
+        g.fillRoundedRectangle (getLocalBounds().toFloat(), 3.0f);
+
+        const auto font = orva::EmbeddedFonts::getMonospacedFont (15.0f);
+        const auto title = getLocalBounds().removeFromTop (rowTitleHeight).toFloat();
+
+        if (! colour.isTransparent())
+        {
+            const auto side = (title.getWidth() - font.getStringWidthFloat (text) - 15.0f) * 0.5f;
+            const auto bars = title.reduced (3.0f, 4.0f);
+            g.setColour (colour);
+            g.fillRoundedRectangle (bars.withLeft (23.0f).withRight (juce::jmax (23.0f, side)), 3.0f);
+            g.fillRoundedRectangle (bars.withLeft (juce::jmin (title.getWidth() - side, bars.getRight())), 3.0f);
+        }
+
+        g.setColour (juce::Colours::white);
+        g.setFont (font);
+        g.drawText (text, title, juce::Justification::centred);
+    }
+
+private:
+    NodeBase::Ptr findTarget() const
+    {
+        const TreeReader lock (*parent.node);
+        const auto* network = parent.node->getNetwork();
+        return network != nullptr ? network->getNodeWithId (connection[PropertyIds::NodeId].toString()) : nullptr;
+    }
+
+    /** Its own one, or that of the nearest container that has one. */
+    juce::Colour findTargetColour() const
+    {
+        const auto targetNode = findTarget();
+        const TreeReader lock (*parent.node);
+
+        for (auto* owner = targetNode.get(); owner != nullptr; owner = owner->getParentNode())
+            if (const juce::Colour found (colourFromVar (owner->getValueTree()[PropertyIds::NodeColour])); ! found.isTransparent())
+                return found;
+
+        return {};
+    }
+
+    void gotoTarget()
+    {
+        const auto targetNode = findTarget();
+        auto* window = findParentComponentOfClass<DspNetworkGraph::ScrollableParent>();
+
+        if (targetNode == nullptr || window == nullptr)
+            return;
+
+        window->closeModalComponent();
+        window->showNode (*targetNode);
+    }
+
+    /** It replaces all but its own row. */
+    void expressionChanged (const juce::String& expression)
+    {
+        auto replaced = DspHelpers::getRangePropertyIds();
+        replaced.add (PropertyIds::Enabled);
+
+        for (const auto& row : editor.getPanel().getRows())
+            if (replaced.contains (juce::Identifier (row->getName())))
+                row->setVisible (expression.isEmpty());
+
+        updateHeight();
+        resized();
+        parent.layoutConnections();
+    }
+
+    MacroPropertyEditor& parent;
+    juce::ValueTree connection;
+    const juce::String text;
+    const juce::Colour colour;
+    PropertyEditor editor;
+    orva::OrvaShapeButton deleteButton, gotoButton;
+    valuetree::PropertyListener expressionListener;
+};
+
+struct MacroPropertyEditor::Content : public juce::Component
+{
+    Content()
+    {
+        const juce::Colour green (0xff90ffb1);
+        search.setColour (juce::TextEditor::backgroundColourId, juce::Colours::white.withAlpha (0.2f));
+        search.setColour (juce::TextEditor::focusedOutlineColourId, green);
+        search.setFont (orva::EmbeddedFonts::getRegularFont (13.0f));
+        search.setSelectAllWhenFocused (true);
+        addAndMakeVisible (search);
+    }
+
+    void resized() override     { search.setBounds (24, 40, getWidth() - 24, 24); }
+
+    void paint (juce::Graphics& g) override
+    {
+        g.setColour (juce::Colours::white);
+        g.setFont (orva::EmbeddedFonts::getBoldFont (15.0f));
+        g.drawText ("Connections", getLocalBounds().withHeight (35).withTrimmedTop (5), juce::Justification::centred);
+        g.setColour (juce::Colours::white.withAlpha (0.6f));
+        NodeIcons::draw (g, NodeIcons().createPath ("search"), { 4.0f, 44.0f, 16.0f, 16.0f });
+    }
+
+    juce::TextEditor search { "Search" };
+};
+
+//==============================================================================
+static NodeParameter::Ptr findParameterOf (const NodeBase& node, const juce::ValueTree& tree)
+{
+    const TreeReader lock (node);
+    return node.getParameter (tree);
+}
+
+MacroPropertyEditor::MacroPropertyEditor (NodeBase& n, const juce::ValueTree& d, const juce::Identifier& list)
+    : node (&n), data (d), listId (list),
+      showsTargets (n.asContainer() != nullptr || list == PropertyIds::ModulationTargets),
+      target (showsTargets ? nullptr : findParameterOf (n, d)),
+      propertyEditor (n, false, d),
+      content (std::make_unique<Content>())
+{
+    content->search.addListener (this);
+    viewport.setViewedComponent (content.get(), false);
+
+    addButton.setLookAndFeel (&buttonLook);
+    addButton.onClick = [this] { showSourceMenu(); };
+
+    addAndMakeVisible (propertyEditor);
+    addAndMakeVisible (viewport);
+    addChildComponent (addButton);
+    addChildComponent (resizeCorner);
+    addButton.setVisible (! showsTargets);
+
+    const auto number = static_cast<int> (findConnections().size());
+    const auto listHeight = (number == 0 ? 10 : juce::jmin (110 * number + 100, 700)) + (showsTargets ? 0 : 32);
+    const auto width = propertyEditor.getWidth() + viewport.getScrollBarThickness();
+    constrainer.setMinimumWidth (width);
+    constrainer.setMaximumWidth (width);
+    setSize (width, propertyEditor.getHeight() + listHeight);
+    rebuildConnections();
+
+    // All lists may get a connection that concerns this one.
+    auto listener = std::make_unique<valuetree::RecursiveTypedChildListener>();
+    juce::ValueTree watched;
+
+    {
+        const TreeReader lock (*node);
+        watched = node->getValueTree().getRoot();
+    }
+
+    listener->setWatchedType (showsTargets ? listId : PropertyIds::Connections);
+    listener->setGuard (node->getLink().treeLock.get());
+    listener->setCallback (watched, valuetree::AsyncMode::Asynchronously, [this] (auto&, bool) { rebuildConnections(); });
+    listeners.push_back (std::move (listener));
+}
+
+MacroPropertyEditor::~MacroPropertyEditor()
+{
+    addButton.setLookAndFeel (nullptr);
+}
+
+std::vector<juce::ValueTree> MacroPropertyEditor::findConnections() const
+{
+    std::vector<juce::ValueTree> connections;
+    const TreeReader lock (*node);
+
+    if (showsTargets)
+    {
+        for (const auto& connection : data.getChildWithName (listId))
+            connections.push_back (connection);
+    }
+    else if (target != nullptr)
+    {
+        for (auto* macro : target->getConnectedMacroParameters())
+            for (const auto& connection : macro->getConnectionTree())
+                if (target->matchesConnection (connection))
+                    connections.push_back (connection);
+    }
+
+    return connections;
+}
+
+void MacroPropertyEditor::rebuildConnections()
+{
+    rows.clear();
+
+    for (const auto& connection : findConnections())
+        if (searchText.isEmpty() || ConnectionEditor::getConnectionText (*this, connection).toLowerCase().contains (searchText))
+            content->addAndMakeVisible (*rows.emplace_back (std::make_unique<ConnectionEditor> (*this, connection)));
+
+    layoutConnections();
+    resized();
+}
+
+void MacroPropertyEditor::layoutConnections()
+{
+    auto y = contentTop;
+
+    for (const auto& row : rows)
+    {
+        row->setTopLeftPosition (0, y);
+        y += row->getHeight() + 10;
+    }
+
+    content->setSize (propertyEditor.getWidth(), y);
+}
+
+void MacroPropertyEditor::resized()
+{
+    const auto number = findConnections().size();
+    viewport.setVisible (number > 0);
+    resizeCorner.setVisible (number > 2);
+
+    auto area = getLocalBounds();
+    area.removeFromTop (propertyEditor.getHeight());
+
+    if (! showsTargets)
+        addButton.setBounds (area.removeFromBottom (32));
+
+    viewport.setBounds (area);
+    const auto thickness = viewport.getScrollBarThickness();
+    resizeCorner.setBounds (getLocalBounds().removeFromBottom (thickness).removeFromRight (thickness));
+}
+
+void MacroPropertyEditor::textEditorTextChanged (juce::TextEditor& search)
+{
+    searchText = search.getText().toLowerCase();
+    rebuildConnections();
+}
+
+//==============================================================================
+/** What can drive the parameter: macro parameters and modulation sources of the containers around the node, the nearest first. */
+void MacroPropertyEditor::showSourceMenu()
+{
+    if (target == nullptr)
+        return;
+
+    struct Source
+    {
+        juce::String text;
+        juce::var description;
+    };
+
+    std::vector<Source> macros, modulators;
+
+    {
+        const TreeReader lock (*node);
+
+        for (auto* parent = node->getParentNode(); parent != nullptr; parent = parent->getParentNode())
+        {
+            const auto& id = parent->getNodeId();
+
+            for (const auto& child : parent->asContainer()->getChildren())
+                if (const auto* source = child->asModulationSource(); source != nullptr && source->isModulationSource())
+                    modulators.push_back ({ id + ": " + child->getNodeId(), DspHelpers::createDragDescription (child->getNodeId(), {}, true) });
+
+            for (const auto& parameter : parent->getParameters())
+                macros.push_back ({ id + ": " + parameter->getParameterId(), DspHelpers::createDragDescription (id, parameter->getParameterId(), false) });
+        }
+    }
+
+    constexpr auto firstMacro = 9000, firstModulator = 12000;
+    juce::PopupMenu menu;
+
+    const auto addSources = [&] (const char* title, const std::vector<Source>& sources, int firstId)
+    {
+        if (! sources.empty())
+            menu.addSectionHeader (title);
+
+        for (const auto& source : sources)
+            menu.addItem (firstId++, source.text);
+    };
+
+    addSources ("Connect to Macro Parameter", macros, firstMacro);
+    addSources ("Connect to Modulation", modulators, firstModulator);
+
+    menu.showMenuAsync (juce::PopupMenu::Options().withTargetComponent (addButton).withParentComponent (getTopLevelComponent()),
+                        [parameter = target, n = node, macros, modulators] (int result)
+    {
+        if (result == 0)
+            return;
+
+        const auto& sources = result >= firstModulator ? modulators : macros;
+        const UserEdit edit (*n);
+        parameter->addConnectionFrom (sources[static_cast<size_t> (result - (result >= firstModulator ? firstModulator : firstMacro))].description);
+    });
+}
+
+} // namespace scriptnode

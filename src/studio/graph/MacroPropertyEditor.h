@@ -1,0 +1,52 @@
+#pragma once
+
+#include "ui/lookandfeel/BlackTextButtonLookAndFeel.h"
+#include "studio/graph/PropertyEditor.h"
+
+namespace scriptnode
+{
+
+/** The settings of a parameter or a modulation source, and its connections.
+
+    Of a macro parameter and of a source it shows what they drive; of any other parameter what drives it, with a button for more. */
+class MacroPropertyEditor : public juce::Component,
+                            private juce::TextEditor::Listener
+{
+public:
+    /** The data is the parameter's tree or that of the source. The list holds its connections. */
+    MacroPropertyEditor (NodeBase&, const juce::ValueTree& data, const juce::Identifier& listId);
+    ~MacroPropertyEditor() override;
+
+    /** Gives the connections their places, after one has changed its height. */
+    void layoutConnections();
+
+    void resized() override;
+
+private:
+    class ConnectionEditor;
+    struct Content;
+
+    std::vector<juce::ValueTree> findConnections() const;
+    void rebuildConnections();
+    void textEditorTextChanged (juce::TextEditor&) override;
+    void showSourceMenu();
+
+    const NodeBase::Ptr node;
+    const juce::ValueTree data;
+    const juce::Identifier listId;
+    const bool showsTargets;            // else the sources
+    NodeParameter::Ptr target;
+
+    juce::String searchText;
+    PropertyEditor propertyEditor;
+    std::vector<std::unique_ptr<ConnectionEditor>> rows;
+    std::unique_ptr<Content> content;
+    juce::Viewport viewport;
+    juce::ComponentBoundsConstrainer constrainer;
+    juce::ResizableCornerComponent resizeCorner { this, &constrainer };
+    BlackTextButtonLookAndFeel buttonLook;
+    juce::TextButton addButton { "Add connection" };
+    std::vector<std::unique_ptr<valuetree::ChildListener>> listeners;
+};
+
+} // namespace scriptnode

@@ -1,0 +1,277 @@
+#include "studio/graph/NodeComponent.h"
+
+#include "base/prompts/UserPrompt.h"
+#include "base/trees/ValueTreeConversion.h"
+#include "core/settings/GlobalSettingManager.h"
+#include "core/settings/OrvaSettings.h"
+#include "core/settings/SettingIds.h"
+#include "core/tree/Processor.h"
+#include "nodes/algorithm/HardcodedNode.h"
+#include "nodes/network/GraphActions.h"
+#include "studio/graph/DspNetworkGraph.h"
+#include "studio/graph/NodeHeader.h"
+#include "studio/graph/NodePopupEditor.h"
+#include "studio/graph/ScrollableParent.h"
+#include "ui/lookandfeel/PopupLookAndFeel.h"
+
+namespace scriptnode
+{
+
+NodeComponent::NodeComponent (NodeBase& n) : node (&n), header (std::make_unique<Header> (*this))
+{
+    const TreeReader lock (*node);
+
+    if (auto* network = node->getNetwork())
+    {
+        network->getSelection().addListener (this);
+        isSelected = network->getSelection().isSelected (*node);
+    }
+
+    node->getHelpManager().addListener (this);
+    setName (node->getNodeId());
+    addAndMakeVisible (*header);
+    setOpaque (true);
+}
+
+NodeComponent::~NodeComponent()
+{
+    const TreeReader lock (*node);
+    node->getHelpManager().removeListener (this);
+
+    if (auto* network = node->getNetwork())
+        network->getSelection().removeListener (this);
+}
+
+bool NodeComponent::isRoot() const
+{
+    const TreeReader lock (*node);
+    const auto* network = node->getNetwork();
+    return network != nullptr && network->getRootNode() == node.get();
+}
+
+juce::Colour NodeComponent::getBorderColour() const
+{
+    return isRoot() && node->getProcessor() != nullptr ? node->getProcessor()->getColour() : juce::Colour (0xff555555);
+}
+
+void NodeComponent::treeChanged (const juce::ValueTree& part, const juce::Identifier&)
+{
+    const auto isNodeItself = [&]
+    {
+        const TreeReader lock (*node);
+        return part == node->getValueTree();
+    };
+
+    if (isNodeItself())
+    {
+        header->update();
+
+        // A container draws its children's channels.
+        if (auto* parent = getParentComponent())
+            parent->repaint();
+    }
+}
+
+MarkdownLink NodeComponent::getDocumentationLink() const
+{
+    const TreeReader lock (*node);
+    return { {}, "scriptnode/list/" + node->getValueTree()[PropertyIds::FactoryPath].toString().replaceCharacter ('.', '/') + "/" };
+}
+
+//==============================================================================
+void NodeComponent::paint (juce::Graphics& g)
+{
+    g.fillAll (juce::Colour (0xff444444));
+    g.setColour (header->isDragging ? juce::Colour (0x88444444) : getBorderColour());
+    g.drawRect (getLocalBounds());
+
+    if (node->getAsRestorableNode() != nullptr)
+    {
+        g.setColour (juce::Colours::white.withAlpha (0.2f));
+        NodeIcons::draw (g, NodeIcons().createPath ("wrap"), getLocalBounds().removeFromBottom (19).removeFromRight (19).toFloat().withTrimmedRight (3).withTrimmedBottom (3));
+    }
+}
+
+void NodeComponent::paintOverChildren (juce::Graphics& g)
+{
+    if (isSelected)
+    {
+        g.setColour (juce::Colour (0xff90ffb1));
+        g.drawRect (getLocalBounds());
+    }
+
+    if (const auto* graph = findParentComponentOfClass<DspNetworkGraph>(); graph != nullptr && graph->getNodeDrag().isCopying (*this))
+    {
+        g.setColour (juce::Colours::white.withAlpha (0.6f));
+        NodeIcons::draw (g, NodeIcons().createPath ("newnode"), getLocalBounds().toFloat().withSizeKeepingCentre (32.0f, 32.0f));
+    }
+}
+
+void NodeComponent::paintComment (juce::Graphics& g)
+{
+    const auto& help = node->getHelpManager();
+
+    if (help.getCommentHeight() <= 0.0f)
+        return;
+
+    if (comment == nullptr)
+    {
+        comment = std::make_unique<MarkdownRenderer>();
+        comment->setStyleData (orva::createNodeCommentStyle (help.getHighlightColour()));
+        comment->setNewText (help.getComment());
+    }
+
+    const auto panel = juce::Rectangle<float> (help.getCommentWidth() + 20.0f, help.getCommentHeight() + 20.0f)
+                           .withPosition (getBounds().getTopRight().toFloat().translated (10.0f, 0.0f));
+    g.setColour (juce::Colours::black.withAlpha (0.1f));
+    g.fillRoundedRectangle (panel, 2.0f);
+    comment->draw (g, panel.reduced (10.0f));
+}
+
+void NodeComponent::resized()
+{
+    header->setBounds (getLocalBounds().removeFromTop (headerHeight));
+}
+
+void NodeComponent::onSelectionChanged (const NodeSelection::NodeList& selection)
+{
+    if (const auto isNow = selection.contains (node.get()); std::exchange (isSelected, isNow) != isNow)
+        repaint();
+}
+
+void NodeComponent::commentSizeChanged (float, float)
+{
+    comment = nullptr;
+
+    if (auto* graph = findParentComponentOfClass<DspNetworkGraph>())
+        graph->layOut();
+}
+
+//==============================================================================
+void NodeComponent::mouseDown (const juce::MouseEvent& event)
+{
+    if (event.mods.isRightButtonDown())
+        showContextMenu();
+}
+
+void NodeComponent::showContextMenu()
+{
+    juce::PopupMenu menu;
+    buildContextMenu (menu);
+
+    // Menus open inside the window.
+    menu.showMenuAsync (juce::PopupMenu::Options().withMousePosition().withParentComponent (getTopLevelComponent()), [safe = SafePointer (this)] (int result)
+    {
+        if (safe != nullptr)
+            safe->handleContextMenuResult (result);
+    });
+}
+
+void NodeComponent::buildContextMenu (juce::PopupMenu& menu)
+{
+    menu.addItem (ExportSnippet, "Export as snippet");
+    menu.addItem (EditProperties, "Edit Properties");
+
+    {
+        const TreeReader lock (*node);
+        const auto& tree = node->getValueTree();
+
+        if (node->getAsRestorableNode() != nullptr)
+            menu.addItem (UnfreezeNode, "Unfreeze hardcoded node");
+        else if (tree.hasProperty (PropertyIds::FreezedId) || tree.hasProperty (PropertyIds::FreezedPath))
+            menu.addItem (FreezeNode, "Replace with hardcoded version");
+    }
+
+    menu.addSectionHeader ("Wrap into container");
+    menu.addItem (WrapIntoChain, "Chain");
+    menu.addItem (WrapIntoSplit, "Split");
+    menu.addItem (WrapIntoMulti, "Multi");
+    menu.addItem (WrapIntoFrame, "Frame");
+    menu.addItem (WrapIntoOversample4, "Oversample(4x)");
+    menu.addSectionHeader ("Surround with nodes");
+    menu.addItem (SurroundWithFeedback, "send / receive");
+    menu.addItem (SurroundWithMidSide, "ms_encode / ms_decode");
+}
+
+void NodeComponent::handleContextMenuResult (int action)
+{
+    const auto edit = [this] (auto&& change)
+    {
+        const UserEdit scope (*node);
+        change();
+    };
+
+    switch (action)
+    {
+        case ExportSnippet:         exportSnippet(); break;
+        case CreateScreenshot:      takeScreenshot(); break;
+
+        case EditProperties:
+            if (auto* parent = findParentComponentOfClass<DspNetworkGraph::ScrollableParent>())
+                parent->showModalComponent (std::make_unique<NodePopupEditor> (*this), parent->getLocalArea (this, getLocalBounds()));
+
+            break;
+
+        case UnfreezeNode:          edit ([this] { GraphActions::unfreeze (*node); }); break;
+        case FreezeNode:            edit ([this] { GraphActions::freeze (*node); }); break;
+        case WrapIntoChain:         edit ([this] { GraphActions::wrap (*node, "container.chain"); }); break;
+        case WrapIntoSplit:         edit ([this] { GraphActions::wrap (*node, "container.split"); }); break;
+        case WrapIntoMulti:         edit ([this] { GraphActions::wrap (*node, "container.multi"); }); break;
+        case WrapIntoFrame:         edit ([this] { GraphActions::wrap (*node, GraphActions::getFrameContainerPath (*node)); }); break;
+        case WrapIntoOversample4:   edit ([this] { GraphActions::wrap (*node, "container.oversample4x"); }); break;
+        case SurroundWithFeedback:  edit ([this] { GraphActions::surroundWithFeedback (*node); }); break;
+        case SurroundWithMidSide:   edit ([this] { GraphActions::surroundWithMidSide (*node); }); break;
+        default: break;
+    }
+}
+
+void NodeComponent::exportSnippet()
+{
+    juce::String text;
+
+    {
+        const TreeReader lock (*node);
+        text = "ScriptNode" + orva::compressValueTree (node->getValueTree());
+    }
+
+    juce::SystemClipboard::copyTextToClipboard (text);
+    node->getLink().controller.getUserPrompt().showMessage ("Copied to clipboard", "The node was copied to the clipboard", orva::UserPrompt::Icon::information);
+}
+
+/** For the documentation: into the folder that the settings name. */
+void NodeComponent::takeScreenshot()
+{
+    auto& controller = node->getLink().controller;
+    const auto repository = controller.getGlobalSettingManager().getSettings().getSetting (orva::SettingIds::DocRepository).toString();
+    auto* graph = findParentComponentOfClass<DspNetworkGraph>();
+
+    if (! juce::File::isAbsolutePath (repository) || graph == nullptr)
+        return;
+
+    const auto name = juce::File::createLegalFileName (node->getNodeId() + ".png");
+    const auto file = juce::File (repository).getChildFile ("images/scriptnode").getChildFile (name);
+    const auto picture = graph->createComponentSnapshot (graph->getLocalArea (this, getLocalBounds()));
+
+    juce::MemoryOutputStream png;
+    file.getParentDirectory().createDirectory();
+
+    if (juce::PNGImageFormat().writeImageToStream (picture, png) && file.replaceWithData (png.getData(), png.getDataSize()))
+        controller.getUserPrompt().showMessage ("Screenshot added to repository", "The screenshot was saved at " + file.getFullPathName(),
+                                                orva::UserPrompt::Icon::information);
+}
+
+//==============================================================================
+DeactivatedComponent::DeactivatedComponent (NodeBase& n) : NodeComponent (n)
+{
+    header->setEnabled (false);
+    header->setVisible (false);
+}
+
+void DeactivatedComponent::paint (juce::Graphics& g)
+{
+    g.fillAll (juce::Colour (0xff555555));
+    g.setColour (juce::Colour (0xff888888));
+    g.drawRect (getLocalBounds());
+}
+
+} // namespace scriptnode

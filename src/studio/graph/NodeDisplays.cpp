@@ -1,0 +1,294 @@
+#include "base/text/EmbeddedFonts.h"
+#include "nodes/algorithm/AudioFileNodeBase.h"
+#include "nodes/analyse/Analyser.h"
+#include "nodes/core/MidiSource.h"
+#include "nodes/core/Oscillator.h"
+#include "nodes/core/Sequencer.h"
+#include "nodes/core/Smoother.h"
+#include "nodes/core/SynthModulation.h"
+#include "nodes/core/TableNode.h"
+#include "nodes/core/TempoSync.h"
+#include "nodes/core/Timer.h"
+#include "studio/graph/ModulationSourceComponent.h"
+#include "studio/graph/NodeViews.h"
+#include "ui/waveforms/ScriptAudioFileBufferComponent.h"
+#include "ui/widgets/OutlinedPath.h"
+#include "ui/widgets/SliderPack.h"
+#include "ui/widgets/TableEditor.h"
+#include "ui/widgets/VuMeter.h"
+#include "ui/widgets/WaveformIcons.h"
+#include "ui/widgets/analysers/FFTDisplay.h"
+#include "ui/widgets/analysers/Oscilloscope.h"
+
+/*  What nodes show under their title. Each display has a function here that makes it for its algorithm, and answers null for all others;
+    the list at the end names them. The node's view holds the node, and with it the algorithm, for as long as the display lives. */
+namespace scriptnode
+{
+
+using Display = std::unique_ptr<juce::Component>;
+
+/** A display above the handle of a modulation source. */
+class DisplayWithHandle : public juce::Component
+{
+public:
+    DisplayWithHandle (ModulationSourceNode& node, std::unique_ptr<juce::Component> d, int height)
+        : display (std::move (d)), displayHeight (height), handle (node)
+    {
+        addAndMakeVisible (*display);
+        addAndMakeVisible (handle);
+    }
+
+    void resized() override
+    {
+        auto area = getLocalBounds();
+        display->setBounds (area.removeFromTop (displayHeight));
+        handle.setBounds (area);
+    }
+
+private:
+    const std::unique_ptr<juce::Component> display;
+    const int displayHeight;
+    ModulationSourceBaseComponent handle;
+};
+
+/** Asks a function for something at every tick. */
+template <typename Base>
+class PolledDisplay : public Base,
+                      private PooledUIUpdater::SimpleTimer
+{
+public:
+    PolledDisplay (const NodeBase& node, std::function<void (PolledDisplay&)> f)
+        : SimpleTimer (&node.getLink().controller.getUIUpdater()), update (std::move (f))
+    {
+    }
+
+private:
+    void timerCallback() override       { update (*this); }
+
+    const std::function<void (PolledDisplay&)> update;
+};
+
+//==============================================================================
+class WaveformIcon : public juce::Component
+{
+public:
+    void setWaveform (const juce::String& newName)
+    {
+        if (std::exchange (name, newName) != newName)
+        {
+            path = orva::WaveformIcons().createPath (name);
+            repaint();
+        }
+    }
+
+    void paint (juce::Graphics& g) override
+    {
+        const auto width = 2 * getHeight();
+        const juce::Graphics::ScopedSaveState state (g);
+        auto fitted = path;
+        g.setOrigin ((getWidth() - width) / 2, 0);
+        fitted.applyTransform (path.getTransformToScaleToFit (juce::Rectangle<int> (width, getHeight()).toFloat().reduced (4.0f), true));
+        orva::drawOutlinedPath (g, fitted, width, getHeight(), false);
+    }
+
+private:
+    juce::String name;
+    juce::Path path;
+};
+
+template <int NV>
+static Display createOscillatorDisplay (WrapperNode& node)
+{
+    using Oscillator = core::oscillator_impl<NV>;
+    auto* oscillator = dynamic_cast<Oscillator*> (&node.getAlgorithm());
+
+    if (oscillator == nullptr)
+        return nullptr;
+
+    return std::make_unique<PolledDisplay<WaveformIcon>> (node, [oscillator] (auto& icon)
+    {
+        icon.setWaveform (Oscillator::getModeNames()[static_cast<int> (oscillator->getMode())].toLowerCase());
+    });
+}
+
+//==============================================================================
+/** A lamp that goes out slowly. */
+class Lamp : public juce::Component
+{
+public:
+    void tick (bool isOn)
+    {
+        const auto next = isOn ? 1.0f : juce::jmax (0.0f, brightness - 0.1f);
+
+        if (std::exchange (brightness, next) != next)
+            repaint();
+    }
+
+    void paint (juce::Graphics& g) override
+    {
+        g.setColour (juce::Colours::white.withAlpha (brightness));
+        g.fillEllipse (getLocalBounds().withSizeKeepingCentre (20, 20).toFloat());
+    }
+
+private:
+    float brightness = 0.0f;
+};
+
+template <int NV>
+static Display createTimerDisplay (WrapperNode& node)
+{
+    auto* timer = dynamic_cast<core::TimerNode<NV>*> (&node.getAlgorithm());
+
+    if (timer == nullptr)
+        return nullptr;
+
+    return std::make_unique<DisplayWithHandle> (node, std::make_unique<PolledDisplay<Lamp>> (node, [timer] (auto& lamp) { lamp.tick (timer->hasFired()); }), 22);
+}
+
+template <int NV>
+static Display createMidiDisplay (WrapperNode& node)
+{
+    if (dynamic_cast<core::MidiSourceNode<NV>*> (&node.getAlgorithm()) == nullptr)
+        return nullptr;
+
+    auto meter = std::make_unique<PolledDisplay<VuMeter>> (node, [&node] (auto& m) { m.setPeak (static_cast<float> (juce::jmax (0.0, node.getLastModulationValue()))); });
+    meter->setColour (VuMeter::backgroundColour, juce::Colour (0xff333333));
+    meter->setColour (VuMeter::outlineColour, juce::Colour (0x45ffffff));
+    meter->setColour (VuMeter::ledColour, juce::Colour (0xff808080));
+    return std::make_unique<DisplayWithHandle> (node, std::move (meter), 18);
+}
+
+//==============================================================================
+/** The duration stands where other handles say what they are for. */
+class TempoDisplay : public ModulationSourceBaseComponent
+{
+public:
+    TempoDisplay (ModulationSourceNode& node, const core::tempo_sync& t) : ModulationSourceBaseComponent (node), tempo (t) {}
+
+    void timerCallback() override
+    {
+        if (const auto next = tempo.getDuration(); std::exchange (duration, next) != next)
+            repaint();
+    }
+
+    void paint (juce::Graphics& g) override
+    {
+        g.setColour (juce::Colours::white);
+        g.setFont (orva::EmbeddedFonts::getRegularFont (13.0f));
+        g.drawText (juce::String (static_cast<int> (duration)) + " ms", getLocalBounds(), juce::Justification::centred);
+    }
+
+private:
+    const core::tempo_sync& tempo;
+    double duration = 0.0;
+};
+
+static Display createTempoDisplay (WrapperNode& node)
+{
+    const auto* tempo = dynamic_cast<core::tempo_sync*> (&node.getAlgorithm());
+    return tempo != nullptr ? std::make_unique<TempoDisplay> (node, *tempo) : nullptr;
+}
+
+//==============================================================================
+template <int NV>
+static Display createSequencerDisplay (WrapperNode& node)
+{
+    auto* sequencer = dynamic_cast<seq_impl<NV>*> (&node.getAlgorithm());
+
+    if (sequencer == nullptr)
+        return nullptr;
+
+    return std::make_unique<DisplayWithHandle> (node, std::make_unique<PolledDisplay<SliderPack>> (node, [sequencer] (auto& pack)
+    {
+        if (auto* data = sequencer->getSliderPack(); data != nullptr && data != pack.getData())
+            pack.setData (*data);
+    }), 80);
+}
+
+static Display createTableDisplay (WrapperNode& node)
+{
+    auto* table = dynamic_cast<TableNode*> (&node.getAlgorithm());
+
+    if (table == nullptr)
+        return nullptr;
+
+    return std::make_unique<DisplayWithHandle> (node, std::make_unique<PolledDisplay<TableEditor>> (node, [table] (auto& editor)
+    {
+        if (editor.getEditedTable() != table->getTable())
+            editor.setEditedTable (table->getTable());
+    }), 80);
+}
+
+static Display createAudioFileDisplay (WrapperNode& node)
+{
+    if (auto* algorithm = dynamic_cast<AudioFileNodeBase*> (&node.getAlgorithm()))
+        if (auto file = algorithm->getAudioFile())
+            return std::make_unique<ScriptAudioFileBufferComponent> (&node.getLink().controller, file);
+
+    return nullptr;
+}
+
+//==============================================================================
+template <typename Algorithm, typename Analyser, int numSamples>
+static Display createAnalyserDisplay (WrapperNode& node)
+{
+    auto* provider = dynamic_cast<Algorithm*> (&node.getAlgorithm());
+
+    if (provider == nullptr)
+        return nullptr;
+
+    provider->getRingBuffer().setSize (numSamples);
+
+    auto display = std::make_unique<Analyser> ([provider]
+    {
+        return AudioAnalyserComponent::Input { &provider->getRingBuffer(), provider->getSampleRate() };
+    });
+
+    display->setColour (AudioAnalyserComponent::backgroundColour, juce::Colour (0xff333333));
+    display->setColour (AudioAnalyserComponent::fillColour, juce::Colours::white.withAlpha (0.7f));
+    display->setColour (AudioAnalyserComponent::lineColour, juce::Colours::white.withAlpha (0.3f));
+    return display;
+}
+
+//==============================================================================
+/** All other sources. Those that follow something else need no plot of their own. */
+static Display createSourceDisplay (WrapperNode& node)
+{
+    auto& algorithm = node.getAlgorithm();
+
+    if (! node.isModulationSource() || algorithm.getExtraHeight() == 0)
+        return nullptr;
+
+    const auto isFollower = dynamic_cast<core::smoother_impl<1>*> (&algorithm) != nullptr || dynamic_cast<core::smoother_impl<numPolyVoices>*> (&algorithm) != nullptr
+                            || dynamic_cast<core::orva_mod*> (&algorithm) != nullptr;
+
+    if (isFollower)
+        return std::make_unique<ModulationSourceBaseComponent> (node);
+
+    return std::make_unique<ModulationSourcePlotter> (node);
+}
+
+Display createNodeDisplay (WrapperNode& node)
+{
+    static constexpr Display (*creators[]) (WrapperNode&)
+    {
+        createOscillatorDisplay<1>, createOscillatorDisplay<numPolyVoices>,
+        createTimerDisplay<1>, createTimerDisplay<numPolyVoices>,
+        createMidiDisplay<1>, createMidiDisplay<numPolyVoices>,
+        createTempoDisplay,
+        createSequencerDisplay<1>, createSequencerDisplay<numPolyVoices>,
+        createTableDisplay,
+        createAudioFileDisplay,
+        createAnalyserDisplay<analyse::analyse_base<analyse::FFT>, FFTDisplay, 16384>,
+        createAnalyserDisplay<analyse::analyse_base<analyse::Oscilloscope>, Oscilloscope, 2048>,
+        createSourceDisplay
+    };
+
+    for (auto* create : creators)
+        if (auto display = create (node))
+            return display;
+
+    return nullptr;
+}
+
+} // namespace scriptnode

@@ -1,0 +1,104 @@
+#include "studio/graph/NodeDrag.h"
+
+#include "studio/graph/DspNetworkGraph.h"
+
+namespace scriptnode
+{
+
+bool NodeDrag::start (NodeComponent& view, const juce::MouseEvent& event)
+{
+    source = dynamic_cast<ContainerComponent*> (view.getParentComponent());
+
+    if (source == nullptr)
+        return false;
+
+    const auto bounds = graph.getLocalArea (&view, view.getLocalBounds());
+    dragged = source->replaceByPlaceholder (view);
+
+    if (dragged == nullptr)
+        return false;
+
+    dragged->setBufferedToImage (true);
+    graph.addAndMakeVisible (*dragged);
+    dragged->setBounds (bounds);
+    dragger.startDraggingComponent (dragged.get(), event.getEventRelativeTo (dragged.get()));
+    return true;
+}
+
+ContainerComponent* NodeDrag::findContainerAt (juce::Point<int> position) const
+{
+    auto* root = graph.getRootComponent();
+    auto* under = root != nullptr ? root->getComponentAt (root->getLocalPoint (&graph, position)) : nullptr;
+
+    if (auto* container = dynamic_cast<ContainerComponent*> (under))
+        return container;
+
+    return under != nullptr ? under->findParentComponentOfClass<ContainerComponent>() : nullptr;
+}
+
+void NodeDrag::continueDrag (const juce::MouseEvent& event)
+{
+    if (dragged == nullptr)
+        return;
+
+    // Before the view moves, whose coordinates the event has
+    const auto position = event.getEventRelativeTo (&graph).getPosition();
+    dragger.dragComponent (dragged.get(), event.getEventRelativeTo (dragged.get()), nullptr);
+
+    if (std::exchange (copies, event.mods.isAltDown()) != copies)
+        dragged->repaint();
+
+    if (auto* root = dynamic_cast<ContainerComponent*> (graph.getRootComponent()))
+        root->clearDropIndexes();
+
+    hovered = findContainerAt (position);
+
+    if (hovered != nullptr)
+        hovered->setDropIndex (hovered->insertIndexAt (hovered->getLocalPoint (&graph, position)));
+}
+
+void NodeDrag::drop()
+{
+    if (dragged == nullptr)
+        return;
+
+    if (hovered != nullptr && hovered->getDropIndex() >= 0)
+    {
+        auto index = hovered->getDropIndex();
+
+        // The node leaves its old place before it comes to the new one.
+        if (const auto placeholder = hovered->findPlaceholder(); ! copies && placeholder >= 0 && placeholder < index)
+            --index;
+
+        changeGraph (*hovered, index);
+        hovered->setDropIndex (-1);
+    }
+
+    if (source != nullptr)
+        source->updateNodeViews();
+
+    graph.layOut();
+
+    // The mouse event is still in it.
+    dragged->setVisible (false);
+    juce::MessageManager::callAsync ([view = std::shared_ptr<NodeComponent> (std::move (dragged))] {});
+}
+
+void NodeDrag::changeGraph (ContainerComponent& target, int index) const
+{
+    auto& node = dragged->getNode();
+    auto& container = target.getContainer();
+    const UserEdit edit (node);
+    auto* network = edit.getNetwork();
+
+    if (network == nullptr)
+        return;
+
+    if (! copies)
+        return node.setParent (&container, index);
+
+    if (const auto copy = network->createNodeFromTree (true, network->cloneValueTreeWithNewIds (node.getValueTree()), true))
+        copy->setParent (&container, index);
+}
+
+} // namespace scriptnode

@@ -1,0 +1,187 @@
+#include "studio/graph/ParameterSlider.h"
+
+#include "core/controller/MainController.h"
+#include "nodes/network/MacroParameter.h"
+#include "studio/graph/MacroPropertyEditor.h"
+#include "studio/graph/ScrollableParent.h"
+
+namespace scriptnode
+{
+
+static NodeParameter::Ptr findParameter (const NodeBase& node, int index)
+{
+    const TreeReader lock (node);
+    const auto& parameters = node.getParameters();
+    return juce::isPositiveAndBelow (index, parameters.size()) ? parameters[static_cast<size_t> (index)] : nullptr;
+}
+
+ParameterSlider::ParameterSlider (NodeBase& n, int index)
+    : juce::Slider (RotaryHorizontalVerticalDrag, TextBoxBelow),
+      SimpleTimer (&n.getLink().controller.getUIUpdater()),
+      node (&n),
+      parameter (findParameter (n, index))
+{
+    if (parameter != nullptr)
+        setName (parameter->getParameterId());
+
+    setTextBoxStyle (TextBoxBelow, false, 100, 18);
+    setScrollWheelEnabled (false);      // the wheel scrolls the graph
+    setLookAndFeel (&*look);
+    update();
+}
+
+ParameterSlider::~ParameterSlider()
+{
+    setLookAndFeel (nullptr);
+}
+
+void ParameterSlider::update()
+{
+    if (parameter == nullptr)
+        return;
+
+    juce::NormalisableRange<double> range;
+
+    {
+        const TreeReader lock (*node);
+        const auto stored = DspHelpers::getRangeFromValueTree (parameter->getValueTree());
+
+        // One that is inverted shows the same values.
+        range = { juce::jmin (stored.start, stored.end), juce::jmax (stored.start, stored.end), stored.interval, stored.skew };
+    }
+
+    if (getRange() != range.getRange() || getInterval() != range.interval || getSkewFactor() != range.skew)
+    {
+        setNormalisableRange (range);
+        setValue (parameter->getValue(), juce::dontSendNotification);
+        refreshLabel();
+    }
+
+    setEnabled (! isSetByConnection());
+    timerCallback();
+}
+
+bool ParameterSlider::isSetByConnection() const
+{
+    const TreeReader lock (*node);
+
+    if (parameter->getValueTree()[PropertyIds::ModulationTarget])
+        return true;
+
+    for (auto* macro : parameter->getConnectedMacroParameters())
+        if (const auto* connection = macro->findConnectionTo (*parameter))
+            if (connection->getValueTree()[PropertyIds::OpType].toString() == "SetValue")
+                return true;
+
+    return false;
+}
+
+void ParameterSlider::timerCallback()
+{
+    if (parameter == nullptr)
+        return;
+
+    if (const auto value = parameter->getModValue(); shownValue != value)
+    {
+        shownValue = value;
+        repaint (ParameterKnobLookAndFeel::getDialBounds (*this));
+    }
+
+    if (const auto value = parameter->getValue(); ! isMouseButtonDown (true) && std::exchange (lastValue, value) != value)
+    {
+        setValue (value, juce::dontSendNotification);
+        refreshLabel();
+    }
+}
+
+//==============================================================================
+void ParameterSlider::refreshLabel (bool showsValue)
+{
+    if (auto* box = dynamic_cast<ParameterKnobLookAndFeel::SliderLabel*> (getChildComponent (0)))
+    {
+        if (showsValue)
+            box->showValueText();
+        else
+            box->refreshText();
+    }
+}
+
+void ParameterSlider::valueChanged()
+{
+    if (parameter != nullptr)
+    {
+        parameter->setValueAndStoreAsync (getValue());
+        node->getLink().hasUnsavedEdits = true;
+    }
+
+    refreshLabel();
+}
+
+void ParameterSlider::startedDragging()     { refreshLabel (true); }
+void ParameterSlider::stoppedDragging()     { refreshLabel(); }
+
+double ParameterSlider::getValueFromText (const juce::String& text)
+{
+    if (parameter == nullptr)
+        return 0.0;
+
+    const auto index = parameter->getValueNames().indexOf (text);
+    const auto value = index >= 0 ? static_cast<double> (index) : Slider::getValueFromText (text);
+    return std::isfinite (value) ? value : 0.0;
+}
+
+juce::String ParameterSlider::getTextFromValue (double value)
+{
+    if (parameter == nullptr)
+        return "Empty";
+
+    const auto& names = parameter->getValueNames();
+    return names.isEmpty() ? Slider::getTextFromValue (value) : names[static_cast<int> (value)];
+}
+
+void ParameterSlider::mouseDown (const juce::MouseEvent& event)
+{
+    if (! event.mods.isRightButtonDown())
+        return Slider::mouseDown (event);
+
+    auto* parent = findParentComponentOfClass<DspNetworkGraph::ScrollableParent>();
+
+    if (parent == nullptr || parameter == nullptr)
+        return;
+
+    auto editor = std::make_unique<MacroPropertyEditor> (*node, parameter->getValueTree(), PropertyIds::Connections);
+    editor->setName ("Edit Parameter");
+    parent->showModalComponent (std::move (editor), parent->getLocalArea (this, getLocalBounds()));
+}
+
+void ParameterSlider::paint (juce::Graphics& g)
+{
+    Slider::paint (g);
+
+    if (isDropHovering)
+    {
+        g.setColour (juce::Colour (0xff90ffb1));
+        g.drawRect (getLocalBounds());
+    }
+}
+
+//==============================================================================
+void ParameterSlider::setDropHover (bool isOver)
+{
+    if (std::exchange (isDropHovering, isOver) != isOver)
+        repaint();
+}
+
+bool ParameterSlider::isInterestedInDragSource (const SourceDetails& details)
+{
+    return details.sourceComponent != this && parameter != nullptr && ! isSetByConnection();
+}
+
+void ParameterSlider::itemDropped (const SourceDetails& details)
+{
+    setDropHover (false);
+    const UserEdit edit (*node);
+    parameter->addConnectionFrom (details.description);
+}
+
+} // namespace scriptnode

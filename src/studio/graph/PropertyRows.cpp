@@ -1,0 +1,210 @@
+#include "studio/graph/PropertyRows.h"
+
+#include "base/text/EmbeddedFonts.h"
+#include "nodes/source/CodeHelpers.h"
+#include "studio/graph/ExpressionPropertyComponent.h"
+#include "studio/graph/ScrollableParent.h"
+#include "studio/graph/TreeValue.h"
+
+namespace scriptnode
+{
+
+static const juce::Colour green (0xff90ffb1);
+
+static juce::String getShortName (const juce::String& id)
+{
+    return id.fromLastOccurrenceOf (".", false, false);
+}
+
+/** Opens inside the graph's window. */
+static void showCallOut (std::unique_ptr<juce::Component> content, juce::Component& target)
+{
+    auto* parent = target.findParentComponentOfClass<DspNetworkGraph::ScrollableParent>();
+    juce::CallOutBox::launchAsynchronously (std::move (content), parent != nullptr ? parent->getLocalArea (&target, target.getLocalBounds()) : target.getScreenBounds(), parent);
+}
+
+//==============================================================================
+ToggleButtonPropertyComponent::ToggleButtonPropertyComponent (const juce::String& name, const juce::Value& v) : PropertyComponent (name), value (v)
+{
+    button.setClickingTogglesState (true);
+    button.setLookAndFeel (&look);
+    button.onClick = [this] { value = button.getToggleState(); };
+    addAndMakeVisible (button);
+    value.addListener (this);
+    valueChanged (value);
+}
+
+void ToggleButtonPropertyComponent::valueChanged (juce::Value&)
+{
+    button.setToggleState (value.getValue(), juce::dontSendNotification);
+    button.setButtonText (button.getToggleState() ? "Enabled" : "Disabled");
+}
+
+//==============================================================================
+SliderWithLimit::SliderWithLimit (const juce::String& name, const juce::Value& value, juce::Range<double> limits, double interval) : PropertyComponent (name)
+{
+    slider.setColour (juce::Slider::thumbColourId, juce::Colour (0xff666666));
+    slider.setColour (juce::Slider::textBoxTextColourId, juce::Colours::white);
+    slider.setColour (juce::TextEditor::textColourId, juce::Colours::white);
+    slider.setRange (limits.getStart(), juce::jmax (limits.getEnd(), limits.getStart() + interval), interval);
+    slider.getValueObject().referTo (value);
+    addAndMakeVisible (slider);
+}
+
+SliderWithLimit::Setter::Setter() : juce::Slider (LinearBar, TextBoxBelow)
+{
+    setScrollWheelEnabled (false);
+    setLookAndFeel (&look);
+}
+
+double SliderWithLimit::Setter::getValueFromText (const juce::String& text)
+{
+    const auto typed = text.getDoubleValue();
+    const auto value = std::isfinite (typed) ? typed : 0.0;
+
+    // One digit more than was typed
+    auto numDigits = 1;
+
+    for (auto shifted = value; numDigits < 5 && std::fmod (shifted, 1.0) != 0.0; shifted *= 10.0)
+        ++numDigits;
+
+    const auto interval = std::pow (10.0, -numDigits);
+    const auto lowest = juce::jmin (value, getMinimum());
+    setRange (lowest, juce::jmax (value, getMaximum(), lowest + interval), interval);
+    return value;
+}
+
+juce::String SliderWithLimit::Setter::getTextFromValue (double value)
+{
+    return CodeHelpers::formatDouble (value);
+}
+
+juce::Label* SliderWithLimit::Setter::Look::createSliderTextBox (juce::Slider& slider)
+{
+    auto* label = LookAndFeel_V2::createSliderTextBox (slider);
+    label->setFont (orva::EmbeddedFonts::getBoldFont (14.0f));
+    return label;
+}
+
+void SliderWithLimit::Setter::Look::drawLinearSlider (juce::Graphics& g, int, int, int, int, float, float, float, juce::Slider::SliderStyle, juce::Slider& slider)
+{
+    g.fillAll (juce::Colour (0xff393939));
+    g.setColour (juce::Colour (0xff333333));
+    g.drawRect (slider.getLocalBounds());
+
+    const auto area = slider.getLocalBounds().toFloat().reduced (2.0f);
+    const auto position = juce::jlimit (0.0, 1.0, (slider.getValue() - slider.getMinimum()) / (slider.getMaximum() - slider.getMinimum()));
+    const auto x = area.getX() + area.getWidth() * static_cast<float> (position);
+    const auto start = slider.getMinimum() < 0.0 && slider.getMaximum() > 0.0 ? area.getCentreX() : area.getX();
+
+    g.setColour (juce::Colour (0xff646464));
+    g.fillRect (area.withLeft (juce::jmin (x, start)).withRight (juce::jmax (x, start)));
+}
+
+//==============================================================================
+ColourSelectorPropertyComponent::ColourSelectorPropertyComponent (const juce::String& name, const juce::Value& value) : PropertyComponent (name), content (value)
+{
+    addAndMakeVisible (content);
+}
+
+ColourSelectorPropertyComponent::ColourComp::ColourComp (const juce::Value& v) : value (v)
+{
+    const juce::Colour none, white = juce::Colours::white;
+    label.setColour (juce::Label::backgroundColourId, none);
+    label.setColour (juce::Label::outlineColourId, none);
+    label.setColour (juce::Label::outlineWhenEditingColourId, green);
+    label.setColour (juce::Label::textColourId, white);
+    label.setColour (juce::Label::textWhenEditingColourId, white);
+    label.setColour (juce::TextEditor::highlightColourId, white.contrasting (0.5f));
+    label.setColour (juce::TextEditor::highlightedTextColourId, white);
+    label.setFont (orva::EmbeddedFonts::getBoldFont (14.0f));
+    label.setEditable (true);
+    label.onTextChange = [this] { store (juce::Colour::fromString (label.getText().removeCharacters ("#"))); };
+    addAndMakeVisible (label);
+    value.addListener (this);
+    refresh();
+}
+
+void ColourSelectorPropertyComponent::ColourComp::refresh()
+{
+    colour = juce::Colour (colourFromVar (value.getValue()));
+    label.setText ("#" + colour.toDisplayString (true), juce::dontSendNotification);
+    repaint();
+}
+
+void ColourSelectorPropertyComponent::ColourComp::store (juce::Colour newColour)
+{
+    value = static_cast<juce::int64> (newColour.getARGB());
+}
+
+void ColourSelectorPropertyComponent::ColourComp::paint (juce::Graphics& g)
+{
+    const auto swatch = getLocalBounds().withTrimmedLeft (80);
+    g.fillCheckerBoard (swatch.toFloat(), 10.0f, 10.0f, juce::Colour (0xff888888), juce::Colour (0xff444444));
+    g.setColour (colour);
+    g.fillRect (swatch);
+    g.setColour (juce::Colours::white.withAlpha (0.5f));
+    g.drawRect (swatch);
+}
+
+void ColourSelectorPropertyComponent::ColourComp::mouseDown (const juce::MouseEvent&)
+{
+    using Selector = juce::ColourSelector;
+    auto selector = std::make_unique<Selector> (Selector::showAlphaChannel | Selector::showSliders | Selector::showColourspace, 4, 7);
+    selector->setColour (Selector::backgroundColourId, juce::Colour());
+    selector->setColour (Selector::labelTextColourId, juce::Colours::white);
+    selector->setCurrentColour (colour, juce::dontSendNotification);
+    selector->addChangeListener (this);
+    selector->setSize (300, 300);
+    showCallOut (std::move (selector), *this);
+}
+
+void ColourSelectorPropertyComponent::ColourComp::changeListenerCallback (juce::ChangeBroadcaster* selector)
+{
+    store (static_cast<juce::ColourSelector*> (selector)->getCurrentColour());
+}
+
+//==============================================================================
+std::unique_ptr<juce::PropertyComponent> makePropertyComponent (NodeBase& node, const juce::ValueTree& part, const juce::Identifier& id)
+{
+    const auto name = id.toString(), shortName = getShortName (name);
+    const auto value = TreeValue::create (node, part, id);
+
+    const auto makeChoice = [&] (const juce::StringArray& choices)
+    {
+        juce::Array<juce::var> values;
+
+        for (const auto& choice : choices)
+            values.add (choice);
+
+        return std::make_unique<juce::ChoicePropertyComponent> (value, name, choices, values);
+    };
+
+    if (shortName == "Converter")
+        return makeChoice ({ "Identity", "Decibel2Gain", "Gain2Decibel", "DryAmount", "WetAmount", "SubtractFromOne" });
+
+    if (shortName == "OpType")
+        return makeChoice ({ "SetValue", "Multiply", "Add" });
+
+    if (id == PropertyIds::NodeColour)
+        return std::make_unique<ColourSelectorPropertyComponent> (name, value);
+
+    if (id == PropertyIds::MinValue || id == PropertyIds::MaxValue)
+    {
+        const TreeReader lock (node);
+        const double current = part[id], lowest = part.getProperty (PropertyIds::LowerLimit, 0.0), highest = part.getProperty (PropertyIds::UpperLimit, 1.0);
+        return std::make_unique<SliderWithLimit> (name, value, juce::Range<double> (juce::jmin (current, lowest), juce::jmax (current, highest)),
+                                                  juce::jmax (1.0e-5, static_cast<double> (part.getProperty (PropertyIds::StepSize, 0.01))));
+    }
+
+    if (shortName == "LockNumChannels" || shortName == "Enabled")
+        return std::make_unique<ToggleButtonPropertyComponent> (name, value);
+
+    if (shortName == "Expression")
+        return std::make_unique<ExpressionPropertyComponent> (name, value);
+
+    const auto isComment = id == PropertyIds::Comment;
+    return std::make_unique<juce::TextPropertyComponent> (value, name, isComment ? 2048 : 256, isComment);
+}
+
+} // namespace scriptnode

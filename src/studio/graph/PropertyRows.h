@@ -1,0 +1,93 @@
+#pragma once
+
+#include "studio/graph/UserEdit.h"
+#include "ui/lookandfeel/OvPropertyPanelLookAndFeel.h"
+
+namespace scriptnode
+{
+
+/** The row that edits this property of a part of the node's tree. Its kind follows from the name. */
+std::unique_ptr<juce::PropertyComponent> makePropertyComponent (NodeBase&, const juce::ValueTree& part, const juce::Identifier& id);
+
+/** The row of a setting that is no parameter: a tree in the node's "Properties". */
+std::unique_ptr<juce::PropertyComponent> makeNodePropertyComponent (NodeBase&, const juce::ValueTree& setting);
+
+/** On or off. */
+class ToggleButtonPropertyComponent : public juce::PropertyComponent,
+                                      private juce::Value::Listener
+{
+public:
+    ToggleButtonPropertyComponent (const juce::String& name, const juce::Value&);
+
+    void refresh() override {}
+
+private:
+    void valueChanged (juce::Value&) override;
+
+    OvPropertyPanelLookAndFeel look;
+    juce::TextButton button;
+    juce::Value value;
+};
+
+/** A bar whose range grows when something else is typed. */
+class SliderWithLimit : public juce::PropertyComponent
+{
+public:
+    SliderWithLimit (const juce::String& name, const juce::Value&, juce::Range<double> limits, double interval);
+
+    juce::Slider& getSlider() noexcept      { return slider; }
+    void refresh() override {}
+
+private:
+    struct Setter : public juce::Slider
+    {
+        Setter();
+        ~Setter() override                  { setLookAndFeel (nullptr); }
+
+        double getValueFromText (const juce::String&) override;
+        juce::String getTextFromValue (double) override;
+
+        struct Look : public juce::LookAndFeel_V3
+        {
+            juce::Label* createSliderTextBox (juce::Slider&) override;
+            void drawLinearSlider (juce::Graphics&, int, int, int, int, float, float, float, juce::Slider::SliderStyle, juce::Slider&) override;
+        };
+
+        Look look;
+    };
+
+    Setter slider;
+};
+
+/** A colour as text, and a swatch that opens a selector. */
+class ColourSelectorPropertyComponent : public juce::PropertyComponent
+{
+public:
+    ColourSelectorPropertyComponent (const juce::String& name, const juce::Value&);
+
+    void refresh() override                 { content.refresh(); }
+
+private:
+    struct ColourComp : public juce::Component,
+                        private juce::ChangeListener,
+                        private juce::Value::Listener
+    {
+        explicit ColourComp (const juce::Value&);
+
+        void refresh();
+        void paint (juce::Graphics&) override;
+        void resized() override             { label.setBounds (getLocalBounds().removeFromLeft (80)); }
+        void mouseDown (const juce::MouseEvent&) override;
+        void changeListenerCallback (juce::ChangeBroadcaster*) override;
+        void valueChanged (juce::Value&) override       { refresh(); }
+        void store (juce::Colour);
+
+        juce::Value value;
+        juce::Label label;
+        juce::Colour colour;
+    };
+
+    ColourComp content;
+};
+
+} // namespace scriptnode

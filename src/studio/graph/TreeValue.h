@@ -1,0 +1,43 @@
+#pragma once
+
+#include "base/trees/ValueTreeListeners.h"
+#include "studio/graph/UserEdit.h"
+
+namespace scriptnode
+{
+
+/** A property of the graph's tree for components that edit a juce::Value: read with the tree lock held, written as an edit. */
+class TreeValue : public juce::Value::ValueSource
+{
+public:
+    static juce::Value create (const NodeBase& node, const juce::ValueTree& tree, const juce::Identifier& id)
+    {
+        return juce::Value (new TreeValue (node, tree, id));
+    }
+
+    juce::var getValue() const override
+    {
+        const TreeReader lock (*node);
+        return tree[id];
+    }
+
+    void setValue (const juce::var& newValue) override
+    {
+        if (getValue() != newValue)
+            UserEdit::set (*node, tree, id, newValue);
+    }
+
+private:
+    TreeValue (const NodeBase& n, const juce::ValueTree& t, const juce::Identifier& i) : node (const_cast<NodeBase*> (&n)), tree (t), id (i)
+    {
+        listener.setGuard (node->getLink().treeLock.get());
+        listener.setCallback (tree, { id }, valuetree::AsyncMode::Asynchronously, [this] (auto&, auto&) { sendChangeMessage (false); });
+    }
+
+    const NodeBase::Ptr node;
+    const juce::ValueTree tree;
+    const juce::Identifier id;
+    valuetree::PropertyListener listener;
+};
+
+} // namespace scriptnode

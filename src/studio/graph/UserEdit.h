@@ -1,0 +1,48 @@
+#pragma once
+
+#include "nodes/network/DspNetwork.h"
+
+namespace scriptnode
+{
+
+/** Held by views while they read the graph's tree. Under it, ask for no lock of the instance. */
+struct TreeReader : valuetree::Guard::ScopedEntry
+{
+    explicit TreeReader (const NodeBase& node) : ScopedEntry (node.getLink().treeLock.get()) {}
+    explicit TreeReader (const DspNetwork& network) : ScopedEntry (network.getLink().treeLock.get()) {}
+};
+
+/** A change that a person makes in the graph editor: the graph wants to be saved afterwards. */
+class UserEdit : public NetworkEdit
+{
+public:
+    explicit UserEdit (const NodeBase& node) : NetworkEdit (node.getLink())     { node.getLink().hasUnsavedEdits = true; }
+
+    /** Null when changes aren't recorded. */
+    juce::UndoManager* getUndoManager() const
+    {
+        return getNetwork() != nullptr ? getNetwork()->getActiveUndoManager() : nullptr;
+    }
+
+    /** Changes one property of the node's tree, or of a part of it. */
+    static void set (const NodeBase& node, juce::ValueTree part, const juce::Identifier& id, const juce::var& newValue)
+    {
+        const UserEdit edit (node);
+        part.setProperty (id, newValue, edit.getUndoManager());
+    }
+
+    /** The same for what only the editor shows, which nobody wants to undo. */
+    static void setViewProperty (const NodeBase& node, const juce::Identifier& id, const juce::var& newValue)
+    {
+        const UserEdit edit (node);
+        juce::ValueTree (node.getValueTree()).setProperty (id, newValue, nullptr);
+    }
+
+    static void remove (const NodeBase& node, juce::ValueTree part)
+    {
+        const UserEdit edit (node);
+        part.getParent().removeChild (part, edit.getUndoManager());
+    }
+};
+
+} // namespace scriptnode
