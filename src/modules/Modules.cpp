@@ -3,6 +3,7 @@
 #include "core/synth/ModulatorSynthChain.h"
 #include "modules/effects/AnalyserEffect.h"
 #include "modules/effects/ChorusEffect.h"
+#include "modules/effects/ConvolutionEffect.h"
 #include "modules/effects/CurveEq.h"
 #include "modules/effects/DelayEffect.h"
 #include "modules/effects/GainEffect.h"
@@ -65,6 +66,7 @@ void registerModules()
     ModuleRegistry::add ("Chorus", create<ChorusEffect>);
     ModuleRegistry::add ("PhaseFX", create<PhaseFX>);
     ModuleRegistry::add ("Delay", create<DelayEffect>);
+    ModuleRegistry::add ("Convolution", create<ConvolutionEffect>);
     ModuleRegistry::add ("StereoFX", create<StereoEffect>);
 }
 

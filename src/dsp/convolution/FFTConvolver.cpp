@@ -112,7 +112,7 @@ void FFTConvolver::sumOlderSegments() noexcept
 {
     preMultiplied.setZero();
 
-    for (size_t i = 1; i < segments.size(); ++i)
+    for (size_t i = 1; i <= numOlder; ++i)
         preMultiplied.addProduct (segmentsIR[i], segments[(current + i) % segments.size()]);
 }
 
@@ -122,24 +122,22 @@ void FFTConvolver::finishBlock() noexcept
     std::copy_n (fftBuffer.data() + blockSize, blockSize, overlap.begin());
     inputFill = 0;
     current = (current > 0 ? current : segments.size()) - 1;
+    numOlder = std::min (numOlder + 1, segments.size() - 1);
 }
 
 void FFTConvolver::reset() noexcept
 {
-    for (auto& segment : segments)
-        segment.setZero();
-
     preMultiplied.setZero();
     conv.setZero();
     std::fill (overlap.begin(), overlap.end(), 0.0f);
     std::fill (inputBuffer.begin(), inputBuffer.end(), 0.0f);
-    inputFill = current = 0;
+    inputFill = current = numOlder = 0;
 }
 
 void FFTConvolver::releaseBuffers()
 {
     fft->init (0);
-    blockSize = inputFill = current = 0;
+    blockSize = inputFill = current = numOlder = 0;
     segments = {};
     segmentsIR = {};
     preMultiplied = {};

@@ -50,8 +50,8 @@ private:
     void finishBlock() noexcept;
 
     std::unique_ptr<audiofft::detail::AudioFFTImpl> fft;
-    size_t blockSize = 0, inputFill = 0, current = 0;
-    std::vector<SplitComplex> segments, segmentsIR;    // `current` is the newest segment, older ones follow it
+    size_t blockSize = 0, inputFill = 0, current = 0, numOlder = 0;
+    std::vector<SplitComplex> segments, segmentsIR;    // `current` is the newest segment, `numOlder` older ones follow it
     SplitComplex preMultiplied, conv;
     Buffer<float> fftBuffer, overlap, inputBuffer;
 };

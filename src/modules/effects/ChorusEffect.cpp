@@ -1,4 +1,5 @@
 #include "modules/effects/ChorusEffect.h"
+#include "dsp/RateFactor.h"
 
 namespace orva
 {
@@ -33,8 +34,7 @@ void ChorusEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
     if (newSampleRate <= 0.0)
         return;
 
-    // Delays are stated in samples: at other rates they last as long as at 44.1 or 48 kHz.
-    delayScale = static_cast<float> (juce::jlimit (0.125, 4.0, std::exp2 (std::round (std::log2 (newSampleRate / 46000.0)))));
+    delayScale = static_cast<float> (juce::jmin (4.0, getRateFactor (newSampleRate)));
     glideFactor = static_cast<float> (std::exp (-1.0 / (0.05 * newSampleRate)));
     updateSettings();
     glide = 0.0f;

@@ -1,6 +1,7 @@
 #include "modules/effects/DelayEffect.h"
 #include "core/controller/MainController.h"
 #include "core/controller/TempoSyncTable.h"
+#include "dsp/RateFactor.h"
 
 namespace orva
 {
@@ -105,7 +106,7 @@ void DelayEffect::updateDelayTimes() noexcept
     for (auto& side : sides)
     {
         const auto seconds = tempoSync ? TempoSyncTable::getSeconds (getMainController()->getHostTempo(), side.tempoIndex) : side.time * 0.001;
-        side.line.setDelayTimeSamples (seconds * getSampleRate());
+        side.line.setDelayTimeSamples (juce::jmin (seconds * getSampleRate(), 65535.0 * getRateFactor (getSampleRate())));
     }
 }
 

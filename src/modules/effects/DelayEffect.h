@@ -16,7 +16,7 @@ class DelayEffect : public MasterEffectProcessor,
 public:
     enum Parameters
     {
-        DelayTimeLeft = 0,    // ms, or an index into the TempoSyncTable; at most 65535 samples
+        DelayTimeLeft = 0,    // ms, or an index into the TempoSyncTable; at most 65535 samples at 44.1 or 48 kHz
         DelayTimeRight,
         FeedbackLeft,         // 0 ... 1
         FeedbackRight,
@@ -53,7 +53,7 @@ private:
         Relaxed<int> tempoIndex;
 
         // Audio thread
-        DelayLine<65536, juce::DummyCriticalSection> line;
+        DelayLine<262144, juce::DummyCriticalSection> line;
         std::vector<float> echo;            // the latest output of the line: as many samples as a block was prepared for
         LinearRamp<float> feedbackRamp;
     };

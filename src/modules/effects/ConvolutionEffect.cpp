@@ -1,0 +1,269 @@
+#include "modules/effects/ConvolutionEffect.h"
+#include "base/threads/WakeUp.h"
+#include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
+#include "core/logging/DebugLogger.h"
+#include "dsp/RateFactor.h"
+#include "dsp/convolution/ImpulseResponse.h"
+
+namespace orva
+{
+
+class ConvolutionEffect::LoadingThread : public juce::Thread
+{
+public:
+    explicit LoadingThread (ConvolutionEffect& e) : Thread ("Convolution Impulse Calculation"), effect (e) {}
+
+    ~LoadingThread() override
+    {
+        signalThreadShouldExit();
+        wakeUp.wake();
+        stopThread (-1);
+    }
+
+    /** Any thread. */
+    void request() noexcept
+    {
+        ++numRequested;
+        wakeUp.wake();
+    }
+
+    bool isBusy() const noexcept    { return isThreadRunning() && numDone != numRequested; }
+
+private:
+    void run() override
+    {
+        const juce::ScopedNoDenormals noDenormals;
+
+        while (! threadShouldExit())
+        {
+            const auto request = numRequested.load();
+
+            if (numDone != request)
+            {
+                effect.prepareImpulse();
+                numDone = request;
+                wait (50);    // a knob that is being turned asks all the time
+            }
+
+            wakeUp.wait (effect.convolution.freePreviousImpulse() ? -1 : 200);
+        }
+    }
+
+    ConvolutionEffect& effect;
+    WakeUp wakeUp;
+    std::atomic<int> numRequested { 0 }, numDone { 0 };
+};
+
+//==============================================================================
+const Attribute ConvolutionEffect::attributes[]
+{
+    { DryGain,             "DryGain",             -100.0f,  attribute::decibels<&ConvolutionEffect::dryGain> },
+    { WetGain,             "WetGain",             0.0f,     attribute::decibels<&ConvolutionEffect::wetGain> },
+    { Latency,             "Latency",             0.0f,     attribute::number<&ConvolutionEffect::latency> },
+    { ImpulseLength,       "ImpulseLength",       1.0f,     attribute::custom<ConvolutionEffect> ([] (auto&) { return 1.0f; }, [] (auto&, float) {}) },
+    { ProcessInput,        "ProcessInput",        1.0f,     attribute::onFromHalf<&ConvolutionEffect::processInput> },
+    { UseBackgroundThread, "UseBackgroundThread", 0.0f,     attribute::onAboveHalf<&ConvolutionEffect::useBackgroundThread> },
+    { Predelay,            "Predelay",            0.0f,     attribute::number<&ConvolutionEffect::predelay> },
+    Attribute { HiCut,     "HiCut",               20000.0f, attribute::number<&ConvolutionEffect::highCut> }.ifMissing (20000.0f),
+    { Damping,             "Damping",             0.0f,     attribute::decibels<&ConvolutionEffect::damping> },
+    { FFTType,             "FFTType",             0.0f,     attribute::number<&ConvolutionEffect::fftType> }
+};
+
+ConvolutionEffect::ConvolutionEffect (MainController* controller, const juce::String& id)
+    : MasterEffectProcessor (controller, id),
+      AudioSampleProcessor (static_cast<Processor&> (*this)),
+      nonRealtime (controller->getSampleManager().isNonRealtime()),
+      loadingThread (std::make_unique<LoadingThread> (*this))
+{
+    addAttributes (attributes, 0.0f);
+    modChains.finalise();
+}
+
+ConvolutionEffect::~ConvolutionEffect() = default;
+
+void ConvolutionEffect::attributeChanged (int index)
+{
+    if (index == ProcessInput)
+        convolution.setEnabled (processInput);
+    else if (index == Predelay)
+        predelayChanged = true;
+    else if (index != DryGain && index != WetGain)
+        loadingThread->request();
+}
+
+juce::ValueTree ConvolutionEffect::exportAsValueTree() const
+{
+    auto tree = MasterEffectProcessor::exportAsValueTree();
+    saveToValueTree (tree);
+    return tree;
+}
+
+void ConvolutionEffect::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    MasterEffectProcessor::restoreFromValueTree (tree);
+    AudioSampleProcessor::restoreFromValueTree (tree);
+
+    if (const auto name = tree["FileName"].toString(); name.isNotEmpty() && getAudioData() == nullptr)
+    {
+        isFileMissing = true;
+        reportProblem (name, "it wasn't found");
+    }
+}
+
+//==============================================================================
+// The impulse
+
+void ConvolutionEffect::loadedFileChanged()
+{
+    isFileMissing = false;
+    loadingThread->request();
+}
+
+void ConvolutionEffect::sampleRangeChanged()
+{
+    loadingThread->request();
+}
+
+void ConvolutionEffect::reportProblem (const juce::String& fileName, const juce::String& problem)
+{
+    const auto text = "The impulse response " + fileName + " can't be used: " + problem + ".";
+    getMainController()->getDebugLogger().logMessage (getId() + ": " + text);
+    getMainController()->postOverlayMessage (OverlayMessageBroadcaster::CustomError, text);
+}
+
+/** On the loading thread. */
+void ConvolutionEffect::prepareImpulse()
+{
+    const auto file = getDisplayedFile();
+    juce::AudioBuffer<float> impulse;
+
+    auto result = juce::Result::ok();
+
+    if (file.data != nullptr)
+        result = makeImpulse (*file.data, file.range, getFileSampleRate(), { getSampleRate(), damping, highCut }, impulse);
+
+    if (result.failed())
+        reportProblem (file.reference, result.getErrorMessage());
+
+    isFileUnusable = result.failed();
+    convolution.setImpulse (impulse, { 2, getLargestBlockSize(), static_cast<unsigned int> (juce::jmax (0, fftType.get())), useBackgroundThread && ! nonRealtime });
+}
+
+void ConvolutionEffect::nonRealtimeModeChanged (bool isNonRealtime)
+{
+    nonRealtime = isNonRealtime;
+    convolution.setUseBackgroundThread (useBackgroundThread && ! isNonRealtime);
+}
+
+/** A host that renders offline would else be through before the room is there. */
+void ConvolutionEffect::waitForImpulse()
+{
+    for (int i = 0; i < 10000 && loadingThread->isBusy(); ++i)
+        juce::Thread::sleep (1);
+}
+
+//==============================================================================
+// The sound
+
+void ConvolutionEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
+{
+    const auto isNew = newSampleRate != getSampleRate() || samplesPerBlock != getLargestBlockSize();
+    MasterEffectProcessor::prepareToPlay (newSampleRate, samplesPerBlock);
+
+    if (newSampleRate <= 0.0 || samplesPerBlock <= 0)
+        return;
+
+    wetBuffer.setSize (2, juce::jmax (samplesPerBlock, wetBuffer.getNumSamples()));
+    convolution.prepare (newSampleRate);
+    updatePredelay();
+    clearTail();
+
+    if (isNew)
+        loadingThread->request();
+
+    if (! loadingThread->isThreadRunning())
+        loadingThread->startThread (juce::Thread::Priority::normal);
+}
+
+void ConvolutionEffect::updatePredelay() noexcept
+{
+    const auto samples = juce::jmin (predelay * 0.001 * getSampleRate(), 4095.0 * getRateFactor (getSampleRate()));
+
+    for (auto& line : predelayLines)
+        line.setDelayTimeSamples (samples);
+}
+
+void ConvolutionEffect::clearPredelay() noexcept
+{
+    for (auto& line : predelayLines)
+        line.clear();
+}
+
+void ConvolutionEffect::clearTail()
+{
+    convolution.reset();
+    clearPredelay();
+}
+
+void ConvolutionEffect::GainSmoother::apply (float* const* channels, int numSamples, float target) noexcept
+{
+    if (std::abs (current - target) < 0.00001f)
+        current = target;
+
+    if (current == target)
+    {
+        for (int c = 0; c < 2; ++c)
+            juce::FloatVectorOperations::multiply (channels[c], current, numSamples);
+
+        return;
+    }
+
+    for (int i = 0; i < numSamples; ++i)
+    {
+        current = current * 0.99f + target * 0.01f;
+
+        for (int c = 0; c < 2; ++c)
+            channels[c][i] *= current;
+    }
+}
+
+void ConvolutionEffect::processStereo (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
+{
+    if (nonRealtime)
+        waitForImpulse();
+
+    if (predelayChanged.exchange (false))
+        updatePredelay();
+
+    float* const dry[] { buffer.getWritePointer (0, startSample), buffer.getWritePointer (1, startSample) };
+    auto* const* wet = wetBuffer.getArrayOfWritePointers();
+
+    for (int c = 0; c < 2; ++c)
+        juce::FloatVectorOperations::copy (wet[c], dry[c], numSamples);
+
+    const auto wasSounding = std::exchange (isWetSounding, convolution.process (wet, 2, numSamples));
+    drySmoother.apply (dry, numSamples, isFileMissing || isFileUnusable ? 1.0f : dryGain.get());
+
+    if (! isWetSounding)
+    {
+        if (wasSounding)
+            clearPredelay();
+
+        return;
+    }
+
+    // Without a predelay the lines run as well: a new one is crossfaded to what was heard before.
+    for (size_t c = 0; c < 2; ++c)
+        predelayLines[c].processBlock (wet[c], numSamples);
+
+    wetSmoother.apply (wet, numSamples, wetGain);
+
+    for (int c = 0; c < 2; ++c)
+        juce::FloatVectorOperations::addWithMultiply (dry[c], wet[c], 0.5f, numSamples);
+
+    if (! std::isfinite (wet[0][numSamples - 1] + wet[1][numSamples - 1]))
+        clearTail();    // else it would sound as long as the room does
+}
+
+} // namespace orva

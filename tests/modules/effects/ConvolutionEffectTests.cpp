@@ -1,0 +1,142 @@
+#include <doctest/doctest.h>
+#include "modules/effects/ConvolutionEffect.h"
+#include "tests/modules/effects/EffectPlayer.h"
+#include "tests/support/Audio.h"
+#include "tests/support/TestHome.h"
+
+using namespace orva;
+using namespace orva::test;
+
+namespace
+{
+    /** A click at once and one, half as loud and on the right only, after 100 ms. */
+    juce::String writeRoom (const juce::String& name, double sampleRate)
+    {
+        juce::AudioBuffer<float> room (2, static_cast<int> (sampleRate / 5.0));
+        room.clear();
+        room.setSample (0, 0, 1.0f);
+        room.setSample (1, 0, 1.0f);
+        room.setSample (1, static_cast<int> (sampleRate / 10.0), 0.5f);
+
+        const auto file = testHome().getChildFile (name);
+        writeWav (file, room, sampleRate);
+        return file.getFullPathName();
+    }
+
+    struct Room : EffectPlayer
+    {
+        explicit Room (double rate = 48000.0, int size = 512) : EffectPlayer ("Convolution", rate, size) {}
+
+        ConvolutionEffect& get()    { return static_cast<ConvolutionEffect&> (*effect); }
+
+        /** Until the sound of a click is as expected. */
+        bool waitForEcho (int channel, int sample, float level)
+        {
+            for (int i = 0; i < 500; ++i)
+            {
+                const auto answer = playClick();
+
+                if (std::abs (answer.getSample (channel, sample) - level) < 0.002f)
+                    return true;
+
+                juce::Thread::sleep (10);
+            }
+
+            return false;
+        }
+
+        /** A second of silence, then a click and half a second. */
+        juce::AudioBuffer<float> playClick()
+        {
+            const auto second = static_cast<int> (sampleRate) / blockSize * blockSize;
+            juce::AudioBuffer<float> all (2, 2 * second);
+            all.clear();
+            all.setSample (0, second, 1.0f);
+            all.setSample (1, second, 1.0f);
+
+            for (int start = 0; start < all.getNumSamples(); start += blockSize)
+            {
+                juce::AudioBuffer<float> block (all.getArrayOfWritePointers(), 2, start, blockSize);
+                play (block);
+            }
+
+            juce::AudioBuffer<float> answer (2, second);
+
+            for (int c = 0; c < 2; ++c)
+                answer.copyFrom (c, 0, all, c, second, second);
+
+            return answer;
+        }
+    };
+}
+
+TEST_CASE ("Convolution: the room, its predelay and both levels, at any sample rate and block size")
+{
+    for (const auto& [rate, size] : { std::pair (48000.0, 64), std::pair (48000.0, 2048), std::pair (96000.0, 512) })
+    {
+        CAPTURE (rate);
+        CAPTURE (size);
+        Room room (rate, size);
+        room.get().setLoadedFile (writeRoom ("room.wav", rate));
+        room.set (ConvolutionEffect::DryGain, -6.0206f);
+        const auto echo = static_cast<int> (rate / 10.0);
+        REQUIRE (room.waitForEcho (1, echo, 0.25f));
+        CHECK (room.playClick().getSample (0, 0) == doctest::Approx (1.0).epsilon (0.01));
+
+        room.set (ConvolutionEffect::Predelay, 20.0f);
+        room.set (ConvolutionEffect::WetGain, 6.0206f);
+        room.playClick();
+        const auto answer = room.playClick();
+        CHECK (answer.getSample (1, 0) == doctest::Approx (0.5).epsilon (0.01));
+        CHECK (answer.getSample (1, echo / 5) == doctest::Approx (1.0).epsilon (0.01));
+        CHECK (answer.getSample (1, echo + echo / 5) == doctest::Approx (0.5).epsilon (0.01));
+
+        room.set (ConvolutionEffect::ProcessInput, 0.0f);
+        CHECK (room.playClick().getSample (1, echo / 5) == 0.0f);
+    }
+}
+
+TEST_CASE ("Convolution: a file that is missing or damaged leaves the sound as it came, and is told")
+{
+    Room room;
+    auto saved = room.get().exportAsValueTree();
+    const auto file = testHome().getChildFile ("damaged.wav");
+    juce::AudioBuffer<float> noNumbers (2, 1000);
+
+    for (int i = 0; i < 2000; ++i)
+        noNumbers.setSample (i % 2, i / 2, std::numeric_limits<float>::quiet_NaN());
+
+    writeWav (file, noNumbers, 48000.0);
+
+    for (const auto& name : { juce::String ("{PROJECT_FOLDER}gone.wav"), file.getFullPathName() })
+    {
+        CAPTURE (name);
+        saved.setProperty ("FileName", name, nullptr);
+        room.get().restoreFromValueTree (saved);
+        CHECK (room.waitForEcho (0, 0, 1.0f));
+        CHECK (room.get().exportAsValueTree()["FileName"].toString() == name);
+
+        room.get().setLoadedFile (writeRoom ("good.wav", 48000.0));
+        CHECK (room.waitForEcho (1, 4800, 0.25f));
+        CHECK (room.playClick().getSample (0, 0) == doctest::Approx (0.5).epsilon (0.01));
+    }
+}
+
+TEST_CASE ("Convolution: a render that is faster than real time has the room from the start")
+{
+    Room room;
+    room.get().nonRealtimeModeChanged (true);
+    room.get().setLoadedFile (writeRoom ("offline.wav", 48000.0));
+
+    juce::AudioBuffer<float> audio (2, 512);
+
+    for (int i = 0; i < 4; ++i)
+    {
+        for (int c = 0; c < 2; ++c)
+            juce::FloatVectorOperations::fill (audio.getWritePointer (c), 1.0f, 512);
+
+        room.effect->renderMasterBuffer (audio);
+    }
+
+    CHECK (audio.getSample (0, 511) == doctest::Approx (0.5).epsilon (0.05));
+}
