@@ -1,6 +1,6 @@
 #pragma once
 
-#include <juce_events/juce_events.h>
+#include "base/notices/GroupedTimer.h"
 
 namespace orva
 {
@@ -34,7 +34,7 @@ public:
     virtual void timerCallback() = 0;
 
 private:
-    struct Internal : juce::Timer
+    struct Internal : GroupedTimer
     {
         explicit Internal (SuspendableTimer& o) : owner (o) {}
         void timerCallback() override { owner.timerCallback(); }

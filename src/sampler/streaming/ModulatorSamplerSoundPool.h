@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/notices/GroupedTimer.h"
 #include "base/notices/SafeChangeBroadcaster.h"
 #include "core/pools/PoolBase.h"
 #include "core/pools/PoolReference.h"
@@ -68,7 +69,7 @@ private:
     };
 
     /** Holding sounds, and dropping those that nobody else holds, makes it safe to share one while its last user leaves. */
-    struct AsyncCleaner : public juce::Timer
+    struct AsyncCleaner : public GroupedTimer
     {
         explicit AsyncCleaner (ModulatorSamplerSoundPool& p) : pool (p)     { startTimer (300); }
         void timerCallback() override                                       { pool.dropUnusedSounds(); }

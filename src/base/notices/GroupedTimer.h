@@ -1,0 +1,33 @@
+#pragma once
+
+#include <juce_events/juce_events.h>
+
+namespace orva
+{
+
+/** Like juce::Timer, but all timers of the same interval run in one go: a hundred of them wake the process no more often than one.
+
+    Callbacks run on the message thread. Stop the timer, or hold the message lock, before a derived class dies on another thread. */
+class GroupedTimer
+{
+public:
+    GroupedTimer();
+    virtual ~GroupedTimer();
+
+    void startTimer (int milliseconds);
+    void stopTimer();
+    bool isTimerRunning() const noexcept        { return interval > 0; }
+
+    virtual void timerCallback() = 0;
+
+private:
+    class Group;
+    class Groups;
+
+    const std::shared_ptr<Groups> groups;       // of the whole process
+    std::atomic<int> interval { 0 };
+
+    JUCE_DECLARE_NON_COPYABLE (GroupedTimer)
+};
+
+} // namespace orva
