@@ -124,6 +124,9 @@ void SampleLoader::fill (const Refill& refill)
     const auto now = [] { return juce::Time::getMillisecondCounterHiRes(); };
     const auto start = now();
 
+    if (! makeRoom (*refill.target))
+        return;
+
     refill.sound->fillBuffer (*refill.target, refill.target->getNumSamples(), refill.position);
     finishedRefill = refill.number;
 
@@ -131,6 +134,26 @@ void SampleLoader::fill (const Refill& refill)
     const auto usage = (float) ((end - start) / juce::jmax (0.001, end - lastReadStart));
     diskUsage = juce::jmax (diskUsage.load(), usage);
     lastReadStart = start;
+}
+
+/** Few voices ever stream, so a buffer takes no memory before its first refill. Without memory the voice ends, as with a disk that
+    is too slow. */
+bool SampleLoader::makeRoom (olac::SampleBuffer& buffer) const
+{
+    try
+    {
+        if (buffer.getNumSamples() < bufferLength)
+        {
+            buffer.setSize (2, bufferLength);
+            buffer.prepareNormalisation();
+        }
+
+        return true;
+    }
+    catch (const std::bad_alloc&)
+    {
+        return false;
+    }
 }
 
 //==============================================================================
@@ -163,16 +186,11 @@ void SampleLoader::refreshBufferSizes()
     const juce::ScopedLock sl (bufferLock);
     const auto size = juce::jmax (bufferSize, minimumBufferSize);
 
-    if (minimumBufferSize == 0 || bufferA.getNumSamples() >= size)
+    if (minimumBufferSize == 0 || bufferLength >= size)
         return;
 
     reset();
-
-    for (auto* buffer : { &bufferA, &bufferB })
-    {
-        buffer->setSize (2, size);
-        buffer->prepareNormalisation();
-    }
+    bufferLength = size;
 }
 
 } // namespace orva

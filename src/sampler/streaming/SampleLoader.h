@@ -39,8 +39,8 @@ public:
     float takeDiskUsage() noexcept                              { return diskUsage.exchange (0.0f); }
 
     //==============================================================================
-    // Called while the voice is silent, never on the audio thread. Buffers grow, but never shrink. They take no memory before
-    // the minimum is set, which depends on the host's block.
+    // Called while the voice is silent, never on the audio thread. Buffers grow, but never shrink. There are none before the
+    // minimum is set, which depends on the host's block.
     void setBufferSize (int numSamples);
     void setMinimumBufferSize (int numSamples);
 
@@ -50,7 +50,7 @@ public:
     /** Offline rendering loads on the calling thread, and is never late. */
     void setNonRealtime (bool shouldLoadAtOnce) noexcept        { nonRealtime = shouldLoadAtOnce; }
 
-    int getBufferSize() const noexcept                          { return bufferA.getNumSamples(); }
+    int getBufferSize() const noexcept                          { return bufferLength; }
 
 private:
     /** Gives sounds back on the loading thread, so that their files are never closed, or their memory freed, by a voice. */
@@ -80,6 +80,7 @@ private:
     void requestRefill();
     Status runJob() override;
     void fill (const Refill&);
+    bool makeRoom (olac::SampleBuffer&) const;
 
     SampleThreadPool& pool;
     Unmapper unmapper;
@@ -96,7 +97,7 @@ private:
 
     juce::CriticalSection bufferLock;       // held while buffers are filled or resized, never by a voice in real time
     olac::SampleBuffer bufferA, bufferB;
-    int bufferSize = 8192, minimumBufferSize = 0;
+    int bufferSize = 8192, minimumBufferSize = 0, bufferLength = 0;
 
     std::atomic<float> diskUsage { 0.0f };
     double lastReadStart = 0.0;
