@@ -221,6 +221,9 @@ private:
     {
         auto a = first, b = second;
 
+        if constexpr (requires { algorithm.processInSteps (a, b, left, right, start, end); })
+            start = algorithm.processInSteps (a, b, left, right, start, end);
+
         for (int i = start; i < end; ++i)
         {
             left[i] = algorithm.process (a, left[i]);
