@@ -21,6 +21,8 @@ void MasterEffectProcessor::prepareToPlay (double newSampleRate, int samplesPerB
         fadeLength = static_cast<int> (newSampleRate / samplesPerBlock * 0.1) * samplesPerBlock;
         wetGain.jumpTo (wetGain.getTarget());
     }
+
+    silentSamples = 0;
 }
 
 void MasterEffectProcessor::beginBlock() noexcept
@@ -56,12 +58,33 @@ void MasterEffectProcessor::renderMasterBuffer (juce::AudioBuffer<float>& buffer
     }
     else
     {
-        processStereo (stereoBuffer, 0, stereoBuffer.getNumSamples());
-        tailActive = isAudible (stereoBuffer, 0, stereoBuffer.getNumSamples());
+        render (stereoBuffer);
     }
 
     if (getMatrix().meteringEnabled)
         updateMeters (buffer);
+}
+
+void MasterEffectProcessor::render (juce::AudioBuffer<float>& stereoBuffer)
+{
+    constexpr auto silence = 1.0e-6f;       // what a reverb keeps by rounding lies below
+    const auto numSamples = stereoBuffer.getNumSamples();
+    const auto longestEcho = getLongestEcho();
+    const auto isSilent = [&] { return longestEcho && stereoBuffer.getMagnitude (0, numSamples) < silence; };
+    const auto hearsNothing = isSilent();
+
+    if (hearsNothing && silentSamples > *longestEcho * getSampleRate())
+    {
+        isResting = true;
+        return;
+    }
+
+    if (std::exchange (isResting, false))
+        endRest();
+
+    processStereo (stereoBuffer, 0, numSamples);
+    tailActive = isAudible (stereoBuffer, 0, numSamples);
+    silentSamples = hearsNothing && isSilent() ? silentSamples + numSamples : 0;
 }
 
 void MasterEffectProcessor::renderWithFade (juce::AudioBuffer<float>& stereoBuffer, int numChannels)

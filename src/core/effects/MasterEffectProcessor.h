@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include "core/effects/EffectProcessor.h"
 #include "core/effects/RoutableProcessor.h"
 
@@ -20,6 +21,11 @@ public:
 
     /** Processes two channels in place: always the whole block. */
     virtual void processStereo (juce::AudioBuffer<float>& stereoBuffer, int startSample, int numSamples) = 0;
+
+    /** An effect may rest while it hears nothing, if it tells its longest echo: input and output have then been silent for that many
+        seconds. `endRest` comes before the next sound, since its settings may have changed meanwhile. */
+    virtual std::optional<double> getLongestEcho() const    { return {}; }
+    virtual void endRest()                                  {}
 
     /** Routes, fades and meters around `processStereo`. */
     virtual void renderMasterBuffer (juce::AudioBuffer<float>&);
@@ -77,6 +83,7 @@ private:
     };
 
     void serveSoftBypassRequest() noexcept;
+    void render (juce::AudioBuffer<float>& stereoBuffer);
     void renderWithFade (juce::AudioBuffer<float>& stereoBuffer, int numChannels);
     void endFade();
     void updateMeters (const juce::AudioBuffer<float>&) noexcept;
@@ -85,6 +92,8 @@ private:
     std::atomic<SoftBypassState> softBypassState { SoftBypassState::Active };
     LinearRamp<float> wetGain { 1.0f };
     int fadeLength = 0;    // in samples
+    int silentSamples = 0;
+    bool isResting = false;
 };
 
 } // namespace orva

@@ -24,11 +24,15 @@ void SimpleReverbEffect::prepareToPlay (double newSampleRate, int samplesPerBloc
 {
     MasterEffectProcessor::prepareToPlay (newSampleRate, samplesPerBlock);
 
-    if (newSampleRate <= 0.0)
-        return;
+    if (newSampleRate > 0.0)
+        endRest();
+}
 
+/** Preparing takes the settings over without a glide. */
+void SimpleReverbEffect::endRest()
+{
     passSettingsOn();
-    reverb.setSampleRate (newSampleRate);
+    reverb.setSampleRate (getSampleRate());
     reverb.reset();
 }
 

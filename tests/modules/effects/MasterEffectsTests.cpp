@@ -195,6 +195,36 @@ TEST_CASE ("Chains of the simple gain show their values in the unit of the param
     CHECK (textOf (GainEffect::PanChain, 0.0f) == "80 L");
 }
 
+TEST_CASE ("A reverb that has rested sounds as if it had just been switched on")
+{
+    const auto playImpulse = [] (EffectPlayer& player)
+    {
+        juce::AudioBuffer<float> result (2, 16 * 512);
+        result.clear();
+        result.setSample (0, 0, 1.0f);
+
+        for (int start = 0; start < result.getNumSamples(); start += 512)
+        {
+            juce::AudioBuffer<float> block (result.getArrayOfWritePointers(), 2, start, 512);
+            player.play (block);
+        }
+
+        return result;
+    };
+
+    EffectPlayer rested ("SimpleReverb"), fresh ("SimpleReverb");
+    CHECK (rested.playLevels (0.5f, 0.5f)[0] != 0.0f);
+    const auto tail = playImpulse (rested);
+    CHECK (tail.getMagnitude (8000, 192) > 0.001f);
+    CHECK (rested.playLevels (0.0f, 0.0f, 5000)[0] == 0.0f);
+
+    for (auto* player : { &rested, &fresh })
+        player->set (SimpleReverbEffect::WetLevel, 0.9f);
+
+    fresh.effect->prepareToPlay (48000.0, 512);
+    checkSameAudio (playImpulse (rested), playImpulse (fresh));
+}
+
 //==============================================================================
 TEST_CASE ("A route effect adds channels to others, also when it is bypassed")
 {
