@@ -99,13 +99,15 @@ void ModulatorSampler::handleNoteOffEvent (const OrvaEvent& event)
         ModulatorSynth::handleNoteOffEvent (event);
 }
 
-bool ModulatorSampler::soundMatchesEvent (ModulatorSynthSound& s, int channel, int note, float velocity)
+/** A note asks hundreds of samples, most of which lie on other keys. */
+bool ModulatorSampler::soundMatchesEvent (ModulatorSynthSound& s, int, int note, float velocity)
 {
     auto& sound = static_cast<ModulatorSamplerSound&> (s);
 
-    if (! ModulatorSynth::soundMatchesEvent (sound, channel, note, velocity)
+    if (! sound.getKeyRange().contains (note)
+        || ! sound.appliesToVelocity (juce::roundToInt (velocity * 127.0f))
         || ! (crossfadeGroups || sound.getRRGroup() == currentGroup)
-        || sound.wasRemoved())
+        || ! sound.appliesToNote (note) || sound.wasRemoved())
         return false;
 
     for (int i = 0; i < sound.getNumMicPositions(); ++i)

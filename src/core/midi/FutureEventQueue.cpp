@@ -37,8 +37,13 @@ bool FutureEventQueue::moveNoteOff (juce::uint16 eventId, int newTime) noexcept
 
 void FutureEventQueue::exchangeWith (OrvaEventBuffer& buffer, int numSamples) noexcept
 {
-    OrvaEventBuffer late;
-    buffer.moveEventsFrom (numSamples, late);
+    const auto hasLateEvents = ! buffer.isEmpty() && buffer.end()[-1].getTimeStamp() >= numSamples;
+
+    if (events.empty() && ! hasLateEvents)
+        return;
+
+    if (hasLateEvents)
+        takeLateEvents (buffer, numSamples);
 
     auto next = events.begin();
 
@@ -47,11 +52,17 @@ void FutureEventQueue::exchangeWith (OrvaEventBuffer& buffer, int numSamples) no
 
     events.erase (events.begin(), next);
 
-    for (const auto& event : late)
-        insert (event);
-
     for (auto& event : events)
         event.addToTimeStamp (-numSamples);
+}
+
+void FutureEventQueue::takeLateEvents (OrvaEventBuffer& buffer, int numSamples) noexcept
+{
+    OrvaEventBuffer late;
+    buffer.moveEventsFrom (numSamples, late);
+
+    for (const auto& event : late)
+        insert (event);
 }
 
 } // namespace orva

@@ -30,6 +30,7 @@ public:
 
 private:
     void insert (const OrvaEvent&) noexcept;
+    void takeLateEvents (OrvaEventBuffer&, int numSamples) noexcept;
 
     std::vector<OrvaEvent> events;
 };

@@ -35,8 +35,8 @@ public:
 
     //==============================================================================
     // What notes and voices ask. Any thread, also the audio thread.
-    bool appliesToNote (int midiNoteNumber) override            { return ! purged && allFilesExist && keyRange.contains (midiNoteNumber); }
-    bool appliesToVelocity (int velocity) override              { return velocityRange.contains (velocity); }
+    bool appliesToNote (int midiNoteNumber) final               { return ! purged && allFilesExist && keyRange.contains (midiNoteNumber); }
+    bool appliesToVelocity (int velocity) final                 { return velocityRange.contains (velocity); }
 
     int getRootNote() const noexcept                            { return rootNote; }
     int getRRGroup() const noexcept                             { return rrGroup; }     // counted from 1
