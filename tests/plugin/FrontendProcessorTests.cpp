@@ -4,6 +4,9 @@
 #include "core/synth/ModulatorSynthChain.h"
 #include "plugin/FrontendFactory.h"
 #include "plugin/FrontendProcessor.h"
+#include "core/controller/SampleManager.h"
+#include "tests/support/Messages.h"
+#include "tests/support/TestHome.h"
 
 namespace orva::test
 {
@@ -62,6 +65,31 @@ TEST_CASE ("MIDI controllers turn the controls of scripts from the start")
     auto* knobs = Processor::findProcessorWithId (processor.getMainSynthChain(), "Knobs");
     REQUIRE (knobs != nullptr);
     CHECK (processor.getMacroManager().getMidiControlAutomationHandler().getAssignedController (knobs, 0) == 20);
+}
+
+TEST_CASE ("the product is silent when its samples were moved since the last start, and plays once their folder is chosen")
+{
+    const auto settings = FrontendHandler::getAppDataDirectory().getChildFile ("GeneralSettings.xml");
+    REQUIRE (settings.replaceWithText ("<GLOBAL_SETTINGS SAMPLES_FOUND=\"1\"/>"));
+    const juce::File samples (ORVA_SAMPLES);
+    const auto restOfThem = testHome().getChildFile ("some");
+    restOfThem.createDirectory();
+    samples.getChildFile ("Release.ch1").createSymbolicLink (restOfThem.getChildFile ("Release.ch1"), true);
+
+    for (const auto& folder : { testHome().getChildFile ("empty"), restOfThem })
+    {
+        FrontendHandler::writeSampleFolderLink (folder);
+        const auto processor = createFrontendProcessor();
+        processor->prepareToPlay (48000.0, 512);
+        CHECK (processor->isSuspended());
+        CHECK_FALSE (processor->getSampleManager().getFileHandler().allSamplesFound);
+
+        FrontendHandler::writeSampleFolderLink (samples);
+        processor->getSampleManager().getFileHandler().checkAllSamplesPresent();
+        processor->getSampleManager().getFileHandler().applySampleCheckResult();
+        CHECK_FALSE (processor->isSuspended());
+        CHECK (waitUntil ([&] { return playNote (*processor) > 0.05f; }));
+    }
 }
 
 TEST_CASE ("the product plays although an earlier start missed its samples")
