@@ -2,6 +2,7 @@
 
 #include <benchmark/benchmark.h>
 #include <duktape.h>
+#include "benchmarks/support/Limits.h"
 #include "scripting/engine/OrvaJavascriptEngine.h"
 
 using namespace orva;
@@ -127,6 +128,9 @@ const bool registered = []
         add ("functions",        [&program] (benchmark::State& state)   { runOrva (state, program.code); });
         add ("Duktape",          [&program] (benchmark::State& state)   { runDuktape (state, program.code); });
         add ("JUCE",             [&program] (benchmark::State& state)   { runJuce (state, program.code); });
+
+        const juce::String name (program.name);
+        bench::Comparison { (name + " / functions").toStdString(), (name + " / Duktape").toStdString(), 1.0 };
     }
 
     return true;
