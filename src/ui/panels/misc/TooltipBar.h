@@ -1,13 +1,14 @@
 #pragma once
 
 #include <juce_gui_basics/juce_gui_basics.h>
+#include "base/notices/GroupedTimer.h"
 
 namespace orva
 {
 
 /** A strip that explains what the mouse points at in its window. The text stays for a while and fades out. */
 class TooltipBar : public juce::Component,
-                   private juce::Timer
+                   private GroupedTimer
 {
 public:
     enum ColourIds
