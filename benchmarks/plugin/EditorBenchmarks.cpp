@@ -1,5 +1,6 @@
 // What the open editor costs. Everything is drawn, but to memory.
 
+#include "benchmarks/plugin/SampleHome.h"
 #include "benchmarks/support/OpenWindow.h"
 #include "plugin/FrontendFactory.h"
 #include "plugin/FrontendProcessor.h"
@@ -9,6 +10,7 @@ namespace orva::bench
 
 static void openEditor (benchmark::State& state)
 {
+    const SampleHome home;
     const auto processor = createFrontendProcessor();
 
     for (auto _ : state)
@@ -18,16 +20,17 @@ static void openEditor (benchmark::State& state)
         benchmark::DoNotOptimize (window.takePicture (2.0f));
     }
 
-    atMost (state, cpuTime, 0.3);
+    atMost (state, cpuTime, 0.1);
 }
 BENCHMARK (openEditor)->Unit (benchmark::kMillisecond);
 
 static void idleEditor (benchmark::State& state)
 {
+    const SampleHome home;
     const auto processor = createFrontendProcessor();
     const std::unique_ptr<juce::AudioProcessorEditor> editor (processor->createEditor());
     test::OffscreenWindow window (*editor);
-    runWindow (state, window, 0.01);
+    runWindow (state, window, 0.015);
 }
 BENCHMARK (idleEditor)->Iterations (5)->Unit (benchmark::kMillisecond);
 

@@ -1,28 +1,12 @@
-#include <cstdlib>
 #include <malloc.h>
+#include "benchmarks/plugin/SampleHome.h"
 #include "benchmarks/support/Limits.h"
-#include "core/pools/FrontendHandler.h"
 #include "plugin/FrontendFactory.h"
 #include "plugin/FrontendProcessor.h"
 #include "tools/host/Song.h"
 
 namespace orva::bench
 {
-
-/** A user's folder with the samples installed. */
-struct SampleHome
-{
-    SampleHome()
-    {
-        home.createDirectory();
-        setenv ("HOME", home.getFullPathName().toRawUTF8(), 1);
-        FrontendHandler::writeSampleFolderLink (juce::File (ORVA_SAMPLES));
-    }
-
-    ~SampleHome()       { home.deleteRecursively(); }
-
-    const juce::File home = juce::File::createTempFile ("home");
-};
 
 /** What a host waits for when it loads the plug-in. */
 static void createInstance (benchmark::State& state)
@@ -32,7 +16,7 @@ static void createInstance (benchmark::State& state)
     for (auto _ : state)
         createFrontendProcessor()->prepareToPlay (48000.0, 512);
 
-    atMost (state, cpuTime, 0.3);
+    atMost (state, cpuTime, 0.1);
 }
 BENCHMARK (createInstance)->Unit (benchmark::kMillisecond);
 
@@ -64,7 +48,7 @@ static void tenthInstance (benchmark::State& state)
         add();
 
     state.counters["MB"] = getMegabytes() - before;
-    atMost (state, "MB", 30.0);
+    atMost (state, "MB", 22.0);
 }
 BENCHMARK (tenthInstance)->Iterations (1)->Unit (benchmark::kMillisecond);
 
@@ -104,7 +88,7 @@ static void playDemo (benchmark::State& state)
     state.counters["worst block, share of its time"] = *almostWorst * sampleRate / blockSize;
 
     countAudio (state, blockSize, sampleRate);
-    atLeast (state, realTime, 20.0);
+    atLeast (state, realTime, 45.0);
     atMost (state, "worst block, share of its time", 0.3);
 }
 BENCHMARK (playDemo)->Iterations (20000)->Unit (benchmark::kMicrosecond);
@@ -126,7 +110,7 @@ static void silentInstance (benchmark::State& state)
         processor->processBlock (audio, midi);
 
     countAudio (state, blockSize, 48000.0);
-    atLeast (state, realTime, 100.0);
+    atLeast (state, realTime, 300.0);
 }
 BENCHMARK (silentInstance)->Unit (benchmark::kMicrosecond);
 

@@ -2,6 +2,7 @@
 
 #include <ctime>
 #include <poll.h>
+#include <sys/resource.h>
 #include <juce_events/native/juce_linux_EventLoopInternal.h>
 #include "benchmarks/support/Limits.h"
 #include "tests/support/OffscreenWindow.h"
@@ -24,6 +25,14 @@ inline void runMessages (int milliseconds)
             for (const auto& file : files)
                 if (file.revents != 0)
                     juce::LinuxEventLoopInternal::invokeEventLoopCallbackForFd (file.fd);
+}
+
+/** How often a thread of the process went to sleep so far, and so woke up. */
+inline long countSleeps()
+{
+    rusage usage {};
+    getrusage (RUSAGE_SELF, &usage);
+    return usage.ru_nvcsw;
 }
 
 /** Keeps a window open and draws what asks for it. Measures the "share of a core" that this takes.
@@ -57,12 +66,15 @@ inline void runWindow (benchmark::State& state, test::OffscreenWindow& window, d
 
     run();      // until all is drawn once
     std::clock_t used = 0;
+    const auto sleepsBefore = countSleeps();
 
     for (auto _ : state)
         used += run();
 
     state.counters["share of a core"] = (double) used / CLOCKS_PER_SEC / (0.001 * milliseconds * (double) state.iterations());
+    state.counters["wake-ups per second"] = (double) (countSleeps() - sleepsBefore) / (0.001 * milliseconds * (double) state.iterations());
     atMost (state, "share of a core", largestShare);
+    atMost (state, "wake-ups per second", 450.0);       // most of them in JUCE's timer thread, and 50 are the frames above
 }
 
 } // namespace orva::bench
