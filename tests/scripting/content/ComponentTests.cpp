@@ -393,6 +393,8 @@ TEST_CASE ("Buttons take popups, images a placeholder")
     set (image, "fileName", "{PROJECT_FOLDER}missing.png");
     set (image, "allowCallbacks", "Clicks Only");
     CHECK (image.getImage().getBounds() == juce::Rectangle<int> (50, 50));
+    set (image, "width", 1000000000);
+    CHECK (image.getImage().getBounds() == juce::Rectangle<int> (2048, 50));
     CHECK (image.getCallbackLevel() == MouseCallbackLevel::clicks);
 }
 
