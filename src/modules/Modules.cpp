@@ -13,15 +13,25 @@
 #include "modules/effects/SaturatorEffect.h"
 #include "modules/effects/SimpleReverbEffect.h"
 #include "modules/effects/StereoEffect.h"
+#include "modules/midi/Transposer.h"
 #include "modules/modulators/AhdsrEnvelope.h"
+#include "modules/modulators/ArrayModulator.h"
 #include "modules/modulators/AudioFileEnvelope.h"
+#include "modules/modulators/CCDucker.h"
+#include "modules/modulators/CCEnvelope.h"
+#include "modules/modulators/ConstantModulator.h"
 #include "modules/modulators/ControlModulator.h"
+#include "modules/modulators/GlobalModulators.h"
 #include "modules/modulators/KeyModulator.h"
 #include "modules/modulators/LfoModulator.h"
+#include "modules/modulators/MPEModulator.h"
 #include "modules/modulators/MacroModulator.h"
+#include "modules/modulators/PitchwheelModulator.h"
 #include "modules/modulators/RandomModulator.h"
 #include "modules/modulators/SimpleEnvelope.h"
+#include "modules/modulators/TableEnvelope.h"
 #include "modules/modulators/VelocityModulator.h"
+#include "modules/synths/GlobalModulatorContainer.h"
 #include "modules/synths/SineSynth.h"
 
 namespace orva
@@ -45,16 +55,29 @@ void registerModules()
 {
     ModuleRegistry::add ("SynthChain", create<ModulatorSynthChain>);
     ModuleRegistry::add ("SineSynth", create<SineSynth>);
+    ModuleRegistry::add ("GlobalModulatorContainer", create<GlobalModulatorContainer>);
 
+    ModuleRegistry::add ("Transposer", create<Transposer>);
+
+    ModuleRegistry::add ("Constant", create<ConstantModulator>);
     ModuleRegistry::add ("Velocity", create<VelocityModulator>);
     ModuleRegistry::add ("KeyNumber", create<KeyModulator>);
     ModuleRegistry::add ("Random", create<RandomModulator>);
+    ModuleRegistry::add ("ArrayModulator", create<ArrayModulator>);
+    ModuleRegistry::add ("GlobalVoiceStartModulator", create<GlobalVoiceStartModulator>);
+    ModuleRegistry::add ("GlobalStaticTimeVariantModulator", create<GlobalStaticTimeVariantModulator>);
+    ModuleRegistry::add ("GlobalTimeVariantModulator", create<GlobalTimeVariantModulator>);
     ModuleRegistry::add ("LFO", create<LfoModulator>);
     ModuleRegistry::add ("MidiController", create<ControlModulator>);
+    ModuleRegistry::add ("PitchWheel", create<PitchwheelModulator>);
+    ModuleRegistry::add ("CCDucker", create<CCDucker>);
     ModuleRegistry::add ("MacroModulator", create<MacroModulator>);
     ModuleRegistry::add ("AudioFileEnvelope", create<AudioFileEnvelope>);
     ModuleRegistry::add ("SimpleEnvelope", create<SimpleEnvelope>);
     ModuleRegistry::add ("AHDSR", create<AhdsrEnvelope>);
+    ModuleRegistry::add ("TableEnvelope", create<TableEnvelope>);
+    ModuleRegistry::add ("CCEnvelope", create<CCEnvelope>);
+    ModuleRegistry::add ("MPEModulator", create<MPEModulator>);
 
     ModuleRegistry::add ("PolyphonicFilter", create<PolyFilterEffect>);
     ModuleRegistry::add ("CurveEq", create<CurveEq>);

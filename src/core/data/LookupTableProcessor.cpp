@@ -23,6 +23,17 @@ void LookupTableProcessor::addValueTextConverter (Converter converter, Processor
         sourceConverters.push_back ({ std::move (converter), source });
     }
 
+    applyValueTextConverter();
+}
+
+void LookupTableProcessor::removeValueTextConverter (const Processor* source)
+{
+    std::erase_if (sourceConverters, [=] (auto& s) { return s.source == nullptr || s.source == source; });
+    applyValueTextConverter();
+}
+
+void LookupTableProcessor::applyValueTextConverter()
+{
     const auto& converterInForce = sourceConverters.size() == 1 ? sourceConverters.front().converter : ownConverter;
 
     for (int i = 0; i < getNumTables(); ++i)

@@ -24,6 +24,9 @@ public:
         Call it again after the tables have been made. */
     void addValueTextConverter (Converter, Processor* source);
 
+    /** Takes back what another module set. */
+    void removeValueTextConverter (const Processor* source);
+
     //==============================================================================
     /** Announces the position, from 0 to 1, at which a table was just read. The audio thread never asks for a synchronous
         message. */
@@ -46,6 +49,8 @@ private:
         Converter converter;
         juce::WeakReference<Processor> source;
     };
+
+    void applyValueTextConverter();
 
     Converter ownConverter;
     std::vector<SourceConverter> sourceConverters;

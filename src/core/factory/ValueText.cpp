@@ -24,6 +24,11 @@ juce::String valueToMidiText (float value)
     return juce::String (juce::roundToInt (value * 127.0f));
 }
 
+juce::String valueToPitchWheelText (float value)
+{
+    return juce::String (juce::roundToInt (value * 16384.0f) - 8192);
+}
+
 juce::String frequencyToText (float hertz)
 {
     if (hertz >= 1000.0f)

@@ -17,6 +17,9 @@ juce::String valueToPercentText (float value);
 /** "64" for 0.5: the range of a MIDI value. */
 juce::String valueToMidiText (float value);
 
+/** "0" for 0.5: the range of the pitch wheel. */
+juce::String valueToPitchWheelText (float value);
+
 /** "25.0 Hz", "440 Hz" or "1.5 kHz". */
 juce::String frequencyToText (float hertz);
 

@@ -3,8 +3,8 @@
 namespace orva
 {
 
-SmoothedInputModulator::SmoothedInputModulator (MainController* controller, const juce::String& id, Mode m, const char* tableName)
-    : Modulation (m), TimeVariantModulator (controller, id, m), LookupTableProcessor (controller), tableId (tableName)
+SmoothedInputModulator::SmoothedInputModulator (MainController* controller, const juce::String& id, Mode m, const char* tableName, float initialValue)
+    : Modulation (m), TimeVariantModulator (controller, id, m), LookupTableProcessor (controller), targetValue (initialValue), tableId (tableName)
 {
     smoother.reset (targetValue);
 }

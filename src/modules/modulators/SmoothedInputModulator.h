@@ -22,11 +22,11 @@ public:
 
 protected:
     /** The table is saved under its name while it is in use. */
-    SmoothedInputModulator (MainController*, const juce::String& id, Mode, const char* tableName);
+    SmoothedInputModulator (MainController*, const juce::String& id, Mode, const char* tableName, float initialValue = 1.0f);
 
     Relaxed<bool> useTable { false };
     Relaxed<float> smoothTime { 200.0f };    // ms
-    Relaxed<float> targetValue { 1.0f };
+    Relaxed<float> targetValue;
 
 private:
     const juce::Identifier tableId;

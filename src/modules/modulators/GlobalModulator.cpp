@@ -1,0 +1,117 @@
+#include "modules/modulators/GlobalModulator.h"
+#include "core/factory/ValueText.h"
+#include "core/modulation/ModulatorChain.h"
+#include "core/threads/LockHelpers.h"
+#include "core/tree/ProcessorIterator.h"
+
+namespace orva
+{
+
+static const juce::Identifier tableDataId ("TableData"), connectionId ("Connection");
+
+GlobalModulator::GlobalModulator (Modulator& m) : LookupTableProcessor (m.getMainController()), module (m)
+{
+    table.fillLookUpTable();
+
+    for (TypedProcessorList<GlobalModulatorContainer> containers (getRootProcessor (module.getMainController())); auto* container = containers.getNextProcessor();)
+    {
+        container->getGainChain()->getHandler()->addListener (this);
+        watchedContainers.emplace_back (container);
+    }
+}
+
+GlobalModulator::~GlobalModulator()
+{
+    for (const auto& container : watchedContainers)
+        if (container != nullptr)
+            container->getGainChain()->getHandler()->removeListener (this);
+
+    if (auto* tables = dynamic_cast<LookupTableProcessor*> (targetModulator.get()))
+        tables->removeValueTextConverter (&module);
+}
+
+//==============================================================================
+void GlobalModulator::connectToGlobalModulator (const juce::String& connection)
+{
+    const auto containerId = connection.upToFirstOccurrenceOf (":", false, false);
+    const auto targetId = connection.fromFirstOccurrenceOf (":", false, false).upToFirstOccurrenceOf (":", false, false);
+
+    if (containerId.isEmpty())
+        return;
+
+    for (TypedProcessorList<GlobalModulatorContainer> containers (getRootProcessor (module.getMainController())); auto* container = containers.getNextProcessor();)
+    {
+        if (container->getId() != containerId)
+            continue;
+
+        if (auto* tables = dynamic_cast<LookupTableProcessor*> (targetModulator.get()))
+            tables->removeValueTextConverter (&module);
+
+        connectedContainer = container;
+        targetModulator = targetId.isNotEmpty() ? Processor::findProcessorWithId (container, targetId) : nullptr;
+        auto newSource = container->getValuesOf (targetModulator);
+
+        if (auto* tables = dynamic_cast<LookupTableProcessor*> (targetModulator.get()))
+            tables->addValueTextConverter (createValueTextConverter(), &module);
+
+        const LockHelpers::SafeLock lock (module.getMainController(), LockHelpers::Type::AudioLock, module.isInAudioTree());
+        source.swap (newSource);
+    }
+}
+
+/** Writes a value of the target's table as what this module makes of it in its own chain. */
+LookupTableProcessor::Converter GlobalModulator::createValueTextConverter() const
+{
+    return [weakModule = juce::WeakReference<Modulator> (&module)] (float value)
+    {
+        auto* modulation = dynamic_cast<Modulation*> (weakModule.get());
+        auto* chain = modulation != nullptr ? dynamic_cast<ModulatorChain*> (weakModule->getParentProcessor()) : nullptr;
+        return chain != nullptr ? chain->valueToTextConverter (modulation->getContribution (value)) : valueToPercentText (value);
+    };
+}
+
+void GlobalModulator::saveToValueTree (juce::ValueTree& tree) const
+{
+    tree.setProperty (tableDataId, table.exportData(), nullptr);
+
+    const auto isConnected = connectedContainer != nullptr && getTargetModulator() != nullptr;
+    tree.setProperty (connectionId, isConnected ? connectedContainer->getId() + ":" + targetModulator->getId() : juce::String(), nullptr);
+}
+
+void GlobalModulator::loadFromValueTree (const juce::ValueTree& tree)
+{
+    table.restoreData (tree[tableDataId]);
+    connectToGlobalModulator (tree[connectionId]);
+}
+
+//==============================================================================
+static int toTableIndex (float value) noexcept
+{
+    return value > 0.0f ? static_cast<int> (juce::jmin (value, 1.0f) * 127.0f) : 0;
+}
+
+float GlobalModulator::shapeVoiceValue (float value) noexcept
+{
+    if (useTable)
+    {
+        const auto index = toTableIndex (value);
+        value = table.get (index);
+        sendTableIndexChangeMessage (false, &table, static_cast<float> (index) / 127.0f);
+    }
+
+    return inverted ? 1.0f - value : value;
+}
+
+void GlobalModulator::shapeBlock (float* values, int numValues) noexcept
+{
+    if (useTable)
+    {
+        sendTableIndexChangeMessage (false, &table, values[0]);
+        std::transform (values, values + numValues, values, [this] (float value) { return table.get (toTableIndex (value)); });
+    }
+
+    if (inverted)
+        std::transform (values, values + numValues, values, [] (float value) { return 1.0f - value; });
+}
+
+} // namespace orva

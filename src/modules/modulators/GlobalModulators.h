@@ -1,0 +1,80 @@
+#pragma once
+
+#include "core/modulation/TimeVariantModulator.h"
+#include "core/modulation/VoiceStartModulator.h"
+#include "modules/modulators/GlobalModulator.h"
+
+namespace orva
+{
+
+/** A global modulator of one kind, which keeps its connection in its tree. */
+template <class Kind>
+class GlobalModulatorOfKind : public Kind,
+                              public GlobalModulator
+{
+public:
+    juce::ValueTree exportAsValueTree() const override
+    {
+        auto tree = Kind::exportAsValueTree();
+        saveToValueTree (tree);
+        return tree;
+    }
+
+    void restoreFromValueTree (const juce::ValueTree& tree) override
+    {
+        Kind::restoreFromValueTree (tree);
+        loadFromValueTree (tree);
+    }
+
+protected:
+    template <class... Arguments>
+    explicit GlobalModulatorOfKind (const Arguments&... arguments)
+        : Modulation (Modulation::GainMode), Kind (arguments...), GlobalModulator (static_cast<Modulator&> (*this))
+    {
+    }
+};
+
+/** What a global modulator said at the latest note on the same key. */
+class GlobalVoiceStartModulator : public GlobalModulatorOfKind<VoiceStartModulator>
+{
+public:
+    GlobalVoiceStartModulator (MainController*, const juce::String& id, int numVoices, Mode);
+
+    juce::Identifier getType() const override           { return "GlobalVoiceStartModulator"; }
+    juce::String getName() const override               { return "Global Voice Start Modulator"; }
+    juce::String getDescription() const override        { return "A modulator that connects to a global VoiceStartModulator (eg. Velocity)."; }
+    ModulatorType getModulatorType() const override     { return VoiceStart; }
+
+    float calculateVoiceStartValue (const OrvaEvent&) override;
+};
+
+/** What a global modulator that changes in time says when the note starts, kept for the whole note. */
+class GlobalStaticTimeVariantModulator : public GlobalModulatorOfKind<VoiceStartModulator>
+{
+public:
+    GlobalStaticTimeVariantModulator (MainController*, const juce::String& id, int numVoices, Mode);
+
+    juce::Identifier getType() const override           { return "GlobalStaticTimeVariantModulator"; }
+    juce::String getName() const override               { return "Global Static Time Variant Modulator"; }
+    juce::String getDescription() const override        { return "A voice start modulator that connects to a global TimeVariantModulator (eg. LFO)."; }
+    ModulatorType getModulatorType() const override     { return StaticTimeVariant; }
+
+    float calculateVoiceStartValue (const OrvaEvent&) override;
+};
+
+/** What a global modulator says all the time. */
+class GlobalTimeVariantModulator : public GlobalModulatorOfKind<TimeVariantModulator>
+{
+public:
+    GlobalTimeVariantModulator (MainController*, const juce::String& id, Mode);
+
+    juce::Identifier getType() const override           { return "GlobalTimeVariantModulator"; }
+    juce::String getName() const override               { return "Global Time Variant Modulator"; }
+    juce::String getDescription() const override        { return "A modulator that connects to a global TimeVariantModulator (eg. LFO)."; }
+    ModulatorType getModulatorType() const override     { return TimeVariant; }
+
+    void handleOrvaEvent (const OrvaEvent&) override    {}
+    void calculateBlock (int startValue, int numValues) override;
+};
+
+} // namespace orva

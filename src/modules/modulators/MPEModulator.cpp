@@ -1,0 +1,312 @@
+#include "modules/modulators/MPEModulator.h"
+#include "core/controller/MainController.h"
+#include "core/factory/ValueText.h"
+#include "core/macros/MacroManager.h"
+
+namespace orva
+{
+
+const Attribute MPEModulator::attributes[]
+{
+    { GestureCC,     "GestureCC",     1.0f,   attribute::number<&MPEModulator::gesture> },
+    { SmoothingTime, "SmoothingTime", 200.0f, attribute::number<&MPEModulator::smoothingTime> },
+
+    // An offset from the middle where the chain has a direction
+    { DefaultValue, "DefaultValue", 0.0f, attribute::custom<MPEModulator> ([] (auto& m) { return m.getMode() == GainMode ? m.defaultValue.get() : (m.defaultValue - 0.5f) * 2.0f * m.getUnitFactor(); },
+                                                                           [] (auto& m, float value) { m.setDefaultValue (m.getMode() == GainMode ? value : value / (2.0f * m.getUnitFactor()) + 0.5f); }) },
+
+    { SmoothedIntensity, "SmoothedIntensity", 0.0f, attribute::custom<MPEModulator> ([] (auto& m) { return m.getIntensity() * m.getUnitFactor(); },
+                                                                                     [] (auto& m, float value) { m.setIntensity (value / m.getUnitFactor()); }) }
+};
+
+MPEModulator::MPEModulator (MainController* controller, const juce::String& id, int voices, Mode m)
+    : Modulation (m), EnvelopeModulator (controller, id, voices, m), LookupTableProcessor (controller), gesture (m == GainMode ? Press : Glide)
+{
+    addAttributes (attributes);
+    createStates();
+
+    table.xConverter = valueToMidiText;
+    table.fillLookUpTable();
+    defaultValue = getDefaultOfGesture();
+    clearChannels();
+
+    getMpeData().sendConnectionsChanged();
+    getMpeData().addListener (this);
+    mpeModeChanged (getMpeData().isMpeEnabled());
+}
+
+MPEModulator::~MPEModulator()
+{
+    getMpeData().removeListener (this);
+    getMpeData().removeConnection (this);
+}
+
+MPEData& MPEModulator::getMpeData() const
+{
+    return getMainController()->getMacroManager().getMidiControlAutomationHandler().getMPEData();
+}
+
+//==============================================================================
+/** What users see of an intensity of 1: semitones of an octave, or percent. */
+float MPEModulator::getUnitFactor() const noexcept
+{
+    return getMode() == PitchMode ? 12.0f : getMode() == PanMode ? 100.0f : 1.0f;
+}
+
+float MPEModulator::getDefaultOfGesture() const noexcept
+{
+    return getMode() == PitchMode || gesture == Slide || gesture == Glide ? 0.5f : 0.0f;
+}
+
+void MPEModulator::setDefaultValue (float newValue) noexcept
+{
+    defaultValue = juce::jlimit (0.0f, 1.0f, newValue);
+}
+
+float MPEModulator::getDefaultValue (int index) const
+{
+    switch (index)
+    {
+        case GestureCC:             return getMode() == GainMode ? Press : Glide;
+        case DefaultValue:          return getMode() == PitchMode ? 0.0f : getDefaultOfGesture();
+        case SmoothedIntensity:     return getMode() == GainMode ? 1.0f : 0.0f;
+        default:                    return EnvelopeModulator::getDefaultValue (index);
+    }
+}
+
+void MPEModulator::attributeChanged (int index)
+{
+    if (index == GestureCC)
+    {
+        table.xConverter = gesture == Slide ? valueToPitchWheelText : valueToMidiText;
+        defaultValue = getDefaultOfGesture();
+    }
+
+    if (index == GestureCC || index == Monophonic)
+        mustForgetNotes = true;
+}
+
+void MPEModulator::resetToDefaultSettings()
+{
+    for (const auto index : { GestureCC, SmoothingTime, SmoothedIntensity })
+        setInternalAttribute (index, getDefaultValue (index));
+
+    defaultValue = getDefaultOfGesture();
+    table.reset();
+    sendTableIndexChangeMessage (false, &table, 0.0f);
+    sendChangeMessage();
+}
+
+juce::ValueTree MPEModulator::exportAsValueTree() const
+{
+    auto tree = EnvelopeModulator::exportAsValueTree();
+    tree.setProperty ("Table", table.exportData(), nullptr);
+    return tree;
+}
+
+void MPEModulator::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    EnvelopeModulator::restoreFromValueTree (tree);
+    table.restoreData (tree["Table"]);
+}
+
+//==============================================================================
+void MPEModulator::mpeModeChanged (bool isEnabled)
+{
+    mustForgetNotes = true;
+    setBypassed (! (isEnabled && getMpeData().isConnected (this)), juce::dontSendNotification);
+    sendChangeMessage();
+}
+
+void MPEModulator::mpeModulatorAssigned (MpeModule* modulator, bool wasAssigned)
+{
+    if (modulator != this)
+        return;
+
+    setBypassed (! (getMpeData().isMpeEnabled() && wasAssigned), juce::sendNotification);
+    sendChangeMessage();
+}
+
+//==============================================================================
+template <class Function>
+void MPEModulator::forEachState (Function&& function)
+{
+    for (const auto& state : states)
+        function (static_cast<MPEState&> (*state));
+
+    function (static_cast<MPEState&> (*monophonicState));
+}
+
+void MPEModulator::prepareToPlay (double newSampleRate, int samplesPerBlock)
+{
+    EnvelopeModulator::prepareToPlay (newSampleRate, samplesPerBlock);
+    forEachState ([this] (auto& state) { state.smoother.prepare (getControlRate()); });
+}
+
+void MPEModulator::clearChannels() noexcept
+{
+    channelValues.fill (gesture == Glide ? 0.5f : 0.0f);
+}
+
+void MPEModulator::forgetNotesIfAsked() noexcept
+{
+    if (! mustForgetNotes.exchange (false))
+        return;
+
+    numMonophonicVoices = 0;
+    clearChannels();
+
+    forEachState ([] (auto& state)
+    {
+        state.midiChannel = -1;
+        state.followsGesture = false;
+    });
+}
+
+/** The value of an event that belongs to the gesture, from 0 to 1. */
+std::optional<float> MPEModulator::readGesture (const OrvaEvent& event) const noexcept
+{
+    const auto fromMidi = [] (int value) { return juce::jmin (1.0f, static_cast<float> (value) / 127.0f); };
+
+    switch (gesture)
+    {
+        case Press:     if (event.isAftertouch())           return fromMidi (event.getAftertouchValue()); break;
+        case Slide:     if (event.isControllerOfType (74))  return fromMidi (event.getControllerValue()); break;
+        case Glide:     if (event.isPitchBend())            return juce::jlimit (0.0f, 1.0f, static_cast<float> (event.getPitchBendValue() - 8192) / 4096.0f + 0.5f); break;
+        case Lift:      if (event.isNoteOff())              return fromMidi (event.getVelocity()); break;
+        default:        break;
+    }
+
+    return {};
+}
+
+/** The strongest of all channels, which for a glide is the farthest from the middle. */
+float MPEModulator::combineChannels (int midiChannel, float value) noexcept
+{
+    if (gesture == Lift)
+        return 1.0f;
+
+    channelValues[static_cast<size_t> (midiChannel - 1)] = value;
+    const auto centre = gesture == Glide ? 0.5f : 0.0f;
+
+    return *std::max_element (channelValues.rbegin(), channelValues.rend(), [=] (float a, float b) { return std::abs (a - centre) < std::abs (b - centre); });
+}
+
+void MPEModulator::handleOrvaEvent (const OrvaEvent& event)
+{
+    EnvelopeModulator::handleOrvaEvent (event);
+    forgetNotesIfAsked();
+
+    if (event.isNoteOn())
+    {
+        lastNoteOnChannel = event.getChannel();
+        strokeValue = juce::jmin (1.0f, event.getFloatVelocity());
+
+        if (gesture == Stroke)
+        {
+            sendTableIndexChangeMessage (false, &table, strokeValue);
+            strokeValue = table.getInterpolatedValue (strokeValue * table.getTableSize());
+        }
+
+        return;
+    }
+
+    const auto gestureValue = readGesture (event);
+
+    if (! gestureValue.has_value() || event.getChannel() < 1 || event.getChannel() > numChannels)
+        return;
+
+    const auto value = isMonophonic() ? combineChannels (event.getChannel(), *gestureValue) : *gestureValue;
+    const auto target = table.getInterpolatedValue (value * table.getTableSize());
+    auto isShown = false;
+
+    const auto follow = [&] (MPEState& state)
+    {
+        if (! state.followsGesture || (! isMonophonic() && state.midiChannel != event.getChannel()))
+            return;
+
+        state.target = target;
+        isShown = isShown || isMonophonic() || state.index == lastStartedVoice;
+    };
+
+    if (isMonophonic())
+        follow (static_cast<MPEState&> (*monophonicState));
+    else
+        for (const auto& state : states)
+            follow (static_cast<MPEState&> (*state));
+
+    if (isShown)
+        sendTableIndexChangeMessage (false, &table, value);
+}
+
+//==============================================================================
+float MPEModulator::startVoice (int voiceIndex)
+{
+    forgetNotesIfAsked();
+
+    auto& state = getMpeState (voiceIndex);
+    const auto startValue = gesture == Press ? defaultValue * strokeValue : defaultValue.get();
+    const auto isFirst = ! isMonophonic() || numMonophonicVoices++ == 0;
+
+    if (isFirst || isRetriggering())
+    {
+        state.smoother.reset (startValue);
+        state.target = isFirst && gesture == Stroke ? strokeValue : startValue;
+        state.lastValue = smoothingTime > 0.0f ? startValue : state.target;
+    }
+
+    state.midiChannel = lastNoteOnChannel;
+    state.followsGesture = true;
+    state.endsAtZero = false;
+    return startValue;
+}
+
+void MPEModulator::stopVoice (int voiceIndex)
+{
+    if (isMonophonic())
+        return;
+
+    auto& state = getMpeState (voiceIndex);
+    state.followsGesture = false;
+    state.endsAtZero = state.target == 0.0f;
+}
+
+void MPEModulator::reset (int voiceIndex)
+{
+    auto& state = getMpeState (voiceIndex);
+
+    if (isMonophonic())
+    {
+        numMonophonicVoices = juce::jmax (0, numMonophonicVoices - 1);
+
+        if (numMonophonicVoices > 0)
+            return;
+
+        state.target = 0.0f;
+        clearChannels();
+    }
+
+    state.midiChannel = -1;
+    state.followsGesture = false;
+}
+
+bool MPEModulator::isPlaying (int voiceIndex) const
+{
+    if (isMonophonic() || getIntensity() < 1.0f)
+        return true;
+
+    const auto& state = getMpeState (voiceIndex);
+    return ! (state.endsAtZero && state.lastValue == 0.0f);
+}
+
+void MPEModulator::calculateBlock (int startValue, int numValues)
+{
+    auto& state = getMpeState (currentVoice);
+    auto* values = getCalculatedValues() + startValue;
+
+    state.smoother.setTime (smoothingTime);
+    state.smoother.fill (values, numValues, state.target);
+    state.lastValue = values[numValues - 1];
+}
+
+} // namespace orva
