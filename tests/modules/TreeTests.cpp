@@ -2,6 +2,7 @@
 #include "core/data/LookupTableProcessor.h"
 #include "core/factory/ModuleFactories.h"
 #include "core/factory/ModuleRegistry.h"
+#include "core/macros/MacroManager.h"
 #include "modules/Modules.h"
 #include "tests/core/TestModules.h"
 #include "tests/support/HeadlessInstance.h"
@@ -19,6 +20,10 @@ namespace
 
         if (auto* modulation = dynamic_cast<Modulation*> (&module))
             modulation->setIntensity (0.25f * static_cast<float> (random.nextInt (5)));
+
+        // The others go back to their defaults.
+        if (auto* mpe = dynamic_cast<MpeModule*> (&module))
+            module.getMainController()->getMacroManager().getMidiControlAutomationHandler().getMPEData().addConnection (mpe);
 
         if (auto* tables = dynamic_cast<LookupTableProcessor*> (&module))
         {
