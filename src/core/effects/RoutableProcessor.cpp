@@ -4,14 +4,23 @@
 namespace orva
 {
 
-RoutableProcessor::RoutableProcessor (Processor& self) : matrix (*this, self)
+RoutableProcessor::RoutableProcessor (Processor* self) : matrix (*this, self)
 {
     matrix.resetToDefault();
 }
 
-RoutableProcessor::MatrixData::MatrixData (RoutableProcessor& o, Processor& self) : owner (o), ownerProcessor (self)
+RoutableProcessor::MatrixData::MatrixData (RoutableProcessor& o, Processor* self) : owner (o), ownerProcessor (self)
 {
-    enablePooledUpdate (&self.getMainController()->getUIUpdater());
+    if (self != nullptr)
+        enablePooledUpdate (&self->getMainController()->getUIUpdater());
+}
+
+std::optional<juce::ScopedLock> RoutableProcessor::MatrixData::lockAudio() const
+{
+    if (ownerProcessor == nullptr)
+        return std::nullopt;
+
+    return std::optional<juce::ScopedLock> (std::in_place, ownerProcessor->getMainController()->getLock());
 }
 
 void RoutableProcessor::MatrixData::resetToDefault()
@@ -40,7 +49,7 @@ int RoutableProcessor::MatrixData::countConnections() const noexcept
 
 bool RoutableProcessor::MatrixData::addConnection (int sourceChannel, int destinationChannel)
 {
-    const juce::ScopedLock audioLock (ownerProcessor.getMainController()->getLock());
+    const auto audioLock = lockAudio();
 
     if (! areInRange (sourceChannel, destinationChannel))
         return false;
@@ -59,7 +68,7 @@ bool RoutableProcessor::MatrixData::addConnection (int sourceChannel, int destin
 
 bool RoutableProcessor::MatrixData::removeConnection (int sourceChannel, int destinationChannel)
 {
-    const juce::ScopedLock audioLock (ownerProcessor.getMainController()->getLock());
+    const auto audioLock = lockAudio();
 
     if (! areInRange (sourceChannel, destinationChannel))
         return false;
@@ -89,7 +98,7 @@ void RoutableProcessor::MatrixData::setNumSourceChannels (int numChannels, juce:
     if (numChannels == numSourceChannels)
         return;
 
-    const juce::ScopedLock audioLock (ownerProcessor.getMainController()->getLock());
+    const auto audioLock = lockAudio();
     numSourceChannels = numChannels;
     routingHasChanged();
 
@@ -103,7 +112,7 @@ void RoutableProcessor::MatrixData::setNumDestinationChannels (int numChannels, 
 
     if (numChannels != numDestinationChannels)
     {
-        const juce::ScopedLock audioLock (ownerProcessor.getMainController()->getLock());
+        const auto audioLock = lockAudio();
         numDestinationChannels = numChannels;
         routingHasChanged();
     }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include "core/tree/Processor.h"
 
 namespace orva
@@ -13,7 +14,11 @@ public:
     static constexpr int maxChannels = 16;
 
     /** The module is the object itself, seen as a processor. */
-    explicit RoutableProcessor (Processor& self);
+    explicit RoutableProcessor (Processor& self)    : RoutableProcessor (&self) {}
+
+    /** For what is no module: it has a lock of its own, and the audio lock isn't taken. */
+    RoutableProcessor()                             : RoutableProcessor (nullptr) {}
+
     virtual ~RoutableProcessor() = default;
 
     /** The number of source channels changed; the audio lock is held. */
@@ -28,7 +33,7 @@ public:
                        public SafeChangeBroadcaster
     {
     public:
-        MatrixData (RoutableProcessor& owner, Processor& ownerProcessor);
+        MatrixData (RoutableProcessor& owner, Processor* ownerProcessor);
 
         /** Channel i goes to channel i for the first two, all others nowhere. */
         void resetToDefault();
@@ -67,13 +72,14 @@ public:
         void restoreFromValueTree (const juce::ValueTree&) override;
 
     private:
+        std::optional<juce::ScopedLock> lockAudio() const;
         void routingHasChanged();
         void refreshStereoPair() noexcept;
         int countConnections() const noexcept;
         bool areInRange (int sourceChannel, int destinationChannel) const noexcept;
 
         RoutableProcessor& owner;
-        Processor& ownerProcessor;
+        Processor* const ownerProcessor;    // may be none
         int connectionLimit = 0;
         Relaxed<int> numSourceChannels { 2 }, numDestinationChannels { 2 };
         std::array<Relaxed<int>, maxChannels> connections, sends;
@@ -88,6 +94,8 @@ public:
     Relaxed<int> leftDestinationChannel { -1 }, rightDestinationChannel { -1 };
 
 private:
+    explicit RoutableProcessor (Processor* self);
+
     MatrixData matrix;
 };
 

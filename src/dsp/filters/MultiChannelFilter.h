@@ -53,11 +53,13 @@ public:
         restart();
     }
 
-    /** The index of one of the algorithm's modes. */
-    void setType (int mode) noexcept
+    /** The index of one of the algorithm's modes. True when it is another one than before. */
+    bool setType (int mode) noexcept
     {
-        dirty = dirty || mode != settings.mode;
+        const auto isOther = mode != settings.mode;
+        dirty = dirty || isOther;
         settings.mode = mode;
+        return isOther;
     }
 
     void setFrequency (double hertz) noexcept   { frequency.set (limitFrequency (hertz)); }
@@ -76,6 +78,9 @@ public:
         if constexpr (requires (T& t) { t.clear(); })
             algorithm.clear();
     }
+
+    /** Forgets what sounded, also where that survives a reset. */
+    void clear() noexcept    { states.fill ({}); }
 
     /** Takes one smoothing step and computes the coefficients for it. */
     void applyModulation (const FilterRenderData& data) noexcept

@@ -89,7 +89,7 @@ void AudioFileNodeBase::useContent()
 {
     Playing next { chosenFile, chosenFile != nullptr ? chosenFile->getBuffer() : AudioData::Ptr (new AudioData()) };
     const auto reference = next.data->reference;
-    const auto install = prepareAudioData (*next.data);
+    const auto install = prepareAudioData (next.data);
 
     {
         const NetworkLock::ScopedLockType sl (node->getLink().networkLock);

@@ -49,7 +49,7 @@ protected:
 
     /** Called without any lock of the graph or the instance, before `getAudioData` gives the new file: for what has to be computed
         from it. The function that it returns is called with the network lock held, in the moment of the change: it may only swap. */
-    virtual std::function<void()> prepareAudioData (const AudioData&)    { return {}; }
+    virtual std::function<void()> prepareAudioData (const AudioData::Ptr&)    { return {}; }
 
 private:
     struct Playing

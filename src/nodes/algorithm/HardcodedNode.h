@@ -19,6 +19,12 @@ class HardcodedNode : public RestorableNode
 public:
     void registerNode (OrvaDspBase& inner, const juce::String& id)    { nodes.push_back ({ &inner, id }); }
 
+    OrvaDspBase* findNode (const juce::String& id) const
+    {
+        const auto found = std::find_if (nodes.begin(), nodes.end(), [&id] (const auto& node) { return node.id == id; });
+        return found != nodes.end() ? found->algorithm : nullptr;
+    }
+
     /** Empty for an algorithm that isn't registered yet. */
     juce::String getNodeId (const OrvaDspBase* inner) const
     {

@@ -6,4 +6,7 @@
 namespace scriptnode::filters
 {
 
+NodeForms getConvolution();
+NodeForms getFir();
+
 } // namespace scriptnode::filters

@@ -9,11 +9,11 @@ const NodeFactory& getRoutingFactory()
     using namespace routing;
 
     static const NodeFactory factory ("routing", std::array<NodeFactory::Row, 5> {{
-        { "send" },
-        { "receive" },
-        { "ms_encode" },
-        { "ms_decode" },
-        { "matrix" } }});
+        { "send", getSend },
+        { "receive", getReceive },
+        { "ms_encode", getMsEncoder },
+        { "ms_decode", getMsDecoder },
+        { "matrix", getMatrix } }});
 
     return factory;
 }

@@ -6,4 +6,10 @@
 namespace scriptnode::routing
 {
 
+NodeForms getSend();
+NodeForms getReceive();
+NodeForms getMsEncoder();
+NodeForms getMsDecoder();
+NodeForms getMatrix();
+
 } // namespace scriptnode::routing

@@ -15,6 +15,11 @@ const var paths =
 
     "fx.sampleandhold", "fx.bitcrush", "fx.haas", "fx.phase_delay", "fx.reverb",
 
+    "routing.send", "routing.receive", "routing.ms_encode", "routing.ms_decode", "routing.matrix",
+
+    "filters.one_pole", "filters.svf", "filters.svf_eq", "filters.biquad", "filters.ladder", "filters.ring_mod", "filters.moog", "filters.allpass",
+    "filters.linkwitzriley", "filters.convolution", "filters.fir",
+
     "dynamics.gate", "dynamics.comp", "dynamics.limiter", "dynamics.envelope_follower",
 
     // Roots and powers need what isn't below 0

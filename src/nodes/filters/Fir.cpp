@@ -1,0 +1,88 @@
+#include "nodes/filters/Fir.h"
+#include "nodes/algorithm/OrvaDspNodeBase.h"
+#include "nodes/filters/FiltersNodes.h"
+
+namespace scriptnode::filters
+{
+
+template <int NV>
+std::function<void()> fir_impl<NV>::prepareAudioData (const AudioData::Ptr& data)
+{
+    if (data->isEmpty() || data->getNumSamples() == 0)
+        return {};
+
+    Impulse next;
+    next.numTaps = juce::jmin (maxNumTaps, data->getNumSamples());
+
+    for (size_t i = 0; i < next.channels.size(); ++i)
+        std::copy_n (data->getReadPointer (juce::jmin (i, data->channels.size() - 1)), next.numTaps, next.channels[i].begin());
+
+    return [this, next]
+    {
+        impulse = next;
+
+        for (auto& history : histories.getAll())
+            history = {};
+    };
+}
+
+template <int NV>
+void fir_impl<NV>::prepare (const PrepareSpecs& specs)
+{
+    histories.prepare (specs);
+
+    for (auto& history : histories.getAll())
+        history = {};
+}
+
+template <int NV>
+void fir_impl<NV>::reset() noexcept
+{
+    for (auto& history : histories.getChanged())
+        history = {};
+}
+
+template <int NV>
+void fir_impl<NV>::filter (float* samples, int numSamples, size_t channel) noexcept
+{
+    auto& history = histories.get()[channel];
+    constexpr auto numBefore = static_cast<int> (std::tuple_size_v<History>);
+    std::array<float, numBefore + maxNumTaps> line;
+
+    for (int start = 0; start < numSamples; start += maxNumTaps)
+    {
+        const auto num = juce::jmin (maxNumTaps, numSamples - start);
+        auto* output = samples + start;
+        auto* input = std::copy (history.begin(), history.end(), line.begin());
+
+        juce::FloatVectorOperations::copy (input, output, num);
+        juce::FloatVectorOperations::clear (output, num);
+
+        for (int tap = 0; tap < impulse.numTaps; ++tap)
+            juce::FloatVectorOperations::addWithMultiply (output, input - tap, impulse.channels[channel][static_cast<size_t> (tap)], num);
+
+        std::copy_n (line.begin() + num, numBefore, history.begin());
+    }
+}
+
+template <int NV>
+void fir_impl<NV>::process (ProcessData& block) noexcept
+{
+    if (impulse.numTaps > 0)
+        for (int i = 0; i < juce::jmin (2, block.numChannels); ++i)
+            filter (block.data[i], block.size, static_cast<size_t> (i));
+}
+
+template <int NV>
+void fir_impl<NV>::processFrame (float* frame, int numChannels) noexcept
+{
+    FrameBlock block (frame, numChannels);
+    process (block);
+}
+
+template class fir_impl<1>;
+template class fir_impl<numPolyVoices>;
+
+NodeForms getFir()    { return makeForms<fir_impl<1>, fir_impl<numPolyVoices>>(); }
+
+} // namespace scriptnode::filters

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "nodes/algorithm/AudioFileNodeBase.h"
+
+namespace scriptnode::filters
+{
+
+/** Filters the first two channels with the first samples of an audio file. Until there is one they pass. */
+template <int NV>
+class fir_impl : public AudioFileNodeBase
+{
+public:
+    static constexpr bool isPolyphonic = NV > 1;
+    static constexpr int maxNumTaps = 128;
+
+    int getExtraWidth() const override     { return 256; }
+    int getExtraHeight() const override    { return 100; }
+
+    void prepare (const PrepareSpecs&);
+    void reset() noexcept;
+    void process (ProcessData&) noexcept;
+    void processFrame (float* frame, int numChannels) noexcept;
+
+private:
+    /** A file without samples changes nothing. */
+    std::function<void()> prepareAudioData (const AudioData::Ptr&) override;
+
+    void filter (float* samples, int numSamples, size_t channel) noexcept;
+
+    struct Impulse
+    {
+        int numTaps = 0;
+        std::array<std::array<float, maxNumTaps>, 2> channels {};
+    };
+
+    /** The last input samples, the latest at the end. */
+    using History = std::array<float, maxNumTaps - 1>;
+
+    Impulse impulse;
+    VoiceData<std::array<History, 2>, NV> histories;
+};
+
+} // namespace scriptnode::filters

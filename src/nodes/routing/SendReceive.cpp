@@ -1,0 +1,151 @@
+#include "nodes/routing/SendReceive.h"
+#include "base/data/FloatSanitizers.h"
+#include "nodes/algorithm/HardcodedNode.h"
+#include "nodes/algorithm/OrvaDspNodeBase.h"
+#include "nodes/network/DspNetwork.h"
+#include "nodes/routing/RoutingNodes.h"
+
+namespace scriptnode::routing
+{
+
+/** Without a graph nobody else is there. */
+template <typename Function>
+static void callWithNetworkLock (NodeBase* node, Function&& function)
+{
+    if (node == nullptr)
+        return function();
+
+    const NetworkLock::ScopedLockType lock (node->getLink().networkLock);
+    function();
+}
+
+//==============================================================================
+ReceiveNode::ReceiveNode() : colour (0xff000000 | static_cast<juce::uint32> (juce::Random().nextInt (0x1000000))) {}
+
+ReceiveNode::~ReceiveNode()
+{
+    callWithNetworkLock (node, [this] { masterReference.clear(); });
+}
+
+void ReceiveNode::createParameters (ParameterList& list)
+{
+    list.add ({ "Feedback", { 0.0, 1.0, 0.01 }, 0.0, [this] (double v) { setFeedback (v); } });
+    addToSignal.initialise();
+}
+
+void ReceiveNode::initialise (NodeBase& n)
+{
+    node = &n;
+    addToSignal.initialise (node, this);
+}
+
+void ReceiveNode::prepare (const PrepareSpecs& specs)
+{
+    received.setSize (specs.numChannels, specs.blockSize);
+    reset();
+}
+
+size_t ReceiveNode::getNumBytesFor (const PrepareSpecs& specs) const noexcept
+{
+    return sizeof (float) * static_cast<size_t> (specs.numChannels) * static_cast<size_t> (specs.blockSize);
+}
+
+void ReceiveNode::reset() noexcept
+{
+    received.clear();
+    receivedFrame.fill (0.0f);
+}
+
+void ReceiveNode::process (ProcessData& block) noexcept
+{
+    if (! hasSend)
+        return;
+
+    if (! addToSignal.get())
+        block.clear();
+
+    const auto num = juce::jmin (block.size, received.getNumSamples());
+
+    for (int i = 0; i < juce::jmin (block.numChannels, received.getNumChannels()); ++i)
+        juce::FloatVectorOperations::addWithMultiply (block.data[i], received.getReadPointer (i), gain, num);
+}
+
+void ReceiveNode::processFrame (float* frame, int numChannels) noexcept
+{
+    const auto isAdded = addToSignal.get();
+
+    for (int i = 0; i < numChannels; ++i)
+        frame[i] = (isAdded ? frame[i] : 0.0f) + receivedFrame[static_cast<size_t> (i)] * gain;
+}
+
+//==============================================================================
+void SendNode::initialise (NodeBase& n)
+{
+    node = &n;
+    connection.initialise (node, this);
+}
+
+/** Inside a compound node the names are those of its own algorithms. */
+OrvaDspBase* SendNode::find (const juce::String& id) const
+{
+    if (node == nullptr)
+        return nullptr;
+
+    if (const auto* outer = node->getAsHardcodedNode())
+        return outer->findNode (id);
+
+    const auto* network = node->getNetwork();
+    auto* found = network != nullptr ? dynamic_cast<WrapperNode*> (network->getNodeWithId (id).get()) : nullptr;
+    return found != nullptr ? &found->getAlgorithm() : nullptr;
+}
+
+void SendNode::connectTo (OrvaDspBase* algorithm)
+{
+    callWithNetworkLock (node, [&]
+    {
+        if (target != nullptr)
+            target->hasSend = false;
+
+        target = dynamic_cast<ReceiveNode*> (algorithm);
+
+        if (target != nullptr)
+            target->hasSend = true;
+    });
+}
+
+juce::Colour SendNode::getColour() const
+{
+    auto colour = juce::Colour();
+    callWithNetworkLock (node, [&] { colour = target != nullptr ? target->getColour() : colour; });
+    return colour;
+}
+
+void SendNode::process (ProcessData& block) noexcept
+{
+    if (target == nullptr)
+        return;
+
+    auto& buffer = target->received;
+    const auto num = juce::jmin (block.size, buffer.getNumSamples());
+
+    for (int i = 0; i < juce::jmin (block.numChannels, buffer.getNumChannels()); ++i)
+    {
+        // What is no number would go round a feedback path for ever
+        if (FloatSanitizers::areFinite (block.data[i], num))
+            buffer.copyFrom (i, 0, block.data[i], num);
+        else
+            buffer.clear (i, 0, num);
+    }
+}
+
+void SendNode::processFrame (float* frame, int numChannels) noexcept
+{
+    if (target != nullptr)
+        for (int i = 0; i < numChannels; ++i)
+            target->receivedFrame[static_cast<size_t> (i)] = std::isfinite (frame[i]) ? frame[i] : 0.0f;
+}
+
+NodeForms getSend()       { return makeForms<SendNode, void, BypassTime::Fixed>(); }
+NodeForms getReceive()    { return makeForms<ReceiveNode, void, BypassTime::Fixed>(); }
+
+} // namespace scriptnode::routing

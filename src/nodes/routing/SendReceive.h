@@ -1,0 +1,92 @@
+#pragma once
+
+#include "nodes/algorithm/NodeProperty.h"
+#include "nodes/algorithm/OrvaDspBase.h"
+
+namespace scriptnode::routing
+{
+
+/** What displays show of both ends of a connection: the receiving end's colour. */
+class SendBase
+{
+public:
+    virtual ~SendBase() = default;
+    virtual juce::Colour getColour() const = 0;
+    virtual bool isConnected() const = 0;
+};
+
+/** Adds what a send node has sent. It keeps that until the next block comes: so a receive that stands before its send is a feedback
+    path of one block, or of one sample within a frame container. */
+class ReceiveNode : public OrvaDspBase,
+                    public SendBase
+{
+public:
+    ReceiveNode();
+    ~ReceiveNode() override;
+
+    /** A factor from 0 to 1. */
+    void setFeedback (double newGain)              { gain = static_cast<float> (juce::jlimit (0.0, 1.0, newGain)); }
+
+    void createParameters (ParameterList&) override;
+    void initialise (NodeBase&) override;
+    int getExtraHeight() const override            { return 5; }
+
+    void prepare (const PrepareSpecs&);
+    size_t getNumBytesFor (const PrepareSpecs& specs) const noexcept;
+    void reset() noexcept;
+    void process (ProcessData&) noexcept;
+    void processFrame (float* frame, int numChannels) noexcept;
+
+    juce::Colour getColour() const override        { return colour; }
+    bool isConnected() const override              { return hasSend; }
+
+    /** False: what was received replaces the signal. */
+    NodePropertyT<bool> addToSignal { "AddToSignal", true };
+
+private:
+    friend class SendNode;
+
+    const juce::Colour colour;
+    NodeBase* node = nullptr;
+    Relaxed<bool> hasSend { false };
+    Relaxed<float> gain { 0.0f };
+    juce::AudioBuffer<float> received;
+    std::array<float, maxChannels> receivedFrame {};
+
+    JUCE_DECLARE_WEAK_REFERENCEABLE (ReceiveNode)
+};
+
+/** Copies its signal into the receive node that its property "Connection" names. */
+class SendNode : public OrvaDspBase,
+                 public SendBase
+{
+public:
+    ~SendNode() override                           { connectTo (nullptr); }
+
+    /** None, or anything that is no receive node, ends the connection. */
+    void connectTo (OrvaDspBase*);
+
+    void createParameters (ParameterList&) override    { connection.initialise(); }
+    void initialise (NodeBase&) override;
+    int getExtraWidth() const override             { return 64; }
+    int getExtraHeight() const override            { return 5; }
+
+    /** In a stored graph the receive may come after its send. */
+    bool needsReinitialisation() const override    { return ! isConnected(); }
+
+    void process (ProcessData&) noexcept;
+    void processFrame (float* frame, int numChannels) noexcept;
+
+    juce::Colour getColour() const override;
+    bool isConnected() const override              { return getColour().isOpaque(); }
+
+    NodePropertyT<juce::String> connection { "Connection", {}, [this] (const juce::var& id) { connectTo (find (id.toString())); } };
+
+private:
+    OrvaDspBase* find (const juce::String& id) const;
+
+    NodeBase* node = nullptr;
+    juce::WeakReference<ReceiveNode> target;    // changes with the network lock held, also when the receive goes
+};
+
+} // namespace scriptnode::routing
