@@ -3,14 +3,15 @@
 namespace orva
 {
 
-bool replaceFileWithText (const juce::File& file, const juce::String& text)
+template <typename Write>
+static bool replaceFile (const juce::File& file, Write&& write)
 {
     const juce::TemporaryFile unfinished (file, juce::TemporaryFile::useHiddenFile);
 
     {
         juce::FileOutputStream output (unfinished.getFile());
 
-        if (! output.openedOk() || ! output.writeText (text, false, false, "\r\n"))
+        if (! output.openedOk() || ! write (output))
             return false;
 
         output.flush();     // onto the disk, before the old file goes
@@ -21,6 +22,16 @@ bool replaceFileWithText (const juce::File& file, const juce::String& text)
     }
 
     return unfinished.overwriteTargetFileWithTemporary();
+}
+
+bool replaceFileWithText (const juce::File& file, const juce::String& text)
+{
+    return replaceFile (file, [&] (juce::OutputStream& output) { return output.writeText (text, false, false, "\r\n"); });
+}
+
+bool replaceFileWithData (const juce::File& file, const void* data, size_t numBytes)
+{
+    return replaceFile (file, [&] (juce::OutputStream& output) { return output.write (data, numBytes); });
 }
 
 } // namespace orva

@@ -9,4 +9,7 @@ namespace orva
     one, where juce::File::replaceWithText would take half of the text for the whole. Lines end with CR and LF. */
 bool replaceFileWithText (const juce::File&, const juce::String& text);
 
+/** The same with bytes. */
+bool replaceFileWithData (const juce::File&, const void* data, size_t numBytes);
+
 } // namespace orva

@@ -9,22 +9,32 @@ namespace
 {
     using Path = std::filesystem::path;
 
-    void addFiles (const juce::File& folder, const juce::String& wildcards, std::vector<Path>& parents, juce::Array<juce::File>& files)
+    bool visit (const juce::File& folder, std::vector<Path>& parents, const std::function<bool (const juce::File&)>& function)
     {
         std::error_code error;
         const auto place = std::filesystem::canonical (folder.getFullPathName().toStdString(), error);
 
         if (error || std::find (parents.begin(), parents.end(), place) != parents.end())
-            return;
+            return true;
+
+        if (! function (folder))
+            return false;
 
         parents.push_back (place);
-        files.addArray (folder.findChildFiles (juce::File::findFiles, false, wildcards));
 
         for (const auto& child : folder.findChildFiles (juce::File::findDirectories, false))
-            addFiles (child, wildcards, parents, files);
+            if (! visit (child, parents, function))
+                return false;
 
         parents.pop_back();
+        return true;
     }
+}
+
+bool forEachFolder (const juce::File& folder, const std::function<bool (const juce::File&)>& function)
+{
+    std::vector<Path> parents;
+    return visit (folder, parents, function);
 }
 
 juce::Array<juce::File> findFiles (const juce::File& folder, bool recursive, const juce::String& wildcards)
@@ -33,8 +43,13 @@ juce::Array<juce::File> findFiles (const juce::File& folder, bool recursive, con
         return folder.findChildFiles (juce::File::findFiles, false, wildcards);
 
     juce::Array<juce::File> files;
-    std::vector<Path> parents;
-    addFiles (folder, wildcards, parents, files);
+
+    forEachFolder (folder, [&] (const juce::File& f)
+    {
+        files.addArray (f.findChildFiles (juce::File::findFiles, false, wildcards));
+        return true;
+    });
+
     return files;
 }
 

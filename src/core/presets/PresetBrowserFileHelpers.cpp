@@ -8,13 +8,29 @@
 namespace orva
 {
 
-/** The text of an attribute, without the cost of parsing the file. */
-static juce::String findAttribute (const juce::File& preset, const juce::String& name)
+static juce::String load (const juce::File& preset)
 {
-    if (! preset.existsAsFile())
-        return {};
+    return preset.existsAsFile() ? preset.loadFileAsString() : juce::String();
+}
 
-    return preset.loadFileAsString().fromFirstOccurrenceOf (name + "=\"", false, false).upToFirstOccurrenceOf ("\"", false, false);
+/** As it stands there, without the cost of parsing the file. */
+static juce::String findAttribute (const juce::String& fileContent, const char* name)
+{
+    return fileContent.fromFirstOccurrenceOf (juce::String (name) + "=\"", false, false).upToFirstOccurrenceOf ("\"", false, false);
+}
+
+static juce::StringArray split (const juce::String& attribute)
+{
+    return juce::StringArray::fromTokens (attribute, ";", {});
+}
+
+static juce::String decode (const juce::String& attribute)
+{
+    if (! attribute.containsChar ('&'))
+        return attribute;
+
+    const auto xml = checked::parseXml ("<Text value=\"" + attribute + "\"/>");
+    return xml != nullptr ? xml->getStringAttribute ("value") : attribute;
 }
 
 static std::unique_ptr<juce::XmlElement> parse (const juce::File& preset)
@@ -22,23 +38,34 @@ static std::unique_ptr<juce::XmlElement> parse (const juce::File& preset)
     return preset.existsAsFile() ? checked::parseXml (preset.loadFileAsString()) : nullptr;
 }
 
-static void writeAttribute (const juce::File& preset, const juce::Identifier& name, const juce::String& value)
+static bool writeAttribute (const juce::File& preset, const juce::Identifier& name, const juce::String& value)
 {
-    if (const auto xml = parse (preset))
-    {
-        xml->setAttribute (name, value);
-        PresetBrowserFileHelpers::writePreset (preset, *xml);
-    }
+    const auto xml = parse (preset);
+
+    if (xml == nullptr)
+        return false;
+
+    xml->setAttribute (name, value);
+    return PresetBrowserFileHelpers::writePreset (preset, *xml);
 }
 
 juce::StringArray PresetBrowserFileHelpers::getTags (const juce::File& preset)
 {
-    return juce::StringArray::fromTokens (findAttribute (preset, "Tags"), ";", {});
+    return split (findAttribute (load (preset), "Tags"));
 }
 
-void PresetBrowserFileHelpers::writeTags (const juce::File& preset, const juce::StringArray& tags)
+PresetBrowserFileHelpers::Details PresetBrowserFileHelpers::readDetails (const juce::File& preset)
 {
-    writeAttribute (preset, "Tags", tags.joinIntoString (";"));
+    const auto content = load (preset);
+    Details details { split (decode (findAttribute (content, "Tags"))), split (decode (findAttribute (content, "RequiredExpansions"))) };
+    details.tags.removeEmptyStrings();
+    details.requiredExpansions.removeEmptyStrings();
+    return details;
+}
+
+bool PresetBrowserFileHelpers::writeTags (const juce::File& preset, const juce::StringArray& tags)
+{
+    return writeAttribute (preset, "Tags", tags.joinIntoString (";"));
 }
 
 juce::String PresetBrowserFileHelpers::getNotes (const juce::File& preset)
@@ -47,9 +74,9 @@ juce::String PresetBrowserFileHelpers::getNotes (const juce::File& preset)
     return xml != nullptr ? xml->getStringAttribute ("Notes") : juce::String();
 }
 
-void PresetBrowserFileHelpers::writeNotes (const juce::File& preset, const juce::String& notes)
+bool PresetBrowserFileHelpers::writeNotes (const juce::File& preset, const juce::String& notes)
 {
-    writeAttribute (preset, "Notes", notes);
+    return writeAttribute (preset, "Notes", notes);
 }
 
 bool PresetBrowserFileHelpers::writePreset (const juce::File& file, const juce::XmlElement& xml)
@@ -58,29 +85,33 @@ bool PresetBrowserFileHelpers::writePreset (const juce::File& file, const juce::
 }
 
 //==============================================================================
-static bool hasAllExpansions (MainController* controller, const juce::File& file)
+bool PresetBrowserFileHelpers::isVisiblePreset (const juce::File& file)
 {
-    auto* expansions = controller != nullptr ? &controller->getExpansionHandler() : nullptr;
+    return file.getFileExtension() == extension && ! file.getFileName().startsWithChar ('.');
+}
 
-    if (expansions == nullptr || expansions->getNumExpansions() == 0 || file.isDirectory())
-        return true;
-
-    auto missing = juce::StringArray::fromTokens (findAttribute (file, "RequiredExpansions"), ";", {});
+bool PresetBrowserFileHelpers::hasAllExpansions (MainController* controller, juce::StringArray missing)
+{
+    const auto& expansions = controller->getExpansionHandler();
     missing.removeEmptyStrings (true);
 
-    for (int i = 0; i < expansions->getNumExpansions(); ++i)
-        if (const auto* expansion = expansions->getExpansion (i))
+    for (int i = 0; i < expansions.getNumExpansions(); ++i)
+        if (const auto* expansion = expansions.getExpansion (i))
             missing.removeString (expansion->getName());
 
-    return missing.isEmpty();
+    return missing.isEmpty() || expansions.getNumExpansions() == 0;
 }
 
 void PresetBrowserFileHelpers::checkRequiredExpansions (MainController* controller, juce::Array<juce::File>& files)
 {
-    files.removeIf ([controller] (const juce::File& file)
+    const auto needsExpansions = controller != nullptr && controller->getExpansionHandler().getNumExpansions() > 0;
+
+    files.removeIf ([&] (const juce::File& file)
     {
-        const auto isVisible = file.isDirectory() || (file.getFileExtension() == extension && ! file.isHidden() && ! file.getFileName().startsWithChar ('.'));
-        return ! isVisible || ! hasAllExpansions (controller, file);
+        if (file.isDirectory())
+            return false;
+
+        return ! isVisiblePreset (file) || (needsExpansions && ! hasAllExpansions (controller, split (findAttribute (load (file), "RequiredExpansions"))));
     });
 }
 

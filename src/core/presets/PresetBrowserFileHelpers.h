@@ -9,17 +9,31 @@ class MainController;
 
 /** What is read and written of preset files without loading them into the instrument. Message thread.
 
-    A file that is missing or damaged gives empty results, and is not written to. */
+    A file that is missing or damaged gives empty results, and is not written to: writing returns false then. */
 struct PresetBrowserFileHelpers
 {
     static constexpr const char* extension = ".preset";
 
     /** As they stand in the file: special characters are those of XML. */
     static juce::StringArray getTags (const juce::File& preset);
-    static void writeTags (const juce::File& preset, const juce::StringArray& tags);
+    static bool writeTags (const juce::File& preset, const juce::StringArray& tags);
 
     static juce::String getNotes (const juce::File& preset);
-    static void writeNotes (const juce::File& preset, const juce::String& notes);
+    static bool writeNotes (const juce::File& preset, const juce::String& notes);
+
+    struct Details
+    {
+        juce::StringArray tags, requiredExpansions;
+    };
+
+    /** As a person wrote them. */
+    static Details readDetails (const juce::File& preset);
+
+    /** By its name: files that begin with a dot are hidden. */
+    static bool isVisiblePreset (const juce::File&);
+
+    /** Are the expansions installed that a preset requires? */
+    static bool hasAllExpansions (MainController*, juce::StringArray requiredExpansions);
 
     /** Leaves the presets out that are hidden, or need an expansion which is not installed. */
     static void checkRequiredExpansions (MainController*, juce::Array<juce::File>& files);

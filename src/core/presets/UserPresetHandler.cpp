@@ -258,22 +258,28 @@ void UserPresetHandler::writeUserPresetFile (const juce::File& file, bool should
         return mainController.postOverlayMessage (OverlayMessageBroadcaster::CustomError, "The preset needs a name.");
 
     if (! file.existsAsFile())
-        return replaceFile (file, shouldNotify);
+        return replaceWithPresentState (file, shouldNotify);
 
     mainController.getUserPrompt().askYesNo ("Confirm overwrite", "Do you want to overwrite the preset (Press cancel to create a new user preset?",
                                              [=, handler = juce::WeakReference<Dispatchable> (this)] (bool isConfirmed)
     {
         if (auto* self = static_cast<UserPresetHandler*> (handler.get()); self != nullptr && isConfirmed)
-            self->replaceFile (file, shouldNotify);
+            self->replaceWithPresentState (file, shouldNotify);
     });
 }
 
-void UserPresetHandler::replaceFile (const juce::File& file, bool shouldNotify)
+void UserPresetHandler::replaceWithPresentState (const juce::File& file, bool shouldNotify)
 {
-    const auto xml = createUserPresetTree().createXml();
+    if (const auto result = replaceFile (file, createUserPresetTree(), shouldNotify); result.failed())
+        mainController.postOverlayMessage (OverlayMessageBroadcaster::CustomError, result.getErrorMessage());
+}
+
+juce::Result UserPresetHandler::replaceFile (const juce::File& file, const juce::ValueTree& preset, bool shouldNotify)
+{
+    const auto xml = preset.createXml();
 
     if (xml == nullptr)
-        return;
+        return juce::Result::fail ("There is nothing to save.");
 
     const auto old = file.existsAsFile() ? checked::parseXml (file.loadFileAsString()) : nullptr;
 
@@ -284,16 +290,15 @@ void UserPresetHandler::replaceFile (const juce::File& file, bool shouldNotify)
     file.getParentDirectory().createDirectory();
 
     if (! PresetBrowserFileHelpers::writePreset (file, *xml))
-    {
-        mainController.postOverlayMessage (OverlayMessageBroadcaster::CustomError, "The preset " + file.getFullPathName() + " can't be written.");
-        return;
-    }
+        return juce::Result::fail ("The preset " + file.getFullPathName() + " can't be written.");
 
     if (shouldNotify)
     {
         setCurrentPresetFile (file);
         sendRebuildMessage();
     }
+
+    return juce::Result::ok();
 }
 
 //==============================================================================
@@ -326,14 +331,6 @@ void UserPresetHandler::setTagList (const juce::StringArray& tags)
     tagList = tags;
 }
 
-void UserPresetHandler::rebuildTagCache (bool force)
-{
-    if (tagCache->folder == juce::File())
-        tagCache->folder = getUserPresetFolder();
-
-    tagCache->rebuild (force);
-}
-
 void UserPresetHandler::notify (std::function<void (Listener&)> tell)
 {
     mainController.getLockFreeDispatcher().callOnMessageThread (this, [tell] (Dispatchable* self)
@@ -345,7 +342,7 @@ void UserPresetHandler::notify (std::function<void (Listener&)> tell)
 
 void UserPresetHandler::sendRebuildMessage()
 {
-    tagCache->isOutdated = true;
+    library->refresh();
     notify ([] (Listener& l) { l.presetFilesChanged(); });
 }
 

@@ -2,7 +2,7 @@
 
 #include <juce_data_structures/juce_data_structures.h>
 #include "base/notices/WeakListenerList.h"
-#include "core/presets/PresetTagCache.h"
+#include "core/presets/PresetLibrary.h"
 #include "core/threads/Dispatchable.h"
 #include "core/threads/SafeFunctionCall.h"
 
@@ -59,6 +59,9 @@ public:
         notified. */
     void writeUserPresetFile (const juce::File&, bool notify);
 
+    /** The same without a question, and for a state that was kept. Where it fails the old file stays. */
+    juce::Result replaceFile (const juce::File&, const juce::ValueTree& preset, bool notify);
+
     //==============================================================================
     // Files
 
@@ -72,9 +75,7 @@ public:
     juce::StringArray getTagList() const;
     void setTagList (const juce::StringArray&);
 
-    /** Message thread: reads the tags of the presets' files again if it has to, or if files have come or gone. */
-    void rebuildTagCache (bool force);
-    PresetTagCache& getTagCache()       { return *tagCache; }
+    PresetLibrary& getLibrary()         { return *library; }
 
     /** Told on the message thread. */
     class Listener
@@ -115,12 +116,12 @@ private:
 
     SafeFunctionCall::Status loadPendingPreset();
     void notify (std::function<void (Listener&)>);
+    void replaceWithPresentState (const juce::File&, bool notify);
     juce::File getFileForSaving (const juce::String& presetName) const;
-    void replaceFile (const juce::File&, bool notify);
 
     MainController& mainController;
     WeakListenerList<Listener> listeners;
-    juce::SharedResourcePointer<PresetTagCache> tagCache;
+    juce::SharedResourcePointer<PresetLibrary> library;
 
     juce::CriticalSection lock;      // for the three below
     juce::File currentPresetFile;

@@ -202,27 +202,17 @@ void ScriptedWidgetLookAndFeel::drawButtonBackground (juce::Graphics& g, juce::B
     const auto describe = [&]
     {
         return juce::NamedValueSet { { "area", toVar (button.getLocalBounds()) }, { "text", button.getButtonText() }, { "over", isHighlighted }, { "down", isDown },
-                                     { "value", button.getToggleState() }, { "bgColour", toVar (background) }, { "textColour", toVar (juce::Colour (0xe6ffffff)) } };
+                                     { "value", button.getToggleState() }, { "bgColour", toVar (background) }, { "textColour", toVar (textColour) } };
     };
 
-    if (draw (g, "drawDialogButton", &button, describe))
-        return;
-
-    const auto area = button.getLocalBounds().toFloat().reduced (1.0f);
-    g.setColour (juce::Colours::white.withAlpha (isDown ? 0.2f : isHighlighted ? 0.15f : button.getToggleState() ? 0.12f : 0.06f));
-    g.fillRoundedRectangle (area, 3.0f);
-    g.setColour (juce::Colours::white.withAlpha (0.25f));
-    g.drawRoundedRectangle (area, 3.0f, 1.0f);
+    if (! draw (g, "drawDialogButton", &button, describe))
+        drawBrowserButtonBackground (g, button);
 }
 
-void ScriptedWidgetLookAndFeel::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool, bool)
+void ScriptedWidgetLookAndFeel::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool isHighlighted, bool isDown)
 {
-    if (hasFunction ("drawDialogButton"))
-        return;
-
-    g.setColour (juce::Colour (0xe6ffffff).withMultipliedAlpha (button.isEnabled() ? 1.0f : 0.5f));
-    g.setFont (getScriptFont());
-    g.drawText (button.getButtonText(), button.getLocalBounds(), juce::Justification::centred);
+    if (! hasFunction ("drawDialogButton"))
+        drawBrowserButtonText (g, button, isHighlighted, isDown);
 }
 
 void ScriptedWidgetLookAndFeel::drawAlertBox (juce::Graphics& g, juce::AlertWindow& window, const juce::Rectangle<int>& textArea, juce::TextLayout& text)
@@ -235,6 +225,67 @@ void ScriptedWidgetLookAndFeel::drawNumberTag (juce::Graphics& g, juce::Colour& 
 {
     if (number == -1 || ! draw (g, "drawNumberTag", nullptr, [&] { return juce::NamedValueSet { { "area", toVar (area) }, { "macroIndex", number - 1 } }; }))
         NumberTag::DefaultLookAndFeel().drawNumberTag (g, colour, area, offset, size, number);
+}
+
+//==============================================================================
+bool ScriptedWidgetLookAndFeel::drawBrowserPart (juce::Graphics& g, const char* function, juce::NamedValueSet members)
+{
+    return draw (g, function, nullptr, [&]
+    {
+        members.set ("bgColour", toVar (backgroundColour));
+        members.set ("itemColour", toVar (highlightColour));
+        members.set ("itemColour2", toVar (modalBackgroundColour));
+        members.set ("textColour", toVar (textColour));
+        return members;
+    });
+}
+
+void ScriptedWidgetLookAndFeel::drawPresetBrowserBackground (juce::Graphics& g, juce::Component& browser)
+{
+    if (! drawBrowserPart (g, "drawPresetBrowserBackground", { { "area", toVar (browser.getLocalBounds()) } }))
+        PresetBrowserLookAndFeelMethods::drawPresetBrowserBackground (g, browser);
+}
+
+void ScriptedWidgetLookAndFeel::drawPresetBrowserColumnBackground (juce::Graphics& g, juce::Rectangle<int> listArea, const juce::String& emptyText)
+{
+    if (! drawBrowserPart (g, "drawPresetBrowserColumnBackground", { { "area", toVar (listArea) }, { "text", emptyText } }))
+        PresetBrowserLookAndFeelMethods::drawPresetBrowserColumnBackground (g, listArea, emptyText);
+}
+
+void ScriptedWidgetLookAndFeel::drawPresetBrowserTag (juce::Graphics& g, bool isBlinking, bool isActive, bool isSelected, const juce::String& name, juce::Rectangle<int> area)
+{
+    if (! drawBrowserPart (g, "drawPresetBrowserTag", { { "area", toVar (area) }, { "text", name }, { "blinking", isBlinking }, { "value", isActive }, { "selected", isSelected } }))
+        PresetBrowserLookAndFeelMethods::drawPresetBrowserTag (g, isBlinking, isActive, isSelected, name, area);
+}
+
+void ScriptedWidgetLookAndFeel::drawPresetBrowserDialog (juce::Graphics& g, juce::Rectangle<int> area, juce::Rectangle<int> textEntry, const juce::String& title,
+                                                         const juce::String& text)
+{
+    if (! drawBrowserPart (g, "drawPresetBrowserDialog", { { "area", toVar (area) }, { "labelArea", toVar (textEntry) }, { "title", title }, { "text", text } }))
+        PresetBrowserLookAndFeelMethods::drawPresetBrowserDialog (g, area, textEntry, title, text);
+}
+
+void ScriptedWidgetLookAndFeel::drawPresetBrowserListItem (juce::Graphics& g, int columnIndex, int rowIndex, const juce::String& name, juce::Rectangle<int> area,
+                                                           bool isSelected, bool isInDeleteMode)
+{
+    if (! drawBrowserPart (g, "drawPresetBrowserListItem", { { "area", toVar (area) }, { "columnIndex", columnIndex }, { "rowIndex", rowIndex }, { "text", name },
+                                                             { "selected", isSelected } }))
+        PresetBrowserLookAndFeelMethods::drawPresetBrowserListItem (g, columnIndex, rowIndex, name, area, isSelected, isInDeleteMode);
+}
+
+void ScriptedWidgetLookAndFeel::drawPresetBrowserSearchBar (juce::Graphics& g, juce::Rectangle<int> area)
+{
+    juce::NamedValueSet members { { "area", toVar (area) } };
+
+    if (hasFunction ("drawPresetBrowserSearchBar"))
+    {
+        auto* icon = new ScriptingObjects::PathObject (ScriptedLookAndFeel::getCurrent (*getController())->getScriptProcessor());
+        members.set ("icon", icon);
+        icon->setPath (createSearchIcon());
+    }
+
+    if (! drawBrowserPart (g, "drawPresetBrowserSearchBar", members))
+        PresetBrowserLookAndFeelMethods::drawPresetBrowserSearchBar (g, area);
 }
 
 //==============================================================================

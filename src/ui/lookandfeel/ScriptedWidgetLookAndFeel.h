@@ -3,6 +3,7 @@
 #include "core/controller/ControlledObject.h"
 #include "scripting/graphics/ScriptedLookAndFeel.h"
 #include "ui/lookandfeel/GlobalOrvaLookAndFeel.h"
+#include "ui/lookandfeel/PresetBrowserLookAndFeel.h"
 #include "ui/lookandfeel/ScriptedMessageLook.h"
 #include "ui/widgets/NumberTag.h"
 #include "ui/widgets/TableEditor.h"
@@ -16,6 +17,7 @@ namespace orva
     ("bgColour", "itemColour1", "itemColour2", "textColour") and what else matters to it; see the .cpp file. */
 class ScriptedWidgetLookAndFeel : public GlobalOrvaLookAndFeel,
                                   public NumberTag::LookAndFeelMethods,
+                                  public PresetBrowserLookAndFeelMethods,
                                   public ScriptedMessageLook,
                                   public TableEditor::LookAndFeelMethods,
                                   private ControlledObject
@@ -53,6 +55,13 @@ public:
 
     void drawNumberTag (juce::Graphics&, juce::Colour&, juce::Rectangle<int> area, int offset, int size, int number) override;
 
+    void drawPresetBrowserBackground (juce::Graphics&, juce::Component& browser) override;
+    void drawPresetBrowserColumnBackground (juce::Graphics&, juce::Rectangle<int> listArea, const juce::String& emptyText) override;
+    void drawPresetBrowserTag (juce::Graphics&, bool isBlinking, bool isActive, bool isSelected, const juce::String& name, juce::Rectangle<int>) override;
+    void drawPresetBrowserDialog (juce::Graphics&, juce::Rectangle<int> area, juce::Rectangle<int> textEntry, const juce::String& title, const juce::String& text) override;
+    void drawPresetBrowserListItem (juce::Graphics&, int columnIndex, int rowIndex, const juce::String& name, juce::Rectangle<int>, bool isSelected, bool isInDeleteMode) override;
+    void drawPresetBrowserSearchBar (juce::Graphics&, juce::Rectangle<int> area) override;
+
     // These fall back to the editor's own look.
     void drawTablePath (juce::Graphics&, TableEditor&, juce::Path&, juce::Rectangle<float> area, float lineThickness) override;
     void drawTablePoint (juce::Graphics&, TableEditor&, juce::Rectangle<float> tablePoint, bool isEdge, bool hover, bool clicked) override;
@@ -65,6 +74,8 @@ private:
     /** Returns false when there is no such function. The members are only made when there is one. */
     template <typename MakeMembers>
     bool draw (juce::Graphics&, const char* function, juce::Component*, MakeMembers&&);
+
+    bool drawBrowserPart (juce::Graphics&, const char* function, juce::NamedValueSet members);
 };
 
 } // namespace orva

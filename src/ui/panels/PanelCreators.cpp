@@ -20,6 +20,7 @@
 #include "ui/panels/settings/MidiListPanels.h"
 #include "ui/panels/tables/FrontendMacroPanel.h"
 #include "ui/panels/tables/MidiLearnPanel.h"
+#include "ui/presets/PresetBrowserPanel.h"
 #include "ui/tiles/EmptyComponent.h"
 #include "ui/tiles/FloatingTabComponent.h"
 #include "ui/tiles/PanelFactory.h"
@@ -54,6 +55,7 @@ namespace
         { "Note",                               createPanel<Note> },
 
         { "Empty",                              createPanel<EmptyComponent> },
+        { "PresetBrowser",                      createPanel<PresetBrowserPanel> },
         { "AboutPagePanel",                     createPanel<AboutPagePanel> },
         { "Keyboard",                           createPanel<MidiKeyboardPanel> },
         { "PerformanceLabel",                   createPanel<PerformanceLabelPanel> },

@@ -152,10 +152,6 @@ TEST_CASE ("User presets: a file is only replaced on demand, and keeps its notes
     CHECK (PresetBrowserFileHelpers::getNotes (file) == "For \"ballads\"");
     CHECK (PresetBrowserFileHelpers::getTags (file).joinIntoString (";") == "Soft;Old &amp; new");
 
-    instance.presets.rebuildTagCache (false);
-    const auto& cached = instance.presets.getTagCache().entries;
-    CHECK (std::any_of (cached.begin(), cached.end(), [&] (auto& e) { return e.pathHash == file.getFullPathName().hashCode64() && e.tags.contains ("Soft"); }));
-
     instance.set (0.1f, 0.0f);
     CHECK (instance.presets.loadUserPresetFile (file));
     CHECK (instance.has (0.5f, 0.0f));

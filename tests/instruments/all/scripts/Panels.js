@@ -32,6 +32,7 @@ addPanelTile ("Note");
 addPanelTile ("PerformanceLabel");
 addModuleTile ("Plotter", "LFO");
 addPanelTile ("PopupButton");
+addPanelTile ("PresetBrowser");
 addModuleTile ("SliderPackEditor", "LFO");
 addPanelTile ("SampleMapBrowser");
 addPanelTile ("Spacer");

@@ -1,0 +1,120 @@
+#include "core/presets/PresetCollection.h"
+
+#include "base/checked/CheckedInput.h"
+#include "base/system/FileReplacement.h"
+#include "base/trees/ValueTreeConversion.h"
+#include "core/presets/PresetBrowserFileHelpers.h"
+
+namespace orva::PresetCollection
+{
+
+static const juce::Identifier FilePath ("FilePath"), Collection ("PresetCollection");
+static constexpr auto textStart = "[START_PRESETS]", textEnd = "[END_PRESETS]";
+
+juce::ValueTree build (const juce::File& allPresets, const juce::File& folder, juce::File& unreadable)
+{
+    juce::ValueTree collection (Collection);
+
+    for (const auto& file : PresetBrowserFileHelpers::findPresets (nullptr, folder, true))
+    {
+        const auto xml = checked::parseXml (file.loadFileAsString());
+
+        if (xml == nullptr)
+        {
+            unreadable = file;
+            return {};
+        }
+
+        xml->setAttribute (FilePath, file.getRelativePathFrom (allPresets).replaceCharacter ('\\', '/'));
+        collection.appendChild (juce::ValueTree::fromXml (*xml), nullptr);
+    }
+
+    return collection;
+}
+
+//==============================================================================
+juce::String toText (const juce::ValueTree& collection)
+{
+    return textStart + compressValueTree (collection) + textEnd;
+}
+
+bool isCollectionText (const juce::String& text)
+{
+    return text.startsWith (textStart) && text.endsWith (textEnd);
+}
+
+juce::ValueTree fromText (const juce::String& text)
+{
+    juce::MemoryBlock data;
+
+    if (! checked::decodeBase64 (text.fromFirstOccurrenceOf (textStart, false, false).upToFirstOccurrenceOf (textEnd, false, false), data))
+        return {};
+
+    return checked::readCompressedValueTree (data.getData(), data.getSize());
+}
+
+bool writeArchive (const juce::ValueTree& collection, const juce::File& file)
+{
+    juce::MemoryOutputStream compressed;
+
+    {
+        juce::GZIPCompressorOutputStream compressor (compressed, 9);
+        collection.writeToStream (compressor);
+    }
+
+    return replaceFileWithData (file, compressed.getData(), compressed.getDataSize());
+}
+
+juce::ValueTree readArchive (const juce::File& file)
+{
+    juce::MemoryBlock data;
+    return file.loadFileAsData (data) ? checked::readCompressedValueTree (data.getData(), data.getSize()) : juce::ValueTree();
+}
+
+//==============================================================================
+/** None for a path that leads out of the folder, or to what is no preset. */
+static juce::File findTarget (const juce::File& folder, const juce::String& path)
+{
+    if (juce::File::isAbsolutePath (path))
+        return {};
+
+    for (const auto& name : juce::StringArray::fromTokens (path, "/", {}))
+        if (name.isEmpty() || name.startsWithChar ('.') || name.containsChar ('\\'))
+            return {};
+
+    const auto target = folder.getChildFile (path);
+    return PresetBrowserFileHelpers::isVisiblePreset (target) ? target : juce::File();
+}
+
+ImportResult importPresets (const juce::ValueTree& collection, const juce::File& allPresets, const juce::File& category, bool replaceExisting)
+{
+    ImportResult result;
+
+    for (const auto& preset : collection)
+    {
+        auto target = findTarget (allPresets, preset[FilePath].toString());
+        const auto xml = preset.createXml();
+
+        if (target == juce::File() || xml == nullptr)
+        {
+            ++result.numFailed;
+            continue;
+        }
+
+        xml->removeAttribute (FilePath);
+
+        if (category.isDirectory())
+            target = category.getChildFile (target.getFileName());
+
+        if (target.existsAsFile() && ! replaceExisting)
+            ++result.numKept;
+        else if (target.getParentDirectory().createDirectory().wasOk() && PresetBrowserFileHelpers::writePreset (target, *xml))
+            ++result.numImported;
+        else
+            ++result.numFailed;
+    }
+
+    return result;
+}
+
+} // namespace orva::PresetCollection

@@ -1,0 +1,79 @@
+#include "core/presets/PresetFolder.h"
+
+#include "base/checked/CheckedInput.h"
+#include "core/presets/PresetBrowserFileHelpers.h"
+
+namespace orva::PresetFolder
+{
+
+using juce::Result;
+
+/** File systems allow 255 bytes, and a file that is being written has a longer name for a moment. */
+static constexpr size_t maxNameBytes = 220;
+
+static juce::String quote (const juce::File& file)
+{
+    return "\"" + file.getFileNameWithoutExtension() + "\"";
+}
+
+Result findChild (const juce::File& folder, const juce::String& nameWithSpaces, Kind kind, juce::File& child)
+{
+    const auto name = nameWithSpaces.trim();
+
+    if (name.isEmpty())
+        return Result::fail ("Please enter a name.");
+
+    if (name.containsAnyOf ("/\\") || name.startsWithChar ('.') || name.startsWithChar ('~'))
+        return Result::fail ("A name can't contain \"/\" or \"\\\" or begin with \".\" or \"~\".");
+
+    if (name.getNumBytesAsUTF8() > maxNameBytes)
+        return Result::fail ("This name is too long.");
+
+    child = folder.getChildFile (kind == Kind::preset ? name + PresetBrowserFileHelpers::extension : name);
+    return Result::ok();
+}
+
+Result create (const juce::File& newFolder)
+{
+    if (newFolder.exists())
+        return Result::fail (quote (newFolder) + " exists already.");
+
+    return newFolder.createDirectory().wasOk() ? Result::ok() : Result::fail ("The folder " + quote (newFolder) + " can't be created here.");
+}
+
+Result move (const juce::File& source, const juce::File& target)
+{
+    if (source == target)
+        return Result::ok();
+
+    if (target.exists())
+        return Result::fail (quote (target) + " exists already.");
+
+    return source.moveFileTo (target) ? Result::ok() : Result::fail (quote (source) + " can't be renamed.");
+}
+
+Result remove (const juce::File& file)
+{
+    return file.deleteRecursively() ? Result::ok() : Result::fail (quote (file) + " can't be deleted.");
+}
+
+Result replacePreset (const juce::File& source, const juce::File& target)
+{
+    const auto preset = checked::parseXml (source.loadFileAsString());
+
+    if (preset == nullptr)
+        return Result::fail (quote (source) + " is no preset.");
+
+    const auto old = checked::parseXml (target.loadFileAsString());
+
+    for (auto* attribute : { "Notes", "Tags" })
+        if (old != nullptr && old->getStringAttribute (attribute).isNotEmpty())
+            preset->setAttribute (attribute, old->getStringAttribute (attribute));
+
+    if (! PresetBrowserFileHelpers::writePreset (target, *preset))
+        return Result::fail (quote (target) + " can't be replaced.");
+
+    return remove (source);
+}
+
+} // namespace orva::PresetFolder

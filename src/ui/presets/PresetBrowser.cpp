@@ -1,0 +1,402 @@
+#include "ui/presets/PresetBrowser.h"
+
+#include "base/prompts/UserPrompt.h"
+#include "core/controller/MainController.h"
+#include "core/presets/PresetBrowserFileHelpers.h"
+#include "ui/dialogs/ModalBaseWindow.h"
+#include "ui/presets/PresetBrowserModalWindow.h"
+#include "ui/tiles/TileIcons.h"
+
+namespace orva
+{
+
+static constexpr int browserMargin = 3;
+
+PresetBrowser::PresetBrowser (MainController* mc)
+    : ControlledObject (mc), handler (mc->getUserPresetHandler()), defaultRoot (handler.getUserPresetFolder()), rootFolder (defaultRoot), database (defaultRoot)
+    , tagList (*this, handler), closeButton ("Close", juce::Colour (0x7fffffff), juce::Colour (0xccffffff), juce::Colours::white)
+    , favoritesButton ("Show Favorites", juce::Colours::white, juce::Colours::white, juce::Colours::white)
+{
+    setName ("Preset Browser");
+    setLookAndFeel (&defaultLook);
+
+    for (auto index : { Column::banks, Column::categories, Column::presets })
+    {
+        auto& column = columns[(size_t) index];
+        column = std::make_unique<Column> (*this, index);
+        addAndMakeVisible (*column);
+    }
+
+    searchBar.label.onTyping = [this] (const juce::String& text)
+    {
+        searchText = text;
+        updateSearch();
+    };
+
+    // On with the arrow keys
+    searchBar.label.onReturn = [this]
+    {
+        auto& results = getColumn (Column::presets).getListBox();
+        results.grabKeyboardFocus();
+
+        if (results.getNumSelectedRows() == 0)
+            results.selectRow (0);
+    };
+
+    noteLabel.setJustificationType (juce::Justification::centred);
+    noteLabel.onTextChange = [this] { saveNotes(); };
+
+    closeButton.setShape (TileIcons::createClose(), false, true, false);
+    closeButton.onClick = [this]
+    {
+        if (auto* window = findParentComponentOfClass<ModalBaseWindow>())
+            window->clearModalComponent();      // deletes this
+    };
+
+    favoritesButton.setShape (createStar (false), false, true, false);
+    favoritesButton.onClick = [this]
+    {
+        favoritesButton.setToggleState (! favoritesButton.getToggleState(), juce::dontSendNotification);
+        favoritesButton.setShape (createStar (favoritesButton.getToggleState()), false, true, false);
+        updateSearch();
+    };
+
+    saveButton.onClick = [this] { savePreset(); };
+    manageButton.onClick = [this] { showMenu(); };
+    tagList.addTagListener (this);
+
+    for (auto* child : std::initializer_list<juce::Component*> { &searchBar, &noteLabel, &tagList, &favoritesButton, &saveButton, &manageButton })
+        addAndMakeVisible (child);
+
+    addChildComponent (closeButton);
+
+    modalWindow = std::make_unique<ModalWindow> (*this);
+    addChildComponent (*modalWindow);
+
+    handler.addListener (this);
+    handler.getLibrary().watch (*this, rootFolder);
+    getController()->getExpansionHandler().addListener (this);
+
+    setSize (810, 500);
+    getColumn (Column::banks).setRootFolder (rootFolder);
+    showNotesOf ({});
+    revealPreset (handler.getCurrentPresetFile());
+}
+
+PresetBrowser::~PresetBrowser()
+{
+    noteLabel.finishEditing();
+    handler.removeListener (this);
+    handler.getLibrary().stopWatching (*this);
+    getController()->getExpansionHandler().removeListener (this);
+    database.save();
+
+    if (rootFolder != defaultRoot)
+        database.copyTo (rootFolder);
+
+    setLookAndFeel (nullptr);
+}
+
+PresetBrowserLookAndFeelMethods& PresetBrowser::getBrowserLook()
+{
+    auto* scripted = dynamic_cast<PresetBrowserLookAndFeelMethods*> (&getLookAndFeel());
+    return scripted != nullptr ? *scripted : defaultLook;
+}
+
+void PresetBrowser::showProblem (const juce::String& text)
+{
+    getController()->getUserPrompt().showMessage ("Error", text, UserPrompt::Icon::error);
+}
+
+//==============================================================================
+void PresetBrowser::setOptions (const Options& newOptions)
+{
+    options = newOptions;
+    options.numColumns = juce::jlimit (1, 3, options.numColumns);
+
+    auto& look = getBrowserLook();
+    look.backgroundColour = options.backgroundColour;
+    look.highlightColour = options.highlightColour;
+    look.textColour = options.textColour;
+    look.font = options.font;
+
+    if (! options.showExpansions)
+    {
+        expansionColumn.reset();
+    }
+    else if (expansionColumn == nullptr)
+    {
+        expansionColumn = std::make_unique<Column> (*this, Column::expansions);
+        addAndMakeVisible (*expansionColumn);
+        modalWindow->toFront (false);
+    }
+
+    const auto highlight = options.highlightColour;
+    favoritesButton.setColours (highlight.withAlpha ((juce::uint8) 0xb3), highlight.withAlpha ((juce::uint8) 0x7f), highlight.withAlpha ((juce::uint8) 0x99));
+
+    setOpaque (options.backgroundColour.isOpaque());
+    manageButton.setVisible (options.showFolderButton);
+    saveButton.setVisible (options.showSaveButtons);
+    noteLabel.setVisible (options.showNotesLabel);
+    tagList.showEditButton (options.showEditButtons);
+
+    for (auto* column : { expansionColumn.get(), columns[0].get(), columns[1].get(), columns[2].get() })
+    {
+        if (column != nullptr)
+        {
+            column->showEditButtons (options.showEditButtons);
+            column->update();
+        }
+    }
+
+    if (options.numColumns == 1)
+        getColumn (Column::presets).setRootFolder (rootFolder);
+
+    searchBar.label.update();
+    noteLabel.update();
+    modalWindow->update();
+    revealPreset (handler.getCurrentPresetFile());
+    resized();
+}
+
+//==============================================================================
+void PresetBrowser::presetLibraryChanged()
+{
+    for (auto& column : columns)
+        column->refresh();
+}
+
+void PresetBrowser::showFolders (const juce::File& folderOfPresets)
+{
+    getColumn (Column::banks).selectFile (currentBank);
+    getColumn (Column::categories).setRootFolder (currentBank);
+    getColumn (Column::categories).selectFile (currentCategory);
+    getColumn (Column::presets).setRootFolder (folderOfPresets);
+}
+
+void PresetBrowser::revealPreset (const juce::File& preset)
+{
+    saveButton.setEnabled (preset.existsAsFile());
+
+    if (! preset.existsAsFile() || ! preset.isAChildOf (rootFolder))
+        return;
+
+    currentBank = currentCategory = juce::File();
+
+    for (auto folder = preset.getParentDirectory(); folder != rootFolder; folder = folder.getParentDirectory())
+        currentCategory = std::exchange (currentBank, folder);
+
+    // A preset that lies beside the folders is shown with all that is below.
+    const auto folder = options.numColumns == 3 && currentCategory != juce::File() ? currentCategory
+                      : options.numColumns > 1 && currentBank != juce::File() ? currentBank : rootFolder;
+
+    showFolders (folder);
+    getColumn (Column::presets).selectFile (preset);
+    showNotesOf (preset);
+}
+
+void PresetBrowser::entrySelected (Column::Index column, const juce::File& file)
+{
+    switch (column)
+    {
+        case Column::expansions:
+            return showExpansion (file);
+
+        case Column::banks:
+            currentBank = file;
+            currentCategory = juce::File();
+            showFolders (options.numColumns == 3 ? juce::File() : currentBank);
+            getColumn (Column::presets).selectFile (handler.getCurrentPresetFile());
+            return showNotesOf ({});
+
+        case Column::categories:
+            currentCategory = file;
+            showFolders (currentCategory);
+            getColumn (Column::presets).selectFile (handler.getCurrentPresetFile());
+            return showNotesOf ({});
+
+        case Column::presets:
+            if (currentExpansion != nullptr)
+                getController()->getExpansionHandler().setCurrentExpansion (currentExpansion, juce::sendNotificationSync);
+
+            if (! file.existsAsFile())
+                return;
+
+            if (! handler.loadUserPresetFile (file))
+                return showProblem ("\"" + file.getFileNameWithoutExtension() + "\" can't be loaded: the file is damaged.");
+
+            saveButton.setEnabled (true);
+            return showNotesOf (file);
+    }
+}
+
+//==============================================================================
+void PresetBrowser::showExpansion (const juce::File& folder)
+{
+    if (folder != juce::File() && rootFolder.isAChildOf (folder))
+        return;
+
+    showNotesOf ({});
+    currentBank = currentCategory = juce::File();
+    currentExpansion = nullptr;
+    rootFolder = folder != juce::File() ? folder.getChildFile ("UserPresets") : defaultRoot;
+
+    for (auto* expansion : getController()->getExpansionHandler().getListOfAvailableExpansions())
+        if (expansion->getRootFolder() == folder)
+            currentExpansion = expansion;
+
+    handler.getLibrary().watch (*this, rootFolder);
+    getColumn (Column::banks).setRootFolder (rootFolder);
+    showFolders (options.numColumns == 1 ? rootFolder : juce::File());
+}
+
+void PresetBrowser::expansionPackLoaded (Expansion* expansion)
+{
+    if (expansion == nullptr || expansionColumn == nullptr)
+        return;
+
+    expansionColumn->selectFile (expansion->getRootFolder());
+    showExpansion (expansion->getRootFolder());
+}
+
+void PresetBrowser::expansionPackCreated (Expansion*)
+{
+    if (expansionColumn != nullptr)
+        expansionColumn->update();
+}
+
+//==============================================================================
+void PresetBrowser::showNotesOf (const juce::File& preset)
+{
+    noteLabel.finishEditing();      // of the one before
+    presetWithNotes = preset;
+    noteLabel.setText (PresetBrowserFileHelpers::getNotes (preset), juce::dontSendNotification);
+    noteLabel.setEditable (preset != juce::File(), preset != juce::File(), false);
+}
+
+void PresetBrowser::saveNotes()
+{
+    if (! presetWithNotes.existsAsFile() || noteLabel.getText() == PresetBrowserFileHelpers::getNotes (presetWithNotes))
+        return;
+
+    if (! PresetBrowserFileHelpers::writeNotes (presetWithNotes, noteLabel.getText()))
+        showProblem ("The notes of \"" + presetWithNotes.getFileNameWithoutExtension() + "\" can't be saved.");
+}
+
+bool PresetBrowser::isFavorite (const juce::File& preset) const
+{
+    return database.isFavorite (PresetBrowserFileHelpers::getDatabaseKey (preset));
+}
+
+void PresetBrowser::toggleFavorite (const juce::File& preset)
+{
+    database.setFavorite (PresetBrowserFileHelpers::getDatabaseKey (preset), ! isFavorite (preset));
+
+    if (! database.save())
+        showProblem ("The favorites can't be saved in " + defaultRoot.getFullPathName());
+
+    getColumn (Column::presets).refresh();
+}
+
+void PresetBrowser::tagSelectionChanged (const juce::StringArray& tags)
+{
+    selectedTags = tags;
+    updateSearch();
+}
+
+void PresetBrowser::updateSearch()
+{
+    const auto favoritesOnly = favoritesButton.getToggleState();
+    showsOnlyPresets = searchText.isNotEmpty() || ! selectedTags.isEmpty() || favoritesOnly;
+    getColumn (Column::presets).setSearch (searchText, selectedTags, favoritesOnly);
+    resized();
+}
+
+juce::Path PresetBrowser::createStar (bool isFilled)
+{
+    juce::Path star;
+    star.setUsingNonZeroWinding (false);
+    star.addStar ({}, 5, 5.0f, 11.0f);
+
+    if (! isFilled)
+        star.addStar ({}, 5, 3.6f, 8.2f);
+
+    return star;
+}
+
+//==============================================================================
+void PresetBrowser::paint (juce::Graphics& g)
+{
+    getBrowserLook().drawPresetBrowserBackground (g, *this);
+}
+
+void PresetBrowser::parentHierarchyChanged()
+{
+    const auto* window = findParentComponentOfClass<ModalBaseWindow>();
+    closeButton.setVisible (window != nullptr && window->getModalComponent() == this);
+    resized();
+}
+
+void PresetBrowser::resized()
+{
+    if (modalWindow == nullptr)
+        return;
+
+    modalWindow->setBounds (getLocalBounds());
+    closeButton.setBounds (getWidth() - 35, 5, 20, 20);
+
+    auto area = getLocalBounds().withTrimmedLeft (browserMargin).withTrimmedRight (browserMargin).withTrimmedBottom (browserMargin);
+    area.removeFromTop (closeButton.isVisible() ? 35 : 6);
+    auto top = area.removeFromTop (30);
+    area.removeFromTop (4);
+    saveButton.setBounds (top.removeFromRight (saveButton.isVisible() ? 100 : 0));
+    manageButton.setBounds (top.removeFromLeft (manageButton.isVisible() ? 100 : 0));
+    favoritesButton.setVisible (options.showFavoriteIcons);
+
+    if (options.showFavoriteIcons)
+        favoritesButton.setBounds (top.removeFromLeft (30).reduced (4));
+
+    top.removeFromLeft (10);
+    searchBar.setBounds (top);
+
+    if (noteLabel.isVisible())
+        noteLabel.setBounds (area.removeFromTop (40).reduced (3, 5));
+
+    if (tagList.getNumTags() > 0)
+        tagList.setBounds (area.removeFromTop (30));
+
+    getColumn (Column::banks).setVisible (! showsOnlyPresets && options.numColumns > 1);
+    getColumn (Column::categories).setVisible (! showsOnlyPresets && options.numColumns > 2);
+    getColumn (Column::presets).setIsResultColumn (showsOnlyPresets);
+
+    if (expansionColumn != nullptr)
+        expansionColumn->setVisible (! showsOnlyPresets);
+
+    if (showsOnlyPresets)
+        getColumn (Column::presets).setBounds (area);
+    else
+        layOutColumns (area);
+}
+
+void PresetBrowser::layOutColumns (juce::Rectangle<int> area)
+{
+    std::vector<Column*> shown;
+
+    for (auto* column : { expansionColumn.get(), columns[0].get(), columns[1].get(), columns[2].get() })
+        if (column != nullptr && column->isVisible())
+            shown.push_back (column);
+
+    const auto& ratios = options.columnWidthRatios;
+    const auto hasRatios = ratios.size() == (int) shown.size();
+    area = area.withTrimmedTop (2).withTrimmedBottom (2);
+
+    for (size_t i = 0; i < shown.size(); ++i)
+    {
+        const auto ratio = hasRatios ? juce::jlimit (0.0, 1.0, (double) ratios[(int) i]) : 1.0 / (double) shown.size();
+        const auto isLast = i + 1 == shown.size();
+        const auto column = area.removeFromLeft (isLast ? area.getWidth() : juce::roundToInt (ratio * getWidth()));
+        shown[i]->setBounds (column.withTrimmedLeft (2).withTrimmedRight (2));
+    }
+}
+
+} // namespace orva

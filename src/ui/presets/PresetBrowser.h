@@ -1,0 +1,148 @@
+#pragma once
+
+#include <array>
+#include "core/controller/ControlledObject.h"
+#include "core/pools/ExpansionHandler.h"
+#include "core/presets/PresetDatabase.h"
+#include "core/presets/UserPresetHandler.h"
+#include "ui/lookandfeel/PresetBrowserLookAndFeel.h"
+#include "ui/presets/PresetBrowserColumn.h"
+#include "ui/presets/PresetBrowserSearchBar.h"
+#include "ui/presets/TagList.h"
+
+namespace orva
+{
+
+/** Finds, loads, saves and orders the user's presets. They lie in banks, which hold categories.
+
+    Everything is picked from one list, which a PresetLibrary reads. What changes files asks first, and says what went wrong. */
+class PresetBrowser : public juce::Component,
+                      public ControlledObject,
+                      private PresetLibrary::Viewer,
+                      private UserPresetHandler::Listener,
+                      private TagList::Listener,
+                      private ExpansionHandler::Listener
+{
+public:
+    class ModalWindow;
+
+    explicit PresetBrowser (MainController*);
+    ~PresetBrowser() override;
+
+    struct Options
+    {
+        juce::Colour highlightColour, backgroundColour, textColour;
+        juce::Font font;
+        int numColumns = 3;
+        juce::Array<juce::var> columnWidthRatios;       ///< ignored unless there is one for each column
+        bool showNotesLabel = true, showEditButtons = true, showSaveButtons = true, showFolderButton = true, showFavoriteIcons = true, showExpansions = false;
+    };
+
+    void setOptions (const Options&);
+
+    /** Selects its bank, its category and itself. */
+    void revealPreset (const juce::File&);
+
+    //==============================================================================
+    // For the parts of the browser
+
+    PresetBrowserLookAndFeelMethods& getBrowserLook();
+    ModalWindow& getModalWindow()                                       { return *modalWindow; }
+
+    /** The folder whose presets are shown: the user's own, or that of an expansion. */
+    const juce::File& getRootFolder() const noexcept                    { return rootFolder; }
+    std::shared_ptr<const PresetLibrary::List> getPresets() const       { return handler.getLibrary().getList (rootFolder); }
+
+    bool showsFavoriteIcons() const noexcept                            { return options.showFavoriteIcons; }
+    bool isFavorite (const PresetLibrary::Entry& preset) const          { return database.isFavorite (preset.databaseKey); }
+    bool isFavorite (const juce::File&) const;
+    void toggleFavorite (const juce::File&);
+    static juce::Path createStar (bool isFilled);
+
+    /** A row was clicked. No file stands for none. */
+    void entrySelected (PresetBrowserColumn::Index, const juce::File&);
+
+    /** A question that waits for its answer. */
+    struct PendingAction
+    {
+        enum Kind { Rename = 1, Add, Delete, Replace };
+
+        Kind kind {};
+        juce::File source {};           ///< what is renamed, deleted, or moved onto the target
+        juce::File target {};           ///< the preset to be replaced
+        juce::ValueTree newState {};    ///< replaces it instead of a source
+        int columnIndex = -1;
+
+        juce::String text {};           ///< the name
+        juce::String problem {};        ///< why it didn't work the last time
+    };
+
+    /** Does what the user has confirmed. */
+    juce::Result perform (const PendingAction&);
+
+    void showProblem (const juce::String& text);
+
+    void paint (juce::Graphics&) override;
+    void resized() override;
+    void parentHierarchyChanged() override;
+
+private:
+    using Column = PresetBrowserColumn;
+
+    void presetLibraryChanged() override;
+    void presetFileLoaded (const juce::File&) override                  { revealPreset (handler.getCurrentPresetFile()); }
+    void presetFilesChanged() override                                  {}      // the library tells it
+    void tagSelectionChanged (const juce::StringArray&) override;
+    void expansionPackLoaded (Expansion*) override;
+    void expansionPackCreated (Expansion*) override;
+
+    void showExpansion (const juce::File& folder);
+    void showNotesOf (const juce::File&);
+    void saveNotes();
+    void updateSearch();
+    void savePreset();
+
+    juce::Result add (Column::Index, const juce::String& name);
+    juce::Result rename (Column::Index, const juce::File&, const juce::String& newName);
+    juce::Result remove (const juce::File&);
+    juce::Result replace (const PendingAction&);
+    void fileMoved (const juce::File& from, const juce::File& to);
+
+    void showMenu();
+    void exportPresets (bool toClipboard);
+    void importPresets (const juce::ValueTree& collection);
+    void importFromClipboard();
+    void importFromArchive();
+
+    Column& getColumn (Column::Index index) const                       { return *columns[(size_t) index]; }
+
+    /** For the current bank and category. */
+    void showFolders (const juce::File& folderOfPresets);
+    void layOutColumns (juce::Rectangle<int>);
+
+    UserPresetHandler& handler;
+    DefaultPresetBrowserLookAndFeel defaultLook;
+    Options options;
+
+    const juce::File defaultRoot;
+    juce::File rootFolder, currentBank, currentCategory, presetWithNotes;
+    juce::WeakReference<Expansion> currentExpansion;
+    PresetDatabase database;
+
+    juce::String searchText;
+    juce::StringArray selectedTags;
+    bool showsOnlyPresets = false;      ///< what was found, in one wide column
+
+    PresetBrowserSearchBar searchBar { this };
+    std::unique_ptr<Column> expansionColumn;
+    std::array<std::unique_ptr<Column>, 3> columns;
+    BetterLabel noteLabel { this };
+    TagList tagList;
+    juce::ShapeButton closeButton, favoritesButton;
+    juce::TextButton saveButton { "Save Preset" }, manageButton { "More" };
+    std::unique_ptr<ModalWindow> modalWindow;
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (PresetBrowser)
+};
+
+} // namespace orva

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "ui/lookandfeel/PresetBrowserLookAndFeel.h"
+
+namespace orva
+{
+
+class PresetBrowser;
+
+/** A part of a preset browser. */
+class PresetBrowserChildComponentBase
+{
+public:
+    explicit PresetBrowserChildComponentBase (PresetBrowser*);
+    virtual ~PresetBrowserChildComponentBase() = default;
+
+    /** The browser's options or its look have changed. */
+    virtual void update() {}
+
+    /** Null for one that was made without. */
+    PresetBrowser* getBrowser() const;
+
+protected:
+    /** What draws this part: the browser's. */
+    PresetBrowserLookAndFeelMethods& getBrowserLook() const;
+
+private:
+    const juce::Component::SafePointer<juce::Component> browser;
+};
+
+} // namespace orva

@@ -1,0 +1,146 @@
+// What the browser does to files once the user has confirmed it.
+
+#include "ui/presets/PresetBrowser.h"
+
+#include "core/controller/MainController.h"
+#include "core/presets/PresetBrowserFileHelpers.h"
+#include "core/presets/PresetFolder.h"
+#include "ui/presets/PresetBrowserModalWindow.h"
+
+namespace orva
+{
+
+using juce::Result;
+
+Result PresetBrowser::perform (const PendingAction& action)
+{
+    const auto column = (Column::Index) action.columnIndex;
+
+    switch (action.kind)
+    {
+        case PendingAction::Add:        return add (column, action.text);
+        case PendingAction::Rename:     return rename (column, action.source, action.text);
+        case PendingAction::Delete:     return remove (action.source);
+        case PendingAction::Replace:    return replace (action);
+    }
+
+    return Result::ok();
+}
+
+/** The state is kept while the question is open: another preset may be loaded meanwhile. */
+void PresetBrowser::savePreset()
+{
+    if (const auto current = handler.getCurrentPresetFile(); current.existsAsFile())
+        modalWindow->pushAction ({ .kind = PendingAction::Replace, .target = current, .newState = handler.createUserPresetTree() });
+}
+
+Result PresetBrowser::add (Column::Index column, const juce::String& name)
+{
+    const auto isPreset = column == Column::presets;
+    juce::File file;
+
+    if (const auto result = PresetFolder::findChild (getColumn (column).getRootFolder(), name, isPreset ? PresetFolder::Kind::preset : PresetFolder::Kind::folder, file);
+        result.failed())
+        return result;
+
+    if (! isPreset)
+    {
+        if (const auto result = PresetFolder::create (file); result.failed())
+            return result;
+
+        handler.sendRebuildMessage();
+        entrySelected (column, file);
+        return Result::ok();
+    }
+
+    const PendingAction saving { .kind = PendingAction::Replace, .target = file, .newState = handler.createUserPresetTree() };
+
+    if (! file.existsAsFile())
+        return replace (saving);
+
+    modalWindow->pushAction (saving);
+    return Result::ok();
+}
+
+Result PresetBrowser::rename (Column::Index column, const juce::File& file, const juce::String& newName)
+{
+    const auto isPreset = column == Column::presets;
+    juce::File target;
+
+    if (const auto result = PresetFolder::findChild (file.getParentDirectory(), newName, isPreset ? PresetFolder::Kind::preset : PresetFolder::Kind::folder, target);
+        result.failed())
+        return result;
+
+    if (isPreset && target != file && target.existsAsFile())
+    {
+        modalWindow->pushAction ({ .kind = PendingAction::Replace, .source = file, .target = target });
+        return Result::ok();
+    }
+
+    const auto result = PresetFolder::move (file, target);
+
+    if (result.wasOk())
+        fileMoved (file, target);
+
+    return result;
+}
+
+Result PresetBrowser::remove (const juce::File& file)
+{
+    const auto result = PresetFolder::remove (file);
+
+    for (auto* folder : { &currentBank, &currentCategory })
+        if (! folder->exists())
+            *folder = juce::File();
+
+    const auto presets = getColumn (Column::presets).getRootFolder();
+    showFolders (presets.exists() ? presets : juce::File());
+    handler.sendRebuildMessage();
+    return result;
+}
+
+Result PresetBrowser::replace (const PendingAction& action)
+{
+    if (action.newState.isValid())
+    {
+        const auto result = handler.replaceFile (action.target, action.newState, true);
+
+        if (result.wasOk())
+            revealPreset (action.target);
+
+        return result;
+    }
+
+    const auto result = PresetFolder::replacePreset (action.source, action.target);
+
+    if (result.wasOk())
+        fileMoved (action.source, action.target);
+
+    return result;
+}
+
+/** Whatever knows a file by its path must follow it: the loaded preset, the favorites, the columns. */
+void PresetBrowser::fileMoved (const juce::File& from, const juce::File& to)
+{
+    const auto follow = [&] (const juce::File& file)
+    {
+        return file == from ? to : file.isAChildOf (from) ? juce::File (to.getFullPathName() + file.getFullPathName().substring (from.getFullPathName().length())) : file;
+    };
+
+    if (const auto presets = getPresets())
+        for (const auto& preset : *presets)
+            if (const auto moved = follow (preset.file); ! preset.isFolder && moved != preset.file)
+                database.moveEntry (preset.databaseKey, PresetBrowserFileHelpers::getDatabaseKey (moved));
+
+    database.save();
+    handler.setCurrentPresetFile (follow (handler.getCurrentPresetFile()));
+    presetWithNotes = follow (presetWithNotes);
+    currentBank = follow (currentBank);
+    currentCategory = follow (currentCategory);
+
+    showFolders (follow (getColumn (Column::presets).getRootFolder()));
+    getColumn (Column::presets).selectFile (to);
+    handler.sendRebuildMessage();
+}
+
+} // namespace orva

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "ui/presets/BrowserLabels.h"
+#include "ui/presets/PresetBrowser.h"
+
+namespace orva
+{
+
+/** Covers the browser while it asks for a name, or whether it may delete or replace a file. The newest question comes first. */
+class PresetBrowser::ModalWindow : public juce::Component,
+                                   public PresetBrowserChildComponentBase
+{
+public:
+    ModalWindow (PresetBrowser&);
+    ~ModalWindow() override;
+
+    void pushAction (PendingAction);
+    const PendingAction* getCurrentAction() const       { return actions.empty() ? nullptr : &actions.back(); }
+
+    void update() override                              { input.setFont (getBrowserLook().font); }
+    bool keyPressed (const juce::KeyPress&) override;
+    void paint (juce::Graphics&) override;
+    void resized() override;
+
+private:
+    void showTopAction();
+    void answer (bool isConfirmed);
+    bool asksForName() const;
+
+    const std::unique_ptr<juce::LookAndFeel> look;
+    juce::TextButton okButton { "OK" }, cancelButton { "Cancel" };
+    std::vector<PendingAction> actions;
+    BetterLabel input;
+};
+
+} // namespace orva

@@ -1,0 +1,147 @@
+#include "ui/presets/TagList.h"
+
+#include "core/presets/PresetBrowserFileHelpers.h"
+#include "ui/presets/PresetBrowser.h"
+
+namespace orva
+{
+
+TagList::TagList (PresetBrowser& browser, UserPresetHandler& h) : PresetBrowserChildComponentBase (&browser), handler (h)
+{
+    handler.addListener (this);
+    editButton.onClick = [this] { toggleEditMode(); };
+    addChildComponent (editButton);
+    rebuildTags();
+    presetFileLoaded (handler.getCurrentPresetFile());
+}
+
+TagList::~TagList()
+{
+    handler.removeListener (this);
+}
+
+void TagList::rebuildTags()
+{
+    tags.clear();
+
+    for (const auto& name : handler.getTagList())
+    {
+        auto& tag = *tags.emplace_back (std::make_unique<Tag> (*this, name));
+        tag.isActive = presetTags.contains (name);
+        addAndMakeVisible (tag);
+    }
+
+    resized();
+}
+
+void TagList::presetFileLoaded (const juce::File& file)
+{
+    loadedPreset = file;
+    presetTags = PresetBrowserFileHelpers::readDetails (file).tags;
+
+    for (auto& tag : tags)
+        tag->isActive = presetTags.contains (tag->getName());
+
+    updateEditButton();
+    resized();
+    repaintTags();
+}
+
+/** The loaded preset may have another name now. */
+void TagList::presetFilesChanged()
+{
+    rebuildTags();
+    presetFileLoaded (handler.getCurrentPresetFile());
+}
+
+void TagList::showEditButton (bool shouldBeVisible)
+{
+    isEditingAllowed = shouldBeVisible;
+    updateEditButton();
+    resized();
+}
+
+void TagList::repaintTags()
+{
+    for (auto& tag : tags)
+        tag->repaint();
+}
+
+//==============================================================================
+void TagList::toggleEditMode()
+{
+    const auto isEditing = ! editButton.getToggleState();
+    editButton.setToggleState (isEditing, juce::dontSendNotification);
+
+    if (isEditing)
+        return startTimer (500);
+
+    stopTimer();
+    isBlinking = false;
+    repaintTags();
+}
+
+void TagList::timerCallback()
+{
+    isBlinking = ! isBlinking;
+    repaintTags();
+}
+
+void TagList::tagClicked (Tag& tag)
+{
+    if (editButton.getToggleState())
+        return editTag (tag);
+
+    tag.isSelected = ! tag.isSelected;
+    tag.repaint();
+
+    if (selectedTags.contains (tag.getName()))
+        selectedTags.removeString (tag.getName());
+    else
+        selectedTags.add (tag.getName());
+
+    listeners.call ([this] (Listener& l) { l.tagSelectionChanged (selectedTags); });
+}
+
+void TagList::editTag (Tag& tag)
+{
+    auto newTags = presetTags;
+
+    if (newTags.contains (tag.getName()))
+        newTags.removeString (tag.getName());
+    else
+        newTags.add (tag.getName());
+
+    if (! PresetBrowserFileHelpers::writeTags (loadedPreset, newTags))
+        return getBrowser()->showProblem ("The tags of \"" + loadedPreset.getFileNameWithoutExtension() + "\" can't be saved.");
+
+    presetTags = newTags;
+    tag.isActive = presetTags.contains (tag.getName());
+    tag.repaint();
+    handler.getLibrary().refresh();
+    listeners.call ([] (Listener& l) { l.tagCountChanged(); });
+}
+
+//==============================================================================
+void TagList::Tag::paint (juce::Graphics& g)
+{
+    list.getBrowserLook().drawPresetBrowserTag (g, list.isBlinking, isActive, isSelected, getName(), getLocalBounds());
+}
+
+void TagList::resized()
+{
+    auto area = getLocalBounds();
+
+    const auto shrink = [] (juce::Rectangle<int> r, int margin)
+    {
+        return juce::Rectangle<int> (r.getX() + margin, r.getY() + margin, juce::jmax (0, r.getWidth() - 2 * margin), juce::jmax (0, r.getHeight() - 2 * margin));
+    };
+
+    if (editButton.isVisible())
+        editButton.setBounds (shrink (area.removeFromRight (juce::jmin (80, area.getWidth())), 3));
+
+    for (auto& tag : tags)
+        tag->setBounds (shrink (area.removeFromLeft ((int) getBrowserLook().font.getStringWidthFloat (tag->getName()) + 20), 5));
+}
+
+} // namespace orva
