@@ -1,0 +1,286 @@
+#include <doctest/doctest.h>
+
+#include "core/presets/PresetBrowserFileHelpers.h"
+#include "tests/scripting/ScriptInstance.h"
+#include "tests/support/Messages.h"
+#include "tests/support/ScriptedPrompt.h"
+#include "tests/support/TestHome.h"
+#include "tests/ui/panels/PanelFixture.h"
+#include "ui/presets/PresetBrowserModalWindow.h"
+#include "ui/presets/PresetBrowserPanel.h"
+
+using namespace orva;
+using namespace orva::test;
+
+namespace
+{
+    /** An instrument with one knob and some presets. */
+    struct BrowserInstance : ScriptInstance
+    {
+        BrowserInstance() : ScriptInstance (createParts())
+        {
+            REQUIRE (compile ("Content.makeFrontInterface (100, 100); const var knob = Content.addKnob ('Knob', 0, 0);") == "");
+            presets.setTagList ({ "Warm", "R&B" });
+
+            for (auto* path : { "Keys/Pads/Cloud", "Keys/Pads/Warm Air", "Keys/Leads/Knife", "Bass/Deep/Warmth" })
+                save (path);
+        }
+
+        static ControllerParts createParts()
+        {
+            ControllerParts parts;
+            addInterfaceParts (parts);
+            parts.createUserPrompt = [] (MainController&) { return std::make_unique<ScriptedPrompt>(); };
+            return parts;
+        }
+
+        juce::File getPreset (const juce::String& path)     { return presets.getUserPresetFolder().getChildFile (path + ".preset"); }
+
+        void save (const juce::String& path)
+        {
+            if (! getPreset (path).existsAsFile())
+                REQUIRE (presets.replaceFile (getPreset (path), presets.createUserPresetTree(), false).wasOk());
+        }
+
+        ScriptedPrompt& getPrompt()                         { return static_cast<ScriptedPrompt&> (getUserPrompt()); }
+
+        UserPresetHandler& presets = getUserPresetHandler();
+    };
+
+    template <typename Type = juce::Component>
+    Type* findComponent (juce::Component& parent, const juce::String& name = {}, int index = 0)
+    {
+        std::vector<Type*> found;
+
+        const std::function<void (juce::Component&)> search = [&] (juce::Component& c)
+        {
+            auto* match = dynamic_cast<Type*> (&c);
+            const auto* button = dynamic_cast<juce::Button*> (&c);
+
+            if (match != nullptr && (name.isEmpty() || c.getName() == name || (button != nullptr && button->getButtonText() == name)) && c.isShowing())
+                found.push_back (match);
+
+            for (auto* child : c.getChildren())
+                search (*child);
+        };
+
+        search (parent);
+        return juce::isPositiveAndBelow (index, found.size()) ? found[(size_t) index] : nullptr;
+    }
+
+    struct BrowserFixture : PanelFixture<PresetBrowserPanel, BrowserInstance>
+    {
+        explicit BrowserFixture (const juce::String& settings = "\"NumColumns\": 3")
+            : PanelFixture ({ 800, 500 }, "{\"Type\": \"PresetBrowser\", " + settings + "}")
+        {
+            CHECK (waitUntil ([&] { return browser().getPresets() != nullptr; }));
+            pumpMessages (50);
+        }
+
+        PresetBrowser& browser()                            { return panel().getBrowser(); }
+        PresetBrowserColumn& column (int index)             { return *findComponent<PresetBrowserColumn> (browser(), {}, index); }
+
+        juce::String getRows (int columnIndex)
+        {
+            juce::StringArray names;
+
+            for (int i = 0; i < column (columnIndex).getNumRows(); ++i)
+                names.add (column (columnIndex).getFile (i).getFileNameWithoutExtension());
+
+            return names.joinIntoString ("|");
+        }
+
+        void clickRow (int columnIndex, const juce::String& name)
+        {
+            const auto row = juce::StringArray::fromTokens (getRows (columnIndex), "|", {}).indexOf (name);
+            REQUIRE (row >= 0);
+            auto& list = column (columnIndex).getListBox();
+            window.click (list, list.getRowPosition (row, true).toFloat().getCentre().translated (20.0f, 0.0f));
+            pumpMessages (10);
+        }
+
+        void clickButton (const juce::String& name, int index = 0)
+        {
+            auto* button = findComponent<juce::Button> (browser(), name, index);
+            REQUIRE_MESSAGE (button != nullptr, name.toStdString());
+            window.click (*button, button->getLocalBounds().toFloat().getCentre());
+            pumpMessages (10);
+        }
+
+        /** Into the text editor that is open. */
+        void type (const juce::String& text)
+        {
+            auto* editor = findComponent<juce::TextEditor> (browser());
+            REQUIRE (editor != nullptr);
+            editor->setText (text);
+            pumpMessages (10);
+        }
+
+        void press (int key)
+        {
+            if (auto* editor = findComponent<juce::TextEditor> (browser()))
+                editor->keyPressed (juce::KeyPress (key));
+            else
+                browser().getModalWindow().keyPressed (juce::KeyPress (key));
+
+            pumpMessages (10);
+        }
+
+        juce::String getLoadedName()                        { return instance.presets.getCurrentPresetFile().getFileNameWithoutExtension(); }
+    };
+}
+
+TEST_CASE ("Preset browser: banks, categories and presets lead to a sound")
+{
+    BrowserFixture f;
+    CHECK (f.getRows (0) == "Bass|Keys");
+    f.clickRow (0, "Keys");
+    CHECK (f.getRows (1) == "Leads|Pads");
+    CHECK (f.getRows (2) == "");
+    f.clickRow (1, "Pads");
+    CHECK (f.getRows (2) == "Cloud|Warm Air");
+    f.clickRow (2, "Cloud");
+    CHECK (f.getLoadedName() == "Cloud");
+
+    // Loaded elsewhere, such as by the host
+    f.instance.presets.loadUserPresetFile (f.instance.getPreset ("Bass/Deep/Warmth"));
+    CHECK (waitUntil ([&] { return f.getRows (2) == "Warmth"; }));
+    CHECK (f.column (2).getListBox().getSelectedRow() == 0);
+}
+
+TEST_CASE ("Preset browser: each typed letter finds, tags and stars narrow it down")
+{
+    BrowserFixture f;
+    auto* field = findComponent<PresetBrowserSearchBar> (f.browser());
+    f.window.click (field->label, { 40.0f, 10.0f });
+    f.type ("warm");
+    CHECK (f.getRows (0) == "Warmth|Warm Air");
+    f.type ("home");        // in the path of the folder, not of the presets
+    CHECK (f.getRows (0) == "");
+    f.type ("PADS");
+    CHECK (f.getRows (0) == "Cloud|Warm Air");
+
+    f.clickRow (0, "Warm Air");
+    f.clickButton ("Favorite", 1);
+    f.clickButton ("Show Favorites");
+    CHECK (f.getRows (0) == "Warm Air");
+
+    // Another window knows it too.
+    f.load (R"({"Type": "PresetBrowser"})");
+    pumpMessages (50);
+    f.clickButton ("Show Favorites");
+    CHECK (f.getRows (0) == "Warm Air");
+    f.clickButton ("Show Favorites");
+
+    // Tags: first given, then asked for
+    f.clickButton ("Edit Tags");
+    auto* tags = findComponent<TagList> (f.browser());
+    auto* tag = findComponent (*tags, "R&B");
+    REQUIRE (tag != nullptr);
+    f.window.click (*tag, { 5.0f, 5.0f });
+    CHECK (PresetBrowserFileHelpers::readDetails (f.instance.getPreset ("Keys/Pads/Warm Air")).tags == juce::StringArray ("R&B"));
+    f.clickButton ("Edit Tags");
+    f.window.click (*tag, { 5.0f, 5.0f });
+    CHECK (waitUntil ([&] { return f.getRows (0) == "Warm Air"; }));
+}
+
+TEST_CASE ("Preset browser: saving, adding and renaming ask, and lose nothing")
+{
+    BrowserFixture f;
+    f.clickRow (0, "Keys");
+    f.clickRow (1, "Pads");
+    f.clickRow (2, "Cloud");
+
+    const auto cloud = f.instance.getPreset ("Keys/Pads/Cloud");
+    const auto before = cloud.loadFileAsString();
+    f.instance.script.setAttribute (0, 0.25f, juce::sendNotification);
+
+    f.clickButton ("Save Preset");
+    f.press (juce::KeyPress::escapeKey);
+    CHECK (cloud.loadFileAsString() == before);
+    CHECK (cloud.getParentDirectory().getNumberOfChildFiles (juce::File::findFiles) == 2);
+
+    f.clickButton ("Save Preset");
+    f.clickButton ("OK");
+    CHECK (cloud.loadFileAsString() != before);
+
+    // A copy under another name. What can't be a name is said, and another one may be tried.
+    f.clickButton ("Add", 2);
+    f.type ("../Storm");
+    f.press (juce::KeyPress::returnKey);
+    CHECK (findComponent<juce::TextEditor> (f.browser()) != nullptr);
+    f.type ("Storm");
+    f.press (juce::KeyPress::returnKey);
+    CHECK (waitUntil ([&] { return f.getRows (2) == "Cloud|Storm|Warm Air"; }));
+    CHECK (f.getLoadedName() == "Storm");
+
+    // Stars and the loaded preset follow a new name.
+    f.clickButton ("Favorite", 1);
+    f.clickButton ("Rename", 2);
+    f.type ("Thunder");
+    f.press (juce::KeyPress::returnKey);
+    CHECK (waitUntil ([&] { return f.getRows (2) == "Cloud|Thunder|Warm Air"; }));
+    CHECK (f.getLoadedName() == "Thunder");
+    CHECK (f.browser().isFavorite (f.instance.getPreset ("Keys/Pads/Thunder")));
+
+    // Onto another preset only when confirmed
+    f.clickButton ("Rename", 2);
+    f.type ("Cloud");
+    f.press (juce::KeyPress::returnKey);
+    f.press (juce::KeyPress::escapeKey);
+    CHECK (f.instance.getPreset ("Keys/Pads/Thunder").existsAsFile());
+
+    f.clickRow (1, "Pads");
+    f.clickButton ("Rename", 1);
+    f.type ("Clouds");
+    f.press (juce::KeyPress::returnKey);
+    CHECK (waitUntil ([&] { return f.getRows (1) == "Clouds|Leads"; }));
+    CHECK (f.instance.presets.getCurrentPresetFile() == f.instance.getPreset ("Keys/Clouds/Thunder"));
+    CHECK (f.browser().isFavorite (f.instance.getPreset ("Keys/Clouds/Thunder")));
+    CHECK (f.getRows (2) == "Cloud|Thunder|Warm Air");
+
+    f.clickButton ("Delete", 1);
+    f.press (juce::KeyPress::escapeKey);
+    CHECK (f.getRows (2) == "Cloud|Thunder|Warm Air");
+    f.clickButton ("Delete", 1);
+    f.clickButton ("OK");
+    CHECK (waitUntil ([&] { return f.getRows (1) == "Leads"; }));
+    CHECK (f.getRows (2) == "");
+}
+
+TEST_CASE ("Preset browser: notes belong to the preset for which they were typed")
+{
+    BrowserFixture f;
+    f.instance.presets.loadUserPresetFile (f.instance.getPreset ("Keys/Pads/Cloud"));
+    CHECK (waitUntil ([&] { return f.getRows (2) == "Cloud|Warm Air"; }));
+
+    auto* notes = findComponent<BetterLabel> (f.browser(), {}, 1);
+    REQUIRE (notes != nullptr);
+    f.window.click (*notes, { 40.0f, 10.0f });
+    f.type ("For \"ballads\" & more");
+    f.instance.presets.loadUserPresetFile (f.instance.getPreset ("Keys/Pads/Warm Air"));
+    CHECK (waitUntil ([&] { return f.column (2).getListBox().getSelectedRow() == 1; }));
+    CHECK (PresetBrowserFileHelpers::getNotes (f.instance.getPreset ("Keys/Pads/Cloud")) == "For \"ballads\" & more");
+    CHECK (PresetBrowserFileHelpers::getNotes (f.instance.getPreset ("Keys/Pads/Warm Air")) == "");
+
+    // The window closes while somebody types.
+    f.window.click (*notes, { 40.0f, 10.0f });
+    f.type ("Soft");
+    f.load (R"({"Type": "Empty"})");
+    CHECK (PresetBrowserFileHelpers::getNotes (f.instance.getPreset ("Keys/Pads/Warm Air")) == "Soft");
+}
+
+TEST_CASE ("Preset browser panel: settings")
+{
+    BrowserFixture f ("\"NumColumns\": 7, \"ColumnWidthRatio\": 3, \"ShowEditButtons\": false");
+    CHECK (f.column (2).getX() > f.column (1).getRight());
+    CHECK (findComponent (f.browser(), "Edit Tags") == nullptr);
+
+    const auto written = f.panel().toDynamicObject();
+    CHECK (written["ColumnWidthRatio"].size() == 3);
+    CHECK (! (bool) written["ShowEditButtons"]);
+
+    f.load (R"({"Type": "PresetBrowser", "NumColumns": 1})");
+    pumpMessages (50);
+    CHECK (f.getRows (0) == "Warmth|Knife|Cloud|Warm Air");
+}
