@@ -13,6 +13,7 @@
 #include "modules/effects/SaturatorEffect.h"
 #include "modules/effects/SimpleReverbEffect.h"
 #include "modules/effects/StereoEffect.h"
+#include "modules/midi/MidiPlayer.h"
 #include "modules/midi/Transposer.h"
 #include "modules/modulators/AhdsrEnvelope.h"
 #include "modules/modulators/ArrayModulator.h"
@@ -58,6 +59,7 @@ void registerModules()
     ModuleRegistry::add ("GlobalModulatorContainer", create<GlobalModulatorContainer>);
 
     ModuleRegistry::add ("Transposer", create<Transposer>);
+    ModuleRegistry::add ("MidiPlayer", create<MidiPlayer>);
 
     ModuleRegistry::add ("Constant", create<ConstantModulator>);
     ModuleRegistry::add ("Velocity", create<VelocityModulator>);

@@ -6,6 +6,7 @@
 #include "scripting/Scripting.h"
 #include "scripting/content/Content.h"
 #include "scripting/processors/JavascriptMidiProcessor.h"
+#include "tests/core/EventRecorder.h"
 #include "tests/support/HeadlessInstance.h"
 
 #include <doctest/doctest.h>
@@ -14,39 +15,6 @@
 
 namespace orva::test
 {
-
-/** Writes down the events that reach it. */
-struct EventRecorder : MidiProcessor
-{
-    explicit EventRecorder (MainController* c) : MidiProcessor (c, "Recorder") {}
-
-    juce::Identifier getType() const override               { return "Recorder"; }
-    juce::String getDescription() const override            { return "For tests"; }
-
-    void processEvent (OrvaEvent& e) override
-    {
-        if (events.size() < events.capacity())
-            events.push_back (e);
-    }
-
-    /** "on 60 100", "off 60", "cc 1 20", separated by commas. */
-    juce::String takeText()
-    {
-        juce::StringArray texts;
-
-        for (auto& e : std::exchange (events, {}))
-        {
-            if (e.isNoteOn())           texts.add ("on " + juce::String (e.getNoteNumber()) + " " + juce::String (e.getVelocity()));
-            else if (e.isNoteOff())     texts.add ("off " + juce::String (e.getNoteNumber()));
-            else if (e.isController())  texts.add ("cc " + juce::String (e.getControllerNumber()) + " " + juce::String (e.getControllerValue()));
-        }
-
-        events.reserve (1024);
-        return texts.joinIntoString (", ");
-    }
-
-    std::vector<OrvaEvent> events;
-};
 
 /** A module tree of one synthesiser, whose events go through a script module and then a recorder. */
 struct ScriptInstance : HeadlessInstance

@@ -18,6 +18,9 @@ public:
 
     FutureEventQueue()                          { events.reserve (capacity); }
 
+    /** True when not even the end of a note finds room. */
+    bool isFull() const noexcept                { return (int) events.size() >= capacity; }
+
     /** A note-off takes the place of the note-on with its id that was to come later. */
     void add (const OrvaEvent&) noexcept;
 

@@ -1,0 +1,410 @@
+#include "modules/midi/MidiPlayer.h"
+#include "core/controller/EventIdTable.h"
+#include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
+
+namespace orva
+{
+
+const Attribute MidiPlayer::attributes[]
+{
+    Attribute { CurrentPosition, "CurrentPosition", 0.0f,
+                attribute::custom<MidiPlayer> ([] (auto& p) { return static_cast<float> (p.getPlaybackPosition()); }, [] (auto& p, float value) { p.setPosition (value); }) }.notSaved(),
+
+    { CurrentSequence, "CurrentSequence", 0.0f,
+      attribute::custom<MidiPlayer> ([] (auto& p) { return static_cast<float> (p.currentSequenceIndex + 1); }, [] (auto& p, float value) { p.selectSequence (attribute::toInt (value) - 1); }) },
+
+    { CurrentTrack, "CurrentTrack", 1.0f,
+      attribute::custom<MidiPlayer> ([] (auto& p) { return static_cast<float> (p.currentTrackIndex + 1); }, [] (auto& p, float value) { p.selectTrack (attribute::toInt (value) - 1); }) },
+
+    { LoopEnabled, "LoopEnabled", 1.0f, attribute::onAboveHalf<&MidiPlayer::loopEnabled> },
+
+    Attribute { LoopStart, "LoopStart", 0.0f,
+                attribute::custom<MidiPlayer> ([] (auto& p) { auto start = 0.0; p.useCurrentSequence ([&] (auto& s) { start = s.getTimeSignature().loopStart; }); return static_cast<float> (start); },
+                                               [] (auto& p, float value) { p.setLoop (value, true); }) }.notSaved(),
+
+    Attribute { LoopEnd, "LoopEnd", 1.0f,
+                attribute::custom<MidiPlayer> ([] (auto& p) { auto end = 1.0; p.useCurrentSequence ([&] (auto& s) { end = s.getTimeSignature().loopEnd; }); return static_cast<float> (end); },
+                                               [] (auto& p, float value) { p.setLoop (value, false); }) }.notSaved()
+};
+
+MidiPlayer::MidiPlayer (MainController* c, const juce::String& id) : MidiProcessor (c, id)
+{
+    addAttributes (attributes, 0.0f);
+}
+
+MidiPlayer::~MidiPlayer() = default;
+
+//==============================================================================
+MidiPlayer::Transport MidiPlayer::getTransport() const noexcept
+{
+    const juce::SpinLock::ScopedLockType sl (transportLock);
+    return transport;
+}
+
+/** Returns what was before. */
+template <typename Change>
+MidiPlayer::Transport MidiPlayer::changeTransport (Change&& change) noexcept
+{
+    const juce::SpinLock::ScopedLockType sl (transportLock);
+    const auto before = transport;
+    change (transport);
+    ++transport.numChanges;
+    return before;
+}
+
+double MidiPlayer::getPlaybackPosition() const
+{
+    auto position = 0.0;
+
+    useCurrentSequence ([&] (OrvaMidiSequence& sequence)
+    {
+        if (const auto length = sequence.getLengthInTicks(); length > 0.0)
+            position = std::fmod (juce::jmax (0.0, getTransport().tick) / length, 1.0);
+    });
+
+    return position;
+}
+
+void MidiPlayer::setPosition (float position)
+{
+    useCurrentSequence ([&] (OrvaMidiSequence& sequence)
+    {
+        const auto signature = sequence.getTimeSignature();
+        const auto tick = juce::jlimit (signature.loopStart, signature.loopEnd, static_cast<double> (position)) * sequence.getLengthInTicks();
+
+        if (std::isfinite (tick))
+            changeTransport ([tick] (Transport& t) { t.tick = tick; });
+    });
+}
+
+void MidiPlayer::setLoop (float value, bool isStart)
+{
+    useCurrentSequence ([&] (OrvaMidiSequence& sequence)
+    {
+        auto signature = sequence.getTimeSignature();
+        const auto limited = juce::jlimit (0.0, 1.0, static_cast<double> (value));
+        const auto shortest = signature.numBars > 0.0 ? juce::jmin (1.0, 1.0 / (signature.numBars * signature.denominator)) : 0.0;
+
+        if (isStart)
+        {
+            signature.loopStart = juce::jmax (0.0, juce::jmin (limited, signature.loopEnd - shortest));
+            signature.loopEnd = juce::jmax (signature.loopStart, signature.loopEnd);
+        }
+        else
+        {
+            signature.loopEnd = juce::jmin (1.0, juce::jmax (limited, signature.loopStart + shortest));
+            signature.loopStart = juce::jmin (signature.loopStart, signature.loopEnd);
+        }
+
+        sequence.setTimeSignature (signature);
+    });
+}
+
+//==============================================================================
+bool MidiPlayer::play (int timestamp)
+{
+    sendPooledChangeMessage();
+
+    if (! hasCurrentSequence())
+        return false;
+
+    const auto before = changeTransport ([timestamp] (Transport& t)
+    {
+        if (t.state != PlayState::Record)
+            t.tick = 0.0;
+
+        t.state = PlayState::Play;
+        t.startOffset = juce::jmax (0, timestamp);
+    });
+
+    if (before.state == PlayState::Record)
+        endRecording (before.tick);
+
+    return true;
+}
+
+bool MidiPlayer::stop (int /*timestamp*/)
+{
+    sendPooledChangeMessage();
+
+    if (! hasCurrentSequence())
+        return false;
+
+    const auto before = changeTransport ([] (Transport& t)
+    {
+        t.state = PlayState::Stop;
+        t.tick = -1.0;
+        t.startOffset = 0;
+    });
+
+    if (before.state == PlayState::Record)
+        endRecording (before.tick);
+
+    return true;
+}
+
+bool MidiPlayer::record (int timestamp)
+{
+    sendPooledChangeMessage();
+
+    const auto before = changeTransport ([timestamp] (Transport& t)
+    {
+        if (t.state == PlayState::Stop)
+            t.tick = 0.0;
+
+        if (t.state != PlayState::Record)
+            t.startOffset = juce::jmax (0, timestamp);
+
+        t.state = PlayState::Record;
+    });
+
+    if (before.state != PlayState::Record)
+        recorder.begin();
+
+    return false;
+}
+
+void MidiPlayer::endRecording (double tick)
+{
+    useCurrentSequence ([&tick] (OrvaMidiSequence& s) { tick = juce::jmin (tick, s.getTimeSignature().loopEnd * s.getLengthInTicks()); });
+    recorder.end (juce::jmax (0.0, tick - 1.0));
+    getMainController()->getSampleManager().getThreadPool().addJob (&recordingJob);
+}
+
+//==============================================================================
+void MidiPlayer::processWholeBuffer (OrvaEventBuffer& buffer, int numSamples)
+{
+    noteOffs.exchangeWith (buffer, numSamples);
+    useCurrentSequence ([&] (OrvaMidiSequence& sequence) { playSequence (sequence, buffer, numSamples); });
+}
+
+void MidiPlayer::playSequence (OrvaMidiSequence& sequence, OrvaEventBuffer& buffer, int numSamples)
+{
+    const auto now = getTransport();
+
+    /** Unless somebody has changed it meanwhile. */
+    const auto goOn = [&] (double tick, int startOffset)
+    {
+        const juce::SpinLock::ScopedLockType sl (transportLock);
+
+        if (transport.numChanges == now.numChanges)
+        {
+            transport.tick = tick;
+            transport.startOffset = startOffset;
+        }
+    };
+
+    if (now.tick < 0.0)
+        return;
+
+    if (now.state == PlayState::Stop)
+        return goOn (-1.0, 0);      // a position that was set while it is stopped
+
+    const auto signature = sequence.getTimeSignature();
+    const auto length = sequence.getLengthInTicks();
+    const auto loopStart = signature.loopStart * length, loopEnd = signature.loopEnd * length;
+    const auto loopLength = loopEnd - loopStart;
+
+    if (! (loopLength > 0.0))
+        return;
+
+    const auto repeats = loopEnabled && now.state == PlayState::Play;
+    auto start = juce::jmax (loopStart, now.tick);
+
+    if (start >= loopEnd)
+    {
+        if (! repeats)
+        {
+            stop (0);
+            return;
+        }
+
+        start = loopStart + std::fmod (start - loopStart, loopLength);
+    }
+
+    const auto samplesPerTick = OrvaMidiSequence::getSamplesPerTick (getSampleRate(), getMainController()->getHostTempo());
+    ticksPerSample = 1.0 / samplesPerTick;
+    tickOfBlock = start - now.startOffset * ticksPerSample;
+    endOfRecording = loopEnd;
+
+    if (now.startOffset >= numSamples)
+        return goOn (start, now.startOffset - numSamples);
+
+    const auto playStretch = [&] (double from, double to, double ticksBefore)
+    {
+        sequence.forEachNote (from, to, [&] (const juce::MidiMessage& noteOn, double tick, double noteOffTick)
+        {
+            const auto time = (ticksBefore + tick - from) * samplesPerTick;
+            playNote (buffer, noteOn, now.startOffset + static_cast<int> (time), time + (noteOffTick - tick) * samplesPerTick, numSamples);
+        });
+    };
+
+    const auto end = start + (numSamples - now.startOffset) * ticksPerSample;
+    playStretch (start, juce::jmin (end, loopEnd), 0.0);
+
+    if (end < loopEnd || ! repeats)
+        return goOn (end, 0);
+
+    // A loop that is shorter than the block plays each note once.
+    const auto next = loopStart + std::fmod (end - loopEnd, loopLength);
+    playStretch (loopStart, end - loopEnd < loopLength ? juce::jmin (next, start) : start, loopEnd - start);
+    goOn (next, 0);
+}
+
+void MidiPlayer::playNote (OrvaEventBuffer& buffer, const juce::MidiMessage& message, int noteOnTime, double noteOffTime, int numSamples)
+{
+    if (isBypassed() || buffer.isFull() || noteOffs.isFull())
+        return;
+
+    OrvaEvent noteOn (message);
+    noteOn.setArtificial();
+    noteOn.setChannel (getChannel());
+    noteOn.setTimeStamp (juce::jmin (noteOnTime, numSamples - 1));
+    getMainController()->getEventIdTable().registerArtificialNoteOn (noteOn);
+    buffer.addEvent (noteOn);
+
+    OrvaEvent noteOff (OrvaEvent::Type::NoteOff, noteOn.getNoteNumber(), 0, noteOn.getChannel());
+    noteOff.setArtificial();
+    noteOff.setEventId (noteOn.getEventId());
+    noteOff.setTimeStamp (juce::jmax (noteOn.getTimeStamp(), static_cast<int> (juce::jmin (noteOffTime, static_cast<double> (OrvaEvent::maxTimeStamp)))));
+
+    if (noteOff.getTimeStamp() < numSamples && buffer.addEvent (noteOff))
+        return;
+
+    noteOff.addToTimeStamp (-numSamples);
+    noteOffs.add (noteOff);
+}
+
+void MidiPlayer::processEvent (OrvaEvent& event)
+{
+    if (event.isAllNotesOff())
+        stop (event.getTimeStamp());
+
+    if (event.isArtificial() || getPlayState() != PlayState::Record)
+        return;
+
+    auto recorded = event;
+    recorded.setChannel (getChannel());
+    recorder.add (recorded, juce::jlimit (0.0, juce::jmax (0.0, endOfRecording - 1.0), tickOfBlock + event.getTimeStamp() * ticksPerSample));
+
+    if (recorder.isFillingUp() && ! recordingJob.isQueued())
+        getMainController()->getSampleManager().getThreadPool().addJob (&recordingJob, true);
+}
+
+//==============================================================================
+MidiPlayer::RecordingJob::Status MidiPlayer::RecordingJob::runJob()
+{
+    player.recorder.collect();
+
+    while (const auto pass = player.recorder.takeFinishedPass())
+    {
+        const auto sequence = player.getCurrentSequence();
+
+        if (sequence == nullptr)
+            break;
+
+        auto track = sequence->copyTrack (sequence->getCurrentTrackIndex());
+
+        if (track == nullptr)
+            track = std::make_unique<OrvaMidiSequence::Track>();
+
+        for (const auto* event : *pass)
+            track->addEvent (event->message);
+
+        OrvaMidiSequence::sortAndPair (*track);
+        player.replaceCurrentTrack (std::move (track));
+    }
+
+    return Status::finished;
+}
+
+OrvaMidiSequence::Ptr MidiPlayer::getRecordedSequence()
+{
+    OrvaMidiSequence::Ptr sequence = new OrvaMidiSequence();
+    auto track = recorder.getLastPass (getTransport().tick);
+    OrvaMidiSequence::sortAndPair (*track);
+    sequence->exchangeCurrentTrack (track);
+    return sequence;
+}
+
+//==============================================================================
+/** Undoing puts the very track back that was there, with all that the events of an edit can't say. */
+struct MidiPlayer::EditAction : juce::UndoableAction
+{
+    EditAction (MidiPlayer& p, OrvaMidiSequence::Ptr s, std::unique_ptr<OrvaMidiSequence::Track> t)
+        : player (&p), sequence (std::move (s)), signature (sequence->getTimeSignature()), trackIndex (sequence->getCurrentTrackIndex()), otherTrack (std::move (t))
+    {
+    }
+
+    bool perform() override     { return exchange(); }
+    bool undo() override        { return exchange(); }
+
+    bool exchange()
+    {
+        if (player == nullptr || player->getCurrentSequence() != sequence)
+            return false;
+
+        sequence->setCurrentTrackIndex (trackIndex);
+        sequence->exchangeCurrentTrack (otherTrack);
+        sequence->setTimeSignature (signature);
+        player->sendSequenceUpdateMessage();
+        return true;
+    }
+
+    const juce::WeakReference<MidiPlayer> player;
+    const OrvaMidiSequence::Ptr sequence;
+    const OrvaMidiSequence::TimeSignature signature;
+    const int trackIndex;
+    std::unique_ptr<OrvaMidiSequence::Track> otherTrack;
+};
+
+void MidiPlayer::replaceCurrentTrack (std::unique_ptr<OrvaMidiSequence::Track> track)
+{
+    const juce::ScopedLock sl (editLock);
+    const auto sequence = getCurrentSequence();
+
+    if (sequence == nullptr)
+        return;
+
+    undoManager.beginNewTransaction();
+    undoManager.perform (new EditAction (*this, sequence, std::move (track)));
+}
+
+void MidiPlayer::flushEdit (const OrvaMidiSequence::EventList& events)
+{
+    if (const auto sequence = getCurrentSequence())
+        replaceCurrentTrack (OrvaMidiSequence::createTrack (events, getSampleRate(), getMainController()->getHostTempo(), sequence->getLengthInTicks()));
+}
+
+bool MidiPlayer::undo()
+{
+    const juce::ScopedLock sl (editLock);
+    return undoManager.undo();
+}
+
+bool MidiPlayer::redo()
+{
+    const juce::ScopedLock sl (editLock);
+    return undoManager.redo();
+}
+
+void MidiPlayer::callListenersLater (void (*call) (MidiPlayer&))
+{
+    juce::MessageManager::callAsync ([self = juce::WeakReference<Processor> (this), call]
+    {
+        if (auto* player = dynamic_cast<MidiPlayer*> (self.get()))
+            call (*player);
+    });
+}
+
+void MidiPlayer::sendSequenceUpdateMessage()
+{
+    callListenersLater ([] (MidiPlayer& player)
+    {
+        if (const auto sequence = player.getCurrentSequence())
+            player.sequenceListeners.call ([&] (SequenceListener& l) { l.sequenceLoaded (sequence); });
+    });
+}
+
+} // namespace orva

@@ -1,0 +1,414 @@
+#include "modules/midi/OrvaMidiSequence.h"
+#include "base/compression/ZCompressor.h"
+
+#include <unordered_map>
+
+namespace orva
+{
+
+using Reading = SpinReadWriteLock::ScopedReadLock;
+using Writing = SpinReadWriteLock::ScopedWriteLock;
+
+/** MIDI files can't hold more between two events: 38 hours at 120 beats a minute. */
+static constexpr double lastTick = 0x0fffffff;
+
+//==============================================================================
+juce::ValueTree OrvaMidiSequence::TimeSignature::exportAsValueTree() const
+{
+    return { "TimeSignature", { { "NumBars", numBars }, { "Nominator", nominator }, { "Denominator", denominator }, { "LoopStart", loopStart }, { "LoopEnd", loopEnd } } };
+}
+
+OrvaMidiSequence::TimeSignature OrvaMidiSequence::TimeSignature::fromValueTree (const juce::ValueTree& tree)
+{
+    const auto get = [&tree] (const char* name, double fallback, double smallest, double largest)
+    {
+        const auto value = static_cast<double> (tree.getProperty (name, fallback));
+        return value >= smallest && value <= largest ? value : fallback;
+    };
+
+    constexpr double smallest = 0.001;
+
+    TimeSignature result;
+    result.numBars = get ("NumBars", 0.0, 0.0, lastTick);
+    result.nominator = get ("Nominator", 4.0, smallest, lastTick);
+    result.denominator = get ("Denominator", 4.0, smallest, lastTick * 16.0);
+    result.loopEnd = get ("LoopEnd", 1.0, 0.0, 1.0);
+    result.loopStart = juce::jmin (get ("LoopStart", 0.0, 0.0, 1.0), result.loopEnd);
+    return result;
+}
+
+//==============================================================================
+/** Damaged files hold messages that are too short, or data bytes that are none. */
+static bool isChannelMessage (const juce::MidiMessage& message)
+{
+    const auto* data = message.getRawData();
+    const auto size = message.getRawDataSize();
+    return size >= 2 && size <= 3 && data[0] >= 0x80 && data[0] < 0xf0 && data[1] < 0x80 && (size == 2 || data[2] < 0x80);
+}
+
+static std::unique_ptr<OrvaMidiSequence::Track> copyChannelMessages (const juce::MidiMessageSequence& source, double tickFactor)
+{
+    auto track = std::make_unique<OrvaMidiSequence::Track>();
+
+    for (const auto* event : source)
+        if (isChannelMessage (event->message) && event->message.getTimeStamp() * tickFactor <= lastTick)
+            track->addEvent (event->message.withTimeStamp (std::round (event->message.getTimeStamp() * tickFactor)));
+
+    OrvaMidiSequence::sortAndPair (*track);
+    return track;
+}
+
+static void readTimeSignature (const juce::MidiFile& file, OrvaMidiSequence::TimeSignature& signature)
+{
+    signature.nominator = signature.denominator = 4.0;
+    auto latest = -1.0;
+
+    for (int i = 0; i < file.getNumTracks(); ++i)
+    {
+        for (const auto* event : *file.getTrack (i))
+        {
+            const auto& message = event->message;
+
+            if (! message.isTimeSignatureMetaEvent() || message.getTimeStamp() < latest)
+                continue;
+
+            // status, type, length, numerator, power of the denominator
+            const auto* data = message.getRawData();
+
+            if (message.getRawDataSize() < 5 || data[2] < 2 || data[3] == 0)
+                continue;
+
+            latest = message.getTimeStamp();
+            signature.nominator = data[3];
+            signature.denominator = std::exp2 (data[4] % 32);
+        }
+    }
+}
+
+void OrvaMidiSequence::loadFrom (const juce::MidiFile& file)
+{
+    const auto division = file.getTimeFormat();
+    const auto tickFactor = division > 0 ? static_cast<double> (ticksPerQuarter) / division : 1.0;
+
+    std::vector<std::unique_ptr<Track>> newTracks;
+    auto endTick = 0.0;
+
+    for (int i = 0; i < file.getNumTracks(); ++i)
+    {
+        if (auto track = copyChannelMessages (*file.getTrack (i), tickFactor); track->getNumEvents() > 0)
+        {
+            endTick = juce::jmax (endTick, track->getEndTime());
+            newTracks.push_back (std::move (track));
+        }
+    }
+
+    auto signature = getTimeSignature();
+    readTimeSignature (file, signature);
+    signature.setLengthInQuarters (endTick / ticksPerQuarter);
+
+    const juce::ScopedLock oneWriter (writerLock);
+    const Writing writing (lock);
+    tracks.swap (newTracks);    // the old ones go after the lock
+    timeSignature = signature;
+}
+
+juce::MidiFile OrvaMidiSequence::createMidiFile() const
+{
+    juce::MidiFile file;
+    file.setTicksPerQuarterNote (ticksPerQuarter);
+
+    for (int i = 0; i < getNumTracks(); ++i)
+        if (const auto track = copyTrack (i))
+            file.addTrack (*track);
+
+    return file;
+}
+
+//==============================================================================
+juce::ValueTree OrvaMidiSequence::exportAsValueTree() const
+{
+    auto file = createMidiFile();
+    file.setTicksPerQuarterNote (0xe728);   // ticks as they are, whatever a quarter note has
+
+    juce::MemoryOutputStream output;
+    file.writeTo (output);
+
+    const auto bytes = output.getMemoryBlock();
+    juce::MemoryBlock compressed;
+
+    if (zstd::PlainCompressor (zstd::ZCompressorBase::compressOnly).compress (bytes, compressed).failed())
+        compressed = bytes;
+
+    juce::ValueTree tree ("MidiFile", { { "ID", id } });
+    tree.appendChild (getTimeSignature().exportAsValueTree(), nullptr);
+    tree.setProperty ("Data", compressed.toBase64Encoding(), nullptr);
+    return tree;
+}
+
+void OrvaMidiSequence::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    if (const auto newId = tree["ID"].toString(); newId.isNotEmpty())
+        id = newId;
+
+    juce::MemoryBlock bytes, expanded;
+
+    if (! bytes.fromBase64Encoding (tree["Data"].toString()))
+        return;
+
+    if (zstd::PlainCompressor (zstd::ZCompressorBase::decompressOnly).expand (bytes, expanded).failed())
+        expanded = bytes;       // stored without compression
+
+    juce::MemoryInputStream input (expanded, false);
+    juce::MidiFile file;
+    file.readFrom (input);
+    loadFrom (file);
+
+    if (const auto signature = tree.getChildWithName ("TimeSignature"); signature.isValid())
+        setTimeSignature (TimeSignature::fromValueTree (signature));
+}
+
+//==============================================================================
+OrvaMidiSequence::TimeSignature OrvaMidiSequence::getTimeSignature() const
+{
+    const Reading reading (lock);
+    return timeSignature;
+}
+
+void OrvaMidiSequence::setTimeSignature (const TimeSignature& newSignature)
+{
+    const Writing writing (lock);
+    timeSignature = newSignature;
+}
+
+double OrvaMidiSequence::getLength() const noexcept
+{
+    if (timeSignature.numBars > 0.0)
+        return timeSignature.getLengthInQuarters() * ticksPerQuarter;
+
+    auto length = 0.0;
+
+    for (const auto& track : tracks)
+        length = juce::jmax (length, track->getEndTime());
+
+    return length;
+}
+
+double OrvaMidiSequence::getLengthInTicks() const
+{
+    const Reading reading (lock);
+    return getLength();
+}
+
+int OrvaMidiSequence::getNumTracks() const
+{
+    const Reading reading (lock);
+    return static_cast<int> (tracks.size());
+}
+
+void OrvaMidiSequence::setCurrentTrackIndex (int index)
+{
+    if (juce::isPositiveAndBelow (index, getNumTracks()))
+        currentTrackIndex = index;
+}
+
+std::unique_ptr<OrvaMidiSequence::Track> OrvaMidiSequence::copyTrack (int index) const
+{
+    const Reading reading (lock);
+    const auto* track = getTrack (index);
+    return track != nullptr ? std::make_unique<Track> (*track) : nullptr;
+}
+
+void OrvaMidiSequence::createEmptyTrack()
+{
+    currentTrackIndex = getNumTracks();
+    auto track = std::make_unique<Track>();
+    exchangeCurrentTrack (track);
+}
+
+//==============================================================================
+/** The last event of the track mostly ended where this stretch begins. */
+int OrvaMidiSequence::findEvent (const Track& track, double tick) noexcept
+{
+    const auto next = lastPlayedIndex + 1;
+    const auto numEvents = track.getNumEvents();
+
+    if (next <= numEvents && (next == 0 || timeOf (track, next - 1) < tick) && (next == numEvents || timeOf (track, next) >= tick))
+        return next;
+
+    const auto isBefore = [tick] (const Track::MidiEventHolder* event, double) { return event->message.getTimeStamp() < tick; };
+    const auto found = static_cast<int> (std::lower_bound (track.begin(), track.end(), tick, isBefore) - track.begin());
+    lastPlayedIndex = found - 1;
+    return found;
+}
+
+OrvaMidiSequence::EventList OrvaMidiSequence::getEventList (double sampleRate, double tempo, Contents contents) const
+{
+    EventList events;
+    const auto samplesPerTick = getSamplesPerTick (sampleRate, tempo);
+    juce::uint16 eventId = 0;
+
+    const auto add = [&] (const juce::MidiMessage& message, double tick, juce::uint16 idOfEvent)
+    {
+        OrvaEvent event (message);
+        event.setEventId (idOfEvent);
+
+        // A time that came from samples must lead back to the same one.
+        event.setTimeStamp (static_cast<int> (juce::jlimit (0.0, static_cast<double> (OrvaEvent::maxTimeStamp), tick * samplesPerTick + 1.0e-6)));
+        events.push_back (event);
+    };
+
+    const Reading reading (lock);
+    const auto* track = getCurrentTrack();
+
+    if (track == nullptr)
+        return events;
+
+    events.reserve (static_cast<size_t> (track->getNumEvents()));
+    const auto last = juce::jmax (0.0, getLength() - 1.0);
+
+    for (const auto* event : *track)
+    {
+        const auto tick = juce::jmin (last, event->message.getTimeStamp());
+
+        if (event->noteOffObject != nullptr)
+        {
+            const auto& noteOff = event->noteOffObject->message;
+
+            if (const auto offTick = juce::jmin (last, noteOff.getTimeStamp()); offTick != tick)
+            {
+                add (event->message, tick, eventId);
+                add (noteOff, offTick, eventId);
+            }
+
+            ++eventId;
+        }
+        else if (contents == Contents::everything && ! event->message.isNoteOnOrOff())
+        {
+            add (event->message, tick, 0);
+        }
+    }
+
+    std::stable_sort (events.begin(), events.end(), [] (const OrvaEvent& a, const OrvaEvent& b) { return a.getTimeStamp() < b.getTimeStamp(); });
+    return events;
+}
+
+std::unique_ptr<OrvaMidiSequence::Track> OrvaMidiSequence::createTrack (const EventList& events, double sampleRate, double tempo, double lengthInTicks)
+{
+    const auto samplesPerTick = getSamplesPerTick (sampleRate, tempo);
+    auto track = std::make_unique<Track>();
+    std::unordered_map<int, double> noteOnTicks;
+
+    for (const auto& event : events)
+    {
+        const auto message = event.toMidiMessage();
+        const auto idOfNote = event.getEventId() + (event.isArtificial() ? 0x10000 : 0);
+        auto tick = event.getTimeStamp() / samplesPerTick;
+
+        if (! isChannelMessage (message))
+            continue;
+
+        if (event.isNoteOn())
+            noteOnTicks[idOfNote] = tick;
+        else if (const auto noteOn = noteOnTicks.find (idOfNote); event.isNoteOff() && noteOn != noteOnTicks.end() && noteOn->second == tick)
+            tick += 1.0;    // or it would end the note before
+
+        track->addEvent (message.withTimeStamp (lengthInTicks > 0.0 ? juce::jmin (tick, lengthInTicks) : tick));
+    }
+
+    sortAndPair (*track);
+    return track;
+}
+
+/** What ends at a time goes before what begins then. */
+void OrvaMidiSequence::sortAndPair (Track& track)
+{
+    std::stable_sort (track.begin(), track.end(), [] (const Track::MidiEventHolder* a, const Track::MidiEventHolder* b)
+    {
+        const auto timeA = a->message.getTimeStamp(), timeB = b->message.getTimeStamp();
+        return timeA != timeB ? timeA < timeB : a->message.isNoteOff() && ! b->message.isNoteOff();
+    });
+
+    track.updateMatchedPairs();
+
+    // Of the same note twice at once, the first one has lost its length.
+    for (int i = track.getNumEvents(); --i >= 0;)
+        if (const auto* event = track.getEventPointer (i); event->noteOffObject != nullptr && track.getTimeOfMatchingKeyUp (i) <= event->message.getTimeStamp())
+            track.deleteEvent (i, true);
+}
+
+void OrvaMidiSequence::replaceCurrentTrack (const EventList& events, double sampleRate, double tempo)
+{
+    auto track = createTrack (events, sampleRate, tempo, getLengthInTicks());
+    exchangeCurrentTrack (track);
+}
+
+void OrvaMidiSequence::exchangeCurrentTrack (std::unique_ptr<Track>& track)
+{
+    const juce::ScopedLock oneWriter (writerLock);
+    const auto index = static_cast<size_t> (juce::jmax (0, currentTrackIndex.get()));
+
+    if (index < tracks.size())
+    {
+        const Writing writing (lock);
+        tracks[index].swap (track);
+        return;
+    }
+
+    // Nothing is allocated while the audio thread might wait.
+    std::vector<std::unique_ptr<Track>> longerList (tracks.size() + 1);
+
+    const Writing writing (lock);
+    std::move (tracks.begin(), tracks.end(), longerList.begin());
+    longerList.back() = std::move (track);
+    tracks.swap (longerList);
+}
+
+//==============================================================================
+juce::RectangleList<float> OrvaMidiSequence::getRectangleList (float width, float height) const
+{
+    juce::RectangleList<float> list;
+
+    const Reading reading (lock);
+    const auto length = getLength();
+    const auto* track = getCurrentTrack();
+
+    if (track == nullptr || length <= 0.0)
+        return list;
+
+    const auto isScaled = width > 0.0f && height > 0.0f;
+    const auto xScale = isScaled ? width : 1.0f, yScale = isScaled ? height : 1.0f;
+
+    for (const auto* event : *track)
+    {
+        if (event->noteOffObject == nullptr)
+            continue;
+
+        const auto x = static_cast<float> (event->message.getTimeStamp() / length);
+
+        if (x >= 1.0f)
+            break;
+
+        const auto y = static_cast<float> (127 - event->message.getNoteNumber()) / 128.0f;
+        const auto w = static_cast<float> (event->noteOffObject->message.getTimeStamp() / length) - x;
+
+        if (w > 0.0f)
+            list.addWithoutMerging ({ x * xScale, y * yScale, w * xScale, yScale / 128.0f });
+    }
+
+    return list;
+}
+
+juce::File OrvaMidiSequence::writeToTempFile() const
+{
+    const auto name = juce::File::createLegalFileName (id.isEmpty() ? "temp" : id);
+    const auto file = juce::File::getSpecialLocation (juce::File::tempDirectory).getNonexistentChildFile (name, ".mid");
+
+    juce::FileOutputStream output (file, 16384);
+
+    if (output.openedOk())
+        createMidiFile().writeTo (output);
+
+    return file;
+}
+
+} // namespace orva

@@ -1,0 +1,353 @@
+#include "tests/modules/midi/PlayerInstance.h"
+#include "core/controller/HostTransport.h"
+#include "tests/support/Messages.h"
+#include "tests/support/RealtimeGuard.h"
+#include "tests/support/player/RunLength.h"
+
+#include <doctest/doctest.h>
+#include <map>
+
+using namespace orva;
+using namespace orva::test;
+
+using Midi = juce::MidiMessage;
+
+namespace
+{
+    /** Notes that have begun and not ended, by their id. */
+    std::map<int, int> findHangingNotes (const std::vector<OrvaEvent>& events)
+    {
+        std::map<int, int> held;
+
+        for (auto& e : events)
+        {
+            if (e.isNoteOn())
+                held[e.getEventId()] = e.getNoteNumber();
+            else if (e.isNoteOff())
+                held.erase (e.getEventId());
+        }
+
+        return held;
+    }
+
+    juce::MidiBuffer midi (std::initializer_list<std::pair<Midi, int>> messages)
+    {
+        juce::MidiBuffer buffer;
+
+        for (auto& [message, time] : messages)
+            buffer.addEvent (message, time);
+
+        return buffer;
+    }
+}
+
+TEST_CASE ("MIDI player: a loop keeps the host's tempo for ten minutes, and loses and doubles no note")
+{
+    PlayerInstance instance;
+    instance.addSequence (1.0, { { 60, 0.0 }, { 62, 959.0 }, { 64, 960.0 }, { 65, 3839.0 } });
+    const double ticks[] { 0.0, 959.0, 960.0, 3839.0 };
+    const int notes[] { 60, 62, 64, 65 };
+    juce::Random random (randomTestSeed());
+
+    for (auto tempo : { 40.0, 137.0, 280.0 })
+    {
+        instance.setHostBpm (tempo);
+        instance.heard->events.clear();
+        instance.times.clear();
+        const auto start = instance.rendered;
+        CHECK (instance.player->play (0));
+        instance.play (600 * 48000, [&] { return 1 + random.nextInt (512); });
+
+        size_t numNotes = 0;
+
+        for (size_t i = 0; i < instance.heard->events.size(); ++i)
+        {
+            if (! instance.heard->events[i].isNoteOn())
+                continue;
+
+            const auto expected = (static_cast<double> (numNotes / 4) * 3840.0 + ticks[numNotes % 4]) * 48000.0 * 60.0 / tempo / 960.0;
+            REQUIRE (instance.heard->events[i].getNoteNumber() == notes[numNotes % 4]);
+            REQUIRE (std::abs (static_cast<double> (instance.times[i] - start) - expected) < 12.0);
+            ++numNotes;
+        }
+
+        CHECK (static_cast<int> (numNotes) == doctest::Approx (600.0 * tempo / 60.0).epsilon (0.002));
+        CHECK (findHangingNotes (instance.heard->events).size() <= 1);
+        instance.player->stop (0);
+        instance.play (48000);
+        CHECK (findHangingNotes (instance.heard->events).empty());
+    }
+}
+
+TEST_CASE ("MIDI player: loop range, end, start in the middle of a block, all notes off")
+{
+    PlayerInstance instance;
+    auto& player = *instance.player;
+    CHECK_FALSE (player.play (0));
+    instance.addSequence (1.0, { { 60, 0.0 }, { 62, 960.0 }, { 64, 1920.0 } });
+
+    player.setAttribute (MidiPlayer::LoopStart, 0.99f, juce::dontSendNotification);
+    CHECK (player.getAttribute (MidiPlayer::LoopStart) == 0.75f);
+    player.setAttribute (MidiPlayer::LoopStart, 0.25f, juce::dontSendNotification);
+    player.setAttribute (MidiPlayer::LoopEnd, 0.5f, juce::dontSendNotification);
+    player.play (96);
+    instance.play (60000);      // two loops and a half, at 120 bpm
+    CHECK (instance.times.front() == 96);
+    CHECK (instance.heard->takeText().startsWith ("on 62 100, off 62, on 62 100, off 62, on 62 100"));
+
+    player.setAttribute (MidiPlayer::LoopEnabled, 0.0f, juce::dontSendNotification);
+    player.setAttribute (MidiPlayer::LoopEnd, 1.0f, juce::dontSendNotification);
+    player.play (0);
+    instance.heard->takeText();
+    instance.play (96000);
+    CHECK (instance.heard->takeText() == "on 62 100, off 62, on 64 100, off 64");
+    CHECK (player.getPlayState() == MidiPlayer::PlayState::Stop);
+
+    player.play (0);
+    instance.play (512);
+    instance.allNotesOff();
+    instance.play (512);
+    CHECK (player.getPlayState() == MidiPlayer::PlayState::Stop);
+}
+
+TEST_CASE ("MIDI player: what is recorded becomes part of the track, and can be undone exactly")
+{
+    PlayerInstance instance;
+    auto& player = *instance.player;
+    const auto sequence = instance.addSequence (1.0, { { 40, 100.0 } });
+    const auto before = sequence->exportAsValueTree();
+
+    CHECK_FALSE (player.record (0));
+    instance.play (24000, [] { return 512; }, midi ({ { Midi::noteOn (3, 60, juce::uint8 (80)), 240 }, { Midi::controllerEvent (3, 1, 5), 248 } }));
+    CHECK (player.getRecordedSequence()->getEventList (48000.0, 120.0).size() == 2);
+    instance.setHostBpm (240.0);
+    instance.play (512, [] { return 512; }, midi ({ { Midi::noteOff (3, 60), 0 }, { Midi::noteOn (3, 62, juce::uint8 (80)), 480 } }));
+    instance.play (48000);      // to the end of the loop, with a key held
+    CHECK (player.getPlayState() == MidiPlayer::PlayState::Stop);
+    REQUIRE (waitUntil ([&] { return sequence->copyTrack (0)->getNumEvents() > 2; }));
+
+    const auto track = sequence->copyTrack (0);
+    juce::StringArray events;
+
+    for (auto* event : *track)
+        events.add (juce::String (juce::roundToInt (event->message.getTimeStamp())) + " " + juce::String::toHexString (event->message.getRawData(), 3, 0));
+
+    CHECK (events.joinIntoString (", ") == "10 903c50, 10 b00105, 100 902864, 340 802800, 960 803c00, 998 903e50, 3839 803e00");
+
+    const auto after = sequence->exportAsValueTree();
+    CHECK (player.undo());
+    CHECK (sequence->exportAsValueTree().isEquivalentTo (before));
+    CHECK (player.redo());
+    CHECK (sequence->exportAsValueTree().isEquivalentTo (after));
+
+    player.flushEdit ({});
+    CHECK (sequence->copyTrack (0)->getNumEvents() == 0);
+    CHECK (player.undo());
+    CHECK (sequence->exportAsValueTree().isEquivalentTo (after));
+}
+
+TEST_CASE ("MIDI player: its state comes back, and each sequence keeps its file")
+{
+    PlayerInstance instance;
+    auto& player = *instance.player;
+    const juce::TemporaryFile file (".mid");
+    const auto path = file.getFile().getFullPathName();
+
+    instance.addSequence (1.0, { { 60, 0.0 } });
+    REQUIRE (player.saveAsMidiFile (path, 2));
+    REQUIRE (player.loadMidiFile ({ &instance, path, FileHandlerBase::MidiFiles }));
+    CHECK (player.getCurrentSequence()->getId() == file.getFile().getFileNameWithoutExtension());
+    CHECK (player.getCurrentSequence()->getLengthInQuarters() == 0.25);
+    CHECK_FALSE (player.loadMidiFile ({ &instance, "/nowhere.mid", FileHandlerBase::MidiFiles }));
+    CHECK (player.getNumSequences() == 2);
+    CHECK (player.getPoolReference (0).getReferenceText().isEmpty());
+    CHECK (player.getPoolReference (-1).getReferenceText() == path);
+
+    player.flushEdit ({});
+    player.resetCurrentSequence();
+    CHECK (player.getCurrentSequence()->copyTrack (0)->getNumEvents() == 2);
+
+    player.setAttribute (MidiPlayer::LoopEnabled, 0.0f, juce::dontSendNotification);
+    const auto saved = player.exportAsValueTree();
+    player.clearSequences (false);
+    player.restoreFromValueTree (saved);
+    CHECK (player.exportAsValueTree().isEquivalentTo (saved));
+    CHECK (player.getAttribute (MidiPlayer::CurrentSequence) == 2.0f);
+
+    // The other tracks of an existing file stay, and its ticks are its own.
+    juce::MidiFile other;
+    other.setTicksPerQuarterNote (480);
+
+    for (int note : { 40, 50 })
+    {
+        juce::MidiMessageSequence track;
+        track.addEvent (Midi::noteOn (1, note, juce::uint8 (1)));
+        other.addTrack (track);
+    }
+
+    {
+        juce::FileOutputStream output (file.getFile());
+        output.setPosition (0);
+        output.truncate();
+        other.writeTo (output);
+    }
+
+    REQUIRE (player.saveAsMidiFile (path, 1));
+    juce::FileInputStream input (file.getFile());
+    other.readFrom (input);
+    REQUIRE (other.getNumTracks() == 2);
+    CHECK (other.getTrack (0)->getEventPointer (0)->message.getNoteNumber() == 40);
+    CHECK (other.getTrack (1)->getEventPointer (0)->message.getNoteNumber() == 60);
+    CHECK (other.getTrack (1)->getEventPointer (2)->message.getTimeStamp() == 120.0);
+    CHECK (other.getTimeFormat() == 480);
+
+    file.getFile().replaceWithText ("no MIDI file");
+    CHECK_FALSE (player.saveAsMidiFile (path, 1));
+    CHECK (file.getFile().loadFileAsString() == "no MIDI file");
+}
+
+/** Folders with MIDI files that others wrote, such as those of the package openttd-openmsx. */
+TEST_CASE ("MIDI player: every note of others' files is played once, and files come out as they were")
+{
+    const juce::File folder (juce::SystemStats::getEnvironmentVariable ("ORVA_MIDI_FILES", "/usr/share/games/openttd/baseset/openmsx"));
+
+    for (const auto& file : folder.findChildFiles (juce::File::findFiles, true, "*.mid"))
+    {
+        CAPTURE (file.getFileName());
+        PlayerInstance instance;
+        auto& player = *instance.player;
+        REQUIRE (player.loadMidiFile ({ &instance, file.getFullPathName(), FileHandlerBase::MidiFiles }));
+        const auto sequence = player.getCurrentSequence();
+
+        OrvaMidiSequence again;
+        again.restoreFromValueTree (sequence->exportAsValueTree());
+        CHECK (again.exportAsValueTree().isEquivalentTo (sequence->exportAsValueTree().setProperty ("ID", sequence->getId(), nullptr)));
+
+        instance.setHostBpm (32.0 + file.hashCode() % 240u);
+        player.setAttribute (MidiPlayer::LoopEnabled, 0.0f, juce::dontSendNotification);
+        const auto trackIndex = static_cast<int> (file.hashCode64() & 0xff) % sequence->getNumTracks();
+        player.setAttribute (MidiPlayer::CurrentTrack, static_cast<float> (trackIndex + 1), juce::dontSendNotification);
+        player.play (0);
+
+        while (player.getPlayState() != MidiPlayer::PlayState::Stop)
+            instance.play (48000);
+
+        instance.play (48000);
+        const auto track = sequence->copyTrack (trackIndex);
+        std::vector<int> expected, played;
+
+        for (auto* event : *track)
+            if (event->message.isNoteOn() && event->message.getTimeStamp() < sequence->getLengthInTicks())
+                expected.push_back (event->message.getNoteNumber());
+
+        for (auto& event : instance.heard->events)
+            if (event.isNoteOn())
+                played.push_back (event.getNoteNumber());
+
+        CHECK (played == expected);
+        CHECK (findHangingNotes (instance.heard->events).empty());
+    }
+}
+
+TEST_CASE ("MIDI player: whatever is recorded, edited and undone at random, no note hangs")
+{
+    PlayerInstance instance;
+    auto& player = *instance.player;
+    juce::Random random (randomTestSeed());
+    std::map<int, bool> heldKeys;
+    const auto end = juce::Time::getMillisecondCounterHiRes() + 1000.0 * randomTestSeconds();
+    auto seconds = 0.0;
+
+    while (juce::Time::getMillisecondCounterHiRes() < end)
+    {
+        switch (random.nextInt (16))
+        {
+            case 0:  player.play (random.nextInt (512)); break;
+            case 1:  player.stop (random.nextInt (512)); break;
+            case 2:
+            case 3:  player.record (random.nextInt (512)); break;
+            case 4:  instance.setHostBpm (32.0 + random.nextInt (240)); break;
+            case 5:  player.undo(); break;
+            case 6:  player.redo(); break;
+            case 7:  player.setAttribute (random.nextInt (6), random.nextFloat() * 4.0f, juce::dontSendNotification); break;
+            case 8:  if (const auto s = player.getCurrentSequence()) player.flushEdit (s->getEventList (48000.0, instance.getHostTempo())); break;
+            case 9:  if (random.nextInt (8) == 0) player.setBypassed (! player.isBypassed(), juce::dontSendNotification); break;
+            case 10: if (random.nextInt (8) == 0) player.clearSequences (true); break;
+            case 11: if (player.getNumSequences() < 4) instance.addSequence (random.nextInt (3), { { 60, 0.0 }, { 61, 200.0 + random.nextInt (2000) } }); break;
+            case 12: player.restoreFromValueTree (player.exportAsValueTree()); break;
+            default: break;
+        }
+
+        juce::MidiBuffer input;
+
+        for (int i = 0; i < 4; ++i)
+        {
+            const auto note = 30 + random.nextInt (60);
+            auto& isHeld = heldKeys[note];
+            input.addEvent (isHeld ? Midi::noteOff (1, note) : Midi::noteOn (1, note, juce::uint8 (90)), 0);
+            isHeld = ! isHeld;
+        }
+
+        const auto blockSize = 1 + random.nextInt (512);
+        const auto length = random.nextInt (20000);
+        instance.play (length, [=] { return blockSize; }, input);
+        seconds += length / 48000.0;
+
+        if (random.nextInt (50) != 0)
+            continue;
+
+        // Let go of everything, and wait for the longest note.
+        player.stop (0);
+        juce::MidiBuffer releases;
+
+        for (auto& [note, isHeld] : heldKeys)
+            if (std::exchange (isHeld, false))
+                releases.addEvent (Midi::noteOff (1, note), 0);
+
+        instance.play (48000 * 16, [] { return 512; }, releases);
+        REQUIRE (findHangingNotes (instance.heard->events).empty());
+        instance.heard->events.clear();
+        instance.times.clear();
+        pumpMessages (1);
+    }
+
+    MESSAGE (juce::roundToInt (seconds / 60.0) << " minutes played");
+}
+
+TEST_CASE ("MIDI player: rendering is fit for the audio thread")
+{
+    PlayerInstance instance;
+    instance.addSequence (1.0, { { 60, 0.0 }, { 62, 10.0 } });
+    OrvaEventBuffer buffer;
+    instance.player->play (0);
+    instance.play (512);
+    instance.player->record (0);
+
+    RealtimeGuard guard ("A MIDI player's block");
+
+    for (int i = 0; i < 400; ++i)
+    {
+        buffer.clear();
+        instance.player->processWholeBuffer (buffer, 512);
+        OrvaEvent event (OrvaEvent::Type::NoteOn, 60, 100);
+        instance.player->processEvent (event);
+    }
+}
+
+TEST_CASE ("transposer: note-ons carry the shift, which adds up and wraps")
+{
+    PlayerInstance instance;
+    const auto shift = [&] (float amount, OrvaEvent event)
+    {
+        auto module = instance.root->getMidiProcessorChain().getFactoryType()->createProcessorByType ("Transposer", "T");
+        module->setAttribute (0, amount, juce::dontSendNotification);
+        dynamic_cast<MidiProcessor&> (*module).processEvent (event);
+        return event;
+    };
+
+    const OrvaEvent on (OrvaEvent::Type::NoteOn, 60, 100), off (OrvaEvent::Type::NoteOff, 60, 0);
+    CHECK (shift (-5.9f, shift (12.0f, on)).getTransposeAmount() == 7);
+    CHECK (shift (200.0f, on).getTransposeAmount() == -56);
+    CHECK (shift (12.0f, on).getNoteNumber() == 60);
+    CHECK (shift (12.0f, off) == off);
+}
