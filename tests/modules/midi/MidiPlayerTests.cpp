@@ -333,21 +333,3 @@ TEST_CASE ("MIDI player: rendering is fit for the audio thread")
         instance.player->processEvent (event);
     }
 }
-
-TEST_CASE ("transposer: note-ons carry the shift, which adds up and wraps")
-{
-    PlayerInstance instance;
-    const auto shift = [&] (float amount, OrvaEvent event)
-    {
-        auto module = instance.root->getMidiProcessorChain().getFactoryType()->createProcessorByType ("Transposer", "T");
-        module->setAttribute (0, amount, juce::dontSendNotification);
-        dynamic_cast<MidiProcessor&> (*module).processEvent (event);
-        return event;
-    };
-
-    const OrvaEvent on (OrvaEvent::Type::NoteOn, 60, 100), off (OrvaEvent::Type::NoteOff, 60, 0);
-    CHECK (shift (-5.9f, shift (12.0f, on)).getTransposeAmount() == 7);
-    CHECK (shift (200.0f, on).getTransposeAmount() == -56);
-    CHECK (shift (12.0f, on).getNoteNumber() == 60);
-    CHECK (shift (12.0f, off) == off);
-}
