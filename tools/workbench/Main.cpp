@@ -15,7 +15,7 @@ constexpr auto usage = "orva_workbench INSTRUMENT_FOLDER [--maps=FOLDER] [--home
                        "  --maps     its sample maps, when they aren't in its folder\n"
                        "  --home     a copy of it is the home folder of the instrument: settings, user presets, the place of the samples\n"
                        "  --module   the script module to begin with\n"
-                       "  --view     and its view, such as Texts\n"
+                       "  --view     and its view, such as Code\n"
                        "  --picture  takes a picture of the workbench after two seconds, and ends\n";
 
 juce::File findFolder (const juce::ArgumentList& arguments, const char* option)

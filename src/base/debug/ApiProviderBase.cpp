@@ -37,6 +37,16 @@ DebugableObjectBase* ApiProviderBase::getDebugObject (const juce::String& token)
 ApiProviderBase::Holder::Holder()     { masterReference.getSharedPointer (this); }
 ApiProviderBase::Holder::~Holder()    { masterReference.clear(); }
 
+bool ApiProviderBase::Holder::readProvider (const std::function<void (ApiProviderBase&)>& function)
+{
+    auto* provider = getApiProvider();
+
+    if (provider != nullptr)
+        function (*provider);
+
+    return provider != nullptr;
+}
+
 void ApiProviderBase::Holder::refreshProvider()
 {
     // A copy, because a view may register or delete others.

@@ -42,6 +42,10 @@ public:
 
     virtual ApiProviderBase* getApiProvider() = 0;
 
+    /** Calls function (provider) while nothing replaces the provider or its rows. False without one, or when it is busy: a script may
+        run for long. */
+    virtual bool readProvider (const std::function<void (ApiProviderBase&)>& function);
+
     /** Describes the classes and methods that completion offers; one child per class with one child per
         function, whose properties are "name", "arguments", "description", "returnType" and "typenumber". */
     virtual juce::ValueTree buildApiTree()              { return {}; }

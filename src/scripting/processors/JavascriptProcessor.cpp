@@ -135,6 +135,19 @@ void JavascriptProcessor::deleteEngine()
     releaseNetworks();
 }
 
+bool JavascriptProcessor::readProvider (const std::function<void (ApiProviderBase&)>& function)
+{
+    constexpr auto longestWait = 5;
+    const LockHelpers::TryScriptLock lock (*mainController, longestWait);
+
+    if (! lock.isLocked() || engine == nullptr)
+        return false;
+
+    const juce::ScopedLock rowsLock (engine->getRootObject().specialData.debugLock);
+    function (*engine);
+    return true;
+}
+
 void JavascriptProcessor::extendTimeOut (int milliseconds)
 {
     if (engine != nullptr)

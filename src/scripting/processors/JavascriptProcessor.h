@@ -138,6 +138,7 @@ public:
     //==============================================================================
     void watchedFileChanged() override                      { compileScript(); }
     ApiProviderBase* getApiProvider() override              { return engine.get(); }
+    bool readProvider (const std::function<void (ApiProviderBase&)>&) override;
     int getCodeFontSize() const override;
 
     Processor* getTaskProcessor() noexcept override;

@@ -10,20 +10,28 @@ namespace orva
 
 EditedInstrument::EditedInstrument (MainController& c, const juce::File& f) : controller (c), folder (f)
 {
-    const auto scripts = folder.getChildFile ("scripts");
+    readNewFiles();
 
-    for (const auto& file : scripts.findChildFiles (juce::File::findFiles, true, "*.js"))
+    for (auto* module : findScriptModules())
+        savedScripts[getId (*module)] = getScript (*module);
+}
+
+void EditedInstrument::readNewFiles()
+{
+    for (const auto& file : getScriptFolder().findChildFiles (juce::File::findFiles, true, "*.js"))
     {
-        auto& included = files[file.getRelativePathFrom (scripts)];
+        const auto name = file.getRelativePathFrom (getScriptFolder());
+
+        if (files.contains (name))
+            continue;
+
+        auto& included = files[name];
         included.document.setNewLineCharacters ("\n");
         included.savedText = file.loadFileAsString();
         included.document.replaceAllContent (included.savedText);
         included.document.clearUndoHistory();
         included.document.setSavePoint();
     }
-
-    for (auto* module : findScriptModules())
-        savedScripts[getId (*module)] = getScript (*module);
 }
 
 juce::String EditedInstrument::getId (JavascriptProcessor& module)
@@ -81,9 +89,29 @@ std::vector<std::pair<juce::String, juce::CodeDocument*>> EditedInstrument::getI
     return result;
 }
 
+juce::Result EditedInstrument::writeIncludedFile (const juce::String& name, const juce::String& text)
+{
+    const auto file = getScriptFile (name);
+
+    if (! file.isAChildOf (getScriptFolder()) || file.getParentDirectory().createDirectory().failed() || ! file.replaceWithText (text, false, false, nullptr))
+        return juce::Result::fail (file.getFullPathName() + " can't be written");
+
+    readNewFiles();
+    auto& included = files[name];
+    included.savedText = text;
+
+    if (included.document.getAllContent() != text)
+        included.document.replaceAllContent (text);
+
+    included.document.setSavePoint();
+    return juce::Result::ok();
+}
+
 /** Makers may use an editor of their own for files that they don't edit here. */
 void EditedInstrument::readFilesChangedOutside()
 {
+    readNewFiles();
+
     for (auto& [name, file] : files)
     {
         const auto text = getScriptFile (name).loadFileAsString();

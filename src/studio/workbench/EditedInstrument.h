@@ -23,6 +23,10 @@ public:
     /** Included files by their names, such as "Sound.js". Files that are the script of a module aren't among them. */
     std::vector<std::pair<juce::String, juce::CodeDocument*>> getIncludedFiles();
 
+    /** Writes a file that scripts can include, or replaces it. */
+    juce::Result writeIncludedFile (const juce::String& name, const juce::String& text);
+    juce::File getScriptFolder() const                      { return folder.getChildFile ("scripts"); }
+
     /** Compiles the script of a module with the texts as they are now. Reports on the message thread. */
     void compile (JavascriptProcessor& module, JavascriptProcessor::ResultCallback = {});
 
@@ -43,7 +47,8 @@ private:
     static bool hasEditedGraph (JavascriptProcessor& module);
     std::vector<JavascriptProcessor*> findScriptModules() const;
     juce::String getExternalScriptName (JavascriptProcessor&) const;
-    juce::File getScriptFile (const juce::String& name) const   { return folder.getChildFile ("scripts").getChildFile (name); }
+    juce::File getScriptFile (const juce::String& name) const   { return getScriptFolder().getChildFile (name); }
+    void readNewFiles();
     void readFilesChangedOutside();
 
     MainController& controller;

@@ -1,7 +1,7 @@
 #include "studio/workbench/ModuleViews.h"
 
+#include "studio/code/ScriptView.h"
 #include "studio/graph/GraphView.h"
-#include "studio/workbench/TextsView.h"
 
 namespace orva
 {
@@ -14,7 +14,7 @@ static std::unique_ptr<juce::Component> create (EditedInstrument& instrument, Ja
 
 std::span<const ModuleView> getModuleViews()
 {
-    static constexpr ModuleView views[] { { "Graph", create<GraphView> }, { "Texts", create<TextsView> } };
+    static constexpr ModuleView views[] { { "Code", create<ScriptView> }, { "Graph", create<GraphView> } };
     return views;
 }
 

@@ -22,6 +22,9 @@ public:
     /** Goes on when the current token is of that type, and tells whether it was. */
     bool matchIf (TokenType expected);
 
+    /** The text of the current token, as it stands in the script. */
+    juce::String getTokenText() const           { return { juce::CharPointer_UTF8 (start + location.position), juce::CharPointer_UTF8 (p) }; }
+
     [[noreturn]] void throwError (const juce::String& message) const    { location.throwError (message); }
 
     CodeLocation location;              /**< of the current token */

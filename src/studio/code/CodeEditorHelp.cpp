@@ -1,0 +1,152 @@
+#include "base/text/EmbeddedFonts.h"
+#include "studio/code/JavascriptCodeEditor.h"
+
+namespace orva
+{
+
+// The value of the name under the mouse
+
+void JavascriptCodeEditor::mouseMove (const juce::MouseEvent& event)
+{
+    hoverManager.setToken (getCurrentToken (*this, getPositionAt (event.x, event.y)), event.getPosition());
+}
+
+void JavascriptCodeEditor::HoverManager::setToken (const juce::String& newToken, juce::Point<int> mousePosition)
+{
+    if (newToken == token)
+        return;
+
+    token = newToken;
+    text.clear();
+    position = mousePosition;
+    editor.repaint();
+
+    if (token.isNotEmpty())
+        startTimer (700);
+    else
+        stopTimer();
+}
+
+void JavascriptCodeEditor::HoverManager::timerCallback()
+{
+    if (editor.holder == nullptr)
+        return;
+
+    const auto wasRead = editor.holder->readProvider ([this] (ApiProviderBase& provider) { text = provider.evaluateForDebugger (token); });
+
+    if (! wasRead)
+        return;
+
+    editor.repaint();
+
+    if (text.isNotEmpty())
+        startTimer (300);
+    else
+        stopTimer();
+}
+
+void JavascriptCodeEditor::HoverManager::draw (juce::Graphics& g) const
+{
+    if (text.isEmpty())
+        return;
+
+    const auto font = EmbeddedFonts::getBoldFont (14.0f);
+    const auto width = font.getStringWidth (text) + 20, lineHeight = editor.getLineHeight();
+    const juce::Rectangle<int> box (position.x - width / 2, lineHeight + 5 + position.y - position.y % lineHeight, width, 14 + 15);
+
+    g.setColour (juce::Colour (0xeeaaaaaa));
+    g.fillRoundedRectangle (box.toFloat(), 2.0f);
+    g.setColour (juce::Colours::black);
+    g.setFont (font);
+    g.drawText (text, box, juce::Justification::centred);
+    g.drawRoundedRectangle (box.toFloat(), 2.0f, 1.0f);
+}
+
+//==============================================================================
+// The menu
+
+enum EditorMenuItem { jumpToDefinitionItem = 101, searchAndReplaceItem, addBookmarkItem, findAllItem, firstBookmarkItem = 65535 };
+
+void JavascriptCodeEditor::findBookmarks()
+{
+    bookmarks.clear();
+
+    for (int i = 0; i < getDocument().getNumLines(); ++i)
+        if (const auto line = getDocument().getLine (i); line.trimStart().startsWith ("//!"))
+            bookmarks.push_back ({ line.removeCharacters ("/!=-_\r\n"), i });
+}
+
+void JavascriptCodeEditor::addPopupMenuItems (juce::PopupMenu& menu, const juce::MouseEvent* event)
+{
+    findBookmarks();
+    menu.setLookAndFeel (&popupLookAndFeel);
+    menu.addSectionHeader ("Code Bookmarks");
+
+    for (size_t i = 0; i < bookmarks.size(); ++i)
+        menu.addItem (firstBookmarkItem + static_cast<int> (i), bookmarks[i].name);
+
+    if (! bookmarks.empty())
+        menu.addSeparator();
+
+    menu.addItem (addBookmarkItem, "Add code bookmark");
+    menu.addSeparator();
+    menu.addItem (jumpToDefinitionItem, "Jump to definition");
+    menu.addItem (findAllItem, "Find all occurrences");
+    menu.addItem (searchAndReplaceItem, "Search & replace");
+    CodeEditorComponent::addPopupMenuItems (menu, event);
+
+    if (holder != nullptr)
+        holder->extendEditorMenu (menu, this, event);
+}
+
+/** Of the selected text, or else of the name at the caret. They can be edited together then. */
+void JavascriptCodeEditor::selectAllOccurrences()
+{
+    const auto selected = isHighlightActive() ? getHighlightedRegion() : getCurrentTokenRange (*this);
+    const auto text = getTextInRange (selected);
+
+    if (text.isEmpty())
+        return;
+
+    selectionRanges.clear();
+    selectionRanges.addAll (text);
+    moveCaretTo ({ getDocument(), selectionRanges.begin()->getStart() }, false);
+    repaint();
+}
+
+void JavascriptCodeEditor::performPopupMenuAction (int itemId)
+{
+    if (itemId == jumpToDefinitionItem)
+    {
+        gotoDefinition();
+    }
+    else if (itemId == addBookmarkItem)
+    {
+        // The caret waits for its name
+        const auto line = getCaretPos().getLineNumber();
+        moveCaretTo ({ getDocument(), line, 0 }, false);
+        insertTextAtCaret ("//! " + getDocument().getNewLineCharacters());
+        moveCaretTo ({ getDocument(), line, std::numeric_limits<int>::max() }, false);
+    }
+    else if (itemId == findAllItem)
+    {
+        selectAllOccurrences();
+    }
+    else if (itemId >= firstBookmarkItem)
+    {
+        const auto index = static_cast<size_t> (itemId - firstBookmarkItem);
+        scrollToLine (index < bookmarks.size() ? bookmarks[index].lineNumber : 0);
+    }
+    else
+    {
+        const SafePointer<JavascriptCodeEditor> safe (this);
+
+        if (holder != nullptr)
+            holder->editorMenuItemChosen (itemId, this);
+
+        if (safe != nullptr)
+            CodeEditorComponent::performPopupMenuAction (itemId);
+    }
+}
+
+} // namespace orva

@@ -1,0 +1,143 @@
+#include "base/text/RegexFunctions.h"
+#include "studio/code/AutoCompletePopup.h"
+#include "studio/code/JavascriptCodeEditor.h"
+
+namespace orva
+{
+
+using Position = juce::CodeDocument::Position;
+
+static bool isTokenCharacter (juce::juce_wchar c)
+{
+    return juce::CharacterFunctions::isLetterOrDigit (c) || c == '"' || c == '.' || c == '[' || c == ']' || c == '_';
+}
+
+void JavascriptCodeEditor::findTokenBounds (const Position& position, Position& start, Position& end)
+{
+    const auto line = position.getLineText();
+    auto first = position.getIndexInLine(), last = first;
+
+    while (isTokenCharacter (line[last]))
+        ++last;
+
+    for (first = last; first > 0 && isTokenCharacter (line[first - 1]);)
+        --first;
+
+    start = position.movedBy (first - position.getIndexInLine());
+    end = position.movedBy (last - position.getIndexInLine());
+}
+
+juce::String JavascriptCodeEditor::getCurrentToken (const JavascriptCodeEditor& editor, const Position& position)
+{
+    Position start, end;
+    findTokenBounds (position, start, end);
+    return editor.getDocument().getTextBetween (start, end);
+}
+
+juce::Range<int> JavascriptCodeEditor::getCurrentTokenRange (const JavascriptCodeEditor& editor)
+{
+    Position start, end;
+    findTokenBounds (editor.getCaretPos(), start, end);
+    return { start.getPosition(), end.getPosition() };
+}
+
+juce::String JavascriptCodeEditor::getCurrentNamespace (Position position)
+{
+    const auto caret = position;
+    juce::String name;
+
+    for (; position.getLineNumber() > 0; position = position.movedByLines (-1))
+    {
+        const auto line = position.getLineText();
+
+        if (! line.startsWith ("namespace"))
+            continue;
+
+        const auto match = RegexFunctions::getFirstMatch ("namespace\\s+(\\S*)", line);
+
+        if (match.size() >= 2)
+        {
+            name = match[1];
+            break;
+        }
+    }
+
+    if (name.isEmpty() || position == caret)
+        return {};
+
+    // Is its block still open at the caret?
+    auto depth = 0, index = position.getIndexInLine();
+
+    for (auto line = position.getLineNumber(); line <= caret.getLineNumber(); ++line, index = 0)
+    {
+        const auto text = position.movedByLines (line - position.getLineNumber()).getLineText();
+        const auto length = line == caret.getLineNumber() ? caret.getIndexInLine() : text.length();
+
+        auto c = text.getCharPointer();
+        c += index;
+
+        for (; index < length && ! c.isEmpty(); ++index)
+        {
+            const auto character = c.getAndAdvance();
+
+            if (character == '{')
+                ++depth;
+            else if (character == '}' && --depth == 0)
+                return {};
+        }
+    }
+
+    return depth > 0 ? name : juce::String();
+}
+
+//==============================================================================
+/** After a call the caret selects its arguments, after a whole function it stands in the body. */
+static void placeCaretInInsertedCode (juce::CodeEditorComponent& editor)
+{
+    auto& document = editor.getDocument();
+    const auto caret = editor.getCaretPos();
+    const auto last = caret.movedBy (-1);
+
+    if (caret.getPosition() == 0)
+        return;
+
+    if (last.getCharacter() == ')')
+    {
+        const auto line = caret.getLineText();
+        auto index = last.getIndexInLine() - 1;
+
+        if (index >= 0 && line[index] == '(')
+            return;
+
+        while (index > 0 && line[index] != '(')
+            --index;
+
+        editor.selectRegion ({ document, caret.getLineNumber(), index + 1 }, last);
+    }
+    else if (last.getCharacter() == '\n' || last.getCharacter() == '\r')
+    {
+        const auto text = document.getTextBetween ({ document, 0 }, last);
+        editor.moveCaretTo ({ document, juce::jmax (0, text.lastIndexOfChar ('\t')) + 1 }, false);
+    }
+}
+
+void JavascriptCodeEditor::insertAutocompleteText (JavascriptCodeEditor& editor, juce::String text)
+{
+    if (const auto popup = std::move (editor.currentPopup); popup != nullptr && popup->isVisible())
+        juce::Desktop::getInstance().getAnimator().fadeOut (popup.get(), 200);
+
+    if (text.isEmpty() || editor.isReadOnly())
+        return;
+
+    if (const auto name = getCurrentNamespace (editor.getCaretPos()); name.isNotEmpty() && text.startsWith (name))
+        text = text.replace (name + ".", "");
+
+    const auto token = getCurrentTokenRange (editor);
+    auto& document = editor.getDocument();
+    document.newTransaction();
+    document.insertText (token.getEnd(), text);
+    document.deleteSection (token.getStart(), token.getEnd());
+    placeCaretInInsertedCode (editor);
+}
+
+} // namespace orva

@@ -1,0 +1,145 @@
+#include "studio/code/CompletionList.h"
+
+#include "base/text/EmbeddedFonts.h"
+
+namespace orva
+{
+
+void CompletionList::rebuild (ApiProviderBase::Holder* holder, const juce::String& token)
+{
+    allRows.clear();
+
+    if (holder != nullptr)
+    {
+        const auto tree = holder->buildApiTree();
+
+        holder->readProvider ([&] (ApiProviderBase& provider)
+        {
+            if (! token.containsChar ('.'))
+                addObjects (provider, tree);
+            else if (const auto prefix = token.upToFirstOccurrenceOf (".", false, false); auto* object = provider.getDebugObject (prefix))
+                addApiClassRows (provider, *object, prefix, tree);
+        });
+    }
+
+    refilter (token);
+}
+
+void CompletionList::refilter (const juce::String& token)
+{
+    currentToken = token;
+    visibleRows.clear();
+
+    for (size_t i = 0; i < allRows.size(); ++i)
+        if (token.isEmpty() || allRows[i].name.containsIgnoreCase (token))
+            visibleRows.push_back (i);
+}
+
+const CompletionList::RowInfo* CompletionList::getRow (int index) const noexcept
+{
+    return juce::isPositiveAndBelow (index, getNumRows()) ? &allRows[visibleRows[static_cast<size_t> (index)]] : nullptr;
+}
+
+void CompletionList::add (ApiProviderBase& provider, RowInfo row)
+{
+    provider.getColourAndLetterForType (row.type, row.colour, row.letter);
+    allRows.push_back (std::move (row));
+}
+
+//==============================================================================
+void CompletionList::addObjects (ApiProviderBase& provider, const juce::ValueTree& apiTree)
+{
+    for (int i = 0; i < provider.getNumDebugObjects(); ++i)
+    {
+        auto* info = provider.getDebugInformation (i);
+
+        if (info == nullptr || (info->getObject() != nullptr && info->getObject()->isHiddenFromLookup()))
+            continue;
+
+        add (provider, { .description = info->getDescription(), .codeToInsert = info->getCodeToInsert(), .name = info->getTextForName(),
+                         .dataType = info->getTextForDataType(), .value = info->getTextForValue(), .category = info->getCategory(),
+                         .className = {}, .type = info->getType() });
+    }
+
+    for (const auto& apiClass : apiTree)
+        if (const auto name = apiClass.getType().toString(); auto* object = provider.getDebugObject (name))
+            addApiClassRows (provider, *object, name, apiTree);
+}
+
+/** Functions that take a function come with its frame. */
+static juce::String getArguments (const juce::ValueTree& function)
+{
+    static constexpr std::pair<const char*, const char*> callbacks[]
+    {
+        { "setMouseCallback", "event" }, { "setLoadingCallback", "isPreloading" }, { "setTimerCallback", "" }, { "setPaintRoutine", "g" }
+    };
+
+    for (const auto& [name, parameter] : callbacks)
+        if (function["name"].toString() == name)
+            return juce::String ("(function(") + parameter + ")\n{\n\t\n});\n";
+
+    return function["arguments"].toString();
+}
+
+static juce::AttributedString describe (const juce::ValueTree& function)
+{
+    juce::AttributedString text;
+    text.setJustification (juce::Justification::centredLeft);
+    text.setWordWrap (juce::AttributedString::byWord);
+    text.append (function["description"].toString(), EmbeddedFonts::getBoldFont (14.0f), juce::Colour (0xcc000000));
+
+    if (const auto returnType = function["returnType"].toString(); returnType.isNotEmpty())
+    {
+        text.append ("\nReturn Type: ", EmbeddedFonts::getBoldFont (14.0f), juce::Colours::black);
+        text.append (returnType, EmbeddedFonts::getMonospacedFont (14.0f), juce::Colour (0xcc000000));
+    }
+
+    return text;
+}
+
+void CompletionList::addApiClassRows (ApiProviderBase& provider, DebugableObjectBase& object, const juce::String& prefix, const juce::ValueTree& apiTree)
+{
+    const auto className = object.getObjectName();
+    juce::Array<juce::Identifier> functionNames;
+    object.getAllFunctionNames (functionNames);
+
+    for (const auto& function : apiTree.getChildWithName (className))
+    {
+        const auto name = function["name"].toString();
+
+        if (name.isEmpty() || ! functionNames.contains (juce::Identifier (name)))
+            continue;
+
+        const auto code = prefix + "." + name + getArguments (function);
+        add (provider, { .description = describe (function), .codeToInsert = code, .name = code, .dataType = {}, .value = {},
+                         .category = object.getCategory(), .className = className.toString(), .type = function.getProperty ("typenumber", 41) });
+    }
+
+    addMembers (provider, object);
+}
+
+void CompletionList::addMembers (ApiProviderBase& provider, DebugableObjectBase& object)
+{
+    const auto className = object.getObjectName().toString();
+    juce::Array<juce::Identifier> names;
+    object.getAllConstantNames (names);
+    auto constantIndex = 0;
+
+    for (const auto& name : names)
+    {
+        if (const auto info = object.getDebugInformationForProperty (name))
+        {
+            add (provider, { .description = info->getDescription(), .codeToInsert = info->getCodeToInsert(), .name = info->getTextForName(),
+                             .dataType = info->getTextForType(), .value = info->getTextForValue(), .category = info->getCategory(),
+                             .className = className, .type = info->getType() });
+            continue;
+        }
+
+        const auto value = object.getConstantValue (constantIndex++);
+        const auto code = className + "." + name.toString();
+        add (provider, { .description = {}, .codeToInsert = code, .name = code, .dataType = DebugableObjectBase::getVarTypeName (value),
+                         .value = DebugableObjectBase::getTextForValue (value), .category = object.getCategory(), .className = className, .type = 0 });
+    }
+}
+
+} // namespace orva

@@ -1,0 +1,97 @@
+#include "studio/code/ScriptView.h"
+
+namespace orva
+{
+
+ScriptView::ScriptView (EditedInstrument& i, JavascriptProcessor& m)
+    : instrument (i), module (m), holder (i, m, [this] (const auto& place) { showPlace (place); })
+{
+    layout.setItemLayout (0, 200, -1.0, -0.68);
+    layout.setItemLayout (1, 6, 6, 6);
+    layout.setItemLayout (2, 100, -1.0, -0.32);
+
+    menu.onChange = [this] { openEditor(); };
+    watchTable.setHolder (&holder);
+
+    for (auto* child : std::initializer_list<juce::Component*> { &menu, &divider, &watchTable })
+        addAndMakeVisible (child);
+
+    findTexts();
+    menu.setSelectedItemIndex (0, juce::sendNotificationSync);
+}
+
+ScriptView::~ScriptView()
+{
+    editor = nullptr;
+    watchTable.setHolder (nullptr);
+}
+
+void ScriptView::findTexts()
+{
+    texts.clear();
+    menu.clear (juce::dontSendNotification);
+
+    for (int i = 0; i < module.getNumSnippets(); ++i)
+        texts.emplace_back (module.getSnippet (i)->callbackName.toString(), module.getSnippet (i));
+
+    for (const auto& file : instrument.getIncludedFiles())
+        texts.push_back (file);
+
+    for (const auto& text : texts)
+        menu.addItem (text.first, menu.getNumItems() + 1);
+}
+
+void ScriptView::showText (const juce::String& name)
+{
+    const auto shown = menu.getText();
+    findTexts();        // there may be new files
+
+    for (const auto& wanted : { name, shown })
+        for (int i = 0; i < menu.getNumItems() && menu.getSelectedId() == 0; ++i)
+            if (menu.getItemText (i) == wanted)
+                menu.setSelectedItemIndex (i, juce::sendNotificationSync);
+}
+
+void ScriptView::showPlace (const DebugableObjectBase::Location& place)
+{
+    const auto name = place.fileName.isEmpty() ? texts.front().first : place.fileName;
+
+    // The editor that asks is still at work.
+    juce::MessageManager::callAsync ([safe = SafePointer (this), name, position = place.charPosition]
+    {
+        if (safe == nullptr)
+            return;
+
+        safe->showText (name);
+
+        if (auto* opened = safe->editor.get())
+        {
+            opened->moveCaretTo ({ opened->getDocument(), position }, false);
+            opened->grabKeyboardFocus();
+        }
+    });
+}
+
+void ScriptView::openEditor()
+{
+    const auto index = menu.getSelectedItemIndex();
+
+    if (! juce::isPositiveAndBelow (index, static_cast<int> (texts.size())))
+        return;
+
+    const auto& [name, document] = texts[static_cast<size_t> (index)];
+    editor = std::make_unique<JavascriptCodeEditor> (*document, &tokeniser, &holder, juce::Identifier (name));
+    addAndMakeVisible (*editor);
+    resized();
+}
+
+void ScriptView::resized()
+{
+    auto area = getLocalBounds();
+    menu.setBounds (area.removeFromTop (28).reduced (2).withWidth (juce::jmin (240, getWidth())));
+
+    juce::Component* parts[] { editor.get(), &divider, &watchTable };
+    layout.layOutComponents (parts, 3, area.getX(), area.getY(), area.getWidth(), area.getHeight(), false, true);
+}
+
+} // namespace orva
