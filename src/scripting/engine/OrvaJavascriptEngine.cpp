@@ -275,7 +275,8 @@ DebugableObjectBase* OrvaJavascriptEngine::getDebugObject (const juce::String& t
     if (auto* object = ApiProviderBase::getDebugObject (token))
         return object;
 
-    const auto value = root->evaluate (token);
+    auto result = juce::Result::ok();
+    const auto value = evaluate (token, &result);       // the token may be half a name
 
     if (value.isArray())    return ApiProviderBase::getDebugObject ("Array");
     if (value.isString())   return ApiProviderBase::getDebugObject ("String");

@@ -22,6 +22,7 @@ SnippetDocument::SnippetDocument (const juce::Identifier& name, const juce::Stri
       emptyText (makeEmptyText (name, parameterNames)),
       text (emptyText)
 {
+    setNewLineCharacters ("\n");
     replaceAllContent (emptyText);
     addListener (this);
 }

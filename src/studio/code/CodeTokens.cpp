@@ -123,8 +123,10 @@ static void placeCaretInInsertedCode (juce::CodeEditorComponent& editor)
 
 void JavascriptCodeEditor::insertAutocompleteText (JavascriptCodeEditor& editor, juce::String text)
 {
-    if (const auto popup = std::move (editor.currentPopup); popup != nullptr && popup->isVisible())
-        juce::Desktop::getInstance().getAnimator().fadeOut (popup.get(), 200);
+    auto& desktop = juce::Desktop::getInstance();
+
+    if (const auto popup = std::move (editor.currentPopup); popup != nullptr && desktop.getDisplays().getPrimaryDisplay() != nullptr)
+        desktop.getAnimator().fadeOut (popup.get(), 200);
 
     if (text.isEmpty() || editor.isReadOnly())
         return;

@@ -65,7 +65,13 @@ void handleCharacterPair (juce::CodeEditorComponent& editor, const juce::KeyPres
     const auto caret = editor.getCaretPos();
     const auto typed = key.getTextCharacter();
 
-    if (typed == openChar)
+    // First, or quotes would never end
+    if (typed == closeChar && caret.getCharacter() == closeChar)
+    {
+        editor.moveCaretRight (false, true);
+        document.deleteSection (editor.getSelectionStart(), editor.getSelectionEnd());
+    }
+    else if (typed == openChar)
     {
         const auto next = caret.getCharacter();
         const auto isAtEndOfLine = next != 0 && document.getNewLineCharacters().containsChar (next);
@@ -75,11 +81,6 @@ void handleCharacterPair (juce::CodeEditorComponent& editor, const juce::KeyPres
             editor.insertTextAtCaret (juce::String::charToString (closeChar));
             editor.moveCaretLeft (false, false);
         }
-    }
-    else if (typed == closeChar && caret.getCharacter() == closeChar)
-    {
-        editor.moveCaretRight (false, true);
-        document.deleteSection (editor.getSelectionStart(), editor.getSelectionEnd());
     }
 
     if (key.getKeyCode() == juce::KeyPress::backspaceKey && ! editor.isHighlightActive() && caret.getPosition() > 0

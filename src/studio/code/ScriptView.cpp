@@ -6,9 +6,9 @@ namespace orva
 ScriptView::ScriptView (EditedInstrument& i, JavascriptProcessor& m)
     : instrument (i), module (m), holder (i, m, [this] (const auto& place) { showPlace (place); })
 {
-    layout.setItemLayout (0, 200, -1.0, -0.68);
+    layout.setItemLayout (0, 200, -1.0, -0.62);
     layout.setItemLayout (1, 6, 6, 6);
-    layout.setItemLayout (2, 100, -1.0, -0.32);
+    layout.setItemLayout (2, 100, -1.0, -0.38);
 
     menu.onChange = [this] { openEditor(); };
     watchTable.setHolder (&holder);
