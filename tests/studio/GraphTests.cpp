@@ -3,13 +3,8 @@
 #include "nodes/NodeFactories.h"
 #include "nodes/network/GraphActions.h"
 #include "nodes/network/ModulationSourceNode.h"
-#include "studio/graph/KeyboardPopup.h"
-#include "studio/graph/ParameterComponent.h"
-#include "studio/graph/NodeHeader.h"
-#include "studio/graph/ScrollableParent.h"
-#include "tests/nodes/TestGraph.h"
-#include "tests/support/Messages.h"
-#include "tests/support/OffscreenWindow.h"
+#include "studio/graph/ParameterSlider.h"
+#include "tests/studio/EditedGraph.h"
 
 using namespace scriptnode;
 using namespace scriptnode::test;
@@ -44,60 +39,6 @@ void checkPlaces (juce::Component& parent)
     }
 }
 
-/** A graph in its window, with a person at the mouse. */
-struct EditedGraph
-{
-    explicit EditedGraph (const juce::StringArray& paths = {}) : graph (paths)
-    {
-        editor.setSize (1200, 900);
-        window = std::make_unique<orva::test::OffscreenWindow> (editor);
-    }
-
-    static void wait()                                      { orva::test::pumpMessages (60); }
-
-    NodeComponent& view (const juce::String& id)
-    {
-        auto* found = editor.getGraph().findComponent (graph.getNode (id));
-        REQUIRE (found != nullptr);
-        return *found;
-    }
-
-    /** "a, b (c, d), e" */
-    juce::String describe() const
-    {
-        return describeNodes (*graph.network->getRootNode());
-    }
-
-    static juce::String describeNodes (NodeBase& container)
-    {
-        juce::StringArray texts;
-
-        for (const auto& child : container.asContainer()->getChildren())
-            texts.add (child->getNodeId() + (child->asContainer() != nullptr ? " (" + describeNodes (*child) + ")" : juce::String()));
-
-        return texts.joinIntoString (", ");
-    }
-
-    /** By the title bar. */
-    void dragTo (const juce::String& id, juce::Component& target, juce::Point<float> position, juce::ModifierKeys keys = {})
-    {
-        auto& header = *view (id).getChildComponent (0);
-        const auto buttons = keys.withFlags (juce::ModifierKeys::leftButtonModifier);
-        const auto start = window->getLocalPoint (&header, juce::Point<float> (60.0f, 12.0f)), end = window->getLocalPoint (&target, position);
-
-        window->moveMouse (*window, start);
-        window->moveMouse (*window, start, buttons);
-        window->moveMouse (*window, start.translated (0.0f, 40.0f), buttons);
-        window->moveMouse (*window, end, buttons);
-        window->moveMouse (*window, end, buttons.withoutMouseButtons());
-        wait();
-    }
-
-    TestGraph graph;
-    DspNetworkGraph::ScrollableParent editor { *graph.network };
-    std::unique_ptr<orva::test::OffscreenWindow> window;
-};
-
 } // namespace
 
 TEST_CASE ("graph editor: every node has its place, and nothing overlaps")
@@ -112,20 +53,9 @@ TEST_CASE ("graph editor: nodes are added, moved, copied, folded, switched off a
     EditedGraph e;
     auto& root = *e.editor.getGraph().getRootComponent();
 
-    const auto add = [&] (const juce::String& text, juce::Component& container, juce::Point<float> position)
-    {
-        e.window->click (container, position);
-        auto* popup = dynamic_cast<KeyboardPopup*> (e.editor.getModalComponent());
-        REQUIRE (popup != nullptr);
-        popup->setSearchText (text);
-        popup->keyPressed (juce::KeyPress (juce::KeyPress::returnKey), popup);
-        e.wait();
-        CHECK (e.editor.getModalComponent() == nullptr);
-    };
-
-    add ("core.gain", root, { 20.0f, 70.0f });
-    add ("core.osc", root, { 20.0f, 40.0f });
-    add ("container.chain", root, { 20.0f, static_cast<float> (root.getHeight() - 10) });
+    e.add ("core.gain", root, { 20.0f, 70.0f });
+    e.add ("core.osc", root, { 20.0f, 40.0f });
+    e.add ("container.chain", root, { 20.0f, static_cast<float> (root.getHeight() - 10) });
     CHECK (e.describe() == "oscillator, gain, chain ()");
     CHECK (e.graph.network->getLink().hasUnsavedEdits);
 

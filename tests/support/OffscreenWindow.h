@@ -17,7 +17,11 @@ class OffscreenWindow : public juce::Component
 {
 public:
     /** Takes the size of the content, which must live longer or leave the window before it dies. */
-    explicit OffscreenWindow (juce::Component& content)
+    explicit OffscreenWindow (juce::Component& content) : OffscreenWindow (content, false) {}
+
+    /** A real window, for menus, text carets and mouse cursors. `takeRepaintedArea` doesn't work then, and a bare display needs
+        host::registerWindowManagerNames first. */
+    OffscreenWindow (juce::Component& content, bool isOnScreen) : isReal (isOnScreen)
     {
         setOpaque (true);
         setSize (content.getWidth(), content.getHeight());
@@ -109,8 +113,12 @@ private:
         juce::Rectangle<int> bounds;
     };
 
-    juce::ComponentPeer* createNewPeer (int flags, void*) override  { return new Peer (*this, flags); }
+    juce::ComponentPeer* createNewPeer (int flags, void* parent) override
+    {
+        return isReal ? Component::createNewPeer (flags, parent) : new Peer (*this, flags);
+    }
 
+    const bool isReal;
     juce::RectangleList<int> repainted;
     juce::int64 lastTime = juce::Time::currentTimeMillis();
 };

@@ -128,6 +128,7 @@ void KeyboardPopup::textEditorTextChanged (juce::TextEditor&)
 void KeyboardPopup::setSearchText (const juce::String& text)
 {
     searchEditor.setText (text, juce::dontSendNotification);
+    knownText = text;
     list->searchTerm = text.toLowerCase();
     list->selectedIndex = 0;
     resized();
@@ -143,13 +144,20 @@ void KeyboardPopup::selectRow (int index)
     listViewport.setViewPosition (0, juce::jlimit (juce::jmax (0, top + PopupList::rowHeight - viewHeight), top, view));
 
     if (const auto* entry = list->getEntry (list->selectedIndex))
+    {
         searchEditor.setText (entry->displayName, juce::dontSendNotification);
+        knownText = entry->displayName;
+    }
 }
 
 bool KeyboardPopup::keyPressed (const juce::KeyPress& key, juce::Component*)
 {
     if (key.getModifiers().isAnyModifierKeyDown())
         return false;
+
+    // The editor tells of its text later than of the next key.
+    if (searchEditor.getText() != knownText)
+        setSearchText (searchEditor.getText());
 
     if (key.isKeyCode (juce::KeyPress::escapeKey))
     {

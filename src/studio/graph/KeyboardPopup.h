@@ -42,6 +42,7 @@ private:
     const NodeBase::Ptr container;
     const int addPosition;
     juce::TextEditor searchEditor;
+    juce::String knownText;             // what the list has heard of
     const std::unique_ptr<TagList> tagList;
     const std::unique_ptr<PopupList> list;
     juce::Viewport listViewport;

@@ -1,6 +1,7 @@
 #include "studio/graph/CodeEditorLink.h"
 #include "studio/graph/PropertyRows.h"
 #include "studio/graph/TreeValue.h"
+#include "base/text/EmbeddedFonts.h"
 #include "core/threads/LockHelpers.h"
 #include "scripting/processors/JavascriptProcessor.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
@@ -97,6 +98,9 @@ private:
             }
 
             auto text = std::make_unique<juce::TextEditor>();
+            text->setFont (orva::EmbeddedFonts::getRegularFont (14.0f));
+            text->setColour (juce::TextEditor::backgroundColourId, fieldColour);
+            text->setColour (juce::TextEditor::textColourId, juce::Colours::black);
             text->getTextValue().referTo (value);
             return text;
         }

@@ -9,13 +9,13 @@ void MultiColumnPropertyPanel::addProperties (Rows rows)
     {
         addAndMakeVisible (*row);
 
-        if (useTwoColumns)
-        {
-            const juce::Colour grey (0xffaaaaaa);
-            row->setColour (juce::TextPropertyComponent::backgroundColourId, grey);
+        row->setColour (juce::TextPropertyComponent::backgroundColourId, fieldColour);
+        row->setColour (juce::TextPropertyComponent::textColourId, juce::Colours::black);
 
-            if (auto* content = row->getChildComponent (0))
-                content->setColour (juce::ComboBox::backgroundColourId, grey);
+        if (auto* content = row->getChildComponent (0))
+        {
+            content->setColour (juce::ComboBox::backgroundColourId, fieldColour);
+            content->setColour (juce::ComboBox::textColourId, juce::Colours::black);
         }
 
         properties.push_back (std::move (row));

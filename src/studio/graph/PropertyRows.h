@@ -12,6 +12,9 @@ std::unique_ptr<juce::PropertyComponent> makePropertyComponent (NodeBase&, const
 /** The row of a setting that is no parameter: a tree in the node's "Properties". */
 std::unique_ptr<juce::PropertyComponent> makeNodePropertyComponent (NodeBase&, const juce::ValueTree& setting);
 
+/** Of texts and choices. */
+inline const juce::Colour fieldColour (0xffaaaaaa);
+
 /** On or off. */
 class ToggleButtonPropertyComponent : public juce::PropertyComponent,
                                       private juce::Value::Listener
