@@ -6,6 +6,7 @@
 #include "modules/effects/ConvolutionEffect.h"
 #include "modules/effects/CurveEq.h"
 #include "modules/effects/DelayEffect.h"
+#include "modules/effects/DynamicsEffect.h"
 #include "modules/effects/GainEffect.h"
 #include "modules/effects/PhaseFX.h"
 #include "modules/effects/PolyFilterEffect.h"
@@ -91,6 +92,7 @@ void registerModules()
     ModuleRegistry::add ("Chorus", create<ChorusEffect>);
     ModuleRegistry::add ("PhaseFX", create<PhaseFX>);
     ModuleRegistry::add ("Delay", create<DelayEffect>);
+    ModuleRegistry::add ("Dynamics", create<DynamicsEffect>);
     ModuleRegistry::add ("Convolution", create<ConvolutionEffect>);
     ModuleRegistry::add ("StereoFX", create<StereoEffect>);
 }

@@ -4,6 +4,7 @@
 #include "dsp/dynamics/SlidingMaximum.h"
 
 #include <array>
+#include <utility>
 
 namespace chunkware_simple
 {
@@ -15,11 +16,12 @@ public:
     void setThresh (double decibels) noexcept           { threshold = decibels; linearThreshold = decibelsToGain (decibels); }
     double getThresh() const noexcept                   { return threshold; }
 
-    /** Also sets the latency. Call it again after a change of the sample rate, or the latency stays what it was. */
+    /** Also sets the latency, which is crossfaded while it sounds. Call it again after a change of the sample rate, or the
+        latency stays what it was. */
     void setAttack (double milliseconds) noexcept
     {
         milliseconds = std::max (0.02, milliseconds);
-        peakHold = static_cast<int> (std::min<double> (mask, 0.001 * milliseconds * getSampleRate()));
+        latency = static_cast<int> (std::min<double> (mask, 0.001 * milliseconds * getSampleRate()));
         detectors.setAttack (milliseconds);
     }
 
@@ -29,7 +31,7 @@ public:
     double getRelease() const noexcept                  { return detectors.getRelease(); }
 
     /** In samples. */
-    int getLatency() const noexcept                     { return peakHold; }
+    int getLatency() const noexcept                     { return latency; }
 
     void setSampleRate (double newRate) noexcept        { detectors.setSampleRate (newRate); }
     double getSampleRate() const noexcept               { return detectors.getSampleRate(); }
@@ -38,21 +40,38 @@ public:
     {
         peaks.reset();
         envelope = linearThreshold;
-        writeIndex = 0;
+        writeIndex = fadeLeft = 0;
+        isFresh = true;
         delayed.fill ({});
     }
 
     void process (double& left, double& right) noexcept
     {
+        if (peakHold != latency && fadeLeft == 0)
+        {
+            previousHold = std::exchange (peakHold, latency);
+            fadeLeft = isFresh ? 0 : fadeLength;
+        }
+
         // A peak holds the gain down until it has come out.
+        const auto longestHold = fadeLeft > 0 ? std::max (peakHold, previousHold) : peakHold;
         const auto key = std::max (linearThreshold, std::max (std::abs (left), std::abs (right)));
-        envelope = detectors.next (peaks.next (key, static_cast<unsigned> (peakHold + 1)), envelope);
+        envelope = detectors.next (peaks.next (key, static_cast<unsigned> (longestHold + 1)), envelope);
         gain = linearThreshold / envelope;
 
         delayed[static_cast<size_t> (writeIndex)] = { left, right };
-        const auto& frame = delayed[static_cast<size_t> ((writeIndex - peakHold) & mask)];
-        writeIndex = (writeIndex + 1) & mask;
+        auto frame = getDelayed (peakHold);
 
+        if (fadeLeft > 0)
+        {
+            const auto previous = getDelayed (previousHold);
+            const auto part = static_cast<double> (fadeLeft--) / fadeLength;
+            frame.left += part * (previous.left - frame.left);
+            frame.right += part * (previous.right - frame.right);
+        }
+
+        writeIndex = (writeIndex + 1) & mask;
+        isFresh = false;
         left = frame.left * gain;
         right = frame.right * gain;
     }
@@ -65,14 +84,17 @@ private:
         double left = 0.0, right = 0.0;
     };
 
-    static constexpr int mask = 4095;
+    static constexpr int mask = 4095, fadeLength = 512;
+
+    const Frame& getDelayed (int numFrames) const noexcept      { return delayed[static_cast<size_t> ((writeIndex - numFrames) & mask)]; }
 
     /** Its time constant is the time for 99 % of a step. */
     static EnvelopeDetector makeFastEnvelope (double milliseconds) { return EnvelopeDetector (milliseconds, 44100.0, 0.01); }
 
     AttRelEnvelope detectors { makeFastEnvelope (1.0), makeFastEnvelope (10.0) };
     double threshold = 0.0, linearThreshold = 1.0, envelope = 1.0, gain = 1.0;
-    int peakHold = 44, writeIndex = 0;
+    int latency = 44, peakHold = 44, previousHold = 44, fadeLeft = 0, writeIndex = 0;
+    bool isFresh = true;
     SlidingMaximum peaks;
     std::array<Frame, mask + 1> delayed {};
 };

@@ -1,0 +1,175 @@
+#include "modules/effects/DynamicsEffect.h"
+
+namespace orva
+{
+
+/** In milliseconds, and never 0. */
+template <auto member>
+static constexpr auto timeAttribute = attribute::set<member> ([] (auto& m, float value) { m.*member = juce::jmax (0.01f, value); });
+
+/** Written by the audio thread alone. */
+template <auto member>
+static constexpr auto meterAttribute = attribute::set<member> ([] (auto&, float) {});
+
+const Attribute DynamicsEffect::attributes[]
+{
+    { GateEnabled,         "GateEnabled",         0.0f,    attribute::onAboveHalf<&DynamicsEffect::gateEnabled> },
+    { GateThreshold,       "GateThreshold",       -100.0f, attribute::number<&DynamicsEffect::gateThreshold> },
+    { GateAttack,          "GateAttack",          10.0f,   timeAttribute<&DynamicsEffect::gateAttack> },
+    { GateRelease,         "GateRelease",         40.0f,   timeAttribute<&DynamicsEffect::gateRelease> },
+    { CompressorEnabled,   "CompressorEnabled",   0.0f,    attribute::onAboveHalf<&DynamicsEffect::compressorEnabled> },
+    { CompressorThreshold, "CompressorThreshold", 0.0f,    attribute::number<&DynamicsEffect::compressorThreshold> },
+    { CompressorRatio,     "CompressorRatio",     1.0f,    attribute::set<&DynamicsEffect::compressorRatio> ([] (auto& m, float value) { m.compressorRatio = value > 0.0f ? value : 1.0f; }) },
+    { CompressorAttack,    "CompressorAttack",    10.0f,   timeAttribute<&DynamicsEffect::compressorAttack> },
+    { CompressorRelease,   "CompressorRelease",   40.0f,   timeAttribute<&DynamicsEffect::compressorRelease> },
+    { LimiterEnabled,      "LimiterEnabled",      0.0f,    attribute::onAboveHalf<&DynamicsEffect::limiterEnabled> },
+    { LimiterThreshold,    "LimiterThreshold",    0.0f,    attribute::number<&DynamicsEffect::limiterThreshold> },
+    { LimiterAttack,       "LimiterAttack",       10.0f,   attribute::set<&DynamicsEffect::limiterAttack> ([] (auto& m, float value) { m.limiterAttack = juce::jmax (0.02f, value); }) },
+    { LimiterRelease,      "LimiterRelease",      40.0f,   timeAttribute<&DynamicsEffect::limiterRelease> },
+    { CompressorMakeup,    "CompressorMakeup",    0.0f,    attribute::onAboveHalf<&DynamicsEffect::compressorMakeup> },
+    { LimiterMakeup,       "LimiterMakeup",       0.0f,    attribute::onAboveHalf<&DynamicsEffect::limiterMakeup> },
+
+    Attribute { GateReduction,       "GateReduction",       0.0f, meterAttribute<&DynamicsEffect::gateReduction> }.notSaved(),
+    Attribute { CompressorReduction, "CompressorReduction", 0.0f, meterAttribute<&DynamicsEffect::compressorReduction> }.notSaved(),
+    Attribute { LimiterReduction,    "LimiterReduction",    0.0f, meterAttribute<&DynamicsEffect::limiterReduction> }.notSaved()
+};
+
+DynamicsEffect::DynamicsEffect (MainController* controller, const juce::String& id) : MasterEffectProcessor (controller, id)
+{
+    addAttributes (attributes);
+    modChains.finalise();
+}
+
+//==============================================================================
+/** At most 2: what lifts loud sounds further would know no limit. */
+double DynamicsEffect::getSlope() const noexcept
+{
+    return juce::jmin (2.0, 1.0 / compressorRatio);
+}
+
+/** So that full scale stays full scale. */
+double DynamicsEffect::getCompressorMakeup() const noexcept
+{
+    return compressorMakeup ? juce::Decibels::decibelsToGain ((getSlope() - 1.0) * compressorThreshold) : 1.0;
+}
+
+double DynamicsEffect::getLimiterMakeup() const noexcept
+{
+    return limiterMakeup ? juce::Decibels::decibelsToGain (-1.0 * limiterThreshold) : 1.0;
+}
+
+void DynamicsEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
+{
+    MasterEffectProcessor::prepareToPlay (newSampleRate, samplesPerBlock);
+
+    if (newSampleRate <= 0.0)
+        return;
+
+    gate.setSampleRate (newSampleRate);
+    compressor.setSampleRate (newSampleRate);
+    limiter.setSampleRate (newSampleRate);
+
+    // In a block without samples, all settings jump.
+    juce::AudioBuffer<float> nothing (2, 0);
+    settingsChanged = true;
+    glideLength = 0;
+    processStereo (nothing, 0, 0);
+    glideLength = static_cast<int> (0.02 * newSampleRate);
+    clearTail();
+}
+
+void DynamicsEffect::clearTail()
+{
+    gate.initRuntime();
+    compressor.initRuntime();
+    limiter.initRuntime();
+}
+
+void DynamicsEffect::passSettingsOn() noexcept
+{
+    gate.setThresh (gateThreshold);
+    gate.setAttack (gateAttack);
+    gate.setRelease (gateRelease);
+    compressor.setAttack (compressorAttack);
+    compressor.setRelease (compressorRelease);
+    limiter.setAttack (limiterAttack);
+    limiter.setRelease (limiterRelease);
+
+    compressorThresholdRamp.rampTo (compressorThreshold, glideLength);
+    slopeRamp.rampTo (getSlope(), glideLength);
+    limiterThresholdRamp.rampTo (limiterThreshold, glideLength);
+    limiter.setThresh (limiterThresholdRamp.getCurrent());
+}
+
+//==============================================================================
+template <class Dynamics, class Function>
+void DynamicsEffect::run (Dynamics& dynamics, Fade& fade, bool isEnabled, double makeup, Relaxed<float>& reduction,
+                          float* const* channels, int numSamples, Function&& beforeFrame) noexcept
+{
+    const auto wantedMix = isEnabled ? 1.0f : 0.0f, wantedMakeup = static_cast<float> (makeup);
+
+    if (fade.mix.getTarget() != wantedMix)
+    {
+        if (! fade.mix.isRamping() && isEnabled)
+        {
+            dynamics.initRuntime();
+
+            if constexpr (requires { dynamics.getLatency(); })
+                fade.framesToWait = glideLength > 0 ? dynamics.getLatency() : 0;
+        }
+
+        fade.mix.rampTo (wantedMix, glideLength);
+    }
+
+    if (fade.makeup.getTarget() != wantedMakeup)
+        fade.makeup.rampTo (wantedMakeup, glideLength);
+
+    if (! isEnabled && ! fade.mix.isRamping())
+        return;
+
+    auto highestGain = reduction.get();
+
+    for (int i = 0; i < numSamples; ++i)
+    {
+        double left = channels[0][i], right = channels[1][i];
+
+        if (! std::isfinite (left + right))
+            left = right = 0.0;    // the followers would never recover
+
+        beforeFrame();
+        dynamics.process (left, right);
+        highestGain = juce::jmax (static_cast<float> (dynamics.getCurrentGain()), highestGain * 0.9999f);
+
+        const auto wet = fade.framesToWait > 0 ? fade.mix.getCurrent() : fade.mix.next();
+        const auto gain = fade.makeup.next() * wet;
+        fade.framesToWait = juce::jmax (0, fade.framesToWait - 1);
+        channels[0][i] = channels[0][i] * (1.0f - wet) + static_cast<float> (left) * gain;
+        channels[1][i] = channels[1][i] * (1.0f - wet) + static_cast<float> (right) * gain;
+    }
+
+    reduction = highestGain;
+}
+
+void DynamicsEffect::processStereo (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
+{
+    if (settingsChanged.exchange (false))
+        passSettingsOn();
+
+    float* const channels[] { buffer.getWritePointer (0, startSample), buffer.getWritePointer (1, startSample) };
+
+    run (gate, gateFade, gateEnabled, 1.0, gateReduction, channels, numSamples, [] {});
+
+    run (compressor, compressorFade, compressorEnabled, getCompressorMakeup(), compressorReduction, channels, numSamples, [this]
+    {
+        compressor.setThresh (compressorThresholdRamp.next());
+        compressor.setRatio (slopeRamp.next());
+    });
+
+    run (limiter, limiterFade, limiterEnabled, getLimiterMakeup(), limiterReduction, channels, numSamples, [this]
+    {
+        if (limiterThresholdRamp.isRamping())
+            limiter.setThresh (limiterThresholdRamp.next());
+    });
+}
+
+} // namespace orva

@@ -1,0 +1,82 @@
+#include <doctest/doctest.h>
+#include "modules/effects/DynamicsEffect.h"
+#include "tests/modules/effects/EffectPlayer.h"
+
+using namespace orva;
+using namespace orva::test;
+
+TEST_CASE ("Dynamics: ratio, threshold and make-up of each stage, at any sample rate")
+{
+    using E = DynamicsEffect;
+
+    struct Case
+    {
+        std::vector<std::pair<int, float>> settings;
+        float input, output;    // dB
+    };
+
+    const Case cases[]
+    {
+        { {}, -6.0f, -6.0f },
+        { { { E::GateEnabled, 1.0f }, { E::GateThreshold, -30.0f } }, -20.0f, -20.0f },
+        { { { E::GateEnabled, 1.0f }, { E::GateThreshold, -30.0f } }, -40.0f, -100.0f },
+        { { { E::CompressorEnabled, 1.0f }, { E::CompressorThreshold, -20.0f }, { E::CompressorRatio, 4.0f } }, -8.0f, -17.0f },
+        { { { E::CompressorEnabled, 1.0f }, { E::CompressorThreshold, -20.0f }, { E::CompressorRatio, 4.0f } }, -30.0f, -30.0f },
+        { { { E::CompressorEnabled, 1.0f }, { E::CompressorThreshold, -20.0f }, { E::CompressorRatio, 4.0f }, { E::CompressorMakeup, 1.0f } }, -8.0f, -2.0f },
+        { { { E::CompressorEnabled, 1.0f }, { E::CompressorThreshold, -20.0f }, { E::CompressorRatio, 0.0f } }, -8.0f, -8.0f },
+        { { { E::LimiterEnabled, 1.0f }, { E::LimiterThreshold, -10.0f } }, 6.0f, -10.0f },
+        { { { E::LimiterEnabled, 1.0f }, { E::LimiterThreshold, -10.0f }, { E::LimiterMakeup, 1.0f } }, -20.0f, -10.0f },
+    };
+
+    for (const double rate : { 8000.0, 48000.0, 192000.0 })
+        for (const auto& c : cases)
+        {
+            EffectPlayer player ("Dynamics", rate);
+
+            for (const auto& [index, value] : c.settings)
+                player.set (index, value);
+
+            const auto input = juce::Decibels::decibelsToGain (c.input);
+            CHECK (juce::Decibels::gainToDecibels (player.playLevels (input, input, 800)[0]) == doctest::Approx (c.output).epsilon (0.01));
+        }
+}
+
+TEST_CASE ("Dynamics: the attack takes as long as it says, and the meter falls slowly")
+{
+    EffectPlayer player ("Dynamics");
+    player.set (DynamicsEffect::CompressorEnabled, 1.0f);
+    player.set (DynamicsEffect::CompressorThreshold, -40.0f);
+    player.set (DynamicsEffect::CompressorRatio, 1000000.0f);
+    player.set (DynamicsEffect::CompressorAttack, 512.0f / 48.0f);
+    player.playLevels (0.001f, 0.001f);
+    CHECK (player.effect->getAttribute (DynamicsEffect::CompressorReduction) == doctest::Approx (1.0f));
+
+    // After the time constant, the gain has gone 63 % of its 40 dB.
+    CHECK (juce::Decibels::gainToDecibels (player.playLevels (1.0f, 1.0f, 1)[0]) == doctest::Approx (-40.0 * 0.632).epsilon (0.01));
+    CHECK (player.effect->getAttribute (DynamicsEffect::CompressorReduction) == doctest::Approx (std::pow (0.9999, 512)).epsilon (0.01));
+}
+
+TEST_CASE ("Dynamics: a new look-ahead is as exact as the first, and recovers from a signal that isn't finite")
+{
+    EffectPlayer player ("Dynamics");
+    player.set (DynamicsEffect::LimiterEnabled, 1.0f);
+
+    for (const float milliseconds : { 5.0f, 50.0f, 1.0f })
+    {
+        player.set (DynamicsEffect::LimiterAttack, milliseconds);
+        player.playLevels (std::numeric_limits<float>::infinity(), 0.0f, 1);
+        player.playLevels (0.0f, 0.0f);
+
+        juce::AudioBuffer<float> audio (2, 512);
+        const auto latency = static_cast<int> (milliseconds * 48.0f);
+
+        for (int position = 0; position <= latency; position += 512)
+        {
+            audio.clear();
+            audio.setSample (0, 0, position == 0 ? 0.5f : 0.0f);
+            player.play (audio);
+        }
+
+        CHECK (audio.getSample (0, latency % 512) == doctest::Approx (0.5f));
+    }
+}
