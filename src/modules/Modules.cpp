@@ -2,17 +2,22 @@
 #include "core/factory/ModuleRegistry.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "modules/effects/AnalyserEffect.h"
+#include "modules/effects/AudioProcessorWrapper.h"
 #include "modules/effects/ChorusEffect.h"
 #include "modules/effects/ConvolutionEffect.h"
 #include "modules/effects/CurveEq.h"
 #include "modules/effects/DelayEffect.h"
 #include "modules/effects/DynamicsEffect.h"
+#include "modules/effects/GainCollector.h"
 #include "modules/effects/GainEffect.h"
+#include "modules/effects/MdaDegradeEffect.h"
+#include "modules/effects/MdaLimiterEffect.h"
 #include "modules/effects/PhaseFX.h"
 #include "modules/effects/PolyFilterEffect.h"
 #include "modules/effects/RouteEffect.h"
 #include "modules/effects/SaturatorEffect.h"
 #include "modules/effects/SimpleReverbEffect.h"
+#include "modules/effects/SlotFX.h"
 #include "modules/effects/StereoEffect.h"
 #include "modules/midi/MidiPlayer.h"
 #include "modules/midi/Transposer.h"
@@ -93,6 +98,12 @@ void registerModules()
     ModuleRegistry::add ("PhaseFX", create<PhaseFX>);
     ModuleRegistry::add ("Delay", create<DelayEffect>);
     ModuleRegistry::add ("Dynamics", create<DynamicsEffect>);
+    ModuleRegistry::add ("Limiter", create<MdaLimiterEffect>);
+    ModuleRegistry::add ("Degrade", create<MdaDegradeEffect>);
+    ModuleRegistry::add ("GainCollector", create<GainCollector>);
+    ModuleRegistry::add ("AudioProcessorWrapper", create<AudioProcessorWrapper>);
+    ModuleRegistry::add ("SlotFX", create<SlotFX>);
+    ModuleRegistry::add ("EmptyFX", create<EmptyFX>);
     ModuleRegistry::add ("Convolution", create<ConvolutionEffect>);
     ModuleRegistry::add ("StereoFX", create<StereoEffect>);
 }

@@ -1,0 +1,207 @@
+#include "modules/effects/SlotFX.h"
+#include "core/controller/MainController.h"
+#include "core/factory/ModuleFactories.h"
+#include "core/tree/ScopedTreeChange.h"
+#include "core/tree/ScriptModule.h"
+
+namespace orva
+{
+
+EmptyFX::EmptyFX (MainController* controller, const juce::String& id) : MasterEffectProcessor (controller, id)
+{
+    addAttributes ({}, 0.0f);
+    modChains.finalise();
+}
+
+//==============================================================================
+bool SlotFX::Constrainer::allowsType (const juce::Identifier& typeId) const
+{
+    static const juce::Identifier refused[] { "PolyphonicFilter", "PolyshapeFX", "HarmonicFilter", "HarmonicFilterMono", "StereoFX", "RouteFX", "AudioProcessorWrapper", "SlotFX" };
+    return std::find (std::begin (refused), std::end (refused), typeId) == std::end (refused);
+}
+
+SlotFX::SlotFX (MainController* controller, const juce::String& id) : MasterEffectProcessor (controller, id)
+{
+    addAttributes ({});
+    modChains.finalise();
+    clearEffect();
+}
+
+SlotFX::~SlotFX() = default;
+
+//==============================================================================
+/** None when the slot offers no such type, or when the module turns out to be no master effect. */
+std::unique_ptr<MasterEffectProcessor> SlotFX::create (const juce::Identifier& typeId) const
+{
+    EffectProcessorChainFactoryType factory (1, const_cast<SlotFX*> (this));
+    factory.setOwnedConstrainer (std::make_unique<Constrainer>());
+
+    if (factory.indexOfType (typeId) < 0 || ! factory.isTypeAllowed (typeId))
+        return nullptr;
+
+    auto module = factory.createProcessorByType (typeId, getId() + "_" + typeId.toString());
+    auto* effect = dynamic_cast<MasterEffectProcessor*> (module.get());
+
+    if (effect != nullptr)
+        module.release();
+
+    return std::unique_ptr<MasterEffectProcessor> (effect);
+}
+
+bool SlotFX::setEffect (const juce::String& typeId)
+{
+    if (typeId.isNotEmpty() && hosted->getType().toString() == typeId)
+        return true;
+
+    auto effect = typeId.isNotEmpty() ? create (typeId) : nullptr;
+
+    if (effect == nullptr)
+    {
+        clearEffect();
+        return false;
+    }
+
+    auto* script = dynamic_cast<ScriptModule*> (effect.get());
+    host (std::move (effect));
+
+    if (script != nullptr)
+        script->compileAddedScript();
+
+    return true;
+}
+
+void SlotFX::clearEffect()
+{
+    host (std::make_unique<EmptyFX> (getMainController(), getId() + "_Empty"));
+}
+
+/** The new effect is ready to play before the audio thread meets it. */
+void SlotFX::host (std::unique_ptr<MasterEffectProcessor> effect)
+{
+    prepareFor (*effect, *this);
+
+    if (isBypassed())
+        effect->setSoftBypass (true, false);
+
+    {
+        const ScopedTreeChange change (*this);
+        std::swap (hosted, effect);
+        adoptEffect();
+
+        if (effect != nullptr)
+            effect->setFlagRecursive (false);
+    }
+
+    passChannelsOn();
+
+    if (effect != nullptr)
+        getMainController()->getGlobalAsyncModuleHandler().removeAsync (effect.release(), {});
+}
+
+void SlotFX::prepareFor (MasterEffectProcessor& effect, const SlotFX& newPlace) const
+{
+    const auto rate = newPlace.getSampleRate();
+    const auto size = newPlace.getLargestBlockSize();
+
+    if (rate > 0.0 && (effect.getSampleRate() != rate || effect.getLargestBlockSize() != size))
+        effect.prepareToPlay (rate, size);
+}
+
+/** Gives the effect all that it has from its place. */
+void SlotFX::adoptEffect()
+{
+    hosted->setParentProcessor (this);
+    hosted->setFlagRecursive (isInAudioTree());
+    hosted->dryBuffer = dryBuffer;
+    hosted->parentEventBuffer = parentEventBuffer;
+}
+
+void SlotFX::passChannelsOn()
+{
+    if (hosted == nullptr)
+        return;
+
+    hosted->getMatrix().setNumSourceChannels (getMatrix().getNumSourceChannels(), juce::dontSendNotification);
+    hosted->getMatrix().setNumDestinationChannels (getMatrix().getNumDestinationChannels(), juce::dontSendNotification);
+    hosted->getMatrix().setTargetProcessor (getMatrix().getTargetProcessor());
+}
+
+void SlotFX::swapEffects (EffectSlot& otherSlot)
+{
+    auto* other = dynamic_cast<SlotFX*> (&otherSlot);
+
+    if (other == nullptr || other == this)
+        return;
+
+    // Of an instrument that plays, all effects are prepared alike. Elsewhere nothing renders them.
+    if (! isInAudioTree())
+        prepareFor (*hosted, *other);
+
+    if (! other->isInAudioTree())
+        prepareFor (*other->hosted, *this);
+
+    {
+        const ScopedTreeChange change (isInAudioTree() ? *this : *other);
+        std::swap (hosted, other->hosted);
+        adoptEffect();
+        other->adoptEffect();
+    }
+
+    for (auto* slot : { this, other })
+    {
+        slot->passChannelsOn();
+        slot->hosted->setSoftBypass (slot->isBypassed() || slot->hosted->isBypassed(), false);
+        slot->hosted->sendRebuildMessage (true);
+        slot->sendChangeMessage();
+    }
+}
+
+//==============================================================================
+void SlotFX::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    MasterEffectProcessor::restoreFromValueTree (tree);
+
+    const auto effectTree = tree.getChildWithName ("ChildProcessors").getChild (0);
+    setEffect (effectTree["Type"].toString());
+    hosted->restoreFromValueTree (effectTree);
+}
+
+void SlotFX::prepareToPlay (double newSampleRate, int samplesPerBlock)
+{
+    MasterEffectProcessor::prepareToPlay (newSampleRate, samplesPerBlock);
+    hosted->prepareToPlay (newSampleRate, samplesPerBlock);
+}
+
+void SlotFX::beginBlock() noexcept
+{
+    hosted->dryBuffer = dryBuffer;
+    hosted->parentEventBuffer = parentEventBuffer;
+    hosted->beginBlock();
+}
+
+void SlotFX::processSubBlock (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
+{
+    hosted->processSubBlock (buffer, startSample, numSamples);
+}
+
+void SlotFX::renderMasterBuffer (juce::AudioBuffer<float>& buffer)
+{
+    hosted->renderMasterBuffer (buffer);
+    tailActive = hosted->isTailActive();
+}
+
+/** An effect that is bypassed itself stays so. */
+void SlotFX::setSoftBypass (bool shouldBeSoftBypassed, bool useRamp)
+{
+    hosted->setSoftBypass (shouldBeSoftBypassed || hosted->isBypassed(), useRamp);
+}
+
+void SlotFX::updateSoftBypassState()
+{
+    if (isBypassed())
+        hosted->setSoftBypass (true, false);
+    else
+        hosted->updateSoftBypassState();
+}
+
+} // namespace orva

@@ -1,0 +1,90 @@
+#pragma once
+
+#include "core/effects/EffectSlot.h"
+#include "core/effects/MasterEffectProcessor.h"
+#include "core/factory/FactoryType.h"
+
+namespace orva
+{
+
+/** What an effect slot holds while nothing else is in it. */
+class EmptyFX : public MasterEffectProcessor
+{
+public:
+    EmptyFX (MainController*, const juce::String& id);
+
+    juce::Identifier getType() const override       { return "EmptyFX"; }
+    juce::String getName() const override           { return "Empty"; }
+    juce::String getDescription() const override    { return "A simple effect that does nothing."; }
+
+    bool producesTail() const override                                  { return false; }
+    void setSoftBypass (bool, bool) override                            {}
+    void renderMasterBuffer (juce::AudioBuffer<float>&) override        {}
+    void processStereo (juce::AudioBuffer<float>&, int, int) override   {}
+};
+
+/** Holds one other master effect, which is exchanged by its type while the instrument plays. */
+class SlotFX : public MasterEffectProcessor,
+               public EffectSlot
+{
+public:
+    SlotFX (MainController*, const juce::String& id);
+    ~SlotFX() override;
+
+    juce::Identifier getType() const override       { return "SlotFX"; }
+    juce::String getName() const override           { return "Effect Slot"; }
+    juce::String getDescription() const override    { return "A placeholder for another effect that can be swapped dynamically."; }
+
+    /** Refuses effects that need voices, and slots. */
+    class Constrainer : public FactoryType::Constrainer
+    {
+    public:
+        bool allowsType (const juce::Identifier& typeId) const override;
+        juce::String getDescription() const override    { return "No poly FX"; }
+    };
+
+    //==============================================================================
+    bool setEffect (const juce::String& typeId) override;
+    void clearEffect() override;
+    EffectProcessor* getCurrentEffect() override                        { return hosted.get(); }
+    void swapEffects (EffectSlot& other) override;
+
+    //==============================================================================
+    // All else goes on to the effect in the slot.
+
+    int getNumChildProcessors() const override                          { return hosted != nullptr ? 1 : 0; }
+    Processor* getChildProcessor (int) override                         { return hosted.get(); }
+    const Processor* getChildProcessor (int) const override             { return hosted.get(); }
+
+    void restoreFromValueTree (const juce::ValueTree&) override;
+    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+    void sourceChannelCountChanged() override                           { passChannelsOn(); }
+    void destinationChannelCountChanged() override                      { passChannelsOn(); }
+
+    void beginBlock() noexcept override;
+    void processSubBlock (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
+    void renderMasterBuffer (juce::AudioBuffer<float>&) override;
+    void processStereo (juce::AudioBuffer<float>&, int, int) override   {}
+
+    void handleEvent (const OrvaEvent& event) override                  { hosted->handleEvent (event); }
+    void startMonoVoice() override                                      { hosted->startMonoVoice(); }
+    void stopMonoVoice() override                                       { hosted->stopMonoVoice(); }
+    void resetMonoVoice() override                                      { hosted->resetMonoVoice(); }
+
+    void clearTail() override                                           { hosted->clearTail(); }
+    bool producesTail() const override                                  { return hosted->producesTail(); }
+    bool isRunning() const noexcept override                            { return hosted->isRunning(); }
+    void setSoftBypass (bool shouldBeSoftBypassed, bool useRamp) override;
+    void updateSoftBypassState() override;
+
+private:
+    std::unique_ptr<MasterEffectProcessor> create (const juce::Identifier& typeId) const;
+    void host (std::unique_ptr<MasterEffectProcessor>);
+    void prepareFor (MasterEffectProcessor&, const SlotFX& newPlace) const;
+    void adoptEffect();
+    void passChannelsOn();
+
+    std::unique_ptr<MasterEffectProcessor> hosted;    // never null once the slot is built
+};
+
+} // namespace orva
