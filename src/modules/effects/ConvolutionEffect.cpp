@@ -58,15 +58,15 @@ private:
 //==============================================================================
 const Attribute ConvolutionEffect::attributes[]
 {
-    { DryGain,             "DryGain",             -100.0f,  attribute::decibels<&ConvolutionEffect::dryGain> },
-    { WetGain,             "WetGain",             0.0f,     attribute::decibels<&ConvolutionEffect::wetGain> },
+    { DryGain,             "DryGain",             -100.0f,  attribute::limited<&ConvolutionEffect::dryGain, -100, 100> },
+    { WetGain,             "WetGain",             0.0f,     attribute::limited<&ConvolutionEffect::wetGain, -100, 100> },
     { Latency,             "Latency",             0.0f,     attribute::number<&ConvolutionEffect::latency> },
     { ImpulseLength,       "ImpulseLength",       1.0f,     attribute::custom<ConvolutionEffect> ([] (auto&) { return 1.0f; }, [] (auto&, float) {}) },
     { ProcessInput,        "ProcessInput",        1.0f,     attribute::onFromHalf<&ConvolutionEffect::processInput> },
     { UseBackgroundThread, "UseBackgroundThread", 0.0f,     attribute::onAboveHalf<&ConvolutionEffect::useBackgroundThread> },
     { Predelay,            "Predelay",            0.0f,     attribute::number<&ConvolutionEffect::predelay> },
     Attribute { HiCut,     "HiCut",               20000.0f, attribute::number<&ConvolutionEffect::highCut> }.ifMissing (20000.0f),
-    { Damping,             "Damping",             0.0f,     attribute::decibels<&ConvolutionEffect::damping> },
+    { Damping,             "Damping",             0.0f,     attribute::limited<&ConvolutionEffect::damping, -100, 100> },
     { FFTType,             "FFTType",             0.0f,     attribute::number<&ConvolutionEffect::fftType> }
 };
 
@@ -141,7 +141,7 @@ void ConvolutionEffect::prepareImpulse()
     auto result = juce::Result::ok();
 
     if (file.data != nullptr)
-        result = makeImpulse (*file.data, file.range, getFileSampleRate(), { getSampleRate(), damping, highCut }, impulse);
+        result = makeImpulse (*file.data, file.range, getFileSampleRate(), { getSampleRate(), juce::Decibels::decibelsToGain (damping.get()), highCut }, impulse);
 
     if (result.failed())
         reportProblem (file.reference, result.getErrorMessage());
@@ -243,7 +243,7 @@ void ConvolutionEffect::processStereo (juce::AudioBuffer<float>& buffer, int sta
         juce::FloatVectorOperations::copy (wet[c], dry[c], numSamples);
 
     const auto wasSounding = std::exchange (isWetSounding, convolution.process (wet, 2, numSamples));
-    drySmoother.apply (dry, numSamples, isFileMissing || isFileUnusable ? 1.0f : dryGain.get());
+    drySmoother.apply (dry, numSamples, isFileMissing || isFileUnusable ? 1.0f : juce::Decibels::decibelsToGain (dryGain.get()));
 
     if (! isWetSounding)
     {
@@ -257,7 +257,7 @@ void ConvolutionEffect::processStereo (juce::AudioBuffer<float>& buffer, int sta
     for (size_t c = 0; c < 2; ++c)
         predelayLines[c].processBlock (wet[c], numSamples);
 
-    wetSmoother.apply (wet, numSamples, wetGain);
+    wetSmoother.apply (wet, numSamples, juce::Decibels::decibelsToGain (wetGain.get()));
 
     for (int c = 0; c < 2; ++c)
         juce::FloatVectorOperations::addWithMultiply (dry[c], wet[c], 0.5f, numSamples);

@@ -70,7 +70,7 @@ private:
     void clearPredelay() noexcept;
     void waitForImpulse();
 
-    Relaxed<float> dryGain { 0.0f }, wetGain { 1.0f }, predelay { 0.0f }, highCut { 20000.0f }, damping { 1.0f };
+    Relaxed<float> dryGain { -100.0f }, wetGain { 0.0f }, predelay { 0.0f }, highCut { 20000.0f }, damping { 0.0f };
     Relaxed<int> latency { 0 }, fftType { 0 };
     Relaxed<bool> processInput { true }, useBackgroundThread { false };
     Relaxed<bool> isFileMissing { false }, isFileUnusable { false };    // then the sound passes as it came
