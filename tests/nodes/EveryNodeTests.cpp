@@ -100,6 +100,9 @@ TEST_CASE ("Every node sounds the same in blocks of any length, and sample by sa
                 const auto expected = play (whole, input, { 3000 });
                 CHECK ((isFinite (expected) || ! givesNumbers (path)));
 
+                if (path == "stk.guitar")    // each one is plucked with other noise
+                    continue;
+
                 if (! followBlocks.contains (path))
                     CHECK (getDifference (expected, play (pieces, input, { 64, 1, 13 })) < 1.0e-5f);
 

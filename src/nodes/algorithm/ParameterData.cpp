@@ -29,4 +29,20 @@ juce::ValueTree ParameterData::createValueTree() const
     return tree;
 }
 
+void ParameterData::operator() (double position) const
+{
+    callUnscaled (DspHelpers::convertFrom0To1 (range, position));
+}
+
+void ParameterData::callUnscaled (double value) const
+{
+    if (callback != nullptr)
+        callback (value);
+}
+
+void ParameterData::setBypass (double value) const
+{
+    callUnscaled (value >= range.start && value < juce::jmax (range.start, range.end) ? 0.0 : 1.0);
+}
+
 } // namespace scriptnode

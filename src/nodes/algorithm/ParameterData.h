@@ -45,6 +45,15 @@ struct ParameterData
     /** The parameter as a new node stores it. */
     juce::ValueTree createValueTree() const;
 
+    // Inside compound nodes, where the range is that of a connection
+
+    /** Calls it with the value of the range that a value from 0 to 1 stands for. */
+    void operator() (double position) const;
+    void callUnscaled (double value) const;
+
+    /** For a parameter "Bypassed": it is off, so the node is on, while the value lies within the range. */
+    void setBypass (double value) const;
+
     juce::String id;
     ParameterRange range;
     double defaultValue;

@@ -9,10 +9,10 @@ const NodeFactory& getMetaFactory()
     using namespace meta;
 
     static const NodeFactory factory ("meta", std::array<NodeFactory::Row, 4> {{
-        { "width_bandpass" },
-        { "filter_delay" },
-        { "tremolo" },
-        { "transient_designer" } }});
+        { "width_bandpass", getWidthBandpass },
+        { "filter_delay", getFilterDelay },
+        { "tremolo", getTremolo },
+        { "transient_designer", getTransientDesigner } }});
 
     return factory;
 }

@@ -6,4 +6,9 @@
 namespace scriptnode::meta
 {
 
+NodeForms getWidthBandpass();
+NodeForms getFilterDelay();
+NodeForms getTremolo();
+NodeForms getTransientDesigner();
+
 } // namespace scriptnode::meta

@@ -69,6 +69,11 @@ double convertTo0To1 (const ParameterRange& range, double value)
     return range.skew == 1.0 ? position : std::pow (position, range.skew);
 }
 
+double convertFrom0To1 (const ParameterRange& range, double position)
+{
+    return isIdentity (range) ? position : range.convertFrom0to1 (limitTo0To1 (position));
+}
+
 Setter getFunctionFrom0To1ForRange (const ParameterRange& range, bool isInverted, Setter setter)
 {
     if (isIdentity (range))
@@ -81,14 +86,27 @@ Setter getFunctionFrom0To1ForRange (const ParameterRange& range, bool isInverted
 
     return [range, isInverted, set = std::move (setter)] (double value)
     {
-        set (range.convertFrom0to1 (limitTo0To1 (isInverted ? 1.0 - value : value)));
+        set (convertFrom0To1 (range, isInverted ? 1.0 - value : value));
     };
 }
 
-template <double (*convert) (double)>
-static Setter convertBefore (Setter setter)
+double (*getConverter (const juce::Identifier& converter)) (double)
 {
-    return [set = std::move (setter)] (double value) { set (convert (value)); };
+    const auto name = converter.toString();
+
+    if (name == "SubtractFromOne")
+        return [] (double v) { return limitTo0To1 (1.0 - v); };
+
+    if (name == "Decibel2Gain")
+        return [] (double v) { return juce::Decibels::decibelsToGain (v); };
+
+    if (name == "Gain2Decibel" || name == "WetAmount")
+        return [] (double v) { return juce::Decibels::gainToDecibels (v); };
+
+    if (name == "DryAmount")
+        return [] (double v) { return juce::Decibels::gainToDecibels (limitTo0To1 (1.0 - v)); };
+
+    return nullptr;
 }
 
 Setter wrapIntoConversionLambda (const juce::Identifier& converter, Setter setter, const ParameterRange& range, bool isInverted)
@@ -99,16 +117,10 @@ Setter wrapIntoConversionLambda (const juce::Identifier& converter, Setter sette
         return getFunctionFrom0To1ForRange (range, isInverted, std::move (setter));
 
     if (name == "SubtractFromOne")
-        return convertBefore<[] (double v) { return limitTo0To1 (1.0 - v); }> (getFunctionFrom0To1ForRange (range, false, std::move (setter)));
+        setter = getFunctionFrom0To1ForRange (range, false, std::move (setter));
 
-    if (name == "Decibel2Gain")
-        return convertBefore<[] (double v) { return juce::Decibels::decibelsToGain (v); }> (std::move (setter));
-
-    if (name == "Gain2Decibel" || name == "WetAmount")
-        return convertBefore<[] (double v) { return juce::Decibels::gainToDecibels (v); }> (std::move (setter));
-
-    if (name == "DryAmount")
-        return convertBefore<[] (double v) { return juce::Decibels::gainToDecibels (limitTo0To1 (1.0 - v)); }> (std::move (setter));
+    if (const auto convert = getConverter (converter))
+        return [convert, set = std::move (setter)] (double value) { set (convert (value)); };
 
     return setter;
 }

@@ -19,11 +19,17 @@ bool updateInvertedProperty (juce::ValueTree rangeTree, juce::ValueTree::Listene
 /** The value between 0 and 1 that stands for a value of the range. */
 double convertTo0To1 (const ParameterRange&, double value);
 
+/** The other way. From 0 to 1 without skew, neither limits anything. */
+double convertFrom0To1 (const ParameterRange&, double position);
+
 //==============================================================================
 using Setter = std::function<void (double)>;
 
 /** A function that takes a value from 0 to 1 and sets its place in the range. From 0 to 1 without skew, nothing is limited. */
 Setter getFunctionFrom0To1ForRange (const ParameterRange&, bool isInverted, Setter);
+
+/** What a "Converter" does with a value; null for one that does nothing. */
+double (*getConverter (const juce::Identifier&)) (double);
 
 /** The same with a "Converter". All but "Identity" and "SubtractFromOne" have units of their own and don't use the range. */
 Setter wrapIntoConversionLambda (const juce::Identifier& converter, Setter, const ParameterRange&, bool isInverted);

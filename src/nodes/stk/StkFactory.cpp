@@ -9,14 +9,14 @@ const NodeFactory& getStkFactory()
     using namespace stk;
 
     static const NodeFactory factory ("stk", std::array<NodeFactory::Row, 8> {{
-        { "delay_a" },
-        { "delay_l" },
-        { "jc_rev" },
-        { "prc_rev" },
-        { "chorus" },
-        { "formswep" },
-        { "plucked" },
-        { "guitar" } }});
+        { "delay_a", getDelayA },
+        { "delay_l", getDelayL },
+        { "jc_rev", getJCRev },
+        { "prc_rev", getPRCRev },
+        { "chorus", getChorus },
+        { "formswep", getFormSwep },
+        { "plucked", getPlucked },
+        { "guitar", getGuitar } }});
 
     return factory;
 }

@@ -6,4 +6,13 @@
 namespace scriptnode::stk
 {
 
+NodeForms getDelayA();
+NodeForms getDelayL();
+NodeForms getJCRev();
+NodeForms getPRCRev();
+NodeForms getChorus();
+NodeForms getFormSwep();
+NodeForms getPlucked();
+NodeForms getGuitar();
+
 } // namespace scriptnode::stk

@@ -20,6 +20,10 @@ const var paths =
     "filters.one_pole", "filters.svf", "filters.svf_eq", "filters.biquad", "filters.ladder", "filters.ring_mod", "filters.moog", "filters.allpass",
     "filters.linkwitzriley", "filters.convolution", "filters.fir",
 
+    "stk.delay_a", "stk.delay_l", "stk.jc_rev", "stk.prc_rev", "stk.chorus", "stk.formswep", "stk.plucked", "stk.guitar",
+
+    "meta.width_bandpass", "meta.filter_delay", "meta.tremolo", "meta.transient_designer",
+
     "dynamics.gate", "dynamics.comp", "dynamics.limiter", "dynamics.envelope_follower",
 
     // Roots and powers need what isn't below 0

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "nodes/core/FixDelay.h"
+#include "nodes/core/Gain.h"
+#include "nodes/core/TempoSync.h"
+#include "nodes/meta/WidthBandpass.h"
+#include "nodes/routing/Matrix.h"
+#include "nodes/routing/SendReceive.h"
+
+namespace scriptnode::meta::filter_delay_impl
+{
+
+/** An echo in time with the host, which passes a band-pass each time it comes back. There is no dry signal in it. */
+class instance : public hardcoded_base
+{
+public:
+    void createParameters (ParameterList&) override;
+    void initialise (NodeBase&) override;
+    juce::String getSnippetText() const override;
+
+    void prepare (const PrepareSpecs&);
+    size_t getNumBytesFor (const PrepareSpecs& specs) const noexcept    { return delay.getNumBytesFor (specs) * 2; }
+    void reset() noexcept;
+    void process (ProcessData&) noexcept;
+    void processFrame (float* frame, int numChannels) noexcept;
+
+private:
+    /** Can be switched off, at once. */
+    struct SwitchedMatrix : routing::Matrix
+    {
+        void createParameters (ParameterList&) override;
+        void process (ProcessData&) noexcept;
+
+        Relaxed<bool> isOff { false };
+    };
+
+    SwitchedMatrix leftOnly, stereo, rightOnly;
+    core::tempo_sync tempo;
+    core::gain_impl<1> gain;
+    routing::ReceiveNode feedbackOut;
+    width_bandpass_impl::instance bandpass;
+    core::fix_delay delay;
+    routing::SendNode feedbackIn;
+    std::vector<float> spareChannel;
+};
+
+} // namespace scriptnode::meta::filter_delay_impl

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "nodes/algorithm/HardcodedNode.h"
+#include "nodes/algorithm/OrvaDspBase.h"
+
+namespace scriptnode::meta
+{
+
+/** What the compound nodes of this folder have in common. */
+class hardcoded_base : public OrvaDspBase,
+                       public HardcodedNode
+{
+public:
+    HardcodedNode* getAsHardcodedNode() override        { return this; }
+    RestorableNode* getAsRestorableNode() override      { return this; }
+
+protected:
+    /** A block of two channels, for networks that need them: a single channel gets a silent one beside it, whose output is dropped. */
+    class StereoBlock : public ProcessData
+    {
+    public:
+        StereoBlock (const ProcessData& block, std::vector<float>& spareChannel) noexcept : ProcessData (block)
+        {
+            if (block.numChannels == 1)
+            {
+                size = juce::jmin (size, static_cast<int> (spareChannel.size()));
+                juce::FloatVectorOperations::clear (spareChannel.data(), size);
+            }
+
+            channels = { block.data[0], block.numChannels > 1 ? block.data[1] : spareChannel.data() };
+            data = channels.data();
+            numChannels = 2;
+        }
+
+    private:
+        std::array<float*, 2> channels;
+
+        JUCE_DECLARE_NON_COPYABLE (StereoBlock)
+    };
+};
+
+/** Calls a function for each of several algorithms, in their order. */
+template <typename Function, typename... Algorithms>
+void forEach (Function&& function, Algorithms&... algorithms)
+{
+    (function (algorithms), ...);
+}
+
+} // namespace scriptnode::meta

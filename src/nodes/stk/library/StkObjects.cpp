@@ -1,0 +1,296 @@
+#include "nodes/stk/library/StkObject.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <mutex>
+#include <random>
+
+#include <stk/Chorus.h>
+#include <stk/DelayA.h>
+#include <stk/DelayL.h>
+#include <stk/FormSwep.h>
+#include <stk/Guitar.h>
+#include <stk/JCRev.h>
+#include <stk/PRCRev.h>
+#include <stk/Plucked.h>
+
+/*  STK has one sample rate and one list of objects for the whole process, and neither has a lock. So objects are made and deleted one at a
+    time, under a rate that is switched for that moment. What STK would compute from its rate later is computed here, from the object's
+    own. Values that STK would refuse never reach it, since it writes its warnings into one text for all threads. */
+namespace scriptnode::stk
+{
+
+namespace
+{
+    std::mutex libraryMutex;
+
+    struct ScopedSampleRate
+    {
+        explicit ScopedSampleRate (double rate)    { ::stk::Stk::setSampleRate (rate); }
+        ~ScopedSampleRate()                        { ::stk::Stk::setSampleRate (previous); }
+
+        const double previous = ::stk::Stk::sampleRate();
+    };
+
+    //==============================================================================
+    template <typename Line>
+    struct Delay : Line
+    {
+        /** In milliseconds. */
+        void setParameter (int, double value, double sampleRate)
+        {
+            this->setDelay (std::clamp (value * 0.001 * sampleRate, 0.5, static_cast<double> (this->getMaximumDelay())));
+        }
+
+        void process (float* const* channels, int, int numSamples)
+        {
+            for (int i = 0; i < numSamples; ++i)
+                channels[0][i] = static_cast<float> (this->tick (channels[0][i]));
+        }
+    };
+
+    /** Both channels go through the same object, one after the other. */
+    template <typename Effect>
+    void processStereo (Effect& effect, float* const* channels, int numChannels, int numSamples)
+    {
+        for (int i = 0; i < numSamples; ++i)
+            for (int c = 0; c < std::min (2, numChannels); ++c)
+                channels[c][i] = static_cast<float> (effect.tickChannel (channels[c][i], static_cast<unsigned int> (c)));
+    }
+
+    template <typename Type>
+    struct Reverb : Type
+    {
+        /** The time in which it decays by 60 dB. */
+        void setParameter (int, double seconds, double sampleRate)
+        {
+            if (seconds > 0.0)
+                for (size_t i = 0; i < std::size (this->combCoefficient_); ++i)
+                    this->combCoefficient_[i] = std::pow (10.0, -3.0 * static_cast<double> (this->combDelays_[i].getDelay()) / (seconds * sampleRate));
+        }
+
+        void clear()
+        {
+            Type::clear();
+
+            if constexpr (requires { this->combFilters_; })
+                for (auto& filter : this->combFilters_)
+                    filter.clear();
+        }
+
+        double tickChannel (double input, unsigned int channel)    { return this->tick (input, channel); }
+        void process (float* const* channels, int numChannels, int numSamples)    { processStereo (*this, channels, numChannels, numSamples); }
+    };
+
+    struct Chorus : ::stk::Chorus
+    {
+        Chorus()
+        {
+            for (auto& sine : mods_)
+                sine.ignoreSampleRateChange();
+        }
+
+        void setParameter (int index, double value, double sampleRate)
+        {
+            if (index == 0 && value >= 0.0 && value <= 1.0)
+                modDepth_ = value;
+
+            if (index == 1)
+                for (size_t i = 0; i < 2; ++i)
+                    mods_[i].setRate (static_cast<double> (TABLE_SIZE) * value * (i == 0 ? 1.0 : 1.1111) / sampleRate);
+        }
+
+        double tickChannel (double input, unsigned int channel)    { return tick (input, channel); }
+        void process (float* const* channels, int numChannels, int numSamples)    { processStereo (*this, channels, numChannels, numSamples); }
+    };
+
+    struct FormSwep : ::stk::FormSwep
+    {
+        /** The frequency, and the radius of the poles. */
+        void setParameter (int index, double value, double sampleRate)
+        {
+            (index == 0 ? frequency_ : radius_) = value;
+
+            const auto radius = std::clamp (radius_, 0.0, 0.9999);    // from 1 on it would grow for ever
+            a_[2] = radius * radius;
+            a_[1] = -2.0 * radius * std::cos (::stk::TWO_PI * frequency_ / sampleRate);
+            b_[0] = 0.5 - 0.5 * a_[2];
+            b_[1] = 0.0;
+            b_[2] = -b_[0];
+        }
+
+        double tickChannel (double input, unsigned int)    { return tick (input); }
+        void process (float* const* channels, int numChannels, int numSamples)    { processStereo (*this, channels, numChannels, numSamples); }
+    };
+
+    //==============================================================================
+    /** How long the line of a string is, without the half sample that its filter takes. 0 for a frequency that doesn't fit. */
+    double getStringLength (double frequency, double sampleRate, unsigned long maximum)
+    {
+        const auto length = frequency > 0.0 ? sampleRate / frequency - 0.5 : 0.0;
+        return length >= 0.5 && length <= static_cast<double> (maximum) ? length : 0.0;
+    }
+
+    struct Plucked : ::stk::Plucked
+    {
+        void setParameter (int index, double value, double sampleRate)
+        {
+            if (index == 1)
+                release = std::clamp (value, 0.0, 1.0);
+            else if (const auto length = getStringLength (value, sampleRate, delayLine_.getMaximumDelay()); length > 0.0)
+            {
+                delayLine_.setDelay (length);
+                loopGain_ = std::min (0.99999, 0.995 + value * 0.000005);
+            }
+        }
+
+        void startNote (double frequency, double amplitude, double sampleRate)
+        {
+            setParameter (0, frequency, sampleRate);
+
+            // STK's own noise takes a lock
+            amplitude = std::min (amplitude, 1.0);
+            pickFilter_.setPole (0.999 - amplitude * 0.15);
+            pickFilter_.setGain (amplitude * 0.5);
+
+            for (auto i = static_cast<int> (delayLine_.getDelay()); i >= 0; --i)
+                delayLine_.tick (0.6 * delayLine_.lastOut() + pickFilter_.tick (std::uniform_real_distribution (-1.0, 1.0) (noise)));
+        }
+
+        void endNote()    { noteOff (release); }
+
+        void process (float* const* channels, int, int numSamples)
+        {
+            for (int i = 0; i < numSamples; ++i)
+                channels[0][i] = static_cast<float> (channels[0][i] + tick());
+        }
+
+        double release = 0.0;
+        std::minstd_rand noise;
+    };
+
+    /** Opens what a string keeps to itself. */
+    struct StringMembers : ::stk::Twang
+    {
+        static constexpr auto line = &StringMembers::delayLine_;
+        static constexpr auto comb = &StringMembers::combDelay_;
+        static constexpr auto frequency = &StringMembers::frequency_;
+        static constexpr auto loopGain = &StringMembers::loopGain_;
+        static constexpr auto position = &StringMembers::pluckPosition_;
+    };
+
+    /** Only the first of its six strings is played. */
+    struct Guitar : ::stk::Guitar
+    {
+        void setParameter (int index, double value, double sampleRate)
+        {
+            if (index == 1)
+                release = std::clamp (value, 0.0, 1.0);
+            else
+                tune (value, sampleRate);
+        }
+
+        void startNote (double frequency, double amplitude, double sampleRate)
+        {
+            tune (frequency, sampleRate);
+            stringState_[0] = 2;
+            filePointer_[0] = 0;
+            strings_[0].setLoopGain (0.995);
+            pluckGains_[0] = amplitude;
+        }
+
+        void endNote()    { noteOff (release); }
+
+        void process (float* const* channels, int, int numSamples)
+        {
+            for (int i = 0; i < numSamples; ++i)
+                channels[0][i] = static_cast<float> (channels[0][i] + tick());
+        }
+
+        double release = 0.0;
+
+    private:
+        void tune (double frequency, double sampleRate)
+        {
+            auto& string = strings_[0];
+            const auto length = getStringLength (frequency, sampleRate, (string.*StringMembers::line).getMaximumDelay());
+
+            if (length == 0.0)
+                return;
+
+            string.*StringMembers::frequency = frequency;
+            (string.*StringMembers::line).setDelay (length);
+            (string.*StringMembers::comb).setDelay (0.5 * string.*StringMembers::position * length);
+            string.setLoopGain (string.*StringMembers::loopGain);
+        }
+    };
+
+    //==============================================================================
+    template <typename Type>
+    class Object final : public StkObject
+    {
+    public:
+        explicit Object (double rate) : sampleRate (rate)
+        {
+            const std::lock_guard lock (libraryMutex);
+            const ScopedSampleRate scope (rate);
+            object = std::make_unique<Type>();
+            object->ignoreSampleRateChange();
+        }
+
+        ~Object() override
+        {
+            const std::lock_guard lock (libraryMutex);
+            object.reset();
+        }
+
+        void setParameter (int index, double value) noexcept override    { object->setParameter (index, value, sampleRate); }
+        void clear() noexcept override                                   { object->clear(); }
+
+        void noteOn (double frequency, double amplitude) noexcept override
+        {
+            if constexpr (requires { object->endNote(); })
+                object->startNote (frequency, amplitude, sampleRate);
+        }
+
+        void noteOff() noexcept override
+        {
+            if constexpr (requires { object->endNote(); })
+                object->endNote();
+        }
+
+        void process (float* const* channels, int numChannels, int numSamples) noexcept override
+        {
+            object->process (channels, numChannels, numSamples);
+
+            // What is no number would go round for ever
+            for (int i = 0; i < std::min (2, numChannels); ++i)
+                if (numSamples > 0 && ! std::isfinite (channels[i][numSamples - 1]))
+                    object->clear();
+        }
+
+    private:
+        const double sampleRate;
+        std::unique_ptr<Type> object;
+    };
+}
+
+extern "C" [[gnu::visibility ("default")]] StkObject* createStkObject (StkType type, double sampleRate)
+{
+    switch (type)
+    {
+        case StkType::DelayA:   return new Object<Delay<::stk::DelayA>> (sampleRate);
+        case StkType::DelayL:   return new Object<Delay<::stk::DelayL>> (sampleRate);
+        case StkType::JCRev:    return new Object<Reverb<::stk::JCRev>> (sampleRate);
+        case StkType::PRCRev:   return new Object<Reverb<::stk::PRCRev>> (sampleRate);
+        case StkType::Chorus:   return new Object<Chorus> (sampleRate);
+        case StkType::FormSwep: return new Object<FormSwep> (sampleRate);
+        case StkType::Plucked:  return new Object<Plucked> (sampleRate);
+        case StkType::Guitar:   return new Object<Guitar> (sampleRate);
+    }
+
+    return nullptr;
+}
+
+} // namespace scriptnode::stk

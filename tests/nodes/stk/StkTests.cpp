@@ -1,0 +1,121 @@
+#include "nodes/stk/StkNode.h"
+#include "tests/nodes/Alone.h"
+
+using namespace scriptnode;
+using namespace scriptnode::test;
+using stk::StkNode;
+using stk::StkType;
+
+namespace
+{
+    Sound createClick (int numChannels, int numSamples)
+    {
+        auto sound = createConstant (numChannels, numSamples, 0.0f);
+        sound.setSample (0, 0, 1.0f);
+        return sound;
+    }
+
+    int findPeak (const Sound& sound)
+    {
+        const auto* samples = sound.getReadPointer (0);
+        return static_cast<int> (std::max_element (samples, samples + sound.getNumSamples()) - samples);
+    }
+
+    /** In samples: the shift at which the sound is most like itself. */
+    int findPeriod (const Sound& sound, int lowest, int highest)
+    {
+        const auto* samples = sound.getReadPointer (0);
+        auto best = 0;
+        auto mostAlike = 0.0f;
+
+        for (int shift = lowest; shift <= highest; ++shift)
+            if (const auto likeness = std::inner_product (samples, samples + 4096, samples + shift, 0.0f); likeness > mostAlike)
+            {
+                best = shift;
+                mostAlike = likeness;
+            }
+
+        return best;
+    }
+}
+
+TEST_CASE_TEMPLATE ("STK delays: the first channel, by milliseconds", Node, StkNode<StkType::DelayA, 1>, StkNode<StkType::DelayL, 1>)
+{
+    Alone<Node> delay;
+    delay->setParameter (0, 10.0);
+    const auto sound = delay.process (createClick (2, 1000));
+    CHECK (findPeak (sound) == 441);
+    CHECK (sound.getMagnitude (1, 0, 1000) == 0.0f);
+
+    delay.prepare (48000.0);
+    CHECK (findPeak (delay.process (createClick (1, 1000))) == 480);
+}
+
+TEST_CASE_TEMPLATE ("STK instruments: the same pitch at each sample rate, and silence after a reset", Node, StkNode<StkType::Plucked, numPolyVoices>,
+                    StkNode<StkType::Guitar, numPolyVoices>)
+{
+    Alone<Node> string;
+    const OrvaEvent noteOn (OrvaEvent::Type::NoteOn, 57, 127), noteOff (OrvaEvent::Type::NoteOff, 57, 0);    // 220 Hz
+
+    for (const auto sampleRate : { 44100.0, 96000.0 })
+    {
+        string.prepare (sampleRate);
+        const ScopedVoice scope (string.threads, 3);
+        string->handleOrvaEvent (noteOn);
+        string.process (createConstant (2, 4096, 0.0f));
+
+        const auto sound = string.process (createConstant (2, 8192, 0.0f));
+        const auto period = static_cast<int> (std::round (sampleRate / 220.0));
+        CHECK (std::abs (findPeriod (sound, period / 2 + 20, period * 3 / 2) - period) <= 1);
+        CHECK (sound.getMagnitude (1, 0, 8192) == 0.0f);
+
+        string->setParameter (1, 1.0);
+        string->handleOrvaEvent (noteOff);
+        string.process (createConstant (2, 8192, 0.0f));
+        CHECK (string.process (createConstant (2, 100, 0.0f)).getMagnitude (0, 100) < 0.001f);
+
+        string->handleOrvaEvent (noteOn);
+        string->reset();
+        CHECK (string.process (createConstant (2, 100, 0.0f)).getMagnitude (0, 100) < 0.001f);
+    }
+}
+
+TEST_CASE_TEMPLATE ("STK reverbs: decay as slowly as they are told", Node, StkNode<StkType::JCRev, 1>, StkNode<StkType::PRCRev, 1>)
+{
+    // Each frame moves their lines by two samples
+    Alone<Node> reverb;
+
+    for (const auto seconds : { 1.0, 4.0 })
+    {
+        reverb->reset();
+        reverb->setParameter (0, seconds);
+
+        auto click = createClick (2, 44100);
+        click.setSample (1, 0, 1.0f);
+        const auto sound = reverb.process (click);
+        const auto decibels = juce::Decibels::gainToDecibels (sound.getRMSLevel (0, 33075, 4410) / sound.getRMSLevel (0, 11025, 4410));
+        CHECK (decibels == doctest::Approx (-60.0 / seconds).epsilon (0.15));
+    }
+
+    reverb->setParameter (0, 0.0);    // changes nothing
+    CHECK (reverb.process (createClick (1, 44100)).getMagnitude (22050, 100) > 0.0f);
+}
+
+TEST_CASE ("STK formant filter: its frequency holds for the sample rate that it was prepared for")
+{
+    Alone<StkNode<StkType::FormSwep, 1>> before, after;
+    before->setParameter (0, 1000.0);
+    before->setParameter (1, 0.99);
+
+    for (auto* filter : { &before, &after })
+        filter->prepare (96000.0);
+
+    after->setParameter (1, 0.99);
+    after->setParameter (0, 1000.0);
+
+    const auto sound = before.process (createClick (1, 2000)), same = after.process (createClick (1, 2000));
+    CHECK (std::abs (countRisingZeros (sound) - 20) <= 1);
+
+    for (int i = 0; i < 2000; ++i)
+        CHECK (sound.getSample (0, i) == same.getSample (0, i));
+}
