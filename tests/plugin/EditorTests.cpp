@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include <thread>
+#include "core/pools/FrontendHandler.h"
 #include "plugin/FrontendFactory.h"
 #include "plugin/FrontendProcessor.h"
 #include "tests/support/OffscreenWindow.h"
@@ -61,6 +62,7 @@ namespace
 
 TEST_CASE ("editors open and close while four instances play")
 {
+    FrontendHandler::writeSampleFolderLink (juce::File (ORVA_SAMPLES));
     PlayingPlugin plugins[4];
     const auto numRounds = isLongRun() ? 250 : 8;
 

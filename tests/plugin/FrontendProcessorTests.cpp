@@ -41,6 +41,7 @@ TEST_CASE ("the plug-in offers two stereo outputs and no input")
 
 TEST_CASE ("the product plays a note")
 {
+    FrontendHandler::writeSampleFolderLink (juce::File (ORVA_SAMPLES));
     const auto processor = createFrontendProcessor();
     processor->prepareToPlay (48000.0, 512);
 
@@ -96,6 +97,7 @@ TEST_CASE ("the product plays although an earlier start missed its samples")
 {
     const auto settings = FrontendHandler::getAppDataDirectory().getChildFile ("GeneralSettings.xml");
     REQUIRE (settings.replaceWithText ("<GLOBAL_SETTINGS SAMPLES_FOUND=\"0\"/>"));
+    FrontendHandler::writeSampleFolderLink (juce::File (ORVA_SAMPLES));
 
     const auto processor = createFrontendProcessor();
     processor->prepareToPlay (48000.0, 512);

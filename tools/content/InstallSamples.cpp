@@ -1,19 +1,49 @@
-/*  install_samples FOLDER
+/*  install_samples FOLDER [--copy]
 
-    Lets the plug-in find its samples in this folder. */
+    Lets the plug-in find its samples in this folder, or in a copy beside the user's settings, which needs the folder no longer. */
 
 #include "core/pools/FrontendHandler.h"
 
 #include <iostream>
 
+/** What a playing instance reads stays as it was until the new file is whole. */
+static bool copyIfChanged (const juce::File& source, const juce::File& target)
+{
+    if (target.getSize() == source.getSize() && target.getLastModificationTime() >= source.getLastModificationTime())
+        return true;
+
+    juce::TemporaryFile copy (target);
+    return source.copyFileTo (copy.getFile()) && copy.overwriteTargetFileWithTemporary();
+}
+
 int main (int argc, char** argv)
 {
-    if (argc != 2)
+    const auto shouldCopy = argc == 3 && juce::String (argv[2]) == "--copy";
+
+    if (argc != 2 && ! shouldCopy)
     {
-        std::cerr << "install_samples FOLDER\n";
+        std::cerr << "install_samples FOLDER [--copy]\n";
         return 2;
     }
 
-    orva::FrontendHandler::writeSampleFolderLink (juce::File::getCurrentWorkingDirectory().getChildFile (argv[1]));
+    auto folder = juce::File::getCurrentWorkingDirectory().getChildFile (argv[1]);
+
+    if (shouldCopy)
+    {
+        const auto target = orva::FrontendHandler::getAppDataDirectory().getChildFile ("Samples");
+
+        for (const auto& file : folder.findChildFiles (juce::File::findFiles, false, "*.ch*"))
+        {
+            if (! target.createDirectory() || ! copyIfChanged (file, target.getChildFile (file.getFileName())))
+            {
+                std::cerr << "Could not write to " << target.getFullPathName() << "\n";
+                return 1;
+            }
+        }
+
+        folder = target;
+    }
+
+    orva::FrontendHandler::writeSampleFolderLink (folder);
     return 0;
 }
