@@ -42,6 +42,9 @@ public:
     /** Where the user keeps nodes of his own, for the whole process. The setting "CustomNodePath" sets it. */
     static inline juce::File customNodeFolder;
 
+    /** The same for the nodes of one instrument. */
+    static inline juce::File projectNodeFolder;
+
 private:
     juce::var getLiveSetting (const juce::Identifier& id) const;
 

@@ -1,6 +1,7 @@
 #include "nodes/containers/NodeContainer.h"
 #include "nodes/network/DspNetwork.h"
 #include "nodes/network/MacroParameter.h"
+#include "nodes/source/NodeClassWriter.h"
 
 namespace scriptnode
 {
@@ -9,6 +10,11 @@ NodeContainer::NodeContainer (DspNetwork& network, const juce::ValueTree& tree) 
 {
     getNodesTree();
     juce::ValueTree (tree).getOrCreateChildWithName (PropertyIds::Parameters, getUndoManager());
+}
+
+juce::String NodeContainer::createCppClass (bool isOuterClass)
+{
+    return isOuterClass ? NodeClassWriter (*this).write() : getNodeId() + "_";
 }
 
 juce::ValueTree NodeContainer::getNodesTree()

@@ -18,6 +18,9 @@ public:
     NodeContainer* asContainer() noexcept override      { return this; }
     bool isPolyphonic() const override                  { return getLink().isPolyphonic; }
 
+    /** The whole container as a class, or the name of its type in the class of the one around it. */
+    juce::String createCppClass (bool isOuterClass) override;
+
     /** The tree with the nodes. */
     juce::ValueTree getNodesTree();
 

@@ -43,6 +43,7 @@ public:
 
     /** False for a source whose values are no positions from 0 to 1: they reach the targets as they are. */
     void setScalesValues (bool shouldScale) noexcept            { scalesValues = shouldScale; }
+    bool hasScaledValues() const noexcept                       { return scalesValues; }
 
     double getLastModulationValue() const noexcept              { return lastModValue; }
 

@@ -8,6 +8,7 @@
 #include "core/tree/Processor.h"
 #include "nodes/algorithm/HardcodedNode.h"
 #include "nodes/network/GraphActions.h"
+#include "nodes/source/CodeHelpers.h"
 #include "studio/graph/DspNetworkGraph.h"
 #include "studio/graph/NodeHeader.h"
 #include "studio/graph/NodePopupEditor.h"
@@ -169,6 +170,9 @@ void NodeComponent::showContextMenu()
 
 void NodeComponent::buildContextMenu (juce::PopupMenu& menu)
 {
+    using Settings = orva::OrvaSettings::Data;
+    menu.addItem (ExportCustomClass, "Export module to Custom folder", Settings::customNodeFolder.isDirectory());
+    menu.addItem (ExportProjectClass, "Export module to Project folder", Settings::projectNodeFolder.isDirectory());
     menu.addItem (ExportSnippet, "Export as snippet");
     menu.addItem (EditProperties, "Edit Properties");
 
@@ -203,6 +207,8 @@ void NodeComponent::handleContextMenuResult (int action)
 
     switch (action)
     {
+        case ExportCustomClass:     exportClass (false); break;
+        case ExportProjectClass:    exportClass (true); break;
         case ExportSnippet:         exportSnippet(); break;
         case CreateScreenshot:      takeScreenshot(); break;
 
@@ -223,6 +229,37 @@ void NodeComponent::handleContextMenuResult (int action)
         case SurroundWithMidSide:   edit ([this] { GraphActions::surroundWithMidSide (*node); }); break;
         default: break;
     }
+}
+
+/** A later build of the framework, or of the instrument, offers the class as one node. */
+void NodeComponent::exportClass (bool isForProject)
+{
+    using Settings = orva::OrvaSettings::Data;
+    auto& prompt = node->getLink().controller.getUserPrompt();
+    juce::String id, text;
+
+    {
+        const TreeReader lock (*node);
+        id = node->getNodeId();
+        text = node->createCppClass (true);
+    }
+
+    const auto nameSpace = juce::String (isForProject ? "project" : "custom");
+    const auto result = CodeHelpers::writeNodeClassFile (id, text, isForProject ? Settings::projectNodeFolder : Settings::customNodeFolder, nameSpace);
+
+    if (result.failed())
+        return prompt.showMessage ("The node wasn't exported", result.getErrorMessage(), orva::UserPrompt::Icon::error);
+
+    juce::SystemClipboard::copyTextToClipboard (text);
+
+    // What it can be replaced by then
+    if (! isForProject)
+        UserEdit::set (*node, node->getValueTree(), PropertyIds::FreezedPath, "custom." + id);
+
+    prompt.showMessage (isForProject ? "Node exported to Project Directory" : "Node exported to Global Node Directory",
+                        "The node was exported as C++ class as '" + nameSpace + "." + id + "'. "
+                            + (isForProject ? "Export your plugin to use the hardcoded version." : "Recompile ORVA to use the hardcoded version."),
+                        orva::UserPrompt::Icon::information);
 }
 
 void NodeComponent::exportSnippet()

@@ -79,6 +79,7 @@ private:
     void onSelectionChanged (const NodeSelection::NodeList&) override;
     void commentSizeChanged (float, float) override;
     void repaintComment() override                          { commentSizeChanged (0.0f, 0.0f); }
+    void exportClass (bool isForProject);
     void exportSnippet();
     void takeScreenshot();
 

@@ -9,9 +9,11 @@
 #include "nodes/core/TableNode.h"
 #include "nodes/core/TempoSync.h"
 #include "nodes/core/Timer.h"
+#include "nodes/filters/CoefficientProvider.h"
 #include "studio/graph/ModulationSourceComponent.h"
 #include "studio/graph/NodeViews.h"
 #include "ui/waveforms/ScriptAudioFileBufferComponent.h"
+#include "ui/widgets/FilterGraph.h"
 #include "ui/widgets/OutlinedPath.h"
 #include "ui/widgets/SliderPack.h"
 #include "ui/widgets/TableEditor.h"
@@ -251,6 +253,21 @@ static Display createAnalyserDisplay (WrapperNode& node)
 }
 
 //==============================================================================
+static Display createFilterDisplay (WrapperNode& node)
+{
+    auto* filter = dynamic_cast<filters::CoefficientProvider*> (&node.getAlgorithm());
+
+    if (filter == nullptr)
+        return nullptr;
+
+    return std::make_unique<PolledDisplay<FilterGraph>> (node, [filter] (auto& graph)
+    {
+        if (std::vector<FilterGraph::Filter> filters { { filter->getCoefficients(), filter->sampleRate, true } }; filters != graph.getFilters())
+            graph.setFilters (std::move (filters));
+    });
+}
+
+//==============================================================================
 /** All other sources. Those that follow something else need no plot of their own. */
 static Display createSourceDisplay (WrapperNode& node)
 {
@@ -279,6 +296,7 @@ Display createNodeDisplay (WrapperNode& node)
         createSequencerDisplay<1>, createSequencerDisplay<numPolyVoices>,
         createTableDisplay,
         createAudioFileDisplay,
+        createFilterDisplay,
         createAnalyserDisplay<analyse::analyse_base<analyse::FFT>, FFTDisplay, 16384>,
         createAnalyserDisplay<analyse::analyse_base<analyse::Oscilloscope>, Oscilloscope, 2048>,
         createSourceDisplay

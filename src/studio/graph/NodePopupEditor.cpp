@@ -87,6 +87,8 @@ void NodePopupEditor::fillMenu (juce::PopupMenu& menu, const juce::Button* butto
         }
 
         menu.addSectionHeader ("Export Node");
+        menu.addItem (NodeComponent::ExportCustomClass, "Export as custom CPP class");
+        menu.addItem (NodeComponent::ExportProjectClass, "Export as project CPP class");
         menu.addItem (NodeComponent::ExportSnippet, "Export as Base64 snippet");
         menu.addItem (NodeComponent::CreateScreenshot, "Create screenshot");
     }

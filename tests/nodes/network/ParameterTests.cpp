@@ -1,3 +1,5 @@
+#include "nodes/Nodes.h"
+#include "nodes/network/ConnectionBase.h"
 #include "nodes/network/DspHelpers.h"
 #include "tests/nodes/TestGraph.h"
 
@@ -154,4 +156,29 @@ TEST_CASE ("Connections convert what they carry")
                                               [&result] (double v) { result = v; }, c.range, c.isInverted) (c.input);
         CHECK (result == doctest::Approx (c.output));
     }
+}
+
+TEST_CASE ("A formula of a connection takes the place of the target's range")
+{
+    registerNodes();
+    TestGraph graph ({ "core.gain" });
+    auto& root = *graph.network->getRootNode();
+
+    {
+        const NetworkEdit edit (root.getLink());
+        juce::ValueTree (root.getValueTree()).getChildWithName (PropertyIds::Parameters)
+            .appendChild ({ PropertyIds::Parameter, { { PropertyIds::ID, "Level" }, { PropertyIds::MinValue, 0.0 }, { PropertyIds::MaxValue, 2.0 }, { PropertyIds::Value, 0.0 } } }, nullptr);
+    }
+
+    const auto gain = graph.getNode ("gain").getParameter ("Gain");
+    auto* connection = dynamic_cast<ConnectionBase*> (gain->addConnectionFrom (root.getNodeId() + ".Level").getObject());
+    REQUIRE (connection != nullptr);
+
+    {
+        const NetworkEdit edit (root.getLink());
+        juce::ValueTree (connection->getValueTree()).setProperty (PropertyIds::Expression, "input * -12.0", nullptr);
+    }
+
+    root.getParameter ("Level")->setValueAndStoreAsync (1.0);
+    CHECK (gain->getValue() == doctest::Approx (-6.0));
 }
