@@ -3,8 +3,6 @@
     From top to bottom: name and presets, the knobs, the tines above their keys. A knob calls its function in Sound.js.
     The module calls `strikeTine` and `dampTine` for the notes it hears. */
 
-include ("Presets.js");
-
 Content.makeFrontInterface (920, 560);
 Synth.deferCallbacks (true);    // they only draw
 
@@ -230,7 +228,12 @@ inline function addPresetButton (name, x, direction, tooltip)
         this.data.isOver = event.hover;
 
         if (event.clicked)
-            Presets.step (this.data.direction);
+        {
+            if (this.data.direction < 0)
+                Engine.loadPreviousUserPreset (false);
+            else
+                Engine.loadNextUserPreset (false);
+        }
 
         this.repaint();
     });
@@ -239,21 +242,17 @@ inline function addPresetButton (name, x, direction, tooltip)
 addPresetButton ("PreviousPreset", 540, -1, "The preset before this one");
 addPresetButton ("NextPreset", 862, 1, "The next preset");
 
+include ("BrowserLook.js");
+
 const var presetName = addPanel ("PresetName", 580, 18, 276, 34);
 presetName.set ("allowCallbacks", "Clicks & Hover");
-presetName.set ("popupOnRightClick", false);
-presetName.set ("popupMenuAlign", true);
-presetName.set ("tooltip", "Choose a preset");
+presetName.set ("tooltip", "Find, save and name presets");
 
-inline function updatePresetMenu()
-{
-    presetName.set ("popupMenuItems", Presets.getMenu());
-    presetName.set ("selectedPopupIndex", Presets.getIndex());
-    presetName.data.name = Presets.getName();
-    presetName.repaint();
-}
+Engine.setUserPresetTagList (["Clean", "Warm", "Soft", "Bright", "Dark", "Driven", "Tremolo", "Spacious", "Dry"]);
 
-updatePresetMenu();
+presetName.setPopupData ({ "Type": "PresetBrowser", "Title": "Presets", "Font": "Oxygen", "FontSize": 15, "ColumnWidthRatio": [0.25, 0.25, 0.5],
+                           "ColourData": { "bgColour": "0xFF12242A", "textColour": "0xFFF5EBD7", "itemColour1": "0xFFE59461", "itemColour3": "0xFF30505A" } },
+                         [138, 36, 840, 440]);
 
 presetName.setPaintRoutine (function (g)
 {
@@ -267,22 +266,24 @@ presetName.setPaintRoutine (function (g)
 
 presetName.setMouseCallback (function (event)
 {
-    if (event.result)
-        Presets.load (event.result);
-    else if (event.hover && ! this.data.isOver)
-        updatePresetMenu();     // files may have come or gone
-
     this.data.isOver = event.hover;
     this.repaint();
 });
 
-presetName.setTimerCallback (function()
+inline function showPresetName()
 {
-    // At the very first start the presets come after this script.
-    if (this.data.name != Presets.getName() || Presets.paths.length == 0)
-        updatePresetMenu();
-});
+    local name = Engine.getCurrentUserPresetName();
+    name = name == "" ? "Choose a preset" : name;
 
+    if (presetName.data.name != name)
+    {
+        presetName.data.name = name;
+        presetName.repaint();
+    }
+}
+
+showPresetName();
+presetName.setTimerCallback (function() { showPresetName(); });
 presetName.startTimer (300);
 
 // To save, the name's field becomes one to type in.

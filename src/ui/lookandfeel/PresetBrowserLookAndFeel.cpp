@@ -166,7 +166,7 @@ void PresetBrowserLookAndFeelMethods::drawBrowserButtonText (juce::Graphics& g, 
         g.fillRoundedRectangle (shrink (button.getLocalBounds(), 3, 1), browserCorner);
     }
 
-    g.setColour (highlightColour.withAlpha ((juce::uint8) (isHighlighted || button.getToggleState() ? 0xff : 0xb3)).withMultipliedAlpha (button.isEnabled() ? 1.0f : 0.4f));
+    g.setColour (highlightColour.withAlpha ((juce::uint8) (isHighlighted || button.getToggleState() ? 0xff : 0xb3)));
     g.setFont (font);
     g.drawText (button.getButtonText(), button.getLocalBounds().translated (0, isDown ? 1 : 0), Justification::centred, true);
 }

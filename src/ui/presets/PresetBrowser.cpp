@@ -164,6 +164,16 @@ void PresetBrowser::presetLibraryChanged()
 {
     for (auto& column : columns)
         column->refresh();
+
+    // An only bank needs no click.
+    if (const auto& banks = getColumn (Column::banks); currentBank == juce::File() && banks.getNumRows() == 1 && options.numColumns > 1)
+        entrySelected (Column::banks, banks.getFile (0));
+}
+
+void PresetBrowser::updateSaveButton()
+{
+    saveButton.setEnabled (handler.getCurrentPresetFile().existsAsFile());
+    saveButton.setAlpha (saveButton.isEnabled() ? 1.0f : 0.4f);
 }
 
 void PresetBrowser::showFolders (const juce::File& folderOfPresets)
@@ -176,7 +186,7 @@ void PresetBrowser::showFolders (const juce::File& folderOfPresets)
 
 void PresetBrowser::revealPreset (const juce::File& preset)
 {
-    saveButton.setEnabled (preset.existsAsFile());
+    updateSaveButton();
 
     if (! preset.existsAsFile() || ! preset.isAChildOf (rootFolder))
         return;
@@ -225,7 +235,7 @@ void PresetBrowser::entrySelected (Column::Index column, const juce::File& file)
             if (! handler.loadUserPresetFile (file))
                 return showProblem ("\"" + file.getFileNameWithoutExtension() + "\" can't be loaded: the file is damaged.");
 
-            saveButton.setEnabled (true);
+            updateSaveButton();
             return showNotesOf (file);
     }
 }

@@ -43,6 +43,8 @@ public:
     /** Selects its bank, its category and itself. */
     void revealPreset (const juce::File&);
 
+    void startSearch()                                                  { searchBar.label.showEditor(); }
+
     //==============================================================================
     // For the parts of the browser
 
@@ -100,6 +102,7 @@ private:
     void showNotesOf (const juce::File&);
     void saveNotes();
     void updateSearch();
+    void updateSaveButton();
     void savePreset();
 
     juce::Result add (Column::Index, const juce::String& name);

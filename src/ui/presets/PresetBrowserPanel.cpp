@@ -2,6 +2,7 @@
 
 #include "core/controller/MainController.h"
 #include "ui/lookandfeel/AlertWindowLookAndFeel.h"
+#include "ui/tiles/FloatingTilePopup.h"
 
 namespace orva
 {
@@ -50,6 +51,20 @@ void PresetBrowserPanel::settingsLoaded (const juce::var&)
     options.textColour = findPanelColour (PanelColourId::textColour);
     options.font = getFont();
     browser.setOptions (options);
+}
+
+/** Whoever opens it in a popup may type at once. In a layout that is always there, the keys may be meant for the host. */
+void PresetBrowserPanel::parentHierarchyChanged()
+{
+    if (! isShowing() || findParentComponentOfClass<FloatingTilePopup>() == nullptr)
+        return;
+
+    // The popup hides once more before it fades in.
+    juce::MessageManager::callAsync ([self = juce::Component::SafePointer<PresetBrowserPanel> (this)]
+    {
+        if (self != nullptr)
+            self->browser.startSearch();
+    });
 }
 
 void PresetBrowserPanel::resized()

@@ -18,6 +18,7 @@ public:
     bool showTitleInPresentationMode() const override               { return false; }
     void settingsLoaded (const juce::var&) override;
     void resized() override;
+    void parentHierarchyChanged() override;
 
     PresetBrowser& getBrowser() noexcept                            { return browser; }
 

@@ -26,11 +26,7 @@ FloatingTilePopup::FloatingTilePopup (std::unique_ptr<juce::Component> c, juce::
     const auto cross = juce::ImageCache::getFromMemory (assets::closeButton_png.data, (int) assets::closeButton_png.size);
     closeButton.setImages (false, true, true, cross, 1.0f, {}, cross, 1.0f, juce::Colours::white.withAlpha ((juce::uint8) 0x0c),
                            cross, 1.0f, juce::Colours::white.withAlpha ((juce::uint8) 0x19));
-    closeButton.onClick = [this]
-    {
-        detach();
-        updatePosition();
-    };
+    closeButton.onClick = [this] { close(); };
 
     addAndMakeVisible (*content);
     addAndMakeVisible (closeButton);
@@ -54,6 +50,22 @@ void FloatingTilePopup::detach()
         attachedComponent->removeComponentListener (this);
 
     attachedComponent = nullptr;
+}
+
+/** Deletes this. */
+void FloatingTilePopup::close()
+{
+    detach();
+    updatePosition();
+}
+
+bool FloatingTilePopup::keyPressed (const juce::KeyPress& key)
+{
+    if (key != juce::KeyPress::escapeKey)
+        return false;
+
+    close();
+    return true;
 }
 
 bool FloatingTilePopup::hasTitle() const
@@ -122,8 +134,7 @@ void FloatingTilePopup::componentBeingDeleted (juce::Component& component)
     if (&component != attachedComponent.get())
         return;
 
-    detach();
-    updatePosition();
+    close();
 }
 
 //==============================================================================

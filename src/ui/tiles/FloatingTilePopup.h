@@ -27,10 +27,14 @@ public:
     void paint (juce::Graphics&) override;
     void resized() override;
 
+    /** Escape closes it, unless what it shows needs the key. */
+    bool keyPressed (const juce::KeyPress&) override;
+
 private:
     bool hasTitle() const;
     void adoptContentSize();
     void detach();
+    void close();
     juce::Path createOutline() const;
 
     void componentMovedOrResized (juce::Component&, bool wasMoved, bool wasResized) override;
