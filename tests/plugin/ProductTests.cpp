@@ -1,14 +1,16 @@
 #include <doctest/doctest.h>
 
+#include "core/pools/FrontendHandler.h"
 #include "core/presets/UserPresetHandler.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "core/tree/ProcessorIterator.h"
 #include "plugin/FrontendFactory.h"
 #include "plugin/FrontendProcessor.h"
 #include "scripting/content/Content.h"
-#include "scripting/content/components/ScriptPanel.h"
 #include "scripting/processors/JavascriptMidiProcessor.h"
 #include "tests/support/Messages.h"
+#include "tests/support/OffscreenWindow.h"
+#include "ui/presets/PresetBrowser.h"
 
 namespace orva::test
 {
@@ -29,24 +31,41 @@ TEST_CASE ("the product's scripts run without an error, and its knobs start wher
     CHECK (parameters[0]->getValue() == doctest::Approx (0.5f));
 }
 
-TEST_CASE ("the menu offers the factory's presets, and the present sound under the name that is typed")
+static PresetBrowser* findBrowser (juce::Component& parent)
 {
+    for (auto* child : parent.getChildren())
+    {
+        if (auto* browser = dynamic_cast<PresetBrowser*> (child))
+            return browser;
+
+        if (auto* browser = findBrowser (*child))
+            return browser;
+    }
+
+    return nullptr;
+}
+
+TEST_CASE ("a click on the preset's name opens a browser with the factory's presets, and the present sound is saved under the name that is typed")
+{
+    FrontendHandler::writeSampleFolderLink (juce::File (ORVA_SAMPLES));
     const auto plugin = createFrontendProcessor();
     const std::unique_ptr<juce::AudioProcessorEditor> editor (plugin->createEditor());
-    auto* script = Processor::Iterator<JavascriptMidiProcessor> (plugin->getMainSynthChain()).getNextProcessor();
-    const auto find = [&] (const char* name) { return script->getScriptingContent()->getComponentWithName (name); };
-    const auto newName = find ("NewName"), presetName = find ("PresetName");
-    REQUIRE (newName != nullptr);
-    REQUIRE (presetName != nullptr);
+    OffscreenWindow window (*editor);
+    pumpMessages (100);
+    window.click (*editor, { 718.0f, 35.0f });
+    REQUIRE (waitUntil ([&] { return findBrowser (*editor) != nullptr; }));
 
-    const auto isOffered = [&] (const char* preset)
+    const auto isOffered = [&] (const juce::String& name)
     {
-        const auto menu = presetName->getPropertyByIndex (ScriptingApi::ScriptPanel::Index::popupMenuItems).toString();
-        return juce::StringArray::fromLines (menu).contains (preset);
+        const auto presets = findBrowser (*editor)->getPresets();
+        return presets != nullptr && std::any_of (presets->begin(), presets->end(), [&] (const auto& p) { return p.file.getFileNameWithoutExtension() == name; });
     };
 
     CHECK (waitUntil ([&] { return isOffered ("Factory Fresh"); }));
 
+    auto* script = Processor::Iterator<JavascriptMidiProcessor> (plugin->getMainSynthChain()).getNextProcessor();
+    const auto newName = script->getScriptingContent()->getComponentWithName ("NewName");
+    REQUIRE (newName != nullptr);
     newName->setValue ("Late Evening");
     script->controlCallback (newName.get(), "Late Evening");
 

@@ -36,7 +36,7 @@ void PresetBrowser::showMenu()
     add ("Import " + what + " from Collection", [] (PresetBrowser& b) { b.importFromArchive(); });
     add ("Export " + what + " as Collection", [] (PresetBrowser& b) { b.exportPresets (false); });
 
-    menu.showMenuAsync (juce::PopupMenu::Options().withTargetComponent (manageButton));
+    menu.showMenuAsync (juce::PopupMenu::Options().withTargetComponent (manageButton).withMinimumWidth (340));
 }
 
 //==============================================================================
