@@ -38,6 +38,16 @@ float Oversampler::HalfBand::delayed (float input, float* state) const noexcept
     return processAllpasses (input, coefficients.data(), state, numDirect, coefficients.size());
 }
 
+double Oversampler::HalfBand::getLatency() const noexcept
+{
+    double latency = 0.0;
+
+    for (size_t i = 0; i < numDirect; ++i)
+        latency += (1.0 - coefficients[i]) / (1.0 + coefficients[i]);
+
+    return latency;
+}
+
 //==============================================================================
 /** The first stage has the narrowest transition; what it has removed makes the task of the next ones easier. */
 Oversampler::Stage::Stage (int index)
@@ -55,6 +65,16 @@ Oversampler::Oversampler (int numDoublings)
         stage.downState = stage.upState + stage.up.coefficients.size();
         stateSize = stage.downState + stage.down.coefficients.size() + 1;       // the last one is the delay
     }
+}
+
+double Oversampler::getLatency() const noexcept
+{
+    double latency = 0.0;
+
+    for (size_t i = 0; i < stages.size(); ++i)
+        latency += (stages[i].up.getLatency() + stages[i].down.getLatency()) / (1 << i);
+
+    return latency;
 }
 
 void Oversampler::prepare (int numChannels, int maxSamples)

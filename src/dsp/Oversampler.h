@@ -18,6 +18,9 @@ public:
 
     int getFactor() const noexcept              { return 1 << stages.size(); }
 
+    /** The delay of low sounds, in samples. */
+    double getLatency() const noexcept;
+
     void prepare (int numChannels, int maxSamples);
 
     /** How many numbers the filters of one voice remember, for the prepared channels. All zero is silence. */
@@ -38,6 +41,9 @@ private:
         /** Either branch of one sample. */
         float direct (float input, float* state) const noexcept;
         float delayed (float input, float* state) const noexcept;
+
+        /** In samples of the lower rate. */
+        double getLatency() const noexcept;
 
         std::vector<float> coefficients;
         size_t numDirect;

@@ -10,12 +10,15 @@
 #include "modules/effects/DynamicsEffect.h"
 #include "modules/effects/GainCollector.h"
 #include "modules/effects/GainEffect.h"
+#include "modules/effects/HarmonicFilter.h"
 #include "modules/effects/MdaDegradeEffect.h"
 #include "modules/effects/MdaLimiterEffect.h"
 #include "modules/effects/PhaseFX.h"
 #include "modules/effects/PolyFilterEffect.h"
+#include "modules/effects/PolyshapeFX.h"
 #include "modules/effects/RouteEffect.h"
 #include "modules/effects/SaturatorEffect.h"
+#include "modules/effects/ShapeFX.h"
 #include "modules/effects/SimpleReverbEffect.h"
 #include "modules/effects/SlotFX.h"
 #include "modules/effects/StereoEffect.h"
@@ -106,6 +109,10 @@ void registerModules()
     ModuleRegistry::add ("EmptyFX", create<EmptyFX>);
     ModuleRegistry::add ("Convolution", create<ConvolutionEffect>);
     ModuleRegistry::add ("StereoFX", create<StereoEffect>);
+    ModuleRegistry::add ("HarmonicFilter", create<HarmonicFilter>);
+    ModuleRegistry::add ("HarmonicFilterMono", create<HarmonicMonophonicFilter>);
+    ModuleRegistry::add ("ShapeFX", create<ShapeFX>);
+    ModuleRegistry::add ("PolyshapeFX", create<PolyshapeFX>);
 }
 
 } // namespace orva

@@ -38,17 +38,7 @@ void StereoEffect::computeMonoChainValues (int startSample, int numSamples)
 {
     VoiceEffectProcessor::computeMonoChainValues (startSample, numSamples);
 
-    if (depth.getTarget() != pan)
-        depth.rampTo (pan, glideLength);
-
-    rangeStart = startSample;
-    rangeDepth = depth.getCurrent();
-    depthStep = numSamples > 0 ? (depth.advance (numSamples) - rangeDepth) / static_cast<float> (numSamples) : 0.0f;
-}
-
-float StereoEffect::getDepthAt (int sample) const noexcept
-{
-    return rangeDepth + depthStep * static_cast<float> (sample - rangeStart);
+    depth.startRange (pan, startSample, numSamples, glideLength);
 }
 
 void StereoEffect::processVoiceBlock (int, juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
@@ -59,10 +49,10 @@ void StereoEffect::processVoiceBlock (int, juce::AudioBuffer<float>& buffer, int
         return;
 
     const auto* values = chain.getCurrentValues();
-    const auto getGainsAt = [&] (int sample) { return getPanGains (getDepthAt (sample) * (values != nullptr ? values[sample] : chain.getConstantValue())); };
+    const auto getGainsAt = [&] (int sample) { return getPanGains (depth.getValueAt (sample) * (values != nullptr ? values[sample] : chain.getConstantValue())); };
     float* const channels[] { buffer.getWritePointer (0), buffer.getWritePointer (1) };
 
-    if (values == nullptr && depthStep == 0.0f)
+    if (values == nullptr && ! depth.isMoving())
     {
         const auto gains = getGainsAt (startSample);
 
@@ -90,16 +80,7 @@ void StereoEffect::processVoiceBlock (int, juce::AudioBuffer<float>& buffer, int
     }
 }
 
-/** In a container there are no voices: all that it plays moves together. */
 void StereoEffect::processSubBlock (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
-{
-    if (renderedOnSum)
-        processVoiceBlock (0, buffer, startSample, numSamples);
-
-    applyWidth (buffer, startSample, numSamples);
-}
-
-void StereoEffect::applyWidth (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
 {
     if (widthRamp.getTarget() != width)
         widthRamp.rampTo (width, glideLength);

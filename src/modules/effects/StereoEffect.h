@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/effects/VoiceEffectProcessor.h"
-#include "core/modulation/LinearRamp.h"
+#include "core/modulation/RangeRamp.h"
 
 namespace orva
 {
@@ -37,16 +37,12 @@ public:
 private:
     static const Attribute attributes[];
 
-    float getDepthAt (int sample) const noexcept;
-    void applyWidth (juce::AudioBuffer<float>&, int startSample, int numSamples);
-
     Relaxed<float> pan { 1.0f }, width { 1.0f };
 
     // Audio thread
-    LinearRamp<float> depth { 1.0f }, widthRamp { 1.0f };
+    RangeRamp depth { 1.0f };
+    LinearRamp<float> widthRamp { 1.0f };
     int glideLength = 0;
-    int rangeStart = 0;                  // of the present range: all voices hear the same glide
-    float rangeDepth = 1.0f, depthStep = 0.0f;
 };
 
 } // namespace orva

@@ -1,0 +1,178 @@
+#include "modules/effects/PolyshapeFX.h"
+#include "core/controller/MainController.h"
+
+namespace orva
+{
+
+const Attribute PolyshapeFX::attributes[]
+{
+    { Drive,        "Drive",        1.0f, attribute::limited<&PolyshapeFX::drive, -100, 100> },
+    { Mode,         "Mode",         1.0f, attribute::limited<&PolyshapeFX::mode, 0, ShaperSet::size - 1> },
+    { Oversampling, "Oversampling", 0.0f, attribute::onAboveHalf<&PolyshapeFX::oversampling> },
+    { Bias,         "Bias",         0.0f, attribute::number<&PolyshapeFX::bias> }
+};
+
+PolyshapeFX::PolyshapeFX (MainController* controller, const juce::String& id, int voices)
+    : VoiceEffectProcessor (controller, id, voices),
+      LookupTableProcessor (controller),
+      curve (shapers.add<PolytableShaper> (Curve, "Curve")),
+      asymetricalCurve (shapers.add<PolytableAsymetricalShaper> (AsymetricalCurve, "Asymetrical Curve")),
+      oversamplerStates (static_cast<size_t> (voices)),
+      offsetFilters (voices)
+{
+    addAttributes (attributes, 0.0f);
+
+    modChains.addChain (*this, "Drive Modulation");
+    modChains.finalise();
+    modChains[DriveChain].expandVoiceValues = true;
+
+    shapers.add<FuncShaper<ShapeFunctions::Linear>> (Linear, "Linear");
+    shapers.add<FuncShaper<ShapeFunctions::Atan>> (Atan, "Atan");
+    shapers.add<FuncShaper<ShapeFunctions::Sin>> (Sin, "Sin");
+    shapers.add<FuncShaper<ShapeFunctions::Asinh>> (Asinh, "Asinh");
+    shapers.add<FuncShaper<ShapeFunctions::TanCos>> (TanCos, "TanCos");
+    shapers.add<FuncShaper<ShapeFunctions::Chebichev1>> (Chebichev1, "Chebichev1");
+    shapers.add<FuncShaper<ShapeFunctions::Chebichev2>> (Chebichev2, "Chebichev2");
+    shapers.add<FuncShaper<ShapeFunctions::Chebichev3>> (Chebichev3, "Chebichev3");
+
+    for (int i = 0; i < getNumTables(); ++i)
+    {
+        getTable (i)->enablePooledUpdate (&controller->getUIUpdater());
+        getTable (i)->fillLookUpTable();
+    }
+
+    offsetFilters.setMode (static_cast<int> (FilterMode::OnePoleHighPass));
+    offsetFilters.setFrequency (20.0);
+}
+
+orva::Table* PolyshapeFX::getTable (int index) const
+{
+    return index == 0 ? static_cast<orva::Table*> (&curve.getTable()) : &asymetricalCurve.getTable();
+}
+
+juce::ValueTree PolyshapeFX::exportAsValueTree() const
+{
+    auto tree = VoiceEffectProcessor::exportAsValueTree();
+    tree.setProperty ("Curve", curve.getTable().exportData(), nullptr);
+    tree.setProperty ("AsymetricalCurve", asymetricalCurve.getTable().exportData(), nullptr);
+    return tree;
+}
+
+void PolyshapeFX::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    curve.getTable().restoreData (tree["Curve"].toString());
+    asymetricalCurve.getTable().restoreData (tree["AsymetricalCurve"].toString());
+    VoiceEffectProcessor::restoreFromValueTree (tree);
+}
+
+WaveformBroadcaster::Table PolyshapeFX::getWaveformTableValues (int)
+{
+    const auto modulation = modChains[DriveChain].getChain().displayLevels[1].get();
+    const auto gain = (juce::Decibels::decibelsToGain (drive.get()) - 1.0f) * modulation + 1.0f;
+    const auto numValues = static_cast<int> (displayValues.size());
+
+    for (int i = 0; i < numValues; ++i)
+        displayValues[static_cast<size_t> (i)] = (2.0f * static_cast<float> (i) / static_cast<float> (numValues) - 1.0f) * gain;
+
+    shapers[mode].processBlock (displayValues.data(), unusedValues.data(), numValues);
+
+    const auto highest = mode == Asinh ? std::asinh (gain) : mode == Atan ? std::atan (gain) : 1.0f;
+    return { displayValues.data(), numValues, highest > 0.0f ? 1.0f / highest : 1.0f };
+}
+
+//==============================================================================
+void PolyshapeFX::prepareToPlay (double newSampleRate, int samplesPerBlock)
+{
+    VoiceEffectProcessor::prepareToPlay (newSampleRate, samplesPerBlock);
+
+    if (newSampleRate <= 0.0)
+        return;
+
+    oversampler.prepare (2, maxChunkSize);
+
+    for (auto& state : oversamplerStates)
+        state.assign (oversampler.getStateSize(), 0.0f);
+
+    offsetFilters.setSampleRate (newSampleRate);
+    driveRamp.jumpTo (juce::Decibels::decibelsToGain (drive.get()));
+    biasRamp.jumpTo (bias);
+    pathFade.jumpTo (1.0f);
+    path = { mode, oversampling };
+}
+
+void PolyshapeFX::startVoice (int voiceIndex, const OrvaEvent& event)
+{
+    VoiceEffectProcessor::startVoice (voiceIndex, event);
+    offsetFilters.resetVoice (voiceIndex);
+
+    if (juce::isPositiveAndBelow (voiceIndex, oversamplerStates.size()))
+        std::fill (oversamplerStates[static_cast<size_t> (voiceIndex)].begin(), oversamplerStates[static_cast<size_t> (voiceIndex)].end(), 0.0f);
+}
+
+void PolyshapeFX::computeMonoChainValues (int startSample, int numSamples)
+{
+    VoiceEffectProcessor::computeMonoChainValues (startSample, numSamples);
+
+    const Path wantedPath { mode, oversampling };
+
+    if (pathFade.getEndValue() == 0.0f)
+        path = wantedPath;
+
+    const auto glideLength = static_cast<int> (0.05 * getSampleRate());
+    pathFade.startRange (wantedPath == path ? 1.0f : 0.0f, startSample, numSamples, glideLength / 5);
+    driveRamp.startRange (juce::Decibels::decibelsToGain (drive.get()), startSample, numSamples, glideLength);
+    biasRamp.startRange (bias, startSample, numSamples, glideLength);
+
+    waveformHasChanged();       // the display follows the modulation
+}
+
+void PolyshapeFX::processVoiceBlock (int voiceIndex, juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
+{
+    const auto& chain = modChains[DriveChain];
+    const auto* modulation = chain.getCurrentValues();
+    const auto isPure = path.mode == Sin || path.mode == TanCos;    // these bend as much as the drive says, the others begin at twice that
+    float* const samples[] { buffer.getWritePointer (0, startSample), buffer.getWritePointer (1, startSample) };
+    std::array<float, maxChunkSize> outputGains;
+
+    for (int i = 0; i < numSamples; ++i)
+    {
+        const auto sample = startSample + i;
+        const auto gain = 1.0f + (driveRamp.getValueAt (sample) - 1.0f) * (modulation != nullptr ? modulation[sample] : chain.getConstantValue());
+        const auto offset = biasRamp.getValueAt (sample);
+
+        for (auto* channel : samples)
+            channel[i] = isPure ? channel[i] * gain + offset : (channel[i] + offset) * (gain + 1.0f);
+
+        outputGains[static_cast<size_t> (i)] = pathFade.getValueAt (sample) / (gain * 0.03162f + 1.0f);
+    }
+
+    shapeVoice (voiceIndex, samples, numSamples);
+
+    for (auto* channel : samples)
+    {
+        juce::FloatVectorOperations::clip (channel, channel, -1000.0f, 1000.0f, numSamples);    // some curves know no limit
+        juce::FloatVectorOperations::multiply (channel, outputGains.data(), numSamples);
+    }
+
+    if (biasRamp.getEndValue() != 0.0f || biasRamp.isMoving() || path.mode == AsymetricalCurve)
+    {
+        FilterRenderData data { buffer, startSample, numSamples, voiceIndex };
+        offsetFilters.processVoice (voiceIndex, data);
+    }
+}
+
+/** Voices that the module has no memory for do without the oversampling. */
+void PolyshapeFX::shapeVoice (int voiceIndex, float* const* samples, int numSamples) noexcept
+{
+    auto& shaper = shapers[path.mode];
+
+    if (! path.isOversampled || ! juce::isPositiveAndBelow (voiceIndex, oversamplerStates.size()))
+        return shaper.processBlock (samples[0], samples[1], numSamples);
+
+    auto* state = oversamplerStates[static_cast<size_t> (voiceIndex)].data();
+    auto* const* longer = oversampler.processUp (samples, 2, numSamples, state);
+    shaper.processBlock (longer[0], longer[1], numSamples * oversampler.getFactor());
+    oversampler.processDown (samples, 2, numSamples, state);
+}
+
+} // namespace orva

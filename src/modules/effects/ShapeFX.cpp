@@ -1,0 +1,334 @@
+#include "modules/effects/ShapeFX.h"
+#include "core/controller/MainController.h"
+
+namespace orva
+{
+
+/** Redraws the waveform when the curve is edited. */
+class ShapeFX::CurveListener : public SafeChangeListener
+{
+public:
+    explicit CurveListener (ShapeFX& e) : effect (e)                    { effect.curve.getTable().addChangeListener (this); }
+    ~CurveListener() override                                           { effect.curve.getTable().removeChangeListener (this); }
+    void changeListenerCallback (SafeChangeBroadcaster*) override       { effect.waveformHasChanged(); }
+
+private:
+    ShapeFX& effect;
+};
+
+template <auto member>
+static constexpr auto frequencyAttribute = attribute::set<member> ([] (auto& m, float value) { m.*member = juce::jmax (20.0f, value); });
+
+const Attribute ShapeFX::attributes[]
+{
+    { BiasLeft,      "BiasLeft",      0.0f,     attribute::number<&ShapeFX::biasLeft> },
+    { BiasRight,     "BiasRight",     0.0f,     attribute::number<&ShapeFX::biasRight> },
+    { HighPass,      "HighPass",      20.0f,    frequencyAttribute<&ShapeFX::highPass> },
+    { LowPass,       "LowPass",       20000.0f, frequencyAttribute<&ShapeFX::lowPass> },
+    { Mode,          "Mode",          1.0f,     attribute::set<&ShapeFX::mode> ([] (auto& m, float value)
+                                                {
+                                                    const auto wanted = attribute::toInt (value);
+                                                    m.mode = juce::isPositiveAndBelow (wanted, 34) ? wanted : static_cast<int> (Linear);
+                                                }) },
+    { Oversampling,  "Oversampling",  1.0f,     attribute::limited<&ShapeFX::oversampling, 1, 16> },
+    { Gain,          "Gain",          0.0f,     attribute::limited<&ShapeFX::gain, -100, 100> },
+    { Reduce,        "Reduce",        0.0f,     attribute::number<&ShapeFX::reduce> },
+    { Autogain,      "Autogain",      1.0f,     attribute::onAboveHalf<&ShapeFX::autogain> },
+    { LimitInput,    "LimitInput",    1.0f,     attribute::onAboveHalf<&ShapeFX::limitInput> },
+    { Drive,         "Drive",         0.0f,     attribute::number<&ShapeFX::drive> },
+    { Mix,           "Mix",           1.0f,     attribute::number<&ShapeFX::mix> },
+    { BypassFilters, "BypassFilters", 0.0f,     attribute::onAboveHalf<&ShapeFX::bypassFilters> }
+};
+
+ShapeFX::ShapeFX (MainController* controller, const juce::String& id)
+    : MasterEffectProcessor (controller, id),
+      LookupTableProcessor (controller),
+      curve (shapers.add<TableShaper> (Curve, "Curve")),
+      saturator (shapers.add<InternalSaturator> (Saturate, "Saturate"))
+{
+    addAttributes (attributes, 0.0f);
+    modChains.finalise();
+
+    shapers.add<FuncShaper<ShapeFunctions::Linear>> (Linear, "Linear");
+    shapers.add<FuncShaper<ShapeFunctions::Atan>> (Atan, "Atan");
+    shapers.add<FuncShaper<ShapeFunctions::Tanh>> (Tanh, "Tanh");
+    shapers.add<FuncShaper<ShapeFunctions::Sin>> (Sin, "Sin");
+    shapers.add<FuncShaper<ShapeFunctions::Asinh>> (Asinh, "Asinh");
+    shapers.add<FuncShaper<ShapeFunctions::Square>> (Square, "Square");
+    shapers.add<FuncShaper<ShapeFunctions::SquareRoot>> (SquareRoot, "SquareRoot");
+
+    for (int numDoublings = 1; numDoublings <= 4; ++numDoublings)
+        oversamplers.push_back (std::make_unique<Oversampler> (numDoublings));
+
+    curve.getTable().enablePooledUpdate (&controller->getUIUpdater());
+    curve.getTable().fillLookUpTable();
+    curveListener = std::make_unique<CurveListener> (*this);
+    updateAutogain();
+}
+
+ShapeFX::~ShapeFX() = default;
+
+juce::ValueTree ShapeFX::exportAsValueTree() const
+{
+    auto tree = MasterEffectProcessor::exportAsValueTree();
+    tree.setProperty ("Curve", curve.getTable().exportData(), nullptr);
+    return tree;
+}
+
+void ShapeFX::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    curve.getTable().restoreData (tree["Curve"].toString());
+    MasterEffectProcessor::restoreFromValueTree (tree);
+}
+
+//==============================================================================
+/** The saturator has no gain of its own: the louder its input, the harder it gets. */
+static float getSaturation (float decibels) noexcept
+{
+    return juce::jmin (0.999f, 0.99f * decibels / 60.0f);
+}
+
+void ShapeFX::attributeChanged (int index)
+{
+    if (index == Mode || index == Gain || index == Autogain)
+    {
+        updateAutogain();
+        waveformHasChanged();
+    }
+}
+
+/** Makes a full-scale ramp as loud as it was. */
+void ShapeFX::updateAutogain() noexcept
+{
+    const auto linearGain = juce::Decibels::decibelsToGain (gain.get());
+    const auto hardness = InternalSaturator::getHardness (getSaturation (gain));
+    auto sum = 0.0f;
+
+    for (int i = 0; i < 128; ++i)
+    {
+        const auto x = static_cast<float> (i) / 127.0f * linearGain;
+        sum += std::abs (mode == Saturate ? InternalSaturator::saturate (x, hardness) : shapers[mode].getSingleValue (x));
+    }
+
+    const auto factor = 64.0f / sum;
+    autogainFactor = ! autogain ? 1.0f : std::isnormal (factor) ? factor : 0.0f;
+}
+
+WaveformBroadcaster::Table ShapeFX::getWaveformTableValues (int)
+{
+    const auto linearGain = juce::Decibels::decibelsToGain (gain.get());
+    const auto numValues = static_cast<int> (displayValues.size());
+
+    for (int i = 0; i < numValues; ++i)
+        displayValues[static_cast<size_t> (i)] = (2.0f * static_cast<float> (i) / static_cast<float> (numValues) - 1.0f) * linearGain;
+
+    shapers[mode].processBlock (displayValues.data(), unusedValues.data(), numValues);
+    return { displayValues.data(), numValues, autogainFactor };
+}
+
+//==============================================================================
+void ShapeFX::prepareToPlay (double newSampleRate, int samplesPerBlock)
+{
+    MasterEffectProcessor::prepareToPlay (newSampleRate, samplesPerBlock);
+
+    if (newSampleRate <= 0.0 || samplesPerBlock <= 0)
+        return;
+
+    wetBuffer.setSize (2, juce::jmax (samplesPerBlock, wetBuffer.getNumSamples()));
+
+    for (const auto& oversampler : oversamplers)
+        oversampler->prepare (2, chunkSize);
+
+    oversamplerState.resize (oversamplers.back()->getStateSize());
+
+    highPassFilter.setType (1);
+    lowPassFilter.setType (0);
+    offsetFilter.setType (1);
+    highPassFilter.setFrequency (highPass);
+    lowPassFilter.setFrequency (lowPass);
+    offsetFilter.setFrequency (30.0);
+
+    for (auto* filter : { &highPassFilter, &lowPassFilter, &offsetFilter })
+        filter->setSampleRate (newSampleRate);
+
+    limiter.setSampleRate (newSampleRate);
+    limiter.setAttack (0.03);
+    limiter.setRelease (100.0);
+    limiter.setThresh (-0.5);
+
+    for (auto* smoother : { &gainSmoother, &autogainSmoother })
+    {
+        smoother->prepare (newSampleRate);
+        smoother->setTime (40.0f);
+    }
+
+    gainSmoother.reset (juce::Decibels::decibelsToGain (gain.get()));
+    autogainSmoother.reset (autogainFactor);
+    mixRamp.jumpTo (mix);
+    biasRamps[0].jumpTo (biasLeft);
+    biasRamps[1].jumpTo (biasRight);
+    pathFade.jumpTo (1.0f);
+    takePath (getWantedPath());
+
+    for (auto& line : dryLines)
+        line.clear();
+}
+
+ShapeFX::Path ShapeFX::getWantedPath() const noexcept
+{
+    return { mode, juce::roundToInt (std::log2 (static_cast<float> (oversampling))), ! bypassFilters, limitInput };
+}
+
+/** The dry sound waits for the oversampled one. */
+void ShapeFX::takePath (const Path& newPath) noexcept
+{
+    path = newPath;
+    clearTail();
+
+    const auto latency = path.numDoublings > 0 ? oversamplers[static_cast<size_t> (path.numDoublings - 1)]->getLatency() : 0.0;
+
+    for (auto& line : dryLines)
+        line.setDelayTimeSamples (std::round (latency));
+}
+
+void ShapeFX::clearTail()
+{
+    for (auto* filter : { &highPassFilter, &lowPassFilter, &offsetFilter })
+        filter->reset();
+
+    limiter.initRuntime();
+    std::fill (oversamplerState.begin(), oversamplerState.end(), 0.0f);
+}
+
+//==============================================================================
+void ShapeFX::processStereo (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
+{
+    const auto glideLength = static_cast<int> (0.04 * getSampleRate()), fadeLength = static_cast<int> (0.01 * getSampleRate());
+    const auto wantedPath = getWantedPath();
+
+    if (wantedPath != path && pathFade.getCurrent() == 0.0f)
+        takePath (wantedPath);
+
+    const auto rampTo = [] (LinearRamp<float>& ramp, float target, int length)
+    {
+        if (ramp.getTarget() != target)
+            ramp.rampTo (target, length);
+    };
+
+    rampTo (pathFade, wantedPath == path ? 1.0f : 0.0f, fadeLength);
+    rampTo (mixRamp, mix, glideLength);
+    rampTo (biasRamps[0], biasLeft, glideLength);
+    rampTo (biasRamps[1], biasRight, glideLength);
+    highPassFilter.setFrequency (highPass);
+    lowPassFilter.setFrequency (lowPass);
+
+    float* const dry[] { buffer.getWritePointer (0, startSample), buffer.getWritePointer (1, startSample) };
+    auto* const* wet = wetBuffer.getArrayOfWritePointers();
+
+    for (size_t c = 0; c < 2; ++c)
+    {
+        juce::FloatVectorOperations::copy (wet[c], dry[c], numSamples);
+        dryLines[c].processBlock (dry[c], numSamples);
+    }
+
+    for (int start = 0; start < numSamples; start += chunkSize)
+    {
+        float* const chunk[] { wet[0] + start, wet[1] + start };
+        processWet (chunk, juce::jmin (chunkSize, numSamples - start));
+    }
+
+    for (int i = 0; i < numSamples; ++i)
+    {
+        const auto amount = mixRamp.next(), wetAmount = amount * pathFade.next();
+
+        for (int c = 0; c < 2; ++c)
+            dry[c][i] = dry[c][i] * (1.0f - amount) + wet[c][i] * wetAmount;
+    }
+}
+
+void ShapeFX::processWet (float* const* wet, int numSamples) noexcept
+{
+    juce::AudioBuffer<float> buffer (wet, 2, numSamples);
+    FilterRenderData data { buffer, 0, numSamples };
+
+    for (int c = 0; c < 2; ++c)
+        for (int i = 0; i < numSamples; ++i)
+            if (! std::isfinite (wet[c][i]))
+                wet[c][i] = 0.0f;       // filters and limiter would never recover
+
+    if (path.hasFilters)
+    {
+        highPassFilter.processBlock (data);
+        lowPassFilter.processBlock (data);
+    }
+
+    const auto wantedGain = juce::Decibels::decibelsToGain (gain.get());
+
+    for (int i = 0; i < numSamples; ++i)
+    {
+        const auto factor = gainSmoother.next (wantedGain);
+
+        for (size_t c = 0; c < 2; ++c)
+            wet[c][i] = wet[c][i] * factor + biasRamps[c].next();
+    }
+
+    if (path.isLimited)
+    {
+        for (int i = 0; i < numSamples; ++i)
+        {
+            double left = wet[0][i], right = wet[1][i];
+            limiter.process (left, right);
+            wet[0][i] = static_cast<float> (left);
+            wet[1][i] = static_cast<float> (right);
+        }
+    }
+
+    if (path.numDoublings == 0)
+    {
+        processCurve (wet, numSamples);
+    }
+    else
+    {
+        auto& oversampler = *oversamplers[static_cast<size_t> (path.numDoublings - 1)];
+        processCurve (oversampler.processUp (wet, 2, numSamples, oversamplerState.data()), numSamples << path.numDoublings);
+        oversampler.processDown (wet, 2, numSamples, oversamplerState.data());
+    }
+
+    if (path.hasFilters)
+        offsetFilter.processBlock (data);
+
+    for (int i = 0; i < numSamples; ++i)
+    {
+        const auto factor = autogainSmoother.next (autogainFactor);
+        wet[0][i] *= factor;
+        wet[1][i] *= factor;
+    }
+}
+
+void ShapeFX::processCurve (float* const* samples, int numSamples) noexcept
+{
+    if (path.mode == Saturate)
+        saturator.setAmount (getSaturation (juce::Decibels::gainToDecibels (gainSmoother.getCurrent())));
+
+    shapers[path.mode].processBlock (samples[0], samples[1], numSamples);
+
+    if (reduce != 0.0f)
+        reduceBits (samples, numSamples);
+}
+
+/** The steps are those of the final level, which the automatic gain sets later. */
+void ShapeFX::reduceBits (float* const* samples, int numSamples) const noexcept
+{
+    const auto loudness = autogainSmoother.getCurrent();
+
+    if (loudness < 0.00001f)
+        return;
+
+    const auto numSteps = std::exp2 (16.0f - juce::jlimit (0.0f, 16.0f, reduce.get())), step = 1.0f / numSteps;
+
+    for (int c = 0; c < 2; ++c)
+        for (int i = 0; i < numSamples; ++i)
+            samples[c][i] = (std::ceil (samples[c][i] * loudness * numSteps) * step - 0.5f * step) / loudness;
+}
+
+} // namespace orva
