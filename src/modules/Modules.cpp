@@ -41,8 +41,13 @@
 #include "modules/modulators/SimpleEnvelope.h"
 #include "modules/modulators/TableEnvelope.h"
 #include "modules/modulators/VelocityModulator.h"
+#include "modules/synths/AudioLooper.h"
 #include "modules/synths/GlobalModulatorContainer.h"
+#include "modules/synths/MacroModulationSource.h"
+#include "modules/synths/NoiseSynth.h"
 #include "modules/synths/SineSynth.h"
+#include "modules/synths/WaveSynth.h"
+#include "modules/synths/WavetableSynth.h"
 
 namespace orva
 {
@@ -66,6 +71,11 @@ void registerModules()
     ModuleRegistry::add ("SynthChain", create<ModulatorSynthChain>);
     ModuleRegistry::add ("SineSynth", create<SineSynth>);
     ModuleRegistry::add ("GlobalModulatorContainer", create<GlobalModulatorContainer>);
+    ModuleRegistry::add ("WaveSynth", create<WaveSynth>);
+    ModuleRegistry::add ("Noise", create<NoiseSynth>);
+    ModuleRegistry::add ("WavetableSynth", create<WavetableSynth>);
+    ModuleRegistry::add ("AudioLooper", create<AudioLooper>);
+    ModuleRegistry::add ("MacroModulationSource", create<MacroModulationSource>);
 
     ModuleRegistry::add ("Transposer", create<Transposer>);
     ModuleRegistry::add ("MidiPlayer", create<MidiPlayer>);

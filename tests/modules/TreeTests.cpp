@@ -16,7 +16,13 @@ namespace
     void fillAtRandom (Processor& module, juce::Random& random, int depth)
     {
         for (int i = 0; i < module.getNumParameters(); ++i)
+        {
             module.setInternalAttribute (i, std::floor (module.getDefaultValue (i) * 100.0f * random.nextFloat()) * 0.01f);
+
+            // Levels are kept as factors: after a few rounds their last digit stays.
+            for (int j = 0; j < 3; ++j)
+                module.setInternalAttribute (i, module.getAttribute (i));
+        }
 
         if (auto* modulation = dynamic_cast<Modulation*> (&module))
             modulation->setIntensity (0.25f * static_cast<float> (random.nextInt (5)));

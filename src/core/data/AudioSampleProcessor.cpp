@@ -70,6 +70,8 @@ void AudioSampleProcessor::exchangeFile (AudioPool* newPool, PooledAudioFile new
 
     if (newPool != nullptr)
         newPool->addListener (this);
+
+    loadedFileIsReady();
 }
 
 void AudioSampleProcessor::readLoop (const juce::var& fileData)
@@ -104,6 +106,16 @@ void AudioSampleProcessor::setRange (juce::Range<int> newRange)
     }
 
     self.sendChangeMessage();
+}
+
+void AudioSampleProcessor::setLoopEnabled (bool shouldLoop)
+{
+    const juce::ScopedLock lock (getAudioFileLock());
+
+    if (shouldLoop && ! loopEnabled && loopRange.isEmpty())
+        loopRange = sampleRange;
+
+    loopEnabled = shouldLoop;
 }
 
 AudioSampleProcessor::DisplayedFile AudioSampleProcessor::getDisplayedFile() const

@@ -24,6 +24,9 @@ public:
     /** The part that is played, limited to the file. An empty range changes nothing. */
     void setRange (juce::Range<int>);
 
+    /** A file without a loop of its own repeats its range. */
+    void setLoopEnabled (bool shouldLoop);
+
     /** For displays: the file, which stays as it is as long as somebody holds it, and what is played of it. Not on the audio thread. */
     struct DisplayedFile
     {
@@ -57,6 +60,9 @@ protected:
     /** Both are called with the lock held. */
     virtual void sampleRangeChanged() {}
     virtual void loadedFileChanged() {}
+
+    /** Follows without the lock, for what takes time. */
+    virtual void loadedFileIsReady() {}
 
 private:
     using AudioPool = SharedPoolBase<juce::AudioBuffer<float>>;

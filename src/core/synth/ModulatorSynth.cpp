@@ -179,7 +179,7 @@ const Processor* ModulatorSynth::getChildProcessor (int index) const
         case GainModulation:        return gainChain;
         case PitchModulation:       return pitchChain;
         case EffectChain:           return effectChain.get();
-        default:                    return nullptr;
+        default:                    return index > 0 ? modChains.getChain (index - 2) : nullptr;    // those of the concrete class
     }
 }
 

@@ -79,8 +79,8 @@ public:
     void restoreFromValueTree (const juce::ValueTree&) override;
     Processor* getChildProcessor (int index) override;
     const Processor* getChildProcessor (int index) const override;
-    int getNumChildProcessors() const override              { return numInternalChains; }
-    int getNumInternalChains() const override               { return numInternalChains; }
+    int getNumChildProcessors() const override              { return getNumInternalChains(); }
+    int getNumInternalChains() const override               { return juce::jmax<int> (numInternalChains, modChains.size() + 2); }
     juce::Colour getColour() const override                 { return juce::Colour (0xff414141); }
     void setBypassed (bool shouldBeBypassed, juce::NotificationType) override;
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
@@ -160,6 +160,10 @@ public:
     ModulatorChain* getPitchChain() const noexcept          { return pitchChain; }
     ModulationChainBuffer& getGainRecord() noexcept         { return modChains[0]; }
     ModulationChainBuffer& getPitchRecord() noexcept        { return modChains[1]; }
+
+    /** Of a modulation chain that the concrete class has declared, by its index among the children. */
+    ModulationChainBuffer& getOwnRecord (int childIndex) const noexcept    { return modChains[childIndex - 2]; }
+
     OrvaEventBuffer& getEventBuffer() noexcept              { return eventBuffer; }
     const juce::AudioBuffer<float>& getInternalBuffer() const noexcept  { return internalBuffer; }
 

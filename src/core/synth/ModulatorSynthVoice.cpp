@@ -212,6 +212,13 @@ void ModulatorSynthVoice::applyVoiceEffects (int startSample, int numSamples)
     ownerSynth->getEffectChain().renderVoiceEffects (voiceIndex, voiceBuffer, startSample, numSamples);
 }
 
+void ModulatorSynthVoice::finishMonoBlock (int startSample, int numSamples)
+{
+    applyGainModulation (startSample, numSamples, 1);
+    voiceBuffer.copyFrom (1, startSample, voiceBuffer, 0, startSample, numSamples);
+    applyVoiceEffects (startSample, numSamples);
+}
+
 const float* ModulatorSynthVoice::getPitchValues() const noexcept
 {
     return ownerSynth->getPitchRecord().getCurrentValues();

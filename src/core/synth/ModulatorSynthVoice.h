@@ -85,6 +85,9 @@ protected:
     /** Runs the synthesiser's voice effects over the voice's buffer. */
     void applyVoiceEffects (int startSample, int numSamples);
 
+    /** The last steps of a voice that rendered its left channel only: gain modulation, the right channel, voice effects. */
+    void finishMonoBlock (int startSample, int numSamples);
+
     /** One factor for each sample of the block (read it from `startSample` on), or nullptr when the pitch is constant. */
     const float* getPitchValues() const noexcept;
 

@@ -6,6 +6,7 @@
 #include "core/data/WaveformBroadcaster.h"
 #include "core/modulation/TimeVariantModulator.h"
 #include "dsp/ControlSmoother.h"
+#include "dsp/WaveTables.h"
 
 namespace orva
 {
@@ -48,7 +49,7 @@ public:
         FrequencyChain
     };
 
-    static constexpr int tableSize = 512;
+    static constexpr int tableSize = WaveTables::size;
 
     LfoModulator (MainController*, const juce::String& id, Mode);
     ~LfoModulator() override;

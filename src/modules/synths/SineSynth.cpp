@@ -51,9 +51,7 @@ public:
         if (const auto amount = synth.getAttribute (SineSynth::SaturationAmount); amount != 0.0f)
             std::transform (samples, samples + numSamples, samples, Saturator (amount >= 1.0f ? 0.99f : amount));
 
-        applyGainModulation (startSample, numSamples, 1);
-        voiceBuffer.copyFrom (1, startSample, voiceBuffer, 0, startSample, numSamples);
-        applyVoiceEffects (startSample, numSamples);
+        finishMonoBlock (startSample, numSamples);
     }
 
 private:

@@ -1,0 +1,229 @@
+#include "modules/synths/AudioLooper.h"
+#include "core/controller/MainController.h"
+#include "dsp/PitchDetection.h"
+
+namespace orva
+{
+
+class AudioLooperSound : public ModulatorSynthSound
+{
+};
+
+class AudioLooperVoice : public ModulatorSynthVoice
+{
+public:
+    explicit AudioLooperVoice (AudioLooper& owner) : ModulatorSynthVoice (&owner), looper (owner) {}
+
+    void startNote (int midiNoteNumber, float velocity, juce::SynthesiserSound* sound, int pitchWheel) override
+    {
+        ModulatorSynthVoice::startNote (midiNoteNumber, velocity, sound, pitchWheel);
+
+        const auto randomOffset = random.nextFloat() * static_cast<float> (looper.sampleStartMod) * 0.001;
+        voiceUptime = getCurrentEvent().getStartOffset() + randomOffset * getSampleRate();
+        uptimeDelta = juce::jmax (0.0, looper.getFileSampleRate()) / getSampleRate();
+
+        if (looper.pitchTracking)
+            uptimeDelta *= std::exp2 ((midiNoteNumber + transposeAmount - looper.rootNote) / 12.0);
+    }
+
+    void calculateBlock (int startSample, int numSamples) override
+    {
+        voiceBuffer.clear (startSample, numSamples);
+        const juce::ScopedTryLock lock (looper.getAudioFileLock());
+
+        if (! lock.isLocked())    // the file is being exchanged
+            return;
+
+        const auto* file = looper.getAudioData();
+
+        if (file == nullptr || ! render (*file, startSample, numSamples))
+            return resetVoice();
+
+        applyVoiceEffects (startSample, numSamples);
+        applyGainModulation (startSample, numSamples);
+
+        if (looper.getLastStartedVoice() == this)
+            looper.displayInputValue = static_cast<float> (voiceUptime / juce::jmax (1, looper.getSampleLength()));
+    }
+
+    void resetVoice() override
+    {
+        if (looper.getLastStartedVoice() == this)
+            looper.displayInputValue = -1.0f;
+
+        ModulatorSynthVoice::resetVoice();
+    }
+
+private:
+    /** What is played, counted from the start of the range. A loop begins again at its start. */
+    struct Region
+    {
+        explicit Region (const AudioLooper& looper) noexcept : isLooping (looper.isLoopEnabled()), end (looper.getSampleLength())
+        {
+            const auto loop = looper.getLoopRange().getIntersectionWith (looper.getRange());
+
+            if (! isLooping || loop.isEmpty())
+                return;
+
+            start = looper.reversed ? 0 : loop.getStart() - looper.getRange().getStart();
+            end = start + loop.getLength();
+        }
+
+        const bool isLooping;
+        int start = 0, end;
+    };
+
+    /** False when the file has ended. */
+    bool render (const juce::AudioBuffer<float>& file, int startSample, int numSamples) noexcept
+    {
+        const Region region (looper);
+        const auto range = looper.getRange();
+
+        if (range.isEmpty())
+            return false;
+
+        // Backwards, the points count from the end.
+        const auto direction = looper.reversed ? -1 : 1, first = looper.reversed ? range.getEnd() - 1 : range.getStart();
+        const auto* left = file.getReadPointer (0, first);
+        const auto* right = file.getReadPointer (file.getNumChannels() > 1 ? 1 : 0, first);
+        auto* leftOutput = voiceBuffer.getWritePointer (0);
+        auto* rightOutput = voiceBuffer.getWritePointer (1);
+
+        const auto* pitch = getPitchValues();
+        const auto delta = uptimeDelta * looper.getSpeedFactor();
+        auto position = voiceUptime;
+
+        for (int i = startSample; i < startSample + numSamples; ++i)
+        {
+            if (region.isLooping && position >= region.end)
+                position = juce::jmin (region.start + std::fmod (position - region.start, region.end - region.start), region.end - 0.001);
+
+            const auto point = static_cast<int> (position);
+
+            if (! region.isLooping && position >= region.end - 1)
+                return i > startSample;
+
+            const auto next = point + 1 < region.end ? point + 1 : region.start;
+            const auto fraction = static_cast<float> (position - point);
+            leftOutput[i] = left[point * direction] + fraction * (left[next * direction] - left[point * direction]);
+            rightOutput[i] = right[point * direction] + fraction * (right[next * direction] - right[point * direction]);
+
+            position = juce::jmax (0.0, position + (pitch != nullptr ? delta * pitch[i] : delta));
+            voiceUptime = position;
+        }
+
+        return true;
+    }
+
+    AudioLooper& looper;
+    juce::Random random;
+};
+
+//==============================================================================
+const Attribute AudioLooper::attributes[]
+{
+    Attribute { SyncMode, "SyncMode", 0.0f, attribute::number<&AudioLooper::syncMode> }
+        .described ("Sync Mode", "Syncs the looper to the host tempo"),
+
+    Attribute { PitchTracking, "PitchTracking", 0.0f, attribute::onAboveHalf<&AudioLooper::pitchTracking> }
+        .described ("Pitch Tracking", "Repitches the sample based on the note and the root note."),
+
+    Attribute { LoopEnabled, "LoopEnabled", 1.0f, attribute::custom<AudioLooper> ([] (auto& m) { return m.isLoopEnabled() ? 1.0f : 0.0f; },
+                                                                                  [] (auto& m, float value) { m.setLoopEnabled (value > 0.5f); }) }
+        .described ("Loop Enabled", "Enables looped playback"),
+
+    Attribute { RootNote, "RootNote", 64.0f, attribute::number<&AudioLooper::rootNote> }
+        .described ("Root Note", "Sets the root note when pitch tracking is enabled"),
+
+    Attribute { SampleStartMod, "SampleStartMod", 0.0f, attribute::limited<&AudioLooper::sampleStartMod, 0, 1000000> }
+        .described ("Sample Start modulation", "Modulates the sample start"),
+
+    Attribute { Reversed, "Reversed", 0.0f, attribute::onAboveHalf<&AudioLooper::reversed> }
+        .described ("Reversed", "Reverses the sample")
+};
+
+AudioLooper::AudioLooper (MainController* controller, const juce::String& id, int numVoices)
+    : ModulatorSynth (controller, id, numVoices), AudioSampleProcessor (static_cast<Processor&> (*this))
+{
+    finaliseModulationChains();
+    addAttributes (attributes);
+
+    for (int i = 0; i < numVoices; ++i)
+        addVoice (new AudioLooperVoice (*this));
+
+    addSound (new AudioLooperSound());
+    insertDefaultEnvelope();
+    controller->addTempoListener (this);
+}
+
+AudioLooper::~AudioLooper()
+{
+    getMainController()->removeTempoListener (this);
+}
+
+AudioLooper::Documentation::Documentation()
+{
+    title = "Audio Loop Player";
+    addParameters (attributes);
+}
+
+std::unique_ptr<ProcessorDocumentation> AudioLooper::createDocumentation() const
+{
+    return std::make_unique<Documentation>();
+}
+
+juce::ValueTree AudioLooper::exportAsValueTree() const
+{
+    auto tree = ModulatorSynth::exportAsValueTree();
+    saveToValueTree (tree);
+    return tree;
+}
+
+/** The file comes first: its loop and its root note don't count here. */
+void AudioLooper::restoreFromValueTree (const juce::ValueTree& tree)
+{
+    AudioSampleProcessor::restoreFromValueTree (tree);
+    ModulatorSynth::restoreFromValueTree (tree);
+}
+
+//==============================================================================
+void AudioLooper::attributeChanged (int index)
+{
+    if (index == SyncMode)
+        updateSpeedFactor();
+}
+
+void AudioLooper::updateSpeedFactor() noexcept
+{
+    const auto tempo = getMainController()->getHostTempo();
+    const auto fileSeconds = getSampleLength() / getFileSampleRate();
+
+    if (syncMode == FreeRunning || ! (fileSeconds > 0.0) || tempo >= 1000.0)
+    {
+        speedFactor = 1.0;
+        return;
+    }
+
+    const auto numBeats = syncMode >= OneBeat && syncMode <= FourBars ? 1 << (syncMode - OneBeat) : 1;
+    speedFactor = fileSeconds / (numBeats * 60.0 / (tempo > 0.0 ? tempo : 120.0));
+}
+
+void AudioLooper::loadedFileIsReady()
+{
+    const auto file = getDisplayedFile().data;
+
+    if (! pitchTracking || file == nullptr)
+        return;
+
+    std::vector<double> samples (static_cast<size_t> (file->getNumSamples()));
+
+    for (int channel = 0; channel < file->getNumChannels(); ++channel)
+        std::transform (samples.begin(), samples.end(), file->getReadPointer (channel), samples.begin(), [&] (double sum, float s) { return sum + s / file->getNumChannels(); });
+
+    const auto frequency = detectPitch (std::move (samples), getFileSampleRate());
+
+    if (frequency > 0.0)
+        setAttribute (RootNote, static_cast<float> (juce::jlimit (0, 125, juce::roundToInt (69.0 + 12.0 * std::log2 (frequency / 440.0)))), juce::sendNotification);
+}
+
+} // namespace orva

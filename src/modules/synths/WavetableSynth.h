@@ -1,0 +1,69 @@
+#pragma once
+
+#include "core/data/SliderPackProcessor.h"
+#include "core/data/WaveformBroadcaster.h"
+#include "core/modulation/ModulationChainBuffer.h"
+#include "core/synth/ModulatorSynth.h"
+
+namespace orva
+{
+
+class WavetableSound;
+
+/** Plays sets of single periods, between which a modulation chain moves.
+
+    A bank is a file in the instrument's folder of audio files: a value tree with a set for each key. */
+class WavetableSynth : public ModulatorSynth,
+                       public SliderPackProcessor,
+                       public WaveformBroadcaster
+{
+public:
+    enum SpecialParameters
+    {
+        HqMode = numSynthAttributes,    // makes no difference
+        LoadedBankIndex                 // in the order of the files' paths, from 1; 0 unloads
+    };
+
+    WavetableSynth (MainController*, const juce::String& id, int numVoices);
+
+    juce::Identifier getType() const override       { return "WavetableSynth"; }
+    juce::String getName() const override           { return "Wavetable Synthesiser"; }
+    juce::String getDescription() const override    { return "A two-dimensional wavetable synthesiser."; }
+
+    juce::ValueTree exportAsValueTree() const override;
+    void restoreFromValueTree (const juce::ValueTree&) override;
+
+    /** The gain at each place between the first and the last table. */
+    SliderPackData* getSliderPackData (int) override               { return &gains; }
+    const SliderPackData* getSliderPackData (int) const override   { return &gains; }
+
+    Table getWaveformTableValues (int displayIndex) override;
+
+private:
+    friend class WavetableSynthVoice;
+    using SoundList = juce::ReferenceCountedArray<juce::SynthesiserSound>;
+
+    static const Attribute attributes[];
+
+    enum SpecialChains
+    {
+        TableIndexModulation = numInternalChains
+    };
+
+    void attributeChanged (int index) override;
+    SoundList readBank() const;
+    void loadBank();
+
+    Relaxed<bool> hqMode { false };
+    Relaxed<int> loadedBankIndex { 0 };
+    SliderPackData gains;
+
+    // What the voice that was started last plays
+    Relaxed<int> displayedNote { -1 }, displayedTable { 0 };
+    std::vector<float> displayedValues;    // message thread
+    juce::CriticalSection soundLock;       // held while the sounds are exchanged, or read by displays
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (WavetableSynth)
+};
+
+} // namespace orva

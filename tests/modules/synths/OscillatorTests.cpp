@@ -1,0 +1,348 @@
+#include <doctest/doctest.h>
+#include "core/controller/SampleManager.h"
+#include "core/macros/MacroManager.h"
+#include "core/pools/FrontendHandler.h"
+#include "dsp/PitchDetection.h"
+#include "modules/modulators/PitchwheelModulator.h"
+#include "modules/synths/AudioLooper.h"
+#include "modules/synths/MacroModulationSource.h"
+#include "modules/synths/NoiseSynth.h"
+#include "modules/synths/WaveSynth.h"
+#include "modules/synths/WavetableSynth.h"
+#include "tests/modules/synths/SynthPlayer.h"
+#include "tests/support/Audio.h"
+#include "tests/support/Messages.h"
+#include "tests/support/TestHome.h"
+
+using namespace orva;
+using namespace orva::test;
+
+static constexpr auto silence = 1.0e-5f;
+
+TEST_CASE ("noise is white, full and the same on both sides")
+{
+    SynthPlayer<NoiseSynth> player;
+    player.noteOn (60);
+    const auto audio = player.render (1.0);
+
+    CHECK (audio.getRMSLevel (0, 0, audio.getNumSamples()) == doctest::Approx (0.577).epsilon (0.02));
+    CHECK (audio.getMagnitude (0, audio.getNumSamples()) <= 1.0f);
+    CHECK (audio.getSample (0, 1000) == audio.getSample (1, 1000));
+    CHECK (player.getLevel (audio, 200.0) < 0.03);
+    CHECK (player.getLevel (audio, 15000.0) < 0.03);
+
+    player.noteOff (60);
+    player.render (0.1);
+    CHECK (player.render (0.1).getMagnitude (0, 4800) < silence);
+}
+
+//==============================================================================
+TEST_CASE ("a sawtooth has its pitch and harmonics at every rate and block size, and hardly aliases")
+{
+    for (const auto rate : { 44100.0, 96000.0, 192000.0 })
+    {
+        for (const auto size : { 13, 64, 1024 })
+        {
+            CAPTURE (rate);
+            CAPTURE (size);
+            SynthPlayer<WaveSynth> player (rate, size);
+            player.set ({ { WaveSynth::Mix, 0.0f } });
+            player.noteOn (93);    // 1760 Hz
+            player.render (0.02);
+            const auto audio = player.render (0.25);
+
+            for (int harmonic = 1; harmonic <= 3; ++harmonic)
+                CHECK (player.getLevel (audio, 1760.0 * harmonic) == doctest::Approx (2.0 / juce::MathConstants<double>::pi / harmonic).epsilon (0.12));
+
+            // Where a plain sawtooth would mirror its harmonics
+            const auto firstBeyond = std::ceil (0.5 * rate / 1760.0) * 1760.0;
+            CHECK (player.getLevel (audio, rate - firstBeyond) < 0.03);
+            CHECK (player.getLevel (audio, 1000.0) < 0.001);
+        }
+    }
+}
+
+TEST_CASE ("every waveform has its level, keeps within its peaks and has no offset")
+{
+    // The strongest partial of each waveform with a pulse width of a half
+    const double levels[] { 1.0, 8.0 / 9.87, 0.637, 1.273, 0.0, 0.81, 0.0, 1.1, 1.1 };
+
+    for (int number = 1; number <= 9; ++number)
+    {
+        CAPTURE (number);
+        SynthPlayer<WaveSynth> player;
+        player.set ({ { WaveSynth::EnableSecondOscillator, 0.0f }, { WaveSynth::WaveForm1, static_cast<float> (number) } });
+        player.noteOn (69);
+        player.render (0.02);
+        const auto audio = player.render (1.0);
+
+        if (levels[number - 1] > 0.0)
+            CHECK (player.getLevel (audio, 440.0) == doctest::Approx (levels[number - 1]).epsilon (0.15));
+
+        CHECK (audio.getMagnitude (0, audio.getNumSamples()) < 1.6f);
+        CHECK (player.getLevel (audio, 0.0) < 0.1);
+    }
+}
+
+TEST_CASE ("two oscillators are tuned, mixed and placed")
+{
+    SynthPlayer<WaveSynth> player;
+    player.set ({ { WaveSynth::WaveForm1, 1.0f }, { WaveSynth::WaveForm2, 1.0f }, { WaveSynth::OctaveTranspose2, 1.0f }, { WaveSynth::Detune1, 100.0f },
+                  { WaveSynth::Pan1, -100.0f }, { WaveSynth::Pan2, 100.0f }, { WaveSynth::Mix, 0.25f } });
+    player.noteOn (69);
+    player.render (0.02);
+    const auto audio = player.render (0.5);
+    const auto semitoneUp = 440.0 * std::exp2 (1.0 / 12.0);
+
+    CHECK (player.getLevel (audio, semitoneUp, 0) == doctest::Approx (0.75 * 1.414).epsilon (0.01));
+    CHECK (player.getLevel (audio, semitoneUp, 1) < 0.001);
+    CHECK (player.getLevel (audio, 880.0, 1) == doctest::Approx (0.25 * 1.414).epsilon (0.01));
+    CHECK (player.getLevel (audio, 880.0, 0) < 0.001);
+
+    // Hard sync gives the second one the pitch of the first.
+    player.set ({ { WaveSynth::HardSync, 1.0f }, { WaveSynth::Detune1, 0.0f }, { WaveSynth::Detune2, 300.0f } });
+    player.noteOff (69);
+    player.noteOn (69);
+    player.render (0.1);
+    const auto synced = player.render (0.5);
+    CHECK (player.getLevel (synced, 880.0 * std::exp2 (0.25), 1) < 0.01);
+    CHECK (player.getLevel (synced, 880.0, 1) > 0.1);
+
+    // A number without a waveform is kept, and nothing changes.
+    player.set ({ { WaveSynth::WaveForm1, 10.0f }, { WaveSynth::PulseWidth1, 1.5f } });
+    CHECK (player.synth.getAttribute (WaveSynth::WaveForm1) == 10.0f);
+    CHECK (player.synth.getAttribute (WaveSynth::PulseWidth1) == 1.0f);
+    CHECK (player.getLevel (player.render (0.5), 440.0, 0) == doctest::Approx (0.75 * 1.414).epsilon (0.01));
+}
+
+//==============================================================================
+namespace
+{
+    juce::File getAudioFolder (MainController& instance)
+    {
+        const auto folder = instance.getSampleManager().getFileHandler().getSubDirectory (FileHandlerBase::AudioFiles);
+        REQUIRE (folder != juce::File());
+        folder.createDirectory();
+        return folder;
+    }
+
+    /** A set that goes from a sine to one of three times the frequency and half the level. */
+    juce::ValueTree createSet (int note, int numTables = 2, int tableSize = 256)
+    {
+        std::vector<float> samples;
+
+        for (int table = 0; table < numTables; ++table)
+            for (int i = 0; i < tableSize; ++i)
+                samples.push_back ((table == 0 ? 1.0f : 0.5f) * std::sin (juce::MathConstants<float>::twoPi * static_cast<float> (i * (table == 0 ? 1 : 3)) / static_cast<float> (tableSize)));
+
+        return { "Set", { { "data", juce::var (samples.data(), samples.size() * sizeof (float)) }, { "amount", numTables }, { "sampleRate", 48000.0 }, { "noteNumber", note } } };
+    }
+
+    void writeTree (const juce::File& file, const juce::ValueTree& tree)
+    {
+        file.deleteFile();
+        juce::FileOutputStream stream (file);
+        REQUIRE (stream.openedOk());
+        tree.writeToStream (stream);
+    }
+}
+
+TEST_CASE ("a wavetable is swept from its first period to its last")
+{
+    for (const auto rate : { 44100.0, 192000.0 })
+    {
+        SynthPlayer<WavetableSynth> player (rate);
+        const auto folder = getAudioFolder (player.instance);
+        writeTree (folder.getChildFile ("a.owt"), juce::ValueTree ("Bank", {}, { createSet (69), createSet (70) }));
+        player.set ({ { WavetableSynth::LoadedBankIndex, 1.0f } });
+
+        for (int i = 0; i < 200 && player.synth.getNumSounds() < 2; ++i)
+        {
+            player.render (0.02);
+            juce::Thread::sleep (1);
+        }
+
+        auto added = std::make_unique<PitchwheelModulator> (&player.instance, "Wheel", Modulation::GainMode);
+        auto& wheel = *added;
+        dynamic_cast<ModulatorChain&> (*player.synth.getChildProcessor (4)).getHandler()->add (std::move (added), nullptr);
+        wheel.setInternalAttribute (PitchwheelModulator::SmoothTime, 0.0f);
+
+        struct Case { int wheel; double first, third; };
+
+        for (const auto& c : { Case { 0, 1.0, 0.0 }, Case { 8192, 0.375, 0.375 }, Case { 16383, 0.0, 0.5 } })
+        {
+            player.midi.addEvent (juce::MidiMessage::pitchWheel (1, c.wheel), 0);
+            player.noteOn (69);
+            player.render (0.1);
+            const auto audio = player.render (0.25);
+            CHECK (player.getLevel (audio, 440.0) == doctest::Approx (c.first).epsilon (0.02));
+            CHECK (player.getLevel (audio, 1320.0) == doctest::Approx (c.third).epsilon (0.02));
+            player.noteOff (69);
+        }
+
+        player.render (0.1);
+        player.noteOn (60);    // has no set
+        CHECK (player.render (0.1).getMagnitude (0, 1000) < silence);
+    }
+}
+
+TEST_CASE ("banks of wavetables are exchanged while notes sound, and damaged ones are refused")
+{
+    struct LastMessage : OverlayMessageBroadcaster::Listener
+    {
+        void handleOverlayMessage (int, const juce::String& newText) override    { text = newText; }
+        juce::String text;
+    };
+
+    SynthPlayer<WavetableSynth> player;
+    LastMessage message;
+    player.instance.addOverlayListener (&message);
+    const auto folder = getAudioFolder (player.instance);
+    auto withoutTables = createSet (69), notFinite = createSet (69);
+    withoutTables.setProperty ("amount", 0, nullptr);
+    const float values[] { 0.0f, std::numeric_limits<float>::quiet_NaN() };
+    notFinite.setProperty ("data", juce::var (values, sizeof (values)), nullptr);
+    notFinite.setProperty ("amount", 1, nullptr);
+
+    writeTree (folder.getChildFile ("1.owt"), juce::ValueTree ("Bank", {}, { createSet (69) }));
+    writeTree (folder.getChildFile ("2.owt"), juce::ValueTree ("Bank", {}, { withoutTables, notFinite, juce::ValueTree ("Set") }));
+    folder.getChildFile ("3.owt").replaceWithText ("nonsense");
+
+    const auto countSounds = [&] { return player.synth.getNumSounds(); };
+    const auto load = [&] (int index)
+    {
+        player.set ({ { WavetableSynth::LoadedBankIndex, static_cast<float> (index) } });
+
+        for (int i = 0; i < 200 && countSounds() != (index == 1 ? 1 : 0); ++i)
+        {
+            player.noteOn (69);
+            player.render (0.02);
+            juce::Thread::sleep (1);
+        }
+
+        return countSounds();
+    };
+
+    for (const auto& [index, expected] : { std::pair { 1, 1 }, { 0, 0 }, { 1, 1 }, { 2, 0 }, { 1, 1 }, { 3, 0 }, { 1, 1 }, { 4, 0 } })
+    {
+        CAPTURE (index);
+        CHECK (load (index) == expected);
+
+        if (index == 2 || index == 3)
+            CHECK (waitUntil ([&] { return message.text.contains (juce::String (index) + ".owt"); }));
+    }
+
+    player.instance.removeOverlayListener (&message);
+}
+
+//==============================================================================
+TEST_CASE ("the fundamental of a sound is found")
+{
+    for (const auto rate : { 44100.0, 96000.0 })
+    {
+        for (const auto frequency : { 55.0, 110.0, 440.0, 1318.5 })
+        {
+            CAPTURE (frequency);
+            std::vector<double> samples (static_cast<size_t> (rate));
+
+            for (size_t i = 0; i < samples.size(); ++i)
+                for (int harmonic = 1; harmonic <= 4; ++harmonic)
+                    samples[i] += std::exp (-2.0 * static_cast<double> (i) / rate) / harmonic * std::sin (juce::MathConstants<double>::twoPi * frequency * harmonic * static_cast<double> (i) / rate);
+
+            CHECK (detectPitch (samples, rate) == doctest::Approx (frequency).epsilon (0.015));
+        }
+    }
+
+    CHECK (detectPitch ({}, 44100.0) == 0.0);
+    CHECK (detectPitch (std::vector<double> (1000), 44100.0) == 0.0);
+}
+
+TEST_CASE ("a file is looped, turned round and tuned")
+{
+    for (const auto rate : { 44100.0, 192000.0 })
+    {
+        SynthPlayer<AudioLooper> player (rate);
+        juce::AudioBuffer<float> audio (1, 44100);
+
+        for (int i = 0; i < 44100; ++i)    // 441 Hz, louder and louder
+            audio.setSample (0, i, static_cast<float> (i) / 44100.0f * std::sin (juce::MathConstants<float>::twoPi * static_cast<float> (i) / 100.0f));
+
+        const auto file = testHome().getChildFile ("loop.wav");
+        writeWav (file, audio, 44100.0);
+
+        player.set ({ { AudioLooper::PitchTracking, 1.0f } });
+        player.synth.setLoadedFile (file.getFullPathName());
+        CHECK (player.synth.getAttribute (AudioLooper::RootNote) == 69.0f);
+
+        player.noteOn (81);    // twice as fast
+        const auto once = player.render (1.0);
+        const auto half = once.getNumSamples() / 2;
+        CHECK (once.getMagnitude (half / 2, half / 2 - 100) > 0.9f);
+        CHECK (once.getMagnitude (half + 100, half / 2) < silence);
+        CHECK (player.synth.countActiveVoices() == 0);
+        CHECK (player.getLevel (once, 882.0) > 0.1);
+
+        player.set ({ { AudioLooper::LoopEnabled, 1.0f }, { AudioLooper::Reversed, 1.0f } });
+        player.noteOn (69);
+        const auto reversed = player.render (2.0);
+        const auto quarter = reversed.getNumSamples() / 8;
+        CHECK (reversed.getMagnitude (0, quarter) > 0.9f);
+        CHECK (reversed.getMagnitude (3 * quarter, quarter) < 0.3f);
+        CHECK (reversed.getMagnitude (4 * quarter, quarter) > 0.9f);
+    }
+}
+
+TEST_CASE ("a loop lasts as many beats as it should, whatever the rates of file and host")
+{
+    for (const auto rate : { 44100.0, 96000.0 })
+    {
+        SynthPlayer<AudioLooper> player (rate);
+        juce::AudioBuffer<float> audio (1, 24000);    // half a second with a click at its start
+        audio.clear();
+        audio.setSample (0, 0, 1.0f);
+        audio.setSample (0, 1, 1.0f);
+        const auto file = testHome().getChildFile ("beat.wav");
+        writeWav (file, audio, 48000.0);
+
+        player.synth.setLoadedFile (file.getFullPathName());
+        player.set ({ { AudioLooper::LoopEnabled, 1.0f }, { AudioLooper::SyncMode, AudioLooper::TwoBeats } });    // 1 s at 120
+        CHECK (player.synth.getSpeedFactor() == doctest::Approx (0.5));
+        player.noteOn (60);
+        const auto rendered = player.render (3.5);
+        int numClicks = 0;
+
+        for (int i = static_cast<int> (0.5 * rate); i < rendered.getNumSamples(); ++i)
+            if (rendered.getSample (0, i) > 0.5f && rendered.getSample (0, i - 1) <= 0.5f)
+                CHECK (static_cast<double> (i) / rate == doctest::Approx (++numClicks).epsilon (0.002));
+
+        CHECK (numClicks == 3);
+    }
+}
+
+//==============================================================================
+TEST_CASE ("the chains of a macro source move the macros of the instrument")
+{
+    SynthPlayer<MacroModulationSource> player;
+    auto& macros = *player.instance.getMacroManager().getMacroChain();
+    const auto getMacro = [&] (int index) { return macros.getMacroControlData (index)->getCurrentValue(); };
+    macros.setMacroControl (1, 33.0f, juce::dontSendNotification);
+
+    auto added = std::make_unique<PitchwheelModulator> (&player.instance, "Wheel", Modulation::GainMode);
+    added->setInternalAttribute (PitchwheelModulator::SmoothTime, 0.0f);
+    CHECK (player.synth.getNumChildProcessors() == 12);
+    REQUIRE (player.synth.getChildProcessor (6)->getId() == "Macro 3");
+    dynamic_cast<ModulatorChain&> (*player.synth.getChildProcessor (6)).getHandler()->add (std::move (added), nullptr);
+
+    for (const bool withNote : { false, true })
+    {
+        if (withNote)
+            player.noteOn (60);
+
+        player.midi.addEvent (juce::MidiMessage::pitchWheel (1, withNote ? 0 : 16383), 0);
+        player.render (0.1);
+        CHECK (getMacro (2) == doctest::Approx (withNote ? 0.0 : 127.0).epsilon (0.01));
+    }
+
+    CHECK (getMacro (1) == 33.0f);
+    CHECK (player.synth.countActiveVoices() == 0);
+}
