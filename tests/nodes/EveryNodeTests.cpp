@@ -1,5 +1,7 @@
+#include "dsp/Oversampler.h"
 #include "nodes/NodeFactories.h"
 #include "tests/nodes/TestGraph.h"
+#include "tests/support/RealtimeGuard.h"
 
 using namespace scriptnode;
 using scriptnode::test::TestGraph;
@@ -38,9 +40,10 @@ namespace
     Sound play (TestGraph& graph, const Sound& input, std::initializer_list<int> blockSizes)
     {
         const auto voice = graph.network->isPolyphonic() ? 3 : ScriptNetwork::allVoices;
+        auto sound = input;
+        const orva::test::RealtimeGuard guard ("a block of a node");
         graph.network->startVoice (voice, OrvaEvent (OrvaEvent::Type::NoteOn, 60, 100));
 
-        auto sound = input;
         auto size = blockSizes.begin();
 
         for (int start = 0; start < sound.getNumSamples();)
@@ -113,6 +116,37 @@ TEST_CASE ("Every node sounds the same in blocks of any length, and sample by sa
                 TestGraph frames (TestGraph::createTree ({ path }, numChannels, "container.framex_block"), isPolyphonic, numChannels);
                 CHECK (getDifference (expected, play (frames, input, { 512 })) < 1.0e-5f);
             }
+}
+
+TEST_CASE ("Every node sounds the same inside an oversampling container and in a graph of that rate")
+{
+    for (const auto& path : getAllPaths())
+        for (const auto numChannels : { 1, 2, 16 })
+        {
+            if (path == "stk.guitar")
+                continue;
+
+            CAPTURE (path.toStdString());
+            CAPTURE (numChannels);
+
+            const auto input = createNoise (numChannels, 3072);
+            TestGraph oversampled (TestGraph::createTree ({ path }, numChannels, "container.oversample2x"), false, numChannels);
+            TestGraph direct ({ path }, false, numChannels, 1024);
+            direct.network->prepareToPlay (2.0 * TestGraph::sampleRate, 1024);
+
+            orva::Oversampler oversampler (1);
+            oversampler.prepare (numChannels, input.getNumSamples());
+            std::vector<float> state (oversampler.getStateSize());
+            auto* const* longer = oversampler.processUp (input.getArrayOfReadPointers(), numChannels, input.getNumSamples(), state.data());
+            const auto processed = play (direct, Sound (longer, numChannels, 2 * input.getNumSamples()), { 1024 });
+
+            for (int c = 0; c < numChannels; ++c)
+                juce::FloatVectorOperations::copy (longer[c], processed.getReadPointer (c), processed.getNumSamples());
+
+            auto expected = input;
+            oversampler.processDown (expected.getArrayOfWritePointers(), numChannels, input.getNumSamples(), state.data());
+            CHECK ((getDifference (expected, play (oversampled, input, { 512 })) < 1.0e-5f || ! givesNumbers (path)));
+        }
 }
 
 TEST_CASE ("Every node comes back as it was saved")

@@ -64,6 +64,32 @@ TEST_CASE_TEMPLATE ("Filter nodes: sound as their filter, in each mode", SubType
     }
 }
 
+TEST_CASE_TEMPLATE ("Filter nodes: a frequency that jumps doesn't click", SubType, SimpleOnePoleSubType, StateVariableFilterSubType, StateVariableEqSubType,
+                    StaticBiquadSubType, LadderSubType, MoogFilterSubType, PhaseAllpassSubType, LinkwitzRiley)
+{
+    // The greatest bend of a low tone, whose own is 0.0004
+    auto greatest = 0.0f;
+    Alone<filters::FilterNodeBase<SubType, 1>> node;
+    node->setMode (0.0);
+    node->setSmoothingTime (0.05);
+
+    for (int block = 0; block < 50; ++block)
+    {
+        node->setFrequency (block % 2 == 0 ? 400.0 : 4000.0);
+        Sound sound (1, 3000);
+
+        for (int i = 0; i < 3000; ++i)
+            sound.setSample (0, i, 0.5f * std::sin (static_cast<float> (juce::MathConstants<double>::twoPi * ((block * 3000 + i) % 441) * 2.0 / 441.0)));
+
+        sound = node.process (sound);
+
+        for (int i = 2; i < 3000 && block > 0; ++i)
+            greatest = std::max (greatest, std::abs (sound.getSample (0, i) - 2.0f * sound.getSample (0, i - 1) + sound.getSample (0, i - 2)));
+    }
+
+    CHECK (greatest < 0.003f);
+}
+
 TEST_CASE ("Filter nodes: a voice's own change stays in that voice")
 {
     TestGraph graph ({ "filters.one_pole" }, true);
