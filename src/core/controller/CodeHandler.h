@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <juce_gui_basics/juce_gui_basics.h>
 #include "base/notices/LockfreeAsyncUpdater.h"
 #include "base/notices/SafeChangeBroadcaster.h"
 #include "base/threads/MultiProducerQueue.h"
@@ -42,6 +43,9 @@ public:
 
     /** Tells code editors that the setting has changed. */
     SafeChangeBroadcaster codeFontSizeBroadcaster;
+
+    /** The code editor that was used last, if it is still there. Message thread. */
+    juce::WeakReference<juce::Component> lastActiveEditor;
 
 private:
     struct ConsoleMessage

@@ -1,5 +1,8 @@
 #include "studio/code/ScriptModuleHolder.h"
 
+#include "core/controller/CodeHandler.h"
+#include "core/controller/MainController.h"
+
 namespace orva
 {
 
@@ -8,6 +11,12 @@ ScriptModuleHolder::ScriptModuleHolder (EditedInstrument& instrument, Javascript
     : ApiComponentBase (&m), module (m), showPlace (std::move (show)),
       actions (instrument, m, [this] (const juce::String& fileName) { showPlace ({ fileName, 0 }); })
 {
+}
+
+/** Tables of pools write into it. */
+void ScriptModuleHolder::noteActiveEditor (JavascriptCodeEditor* editor, int)
+{
+    dynamic_cast<Processor&> (module).getController()->getCodeHandler().lastActiveEditor = editor;
 }
 
 void ScriptModuleHolder::gotoDefinition (const juce::String& token, const juce::String& namespaceName)

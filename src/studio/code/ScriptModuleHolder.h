@@ -18,6 +18,7 @@ public:
     ApiProviderBase* getApiProvider() override                  { return module.getApiProvider(); }
     int getCodeFontSize() const override                        { return module.getCodeFontSize(); }
     bool readProvider (const std::function<void (ApiProviderBase&)>& function) override     { return module.readProvider (function); }
+    void noteActiveEditor (JavascriptCodeEditor*, int characterIndex) override;
     void gotoDefinition (const juce::String& token, const juce::String& namespaceName) override;
 
     void extendEditorMenu (juce::PopupMenu& menu, JavascriptCodeEditor* editor, const juce::MouseEvent*) override   { actions.addItems (menu, *editor); }

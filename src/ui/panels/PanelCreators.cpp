@@ -9,6 +9,7 @@
 #include "ui/panels/misc/Note.h"
 #include "ui/panels/misc/PerformanceLabelPanel.h"
 #include "ui/panels/misc/PopoutButtonPanel.h"
+#include "ui/panels/misc/RLottieFloatingTile.h"
 #include "ui/panels/misc/SampleMapBrowser.h"
 #include "ui/panels/misc/TooltipPanel.h"
 #include "ui/panels/mpe/MPEPanel.h"
@@ -20,6 +21,7 @@
 #include "ui/panels/settings/MidiListPanels.h"
 #include "ui/panels/tables/FrontendMacroPanel.h"
 #include "ui/panels/tables/MidiLearnPanel.h"
+#include "ui/pools/PoolTable.h"
 #include "ui/presets/PresetBrowserPanel.h"
 #include "ui/tiles/EmptyComponent.h"
 #include "ui/tiles/FloatingTabComponent.h"
@@ -77,6 +79,11 @@ namespace
         { "PopupButton",                        createPanel<PopoutButtonPanel> },
         { "InterfacePanel",                     createPanel<InterfaceContentPanel> },
         { "SampleMapBrowser",                   createPanel<SampleMapBrowser> },
+        { "SampleMapPool",                      createPanel<ExternalFileTableBase<juce::ValueTree>> },
+        { "AudioFilePool",                      createPanel<ExternalFileTableBase<juce::AudioBuffer<float>>> },
+        { "MidiFilePool",                       createPanel<ExternalFileTableBase<MidiFileReference>> },
+        { "ImagePool",                          createPanel<ExternalFileTableBase<juce::Image>> },
+        { "RLottieDevPanel",                    createPanel<RLottieFloatingTile> },
         { "GlobalConnectorStreamingSampler",    createPanel<SamplerConnectorPanel> },
         { "TableEditor",                        createPanel<TableEditorPanel> },
         { "SliderPackEditor",                   createPanel<SliderPackPanel> },

@@ -27,11 +27,7 @@ PresetBrowser::PresetBrowser (MainController* mc)
         addAndMakeVisible (*column);
     }
 
-    searchBar.label.onTyping = [this] (const juce::String& text)
-    {
-        searchText = text;
-        updateSearch();
-    };
+    searchBar.label.onTyping = [this] (const juce::String& text) { search (text); };
 
     // On with the arrow keys
     searchBar.label.onReturn = [this]
@@ -311,6 +307,12 @@ void PresetBrowser::toggleFavorite (const juce::File& preset)
 void PresetBrowser::tagSelectionChanged (const juce::StringArray& tags)
 {
     selectedTags = tags;
+    updateSearch();
+}
+
+void PresetBrowser::search (const juce::String& text)
+{
+    searchText = text;
     updateSearch();
 }
 

@@ -43,6 +43,8 @@ public:
     /** Selects its bank, its category and itself. */
     void revealPreset (const juce::File&);
 
+    /** Shows what has the text in its path. */
+    void search (const juce::String& text);
     void startSearch()                                                  { searchBar.label.showEditor(); }
 
     //==============================================================================
