@@ -2,6 +2,9 @@
 
 #include "base/text/EmbeddedFonts.h"
 #include "base/trees/ValueTreeConversion.h"
+#include "core/controller/MainController.h"
+#include "markdown/database/MarkdownContentProcessor.h"
+#include "markdown/renderer/MarkdownRenderer.h"
 #include "nodes/NodeFactories.h"
 #include "studio/graph/ScrollableParent.h"
 
@@ -78,6 +81,41 @@ private:
     std::vector<std::unique_ptr<Tag>> tags;
 };
 
+/** The page about a kind of node, from the documentation that came with the instrument. */
+class KeyboardPopup::Help : public juce::Component
+{
+public:
+    explicit Help (MainController& controller)
+    {
+        if (auto* holder = controller.getProjectDocHolder())
+        {
+            resolvers = std::make_unique<MarkdownContentProcessor> (*holder);
+            resolvers->copyResolversTo (renderer);
+        }
+    }
+
+    void showNode (const juce::String& path, int width)
+    {
+        renderer.gotoLink ({ {}, "/scriptnode/list/" + path.replaceCharacter ('.', '/') + "/" });
+
+        if (renderer.getText().startsWith ("Can't resolve"))
+            renderer.setNewText ("There is no page about `" + path + "`.");
+
+        setSize (width, juce::roundToInt (renderer.getHeightForWidth (static_cast<float> (width - 20))) + 20);
+        repaint();
+    }
+
+    void paint (juce::Graphics& g) override
+    {
+        g.fillAll (juce::Colour (0x4c262626));
+        renderer.draw (g, getLocalBounds().toFloat().reduced (10.0f));
+    }
+
+private:
+    std::unique_ptr<MarkdownContentProcessor> resolvers;
+    MarkdownRenderer renderer;
+};
+
 //==============================================================================
 KeyboardPopup::KeyboardPopup (NodeContainer& c, int position)
     : container (&c), addPosition (position), tagList (std::make_unique<TagList> (*this)), list (std::make_unique<PopupList> (c))
@@ -96,7 +134,13 @@ KeyboardPopup::KeyboardPopup (NodeContainer& c, int position)
     listViewport.setScrollOnDragMode (juce::Viewport::ScrollOnDragMode::all);
     listViewport.setScrollBarsShown (true, false);
 
-    for (auto* child : std::initializer_list<juce::Component*> { tagList.get(), &searchEditor, &listViewport })
+    helpButton.setClickingTogglesState (true);
+    helpButton.addListener (&helpButton);
+    helpButton.onClick = [this] { toggleHelp(); };
+    helpButton.setTooltip ("Show the page about the node (F1)");
+    helpViewport.setScrollBarsShown (true, false);
+
+    for (auto* child : std::initializer_list<juce::Component*> { tagList.get(), &searchEditor, &listViewport, &helpButton, &helpViewport })
         addAndMakeVisible (child);
 
     setFocusContainerType (FocusContainerType::keyboardFocusContainer);
@@ -108,8 +152,13 @@ KeyboardPopup::~KeyboardPopup() = default;
 void KeyboardPopup::resized()
 {
     auto area = getLocalBounds();
-    searchEditor.setBounds (area.removeFromTop (32).reduced (3).withTrimmedLeft (26));
+    auto top = area.removeFromTop (32).reduced (3);
+    helpButton.setBounds (top.removeFromRight (26).reduced (2));
+    searchEditor.setBounds (top.withTrimmedLeft (26));
     tagList->setTopLeftPosition (area.removeFromTop (32).getPosition());
+
+    helpViewport.setVisible (help != nullptr);
+    helpViewport.setBounds (area.removeFromRight (getWidth() - tagList->getWidth()));
     listViewport.setBounds (area);
     list->updateItems (area.getWidth() - listViewport.getScrollBarThickness());
 }
@@ -132,6 +181,22 @@ void KeyboardPopup::setSearchText (const juce::String& text)
     list->searchTerm = text.toLowerCase();
     list->selectedIndex = 0;
     resized();
+    updateHelp();
+}
+
+void KeyboardPopup::toggleHelp()
+{
+    help = help == nullptr ? std::make_unique<Help> (container->getLink().controller) : nullptr;
+    helpButton.setToggleStateAndUpdateIcon (help != nullptr);
+    helpViewport.setViewedComponent (help.get(), false);
+    setSize (tagList->getWidth() + (help != nullptr ? 300 : 0), getHeight());
+    updateHelp();
+}
+
+void KeyboardPopup::updateHelp()
+{
+    if (const auto* entry = list->getEntry (list->selectedIndex); entry != nullptr && help != nullptr)
+        help->showNode (entry->displayName, helpViewport.getWidth() - helpViewport.getScrollBarThickness());
 }
 
 void KeyboardPopup::selectRow (int index)
@@ -148,6 +213,8 @@ void KeyboardPopup::selectRow (int index)
         searchEditor.setText (entry->displayName, juce::dontSendNotification);
         knownText = entry->displayName;
     }
+
+    updateHelp();
 }
 
 bool KeyboardPopup::keyPressed (const juce::KeyPress& key, juce::Component*)
@@ -167,6 +234,10 @@ bool KeyboardPopup::keyPressed (const juce::KeyPress& key, juce::Component*)
     {
         const auto* entry = list->getEntry (list->selectedIndex);
         addNodeAndClose (entry != nullptr ? entry->id : juce::String());
+    }
+    else if (key.isKeyCode (juce::KeyPress::F1Key))
+    {
+        toggleHelp();
     }
     else if (key.isKeyCode (juce::KeyPress::downKey))
     {

@@ -10,7 +10,7 @@ namespace scriptnode
 
 /** Adds a node to a container: what is on the clipboard, a node that was taken out of the graph, or a new one.
 
-    Typing searches, the arrows choose, Return adds, Escape closes. */
+    Typing searches, the arrows choose, Return adds, Escape closes, and F1 shows the page about the chosen node. */
 class KeyboardPopup : public juce::Component,
                       private juce::TextEditor::Listener,
                       private juce::KeyListener
@@ -34,9 +34,12 @@ public:
 
 private:
     class TagList;
+    class Help;
 
     void textEditorTextChanged (juce::TextEditor&) override;
     void selectRow (int index);
+    void toggleHelp();
+    void updateHelp();
     static void insert (NodeContainer&, int position, const juce::String& id);
 
     const NodeBase::Ptr container;
@@ -46,6 +49,9 @@ private:
     const std::unique_ptr<TagList> tagList;
     const std::unique_ptr<PopupList> list;
     juce::Viewport listViewport;
+    std::unique_ptr<Help> help;         // as long as it is open
+    juce::Viewport helpViewport;
+    orva::OrvaShapeButton helpButton { "help", nullptr, NodeIcons() };
 };
 
 /** What can be added, a row for each that contains the search text. */

@@ -1,10 +1,14 @@
 #include "studio/graph/PropertyRows.h"
 
 #include "base/text/EmbeddedFonts.h"
+#include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
+#include "core/pools/FrontendHandler.h"
 #include "nodes/source/CodeHelpers.h"
 #include "studio/graph/ExpressionPropertyComponent.h"
 #include "studio/graph/ScrollableParent.h"
 #include "studio/graph/TreeValue.h"
+#include "ui/widgets/FileNameValuePropertyComponent.h"
 
 namespace scriptnode
 {
@@ -195,6 +199,13 @@ std::unique_ptr<juce::PropertyComponent> makePropertyComponent (NodeBase& node, 
         const double current = part[id], lowest = part.getProperty (PropertyIds::LowerLimit, 0.0), highest = part.getProperty (PropertyIds::UpperLimit, 1.0);
         return std::make_unique<SliderWithLimit> (name, value, juce::Range<double> (juce::jmin (current, lowest), juce::jmax (current, highest)),
                                                   juce::jmax (1.0e-5, static_cast<double> (part.getProperty (PropertyIds::StepSize, 0.01))));
+    }
+
+    if (name == "SoulPatch")
+    {
+        auto& controller = node.getLink().controller;
+        const auto folder = controller.getSampleManager().getFileHandler().getSubDirectory (FileHandlerBase::AdditionalSourceCode);
+        return std::make_unique<FileNameValuePropertyComponent> (name, folder.getChildFile (value.toString()), value, controller.getUserPrompt());
     }
 
     if (shortName == "LockNumChannels" || shortName == "Enabled")

@@ -44,8 +44,9 @@ inline function addAll()
     local direct = add ("container.chain", "direct", both);
     local all = add ("container.chain", "all", both);
 
+    // With ids of their own, so that another compilation finds them
     for (path in paths)
-        add (path, "", all);
+        add (path, path.split (".")[1], all);
 
     add ("math.clear", "silence", all);
 }
