@@ -156,3 +156,29 @@ TEST_CASE ("graph actions: nodes are wrapped and surrounded")
     GraphActions::surroundWithFeedback (root);
     CHECK (describe() == "gain, wraposcillator1 (oscillator, wrappeak1 (peak)), chain ()");
 }
+
+TEST_CASE ("graph actions: a compound node becomes the network in it, and that becomes the node again")
+{
+    TestGraph graph ({ "core.gain", "meta.tremolo" });
+    auto& root = *graph.network->getRootNode();
+    const NodeBase::Ptr tremolo (&graph.getNode ("tremolo"));
+    const auto getSecond = [&] { return root.asContainer()->getChildren()[1]; };
+
+    GraphActions::unfreeze (*tremolo);
+    CHECK (getSecond() == tremolo);
+    EditedGraph::wait();
+
+    const auto unfrozen = getSecond();
+    REQUIRE (unfrozen->asContainer() != nullptr);
+    CHECK_FALSE (unfrozen->asContainer()->getChildren().empty());
+    CHECK (graph.network->getSelection().isSelected (*unfrozen));
+
+    GraphActions::freeze (*unfrozen);
+    EditedGraph::wait();
+    CHECK (getSecond() == tremolo);
+
+    // With what was changed in it meanwhile
+    GraphActions::unfreeze (*tremolo);
+    EditedGraph::wait();
+    CHECK (getSecond() == unfrozen);
+}

@@ -10,6 +10,9 @@
 #include "nodes/core/TempoSync.h"
 #include "nodes/core/Timer.h"
 #include "nodes/filters/CoefficientProvider.h"
+#include "nodes/routing/Matrix.h"
+#include "nodes/routing/SendReceive.h"
+#include "studio/graph/MatrixDisplay.h"
 #include "studio/graph/ModulationSourceComponent.h"
 #include "studio/graph/NodeViews.h"
 #include "ui/waveforms/ScriptAudioFileBufferComponent.h"
@@ -59,15 +62,16 @@ class PolledDisplay : public Base,
                       private PooledUIUpdater::SimpleTimer
 {
 public:
-    PolledDisplay (const NodeBase& node, std::function<void (PolledDisplay&)> f)
-        : SimpleTimer (&node.getLink().controller.getUIUpdater()), update (std::move (f))
+    template <typename... Arguments>
+    PolledDisplay (const NodeBase& node, std::function<void (PolledDisplay&)> f, Arguments&&... arguments)
+        : Base (std::forward<Arguments> (arguments)...), SimpleTimer (&node.getLink().controller.getUIUpdater()), poll (std::move (f))
     {
     }
 
 private:
-    void timerCallback() override       { update (*this); }
+    void timerCallback() override       { poll (*this); }
 
-    const std::function<void (PolledDisplay&)> update;
+    const std::function<void (PolledDisplay&)> poll;
 };
 
 //==============================================================================
@@ -268,6 +272,47 @@ static Display createFilterDisplay (WrapperNode& node)
 }
 
 //==============================================================================
+static Display createMatrixDisplay (WrapperNode& node)
+{
+    auto* routing = dynamic_cast<routing::Matrix*> (&node.getAlgorithm());
+
+    if (routing == nullptr)
+        return nullptr;
+
+    return std::make_unique<PolledDisplay<MatrixDisplay>> (node, [] (auto& display) { display.update(); }, node, routing->getMatrix());
+}
+
+/** A send and its receive have the same one. */
+class LinkColour : public juce::Component
+{
+public:
+    void setLink (juce::Colour newColour)
+    {
+        if (std::exchange (colour, newColour) != newColour)
+            repaint();
+    }
+
+    void paint (juce::Graphics& g) override
+    {
+        g.setColour (colour);
+        g.fillRoundedRectangle (getLocalBounds().toFloat(), 2.5f);
+    }
+
+private:
+    juce::Colour colour;
+};
+
+static Display createSendDisplay (WrapperNode& node)
+{
+    const auto* link = dynamic_cast<routing::SendBase*> (&node.getAlgorithm());
+
+    if (link == nullptr)
+        return nullptr;
+
+    return std::make_unique<PolledDisplay<LinkColour>> (node, [link] (auto& display) { display.setLink (link->isConnected() ? link->getColour() : juce::Colour()); });
+}
+
+//==============================================================================
 /** All other sources. Those that follow something else need no plot of their own. */
 static Display createSourceDisplay (WrapperNode& node)
 {
@@ -297,6 +342,8 @@ Display createNodeDisplay (WrapperNode& node)
         createTableDisplay,
         createAudioFileDisplay,
         createFilterDisplay,
+        createMatrixDisplay,
+        createSendDisplay,
         createAnalyserDisplay<analyse::analyse_base<analyse::FFT>, FFTDisplay, 16384>,
         createAnalyserDisplay<analyse::analyse_base<analyse::Oscilloscope>, Oscilloscope, 2048>,
         createSourceDisplay
