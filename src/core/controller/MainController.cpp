@@ -6,6 +6,7 @@
 #include "base/variables/VariableObject.h"
 #include "core/controller/BlockRenderer.h"
 #include "core/controller/CodeHandler.h"
+#include "core/controller/ControlSelection.h"
 #include "core/controller/ControlledObject.h"
 #include "core/controller/CustomKeyboardState.h"
 #include "core/controller/EventIdTable.h"
@@ -54,7 +55,8 @@ MainController::MainController (GlobalSettingManager& s, ControllerParts p)
       userPresetHandler (std::make_unique<UserPresetHandler> (*this)),
       debugLogger (std::make_unique<DebugLogger> (*this)),
       autoSaver (std::make_unique<AutoSaver>()),
-      globalVariables (new VariableObject())
+      globalVariables (new VariableObject()),
+      controlSelection (std::make_unique<ControlSelection>())
 {
     juce::WeakReference<MainController> createMaster (this);
     settings.settings = std::make_unique<OrvaSettings::Data> (*this);

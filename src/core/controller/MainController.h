@@ -20,6 +20,7 @@ namespace orva
 class AutoSaver;
 class BlockRenderer;
 class CodeHandler;
+class ControlSelection;
 class ControlledObject;
 class CustomKeyboardState;
 class DebugLogger;
@@ -127,6 +128,9 @@ public:
 
     /** The variables that all scripts share as "Globals". */
     VariableObject& getGlobalVariables() noexcept                     { return *globalVariables; }
+
+    /** The controls that an instrument maker works on. */
+    ControlSelection& getControlSelection() noexcept                  { return *controlSelection; }
 
     /** The commands of the instrument's editors, made on first use. Message thread. */
     juce::ApplicationCommandManager& getCommandManager();
@@ -242,6 +246,7 @@ private:
     std::unique_ptr<DebugLogger> debugLogger;
     std::unique_ptr<AutoSaver> autoSaver;
     juce::ReferenceCountedObjectPtr<VariableObject> globalVariables;
+    std::unique_ptr<ControlSelection> controlSelection;
     std::unique_ptr<RLottieManager> animationManager;
     juce::SpinLock scriptLookAndFeelLock;
     juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject> scriptLookAndFeel;

@@ -1,3 +1,5 @@
+#include "core/controller/ControlSelection.h"
+#include "core/controller/MainController.h"
 #include "scripting/content/ComponentRegistry.h"
 #include "scripting/content/Content.h"
 
@@ -86,6 +88,7 @@ void Content::sendRebuildMessage()
 void Content::RebuildBroadcaster::handleAsyncUpdate()
 {
     const Ptr keepAlive (&content);
+    content.controller->getControlSelection().clear();
     content.rebuildListeners.call ([] (RebuildListener& l) { l.contentWasRebuilt(); });
 
     // The widgets have let go of the old controls.

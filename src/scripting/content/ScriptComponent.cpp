@@ -1,6 +1,7 @@
 #include "scripting/content/ScriptComponent.h"
 
 #include "base/variables/SharedProperties.h"
+#include "core/controller/ControlSelection.h"
 #include "core/controller/MainController.h"
 #include "scripting/content/Content.h"
 #include "scripting/graphics/ApiHelpers.h"
@@ -59,6 +60,11 @@ ScriptComponent::ScriptComponent (Content& c, const juce::Identifier& componentN
 ScriptComponent::~ScriptComponent() = default;
 
 MainController* ScriptComponent::getController() const    { return content->getController(); }
+
+void ScriptComponent::primaryMouseAction (const juce::MouseEvent&, juce::Component*)
+{
+    content->getController()->getControlSelection().select (*this, *getProcessor());
+}
 
 //==============================================================================
 void ScriptComponent::setDefaultBounds (int x, int y, int width, int height)

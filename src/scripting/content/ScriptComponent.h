@@ -63,6 +63,9 @@ public:
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
 
+    /** Its row was double-clicked in a debugger: selects the control in the interface. */
+    void primaryMouseAction (const juce::MouseEvent&, juce::Component*) override;
+
     //==============================================================================
     // Properties
 

@@ -1,5 +1,6 @@
 #include "scripting/processors/JavascriptProcessor.h"
 #include "core/controller/CodeHandler.h"
+#include "core/controller/ControlSelection.h"
 #include "core/controller/MainController.h"
 #include "core/settings/GlobalSettingManager.h"
 #include "core/settings/OrvaSettings.h"
@@ -128,6 +129,7 @@ void JavascriptProcessor::stopRunningScript()
 void JavascriptProcessor::deleteEngine()
 {
     stopRunningScript();
+    mainController->getControlSelection().clear();
 
     const LockHelpers::SafeLock lock (mainController, LockHelpers::Type::ScriptLock);
     dropTasks();

@@ -1,3 +1,4 @@
+#include "core/controller/ControlSelection.h"
 #include "scripting/content/components/ScriptAudioWaveform.h"
 #include "scripting/content/components/ScriptButton.h"
 #include "scripting/content/components/ScriptComboBox.h"
@@ -11,6 +12,7 @@
 #include "tests/scripting/ScriptInstance.h"
 #include "tests/support/Audio.h"
 #include "tests/support/Messages.h"
+#include "tests/support/Mouse.h"
 #include "tests/support/TestHome.h"
 
 namespace orva::test
@@ -396,6 +398,44 @@ TEST_CASE ("Buttons take popups, images a placeholder")
     set (image, "width", 1000000000);
     CHECK (image.getImage().getBounds() == juce::Rectangle<int> (2048, 50));
     CHECK (image.getCallbackLevel() == MouseCallbackLevel::clicks);
+}
+
+TEST_CASE ("A double click on a control's row in a debugger selects it, until its interface is built anew")
+{
+    struct Listener : ControlSelection::Listener
+    {
+        using ControlSelection::Listener::Listener;
+        void selectionChanged (ControlSelection& selection) override { counts.push_back (selection.getControls().size()); }
+        std::vector<size_t> counts;
+    };
+
+    ScriptInstance instance;
+    auto& selection = instance.getControlSelection();
+    Listener listener (&instance.script), other (&instance.recorder);
+    selection.addListener (&listener);
+    selection.addListener (&other);
+    REQUIRE (instance.compile ("const var knob = Content.addKnob (\"Knob\", 0, 0); var button = Content.addButton (\"Button\", 0, 0); var number = 5;") == "");
+    pumpMessages (20);
+    listener.counts.clear();
+
+    juce::Component view;
+    const auto click = makeMouseEvent (view, {}, {});
+
+    for (const auto* name : { "knob", "number", "button" })
+        instance.script.readProvider ([&] (ApiProviderBase& provider)
+        {
+            for (int i = 0; i < provider.getNumDebugObjects(); ++i)
+                if (auto* row = provider.getDebugInformation (i); row->getTextForName() == name)
+                    row->forwardPrimaryMouseAction (click, &view);
+        });
+
+    REQUIRE (selection.getControls().size() == 1);
+    CHECK (selection.getControls()[0].get() == instance.script.getScriptingContent()->getComponentWithName ("Button").get());
+    CHECK (listener.counts == std::vector<size_t> { 1, 1 });
+    CHECK (other.counts.empty());
+
+    instance.script.getScriptingContent()->rebuildFromValueTree();
+    CHECK (waitUntil ([&] { return selection.getControls().empty(); }));
 }
 
 TEST_CASE ("Paths that scripts build")

@@ -13,4 +13,14 @@ juce::String DebugInformation::getTextForName() const
     return namespaceId.isEmpty() ? id.toString() : namespaceId + "." + id;
 }
 
+void DebugInformation::forwardPrimaryMouseAction (const juce::MouseEvent& event, juce::Component* view)
+{
+    const auto value = getVariantCopy();
+
+    if (auto* object = dynamic_cast<DebugableObjectBase*> (value.getObject()))
+        object->primaryMouseAction (event, view);
+    else
+        DebugInformationBase::forwardPrimaryMouseAction (event, view);
+}
+
 } // namespace orva

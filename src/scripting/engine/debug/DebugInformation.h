@@ -22,6 +22,7 @@ public:
     juce::String getCodeToInsert() const override           { return getTextForName(); }
     juce::AttributedString getDescription() const override  { return {}; }
 
+    void forwardPrimaryMouseAction (const juce::MouseEvent&, juce::Component*) override;
     void forwardSecondaryMouseAction (const juce::MouseEvent&, juce::Component*) override {}
 
 protected:
