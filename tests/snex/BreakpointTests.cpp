@@ -16,7 +16,7 @@ static JitCompiledFunctionClass::Ptr compile (GlobalScope& scope, const juce::St
 TEST_CASE ("Signal language: a breakpoint halts the program and shows its variables")
 {
     GlobalScope scope;
-    const auto program = compile (scope, "int f (int a)\n{ float b = 0.5f;\nConsole.stop (a > 1);\nreturn a + (int)b; }");
+    const auto program = compile (scope, "double total = 2.0; int f (int a)\n{ float b = 0.5f;\nConsole.stop (a > 1);\nreturn a + (int)b; }");
     const auto f = program->getFunction (NamespacedIdentifier ("f"));
     auto& handler = scope.breakpointHandler;
 
@@ -25,10 +25,14 @@ TEST_CASE ("Signal language: a breakpoint halts the program and shows its variab
     auto run = std::async (std::launch::async, [&] { return f.call<int> (7); });
     REQUIRE (orva::test::waitUntil ([&] { return ! handler.running; }));
     CHECK (handler.line == 3);
-    REQUIRE (handler.numUsedEntries == 2);
+    REQUIRE (handler.numUsedEntries == 3);
     CHECK (handler.entries[0].symbol.toString() == "int f::a");
     CHECK (handler.entries[0].value.toString() == "7");
     CHECK (handler.entries[1].value.toString() == "0.5f");
+    CHECK (handler.entries[1].marker == 0);
+    CHECK (handler.entries[2].symbol.toString() == "double total");
+    CHECK (handler.entries[2].value.toString() == "2.");
+    CHECK (handler.entries[2].marker == 1);
 
     handler.resume();
     CHECK (run.get() == 7);

@@ -372,17 +372,22 @@ void FunctionGenerator::storeWatchedVariables (FunctionCall& call)
     auto& handler = compiler.globalScope.breakpointHandler;
     const auto address = cc.newGpq();
 
-    for (auto* const variable : namedVariables)
+    const auto storeValue = [&] (const Variable& variable, const Place& place, bool isOfClass)
     {
-        const auto place = getVariablePlace (*variable);
-        const auto& type = variable->getType();
+        const auto& type = variable.getType();
 
-        if (auto* const value = Types::isNumber (type.typeId) ? handler.watch (variable->symbol) : nullptr)
+        if (auto* const value = Types::isNumber (type.typeId) ? handler.watch (variable.symbol, isOfClass) : nullptr)
         {
             cc.mov (address, (uint64_t) value->getNumberAddress());
             gen.store (x86::ptr (address), load (place, type), getKind (type));
         }
-    }
+    };
+
+    for (auto* const variable : namedVariables)
+        storeValue (*variable, getVariablePlace (*variable), false);
+
+    for (const auto* const member : classScope.rootData->getMembers())
+        storeValue (*member, { {}, x86::ptr (classData, (int32_t) member->position), (int64_t) member->position }, true);
 
     cc.mov (address, (uint64_t) &handler.line);
     cc.mov (x86::dword_ptr (address), call.location.getLineNumber());

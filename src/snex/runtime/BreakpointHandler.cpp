@@ -3,7 +3,7 @@
 namespace snex::jit
 {
 
-TypedValue* BreakpointHandler::watch (const SymbolRecord& symbol)
+TypedValue* BreakpointHandler::watch (const SymbolRecord& symbol, bool isOfClass)
 {
     for (auto& entry : entries)
     {
@@ -13,7 +13,7 @@ TypedValue* BreakpointHandler::watch (const SymbolRecord& symbol)
         if (! entry.inUse)
             ++numUsedEntries;
 
-        entry = { symbol, TypedValue (0).convertedTo (symbol.type.typeId), 1, entry.flag, true };
+        entry = { symbol, TypedValue (0).convertedTo (symbol.type.typeId), isOfClass ? 1 : 0, entry.flag, true };
         return &entry.value;
     }
 

@@ -29,14 +29,14 @@ public:
     {
         SymbolRecord symbol;
         TypedValue value;
-        int marker = 0;             /**< 1 since the variable was registered */
+        int marker = 0;             /**< 1 for a variable of the class, 0 for a local one */
         bool flag = false, inUse = false;
     };
 
     ~BreakpointHandler() override       { cancelPendingUpdate(); }
 
     /** Finds the place of a variable's value, or null when the table is full. For whoever generates code. */
-    TypedValue* watch (const SymbolRecord&);
+    TypedValue* watch (const SymbolRecord&, bool isOfClass);
 
     /** Halts the calling thread until somebody resumes or aborts. Compiled code comes here. */
     void pause();

@@ -17,6 +17,9 @@ public:
 
     Variable* findVariable (const NamespacedIdentifier&) override;
 
+    /** Fills the list with what the code editor offers besides the program's own names: types, callbacks to begin with, objects. */
+    void createHelpEntries (std::vector<std::unique_ptr<orva::DebugInformationBase>>&);
+
     /** Null in the class of a whole program. */
     StructType* const structType;
 

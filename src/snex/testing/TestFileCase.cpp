@@ -44,7 +44,7 @@ TypedValue makeBlock (juce::AudioBuffer<float>& buffer)
 juce::File TestFileCase::getTestFolder()
 {
     const auto& setting = getFolderSetting();
-    return setting != juce::File() ? setting : juce::File::getSpecialLocation (juce::File::currentApplicationFile).getChildFile ("test_files");
+    return setting != juce::File() ? setting : juce::File::getSpecialLocation (juce::File::currentApplicationFile).getSiblingFile ("test_files");
 }
 
 void TestFileCase::setTestFolder (const juce::File& folder)         { getFolderSetting() = folder; }
@@ -206,11 +206,13 @@ juce::Result TestFileCase::run()
     Compiler compiler (memory);
     compiler.setDebugHandler (debugHandler);
     SnexObjectDatabase::registerObjects (compiler);
-    const auto program = compiler.compileToFunctionClass (code);
+    const auto compiledProgram = compiler.compileToFunctionClass (code);
     result = compiler.getCompileResult();
 
     if (result.failed())
         return checkErrorMessage (expectedError);
+
+    program = compiledProgram;
 
     assembly = compiler.getAssemblyCode();
     const auto compiled = program->getFunction (function.id);

@@ -3,6 +3,7 @@
 #include <juce_audio_basics/juce_audio_basics.h>
 #include "snex/runtime/DebugHandler.h"
 #include "snex/runtime/GlobalScope.h"
+#include "snex/runtime/JitCompiledFunctionClass.h"
 
 namespace snex::jit
 {
@@ -36,6 +37,7 @@ public:
     static juce::File getWaveFile (const juce::String& name);
 
     juce::String assembly;                      /**< of the last run */
+    JitCompiledFunctionClass::Ptr program;      /**< the same, null after an error */
     DebugHandler* debugHandler = nullptr;
     GlobalScope& memory;
     const juce::File testFile;

@@ -173,6 +173,12 @@ std::unique_ptr<orva::DebugInformationBase> FunctionClass::getDebugInformationFo
     return nullptr;
 }
 
+void FunctionClass::getAllFunctionNames (juce::Array<juce::Identifier>& names) const
+{
+    for (const auto& function : functions)
+        names.addIfNotAlreadyThere (function->id.id);
+}
+
 void FunctionClass::getAllConstantNames (juce::Array<juce::Identifier>& names) const
 {
     for (const auto& constant : constants)

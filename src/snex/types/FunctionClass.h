@@ -63,6 +63,7 @@ public:
     juce::String getDebugDataType() const override      { return "Class"; }
     juce::String getCategory() const override           { return "API call"; }
     std::unique_ptr<orva::DebugInformationBase> getDebugInformationForProperty (const juce::Identifier&) override;
+    void getAllFunctionNames (juce::Array<juce::Identifier>&) const override;
     void getAllConstantNames (juce::Array<juce::Identifier>&) const override;
     juce::var getConstantValue (int index) const override;
 

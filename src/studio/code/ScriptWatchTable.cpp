@@ -13,7 +13,7 @@ ScriptWatchTable::ScriptWatchTable() : ApiComponentBase (nullptr)
     auto& header = table.getHeader();
     header.addColumn ("Type", typeColumn, 30, 30, 30);
     header.addColumn ("Data Type", dataTypeColumn, 100, 100, 100);
-    header.addColumn ("Name", nameColumn, 100, 60, 200);
+    header.addColumn ("Name", nameColumn, 180, 60, 200);
     header.addColumn ("Value", valueColumn, 180, 150, -1);
     header.setStretchToFitActive (true);
     header.setLookAndFeel (&headerLookAndFeel);

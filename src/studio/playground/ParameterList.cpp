@@ -1,0 +1,55 @@
+#include "studio/playground/ParameterList.h"
+
+#include "ui/lookandfeel/WidgetColourIds.h"
+
+namespace snex::jit
+{
+
+ParameterList::~ParameterList()
+{
+    for (auto& knob : knobs)
+        knob->setLookAndFeel (nullptr);
+}
+
+void ParameterList::setParameters (const std::vector<juce::Identifier>& names)
+{
+    using Ids = orva::WidgetColourIds;
+
+    const auto hasName = [] (const auto& knob, const auto& name) { return knob->getName() == name.toString(); };
+
+    if (std::equal (knobs.begin(), knobs.end(), names.begin(), names.end(), hasName))
+        return;
+
+    for (auto& knob : knobs)
+        knob->setLookAndFeel (nullptr);
+
+    knobs.clear();
+
+    for (const auto& name : names)
+    {
+        auto& knob = *knobs.emplace_back (std::make_unique<juce::Slider> (name.toString()));
+        knob.setLookAndFeel (&knobLookAndFeel);
+        knob.setSliderStyle (juce::Slider::RotaryHorizontalVerticalDrag);
+        knob.setRange (0.0, 1.0, 0.01);
+        knob.setColour (Ids::itemColourId, juce::Colour (0x66333333));
+        knob.setColour (Ids::itemColour2Id, juce::Colour (0xfb111111));
+        knob.setColour (Ids::bgColourId, juce::Colour (0x4cffffff));
+        knob.setColour (Ids::textColourId, juce::Colours::white);
+        knob.setSize (128, 48);
+        knob.onValueChange = [this, &knob, name] { onChange (name, knob.getValue()); };
+        addAndMakeVisible (knob);
+    }
+
+    setSize (getWidth(), static_cast<int> (knobs.size()) / juce::jmax (1, getWidth() / 150) * 60 + 60);
+    resized();
+}
+
+void ParameterList::resized()
+{
+    const auto knobsInRow = juce::jmax (1, getWidth() / 150);
+
+    for (int i = 0; i < static_cast<int> (knobs.size()); ++i)
+        knobs[static_cast<size_t> (i)]->setTopLeftPosition (150 * (i % knobsInRow), 50 * (i / knobsInRow) + 5);
+}
+
+} // namespace snex::jit

@@ -1,0 +1,114 @@
+#pragma once
+
+#include "base/prompts/UserPrompt.h"
+#include "studio/code/JavascriptCodeEditor.h"
+#include "studio/code/ScriptWatchTable.h"
+#include "studio/playground/BreakpointDataProvider.h"
+#include "studio/playground/CallbackStateComponent.h"
+#include "studio/playground/ConsoleView.h"
+#include "studio/playground/Graph.h"
+#include "studio/playground/ParameterList.h"
+#include "studio/playground/PlaygroundRun.h"
+
+namespace snex::jit
+{
+
+/** Where the code of signal nodes is written, and test programs for the language.
+
+    F5 compiles and runs the text. The code of a node is tried on a test signal, and when that has ended, the node gets it. A program with
+    a test header runs as a test; Shift+F5 saves it, too. "Console.stop (condition)" halts a program, F10 lets it go on. */
+class SnexPlayground final : public juce::Component,
+                             public orva::ApiProviderBase::Holder,
+                             private BreakpointHandler::Listener
+{
+public:
+    /** @param code             the text, which is written back. A test program is shown when it's empty
+        @param bufferHandler    the node's tables and audio files, or null for a table to play with */
+    SnexPlayground (const juce::Value& code, std::unique_ptr<BufferHandler>, orva::UserPrompt&);
+    ~SnexPlayground() override;
+
+    /** Stops the program instead if one is running. */
+    void compileOrStop();
+    void resume();
+
+    orva::JavascriptCodeEditor& getEditor() noexcept            { return codeEditor; }
+    juce::String getResultText() const                          { return resultLabel.getText(); }
+    bool isBusy() const noexcept                                { return run.isBusy(); }
+
+    void paint (juce::Graphics&) override;
+    void resized() override;
+    bool keyPressed (const juce::KeyPress&) override;
+
+    orva::ApiProviderBase* getApiProvider() override            { return &program; }
+    juce::ValueTree buildApiTree() override;
+    void paintOverEditor (const juce::Identifier&, juce::Graphics&, orva::JavascriptCodeEditor*) override;
+
+private:
+    struct ButtonLaf final : juce::LookAndFeel_V3
+    {
+        void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour&, bool isHighlighted, bool isDown) override;
+        void drawButtonText (juce::Graphics&, juce::TextButton&, bool isHighlighted, bool isDown) override;
+    };
+
+    struct Spacer final : juce::Component
+    {
+        using juce::Component::Component;
+        void paint (juce::Graphics&) override;
+    };
+
+    /** A part of the right column that its button shows and hides. */
+    struct Panel
+    {
+        Panel (const char* buttonText, const char* title, juce::Component& c) : button (buttonText), header (title), content (c) {}
+
+        juce::TextButton button;
+        Spacer header;
+        juce::Component& content;
+    };
+
+    void setUpEditors();
+    void setUpPanels();
+    void layOutPanels (juce::Rectangle<int> column);
+    RunSettings getSettings() const;
+    void compile();
+    void saveTest();
+    void selectorChanged();
+    void runHasEnded (const RunOutcome&);
+    void showBusy();
+    void breakpointsChanged (BreakpointHandler&, bool isRunning) override;
+
+    ButtonLaf buttonLookAndFeel;
+    orva::PopupLookAndFeel popupLookAndFeel;
+    orva::UserPrompt& prompt;
+
+    juce::Value codeValue;
+    juce::CodeDocument codeDocument, assemblyDocument;
+    juce::CPlusPlusCodeTokeniser codeTokeniser;
+    AssemblyTokeniser assemblyTokeniser;
+
+    GlobalScope scope;
+    BreakpointDataProvider breakpointProvider { scope.breakpointHandler };
+    JitObject program;              // that was compiled last, for completion
+    int pausedLineNumber = -1;
+    bool saveTestOnCompile = false;
+
+    Graph signalGraph;
+    CallbackStateComponent callbackStateView;
+    ParameterList parameterList;
+    orva::ScriptWatchTable watchTable;
+    juce::CodeEditorComponent assemblyView { assemblyDocument, &assemblyTokeniser };
+    ConsoleView consoleView;
+    orva::JavascriptCodeEditor codeEditor { codeDocument, &codeTokeniser, this, "SnexCode" };
+
+    // In the order of the column, and in that of their buttons
+    Panel infoPanel { "Info", "Info", callbackStateView }, tablePanel { "Table", "Variable Table", watchTable },
+          parameterPanel { "Parameters", "Parameters", parameterList }, signalPanel { "Test signal", "Test signal", signalGraph },
+          assemblyPanel { "Assembly", "Assembly", assemblyView }, consolePanel { "Console", "Console", consoleView };
+
+    juce::Label resultLabel;
+    juce::TextButton compileButton { "Compile" }, resumeButton { "Resume" };
+
+    PlaygroundRun run;              // goes first
+};
+
+} // namespace snex::jit

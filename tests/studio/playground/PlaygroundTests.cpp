@@ -1,0 +1,218 @@
+#include <doctest/doctest.h>
+#include "studio/code/AutoCompletePopup.h"
+#include "studio/playground/SnexPlayground.h"
+#include "tests/support/Messages.h"
+#include "tests/support/OffscreenWindow.h"
+#include "tests/support/Pictures.h"
+#include "tests/support/ScriptedPrompt.h"
+
+using namespace orva::test;
+using namespace snex::jit;
+
+namespace
+{
+    struct OpenPlayground
+    {
+        explicit OpenPlayground (const juce::String& code)
+        {
+            value = code;
+            playground = std::make_unique<SnexPlayground> (value, nullptr, prompt);
+            playground->setSize (1200, 800);
+            window.emplace (*playground);
+        }
+
+        ~OpenPlayground()       { playground = nullptr; }
+
+        juce::String waitForResult()
+        {
+            CHECK (waitUntil ([this] { return ! playground->isBusy(); }));
+            pumpMessages (50);
+            return playground->getResultText();
+        }
+
+        juce::String compile (const juce::String& code)
+        {
+            playground->getEditor().getDocument().replaceAllContent (code);
+            playground->compileOrStop();
+            return waitForResult();
+        }
+
+        /** Clicks the button of that text. */
+        void click (const juce::String& text)
+        {
+            for (auto* child : playground->getChildren())
+                if (auto* button = dynamic_cast<juce::TextButton*> (child); button != nullptr && button->getButtonText() == text)
+                    return window->click (*button, button->getLocalBounds().getCentre().toFloat());
+
+            FAIL ("There is no button " << text);
+        }
+
+        ScriptedPrompt prompt;
+        juce::Value value;
+        std::unique_ptr<SnexPlayground> playground;
+        std::optional<OffscreenWindow> window;
+    };
+}
+
+static const juce::String lowPass = R"(float last = 0.0f;
+double amount = 0.5;
+
+void setAmount (double newAmount)
+{
+    amount = newAmount;
+}
+
+float processSample (float input)
+{
+    last = last + (float)amount * (input - last);
+    Console.stop (last > 0.3f);
+    return last;
+}
+)";
+
+static const juce::String forHours = R"(span<float, 4000> data;
+
+float processSample (float input)
+{
+    for (auto& a : data) for (auto& b : data) for (auto& c : data) for (auto& d : data)
+        a += b * c - d;
+
+    return data[0];
+}
+)";
+
+TEST_CASE ("playground: tests and the code of nodes")
+{
+    OpenPlayground open ("");
+    CHECK (open.waitForResult().startsWith ("FAIL: "));       // it returns nothing yet
+
+    const auto test = open.playground->getEditor().getDocument().getAllContent();
+    CHECK (test.startsWith ("/*\nBEGIN_TEST_DATA"));
+    CHECK (open.compile (test.replace ("\t", "    return input;")) == "Test passed OK");
+    CHECK (open.compile (test.replace ("\t", "    return input + 1;")) == "FAIL: Expected: 12, Actual: 13");
+    CHECK (open.value.toString() == "");
+
+    CHECK (open.compile ("float processSample (float input) { return input * ; }").startsWith ("Line 1"));
+    CHECK (open.value.toString() == "");
+
+    const juce::String gain ("float processSample (float input) { return input * 2.0f; }");
+    CHECK (open.compile (gain).startsWith ("Compiled OK. Speed: "));
+    CHECK (open.value.toString() == gain);
+}
+
+TEST_CASE ("playground: a program halts, shows its variables, and goes on")
+{
+    OpenPlayground open (lowPass);
+    open.waitForResult();
+    open.click ("Test signal");
+    open.click ("Table");
+    open.click ("Parameters");
+    open.click ("Info");
+
+    auto* graph = dynamic_cast<Graph*> (open.playground->getChildComponent (0));
+
+    for (auto* child : open.playground->getChildren())
+        if (auto* found = dynamic_cast<Graph*> (child))
+            graph = found;
+
+    REQUIRE (graph != nullptr);
+    graph->bufferSizeSelector.setSelectedItemIndex (1, juce::sendNotificationSync);
+    graph->testSignalSelector.setSelectedItemIndex (1, juce::sendNotificationSync);
+
+    REQUIRE (waitUntil ([&] { return open.playground->getResultText().startsWith ("Line 12: Execution paused at 155"); }));
+    checkPicture (open.window->takePicture(), "studio/data/playground.png");
+
+    for (int i = 0; i < 400 && open.playground->isBusy(); ++i)
+    {
+        open.playground->keyPressed (juce::KeyPress (juce::KeyPress::F10Key));
+        pumpMessages (i == 0 ? 150 : 1);
+
+        if (i == 0)
+            CHECK (open.playground->getResultText().startsWith ("Line 12: Execution paused at 156"));
+        else
+            open.click ("Stop");
+    }
+
+    CHECK (open.waitForResult() == "Stopped");
+}
+
+TEST_CASE ("playground: a program that computes for hours is stopped by a click, and by closing it")
+{
+    OpenPlayground open ("float processSample (float input) { return input; }");
+    open.waitForResult();
+    const auto before = open.value.toString();
+
+    const auto start = [&]
+    {
+        open.playground->getEditor().getDocument().replaceAllContent (forHours);
+        open.click ("Compile");
+        pumpMessages (200);
+        CHECK (open.playground->isBusy());
+    };
+
+    start();
+    open.click ("Stop");
+    CHECK (open.waitForResult() == "Stopped");
+    CHECK (open.value.toString() == before);
+
+    start();
+    const auto closing = juce::Time::getMillisecondCounter();
+    open.playground = nullptr;
+    CHECK (juce::Time::getMillisecondCounter() - closing < 200);
+}
+
+TEST_CASE ("playground: completion knows the language")
+{
+    OpenPlayground open ("float processSample (float input) { return input; }\n");
+    open.waitForResult();
+    auto& editor = open.playground->getEditor();
+    editor.grabKeyboardFocus();
+
+    const auto complete = [&] (const juce::String& token)
+    {
+        editor.getDocument().replaceAllContent ("\n" + token);
+        editor.moveCaretTo ({ editor.getDocument(), 1, 99 }, false);
+        editor.handleEscapeKey();
+        juce::StringArray names;
+
+        if (const auto* popup = editor.getPopup())
+        {
+            for (int i = 0; i < popup->getRows().getNumRows(); ++i)
+                names.add (popup->getRows().getRow (i)->name);
+
+            editor.handleEscapeKey();
+        }
+
+        return names.joinIntoString (" ");
+    };
+
+    CHECK (complete ("process") == "processChannel processSample processFrame");
+    CHECK (complete ("sdou") == "sdouble");
+    CHECK (complete ("Console.st") == "Console.stop(int condition)");
+    CHECK (complete ("Buffer.get") == "Buffer.getAudioFile(int fileIndex) Buffer.getTableData(int tableIndex)");
+}
+
+TEST_CASE ("playground: how logs and listings are coloured")
+{
+    const auto getTypes = [] (juce::CodeTokeniser& tokeniser, const juce::String& text)
+    {
+        juce::CodeDocument document;
+        document.replaceAllContent (text);
+        juce::String types;
+
+        for (juce::CodeDocument::Iterator i (document); ! i.isEOF();)
+            types << tokeniser.readNextToken (i);
+
+        return types;
+    };
+
+    CompilerLogTokeniser log;
+    AssemblyTokeniser assembly;
+
+    CHECK (getTypes (log, "Error") == "0");
+    CHECK (getTypes (log, "--x") == "4");
+    CHECK (getTypes (log, "- x") == "3");
+    CHECK (getTypes (log, "xP") == "32");
+    CHECK (getTypes (assembly, "mov eax, 1 ; x") == "5531");
+    CHECK (getTypes (assembly, "[rax+4] L1: .a X") == "2240");
+}
