@@ -1,5 +1,6 @@
-/*  The noises of the keys and dampers. This sampler's own notes start when a key comes up: the longer it was held, the less
-    the tine still swings, and the softer the damper lands. While the pedal is down the dampers wait for it. */
+/*  The script of the module "Dampers": the noises of keys and dampers. This sampler's own notes start when a key comes up: the
+    longer it was held, the less the tine still swings, and the softer the damper lands. While the pedal is down the dampers wait
+    for it. */
 
 const var strength = Engine.createMidiList();      // of the last stroke of each key
 const var waiting = Engine.createMidiList();       // 1 for keys that came up while the pedal was down
@@ -44,3 +45,33 @@ inline function movePedal (isDown)
         waiting.fill (0);
     }
 }
+
+//==============================================================================
+function onNoteOn()
+{
+    strength.setValue (Message.getNoteNumber(), Message.getVelocity());
+    startTimes[Message.getNoteNumber()] = Engine.getUptime();
+    Message.ignoreEvent (true);
+}
+
+function onNoteOff()
+{
+    if (pedalIsDown)
+        waiting.setValue (Message.getNoteNumber(), 1);
+    else
+        landDamper (Message.getNoteNumber());
+
+    Message.ignoreEvent (true);
+}
+
+function onController()
+{
+    if (Message.getControllerNumber() == 64)
+        movePedal (Message.getControllerValue() >= 64);
+
+    if (Message.getControllerNumber() == 120 || Message.getControllerNumber() == 123)
+        waiting.fill (0);    // a panic button: no damper lands later
+}
+
+function onTimer() {}
+function onControl (number, value) {}

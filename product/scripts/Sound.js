@@ -6,8 +6,22 @@ const var barkVelocity = Synth.getModulator ("Bark Velocity");
 const var amplifier = Synth.getEffect ("Drive");
 const var tremoloLfo = Synth.getModulator ("Tremolo");
 const var mechanics = Synth.getChildSynth ("Mechanics");
-const var roomLevel = Synth.getEffect ("Room Level");
+const var speaker = Synth.getAudioSampleProcessor ("Speaker");
+const var equaliser = Synth.getEffect ("Equaliser");
+const var phaser = Synth.getEffect ("Phaser");
+const var phaserMotion = Synth.getModulator ("Phaser Motion");
+const var choruses = [Synth.getEffect ("Chorus Left"), Synth.getEffect ("Chorus Right")];
+const var delay = Synth.getEffect ("Delay");
+const var room = Synth.getEffect ("Room");
+const var roomImpulse = Synth.getAudioSampleProcessor ("Room");
 const var outputGain = Synth.getEffect ("Volume");
+
+const var speakers = ["", "Suitcase Speaker", "Combo Speaker"];    // files of product/audio, in the order of the menus
+const var rooms = ["Studio", "Club", "Hall", "Plate"];
+
+/** What an effect takes away from the loudness, in decibels. */
+const var makeUp = { "chorus": 0.0, "phaser": 0.0 };
+reg volume = 0.0;
 
 /** A knob's way as a fader feels it: half way down is 12 dB less. */
 inline function toDecibels (position)
@@ -56,13 +70,101 @@ inline function setRelease (value)
     mechanics.setAttribute (mechanics.Gain, 1.4 * value * value);
 }
 
-inline function setRoom (value)
+/** Items of menus count from 1. The first speaker is none. */
+inline function setSpeaker (item)
 {
-    roomLevel.setAttribute (roomLevel.Gain, toDecibels (value));
+    local name = speakers[parseInt (item) - 1];
+    speaker.setBypassed (name == "");
+
+    if (name != "")
+        speaker.setFile ("{PROJECT_FOLDER}" + name + ".flac");
 }
 
+inline function setEqualiser (isOn)
+{
+    equaliser.setBypassed (! isOn);
+}
+
+//==============================================================================
+// Effects that are turned down to 0 are off.
+
+/** In Hertz. */
+inline function setPhaserSpeed (frequency)
+{
+    phaserMotion.setAttribute (phaserMotion.Frequency, frequency);
+}
+
+inline function setPhaserDepth (value)
+{
+    phaser.setBypassed (value < 0.01);
+    phaser.setAttribute (phaser.Mix, value);
+    phaser.setAttribute (phaser.Feedback, 0.2 + 0.4 * value);
+    makeUp.phaser = -2.0 * value;
+    updateVolume();
+}
+
+/** In Hertz. The sides swing at slightly different speeds, which makes the sound wide. */
+inline function setChorusSpeed (frequency)
+{
+    choruses[0].setAttribute (choruses[0].Rate, (Math.log10 (frequency) + 2.0) / 3.0);
+    choruses[1].setAttribute (choruses[1].Rate, (Math.log10 (1.13 * frequency) + 2.0) / 3.0);
+}
+
+inline function setDepthOfChorus (chorus, value)
+{
+    chorus.setBypassed (value < 0.01);
+    chorus.setAttribute (chorus.Width, 0.3 + 0.2 * value);
+    chorus.setAttribute (chorus.Delay, 0.1 + 0.6 * value);
+}
+
+inline function setChorusDepth (value)
+{
+    setDepthOfChorus (choruses[0], value);
+    setDepthOfChorus (choruses[1], value);
+    makeUp.chorus = value < 0.01 ? 0.0 : 2.5;
+    updateVolume();
+}
+
+/** An index into the note lengths that knobs in the mode "TempoSync" offer. */
+inline function setDelayTime (noteLength)
+{
+    delay.setAttribute (delay.DelayTimeLeft, noteLength);
+    delay.setAttribute (delay.DelayTimeRight, noteLength);
+}
+
+inline function setDelayRepeats (value)
+{
+    delay.setAttribute (delay.FeedbackLeft, 0.85 * value);
+    delay.setAttribute (delay.FeedbackRight, 0.85 * value);
+}
+
+inline function setDelayLevel (value)
+{
+    delay.setBypassed (value < 0.01);
+    delay.setAttribute (delay.Mix, 0.5 * value);
+}
+
+/** At 1 the room is as loud as the piano. */
+inline function setRoom (value)
+{
+    room.setBypassed (value < 0.01);
+    room.setAttribute (room.WetGain, value < 0.01 ? -100.0 : 25.0 * Math.log10 (value) - 3.0);
+}
+
+inline function setRoomKind (item)
+{
+    roomImpulse.setFile ("{PROJECT_FOLDER}" + rooms[parseInt (item) - 1] + ".flac");
+}
+
+//==============================================================================
 /** 0.75 leaves the level as it is. */
 inline function setVolume (value)
 {
-    outputGain.setAttribute (outputGain.Gain, toDecibels (value / 0.75));
+    volume = toDecibels (value / 0.75);
+    updateVolume();
+}
+
+inline function updateVolume()
+{
+    outputGain.setAttribute (outputGain.Gain, volume + makeUp.chorus + makeUp.phaser);
 }

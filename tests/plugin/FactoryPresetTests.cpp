@@ -54,7 +54,7 @@ TEST_CASE ("the factory presets set every control, and have tags and notes")
 
         for (const auto& control : present)
         {
-            if (control["type"].toString() != "ScriptSlider")
+            if (! juce::StringArray { "ScriptSlider", "ScriptComboBox", "ScriptButton" }.contains (control["type"].toString()))
                 continue;
 
             const auto value = stored.getChildWithProperty ("id", control["id"])["value"];

@@ -73,4 +73,44 @@ TEST_CASE ("a click on the preset's name opens a browser with the factory's pres
     CHECK (plugin->getUserPresetHandler().getCurrentPresetFile().getFileNameWithoutExtension() == "Late Evening");
 }
 
+TEST_CASE ("each tab opens its page")
+{
+    FrontendHandler::writeSampleFolderLink (juce::File (ORVA_SAMPLES));
+    const auto plugin = createFrontendProcessor();
+    const std::unique_ptr<juce::AudioProcessorEditor> editor (plugin->createEditor());
+    OffscreenWindow window (*editor);
+    const auto* script = Processor::Iterator<JavascriptMidiProcessor> (plugin->getMainSynthChain()).getNextProcessor();
+    const juce::StringArray names { "Tines", "Effects", "Equaliser", "Settings" };
+
+    const auto getOpenPages = [&]
+    {
+        juce::StringArray open;
+
+        for (const auto& name : names)
+            if (const auto page = script->getScriptingContent()->getComponentWithName (name + "Page"); page != nullptr && page->isShowing())
+                open.add (name);
+
+        return open;
+    };
+
+    CHECK (getOpenPages() == juce::StringArray (names[0]));
+
+    for (int i = names.size(); --i >= 0;)
+    {
+        window.click (*editor, { 68.0f + 92.0f * static_cast<float> (i), 246.0f });
+        CHECK (waitUntil ([&] { return getOpenPages() == juce::StringArray (names[i]); }));
+
+        if (const auto* folder = std::getenv ("ORVA_PICTURES"))
+        {
+            juce::MessageManager::getInstance()->runDispatchLoopUntil (300);
+
+            for (const auto scale : { 1, 2 })
+            {
+                juce::FileOutputStream stream (juce::File (folder).getChildFile (names[i] + juce::String (scale) + ".png"));
+                juce::PNGImageFormat().writeImageToStream (window.takePicture (static_cast<float> (scale)), stream);
+            }
+        }
+    }
+}
+
 } // namespace orva::test

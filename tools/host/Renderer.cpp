@@ -22,15 +22,14 @@ float Automation::at (double seconds) const
     return last.value + (next->value - last.value) * static_cast<float> ((seconds - last.seconds) / (next->seconds - last.seconds));
 }
 
-juce::AudioBuffer<float> Rendering::mixToStereo() const
+juce::AudioBuffer<float> Rendering::getFirstOutput() const
 {
-    juce::AudioBuffer<float> mix (2, audio.getNumSamples());
-    mix.clear();
+    juce::AudioBuffer<float> output (2, audio.getNumSamples());
 
-    for (int channel = 0; channel < audio.getNumChannels(); ++channel)
-        mix.addFrom (channel % 2, 0, audio, channel, 0, audio.getNumSamples());
+    for (int channel = 0; channel < 2; ++channel)
+        output.copyFrom (channel, 0, audio, juce::jmin (channel, audio.getNumChannels() - 1), 0, audio.getNumSamples());
 
-    return mix;
+    return output;
 }
 
 namespace

@@ -41,8 +41,8 @@ struct Rendering
 
     double getLength() const    { return audio.getNumSamples() / sampleRate; }
 
-    /** What a listener hears who sends each bus to the same pair of loudspeakers. */
-    juce::AudioBuffer<float> mixToStereo() const;
+    /** What a listener hears: the other outputs are for tracks of their own. */
+    juce::AudioBuffer<float> getFirstOutput() const;
 };
 
 /** Plays the song, as fast as a host's export does unless it is to be live. */

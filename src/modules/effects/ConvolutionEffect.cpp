@@ -147,6 +147,7 @@ void ConvolutionEffect::prepareImpulse()
         reportProblem (file.reference, result.getErrorMessage());
 
     isFileUnusable = result.failed();
+    impulseSeconds = getSampleRate() > 0.0 ? impulse.getNumSamples() / getSampleRate() : 0.0;
     convolution.setImpulse (impulse, { 2, getLargestBlockSize(), static_cast<unsigned int> (juce::jmax (0, fftType.get())), useBackgroundThread && ! nonRealtime });
 }
 

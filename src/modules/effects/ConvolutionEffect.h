@@ -41,6 +41,7 @@ public:
     void restoreFromValueTree (const juce::ValueTree&) override;
 
     bool producesTail() const override              { return true; }
+    std::optional<double> getLongestEcho() const override    { return impulseSeconds + 0.001 * predelay; }
     void clearTail() override;
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void processStereo (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
@@ -72,6 +73,7 @@ private:
 
     Relaxed<float> dryGain { -100.0f }, wetGain { 0.0f }, predelay { 0.0f }, highCut { 20000.0f }, damping { 0.0f };
     Relaxed<int> latency { 0 }, fftType { 0 };
+    Relaxed<double> impulseSeconds { 0.0 };
     Relaxed<bool> processInput { true }, useBackgroundThread { false };
     Relaxed<bool> isFileMissing { false }, isFileUnusable { false };    // then the sound passes as it came
     std::atomic<bool> predelayChanged { false }, nonRealtime { false };

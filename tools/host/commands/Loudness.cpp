@@ -48,7 +48,7 @@ void checkLoudness (Plugin& plugin, const Arguments& arguments)
         settings.live = c.live;
         settings.onMainThread = c.onMainThread;
 
-        const auto loudness = measureLoudness (render (*instance, song, settings).mixToStereo(), c.sampleRate);
+        const auto loudness = measureLoudness (render (*instance, song, settings).getFirstOutput(), c.sampleRate);
         std::cout << juce::String (loudness, 2) << " LUFS  " << c.name << std::endl;
 
         if (&c == cases)

@@ -59,13 +59,13 @@ void checkFileTypes (const Arguments& arguments)
             juce::ConsoleApplication::fail ("Neither a .wav, .mid nor .state file: " + arguments[i].text);
 }
 
-void printSummary (const Rendering& rendering, const juce::AudioBuffer<float>& mix)
+void printSummary (const Rendering& rendering, const juce::AudioBuffer<float>& output)
 {
-    const auto peak = mix.getMagnitude (0, mix.getNumSamples());
+    const auto peak = output.getMagnitude (0, output.getNumSamples());
 
     std::cout << "Length    " << juce::String (rendering.getLength(), 1) << " s\n"
               << "Peak      " << (peak > 0.0f ? juce::String (juce::Decibels::gainToDecibels (peak, -200.0f), 1) + " dBFS" : juce::String ("silent")) << "\n"
-              << "Loudness  " << juce::String (measureLoudness (mix, rendering.sampleRate), 1) << " LUFS\n"
+              << "Loudness  " << juce::String (measureLoudness (output, rendering.sampleRate), 1) << " LUFS\n"
               << "Speed     " << juce::String (rendering.getLength() / rendering.secondsTaken, 1) << " times real time\n";
 }
 }
@@ -104,10 +104,10 @@ void renderToFile (Plugin& plugin, const Arguments& arguments)
     }
 
     const auto rendering = render (*instance, getSong (arguments), settings);
-    const auto mix = rendering.mixToStereo();
+    const auto output = rendering.getFirstOutput();
 
-    writeWav (file, arguments.containsOption ("--all-channels") ? rendering.audio : mix, settings.sampleRate);
-    printSummary (rendering, mix);
+    writeWav (file, arguments.containsOption ("--all-channels") ? rendering.audio : output, settings.sampleRate);
+    printSummary (rendering, output);
 }
 
 } // namespace host
