@@ -27,7 +27,7 @@ const var groups = [ { "title": "TINES",     "x": 24,  "width": 314, "numKnobs":
                      { "title": "AMPLIFIER", "x": 348, "width": 314, "numKnobs": 3 },
                      { "title": "STAGE",     "x": 672, "width": 224, "numKnobs": 2 } ];     // and the meter
 
-inline function drawFrame (g, area, title)
+inline function drawGroup (g, area, title)
 {
     g.setColour (Paint.field);
     g.fillRoundedRectangle (area, 8);
@@ -62,7 +62,7 @@ body.setPaintRoutine (function (g)
     g.drawAlignedText ("EP", [132, 10, 60, 48], "left");
 
     for (group in groups)
-        drawFrame (g, [group.x, 70, group.width, 152], group.title);
+        drawGroup (g, [group.x, 70, group.width, 152], group.title);
 
     // The frame of the keys
     g.setGradientFill ([Paint.edge, 0, 436, Paint.field, 0, 572]);

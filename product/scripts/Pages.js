@@ -70,7 +70,7 @@ const var effectGroups = [ { "title": "SPEAKER AND ROOM", "x": 0,   "width": 190
 pages[1].setPaintRoutine (function (g)
 {
     for (group in effectGroups)
-        drawFrame (g, [group.x, 4, group.width, 160], group.title);
+        drawGroup (g, [group.x, 4, group.width, 160], group.title);
 
     g.setFont ("Oxygen Bold", 15);
     g.setColour (Paint.cream);
@@ -128,7 +128,7 @@ addEffectMenu ("RoomKind", "Kind of room", 118, "Studio\nClub\nHall\nPlate", 2, 
 
 pages[2].setPaintRoutine (function (g)
 {
-    drawFrame (g, [0, 4, 872, 160], "EQUALISER");
+    drawGroup (g, [0, 4, 872, 160], "EQUALISER");
     g.setFont ("Oxygen", 14);
     g.setColour (Paint.quiet);
     g.drawAlignedText ("Drag the points,", [14, 90, 110, 18], "left");
@@ -157,8 +157,8 @@ Engine.addModuleStateToUserPreset ("Equaliser");
 
 pages[3].setPaintRoutine (function (g)
 {
-    drawFrame (g, [0, 4, 506, 160], "MIDI CONTROLLERS");
-    drawFrame (g, [516, 4, 356, 160], "INSTRUMENT");
+    drawGroup (g, [0, 4, 506, 160], "MIDI CONTROLLERS");
+    drawGroup (g, [516, 4, 356, 160], "INSTRUMENT");
     g.setFont ("Oxygen", 14);
     g.drawAlignedText ("Right-click a knob to learn a controller", [180, 12, 312, 16], "right");
 });

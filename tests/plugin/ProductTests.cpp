@@ -106,7 +106,9 @@ TEST_CASE ("each tab opens its page")
 
             for (const auto scale : { 1, 2 })
             {
-                juce::FileOutputStream stream (juce::File (folder).getChildFile (names[i] + juce::String (scale) + ".png"));
+                const auto file = juce::File (folder).getChildFile (names[i] + " " + juce::String (100 * scale) + " %.png");
+                file.deleteFile();
+                juce::FileOutputStream stream (file);
                 juce::PNGImageFormat().writeImageToStream (window.takePicture (static_cast<float> (scale)), stream);
             }
         }
