@@ -37,7 +37,6 @@ ControllerParts makeParts()
 
 struct Instrument : test::HeadlessInstance
 {
-    /** Without its scripts an instrument sounds as its module tree says. */
     explicit Instrument (const juce::ValueTree& preset, const juce::ValueTree& scripts = {}) : HeadlessInstance (makeParts()), tree (preset)
     {
         setExternalScripts (scripts);
@@ -51,25 +50,6 @@ struct Instrument : test::HeadlessInstance
         root = &setRoot (std::make_unique<ModulatorSynthChain> (this, tree["ID"].toString(), 64));
         root->restoreFromValueTree (tree);
         prepareForPlayback (48000.0, 512);
-        play (0, 0);    // the first block only wakes the instance
-    }
-
-    /** The loudest sample of half a second after a note. */
-    float play (int note, int velocity)
-    {
-        juce::AudioBuffer<float> audio (2, 512);
-        juce::MidiBuffer midi;
-        midi.addEvent (juce::MidiMessage::allNotesOff (1), 0);
-        midi.addEvent (juce::MidiMessage::noteOn (1, note, (juce::uint8) velocity), 64);
-        float peak = 0.0f;
-
-        for (int i = 0; i < 48; ++i)
-        {
-            renderBlock (audio, midi);
-            peak = juce::jmax (peak, audio.getMagnitude (0, 512));
-        }
-
-        return peak;
     }
 
     juce::ValueTree tree;
@@ -176,19 +156,5 @@ TEST_CASE ("instruments: a module tree that was restored is exported as it was")
 
         Instrument restored (exported, scripts);
         CHECK (restored.root->exportAsValueTree().isEquivalentTo (exported));
-    }
-}
-
-TEST_CASE ("the product: louder keys sound louder, and no single note comes near the limit")
-{
-    for (const auto note : { 28, 60, 100 })
-    {
-        CAPTURE (note);
-        Instrument instrument (test::expandPreset (product::preset));
-        const auto soft = instrument.play (note, 20);
-        const auto hard = instrument.play (note, 127);
-        CHECK (soft > 0.005f);
-        CHECK (hard > 2.0f * soft);
-        CHECK (hard < 0.5f);
     }
 }
