@@ -5,6 +5,8 @@
 #include "nodes/network/ModulationSourceNode.h"
 #include "studio/graph/ParameterSlider.h"
 #include "tests/studio/EditedGraph.h"
+#include "tests/support/Pictures.h"
+#include "ui/documentation/NodeComment.h"
 
 using namespace scriptnode;
 using namespace scriptnode::test;
@@ -46,6 +48,34 @@ TEST_CASE ("graph editor: every node has its place, and nothing overlaps")
     TestGraph graph (getAllPaths());
     DspNetworkGraph view (*graph.network);
     checkPlaces (view);
+}
+
+TEST_CASE ("graph editor: containers, knobs, a comment and a panel look as they should")
+{
+    orva::installNodeCommentMeasurer();
+    EditedGraph e ({ "core.gain", "container.split", "dynamics.comp" });
+    auto& root = *e.graph.network->getRootNode();
+
+    {
+        const UserEdit edit (root);
+        juce::ValueTree (e.graph.getNode ("gain").getValueTree())
+            .setProperty (PropertyIds::Comment, "# The level\nThis one makes it **louder**, or softer.", nullptr)
+            .setProperty (PropertyIds::NodeColour, static_cast<juce::int64> (0xffaa4422), nullptr);
+        juce::ValueTree (e.graph.getNode ("comp").getValueTree()).setProperty (PropertyIds::Bypassed, true, nullptr);
+        juce::ValueTree (root.getValueTree()).setProperty (PropertyIds::ShowParameters, true, nullptr).getChildWithName (PropertyIds::Parameters)
+            .appendChild ({ PropertyIds::Parameter, { { PropertyIds::ID, "Level" }, { PropertyIds::MinValue, 0.0 }, { PropertyIds::MaxValue, 1.0 }, { PropertyIds::Value, 0.7 } } }, nullptr);
+        e.graph.network->create ("core.oscillator", {})->setParent (&e.graph.getNode ("split"), 0);
+        e.graph.network->create ("core.fm", {})->setParent (&e.graph.getNode ("split"), 0);
+    }
+
+    e.graph.getNode ("gain").getParameter ("Gain")->addConnectionFrom (root.getNodeId() + ".Level");
+    orva::test::pumpMessages (200);
+    e.window->moveMouse (*e.window, { 1190.0f, 890.0f });
+    orva::test::checkPicture (e.window->takePicture(), "studio/data/graph.png");
+
+    e.view ("gain").handleContextMenuResult (NodeComponent::EditProperties);
+    e.wait();
+    orva::test::checkPicture (e.window->takePicture(), "studio/data/properties.png");
 }
 
 TEST_CASE ("graph editor: nodes are added, moved, copied, folded, switched off and deleted")
