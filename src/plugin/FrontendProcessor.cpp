@@ -17,6 +17,7 @@
 #include "plugin/FrontendProcessorEditor.h"
 #include "plugin/HostControls.h"
 #include "plugin/StateChunk.h"
+#include "nodes/source/CodeHelpers.h"
 #include "sampler/Sampler.h"
 #include "ui/InterfaceParts.h"
 
@@ -28,6 +29,7 @@ static ControllerParts makeControllerParts()
     ControllerParts parts;
     addSamplerParts (parts);
     addInterfaceParts (parts);
+    parts.writeNodeIncludes = scriptnode::CodeHelpers::writeIncludeFile;
     return parts;
 }
 

@@ -8,13 +8,14 @@ namespace scriptnode
 
 /** The node of the graph that runs an algorithm. Instantiated once, in the algorithm's own file. */
 template <typename Algorithm>
-class OrvaDspNodeBase final : public WrapperNode
+class OrvaDspNodeBase : public WrapperNode
 {
 public:
-    template <BypassTime time>
+    /** `Node` is this class, or one that adds to it. */
+    template <BypassTime time, typename Node = OrvaDspNodeBase>
     static NodeBase::Ptr create (DspNetwork& network, juce::ValueTree data)
     {
-        juce::ReferenceCountedObjectPtr<OrvaDspNodeBase> node (new OrvaDspNodeBase (network, data, time));
+        juce::ReferenceCountedObjectPtr<Node> node (new Node (network, data, time));
         node->connectAlgorithm();
         return node.get();
     }
@@ -57,13 +58,14 @@ public:
             sendModulation (0);
     }
 
-    OrvaDspBase& getAlgorithm() noexcept override       { return algorithm; }
+    Algorithm& getAlgorithm() noexcept override         { return algorithm; }
     bool isPolyphonic() const override                  { return Algorithm::isPolyphonic; }
     bool isModulationSource() const override            { return Algorithm::isModulationSource; }
 
-private:
-    using WrapperNode::WrapperNode;
+protected:
+    OrvaDspNodeBase (DspNetwork& network, const juce::ValueTree& data, BypassTime time) : WrapperNode (network, data, time) {}
 
+private:
     void sendModulation (int numSamples)
     {
         if constexpr (Algorithm::isModulationSource)

@@ -17,25 +17,48 @@ void WrapperNode::connectAlgorithm()
     if (! data.hasProperty (PropertyIds::BypassRampTimeMs))
         data.setProperty (PropertyIds::BypassRampTimeMs, 20.0, nullptr);
 
+    updateParameters();
+
+    for (const auto& id : { PropertyIds::Bypassed, PropertyIds::BypassRampTimeMs })
+        WrapperNode::propertyChanged (id, data[id]);
+}
+
+/** No undo step of its own: what has changed the algorithm can be undone, and then the parameters follow again. */
+void WrapperNode::updateParameters()
+{
     ParameterList list;
     getAlgorithm().createParameters (list);
-    auto parameters = data.getOrCreateChildWithName (PropertyIds::Parameters, getUndoManager());
+
+    auto trees = juce::ValueTree (getValueTree()).getOrCreateChildWithName (PropertyIds::Parameters, nullptr);
+    const auto hasId = [] (const juce::String& id) { return [id] (const juce::ValueTree& tree) { return tree[PropertyIds::ID].toString() == id; }; };
+
+    for (const auto& parameter : std::vector (getParameters()))
+    {
+        if (std::any_of (list.begin(), list.end(), [&] (auto& description) { return description.id == parameter->getParameterId(); }))
+            continue;
+
+        removeParameter (*parameter);
+        removedParameters.push_back (parameter->getValueTree());
+        trees.removeChild (parameter->getValueTree(), nullptr);
+    }
 
     for (auto& description : list)
     {
-        auto tree = parameters.getChildWithProperty (PropertyIds::ID, description.id);
+        if (getParameter (description.id) != nullptr)
+            continue;
+
+        auto tree = trees.getChildWithProperty (PropertyIds::ID, description.id);
 
         if (! tree.isValid())
         {
-            tree = description.createValueTree();
-            parameters.appendChild (tree, getUndoManager());
+            const auto removed = std::find_if (removedParameters.begin(), removedParameters.end(), hasId (description.id));
+            tree = removed != removedParameters.end() ? *removed : description.createValueTree();
+            std::erase (removedParameters, tree);
+            trees.appendChild (tree, nullptr);
         }
 
         addParameter (new NodeParameter (*this, tree, std::move (description.callback), description.valueNames));
     }
-
-    for (const auto& id : { PropertyIds::Bypassed, PropertyIds::BypassRampTimeMs })
-        WrapperNode::propertyChanged (id, data[id]);
 }
 
 void WrapperNode::propertyChanged (const juce::Identifier& id, const juce::var& value)

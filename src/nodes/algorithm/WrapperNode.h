@@ -27,6 +27,10 @@ public:
     RestorableNode* getAsRestorableNode() override       { return getAlgorithm().getAsRestorableNode(); }
     void finishNetworkCreation() override;
 
+    /** For algorithms whose parameters come and go: makes those that the node lacks, and removes those that the algorithm doesn't have
+        any more. Inside an edit. */
+    void updateParameters();
+
     /** Its knobs in rows, and the algorithm's display. */
     juce::Rectangle<int> getPositionInCanvas (juce::Point<int> topLeft) const override;
 
@@ -49,6 +53,7 @@ protected:
 
 private:
     const BypassTime bypassTime;
+    std::vector<juce::ValueTree> removedParameters;     // they may come back, and have their values then
 };
 
 } // namespace scriptnode

@@ -1,4 +1,5 @@
 #include "nodes/NodeFactories.h"
+#include "nodes/compiled/CompiledNodes.h"
 #include "nodes/core/CoreNodes.h"
 
 namespace scriptnode
@@ -12,8 +13,8 @@ const NodeFactory& getCoreFactory()
         { "soul" },
         { "seq", getSequencer },
         { "ramp", getRamp },
-        { "jit" },
-        { "simple_jit" },
+        { "jit", getJit },
+        { "simple_jit", getSimpleJit },
         { "mono2stereo", getMonoToStereo },
         { "table", getTable },
         { "fix_delay", getFixDelay },

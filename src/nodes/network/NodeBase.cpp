@@ -213,6 +213,24 @@ void NodeBase::addParameter (NodeParameter::Ptr parameter)
     longer.push_back (parameter);
     setParameters (std::move (longer));
     parameter->sendStoredValue();
+
+    // One that comes later may be in use already
+    if (auto* network = getNetwork(); network != nullptr && network->getNodeWithId (nodeId) == this)
+    {
+        parameter->resume (isPlaying && this != network->getRootNode());
+
+        for (auto& node : network->nodes)
+            network->followConnectionsOf (*node);
+    }
+}
+
+void NodeBase::removeParameter (NodeParameter& parameter)
+{
+    auto shorter = parameters;
+    std::erase (shorter, &parameter);
+    setParameters (std::move (shorter));
+    parameter.storeValue();
+    parameter.leaveNode();
 }
 
 void NodeBase::setParameters (std::vector<NodeParameter::Ptr> newParameters)

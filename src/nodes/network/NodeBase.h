@@ -109,6 +109,9 @@ public:
     /** Takes the parameter, and gives its value to its callback. */
     void addParameter (NodeParameter::Ptr);
 
+    /** Nothing reaches the algorithm through it any more. */
+    void removeParameter (NodeParameter&);
+
     const std::vector<NodeParameter::Ptr>& getParameters() const noexcept   { return parameters; }
 
     /** Null for an unknown one. */

@@ -15,6 +15,9 @@ public:
 
     juce::String write() const;
 
+    /** A node with a program is a class by itself. */
+    static juce::String writeProgramClass (NodeBase&, int numVoices);
+
 private:
     /** One target of a parameter or a modulation source, which the text holds in a variable. */
     struct Target

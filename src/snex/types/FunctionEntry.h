@@ -46,9 +46,19 @@ struct FunctionEntry
     Result call (Args... arguments) const
     {
         if (object != nullptr)
-            return reinterpret_cast<Result (*) (void*, Args...)> (function) (object, arguments...);
+            return callWith<Result> (object, arguments...);
 
         return reinterpret_cast<Result (*) (Args...)> (function) (arguments...);
+    }
+
+    /** The same for a compiled function and another block of class data. */
+    template <typename Result = void, typename... Args>
+   #if JUCE_CLANG
+    __attribute__ ((no_sanitize ("function")))
+   #endif
+    Result callWith (void* classData, Args... arguments) const
+    {
+        return reinterpret_cast<Result (*) (void*, Args...)> (function) (classData, arguments...);
     }
 
     juce::String description;

@@ -1,0 +1,201 @@
+#include "nodes/compiled/CompiledProgram.h"
+
+namespace scriptnode
+{
+
+using snex::CallbackCollection;
+using Block = snex::jit::TypedValue;
+
+/** No two voices share a cache line. */
+static size_t getVoiceSize (const snex::jit::JitObject& program)
+{
+    constexpr size_t lineSize = 64;
+    return (program->getData().getDataSize() + lineSize) / lineSize * lineSize;
+}
+
+CompiledProgram::CompiledProgram (const snex::jit::JitObject& program, int voices)
+    : numVoices (static_cast<size_t> (voices)), bytesPerVoice (getVoiceSize (program))
+{
+    callbacks.obj = program;
+    callbacks.setupCallbacks();
+
+    for (const auto& parameter : std::exchange (callbacks.parameters, {}))
+    {
+        if (parameter.name.isNull() || names.size() == maxParameters)
+            break;
+
+        // Functions may share a name
+        if (findParameter (parameter.name) == names.size())
+        {
+            names.push_back (parameter.name);
+            callbacks.parameters.push_back (parameter);
+        }
+    }
+
+    values.resize (names.size() * numVoices);
+}
+
+//==============================================================================
+void CompiledProgram::prepare (const PrepareSpecs& newSpecs)
+{
+    specs = newSpecs;
+
+    // Memory that nobody has touched costs nothing, and most programs begin with zeros
+    if (data == nullptr)
+    {
+        data.calloc (getNumBytes());
+
+        for (size_t voice = 0; voice < numVoices; ++voice)
+            callbacks.obj->getData().initialiseBlock (getData (voice));
+    }
+
+    for (size_t voice = 0; voice < numVoices; ++voice)
+        start (voice);
+}
+
+void CompiledProgram::start (size_t voice) noexcept
+{
+    if (const auto& function = callbacks.prepareFunction)
+        function.callWith (getData (voice), specs.sampleRate, specs.blockSize, specs.numChannels);
+
+    reset (voice);
+
+    for (size_t i = 0; i < names.size(); ++i)
+        setParameter (voice, i, getValue (voice, i));
+}
+
+/** What went wrong once must not sound for ever. */
+void CompiledProgram::restart (size_t voice) noexcept
+{
+    juce::zeromem (getData (voice), bytesPerVoice);
+    callbacks.obj->getData().initialiseBlock (getData (voice));
+    start (voice);
+}
+
+void CompiledProgram::reset (size_t voice) const noexcept
+{
+    if (callbacks.resetFunction && data != nullptr)
+        callbacks.resetFunction.callWith (getData (voice));
+}
+
+void CompiledProgram::handleEvent (size_t voice, OrvaEvent event) const noexcept
+{
+    static_assert (sizeof (event) == 16, "Programs see events as four numbers");
+
+    if (callbacks.eventFunction && data != nullptr)
+        callbacks.eventFunction.callWith (getData (voice), &event);
+}
+
+//==============================================================================
+size_t CompiledProgram::findParameter (const juce::Identifier& name) const noexcept
+{
+    return static_cast<size_t> (std::find (names.begin(), names.end(), name) - names.begin());
+}
+
+void CompiledProgram::setParameter (size_t voice, const juce::Identifier& name, double value) noexcept
+{
+    if (const auto parameter = findParameter (name); parameter < names.size())
+        setParameter (voice, parameter, value);
+}
+
+void CompiledProgram::setParameter (size_t voice, size_t parameter, double value) noexcept
+{
+    getValue (voice, parameter) = value;
+
+    if (const auto& function = callbacks.parameters[parameter].f; function && data != nullptr)
+        function.callWith (getData (voice), value);
+}
+
+void CompiledProgram::followParametersOf (const CompiledProgram& other) noexcept
+{
+    for (size_t i = 0; i < names.size(); ++i)
+        if (const auto found = other.findParameter (names[i]); found < other.names.size())
+            for (size_t voice = 0; voice < numVoices; ++voice)
+                if (const auto value = other.values[found * numVoices + voice]; value != getValue (voice, i))
+                    setParameter (voice, i, value);
+}
+
+//==============================================================================
+void CompiledProgram::process (size_t voice, ProcessData& block) noexcept
+{
+    const auto kind = callbacks.bestCallback[1];
+
+    if (kind == CallbackCollection::None || data == nullptr || block.size == 0)
+        return;
+
+    auto* voiceData = getData (voice);
+    const auto& function = callbacks.callbacks[static_cast<size_t> (kind)];
+
+    if (kind == CallbackCollection::Channel)
+    {
+        for (int c = 0; c < block.numChannels; ++c)
+        {
+            Block samples (block.data[c], block.size);
+            function.callWith (voiceData, &samples, c);
+        }
+    }
+    else if (kind == CallbackCollection::Frame)
+    {
+        std::array<float, maxChannels> frame;
+        const auto channels = block.getChannels();
+
+        for (int i = 0; i < block.size; ++i)
+        {
+            for (size_t c = 0; c < channels.size(); ++c)
+                frame[c] = channels[c][i];
+
+            Block samples (frame.data(), block.numChannels);
+            function.callWith (voiceData, &samples);
+
+            for (size_t c = 0; c < channels.size(); ++c)
+                channels[c][i] = frame[c];
+        }
+    }
+    else
+    {
+        for (auto* channel : block.getChannels())
+            for (int i = 0; i < block.size; ++i)
+                channel[i] = function.callWith<float> (voiceData, channel[i]);
+    }
+
+    for (const auto* channel : block.getChannels())
+        if (! std::isfinite (channel[block.size - 1]))
+            return restart (voice);
+}
+
+void CompiledProgram::processFrame (size_t voice, float* frame, int numChannels) noexcept
+{
+    const auto kind = callbacks.bestCallback[0];
+
+    if (kind == CallbackCollection::None || data == nullptr)
+        return;
+
+    auto* voiceData = getData (voice);
+    const auto& function = callbacks.callbacks[static_cast<size_t> (kind)];
+
+    if (kind == CallbackCollection::Frame)
+    {
+        Block samples (frame, numChannels);
+        function.callWith (voiceData, &samples);
+    }
+    else
+    {
+        for (int c = 0; c < numChannels; ++c)
+        {
+            if (kind == CallbackCollection::Sample)
+            {
+                frame[c] = function.callWith<float> (voiceData, frame[c]);
+            }
+            else
+            {
+                Block sample (frame + c, 1);
+                function.callWith (voiceData, &sample, c);
+            }
+        }
+    }
+
+    if (! std::all_of (frame, frame + numChannels, [] (float x) { return std::isfinite (x); }))
+        restart (voice);
+}
+
+} // namespace scriptnode

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "base/events/OrvaEvent.h"
+#include "nodes/algorithm/ProcessData.h"
+#include "snex/runtime/CallbackCollection.h"
+
+namespace scriptnode
+{
+
+/** A compiled program and the data of each voice. One compile serves them all.
+
+    It may be set up while another one plays. Whoever lets it play holds the network lock for every call. */
+class CompiledProgram
+{
+public:
+    static constexpr size_t maxParameters = 13;
+
+    CompiledProgram (const snex::jit::JitObject&, int numVoices);
+
+    /** Those of the parameters, in their order. */
+    const std::vector<juce::Identifier>& getParameterNames() const noexcept     { return names; }
+
+    /** For frames and for blocks: a CallbackCollection::CallbackKind. */
+    const std::array<int, 2>& getUsedCallbacks() const noexcept                 { return callbacks.bestCallback; }
+
+    /** What `prepare` allocates. */
+    size_t getNumBytes() const noexcept         { return bytesPerVoice * numVoices; }
+
+    /** Lets all voices begin anew, with the values that their parameters have. */
+    void prepare (const PrepareSpecs&);
+
+    // All below do nothing but remember values until it is prepared.
+
+    void reset (size_t voice) const noexcept;
+    void handleEvent (size_t voice, OrvaEvent) const noexcept;
+    void setParameter (size_t voice, const juce::Identifier& name, double value) noexcept;
+
+    /** Gives all parameters the values that those of another program have, as far as both have them. */
+    void followParametersOf (const CompiledProgram&) noexcept;
+
+    void process (size_t voice, ProcessData&) noexcept;
+    void processFrame (size_t voice, float* frame, int numChannels) noexcept;
+
+private:
+    char* getData (size_t voice) const noexcept             { return data + voice * bytesPerVoice; }
+    double& getValue (size_t voice, size_t parameter) noexcept   { return values[parameter * numVoices + voice]; }
+
+    size_t findParameter (const juce::Identifier& name) const noexcept;
+    void setParameter (size_t voice, size_t parameter, double value) noexcept;
+    void start (size_t voice) noexcept;
+    void restart (size_t voice) noexcept;
+
+    snex::CallbackCollection callbacks;
+    std::vector<juce::Identifier> names;
+    const size_t numVoices, bytesPerVoice;
+    std::vector<double> values;             // of all voices for the first parameter, then for the next
+    juce::HeapBlock<char> data;             // null until it is prepared
+    PrepareSpecs specs;
+
+    JUCE_DECLARE_NON_COPYABLE (CompiledProgram)
+};
+
+} // namespace scriptnode

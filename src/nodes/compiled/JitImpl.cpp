@@ -1,0 +1,191 @@
+#include "nodes/compiled/JitImpl.h"
+#include "nodes/algorithm/WrapperNode.h"
+#include "nodes/compiled/OrvaBufferHandler.h"
+#include "snex/runtime/Compiler.h"
+
+namespace scriptnode::core
+{
+
+JitAlgorithm::JitAlgorithm (int voices) : numVoices (voices), notes (static_cast<size_t> (voices))
+{
+    for (const auto* pass : { "ConstantFolding", "DeadCodeElimination", "Inlining", "BinaryOpOptimisation" })
+        scope.addOptimizationPass (pass);
+}
+
+void JitAlgorithm::initialise (NodeBase& n)
+{
+    node = &n;
+    scope.setBufferHandler (std::make_unique<OrvaBufferHandler> (n.getProcessor()));
+    code.initialise (node, this);
+}
+
+void JitAlgorithm::createParameters (ParameterList& list)
+{
+    const auto add = [&] (const juce::Identifier& name)
+    {
+        list.add ({ name.toString(), ParameterRange (0.0, 1.0), 0.0, [this, name] (double value) { setParameter (name, value); } });
+    };
+
+    if (program != nullptr)
+    {
+        for (const auto& name : program->getParameterNames())
+            add (name);
+    }
+    else if (errorMessage.isNotEmpty())
+    {
+        // A stored text that has to be corrected first: what is connected to its parameters stays so
+        for (const auto& stored : node->getValueTree().getChildWithName (PropertyIds::Parameters))
+            if (const auto name = stored[PropertyIds::ID].toString(); name.isNotEmpty() && list.size() < static_cast<int> (CompiledProgram::maxParameters))
+                add (name);
+    }
+}
+
+//==============================================================================
+void JitAlgorithm::setCode (const juce::String& newText)
+{
+    constexpr size_t maxBytes = 256 << 20;
+
+    if (node == nullptr || std::exchange (text, newText) == newText)
+        return;
+
+    snex::jit::Compiler compiler (scope);
+    const snex::jit::JitObject compiled (compiler.compileToFunctionClass (text));
+    errorMessage = compiler.getCompileResult().getErrorMessage();
+
+    if (errorMessage.isNotEmpty())
+        return;
+
+    auto next = std::make_unique<CompiledProgram> (compiled, numVoices);
+
+    if (next->getNumBytes() <= maxBytes)
+        play (std::move (next));
+    else
+        errorMessage = "The variables of all voices need more than 256 MB";
+}
+
+void JitAlgorithm::play (std::unique_ptr<CompiledProgram> next)
+{
+    const auto& lock = node->getLink().networkLock;
+    const auto stored = node->getValueTree().getChildWithName (PropertyIds::Parameters);
+
+    for (const auto& name : next->getParameterNames())
+        if (const double value = stored.getChildWithProperty (PropertyIds::ID, name.toString())[PropertyIds::Value]; std::isfinite (value))
+            for (size_t voice = 0; voice < notes.size(); ++voice)
+                next->setParameter (voice, name, value);
+
+    const auto followPlayingProgram = [&]
+    {
+        if (program != nullptr)
+            next->followParametersOf (*program);
+    };
+
+    if (specs.blockSize > 0)
+    {
+        {
+            const NetworkLock::ScopedLockType sl (lock);
+            followPlayingProgram();
+        }
+
+        next->prepare (specs);
+    }
+
+    {
+        const NetworkLock::ScopedLockType sl (lock);
+        followPlayingProgram();
+
+        for (size_t voice = 0; voice < notes.size(); ++voice)
+            if (notes[voice].isNoteOn())
+                next->handleEvent (voice, notes[voice]);
+
+        program.swap (next);
+    }
+
+    // Other nodes may be connected to what comes or goes now, so the present edit has to end first
+    NetworkEdit::callAfterwards (node->getLink(), [keepAlive = NodeBase::Ptr (node)]
+    {
+        if (const NetworkEdit edit (keepAlive->getLink()); keepAlive->getNetwork() != nullptr)
+            static_cast<WrapperNode&> (*keepAlive).updateParameters();
+    });
+}
+
+std::array<int, 2> JitAlgorithm::getUsedCallbacks() const noexcept
+{
+    return program != nullptr ? program->getUsedCallbacks() : std::array<int, 2> {};
+}
+
+//==============================================================================
+size_t JitAlgorithm::getPlayedVoice() const noexcept
+{
+    return numVoices > 1 && specs.voiceIndex != nullptr ? static_cast<size_t> (specs.voiceIndex->getSlot()) : 0;
+}
+
+juce::Range<size_t> JitAlgorithm::getChangedVoices() const noexcept
+{
+    if (numVoices > 1 && specs.voiceIndex != nullptr && specs.voiceIndex->getForThisThread() != VoiceIndex::allVoices)
+        return juce::Range<size_t>::withStartAndLength (getPlayedVoice(), 1);
+
+    return { 0, notes.size() };
+}
+
+void JitAlgorithm::prepare (const PrepareSpecs& newSpecs)
+{
+    specs = newSpecs;
+
+    if (program != nullptr)
+        program->prepare (specs);
+}
+
+void JitAlgorithm::reset() noexcept
+{
+    const auto voices = getChangedVoices();
+
+    for (auto voice = voices.getStart(); voice < voices.getEnd(); ++voice)
+    {
+        notes[voice] = {};
+
+        if (program != nullptr)
+            program->reset (voice);
+    }
+}
+
+void JitAlgorithm::setParameter (const juce::Identifier& name, double value) noexcept
+{
+    const auto voices = getChangedVoices();
+
+    if (program != nullptr)
+        for (auto voice = voices.getStart(); voice < voices.getEnd(); ++voice)
+            program->setParameter (voice, name, value);
+}
+
+void JitAlgorithm::handleOrvaEvent (const OrvaEvent& event) noexcept
+{
+    const auto voices = getChangedVoices();
+
+    // Events belong to one voice
+    if (voices.getLength() != 1)
+        return;
+
+    auto& note = notes[voices.getStart()];
+
+    if (event.isNoteOn())
+        note = event;
+    else if (event.isNoteOff() && event.getEventId() == note.getEventId())
+        note = {};
+
+    if (program != nullptr)
+        program->handleEvent (voices.getStart(), event);
+}
+
+void JitAlgorithm::process (ProcessData& block) noexcept
+{
+    if (program != nullptr)
+        program->process (getPlayedVoice(), block);
+}
+
+void JitAlgorithm::processFrame (float* frame, int numChannels) noexcept
+{
+    if (program != nullptr)
+        program->processFrame (getPlayedVoice(), frame, numChannels);
+}
+
+} // namespace scriptnode::core

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "nodes/algorithm/NodeProperty.h"
+#include "nodes/algorithm/OrvaDspBase.h"
+#include "nodes/compiled/CompiledProgram.h"
+#include "snex/runtime/GlobalScope.h"
+
+namespace scriptnode::core
+{
+
+/** Plays a program of the signal language. Its functions called "set..." are the parameters.
+
+    A new text is compiled, prepared and given the values of the parameters while the old program plays. Then the two change places
+    between two blocks. A text that doesn't compile leaves everything as it was. */
+class JitAlgorithm : public OrvaDspBase
+{
+public:
+    void createParameters (ParameterList&) override;
+    void initialise (NodeBase&) override;
+
+    void prepare (const PrepareSpecs&);
+    size_t getNumBytesFor (const PrepareSpecs&) const noexcept    { return program != nullptr ? program->getNumBytes() : 0; }
+    void reset() noexcept;
+    void handleOrvaEvent (const OrvaEvent&) noexcept;
+    void process (ProcessData&) noexcept;
+    void processFrame (float* frame, int numChannels) noexcept;
+
+    /** What is wrong with the present text, or nothing. With the tree lock held. */
+    const juce::String& getErrorMessage() const noexcept          { return errorMessage; }
+
+    /** For frames and for blocks: a CallbackCollection::CallbackKind. */
+    std::array<int, 2> getUsedCallbacks() const noexcept;
+
+    NodePropertyT<juce::String> code { "Code", {}, [this] (auto& text) { setCode (text.toString()); } };
+
+protected:
+    explicit JitAlgorithm (int numVoices);
+
+private:
+    void setCode (const juce::String&);
+    void play (std::unique_ptr<CompiledProgram>);
+    void setParameter (const juce::Identifier& name, double value) noexcept;
+
+    size_t getPlayedVoice() const noexcept;
+    juce::Range<size_t> getChangedVoices() const noexcept;
+
+    const int numVoices;
+    NodeBase* node = nullptr;
+    PrepareSpecs specs;
+
+    snex::jit::GlobalScope scope;                   // outlives what it has compiled
+    juce::String text, errorMessage;
+    std::unique_ptr<CompiledProgram> program;       // changes with both locks held; null until a text compiles
+    std::vector<OrvaEvent> notes;                   // that each voice holds; with the network lock held
+};
+
+template <int NV>
+class jit_impl final : public JitAlgorithm
+{
+public:
+    static constexpr bool isPolyphonic = NV > 1;
+
+    jit_impl() : JitAlgorithm (NV) {}
+};
+
+} // namespace scriptnode::core

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "nodes/algorithm/NodeProperty.h"
+#include "nodes/algorithm/OrvaDspBase.h"
+#include "snex/runtime/JitExpression.h"
+
+namespace scriptnode::core
+{
+
+/** Makes each sample what a formula says of it, such as "input * 0.5". A text that is no formula leaves the last one in use. */
+class simple_jit final : public OrvaDspBase
+{
+public:
+    void createParameters (ParameterList&) override               { code.initialise(); }
+    void initialise (NodeBase&) override;
+
+    int getExtraWidth() const override                            { return 384; }
+    int getExtraHeight() const override                           { return 50; }
+
+    void process (ProcessData&) noexcept;
+    void processFrame (float* frame, int numChannels) noexcept;
+
+    /** What is wrong with the present text, or nothing. With the tree lock held. */
+    const juce::String& getErrorMessage() const noexcept          { return errorMessage; }
+
+    NodePropertyT<juce::String> code { "Code", "input", [this] (auto& text) { setCode (text.toString()); } };
+
+private:
+    void setCode (const juce::String&);
+
+    NodeBase* node = nullptr;
+    juce::String errorMessage;
+    snex::JitExpression::Ptr expression;    // with the network lock held
+};
+
+} // namespace scriptnode::core

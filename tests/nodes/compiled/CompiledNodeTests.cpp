@@ -1,0 +1,257 @@
+#include "nodes/compiled/JitNodes.h"
+#include "nodes/compiled/SimpleJit.h"
+#include "tests/nodes/TestGraph.h"
+#include "tests/support/Messages.h"
+#include "tests/support/RealtimeGuard.h"
+#include "tests/support/player/RunLength.h"
+
+using namespace scriptnode;
+using scriptnode::test::TestGraph;
+
+namespace
+{
+
+/** Each voice gives the number of its note times the parameter "Gain". */
+const juce::String noteTimesGain = R"(
+    struct Event { int a = 0; int b = 0; int c = 0; int d = 0; };
+    float note = 0.0f;
+    float gain = 1.0f;
+    void handleEvent (Event& e) { note = (float)((e.a / 65536) % 256); }
+    void setGain (double g) { gain = (float)g; }
+)";
+
+const juce::String inSamples = "float processSample (float x) { return note * gain; }";
+const juce::String inFrames = "void processFrame (block b) { for (auto& s : b) { s = note * gain; } }";
+const juce::String inChannels = "void processChannel (block b, int c) { for (auto& s : b) { s = note * gain; } }";
+
+juce::ValueTree createProgram (const juce::String& path, const juce::String& code)
+{
+    auto tree = TestGraph::createTree ({ path });
+    auto node = tree.getChild (0).getChildWithName (PropertyIds::Nodes).getChild (0);
+    node.appendChild ({ PropertyIds::Properties, {}, { { PropertyIds::Property, { { PropertyIds::ID, "Code" }, { PropertyIds::Value, code } } } } }, nullptr);
+    return tree;
+}
+
+juce::String getParameterNames (const TestGraph& graph)
+{
+    juce::StringArray names;
+
+    for (const auto& parameter : graph.getNode ("jit").getParameters())
+        names.add (parameter->getParameterId());
+
+    CHECK (graph.getNode ("jit").getValueTree().getChildWithName (PropertyIds::Parameters).getNumChildren() == names.size());
+    return names.joinIntoString (" ");
+}
+
+juce::String getError (const TestGraph& graph)
+{
+    return dynamic_cast<JitNodeBase&> (graph.getNode ("jit")).getInternalJitNode().getErrorMessage();
+}
+
+/** The value that a program gives, in all channels and from the first sample on. */
+float render (TestGraph& graph, int voice = ScriptNetwork::allVoices, float input = 0.0f)
+{
+    TestGraph::Sound sound (2, 64);
+
+    for (int c = 0; c < 2; ++c)
+        juce::FloatVectorOperations::fill (sound.getWritePointer (c), input, 64);
+
+    graph.process (sound, voice);
+    const auto first = sound.getSample (0, 0);
+
+    for (int c = 0; c < 2; ++c)
+        for (int i = 0; i < 64; ++i)
+            if (sound.getSample (c, i) != first)
+                return std::numeric_limits<float>::quiet_NaN();
+
+    return first;
+}
+
+} // namespace
+
+TEST_CASE ("Programs: each voice has its own data, also after a restore, whichever function the program has")
+{
+    for (const auto& function : { inSamples, inFrames, inChannels })
+        for (const auto* container : { "container.chain", "container.frame2_block" })
+        {
+            CAPTURE (function.toStdString());
+            CAPTURE (container);
+
+            auto tree = createProgram ("core.jit", noteTimesGain + function);
+            tree.getChild (0).setProperty (PropertyIds::FactoryPath, container, nullptr);
+            auto graph = std::make_unique<TestGraph> (tree, true);
+            graph->set ("jit", "Gain", 0.5);
+
+            for (int pass = 0; pass < 2; ++pass)
+            {
+                graph->network->startVoice (3, { OrvaEvent::Type::NoteOn, 60, 100 });
+                graph->network->startVoice (200, { OrvaEvent::Type::NoteOn, 72, 100 });
+                CHECK (render (*graph, 3) == 30.0f);
+                CHECK (render (*graph, 200) == 36.0f);
+                CHECK (render (*graph, 4) == 0.0f);
+
+                graph = std::make_unique<TestGraph> (graph->network->copyTree(), true);
+            }
+        }
+}
+
+TEST_CASE ("Programs: a new text takes over, with the values of its parameters; a wrong one changes nothing")
+{
+    TestGraph graph ({ "core.jit" });
+    CHECK (render (graph, -1, 0.25f) == 0.25f);
+
+    auto& node = graph.getNode ("jit");
+    const auto setCode = [&] (const juce::String& text)    { node.setNodeProperty ("Code", text); };
+
+    setCode ("float a = 9.0f; float b = 9.0f; void setA (double x) { a = (float)x; } void setB (double x) { b = (float)x; }"
+             "float processSample (float x) { return a + b * 10.0f; }");
+    CHECK (getParameterNames (graph) == "A B");
+    CHECK (render (graph) == 0.0f);
+
+    graph.set ("jit", "A", 0.5);
+    graph.set ("jit", "B", 0.25);
+    CHECK (render (graph) == 3.0f);
+    const NodeParameter::Ptr a = node.getParameter ("A"), b = node.getParameter ("B");
+
+    for (const auto* wrong : { "float processSample (float x) { return y; }", "float processSample (", "span<float, 200000000> s;" })
+    {
+        setCode (wrong);
+        CHECK (getError (graph).isNotEmpty());
+        CHECK (getParameterNames (graph) == "A B");
+        CHECK (render (graph) == 3.0f);
+    }
+
+    // In another order, and one that is new
+    setCode ("float a = 9.0f; float b = 9.0f; float c = 9.0f; void setC (double x) { c = (float)x; } void setB (double x) { b = (float)x; }"
+             "void setA (double x) { a = (float)x; } float processSample (float x) { return a + b * 10.0f + c * 100.0f; }");
+    CHECK (getError (graph) == "");
+    CHECK (getParameterNames (graph) == "A B C");
+    CHECK (node.getParameter ("A") == a);
+    CHECK (render (graph) == 3.0f);
+    graph.set ("jit", "A", 1.0);
+    CHECK (render (graph) == 3.5f);
+
+    // A is renamed. What still holds its old parameter does no harm, and when it comes back it has its value.
+    setCode ("float a = 9.0f; void setNew (double x) { a = (float)x; } float processSample (float x) { return a; }");
+    CHECK (getParameterNames (graph) == "New");
+    a->setValueAndStoreAsync (0.125);
+    CHECK (render (graph) == 0.0f);
+
+    setCode ("float a = 9.0f; void setA (double x) { a = (float)x; } float processSample (float x) { return a; }");
+    CHECK (getParameterNames (graph) == "A");
+    CHECK (render (graph) == 1.0f);
+
+    juce::String many;
+
+    for (int i = 0; i < 14; ++i)
+        many << "void setP" << i << " (double x) {}";
+
+    setCode (many + "void setP1 (float x) {}");
+    CHECK (getParameterNames (graph) == "P0 P1 P2 P3 P4 P5 P6 P7 P8 P9 P10 P11 P12");
+}
+
+TEST_CASE ("Programs: what is connected to a parameter stays so while the text is wrong, also when it is loaded like that")
+{
+    auto tree = createProgram ("core.jit", noteTimesGain + inSamples);
+    const TestGraph graph (tree);
+    auto& node = graph.getNode ("jit");
+    graph.set ("jit", "Gain", 0.5);
+    node.setNodeProperty ("Code", "nonsense");
+
+    TestGraph restored (graph.network->copyTree());
+    CHECK (getParameterNames (restored) == "Gain");
+    CHECK (render (restored, -1, 0.25f) == 0.25f);
+
+    restored.getNode ("jit").setNodeProperty ("Code", "float g = 9.0f; void setGain (double x) { g = (float)x; } float processSample (float x) { return g; }");
+    CHECK (render (restored) == 0.5f);
+}
+
+TEST_CASE ("Programs: one that has become infinite begins anew")
+{
+    TestGraph graph (createProgram ("core.jit", "float sum = 0.0f; float gain = 1.0f; void setGain (double g) { gain = (float)g; }"
+                                                "float processSample (float x) { sum += x; return sum * gain; }"));
+    graph.set ("jit", "Gain", 0.5);
+    TestGraph::Sound sound (2, 1);
+    sound.clear();
+    sound.setSample (0, 0, std::numeric_limits<float>::infinity());
+    graph.process (sound);
+    CHECK (render (graph) == 0.0f);
+}
+
+TEST_CASE ("Formulas: each sample becomes what they say; a wrong one changes nothing")
+{
+    TestGraph graph ({ "core.simple_jit" });
+    auto& node = graph.getNode ("simple_jit");
+    CHECK (render (graph, -1, 0.5f) == 0.5f);
+    node.setNodeProperty ("Code", "input * 0.5 + 1.0");
+    CHECK (render (graph, -1, 0.5f) == 1.25f);
+    node.setNodeProperty ("Code", "inputs");
+    CHECK (render (graph, -1, 0.5f) == 1.25f);
+    CHECK (static_cast<core::simple_jit&> (static_cast<WrapperNode&> (node).getAlgorithm()).getErrorMessage() == "Line 1: inputs can't be resolved");
+}
+
+TEST_CASE ("Programs are edited at random while their notes sound")
+{
+    constexpr auto numVoices = 6;
+    TestGraph graph (createProgram ("core.jit", noteTimesGain + inSamples), true, 2, 64);
+    graph.set ("jit", "Gain", 0.5);
+
+    for (int voice = 0; voice < numVoices; ++voice)
+        graph.network->startVoice (voice, { OrvaEvent::Type::NoteOn, static_cast<uint8_t> (60 + voice), 100 });
+
+    std::atomic<bool> isDone { false };
+    std::atomic<int> numWrong { 0 }, numBlocks { 0 };
+
+    std::thread audio ([&]
+    {
+        for (; ! isDone; ++numBlocks)
+        {
+            const KillStateHandler::ScopedAudioThread audioThread (graph.instance.getKillStateHandler());
+            const auto voice = numBlocks % numVoices;
+            TestGraph::Sound sound (2, 64);
+            sound.clear();
+
+            {
+                // This lock may make it wait, and nothing else
+                const NetworkLock::ScopedLockType lock (graph.network->getLink().networkLock);
+                const orva::test::RealtimeGuard guard ("a block of a program");
+                graph.process (sound, voice);
+            }
+
+            for (int i = 0; i < 64; ++i)
+                numWrong += sound.getSample (0, i) != (60.0f + static_cast<float> (voice)) * 0.5f || sound.getSample (1, i) != sound.getSample (0, i);
+
+            if (numBlocks % 16 == 0)
+                juce::Thread::sleep (1);
+        }
+    });
+
+    juce::Random random (orva::test::randomTestSeed());
+    const auto end = juce::Time::getMillisecondCounterHiRes() + orva::test::randomTestSeconds() * 1000.0;
+    auto& node = graph.getNode ("jit");
+    auto numEdits = 0;
+    auto longest = 0.0;
+
+    for (; juce::Time::getMillisecondCounterHiRes() < end; ++numEdits)
+    {
+        const juce::String functions[] { inSamples, inFrames, inChannels, "float processSample (float x) { return gain * ; }" };
+        juce::String text;
+
+        for (int i = random.nextInt (4); --i >= 0;)
+            text << "void setP" << random.nextInt (20) << " (double x) {}";
+
+        const auto start = juce::Time::getMillisecondCounterHiRes();
+        node.setNodeProperty ("Code", text + noteTimesGain + functions[random.nextInt (4)]);
+        longest = std::max (longest, juce::Time::getMillisecondCounterHiRes() - start);
+
+        if (numEdits % 8 == 0)
+            orva::test::pumpMessages (1);
+    }
+
+    isDone = true;
+    audio.join();
+    CHECK (numWrong == 0);
+    CHECK (numBlocks > 50);
+    CHECK (numEdits > 50);
+    MESSAGE (numEdits << " texts, " << numBlocks.load() << " blocks, the longest change took " << longest << " ms");
+}
