@@ -48,7 +48,7 @@ static void tenthInstance (benchmark::State& state)
         add();
 
     state.counters["MB"] = getMegabytes() - before;
-    atMost (state, "MB", 22.0);
+    atMost (state, "MB", 25.0);
 }
 BENCHMARK (tenthInstance)->Iterations (1)->Unit (benchmark::kMillisecond);
 

@@ -181,19 +181,20 @@ meter.setPaintRoutine (function (g)
     g.fillRoundedRectangle ([1, 111 - Math.min (110, this.data.level), 6, Math.min (110, this.data.level)], 2);
 });
 
-meter.setTimerCallback (function()
+/** It falls more slowly than the sound. Returns whether it shows anything. */
+inline function updateMeter()
 {
-    var peak = Math.max (Engine.getMasterPeakLevel (0), Engine.getMasterPeakLevel (1));
-    var level = Math.round (Math.max (this.data.level - 4, peak > 0.001 ? 111 + 111 / 60 * 20 * Math.log10 (peak) : 0));
+    local peak = Math.max (Engine.getMasterPeakLevel (0), Engine.getMasterPeakLevel (1));
+    local level = Math.round (Math.max (meter.data.level - 3, peak > 0.001 ? 111 + 111 / 60 * 20 * Math.log10 (peak) : 0));
 
-    if (level != this.data.level)
+    if (level != meter.data.level)
     {
-        this.data.level = Math.max (0, level);
-        this.repaint();
+        meter.data.level = Math.max (0, level);
+        meter.repaint();
     }
-});
 
-meter.startTimer (50);
+    return meter.data.level > 0;
+}
 
 //==============================================================================
 // Menus
@@ -350,7 +351,7 @@ presetName.setTimerCallback (function() { showPresetName(); });
 presetName.startTimer (300);
 
 // To save, the name's field becomes one to type in.
-const var namePrompt = "Click and type a name";
+const var namePrompt = "Type a name";
 const var newName = Content.addLabel ("NewName", 580, 18);
 newName.set ("width", 276);
 newName.set ("height", 34);
@@ -360,6 +361,8 @@ newName.set ("fontName", "Oxygen Bold");
 newName.set ("fontSize", 15);
 newName.set ("textColour", Paint.cream);
 newName.set ("visible", false);
+newName.set ("saveInPreset", false);
+newName.set ("text", namePrompt);
 
 const var saveButton = addPanel ("SavePreset", 464, 18, 70, 34);
 saveButton.set ("allowCallbacks", "Clicks & Hover");
@@ -369,8 +372,10 @@ saveButton.data.isNaming = false;
 inline function setNaming (isNaming)
 {
     saveButton.data.isNaming = isNaming;
-    newName.setValue (namePrompt);
     newName.set ("visible", isNaming);
+
+    if (! isNaming)
+        newName.setValue (namePrompt);      // for the next time
     saveButton.repaint();
 }
 
@@ -396,7 +401,7 @@ inline function onNewName (label, name)
 {
     if (name != "" && name != namePrompt)
     {
-        Engine.saveUserPreset (name);
+        Engine.saveUserPreset ("My Presets/Saved/" + name.replace ("/", "-"));     // not among the factory's
         setNaming (false);
     }
 }
@@ -484,9 +489,12 @@ glow.setTimerCallback (function()
         isMoving = isMoving || energy[i] > 0.01;
     }
 
-    this.repaint();
+    if (isMoving || this.data.wasMoving)
+        this.repaint();
 
-    if (! isMoving)
+    this.data.wasMoving = isMoving;
+
+    if (! updateMeter() && ! isMoving)
         this.stopTimer();
 });
 

@@ -4,6 +4,7 @@
 #include "core/presets/UserPresetHandler.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "core/tree/ProcessorIterator.h"
+#include "modules/effects/CurveEq.h"
 #include "plugin/FrontendFactory.h"
 #include "plugin/FrontendProcessor.h"
 #include "scripting/content/Content.h"
@@ -29,6 +30,25 @@ TEST_CASE ("the product's scripts run without an error, and its knobs start wher
     REQUIRE (parameters.size() >= 8);
     CHECK (parameters[0]->getName (100) == "Tone");
     CHECK (parameters[0]->getValue() == doctest::Approx (0.5f));
+}
+
+/** Leaves pictures in the folder that the environment names with ORVA_PICTURES, for whoever works on the look. */
+static void takePictures (OffscreenWindow& window, const juce::String& name)
+{
+    const auto* folder = std::getenv ("ORVA_PICTURES");
+
+    if (folder == nullptr)
+        return;
+
+    pumpMessages (300);
+
+    for (const auto scale : { 1, 2 })
+    {
+        const auto file = juce::File (folder).getChildFile (name + juce::String (scale) + ".png");
+        file.deleteFile();
+        juce::FileOutputStream stream (file);
+        juce::PNGImageFormat().writeImageToStream (window.takePicture (static_cast<float> (scale)), stream);
+    }
 }
 
 static PresetBrowser* findBrowser (juce::Component& parent)
@@ -62,6 +82,7 @@ TEST_CASE ("a click on the preset's name opens a browser with the factory's pres
     };
 
     CHECK (waitUntil ([&] { return isOffered ("Factory Fresh"); }));
+    takePictures (window, "Presets");
 
     auto* script = Processor::Iterator<JavascriptMidiProcessor> (plugin->getMainSynthChain()).getNextProcessor();
     const auto newName = script->getScriptingContent()->getComponentWithName ("NewName");
@@ -70,7 +91,26 @@ TEST_CASE ("a click on the preset's name opens a browser with the factory's pres
     script->controlCallback (newName.get(), "Late Evening");
 
     CHECK (waitUntil ([&] { return isOffered ("Late Evening"); }));
-    CHECK (plugin->getUserPresetHandler().getCurrentPresetFile().getFileNameWithoutExtension() == "Late Evening");
+    CHECK (plugin->getUserPresetHandler().getCurrentPresetFile() == plugin->getUserPresetHandler().getUserPresetFolder().getChildFile ("My Presets/Saved/Late Evening.preset"));
+}
+
+TEST_CASE ("the equaliser's curve comes back with presets and with projects")
+{
+    const auto source = createFrontendProcessor();
+    const auto findEqualiser = [] (FrontendProcessor& plugin) { return Processor::findProcessorWithId (plugin.getMainSynthChain(), "Equaliser"); };
+    const auto gainOfSecondBand = CurveEq::BandOffset + CurveEq::Gain;
+    REQUIRE (findEqualiser (*source) != nullptr);
+    CHECK (findEqualiser (*source)->isBypassed());
+    findEqualiser (*source)->setAttribute (gainOfSecondBand, 7.5f, juce::sendNotification);
+
+    const auto fromPreset = createFrontendProcessor(), fromProject = createFrontendProcessor();
+    fromPreset->getUserPresetHandler().loadUserPreset (source->getUserPresetHandler().createUserPresetTree(), false);
+    juce::MemoryBlock state;
+    source->getStateInformation (state);
+    fromProject->setStateInformation (state.getData(), static_cast<int> (state.getSize()));
+
+    for (auto* plugin : { fromPreset.get(), fromProject.get() })
+        CHECK (waitUntil ([&] { return findEqualiser (*plugin)->getAttribute (gainOfSecondBand) == 7.5f; }));
 }
 
 TEST_CASE ("each tab opens its page")
@@ -100,18 +140,7 @@ TEST_CASE ("each tab opens its page")
         window.click (*editor, { 68.0f + 92.0f * static_cast<float> (i), 246.0f });
         CHECK (waitUntil ([&] { return getOpenPages() == juce::StringArray (names[i]); }));
 
-        if (const auto* folder = std::getenv ("ORVA_PICTURES"))
-        {
-            juce::MessageManager::getInstance()->runDispatchLoopUntil (300);
-
-            for (const auto scale : { 1, 2 })
-            {
-                const auto file = juce::File (folder).getChildFile (names[i] + " " + juce::String (100 * scale) + " %.png");
-                file.deleteFile();
-                juce::FileOutputStream stream (file);
-                juce::PNGImageFormat().writeImageToStream (window.takePicture (static_cast<float> (scale)), stream);
-            }
-        }
+        takePictures (window, names[i]);
     }
 }
 

@@ -236,15 +236,29 @@ void UserPresetHandler::savePreset (const juce::String& presetName)
     new DelayedFunctionCaller (save, 300);
 }
 
-/** Without what would hide the file, or make a script look for another one. */
+/** Without what would hide the file, lead out of its folder, or make a script look for another one. */
+static juce::String makeLegalName (const juce::String& name)
+{
+    return juce::File::createLegalFileName (name).trimCharactersAtStart (" .~").trim();
+}
+
 static juce::String makeFileName (const juce::String& presetName)
 {
-    const auto name = presetName.replace (PresetBrowserFileHelpers::extension, {}, true);
-    return juce::File::createLegalFileName (name).trimCharactersAtStart (" .~").trim() + PresetBrowserFileHelpers::extension;
+    return makeLegalName (presetName.replace (PresetBrowserFileHelpers::extension, {}, true)) + PresetBrowserFileHelpers::extension;
 }
 
 juce::File UserPresetHandler::getFileForSaving (const juce::String& presetName) const
 {
+    if (const auto path = juce::StringArray::fromTokens (presetName, "/", {}); path.size() > 1)
+    {
+        auto folder = getUserPresetFolder();
+
+        for (int i = 0; i < path.size() - 1; ++i)
+            folder = folder.getChildFile (makeLegalName (path[i]));
+
+        return folder.getChildFile (makeFileName (path[path.size() - 1]));
+    }
+
     const auto current = getCurrentPresetFile();
     const auto folder = current.getParentDirectory();
     const auto name = presetName.isEmpty() && current != juce::File() ? current.getFileName() : makeFileName (presetName);

@@ -52,7 +52,7 @@ public:
     juce::ValueTree createUserPresetTree() const;
 
     /** Saves soon, on the message thread: into the current file, or into one of that name beside it. Where that folder can't be written
-        to, the file goes into the folder of user presets. */
+        to, the file goes into the folder of user presets. There a name with folders, such as "Mine/Soft/Late", has its place. */
     void savePreset (const juce::String& presetName = {});
 
     /** Message thread. Asks before it replaces a file, whose notes and tags stay. The new file becomes the current one if it is to be

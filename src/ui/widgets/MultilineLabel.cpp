@@ -17,6 +17,13 @@ juce::TextEditor* MultilineLabel::createEditorComponent()
     return editor;
 }
 
+/** A field that appears while the interface is open waits for what the user types. */
+void MultilineLabel::visibilityChanged()
+{
+    if (isShowing() && isEditableOnSingleClick() && isEnabled())
+        showEditor();
+}
+
 void MultilineLabel::paint (juce::Graphics& g)
 {
     if (! passwordMode)

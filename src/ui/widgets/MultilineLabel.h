@@ -16,6 +16,7 @@ public:
 
     void paint (juce::Graphics&) override;
     juce::TextEditor* createEditorComponent() override;
+    void visibilityChanged() override;
 
 private:
     bool multiline = false, passwordMode = false;

@@ -167,7 +167,8 @@ TEST_CASE ("User presets: what is saved can be found again")
 
     for (auto& c : { Case { "Bank/Old.preset", "New", "Bank/New.preset" }, { "Bank/Old.preset", "", "Bank/Old.preset" },
                      { "/of/another/machine/Old.preset", "New", "New.preset" }, { "/of/another/machine/Old.preset", "", "Old.preset" },
-                     { "", "..hidden", "hidden.preset" }, { "", "~Home", "Home.preset" }, { "", "Twice.preset", "Twice.preset" }, { "", "../Up", "Up.preset" } })
+                     { "", "..hidden", "hidden.preset" }, { "", "~Home", "Home.preset" }, { "", "Twice.preset", "Twice.preset" }, { "", "../Up", "Up.preset" },
+                     { "Bank/Old.preset", "Mine/Soft/New", "Mine/Soft/New.preset" }, { "", "Mine/../../New", "Mine/New.preset" } })
     {
         CAPTURE (std::string (c.file));
         const juce::String current (c.current);
