@@ -212,3 +212,23 @@ TEST_CASE ("graph actions: a compound node becomes the network in it, and that b
     EditedGraph::wait();
     CHECK (getSecond() == unfrozen);
 }
+
+TEST_CASE ("graph editor: the program of a node is edited in place")
+{
+    EditedGraph e ({ "core.gain" });
+    auto& node = e.graph.getNode ("gain");
+    juce::ValueTree code (PropertyIds::Property, { { PropertyIds::ID, "Code" }, { PropertyIds::Value, "void processFrame (span<float, 2>& frame) {}" } });
+
+    {
+        const UserEdit edit (node);
+        juce::ValueTree (node.getValueTree()).getChildWithName (PropertyIds::Properties).appendChild (code, nullptr);
+    }
+
+    e.view ("gain").handleContextMenuResult (NodeComponent::EditProperties);
+    e.window->pressKey (juce::KeyPress ('o'));
+    e.wait();
+
+    REQUIRE (e.editor.getModalComponent() != nullptr);
+    CHECK (e.editor.getModalComponent()->getName() == "Edit Code");
+    CHECK (e.editor.getModalComponent()->getWidth() == 1000);
+}

@@ -1,7 +1,7 @@
 #include "studio/graph/NodePopupEditor.h"
 
 #include "nodes/algorithm/HardcodedNode.h"
-#include "studio/graph/CodeEditorLink.h"
+#include "studio/graph/CodePopup.h"
 #include "studio/graph/NodeIcons.h"
 #include "studio/graph/ScrollableParent.h"
 

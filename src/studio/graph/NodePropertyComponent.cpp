@@ -1,4 +1,4 @@
-#include "studio/graph/CodeEditorLink.h"
+#include "studio/graph/CodePopup.h"
 #include "studio/graph/PropertyRows.h"
 #include "studio/graph/TreeValue.h"
 #include "base/text/EmbeddedFonts.h"

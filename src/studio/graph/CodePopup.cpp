@@ -1,14 +1,12 @@
-#include "studio/graph/CodeEditorLink.h"
+#include "studio/graph/CodePopup.h"
 
+#include "core/controller/MainController.h"
 #include "studio/graph/ScrollableParent.h"
 #include "studio/graph/TreeValue.h"
+#include "studio/playground/SnexPlayground.h"
 
 namespace scriptnode
 {
-
-static CodeEditorCreator codeEditorCreator = nullptr;
-
-void setCodeEditorCreator (CodeEditorCreator newCreator) noexcept    { codeEditorCreator = newCreator; }
 
 void showCodeEditor (NodeBase& node, juce::Component& caller)
 {
@@ -20,7 +18,7 @@ void showCodeEditor (NodeBase& node, juce::Component& caller)
         code = node.getValueTree().getChildWithName (PropertyIds::Properties).getChildWithProperty (PropertyIds::ID, "Code");
     }
 
-    if (parent == nullptr || ! code.isValid() || codeEditorCreator == nullptr)
+    if (parent == nullptr || ! code.isValid())
         return;
 
     // Not before the caller has returned: it is in the panel that goes.
@@ -29,9 +27,10 @@ void showCodeEditor (NodeBase& node, juce::Component& caller)
         if (safeParent == nullptr)
             return;
 
-        auto editor = codeEditorCreator (*n, TreeValue::create (*n, code, PropertyIds::Value));
-        editor->setSize (juce::jlimit (0, 1280, safeParent->getWidth() - 200), juce::jlimit (0, 800, safeParent->getHeight() - 200));
-        safeParent->showModalComponent (std::move (editor), safeParent->getModalTarget());
+        auto playground = std::make_unique<snex::jit::SnexPlayground> (TreeValue::create (*n, code, PropertyIds::Value), nullptr, n->getLink().controller.getUserPrompt());
+        playground->setName ("Edit Code");
+        playground->setSize (juce::jlimit (0, 1280, safeParent->getWidth() - 200), juce::jlimit (0, 800, safeParent->getHeight() - 200));
+        safeParent->showModalComponent (std::move (playground), safeParent->getModalTarget());
     });
 }
 
