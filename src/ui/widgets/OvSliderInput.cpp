@@ -54,10 +54,10 @@ void OvSlider::closeInputEditor (bool useText)
     if (! useText || editor == nullptr)
         return;
 
-    const auto value = getValueFromText (editor->getText());
+    const auto text = editor->getText();
 
-    if ((value >= normRange.start && value < normRange.end) || value == getMaximum())
-        setByUser ((float) value);
+    if (text.containsAnyOf ("0123456789"))
+        setByUser ((float) juce::jlimit (getMinimum(), getMaximum(), getValueFromText (text)));
 }
 
 } // namespace orva

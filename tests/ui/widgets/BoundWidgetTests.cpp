@@ -147,10 +147,10 @@ TEST_CASE_FIXTURE (BoundSlider, "Other buttons than the left one never move a co
     CHECK_FALSE (button.getToggleState());
 }
 
-TEST_CASE_FIXTURE (BoundSlider, "Typed values count when they lie in the range")
+TEST_CASE_FIXTURE (BoundSlider, "Typed values are limited to the range, and what is no number changes nothing")
 {
     struct Case { const char* text; bool confirm; float expected; };
-    constexpr Case cases[] { { "0.25", true, 0.25f }, { "0.9", false, 0.25f }, { "1", true, 1.0f }, { "1.5", true, 1.0f } };
+    constexpr Case cases[] { { "0.25", true, 0.25f }, { "0.9", false, 0.25f }, { "1.5", true, 1.0f }, { "loud", true, 1.0f }, { "-3", true, 0.0f } };
 
     for (const auto& c : cases)
     {
