@@ -162,6 +162,7 @@ BENCHMARK_CAPTURE (masterEffect, gain, "SimpleGain");
 BENCHMARK_CAPTURE (masterEffect, equaliserWithFiveBands, "CurveEq");
 BENCHMARK_CAPTURE (masterEffect, reverb, "SimpleReverb");
 BENCHMARK_CAPTURE (masterEffect, saturator, "Saturator");
+BENCHMARK_CAPTURE (masterEffect, shaper, "ShapeFX");
 BENCHMARK (chorus);
 BENCHMARK (chorusOfJuce);
 BENCHMARK (phaser);

@@ -12,8 +12,9 @@ static int getTailBlockSize (int headBlockSize, int impulseLength)
 
 void Convolution::setImpulse (const juce::AudioBuffer<float>& impulse, const Settings& settings)
 {
+    // Hosts that announce long blocks may send short ones, each of which costs a whole partition.
+    const auto headSize = juce::nextPowerOfTwo (juce::jlimit (1, 256, settings.blockSize));
     auto built = std::make_unique<Convolvers>();
-    const auto headSize = juce::nextPowerOfTwo (juce::jmax (1, settings.blockSize));
     const auto length = impulse.getNumChannels() > 0 ? impulse.getNumSamples() : 0;
 
     for (int c = 0; c < settings.numChannels && length > 0; ++c)
