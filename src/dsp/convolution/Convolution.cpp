@@ -82,6 +82,14 @@ void Convolution::reset() noexcept
     inputFade.setTargetValue (1.0f);
 }
 
+void Convolution::skipFades() noexcept
+{
+    takeNewImpulse();
+    reset();
+    inputFade.setCurrentAndTargetValue (1.0f);
+    fade.setCurrentAndTargetValue (enabled && ! isOtherNew && current != nullptr && ! current->empty() ? 1.0f : 0.0f);
+}
+
 void Convolution::takeNewImpulse() noexcept
 {
     const juce::SpinLock::ScopedTryLockType lock (exchangeLock);

@@ -47,6 +47,9 @@ public:
     /** Forgets the sound, keeps the impulse. */
     void reset() noexcept;
 
+    /** After a silence, nothing has to fade: the newest impulse is heard at once. */
+    void skipFades() noexcept;
+
 private:
     using Convolvers = std::vector<std::unique_ptr<MultithreadedConvolver>>;
 

@@ -160,7 +160,7 @@ void ConvolutionEffect::nonRealtimeModeChanged (bool isNonRealtime)
 /** A host that renders offline would else be through before the room is there. */
 void ConvolutionEffect::waitForImpulse()
 {
-    for (int i = 0; i < 10000 && loadingThread->isBusy(); ++i)
+    for (int i = 0; i < 10000 && nonRealtime && loadingThread->isBusy(); ++i)
         juce::Thread::sleep (1);
 }
 
@@ -207,6 +207,22 @@ void ConvolutionEffect::clearTail()
     clearPredelay();
 }
 
+void ConvolutionEffect::endRest()
+{
+    waitForImpulse();
+    convolution.skipFades();
+    updatePredelay();
+    clearPredelay();
+    drySmoother.current = getDryLevel();
+    wetSmoother.current = juce::Decibels::decibelsToGain (wetGain.get());
+}
+
+/** Without its file the effect must not swallow the sound. */
+float ConvolutionEffect::getDryLevel() const noexcept
+{
+    return isFileMissing || isFileUnusable ? 1.0f : juce::Decibels::decibelsToGain (dryGain.get());
+}
+
 void ConvolutionEffect::GainSmoother::apply (float* const* channels, int numSamples, float target) noexcept
 {
     if (std::abs (current - target) < 0.00001f)
@@ -231,8 +247,7 @@ void ConvolutionEffect::GainSmoother::apply (float* const* channels, int numSamp
 
 void ConvolutionEffect::processStereo (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
 {
-    if (nonRealtime)
-        waitForImpulse();
+    waitForImpulse();
 
     if (predelayChanged.exchange (false))
         updatePredelay();
@@ -244,7 +259,7 @@ void ConvolutionEffect::processStereo (juce::AudioBuffer<float>& buffer, int sta
         juce::FloatVectorOperations::copy (wet[c], dry[c], numSamples);
 
     const auto wasSounding = std::exchange (isWetSounding, convolution.process (wet, 2, numSamples));
-    drySmoother.apply (dry, numSamples, isFileMissing || isFileUnusable ? 1.0f : juce::Decibels::decibelsToGain (dryGain.get()));
+    drySmoother.apply (dry, numSamples, getDryLevel());
 
     if (! isWetSounding)
     {

@@ -43,6 +43,7 @@ public:
     bool producesTail() const override              { return true; }
     std::optional<double> getLongestEcho() const override    { return impulseSeconds + 0.001 * predelay; }
     void clearTail() override;
+    void endRest() override;
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void processStereo (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
 
@@ -67,6 +68,7 @@ private:
     void sampleRangeChanged() override;
     void prepareImpulse();
     void reportProblem (const juce::String& fileName, const juce::String& problem);
+    float getDryLevel() const noexcept;
     void updatePredelay() noexcept;
     void clearPredelay() noexcept;
     void waitForImpulse();
