@@ -1,24 +1,26 @@
 // A folder with ten thousand presets.
 
-#include "benchmarks/support/Limits.h"
+#include <cstdlib>
+#include "benchmarks/support/OpenWindow.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
-#include "tests/support/Messages.h"
-#include "tests/support/TestHome.h"
-#include "tests/ui/panels/PanelFixture.h"
+#include "tests/ui/WidgetTestInstance.h"
 #include "ui/presets/PresetBrowserPanel.h"
+#include "ui/tiles/FloatingTile.h"
 
 namespace orva::bench
 {
 
-struct TenThousandPresets : test::WidgetTestInstance
+/** The home folder of somebody who collects presets. */
+struct CollectorsHome
 {
-    TenThousandPresets()
+    CollectorsHome()
     {
-        const auto root = getUserPresetHandler().getUserPresetFolder();
-        const auto content = "<Preset Version=\"1.0\" Tags=\"Warm;Soft\" Notes=\"\">" + juce::String::repeatedString ("<Control id=\"Knob\" value=\"0.5\"/>", 40) + "</Preset>";
+        home.createDirectory();
+        setenv ("HOME", home.getFullPathName().toRawUTF8(), 1);
 
-        if (root.getChildFile ("Bank 9").exists())
-            return;
+        test::WidgetTestInstance instance;
+        const auto root = instance.getUserPresetHandler().getUserPresetFolder();
+        const auto content = "<Preset Version=\"1.0\" Tags=\"Warm;Soft\" Notes=\"\">" + juce::String::repeatedString ("<Control id=\"Knob\" value=\"0.5\"/>", 40) + "</Preset>";
 
         for (int i = 0; i < 10000; ++i)
         {
@@ -27,53 +29,69 @@ struct TenThousandPresets : test::WidgetTestInstance
             folder.getChildFile ("Preset " + juce::String (i) + PresetBrowserFileHelpers::extension).replaceWithText (content);
         }
     }
+
+    ~CollectorsHome()       { home.deleteRecursively(); }
+
+    const juce::File home = juce::File::createTempFile ("home");
 };
 
-using Fixture = test::PanelFixture<PresetBrowserPanel, TenThousandPresets>;
-
-/** Until its lists are there, and a picture of it. */
-static void openPresetBrowser (benchmark::State& state)
+struct ShownBrowser
 {
-    for (auto _ : state)
+    explicit ShownBrowser (MainController& instance) : tile (&instance, nullptr, juce::JSON::fromString (R"({"Type": "PresetBrowser"})"))
     {
-        state.PauseTiming();
-        auto instance = std::make_unique<TenThousandPresets>();
-        state.ResumeTiming();
+        tile.setSize (800, 500);
 
-        {
-            FloatingTile tile (instance.get(), nullptr, juce::JSON::fromString (R"({"Type": "PresetBrowser"})"));
-            tile.setSize (800, 500);
-            auto& browser = dynamic_cast<PresetBrowserPanel&> (*tile.getContent()).getBrowser();
-            test::waitUntil ([&] { return browser.getPresets() != nullptr; });
-            tile.createComponentSnapshot (tile.getLocalBounds());
-            state.PauseTiming();
-        }
-
-        instance.reset();
-        state.ResumeTiming();
+        while (browser().getPresets() == nullptr)
+            runMessages (1);
     }
 
-    atMost (state, cpuTime, 0.3);
+    PresetBrowser& browser()    { return dynamic_cast<PresetBrowserPanel&> (*tile.getContent()).getBrowser(); }
+    void draw()                 { tile.createComponentSnapshot (tile.getLocalBounds()); }
+
+    FloatingTile tile;
+};
+
+/** For the first time in the process, until its lists are drawn. */
+static void openPresetBrowser (benchmark::State& state)
+{
+    const CollectorsHome home;
+    auto seconds = 0.0;     // another thread reads the files
+
+    for (auto _ : state)
+    {
+        test::WidgetTestInstance instance;
+        const auto start = juce::Time::getMillisecondCounterHiRes();
+
+        ShownBrowser shown (instance);
+        runMessages (1);
+        shown.draw();
+        seconds += (juce::Time::getMillisecondCounterHiRes() - start) / 1000.0;
+    }
+
+    state.counters["seconds"] = seconds / (double) state.iterations();
+    atMost (state, "seconds", 0.3);
 }
 BENCHMARK (openPresetBrowser)->Iterations (5)->UseRealTime()->Unit (benchmark::kMillisecond);
 
 /** One more letter, until the result is drawn. */
 static void searchPresets (benchmark::State& state)
 {
-    Fixture f ({ 800, 500 }, R"({"Type": "PresetBrowser"})");
-    test::waitUntil ([&] { return f.panel().getBrowser().getPresets() != nullptr; });
-    test::pumpMessages (1500);
+    const CollectorsHome home;
+    test::WidgetTestInstance instance;
+    ShownBrowser shown (instance);
+    runMessages (1000);
+
     const juce::String text ("preset 123");
     int length = 0;
 
     for (auto _ : state)
     {
-        f.panel().getBrowser().search (text.substring (0, length = length % text.length() + 1));
-        f.window.takePicture();
+        shown.browser().search (text.substring (0, length = length % text.length() + 1));
+        shown.draw();
     }
 
     atMost (state, cpuTime, 0.05);
 }
-BENCHMARK (searchPresets)->Iterations (20)->Unit (benchmark::kMillisecond);
+BENCHMARK (searchPresets)->Iterations (20)->UseRealTime()->Unit (benchmark::kMillisecond);
 
 } // namespace orva::bench
