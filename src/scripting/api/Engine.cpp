@@ -47,6 +47,7 @@ Engine::Engine (ProcessorWithScriptingContent* p)
     addFunction ("openWebsite", api<&Engine::openWebsite>);
     addFunction ("loadNextUserPreset", api<&Engine::loadNextUserPreset>);
     addFunction ("loadPreviousUserPreset", api<&Engine::loadPreviousUserPreset>);
+    addFunction ("getExpansionList", api<&Engine::getExpansionList>);
     addFunction ("setCurrentExpansion", api<&Engine::setCurrentExpansion>);
     addFunction ("setUserPresetTagList", api<&Engine::setUserPresetTagList>);
     addFunction ("getCurrentUserPresetName", api<&Engine::getCurrentUserPresetName>);
@@ -77,6 +78,7 @@ Engine::Engine (ProcessorWithScriptingContent* p)
     addFunction ("isControllerUsedByAutomation", api<&Engine::isControllerUsedByAutomation>);
     addFunction ("getSettingsWindowObject", api<&Engine::getSettingsWindowObject>);
     addFunction ("createTimerObject", api<&Engine::createTimerObject>);
+    addFunction ("createExpansionHandler", api<&Engine::createExpansionHandler>);
     addFunction ("createGlobalScriptLookAndFeel", api<&Engine::createGlobalScriptLookAndFeel>);
     addFunction ("createMessageHolder", api<&Engine::createMessageHolder>);
     addFunction ("createSliderPackData", api<&Engine::createSliderPackData>);

@@ -124,6 +124,7 @@ public:
     juce::String getCurrentUserPresetName() const;
     juce::var getUserPresetList() const;
     void setUserPresetTagList (const juce::var& tags);
+    juce::var getExpansionList() const;
     bool setCurrentExpansion (const juce::String& name);
 
     /** Files are below the folder of user presets, unless the path is absolute. */
@@ -139,6 +140,7 @@ public:
     juce::var createMidiList() const;
     juce::var createMessageHolder() const;
     juce::var createTimerObject() const;
+    juce::var createExpansionHandler() const;
     juce::var createGlobalScriptLookAndFeel() const;
     juce::var getFilterModeList() const;
     juce::var createSliderPackData() const;

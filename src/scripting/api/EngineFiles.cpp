@@ -8,6 +8,7 @@
 #include "core/tree/Chain.h"
 #include "core/tree/ProcessorIterator.h"
 #include "scripting/api/Engine.h"
+#include "scripting/api/ScriptExpansionHandler.h"
 #include "scripting/engine/run/DeepValues.h"
 #include "scripting/processors/JavascriptMidiProcessor.h"
 
@@ -106,6 +107,12 @@ juce::var Engine::getUserPresetList() const
         names.add (file.getRelativePathFrom (folder).upToFirstOccurrenceOf (presetExtension, false, true).replaceCharacter ('\\', '/'));
 
     return names;
+}
+
+juce::var Engine::getExpansionList() const
+{
+    const juce::ReferenceCountedObjectPtr<ScriptExpansionHandler> handler (new ScriptExpansionHandler (getScriptProcessor()));
+    return handler->getExpansionList();
 }
 
 bool Engine::setCurrentExpansion (const juce::String& name)

@@ -1,6 +1,7 @@
 #include "base/variables/SharedArray.h"
 #include "core/tree/ProcessorIterator.h"
 #include "scripting/api/Engine.h"
+#include "scripting/api/ScriptExpansionHandler.h"
 #include "scripting/graphics/ScriptedLookAndFeel.h"
 #include "scripting/objects/FilterModeObject.h"
 #include "scripting/objects/MidiList.h"
@@ -20,6 +21,7 @@ using namespace ScriptingObjects;
 juce::var Engine::createMidiList() const            { return new MidiList (getScriptProcessor()); }
 juce::var Engine::createMessageHolder() const       { return new ScriptingMessageHolder (getScriptProcessor()); }
 juce::var Engine::createTimerObject() const         { return new TimerObject (getScriptProcessor()); }
+juce::var Engine::createExpansionHandler() const    { return new ScriptExpansionHandler (getScriptProcessor()); }
 juce::var Engine::createGlobalScriptLookAndFeel() const
 {
     return ScriptedLookAndFeel::getOrCreate (getScriptProcessor()).get();

@@ -1,3 +1,4 @@
+#include "scripting/api/ScriptExpansionHandler.h"
 #include "scripting/processors/JavascriptMidiProcessor.h"
 #include "core/controller/MainController.h"
 #include "core/logging/DebugLogger.h"
@@ -102,6 +103,7 @@ void JavascriptMidiProcessor::registerApiClasses (OrvaJavascriptEngine& script)
     script.registerApiClass (message.get());
     script.registerApiClass (engineObject.get());
     script.registerApiClass (new FileSystem (this));
+    script.registerApiClass (new ScriptExpansionHandler (this));
     script.registerApiClass (new Server (this));
     script.registerApiClass (new Console (this));
     script.registerApiClass (new Colours());

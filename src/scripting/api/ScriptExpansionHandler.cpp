@@ -1,0 +1,125 @@
+#include "scripting/api/ScriptExpansionHandler.h"
+
+#include "core/controller/MainController.h"
+#include "scripting/objects/ScriptExpansionReference.h"
+#include "scripting/objects/ScriptFile.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace orva::ScriptingApi
+{
+
+ScriptExpansionHandler::ScriptExpansionHandler (ProcessorWithScriptingContent* p)
+    : ScriptingObject (p, p->asProcessor()), ApiClass (2), handler (p->getController()->getExpansionHandler())
+    , errorCallback (p, {}, 2), expansionCallback (p, {}, 1)
+{
+    addConstant ("FileBased", Expansion::FileBased);
+    addConstant ("Intermediate", Expansion::Intermediate);
+
+    addFunction ("setErrorFunction", api<&ScriptExpansionHandler::setErrorFunction>);
+    addFunction ("setErrorMessage", api<&ScriptExpansionHandler::setErrorMessage>);
+    addFunction ("getExpansionList", api<&ScriptExpansionHandler::getExpansionList>);
+    addFunction ("getExpansion", api<&ScriptExpansionHandler::getExpansion>);
+    addFunction ("setExpansionCallback", api<&ScriptExpansionHandler::setExpansionCallback>);
+    addFunction ("setCurrentExpansion", api<&ScriptExpansionHandler::setCurrentExpansion>);
+    addFunction ("refreshExpansions", api<&ScriptExpansionHandler::refreshExpansions>);
+    addFunction ("installExpansionFromPackage", api<&ScriptExpansionHandler::installExpansionFromPackage>);
+    addFunction ("setAllowedExpansionTypes", api<&ScriptExpansionHandler::setAllowedExpansionTypes>);
+
+    handler.addListener (this);
+}
+
+ScriptExpansionHandler::~ScriptExpansionHandler()
+{
+    handler.removeListener (this);
+}
+
+//==============================================================================
+void ScriptExpansionHandler::setFunction (WeakCallbackHolder& holder, const juce::var& function)
+{
+    WeakCallbackHolder newHolder (getScriptProcessor(), function, &holder == &errorCallback ? 2 : 1);
+    newHolder.setHighPriority();
+
+    // What is no function leaves the one before.
+    if (newHolder.isCallable())
+    {
+        const juce::ScopedLock sl (lock);
+        holder = std::move (newHolder);
+    }
+}
+
+void ScriptExpansionHandler::call (const WeakCallbackHolder& holder, std::span<const juce::var> arguments) const
+{
+    const juce::ScopedLock sl (lock);
+    holder.call (arguments);
+}
+
+void ScriptExpansionHandler::expansionPackLoaded (Expansion* expansion)
+{
+    const auto argument = createReference (expansion);
+    call (expansionCallback, { &argument, 1 });
+}
+
+void ScriptExpansionHandler::logMessage (const juce::String& message, bool isCritical)
+{
+    const juce::var arguments[] { message, isCritical };
+    call (errorCallback, arguments);
+}
+
+//==============================================================================
+juce::var ScriptExpansionHandler::createReference (Expansion* expansion) const
+{
+    return new ScriptingObjects::ScriptExpansionReference (getScriptProcessor(), expansion);
+}
+
+juce::var ScriptExpansionHandler::getExpansionList() const
+{
+    juce::Array<juce::var> list;
+
+    for (auto* expansion : handler.getListOfAvailableExpansions())
+        list.add (createReference (expansion));
+
+    return list;
+}
+
+juce::var ScriptExpansionHandler::getExpansion (const juce::String& name) const
+{
+    for (auto* expansion : handler.getListOfAvailableExpansions())
+        if (expansion->getName() == name)
+            return createReference (expansion);
+
+    return {};
+}
+
+bool ScriptExpansionHandler::setCurrentExpansion (const juce::String& name)
+{
+    return handler.setCurrentExpansion (name);
+}
+
+bool ScriptExpansionHandler::refreshExpansions()
+{
+    return handler.createAvailableExpansions();
+}
+
+bool ScriptExpansionHandler::installExpansionFromPackage (const juce::var& file)
+{
+    if (const auto* object = ScriptingObjects::getFileObject (file))
+        return handler.installFromResourceFile (object->file);
+
+    reportObjectError ([] { return "argument is not a file"; });
+    return false;
+}
+
+void ScriptExpansionHandler::setAllowedExpansionTypes (const juce::var& types)
+{
+    if (! types.isArray())
+        return reportObjectError ([] { return "Argument must be an array"; });
+
+    juce::Array<int> allowed;
+
+    for (const auto& type : *types.getArray())
+        allowed.add ((int) type);
+
+    handler.setAllowedExpansions (allowed);
+}
+
+} // namespace orva::ScriptingApi
