@@ -13,6 +13,7 @@
 #include "modules/effects/HarmonicFilter.h"
 #include "modules/effects/MdaDegradeEffect.h"
 #include "modules/effects/MdaLimiterEffect.h"
+#include "modules/effects/MidiMetronome.h"
 #include "modules/effects/PhaseFX.h"
 #include "modules/effects/PolyFilterEffect.h"
 #include "modules/effects/PolyshapeFX.h"
@@ -102,6 +103,7 @@ void registerModules()
 
     ModuleRegistry::add ("PolyphonicFilter", create<PolyFilterEffect>);
     ModuleRegistry::add ("CurveEq", create<CurveEq>);
+    ModuleRegistry::add ("MidiMetronome", create<MidiMetronome>);
     ModuleRegistry::add ("SimpleReverb", create<SimpleReverbEffect>);
     ModuleRegistry::add ("SimpleGain", create<GainEffect>);
     ModuleRegistry::add ("RouteFX", create<RouteEffect>);

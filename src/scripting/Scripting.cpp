@@ -1,6 +1,7 @@
 #include "scripting/Scripting.h"
 #include "core/factory/ModuleRegistry.h"
 #include "scripting/content/ComponentRegistry.h"
+#include "scripting/hardcoded/Arpeggiator.h"
 #include "scripting/hardcoded/CCSwapper.h"
 #include "scripting/hardcoded/CCToNoteProcessor.h"
 #include "scripting/hardcoded/ChannelFilterScriptProcessor.h"
@@ -47,7 +48,7 @@ void registerScripting()
                JavascriptTimeVariantModulator, JavascriptEnvelopeModulator, JavascriptSynthesiser>();
 
     addModules<LegatoProcessor, CCSwapper, ReleaseTriggerScriptProcessor, CCToNoteProcessor, ChannelFilterScriptProcessor,
-               ChannelSetterScriptProcessor, MuteAllScriptProcessor>();
+               ChannelSetterScriptProcessor, MuteAllScriptProcessor, Arpeggiator>();
 }
 
 } // namespace orva

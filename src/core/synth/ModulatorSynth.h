@@ -142,6 +142,7 @@ public:
     // --- Timers and clock, set by scripts ---
     /** Starts the timer of a MIDI processor of this synthesiser, which takes one of the four if it has none. The interval counts from
         the time stamp in the present block, and is not below `minTimerInterval`. The timer's events carry its index as their channel.
+        A processor that starts it anew at each tick keeps the time: what the tick came early for the raster isn't lost.
         False when all are taken. Any thread. */
     bool startSynthTimer (MidiProcessor&, double intervalInSeconds, int timeStamp = 0);
     void stopSynthTimer (int timerIndex);
@@ -274,7 +275,7 @@ private:
     bool requireGainEnvelope = true;
     std::bitset<17> sustainPedals;    // by channel
 
-    std::array<std::atomic<double>, numTimers> timerIntervals {}, nextTimerTimes {};
+    std::array<std::atomic<double>, numTimers> timerIntervals {}, nextTimerTimes {}, lastTickTimes {};
     std::atomic<bool> timersInUse { false };
     std::atomic<int> clockExponent { noClock };
     std::atomic<bool> killsRetriggeredNotes { true };

@@ -202,11 +202,16 @@ bool ModulatorSynth::startSynthTimer (MidiProcessor& processor, double interval,
         midiProcessorChain->giveTimerTo (processor, timerIndex);
     }
 
-    const auto offset = getSampleRate() > 0.0 ? timeStamp / getSampleRate() : 0.0;
+    const auto secondsPerSample = getSampleRate() > 0.0 ? 1.0 / getSampleRate() : 0.0;
     const auto i = static_cast<size_t> (timerIndex);
+    auto start = getMainController()->getUptime() + timeStamp * secondsPerSample;
+
+    // At a tick it counts from the time when that was due.
+    if (const auto tick = lastTickTimes[i].load(); std::abs (tick - start) < OrvaEventBuffer::rasterSize * secondsPerSample)
+        start = tick;
 
     timerIntervals[i] = interval;
-    nextTimerTimes[i] = getMainController()->getUptime() + offset + interval;
+    nextTimerTimes[i] = start + interval;
     timersInUse = true;
     return true;
 }
@@ -240,7 +245,8 @@ void ModulatorSynth::insertTimerEvents (int timerIndex, int numSamples)
 
     for (auto next = nextTimerTimes[i].load(); interval > 0.0; next += interval)
     {
-        const auto offset = static_cast<int> (juce::jlimit (0.0, 1.0e9, (next - now) * getSampleRate()));
+        constexpr double roundingError = 0.001;     // or a tick on the raster would come a step early
+        const auto offset = static_cast<int> (juce::jlimit (0.0, 1.0e9, (next - now) * getSampleRate() + roundingError));
         const auto timeStamp = offset - offset % OrvaEventBuffer::rasterSize;
 
         if (timeStamp >= numSamples)
@@ -249,6 +255,7 @@ void ModulatorSynth::insertTimerEvents (int timerIndex, int numSamples)
             return;
         }
 
+        lastTickTimes[i] = next;
         eventBuffer.addEvent (OrvaEvent::createTimerEvent (timerIndex, timeStamp));
     }
 }

@@ -325,6 +325,10 @@ OrvaMidiSequence::Ptr MidiPlayer::getRecordedSequence()
     auto track = recorder.getLastPass (getTransport().tick);
     OrvaMidiSequence::sortAndPair (*track);
     sequence->exchangeCurrentTrack (track);
+
+    if (const auto current = getCurrentSequence())
+        sequence->setTimeSignature (current->getTimeSignature());
+
     return sequence;
 }
 

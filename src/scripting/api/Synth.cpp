@@ -49,6 +49,7 @@ Synth::Synth (ProcessorWithScriptingContent* p, ModulatorSynth* ownerSynth)
     addFunction ("getMidiProcessor", api<&Synth::getMidiProcessor>);
     addFunction ("getAudioSampleProcessor", api<&Synth::getAudioSampleProcessor>);
     addFunction ("getTableProcessor", api<&Synth::getTableProcessor>);
+    addFunction ("getMidiPlayer", api<&Synth::getMidiPlayer>);
     addFunction ("getSlotFX", api<&Synth::getSlotFX>);
     addFunction ("getRoutingMatrix", api<&Synth::getRoutingMatrix>);
     addFunction ("getChildSynth", api<&Synth::getChildSynth>);

@@ -105,6 +105,7 @@ public:
     /** These work in every callback. */
     juce::var getAudioSampleProcessor (const juce::String& id);
     juce::var getRoutingMatrix (const juce::String& id);
+    juce::var getMidiPlayer (const juce::String& id);
 
     juce::var getAllModulators (const juce::String& regex);
     juce::var getAllEffects (const juce::String& regex);

@@ -10,6 +10,7 @@
 #include "scripting/api/ApiNames.h"
 #include "scripting/api/Synth.h"
 #include "scripting/objects/ScriptRoutingMatrix.h"
+#include "scripting/objects/ScriptedMidiPlayer.h"
 #include "scripting/objects/ScriptingAudioSampleProcessor.h"
 #include "scripting/objects/ScriptingEffect.h"
 #include "scripting/objects/ScriptingMidiProcessor.h"
@@ -185,6 +186,17 @@ juce::var Synth::getRoutingMatrix (const juce::String& id)
     }
 
     return new ScriptRoutingMatrix (getScriptProcessor(), module);
+}
+
+juce::var Synth::getMidiPlayer (const juce::String& id)
+{
+    auto* module = isOnAudioThread() ? nullptr : Processor::findProcessorWithId (getRootProcessor (getScriptProcessor()->getController()), id);
+    auto* player = dynamic_cast<MidiPlayer*> (module);
+
+    if (player == nullptr)
+        reportObjectError ([=] { return id + " is not a MIDI Player"; });
+
+    return new ScriptedMidiPlayer (getScriptProcessor(), player);
 }
 
 //==============================================================================

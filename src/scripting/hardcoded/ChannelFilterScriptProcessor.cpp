@@ -47,14 +47,27 @@ void ChannelFilterScriptProcessor::onControl (ScriptComponent& component, double
     mpeChannels = channels;
 }
 
-void ChannelFilterScriptProcessor::filter()
+bool ChannelFilterScriptProcessor::passes() const
 {
     const auto c = currentEvent->getChannel();
-    const auto passes = mpeMode ? juce::isPositiveAndBelow (c - 1, 16) && (mpeChannels & channelBit (c)) != 0
-                                : c == channel;
+    return mpeMode ? juce::isPositiveAndBelow (c - 1, 16) && (mpeChannels & channelBit (c)) != 0
+                   : c == channel;
+}
 
-    if (! passes)
-        message->ignoreEvent (true);
+void ChannelFilterScriptProcessor::onNoteOn()
+{
+    heldBackNotes.noteOn (*currentEvent, ! passes());
+    message->ignoreEvent (! passes());
+}
+
+void ChannelFilterScriptProcessor::onNoteOff()
+{
+    message->ignoreEvent (heldBackNotes.noteOff (*currentEvent));
+}
+
+void ChannelFilterScriptProcessor::onController()
+{
+    message->ignoreEvent (! passes());
 }
 
 } // namespace orva

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "scripting/hardcoded/HardcodedScriptProcessor.h"
+#include "scripting/hardcoded/HeldBackNotes.h"
 #include "scripting/hardcoded/MpeMode.h"
 
 namespace orva
@@ -19,12 +20,12 @@ public:
 
 private:
     void onInit() override;
-    void onNoteOn() override                        { filter(); }
-    void onNoteOff() override                       { filter(); }
-    void onController() override                    { filter(); }
+    void onNoteOn() override;
+    void onNoteOff() override;
+    void onController() override;
     void onControl (ScriptComponent&, double newValue) override;
 
-    void filter();
+    bool passes() const;
 
     static constexpr juce::uint32 channelBit (int c) noexcept   { return 1u << (c - 1); }
 
@@ -32,6 +33,7 @@ private:
     const MpeMode mpeMode { *getController() };
     Relaxed<int> channel { 1 };
     Relaxed<juce::uint32> mpeChannels { 0 };        // channel 1 is the lowest bit
+    HeldBackNotes heldBackNotes;
 };
 
 } // namespace orva

@@ -1,5 +1,6 @@
 #include "scripting/objects/ScriptingMidiProcessor.h"
 #include "core/midi/MidiProcessor.h"
+#include "scripting/objects/ScriptedMidiPlayer.h"
 
 namespace orva::ScriptingObjects
 {
@@ -18,6 +19,16 @@ ScriptingMidiProcessor::ScriptingMidiProcessor (ProcessorWithScriptingContent* p
     addFunction ("exportScriptControls", api<&ScriptingMidiProcessor::exportScriptControls>);
     addFunction ("getNumAttributes", api<&ScriptingMidiProcessor::getNumAttributes>);
     addFunction ("getAttributeId", api<&ScriptingMidiProcessor::getAttributeId>);
+    addFunction ("asMidiPlayer", api<&ScriptingMidiProcessor::asMidiPlayer>);
+}
+
+juce::var ScriptingMidiProcessor::asMidiPlayer() const
+{
+    if (auto* player = dynamic_cast<MidiPlayer*> (getModule()))
+        return new ScriptedMidiPlayer (getScriptProcessor(), player);
+
+    reportObjectError ([] { return "The module is not a MIDI player"; });
+    return {};
 }
 
 } // namespace orva::ScriptingObjects

@@ -21,6 +21,9 @@ public:
     juce::Identifier getObjectName() const override     { return "MidiProcessor"; }
     juce::String getDebugDataType() const override      { return getDebugName(); }
 
+    /** A handle with more functions; nothing for any other module. */
+    juce::var asMidiPlayer() const;
+
     int indexForKey (const juce::var& key) const override           { return findAttribute (key); }
     juce::var readAtIndex (int) const override                      { return 1.0; }
     void writeAtIndex (int index, const juce::var& newValue) override       { setAttribute (index, newValue); }

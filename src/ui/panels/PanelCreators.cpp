@@ -4,6 +4,7 @@
 #include "ui/panels/filters/FilterDisplayPanel.h"
 #include "ui/panels/interface/InterfaceContentPanel.h"
 #include "ui/panels/keyboards/MidiKeyboardPanel.h"
+#include "ui/panels/midi/MidiOverlayPanel.h"
 #include "ui/panels/misc/AboutPagePanel.h"
 #include "ui/panels/misc/ActivityLedPanel.h"
 #include "ui/panels/misc/Note.h"
@@ -72,6 +73,7 @@ namespace
         { "Waveform",                           createPanel<WaveformPanel> },
         { "FilterDisplay",                      createPanel<FilterDisplayPanel> },
         { "DraggableFilterPanel",               createPanel<DraggableFilterPanel> },
+        { "MidiOverlayPanel",                   createPanel<MidiOverlayPanel> },
         { "MPEPanel",                           createPanel<MPEPanel> },
         { "AHDSRGraph",                         createPanel<AhdsrGraphPanel> },
         { "MarkdownPanel",                      createPanel<MarkdownPreviewPanel> },

@@ -30,6 +30,7 @@ addPanelTile ("MarkdownPanel");
 addPanelTile ("MidiChannelList");
 addPanelTile ("MidiFilePool");
 addPanelTile ("MidiLearnPanel");
+addModuleTile ("MidiOverlayPanel", "MIDI Player");
 addPanelTile ("MidiSources");
 addPanelTile ("Note");
 addPanelTile ("PerformanceLabel");

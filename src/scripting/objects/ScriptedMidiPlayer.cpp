@@ -1,0 +1,354 @@
+#include "scripting/objects/ScriptedMidiPlayer.h"
+#include "base/variables/SharedArray.h"
+#include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
+#include "core/pools/FrontendHandler.h"
+#include "core/pools/PoolCollection.h"
+#include "core/threads/MessageThreadBin.h"
+#include "modules/midi/MidiPlayerBaseType.h"
+#include "scripting/content/components/ScriptPanel.h"
+#include "scripting/graphics/ApiHelpers.h"
+#include "scripting/objects/ScriptFile.h"
+#include "scripting/objects/ScriptingMessageHolder.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace orva::ScriptingObjects
+{
+
+using ScriptingApi::ScriptPanel;
+
+/** Repaints a panel for its player. */
+class ScriptedMidiPlayer::PanelUpdater : public MidiPlayerBaseType,
+                                         public SuspendableTimer
+{
+public:
+    using MidiPlayerBaseType::MidiPlayerBaseType;
+
+    void sequenceLoaded (OrvaMidiSequence::Ptr) override    { repaint(); }
+    void sequencesCleared() override                        { repaint(); }
+    void sequenceIndexChanged() override                    { repaint(); }
+    void trackIndexChanged() override                       { repaint(); }
+
+    void timerCallback() override
+    {
+        const auto position = getPlayer() != nullptr ? getPlayer()->getPlaybackPosition() : 0.0;
+
+        if (std::exchange (lastPosition, position) != position)
+            repaint();
+    }
+
+    void setPanel (ScriptPanel* newPanel)
+    {
+        const juce::ScopedLock sl (lock);
+        panel = newPanel;
+    }
+
+    bool isFollowingPosition = false;
+
+private:
+    void repaint()
+    {
+        const juce::ScopedLock sl (lock);
+
+        if (panel != nullptr)
+            panel->repaint();
+    }
+
+    juce::CriticalSection lock;
+    juce::WeakReference<ScriptPanel> panel;
+    double lastPosition = 0.0;
+};
+
+//==============================================================================
+ScriptedMidiPlayer::ScriptedMidiPlayer (ProcessorWithScriptingContent* p, MidiPlayer* m)
+    : ConstScriptingObject (p, p->asProcessor(), 0),
+      player (m),
+      panelUpdater (std::make_unique<PanelUpdater> (m))
+{
+    addFunction ("getPlaybackPosition", api<&ScriptedMidiPlayer::getPlaybackPosition>);
+    addFunction ("setPlaybackPosition", api<&ScriptedMidiPlayer::setPlaybackPosition>);
+    addFunction ("getNoteRectangleList", api<&ScriptedMidiPlayer::getNoteRectangleList>);
+    addFunction ("connectToPanel", api<&ScriptedMidiPlayer::connectToPanel>);
+    addFunction ("setRepaintOnPositionChange", api<&ScriptedMidiPlayer::setRepaintOnPositionChange>);
+    addFunction ("getEventList", api<&ScriptedMidiPlayer::getEventList>);
+    addFunction ("flushMessageList", api<&ScriptedMidiPlayer::flushMessageList>);
+    addFunction ("reset", api<&ScriptedMidiPlayer::reset>);
+    addFunction ("undo", api<&ScriptedMidiPlayer::undo>);
+    addFunction ("redo", api<&ScriptedMidiPlayer::redo>);
+    addFunction ("play", api<&ScriptedMidiPlayer::play>);
+    addFunction ("stop", api<&ScriptedMidiPlayer::stop>);
+    addFunction ("record", api<&ScriptedMidiPlayer::record>);
+    addFunction ("setFile", api<&ScriptedMidiPlayer::setFile>);
+    addFunction ("saveAsMidiFile", api<&ScriptedMidiPlayer::saveAsMidiFile>);
+    addFunction ("getMidiFileList", api<&ScriptedMidiPlayer::getMidiFileList>);
+    addFunction ("setTrack", api<&ScriptedMidiPlayer::setTrack>);
+    addFunction ("setSequence", api<&ScriptedMidiPlayer::setSequence>);
+    addFunction ("isEmpty", api<&ScriptedMidiPlayer::isEmpty>);
+    addFunction ("create", api<&ScriptedMidiPlayer::create>);
+    addFunction ("getNumTracks", api<&ScriptedMidiPlayer::getNumTracks>);
+    addFunction ("getNumSequences", api<&ScriptedMidiPlayer::getNumSequences>);
+    addFunction ("getTimeSignature", api<&ScriptedMidiPlayer::getTimeSignature>);
+    addFunction ("setTimeSignature", api<&ScriptedMidiPlayer::setTimeSignature>);
+}
+
+ScriptedMidiPlayer::~ScriptedMidiPlayer()
+{
+    getScriptProcessor()->getController()->getMessageThreadBin().add (std::move (panelUpdater));
+}
+
+OrvaMidiSequence::Ptr ScriptedMidiPlayer::getSequence() const
+{
+    const auto* p = getPlayer();
+    return p != nullptr ? p->getCurrentSequence() : nullptr;
+}
+
+bool ScriptedMidiPlayer::isOnAudioThread() const noexcept
+{
+    return getScriptProcessor()->getController()->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread;
+}
+
+MidiPlayer* ScriptedMidiPlayer::getPlayerToEdit() const
+{
+    return isOnAudioThread() ? nullptr : getPlayer();
+}
+
+juce::String ScriptedMidiPlayer::getDebugName() const
+{
+    const auto sequence = getSequence();
+    return sequence != nullptr ? sequence->getId() : "No sequence loaded";
+}
+
+juce::String ScriptedMidiPlayer::getDebugValue() const
+{
+    return isEmpty() ? juce::String() : juce::String (getPlaybackPosition(), 2);
+}
+
+//==============================================================================
+bool ScriptedMidiPlayer::play (int timestamp)           { return getPlayer() != nullptr && getPlayer()->play (timestamp); }
+bool ScriptedMidiPlayer::stop (int timestamp)           { return getPlayer() != nullptr && getPlayer()->stop (timestamp); }
+bool ScriptedMidiPlayer::record (int timestamp)         { return getPlayer() != nullptr && getPlayer()->record (timestamp); }
+
+double ScriptedMidiPlayer::getPlaybackPosition() const  { return getPlayer() != nullptr ? getPlayer()->getPlaybackPosition() : 0.0; }
+int ScriptedMidiPlayer::getNumSequences() const         { return getPlayer() != nullptr ? getPlayer()->getNumSequences() : 0; }
+int ScriptedMidiPlayer::getNumTracks() const            { const auto sequence = getSequence(); return sequence != nullptr ? sequence->getNumTracks() : 0; }
+
+static void setPlayerAttribute (MidiPlayer* player, MidiPlayer::AttributeIndex attribute, double value)
+{
+    if (player != nullptr)
+        player->setAttribute (attribute, static_cast<float> (value), juce::sendNotificationAsync);
+}
+
+void ScriptedMidiPlayer::setPlaybackPosition (double position)  { setPlayerAttribute (getPlayer(), MidiPlayer::CurrentPosition, juce::jlimit (0.0, 1.0, position)); }
+void ScriptedMidiPlayer::setSequence (int number)               { setPlayerAttribute (getPlayer(), MidiPlayer::CurrentSequence, number); }
+void ScriptedMidiPlayer::setTrack (int number)                  { setPlayerAttribute (getPlayer(), MidiPlayer::CurrentTrack, number); }
+
+void ScriptedMidiPlayer::create (int nominator, int denominator, int numBars)
+{
+    auto* p = getPlayerToEdit();
+
+    if (p == nullptr || nominator <= 0 || denominator <= 0 || numBars <= 0)
+        return reportObjectError ([] { return "A sequence needs a time signature and a length"; });
+
+    OrvaMidiSequence::Ptr sequence = new OrvaMidiSequence();
+    OrvaMidiSequence::TimeSignature signature;
+    signature.nominator = nominator;
+    signature.denominator = denominator;
+    signature.numBars = numBars;
+    sequence->setTimeSignature (signature);
+    p->addSequence (sequence, true);
+}
+
+//==============================================================================
+static juce::String getFileName (const juce::var& file)
+{
+    if (const auto* object = getFileObject (file))
+        return object->file.getFullPathName();
+
+    return file.isString() ? file.toString() : juce::String();
+}
+
+bool ScriptedMidiPlayer::setFile (const juce::var& file, bool clearExistingSequences, bool selectNewSequence)
+{
+    auto* p = getPlayerToEdit();
+
+    if (p == nullptr)
+        return false;
+
+    if (clearExistingSequences)
+        p->clearSequences (false);
+
+    const auto name = getFileName (file);
+
+    if (name.isEmpty())
+        return true;
+
+    const auto selected = p->getAttribute (MidiPlayer::CurrentSequence);
+    const PoolHelpers::Reference reference (p->getMainController(), name, FileHandlerBase::MidiFiles);
+    const auto wasLoaded = p->loadMidiFile (reference);
+
+    // Loading selects the new one.
+    if (wasLoaded && ! selectNewSequence && selected > 0.0f)
+        setPlayerAttribute (p, MidiPlayer::CurrentSequence, selected);
+
+    return wasLoaded;
+}
+
+bool ScriptedMidiPlayer::saveAsMidiFile (const juce::var& file, int trackIndex)
+{
+    auto* p = getPlayerToEdit();
+    const auto name = getFileName (file);
+
+    if (name.isEmpty())
+        reportObjectError ([] { return "Can't parse file name"; });
+
+    return p != nullptr && name.isNotEmpty() && p->saveAsMidiFile (name, trackIndex);
+}
+
+juce::var ScriptedMidiPlayer::getMidiFileList() const
+{
+    juce::Array<juce::var> names;
+
+    if (! isOnAudioThread())
+        for (const auto& reference : getScriptProcessor()->getController()->getSampleManager().getFileHandler().getPoolCollection().getPool<MidiFileReference>().getListOfAllReferences (true))
+            names.add (reference.getReferenceText());
+
+    return names;
+}
+
+//==============================================================================
+juce::var ScriptedMidiPlayer::getTimeSignature() const
+{
+    const auto sequence = getSequence();
+
+    if (sequence == nullptr)
+        return {};
+
+    const auto signature = sequence->getTimeSignature();
+    auto* object = new juce::DynamicObject();
+    object->setProperty ("Nominator", signature.nominator);
+    object->setProperty ("Denominator", signature.denominator);
+    object->setProperty ("NumBars", signature.numBars);
+    object->setProperty ("LoopStart", signature.loopStart);
+    object->setProperty ("LoopEnd", signature.loopEnd);
+    return object;
+}
+
+bool ScriptedMidiPlayer::setTimeSignature (const juce::var& object)
+{
+    const auto sequence = getSequence();
+    const auto get = [&object] (const char* name, double fallback) { return static_cast<double> (object.getProperty (name, fallback)); };
+
+    OrvaMidiSequence::TimeSignature signature;
+    signature.nominator = get ("Nominator", 0.0);
+    signature.denominator = get ("Denominator", 0.0);
+    signature.numBars = get ("NumBars", 0.0);
+    signature.loopStart = juce::jlimit (0.0, 1.0, get ("LoopStart", 0.0));
+    signature.loopEnd = juce::jlimit (signature.loopStart, 1.0, get ("LoopEnd", 1.0));
+
+    if (sequence == nullptr || ! (signature.nominator > 0.0 && signature.denominator > 0.0 && signature.numBars > 0.0))
+        return false;
+
+    sequence->setTimeSignature (signature);
+    return true;
+}
+
+//==============================================================================
+juce::var ScriptedMidiPlayer::getEventList() const
+{
+    const auto sequence = getSequence();
+
+    if (sequence == nullptr)
+        return {};
+
+    juce::Array<juce::var> holders;
+
+    for (const auto& event : sequence->getEventList (getPlayer()->getSampleRate(), getPlayer()->getMainController()->getHostTempo()))
+    {
+        auto* holder = new ScriptingMessageHolder (getScriptProcessor());
+        holder->setEvent (event);
+        holders.add (holder);
+    }
+
+    return holders;
+}
+
+void ScriptedMidiPlayer::flushMessageList (const juce::var& messageHolders)
+{
+    auto* p = getPlayerToEdit();
+
+    if (p == nullptr || isEmpty())
+        return;
+
+    if (! messageHolders.isArray())
+        return reportObjectError ([] { return "Input is not an array"; });
+
+    OrvaMidiSequence::EventList events;
+
+    for (const auto& element : SharedArray (messageHolders).copy())
+    {
+        if (const auto* holder = dynamic_cast<ScriptingMessageHolder*> (element.getObject()))
+            events.push_back (holder->getEvent());
+        else
+            reportObjectError ([&] { return "Illegal item in message list: " + element.toString(); });
+    }
+
+    p->flushEdit (events);
+}
+
+void ScriptedMidiPlayer::reset()
+{
+    if (auto* p = getPlayerToEdit())
+        p->resetCurrentSequence();
+}
+
+void ScriptedMidiPlayer::undo()
+{
+    if (auto* p = getPlayerToEdit(); p != nullptr && ! isEmpty())
+        p->undo();
+}
+
+void ScriptedMidiPlayer::redo()
+{
+    if (auto* p = getPlayerToEdit(); p != nullptr && ! isEmpty())
+        p->redo();
+}
+
+//==============================================================================
+juce::var ScriptedMidiPlayer::getNoteRectangleList (const juce::var& targetBounds) const
+{
+    const auto sequence = getSequence();
+
+    if (sequence == nullptr)
+        return {};
+
+    const auto target = ApiHelpers::getRectangleFromVar (targetBounds);
+    juce::Array<juce::var> rectangles;
+
+    for (const auto& r : sequence->getRectangleList (target.getWidth(), target.getHeight()))
+        rectangles.add (juce::Array<juce::var> { r.getX(), r.getY(), r.getWidth(), r.getHeight() });
+
+    return rectangles;
+}
+
+void ScriptedMidiPlayer::connectToPanel (const juce::var& panel)
+{
+    if (auto* newPanel = dynamic_cast<ScriptPanel*> (panel.getObject()))
+        panelUpdater->setPanel (newPanel);
+    else
+        reportObjectError ([] { return "Invalid panel"; });
+}
+
+void ScriptedMidiPlayer::setRepaintOnPositionChange (bool shouldRepaint)
+{
+    constexpr int milliseconds = 50;
+
+    if (std::exchange (panelUpdater->isFollowingPosition, shouldRepaint) == shouldRepaint || isOnAudioThread())
+        return;
+
+    if (shouldRepaint)
+        panelUpdater->startTimer (milliseconds);
+    else
+        panelUpdater->stopTimer();
+}
+
+} // namespace orva::ScriptingObjects

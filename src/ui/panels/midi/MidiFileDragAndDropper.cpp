@@ -1,0 +1,138 @@
+#include "ui/panels/midi/MidiFileDragAndDropper.h"
+#include "base/prompts/UserPrompt.h"
+#include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
+#include "core/pools/FrontendHandler.h"
+#include "ui/lookandfeel/WidgetColourIds.h"
+
+namespace orva
+{
+
+MidiFileDragAndDropper::MidiFileDragAndDropper (MidiPlayer& p) : MidiPlayerBaseType (&p), sequence (p.getCurrentSequence())
+{
+    setColour (WidgetColourIds::backgroundColourId, juce::Colour (0x11000000));
+    setColour (WidgetColourIds::textColourId, juce::Colours::white);
+    setColour (WidgetColourIds::bgColourId, juce::Colours::white);
+}
+
+MidiFileDragAndDropper::~MidiFileDragAndDropper()
+{
+    draggedFile.deleteFile();
+}
+
+void MidiFileDragAndDropper::sequenceLoaded (OrvaMidiSequence::Ptr newSequence)
+{
+    sequence = newSequence;
+    repaint();
+}
+
+void MidiFileDragAndDropper::setHovered (bool shouldBeHovered)
+{
+    isHovered = shouldBeHovered;
+    repaint();
+}
+
+void MidiFileDragAndDropper::paint (juce::Graphics& g)
+{
+    g.fillAll (findColour (WidgetColourIds::backgroundColourId));
+
+    if (isHovered)
+    {
+        g.setColour (findColour (WidgetColourIds::bgColourId));
+        g.drawRect (getLocalBounds(), 3);
+    }
+
+    g.setColour (findColour (WidgetColourIds::textColourId));
+    g.setFont (getFont());
+    g.drawText (sequence != nullptr ? "Drop new MIDI file or drag Content" : "Drop MIDI file here", getLocalBounds(), juce::Justification::centred);
+}
+
+void MidiFileDragAndDropper::mouseDown (const juce::MouseEvent& e)
+{
+    if (e.mods.isRightButtonDown())
+        openFile();
+    else
+        dragSequence();
+}
+
+//==============================================================================
+bool MidiFileDragAndDropper::isMidiFile (const juce::String& path)
+{
+    return juce::File::createFileWithoutCheckingPath (path).getFileExtension().contains ("mid");
+}
+
+void MidiFileDragAndDropper::load (const juce::String& reference)
+{
+    if (auto* player = getPlayer())
+        player->loadMidiFile ({ player->getMainController(), reference, FileHandlerBase::MidiFiles });
+
+    setHovered (false);
+}
+
+void MidiFileDragAndDropper::openFile()
+{
+    auto* player = getPlayer();
+
+    if (player == nullptr)
+        return;
+
+    const auto folder = player->getMainController()->getSampleManager().getFileHandler().getSubDirectory (FileHandlerBase::MidiFiles);
+
+    player->getMainController()->getUserPrompt().askFile ({ UserPrompt::FileQuestion::Purpose::open, "Open MIDI File", folder, "*.mid" },
+                                                          [safeThis = SafePointer (this)] (const juce::File& file)
+    {
+        if (safeThis != nullptr && file != juce::File())
+            safeThis->load (file.getFullPathName());
+    });
+}
+
+void MidiFileDragAndDropper::filesDropped (const juce::StringArray& files, int, int)
+{
+    load (files[0]);
+}
+
+bool MidiFileDragAndDropper::isInterestedInDragSource (const SourceDetails& source)
+{
+    const auto reference = PoolHelpers::Reference::fromDragDescription (source.description);
+    return reference.getKind() == FileHandlerBase::MidiFiles && reference.isValid();
+}
+
+void MidiFileDragAndDropper::itemDropped (const SourceDetails& source)
+{
+    load (PoolHelpers::Reference::fromDragDescription (source.description).getReferenceText());
+}
+
+//==============================================================================
+void MidiFileDragAndDropper::dragSequence()
+{
+    if (getPlayer() == nullptr)
+        return;
+
+    juce::Image image (juce::Image::ARGB, getWidth(), getHeight(), true);
+
+    {
+        juce::Graphics g (image);
+        g.fillAll (findColour (WidgetColourIds::backgroundColourId));
+        g.setColour (findColour (WidgetColourIds::textColourId));
+        g.setFont (getFont());
+        g.drawText (sequence != nullptr ? sequence->getId() : juce::String(), getLocalBounds(), juce::Justification::centred);
+        g.setColour (findColour (WidgetColourIds::bgColourId));
+        g.drawRect (getLocalBounds(), 2);
+    }
+
+    startDragging (getPlayer()->getPoolReference (-1).createDragDescription(), this, juce::ScaledImage (image), true);
+}
+
+bool MidiFileDragAndDropper::shouldDropFilesWhenDraggedExternally (const SourceDetails&, juce::StringArray& files, bool& canMoveFiles)
+{
+    if (sequence == nullptr)
+        return false;
+
+    draggedFile.deleteFile();
+    draggedFile = sequence->writeToTempFile();
+    files.add (draggedFile.getFullPathName());
+    canMoveFiles = false;
+    return true;
+}
+
+} // namespace orva

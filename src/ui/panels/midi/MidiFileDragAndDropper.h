@@ -1,0 +1,54 @@
+#pragma once
+
+#include <juce_gui_basics/juce_gui_basics.h>
+#include "modules/midi/MidiPlayerBaseType.h"
+
+namespace orva
+{
+
+/** Loads the MIDI files that are dropped on it, and gives the player's sequence away: as a reference within the interface, as a file
+    to other programs. A right click opens a file. */
+class MidiFileDragAndDropper : public juce::Component,
+                               public MidiPlayerBaseType,
+                               public juce::FileDragAndDropTarget,
+                               public juce::DragAndDropTarget,
+                               public juce::DragAndDropContainer
+{
+public:
+    explicit MidiFileDragAndDropper (MidiPlayer&);
+    ~MidiFileDragAndDropper() override;
+
+    int getPreferredHeight() const override                                 { return 40; }
+    void sequenceLoaded (OrvaMidiSequence::Ptr) override;
+    void sequencesCleared() override                                        { sequenceLoaded (nullptr); }
+
+    void paint (juce::Graphics&) override;
+    void mouseDown (const juce::MouseEvent&) override;
+
+    // What comes in
+    static bool isMidiFile (const juce::String& path);
+    bool isInterestedInFileDrag (const juce::StringArray& files) override   { return files.size() == 1 && isMidiFile (files[0]); }
+    void fileDragEnter (const juce::StringArray&, int, int) override        { setHovered (true); }
+    void fileDragExit (const juce::StringArray&) override                   { setHovered (false); }
+    void filesDropped (const juce::StringArray& files, int, int) override;
+
+    bool isInterestedInDragSource (const SourceDetails&) override;
+    void itemDragEnter (const SourceDetails&) override                      { setHovered (true); }
+    void itemDragExit (const SourceDetails&) override                       { setHovered (false); }
+    void itemDropped (const SourceDetails&) override;
+
+    // What goes out
+    bool shouldDropFilesWhenDraggedExternally (const SourceDetails&, juce::StringArray& files, bool& canMoveFiles) override;
+
+private:
+    void setHovered (bool);
+    void openFile();
+    void load (const juce::String& reference);
+    void dragSequence();
+
+    OrvaMidiSequence::Ptr sequence;
+    juce::File draggedFile;         // whoever got it may still read it
+    bool isHovered = false;
+};
+
+} // namespace orva

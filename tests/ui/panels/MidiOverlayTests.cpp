@@ -1,0 +1,114 @@
+#include "core/midi/MidiProcessorChain.h"
+#include "modules/midi/MidiPlayer.h"
+#include "tests/support/Messages.h"
+#include "tests/ui/panels/PanelFixture.h"
+#include "ui/panels/midi/MidiFileDragAndDropper.h"
+#include "ui/panels/midi/MidiLooper.h"
+#include "ui/panels/midi/MidiOverlayPanel.h"
+#include "ui/panels/midi/SimpleMidiViewer.h"
+
+#include <doctest/doctest.h>
+
+using namespace orva;
+using namespace orva::test;
+
+namespace
+{
+    struct OverlayFixture : PanelFixture<MidiOverlayPanel>
+    {
+        OverlayFixture() : PanelFixture ({ 400, 92 }, R"({"Type": "MidiOverlayPanel"})")
+        {
+            auto& chain = instance.getMainSynthChain()->getMidiProcessorChain();
+            auto created = std::make_unique<MidiPlayer> (&instance, "Player");
+            player = created.get();
+            player->setOwnerSynth (instance.getMainSynthChain());
+            chain.getHandler()->add (std::move (created), nullptr);
+            instance.prepareForPlayback (48000.0, 512);
+        }
+
+        template <class Overlay>
+        Overlay& show (int index)
+        {
+            load (R"({"Type": "MidiOverlayPanel", "ProcessorId": "Player", "Index": )" + juce::String (index) + "}");
+            REQUIRE (dynamic_cast<Overlay*> (panel().getConnectedContent()) != nullptr);
+            return dynamic_cast<Overlay&> (*panel().getConnectedContent());
+        }
+
+        void play (int numBlocks, std::initializer_list<juce::MidiMessage> messages = {})
+        {
+            juce::AudioBuffer<float> audio (2, 512);
+            juce::MidiBuffer midi;
+
+            for (auto& message : messages)
+                midi.addEvent (message, 0);
+
+            for (int i = 0; i < numBlocks; ++i)
+                instance.renderBlock (audio, midi);
+        }
+
+        MidiPlayer* player = nullptr;
+    };
+
+    int countNotes (MidiPlayer& player)     { return player.getCurrentSequence()->copyTrack (0)->getNumEvents() / 2; }
+}
+
+TEST_CASE ("MIDI overlays: a loop is added, recorded, emptied and restored")
+{
+    OverlayFixture f;
+    auto& looper = f.show<MidiLooper> (2);
+    CHECK (f.panel().getFixedHeight() == 92);
+
+    f.window.click (looper, { 130.0f, 10.0f });     // "Add"
+    REQUIRE (f.player->getCurrentSequence() != nullptr);
+    CHECK (f.player->getCurrentSequence()->getId() == "Loop 1");
+    CHECK (f.player->getCurrentSequence()->getLengthInQuarters() == 4.0);
+
+    f.player->record (0);
+    f.play (100, { juce::MidiMessage::noteOn (1, 60, juce::uint8 (100)) });
+    f.play (100, { juce::MidiMessage::noteOff (1, 60) });
+    CHECK (f.player->getPlayState() == MidiPlayer::PlayState::Stop);
+    REQUIRE (waitUntil ([&] { return countNotes (*f.player) == 1; }));
+
+    // The recorded note has the second colour.
+    const auto picture = looper.createComponentSnapshot (looper.getLocalBounds());
+    const auto y = 32 + (127 - 60) * 60 / 128;
+    CHECK ((picture.getPixelAt (100, y) == picture.getPixelAt (100, y + 20)) == false);
+
+    f.window.click (looper, { 200.0f, 10.0f });     // "Clear"
+    CHECK (countNotes (*f.player) == 0);
+    f.window.click (looper, { 270.0f, 10.0f });     // "Undo"
+    CHECK (countNotes (*f.player) == 1);
+}
+
+TEST_CASE ("MIDI overlays: files are dropped in and dragged out, and a click moves the player")
+{
+    OverlayFixture f;
+    auto& target = f.show<MidiFileDragAndDropper> (0);
+    CHECK (target.isInterestedInFileDrag ({ "/a/loop.midi" }));
+    CHECK_FALSE (target.isInterestedInFileDrag ({ "/a/loop.mid", "/b/loop.mid" }));
+    CHECK_FALSE (target.isInterestedInFileDrag ({ "/a/loop.wav" }));
+
+    OrvaMidiSequence sequence;
+    sequence.setId ("Dropped");
+    sequence.createEmptyTrack();
+    OrvaEvent on (OrvaEvent::Type::NoteOn, 60, 100), off (OrvaEvent::Type::NoteOff, 60, 0);
+    off.setTimeStamp (48000 * 2);
+    sequence.replaceCurrentTrack ({ on, off }, 48000.0, 120.0);
+    const auto file = sequence.writeToTempFile();
+
+    target.filesDropped ({ file.getFullPathName() }, 0, 0);
+    file.deleteFile();
+    REQUIRE (f.player->getCurrentSequence() != nullptr);
+    CHECK (countNotes (*f.player) == 1);
+    REQUIRE (waitUntil ([&] { juce::StringArray files; auto mayMove = true; return target.shouldDropFilesWhenDraggedExternally ({ {}, &target, {} }, files, mayMove) && juce::File (files[0]).existsAsFile(); }));
+
+    auto& viewer = f.show<SimpleMidiViewer> (1);
+    f.player->play (0);
+    f.window.click (viewer, { 100.0f, 20.0f });
+    CHECK (f.player->getPlayState() == MidiPlayer::PlayState::Play);
+    CHECK (f.player->getPlaybackPosition() == doctest::Approx (0.25));
+
+    f.load (R"({"Type": "MidiOverlayPanel", "ProcessorId": "Player", "Index": 3})");
+    CHECK (f.panel().getConnectedContent() == nullptr);
+    CHECK (f.panel().getFixedHeight() == 0);
+}
