@@ -344,6 +344,9 @@ void OrvaMidiSequence::replaceCurrentTrack (const EventList& events, double samp
 
 void OrvaMidiSequence::exchangeCurrentTrack (std::unique_ptr<Track>& track)
 {
+    if (track == nullptr)
+        track = std::make_unique<Track>();
+
     const juce::ScopedLock oneWriter (writerLock);
     const auto index = static_cast<size_t> (juce::jmax (0, currentTrackIndex.get()));
 

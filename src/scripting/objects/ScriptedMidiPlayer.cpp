@@ -4,7 +4,6 @@
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/pools/PoolCollection.h"
-#include "core/threads/MessageThreadBin.h"
 #include "modules/midi/MidiPlayerBaseType.h"
 #include "scripting/content/components/ScriptPanel.h"
 #include "scripting/graphics/ApiHelpers.h"
@@ -63,7 +62,7 @@ private:
 ScriptedMidiPlayer::ScriptedMidiPlayer (ProcessorWithScriptingContent* p, MidiPlayer* m)
     : ConstScriptingObject (p, p->asProcessor(), 0),
       player (m),
-      panelUpdater (std::make_unique<PanelUpdater> (m))
+      panelUpdater (std::make_shared<PanelUpdater> (m))
 {
     addFunction ("getPlaybackPosition", api<&ScriptedMidiPlayer::getPlaybackPosition>);
     addFunction ("setPlaybackPosition", api<&ScriptedMidiPlayer::setPlaybackPosition>);
@@ -93,7 +92,8 @@ ScriptedMidiPlayer::ScriptedMidiPlayer (ProcessorWithScriptingContent* p, MidiPl
 
 ScriptedMidiPlayer::~ScriptedMidiPlayer()
 {
-    getScriptProcessor()->getController()->getMessageThreadBin().add (std::move (panelUpdater));
+    panelUpdater->stopTimer();
+    juce::MessageManager::callAsync ([lastOwner = std::move (panelUpdater)] {});
 }
 
 OrvaMidiSequence::Ptr ScriptedMidiPlayer::getSequence() const

@@ -84,7 +84,7 @@ private:
     bool isOnAudioThread() const noexcept;
 
     const juce::WeakReference<Processor> player;
-    std::unique_ptr<PanelUpdater> panelUpdater;         // lives on the message thread
+    std::shared_ptr<PanelUpdater> panelUpdater;         // lives on the message thread
 };
 
 } // namespace orva::ScriptingObjects

@@ -144,6 +144,14 @@ TEST_CASE ("MIDI player: what is recorded becomes part of the track, and can be 
     CHECK (sequence->copyTrack (0)->getNumEvents() == 0);
     CHECK (player.undo());
     CHECK (sequence->exportAsValueTree().isEquivalentTo (after));
+
+    // A sequence that has no track yet gets one.
+    OrvaMidiSequence::Ptr empty = new OrvaMidiSequence();
+    player.addSequence (empty, true);
+    player.flushEdit (sequence->getEventList (48000.0, 240.0));
+    CHECK (empty->getLengthInTicks() > 0.0);
+    CHECK (player.undo());
+    CHECK (empty->getLengthInTicks() == 0.0);
 }
 
 TEST_CASE ("MIDI player: its state comes back, and each sequence keeps its file")

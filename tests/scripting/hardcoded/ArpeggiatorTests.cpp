@@ -1,5 +1,6 @@
 #include "tests/scripting/ScriptInstance.h"
-#include "core/controller/HostTransport.h"
+#include "core/macros/MacroManager.h"
+#include "core/macros/MidiControllerAutomationHandler.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "scripting/hardcoded/Arpeggiator.h"
 #include "tests/support/RealtimeGuard.h"
@@ -229,6 +230,24 @@ TEST_CASE ("arpeggiator: hold, channels, and keys that outlast a change")
     instance.getNotes();
     instance.render ({}, 2 * step);
     CHECK (instance.getNotes() == "");
+}
+
+TEST_CASE ("arpeggiator: in MPE mode each note begins with the expression of its channel")
+{
+    ArpeggiatorInstance instance;
+    instance.getMacroManager().getMidiControlAutomationHandler().getMPEData().setMpeMode (true);
+    instance.render ({}, 1000);
+    instance.heard->events.clear();
+    instance.render ({ on (60, 7) }, 1000);
+    instance.render ({ Midi::controllerEvent (7, 74, 30), Midi::pitchWheel (7, 10000), Midi::channelPressureChange (7, 50) }, step);
+
+    juce::StringArray heard;
+
+    for (auto& e : instance.heard->events)
+        if (! e.isNoteOff())
+            heard.add (juce::String::toHexString (e.toMidiMessage().getRawData(), e.toMidiMessage().getRawDataSize(), 0));
+
+    CHECK (heard.joinIntoString (" ").toStdString() == "963c7f b64a40 e60040 d600 b64a1e e6104e d632 963c7f b64a1e e6104e d632");
 }
 
 TEST_CASE ("arpeggiator: its interface is the same after a restore")
