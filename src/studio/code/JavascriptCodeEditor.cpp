@@ -11,7 +11,7 @@ static constexpr int gutterWidth = 35;
 
 JavascriptCodeEditor::JavascriptCodeEditor (juce::CodeDocument& document, juce::CodeTokeniser* tokeniser, ApiProviderBase::Holder* h,
                                             const juce::Identifier& id)
-    : CodeEditorComponent (document, tokeniser), ApiComponentBase (h), snippetId (id), selectionRanges (document)
+    : CodeEditorComponent (document, tokeniser), ApiComponentBase (h), snippetId (id)
 {
     if (holder != nullptr)
         holder->repaintUpdater.addEditor (this);

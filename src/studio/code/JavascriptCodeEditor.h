@@ -114,7 +114,7 @@ private:
 
     const juce::Identifier snippetId;
     HoverManager hoverManager { *this };
-    SelectionRanges selectionRanges;
+    SelectionRanges selectionRanges { getDocument(), [this] { repaint(); } };
     std::unique_ptr<AutoCompletePopup> currentPopup;
     PopupLookAndFeel popupLookAndFeel;
     std::vector<Bookmark> bookmarks;        // of the menu that was opened last

@@ -3,6 +3,25 @@
 namespace orva
 {
 
+SelectionRanges::SelectionRanges (juce::CodeDocument& d, std::function<void()> c) : document (d), whenCleared (std::move (c))
+{
+    document.addListener (this);
+}
+
+SelectionRanges::~SelectionRanges()
+{
+    document.removeListener (this);
+}
+
+void SelectionRanges::documentChanged (juce::Range<int> edited)
+{
+    if (isEditing || ranges.empty() || edited == std::exchange (expectedEdit, {}))
+        return;
+
+    clear();
+    whenCleared();
+}
+
 bool SelectionRanges::addNext (const juce::Range<int>& selected)
 {
     std::erase_if (ranges, [] (const auto& range) { return range.isEmpty(); });
@@ -40,7 +59,9 @@ bool SelectionRanges::contains (int caret) const noexcept
 
 void SelectionRanges::insert (int caret, const juce::String& text)
 {
+    const juce::ScopedValueSetter<bool> editing (isEditing, true);
     const auto offset = caret - ranges[0].getStart(), length = text.length();
+    expectedEdit = { caret, caret + length };
 
     for (size_t i = 0; i < ranges.size(); ++i)
     {
@@ -59,7 +80,9 @@ void SelectionRanges::deleteBackwards (int caret)
     if (caret == 0)
         return;
 
+    const juce::ScopedValueSetter<bool> editing (isEditing, true);
     const auto offset = caret - ranges[0].getStart();
+    expectedEdit = { caret - 1, caret };
     const auto isBefore = offset == 0;      // then the ranges move, and lose nothing
 
     for (size_t i = 0; i < ranges.size(); ++i)

@@ -7,11 +7,13 @@ namespace orva
 
 /** Occurrences of a text that are edited together. The caret edits the first one, and the others follow.
 
-    They keep their places while one types and deletes in the first. After other edits they no longer fit their texts. */
-class SelectionRanges
+    They keep their places while one types and deletes in the first. Any other edit of the document clears them. */
+class SelectionRanges : private juce::CodeDocument::Listener
 {
 public:
-    explicit SelectionRanges (juce::CodeDocument& d) : document (d) {}
+    /** `whenCleared` hears of it when an edit clears them. */
+    SelectionRanges (juce::CodeDocument&, std::function<void()> whenCleared);
+    ~SelectionRanges() override;
 
     /** Takes the selected range as the first one, or else finds the next occurrence after the last. True if it took that. */
     bool addNext (const juce::Range<int>& selected);
@@ -33,7 +35,14 @@ public:
     auto end() const noexcept       { return ranges.end(); }
 
 private:
+    void codeDocumentTextInserted (const juce::String& text, int index) override    { documentChanged ({ index, index + text.length() }); }
+    void codeDocumentTextDeleted (int start, int end) override                      { documentChanged ({ start, end }); }
+    void documentChanged (juce::Range<int> edited);
+
     juce::CodeDocument& document;
+    const std::function<void()> whenCleared;
+    juce::Range<int> expectedEdit;              // of the first range
+    bool isEditing = false;
     std::vector<juce::Range<int>> ranges;       // in the order of the text
 };
 

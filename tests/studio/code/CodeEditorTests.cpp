@@ -51,7 +51,8 @@ TEST_CASE ("code editor: keys")
         // Occurrences of a word
         { "<ab> ab abab", { Key { 'd', ctrl }, Key { 'd', ctrl }, Key { 'd', ctrl }, "xy" }, "xy|ab xyab xyabab" },
         { "<ab> ab ab", { Key { 'd', ctrl }, Key { 'd', ctrl }, Key { juce::KeyPress::rightKey }, Key { back }, "cd" }, "cd|b cdb ab" },
-        { "<ab> ab", { Key { 'd', ctrl }, Key { 'd', ctrl }, Key { juce::KeyPress::escapeKey }, "x" }, "x|ab ab" }
+        { "<ab> ab", { Key { 'd', ctrl }, Key { 'd', ctrl }, Key { juce::KeyPress::escapeKey }, "x" }, "x|ab ab" },
+        { "<ab> ab cd", { Key { 'd', ctrl }, Key { 'd', ctrl }, Key { juce::KeyPress::endKey }, "x", Key { juce::KeyPress::homeKey }, "y" }, "y|ab ab cdx" }
     };
 
     for (const auto& c : cases)
