@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/modulation/TimeModulation.h"
 #include "core/synth/ModulatorSynth.h"
 #include "scripting/api/Console.h"
 #include "scripting/api/Engine.h"
