@@ -59,6 +59,9 @@ static const std::vector<Example> variables
     { "namespace n { static const int N = 2 * 3; int g (int x) { return x * N; } } int f (int x) { return n::g (x) + n::N; }", TypedValue (2), "18" },
     { "int f (int a) { int b = a++; return b * 10 + a; }",                                                             TypedValue (1),     "12" },
     { "int f (int a) { int b = --a; return b * 10 + a; }",                                                             TypedValue (2),     "11" },
+
+    // Whoever looks at the nodes inside twice at each level never comes to the end.
+    { "float f (float x) { return " + juce::String::repeatedString ("x * 2.0f + ", 60) + "x; }",                         TypedValue (1.0f),  "121.f" },
 };
 
 static const std::vector<Example> containers
@@ -68,6 +71,10 @@ static const std::vector<Example> containers
     { "span<float, 8> d = { 1.0f }; float f (float x) { for (auto& s : d) { s *= 0.5f; s = Math.sin (s); } return d[7]; }",     TypedValue (2.0f),  "0.479426f" },
     { "span<float, 4> d = { 1.0f }; float f (float x) { for (auto& s : d) { s = 0.0f; break; } return d[0]; }",                TypedValue (2.0f),  "1.f" },
     { "span<float, 4> d = { 1.0f }; float f (float x) { for (auto& s : d) { s = 0.0f; continue; } return d[0]; }",             TypedValue (2.0f),  "0.f" },
+    { "float4 v = { 1.0f }; dyn<float> d = v; span<float, 2> z; float f (float x) { for (auto& q : z) { v *= x; for (auto& s : d) { s += 1.0f; } } return v[0]; }", TypedValue (2.0f), "7.f" },
+    { "float4 v = { 1.0f }; span<float, 2> z; void g (float4& p) { for (auto& q : z) { p *= 2.0f; for (auto& s : v) { s += 1.0f; } } } float f (float x) { g (v); return v[0]; }", TypedValue (2.0f), "7.f" },
+    { "float4 v = { 1.0f }; span<float, 2> z; void g (float4& p) { for (auto& q : z) { v *= 2.0f; p[0] += 1.0f; } } float f (float x) { g (v); return v[0]; }", TypedValue (2.0f), "7.f" },
+    { "static const int N = 4; span<int, N> d = { 1, 2, 3, 4 }; int f (int a) { return d[N - 1]; }",                          TypedValue (0),     "4" },
     { "int a = 1; float4 b = { 1.0f }; float f (float x) { b = x; return b[3]; }",                                            TypedValue (3.0f),  "3.f" },
     { "span<float, 5> d = { 1.0f }; wrap<5> i = { 0 }; float f (int a) { i = a; return d[i]; }",                              TypedValue (-1),    "1.f" },
     { "span<int, 5> d = { 1, 2, 3, 4, 5 }; int f (int a) { wrap<5> i; i = a; return d[i] + i; }",                             TypedValue (12),    "5" },

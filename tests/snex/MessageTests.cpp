@@ -18,6 +18,7 @@ TEST_SUITE ("Signal language")
             { "int x = 2 * 3;",                             "Line 1: Found '*' when expecting ';'" },
             { "namespace a { int x = 1;",                   "Line 1: Found eof when expecting '}'" },
             { "struct S { int a = 1; }",                    "Line 1: Found eof when expecting ';'" },
+            { "void f() { } }\nvoid g() { }",               "Line 2: Found 'void' when expecting eof" },
             { "+ 1;",                                       "Line 1: Can't parse statement" },
             { "class C {};",                                "Line 1: Can't parse statement" },
             { "bool b = 1;",                                "Line 1: Can't parse statement" },

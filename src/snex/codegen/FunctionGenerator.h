@@ -119,6 +119,7 @@ private:
     void keepMembersInRegisters (Operations::Loop&);
     std::optional<size_t> findMember (Expression&) const;
     bool isUnknownNumber (Expression&) const;
+    bool mayWriteLanes (Statement&, int64_t member) const;
     LoopRegister* findLoopRegister (int64_t member);
     void reloadLoopRegisters();
 

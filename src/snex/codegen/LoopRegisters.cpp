@@ -1,5 +1,7 @@
 #include "snex/codegen/FunctionGenerator.h"
 
+#include "snex/types/DynType.h"
+
 namespace snex::jit
 {
 
@@ -51,6 +53,25 @@ bool FunctionGenerator::isUnknownNumber (Expression& expression) const
     const auto& variable = *reference->variable;
     const auto isInRegister = variable.slot >= 0 && places[(size_t) variable.slot].isRegister();
     return variable.getType().isRef && variable.home != Variable::Home::loopIterator && ! isInRegister;
+}
+
+/** Whether a statement may write single lanes of the float4 at that place in the class data: as elements of a span, or of what views one. */
+bool FunctionGenerator::mayWriteLanes (Statement& statement, int64_t member) const
+{
+    const auto* const loop = dynamic_cast<Loop*> (&statement);
+    const auto* const assignment = dynamic_cast<Assignment*> (&statement);
+    const auto* const subscript = assignment != nullptr && ! assignment->isFirstAssignment ? dynamic_cast<Subscript*> (&assignment->getTarget()) : nullptr;
+
+    auto* container = loop != nullptr && loop->changesElements ? &loop->getContainer() : subscript != nullptr ? subscript->getExpression (0) : nullptr;
+
+    if (container == nullptr || container->getType().typeId == Types::Block)
+        return false;
+
+    while (dynamic_cast<Subscript*> (container) != nullptr || dynamic_cast<CastedSimd*> (container) != nullptr)
+        container = container->getExpression (0);
+
+    const auto start = container->getType().as<DynType>() == nullptr ? findMember (*container) : std::nullopt;
+    return ! start.has_value() || (int64_t) *start == member;
 }
 
 /** Without this, each turn of the loop would wait until what the last one has stored can be loaded again. */
@@ -110,6 +131,9 @@ void FunctionGenerator::keepMembersInRegisters (Loop& loop)
         const auto isInObject = std::find (membersOfObjects.begin(), membersOfObjects.end(), member.member) != membersOfObjects.end();
 
         if (loopRegisters.size() >= maxRegisters || findLoopRegister (member.member) != nullptr || (isInObject && writesUnknownObjects))
+            continue;
+
+        if (member.kind == ValueKind::Float4 && loop.forEachRecursive ([&] (Statement& s) { return mayWriteLanes (s, member.member); }))
             continue;
 
         member.reg = gen.newRegister (member.kind);

@@ -95,7 +95,7 @@ juce::ValueTree Subscript::toValueTree() const
     return tree;
 }
 
-void Subscript::work (BaseCompiler& compiler, BaseScope&)
+void Subscript::work (BaseCompiler& compiler, BaseScope& scope)
 {
     if (compiler.getCurrentPass() == Pass::bindNames)
     {
@@ -115,6 +115,13 @@ void Subscript::work (BaseCompiler& compiler, BaseScope&)
     }
     else if (compiler.getCurrentPass() == Pass::checkTypes)
     {
+        // Such as "N - 1", with or without optimisation passes.
+        if (kind == Kind::Span && ! getExpression (1)->isConstExpr() && getExpression (1)->getType().typeId == Types::Integer)
+        {
+            const BaseCompiler::ScopedPass current (compiler, Pass::optimise2);
+            compiler.runOptimizationLoop (scope, *getChild (1), false);
+        }
+
         checkIndex();
 
         if (kind == Kind::Block)

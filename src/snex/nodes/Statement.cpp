@@ -16,15 +16,24 @@ Statement::~Statement()
 void Statement::process (BaseCompiler& compiler, BaseScope& scope)
 {
     const Ptr keepAlive (this);
-    const auto isOptimising = isOptimisation (compiler.getCurrentPass());
 
-    if (isOptimising && parent != nullptr && compiler.optimise (scope, *this))
-        return;
-
-    processChildren (compiler, scope);
-
-    if (! isOptimising)
+    if (! isOptimisation (compiler.getCurrentPass()))
+    {
+        processChildren (compiler, scope);
         work (compiler, scope);
+        return;
+    }
+
+    // Each node is visited once: whoever did it at every level for both orders would never come to an end of a long sum.
+    const auto childrenFirst = compiler.isOptimisingChildrenFirst();
+
+    if (childrenFirst)
+        processChildren (compiler, scope);
+
+    const auto hasChanged = parent != nullptr && compiler.optimise (scope, *this);
+
+    if (! childrenFirst && ! hasChanged)
+        processChildren (compiler, scope);
 }
 
 void Statement::processChildren (BaseCompiler& compiler, BaseScope& scope)

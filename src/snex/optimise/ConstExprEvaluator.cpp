@@ -13,7 +13,6 @@ bool ConstExprEvaluator::processStatementInternal (BaseCompiler& compiler, BaseS
     if (compiler.getCurrentPass() == Pass::optimise3)
         return false;
 
-    // What is inside is folded first.
     const auto isTyped = compiler.getCurrentPass() == Pass::optimise2;
     Statement::Ptr replacement;
     const char* message = nullptr;
@@ -27,7 +26,6 @@ bool ConstExprEvaluator::processStatementInternal (BaseCompiler& compiler, BaseS
     }
     else if (dynamic_cast<IfStatement*> (&statement) != nullptr || (isTyped && dynamic_cast<TernaryOp*> (&statement) != nullptr))
     {
-        statement.getChild (0)->process (compiler, scope);
         replacement = foldBranches (statement);
         message = "Remove dead branch";
     }
@@ -42,22 +40,19 @@ bool ConstExprEvaluator::processStatementInternal (BaseCompiler& compiler, BaseS
     }
     else if (auto* const compare = dynamic_cast<Compare*> (&statement))
     {
-        compare->getChild (0)->process (compiler, scope);
-        compare->getChild (1)->process (compiler, scope);
         replacement = foldOperator (*compare, compare->op);
         message = "Folded comparison";
     }
     else if (auto* const op = dynamic_cast<BinaryOp*> (&statement))
     {
-        op->getChild (0)->process (compiler, scope);
-        op->getChild (1)->process (compiler, scope);
         replacement = foldOperator (*op, op->op);
         message = "Folded binary op";
 
         if (replacement == nullptr && isTyped && op->isLogical())
         {
             replacement = foldLogicalOp (*op);
-            message = "removed constant condition in logic op";
+            message = dynamic_cast<Immediate*> (replacement.get()) == nullptr ? "removed constant condition in logic op"
+                    : op->op == Token::logicalAnd ? "short-circuit constant && op" : "short-circuit constant || op";
         }
     }
 

@@ -10,6 +10,7 @@ class ConstExprEvaluator final : public BaseCompiler::OptimizationPassBase
 {
 public:
     juce::Identifier getName() const override       { return "ConstantFolding"; }
+    bool needsChildrenFirst() const override        { return true; }
     bool processStatementInternal (BaseCompiler&, BaseScope&, Operations::Statement&) override;
 
     /** The result of an operator between two constants, which has the left one's type, or void when it is better left to the program. */

@@ -48,7 +48,10 @@ public:
         /** Comes before each statement of a class or function. */
         virtual void reset() {}
 
-        /** Looks at one node, before its children. @returns whether it has changed the tree */
+        /** Whether nodes come behind their children, and not before them. */
+        virtual bool needsChildrenFirst() const     { return false; }
+
+        /** Looks at one node, and leaves its children to the compiler. @returns whether it has changed the tree */
         virtual bool processStatementInternal (BaseCompiler&, BaseScope&, Operations::Statement&) = 0;
     };
 
@@ -80,6 +83,8 @@ public:
     //==============================================================================
     /** Offers a node to the optimisation pass that is at work. @returns whether it has changed the tree */
     bool optimise (BaseScope&, Operations::Statement&);
+
+    bool isOptimisingChildrenFirst() const          { return currentOptimization != nullptr && currentOptimization->needsChildrenFirst(); }
 
     /** Lets the optimisation passes look at a node, and all below it, until nothing changes any more.
 

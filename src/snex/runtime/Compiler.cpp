@@ -85,6 +85,11 @@ void Compiler::compile (const juce::String& code, ClassScope& classScope)
         const BaseCompiler::ScopedPass current (compiler, Pass::parseClass);
         NewClassParser parser (compiler, classScope, CodeLocation (code));
         syntaxTree = parser.parseStatementList();
+
+        // Behind one closing brace too many nothing is read, which nobody would notice.
+        while (parser.matchIf (Token::closeBrace) || parser.matchIf (Token::semicolon)) {}
+
+        parser.match (Token::eof);
     }
 
     for (const auto pass : { Pass::completeTypes, Pass::bindNames })
