@@ -24,6 +24,14 @@ juce::String PathFactory::normaliseUrlToId (const juce::String& url)
     return id.replace (".md", "").replaceCharacter (' ', '-').toLowerCase();
 }
 
+juce::Path PathFactory::createOutline (const char* line, float thickness)
+{
+    juce::Path centre, outline;
+    centre.restoreFromString (line);
+    juce::PathStrokeType (thickness, juce::PathStrokeType::curved, juce::PathStrokeType::rounded).createStrokedPath (outline, centre);
+    return outline;
+}
+
 juce::Path PathFactory::createFrom (std::span<const Icon> icons, const juce::String& name) const
 {
     const auto id = normaliseUrlToId (name);

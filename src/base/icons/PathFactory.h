@@ -34,6 +34,9 @@ public:
         gives "guide/setup". Web addresses stay as they are. */
     static juce::String normaliseUrlToId (const juce::String& url);
 
+    /** The outline of a line with round ends, which is given as JUCE writes paths. */
+    static juce::Path createOutline (const char* line, float thickness = 2.5f);
+
 protected:
     struct Icon
     {

@@ -204,18 +204,15 @@ MacroPropertyEditor::MacroPropertyEditor (NodeBase& n, const juce::ValueTree& d,
     rebuildConnections();
 
     // All lists may get a connection that concerns this one.
-    auto listener = std::make_unique<valuetree::RecursiveTypedChildListener>();
-    juce::ValueTree watched;
-
+    const auto watched = [this]
     {
         const TreeReader lock (*node);
-        watched = node->getValueTree().getRoot();
-    }
+        return node->getValueTree().getRoot();
+    }();
 
-    listener->setWatchedType (showsTargets ? listId : PropertyIds::Connections);
-    listener->setGuard (node->getLink().treeLock.get());
-    listener->setCallback (watched, valuetree::AsyncMode::Asynchronously, [this] (auto&, bool) { rebuildConnections(); });
-    listeners.push_back (std::move (listener));
+    connectionListener.setWatchedType (showsTargets ? listId : PropertyIds::Connections);
+    connectionListener.setGuard (node->getLink().treeLock.get());
+    connectionListener.setCallback (watched, valuetree::AsyncMode::Asynchronously, [this] (auto&, bool) { rebuildConnections(); });
 }
 
 MacroPropertyEditor::~MacroPropertyEditor()

@@ -46,7 +46,7 @@ private:
     juce::ResizableCornerComponent resizeCorner { this, &constrainer };
     BlackTextButtonLookAndFeel buttonLook;
     juce::TextButton addButton { "Add connection" };
-    std::vector<std::unique_ptr<valuetree::ChildListener>> listeners;
+    valuetree::RecursiveTypedChildListener connectionListener;
 };
 
 } // namespace scriptnode

@@ -71,7 +71,6 @@ protected:
     /** The colour of the module for the root, grey for all others. */
     juce::Colour getBorderColour() const;
 
-    /** Draws a border that is as strong as those of containers. */
     const NodeBase::Ptr node;
     const std::unique_ptr<Header> header;
 

@@ -3,14 +3,7 @@
 namespace scriptnode
 {
 
-/** All are drawn on 24 x 24. */
-static juce::Path strokeIcon (const char* line, float thickness = 2.5f)
-{
-    juce::Path centre, outline;
-    centre.restoreFromString (line);
-    juce::PathStrokeType (thickness, juce::PathStrokeType::curved, juce::PathStrokeType::rounded).createStrokedPath (outline, centre);
-    return outline;
-}
+/*  All are drawn on 24 x 24. */
 
 static juce::Path createOn()
 {
@@ -21,19 +14,19 @@ static juce::Path createOn()
     return path;
 }
 
-static juce::Path createFold()          { return strokeIcon ("m 5 9 l 12 16 l 19 9", 3.5f); }
-static juce::Path createDelete()        { return strokeIcon ("m 5 5 l 19 19 m 19 5 l 5 19", 3.5f); }
-static juce::Path createMove()          { return strokeIcon ("m 12 3 l 12 17 m 6 11 l 12 17 18 11 m 4 21 l 20 21"); }
-static juce::Path createGoto()          { return strokeIcon ("m 3 12 l 17 12 m 11 6 l 17 12 11 18 m 21 4 l 21 20"); }
-static juce::Path createParameter()     { return strokeIcon ("m 5 3 l 5 21 m 12 3 l 12 21 m 19 3 l 19 21 m 2 14 l 8 14 m 9 7 l 15 7 m 16 16 l 22 16"); }
-static juce::Path createSplit()         { return strokeIcon ("m 12 2 l 12 7 l 5 11 l 5 21 m 12 7 l 19 11 l 19 21"); }
-static juce::Path createChain()         { return strokeIcon ("m 12 1 l 12 4 m 6 4 l 18 4 18 10 6 10 z m 12 10 l 12 14 m 6 14 l 18 14 18 20 6 20 z m 12 20 l 12 23", 2.0f); }
-static juce::Path createMulti()         { return strokeIcon ("m 7 2 l 7 22 m 17 2 l 17 22 m 3 8 l 11 8 11 16 3 16 z m 13 8 l 21 8 21 16 13 16 z", 2.0f); }
-static juce::Path createModChain()      { return strokeIcon ("m 2 12 q 7 0 12 12 q 17 24 22 12", 3.0f); }
+static juce::Path createFold()          { return orva::PathFactory::createOutline ("m 5 9 l 12 16 l 19 9", 3.5f); }
+static juce::Path createDelete()        { return orva::PathFactory::createOutline ("m 5 5 l 19 19 m 19 5 l 5 19", 3.5f); }
+static juce::Path createMove()          { return orva::PathFactory::createOutline ("m 12 3 l 12 17 m 6 11 l 12 17 18 11 m 4 21 l 20 21"); }
+static juce::Path createGoto()          { return orva::PathFactory::createOutline ("m 3 12 l 17 12 m 11 6 l 17 12 11 18 m 21 4 l 21 20"); }
+static juce::Path createParameter()     { return orva::PathFactory::createOutline ("m 5 3 l 5 21 m 12 3 l 12 21 m 19 3 l 19 21 m 2 14 l 8 14 m 9 7 l 15 7 m 16 16 l 22 16"); }
+static juce::Path createSplit()         { return orva::PathFactory::createOutline ("m 12 2 l 12 7 l 5 11 l 5 21 m 12 7 l 19 11 l 19 21"); }
+static juce::Path createChain()         { return orva::PathFactory::createOutline ("m 12 1 l 12 4 m 6 4 l 18 4 18 10 6 10 z m 12 10 l 12 14 m 6 14 l 18 14 18 20 6 20 z m 12 20 l 12 23", 2.0f); }
+static juce::Path createMulti()         { return orva::PathFactory::createOutline ("m 7 2 l 7 22 m 17 2 l 17 22 m 3 8 l 11 8 11 16 3 16 z m 13 8 l 21 8 21 16 13 16 z", 2.0f); }
+static juce::Path createModChain()      { return orva::PathFactory::createOutline ("m 2 12 q 7 0 12 12 q 17 24 22 12", 3.0f); }
 
 static juce::Path createMidiChain()
 {
-    auto path = strokeIcon ("m 3 4 l 21 4 21 20 3 20 z", 2.0f);
+    auto path = orva::PathFactory::createOutline ("m 3 4 l 21 4 21 20 3 20 z", 2.0f);
 
     for (auto x : { 7.5f, 13.5f })
         path.addRectangle (x, 5.0f, 3.0f, 8.0f);
@@ -59,27 +52,27 @@ static juce::Path createOversampling (int numSteps)
 static juce::Path createOversample2x()  { return createOversampling (2); }
 static juce::Path createOversample4x()  { return createOversampling (4); }
 static juce::Path createOversample8x()  { return createOversampling (8); }
-static juce::Path createClipboard()     { return strokeIcon ("m 8 4 l 4 4 4 22 20 22 20 4 16 4 m 8 2 l 16 2 16 6 8 6 z m 8 12 l 16 12 m 8 16 l 14 16", 2.0f); }
-static juce::Path createNewNode()       { return strokeIcon ("m 12 4 l 12 20 m 4 12 l 20 12", 4.0f); }
-static juce::Path createFix()           { return strokeIcon ("m 2 6 l 22 6 22 18 2 18 z m 8.7 6 l 8.7 18 m 15.3 6 l 15.3 18", 2.0f); }
-static juce::Path createFrame()         { return strokeIcon ("m 12 2 l 12 22 m 8 2 l 16 2 m 8 22 l 16 22 m 2 12 l 7 12 m 17 12 l 22 12", 2.0f); }
+static juce::Path createClipboard()     { return orva::PathFactory::createOutline ("m 8 4 l 4 4 4 22 20 22 20 4 16 4 m 8 2 l 16 2 16 6 8 6 z m 8 12 l 16 12 m 8 16 l 14 16", 2.0f); }
+static juce::Path createNewNode()       { return orva::PathFactory::createOutline ("m 12 4 l 12 20 m 4 12 l 20 12", 4.0f); }
+static juce::Path createFix()           { return orva::PathFactory::createOutline ("m 2 6 l 22 6 22 18 2 18 z m 8.7 6 l 8.7 18 m 15.3 6 l 15.3 18", 2.0f); }
+static juce::Path createFrame()         { return orva::PathFactory::createOutline ("m 12 2 l 12 22 m 8 2 l 16 2 m 8 22 l 16 22 m 2 12 l 7 12 m 17 12 l 22 12", 2.0f); }
 
-static juce::Path createDrag()          { return strokeIcon ("m 4 20 l 20 4 m 10 4 l 20 4 20 14", 3.0f); }
-static juce::Path createExport()        { return strokeIcon ("m 12 15 l 12 2 m 7 7 l 12 2 17 7 m 5 12 l 3 12 3 22 21 22 21 12 19 12"); }
-static juce::Path createWrap()          { return strokeIcon ("m 2 2 l 22 2 22 22 2 22 z m 8 9 l 16 9 16 15 8 15 z"); }
-static juce::Path createSurround()      { return strokeIcon ("m 6 2 l 18 2 18 6 6 6 z m 6 18 l 18 18 18 22 6 22 z m 12 6 l 12 9 m 12 15 l 12 18 m 9 12 l 15 12", 2.0f); }
+static juce::Path createDrag()          { return orva::PathFactory::createOutline ("m 4 20 l 20 4 m 10 4 l 20 4 20 14", 3.0f); }
+static juce::Path createExport()        { return orva::PathFactory::createOutline ("m 12 15 l 12 2 m 7 7 l 12 2 17 7 m 5 12 l 3 12 3 22 21 22 21 12 19 12"); }
+static juce::Path createWrap()          { return orva::PathFactory::createOutline ("m 2 2 l 22 2 22 22 2 22 z m 8 9 l 16 9 16 15 8 15 z"); }
+static juce::Path createSurround()      { return orva::PathFactory::createOutline ("m 6 2 l 18 2 18 6 6 6 z m 6 18 l 18 18 18 22 6 22 z m 12 6 l 12 9 m 12 15 l 12 18 m 9 12 l 15 12", 2.0f); }
 
 static juce::Path createHelp()
 {
-    auto path = strokeIcon ("m 8.5 9 q 8.5 5.5 12 5.5 q 15.5 5.5 15.5 9 q 15.5 11 12 13 l 12 14.5");
+    auto path = orva::PathFactory::createOutline ("m 8.5 9 q 8.5 5.5 12 5.5 q 15.5 5.5 15.5 9 q 15.5 11 12 13 l 12 14.5");
     path.addEllipse (10.5f, 16.5f, 3.0f, 3.0f);
-    path.addPath (strokeIcon ("m 12 1.5 q 22.5 1.5 22.5 12 q 22.5 22.5 12 22.5 q 1.5 22.5 1.5 12 q 1.5 1.5 12 1.5 z", 1.5f));
+    path.addPath (orva::PathFactory::createOutline ("m 12 1.5 q 22.5 1.5 22.5 12 q 22.5 22.5 12 22.5 q 1.5 22.5 1.5 12 q 1.5 1.5 12 1.5 z", 1.5f));
     return path;
 }
 
 static juce::Path createSearch()
 {
-    auto path = strokeIcon ("m 15 15 l 21 21", 3.5f);
+    auto path = orva::PathFactory::createOutline ("m 15 15 l 21 21", 3.5f);
     juce::Path circle, ring;
     circle.addEllipse (3.0f, 3.0f, 13.0f, 13.0f);
     juce::PathStrokeType (2.5f).createStrokedPath (ring, circle);

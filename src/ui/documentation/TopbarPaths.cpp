@@ -3,14 +3,6 @@
 namespace orva
 {
 
-static juce::Path createOutline (const char* line, float thickness = 2.5f)
-{
-    juce::Path centre, outline;
-    centre.restoreFromString (line);
-    juce::PathStrokeType (thickness, juce::PathStrokeType::curved, juce::PathStrokeType::rounded).createStrokedPath (outline, centre);
-    return outline;
-}
-
 static juce::Path createFilled (const char* shape)
 {
     juce::Path path;
@@ -18,22 +10,22 @@ static juce::Path createFilled (const char* shape)
     return path;
 }
 
-static juce::Path createBackIcon()      { return createOutline ("m 21 12 l 4 12 m 11 5 l 4 12 11 19"); }
-static juce::Path createForwardIcon()   { return createOutline ("m 3 12 l 20 12 m 13 5 l 20 12 13 19"); }
+static juce::Path createBackIcon()      { return PathFactory::createOutline ("m 21 12 l 4 12 m 11 5 l 4 12 11 19"); }
+static juce::Path createForwardIcon()   { return PathFactory::createOutline ("m 3 12 l 20 12 m 13 5 l 20 12 13 19"); }
 static juce::Path createHomeIcon()      { return createFilled ("m 12 2 l 23 12 20 12 20 22 14 22 14 15 10 15 10 22 4 22 4 12 1 12 z"); }
 static juce::Path createSelectIcon()    { return createFilled ("m 6 2 l 6 20 10.5 16 13.5 22.5 16.5 21 13.5 14.8 19.5 14 z"); }
-static juce::Path createBookIcon()      { return createOutline ("m 12 6 c 9 3.5 5 3.5 2 4.5 l 2 19 c 5 18 9 18 12 20.5 c 15 18 19 18 22 19 l 22 4.5 c 19 3.5 15 3.5 12 6 l 12 20.5", 2.0f); }
+static juce::Path createBookIcon()      { return PathFactory::createOutline ("m 12 6 c 9 3.5 5 3.5 2 4.5 l 2 19 c 5 18 9 18 12 20.5 c 15 18 19 18 22 19 l 22 4.5 c 19 3.5 15 3.5 12 6 l 12 20.5", 2.0f); }
 static juce::Path createNightIcon()     { return createFilled ("m 15 2 c 6 3 2 9 4 15 c 6 21 12 24 20 19 c 13 19 8 12 15 2 z"); }
 
 /** Arrows in all four directions */
 static juce::Path createDragIcon()
 {
-    return createOutline ("m 12 2 l 12 22 m 2 12 l 22 12 m 9 5 l 12 2 15 5 m 9 19 l 12 22 15 19 m 5 9 l 2 12 5 15 m 19 9 l 22 12 19 15", 2.0f);
+    return PathFactory::createOutline ("m 12 2 l 12 22 m 2 12 l 22 12 m 9 5 l 12 2 15 5 m 9 19 l 12 22 15 19 m 5 9 l 2 12 5 15 m 19 9 l 22 12 19 15", 2.0f);
 }
 
 static juce::Path createSearchIcon()
 {
-    auto path = createOutline ("m 15 15 l 22 22", 3.5f);
+    auto path = PathFactory::createOutline ("m 15 15 l 22 22", 3.5f);
     path.addEllipse (2.0f, 2.0f, 15.0f, 15.0f);
     path.addEllipse (4.8f, 4.8f, 9.4f, 9.4f);
     path.setUsingNonZeroWinding (false);
