@@ -74,4 +74,4 @@ function onController()
 }
 
 function onTimer() {}
-function onControl (number, value) {}
+function onControl(number, value) {}

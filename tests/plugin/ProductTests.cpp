@@ -22,7 +22,10 @@ TEST_CASE ("the product's scripts run without an error, and its knobs start wher
     int numScripts = 0;
 
     for (Processor::Iterator<JavascriptProcessor> scripts (plugin->getMainSynthChain()); auto* script = scripts.getNextProcessor(); ++numScripts)
+    {
         CHECK (script->getLastResult().getErrorMessage() == "");
+        CHECK (script->getSnippet (1)->getText().isNotEmpty());
+    }
 
     CHECK (numScripts == 2);
 

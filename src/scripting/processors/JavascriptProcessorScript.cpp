@@ -51,8 +51,8 @@ void JavascriptProcessor::reportMissingCallback (const juce::String& callbackNam
 
     if (juce::MessageManager::existsAndIsLockedByCurrentThread())
         mainController->getUserPrompt().showMessage ("Invalid script", message, UserPrompt::Icon::error);
-    else
-        mainController->getCodeHandler().writeToConsole (message, CodeHandler::Error, getTaskProcessor());
+
+    mainController->getCodeHandler().writeToConsole (message, CodeHandler::Error, getTaskProcessor());
 }
 
 bool JavascriptProcessor::readCompressedScript (const juce::String& packedScript)
