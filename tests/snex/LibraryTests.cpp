@@ -106,7 +106,8 @@ TEST_SUITE ("Signal language: library")
     {
         jit::GlobalScope scope;
         CallbackCollection callbacks;
-        callbacks.obj = compile (scope, "float gain = 1.0f; struct Event { int a = 0; int b = 0; }; int last = 0;"
+        callbacks.obj = compile (scope, "namespace other { float processSample (float x) { return 0.0f; } void setGain (double g) {} }"
+                                        "float gain = 1.0f; struct Event { int a = 0; int b = 0; }; int last = 0;"
                                         "void prepare (double rate, int size, int channels) {} void handleEvent (Event& e) { last = e.b; }"
                                         "void setGain (double g) { gain = (float)g; } void setMix (int m) {}"
                                         "void processChannel (block b, int c) { for (auto& s : b) { s *= gain; } b[100000] = 7.0f; b[-1] = 7.0f; }"

@@ -63,6 +63,7 @@ TEST_SUITE ("Signal language")
     {
         checkErrors ({
             { inFunction ("return b;"),                     "Line 1: b can't be resolved" },
+            { inFunction ("return Math.TAU;"),              "Line 1: Can't find symbolunresolved TAU" },
             { inFunction ("return a.b;"),                   "Line 1: expression must have class type" },
             { "struct S {int a = 1;}; S s; " + inFunction ("return s.b;"),  "Line 1: Can't find symbolunresolved b" },
             { inFunction ("return g (a);") + " int g (int a) { return a; }", "Line 1: Can't find function g" },

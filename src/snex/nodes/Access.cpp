@@ -45,6 +45,9 @@ void DotOperator::findMember (BaseCompiler& compiler, BaseScope& scope)
 
         if (! constant.isVoid())
             return (void) replaceInParent (new Immediate (location, constant));
+
+        if (functions != nullptr && scope.findVariable (owner->symbol.id) == nullptr)
+            throwError ("Can't find symbol" + member.toString());
     }
 
     getChild (0)->process (compiler, scope);

@@ -71,7 +71,7 @@ juce::StringArray CallbackCollection::getParameterNames (const jit::JitObject& o
 
     if (object)
         for (const auto& function : object->getFunctions())
-            if (const auto name = function.id.id.toString(); name.startsWith ("set"))
+            if (const auto name = function.id.toString(); name.startsWith ("set") && function.id.namespaces.empty())
                 names.add (name.substring (3));
 
     return names;

@@ -9,8 +9,10 @@ JitCompiledFunctionClass::JitCompiledFunctionClass (BaseScope& enclosing, const 
 
 FunctionEntry JitCompiledFunctionClass::getFunction (const NamespacedIdentifier& id) const
 {
+    const NamespacedIdentifier name (id.id);
+
     for (const auto& function : getData().functions)
-        if (function->id.id == id.id)
+        if (function->id == name)
             return *function;
 
     return {};

@@ -14,7 +14,7 @@ public:
 
     JitCompiledFunctionClass (BaseScope& enclosing, const NamespacedIdentifier&);
 
-    /** The first function of that name, whatever its path, or an empty record. The record may be called as long as this object
+    /** The first function of that name that stands in no namespace, or an empty record. The id's own path doesn't matter. The record may be called as long as this object
         exists; it has the class's own data. Allocates. */
     FunctionEntry getFunction (const NamespacedIdentifier&) const;
 
