@@ -45,6 +45,7 @@
 #include "modules/synths/AudioLooper.h"
 #include "modules/synths/GlobalModulatorContainer.h"
 #include "modules/synths/MacroModulationSource.h"
+#include "modules/synths/ModulatorSynthGroup.h"
 #include "modules/synths/NoiseSynth.h"
 #include "modules/synths/SineSynth.h"
 #include "modules/synths/WaveSynth.h"
@@ -76,6 +77,7 @@ void registerModules()
     ModuleRegistry::add ("Noise", create<NoiseSynth>);
     ModuleRegistry::add ("WavetableSynth", create<WavetableSynth>);
     ModuleRegistry::add ("AudioLooper", create<AudioLooper>);
+    ModuleRegistry::add ("SynthGroup", create<ModulatorSynthGroup>);
     ModuleRegistry::add ("MacroModulationSource", create<MacroModulationSource>);
 
     ModuleRegistry::add ("Transposer", create<Transposer>);

@@ -354,6 +354,10 @@ void ModulatorSynth::setSoundCollector (SoundCollectorBase* newCollector)
 juce::OwnedArray<juce::SynthesiserVoice> ModulatorSynth::takeVoices()
 {
     const LockHelpers::SafeLock lock (getMainController(), LockHelpers::Type::AudioLock, isInAudioTree());
+
+    if (parentGroup != nullptr)
+        parentGroup->resetVoicesNow();    // its voices play these
+
     activeVoices.clear();
     voicesToBeRemoved.clear();
     lastStartedVoice = nullptr;

@@ -95,6 +95,12 @@ public:
     /** Adds this block into `output`, whose length is a multiple of 8. */
     virtual void renderBlock (juce::AudioBuffer<float>& output, const OrvaEventBuffer& incoming);
 
+    /** Before the events of a block. Synthesisers in a group have theirs called by it. */
+    void beginBlock();
+
+    /** Before the voices of a range. */
+    virtual void prepareSubBlock (int startSample, int numSamples);
+
     /** Modulation of the voice that renders next; the voice reads it through `getPitchValues` and the gain record. */
     void calculateVoiceModulation (ModulatorSynthVoice&, int startSample, int numSamples);
 
@@ -189,10 +195,8 @@ protected:
     /** Builds the gain and pitch chains and those that the concrete class has declared in `modChains`. */
     void finaliseModulationChains();
 
-    /** The steps of `renderBlock`, for those that replace it. */
-    void beginBlock();
+    /** More steps of `renderBlock`, for those that replace it. */
     void processEventBuffer (const OrvaEventBuffer& incoming, int numSamples);
-    virtual void prepareSubBlock (int startSample, int numSamples);
     void renderActiveVoices (int startSample, int numSamples);
     void finishSubBlock (int startSample, int numSamples);
     virtual void updateOutputDisplay (int numSamples);
@@ -218,6 +222,9 @@ protected:
 
     /** Null goes back to the test of every sound. The collector has to live until another one is set. */
     void setSoundCollector (SoundCollectorBase*);
+
+    /** Ends the oldest note, a released one if there is any: at once, or with a fade. Returns the number of its voices. */
+    int stealVoices (bool markOnly);
 
     /** Takes all voices out, so that others can be added. Delete them without a lock. */
     juce::OwnedArray<juce::SynthesiserVoice> takeVoices();
@@ -256,7 +263,6 @@ private:
     void insertTimerEvents (int timerIndex, int numSamples);
     void insertTransportEvents (int numSamples);
 
-    int stealVoices (bool markOnly);
     int stealVoiceWithSiblings (ModulatorSynthVoice&, bool markOnly);
     void startVoiceForSound (ModulatorSynthSound&, const OrvaEvent&);
     void releaseIfNotHeld (ModulatorSynthVoice&, float velocity);

@@ -277,7 +277,6 @@ bool ModulatorSynth::makeRoomForVoices (int numToStart)
     return hasStolen;
 }
 
-/** Ends the oldest note, a released one if there is any, and returns the number of its voices. */
 int ModulatorSynth::stealVoices (bool markOnly)
 {
     for (const auto releasedOnly : { true, false })

@@ -1,0 +1,170 @@
+#include <doctest/doctest.h>
+#include "modules/synths/ModulatorSynthGroup.h"
+#include "modules/synths/NoiseSynth.h"
+#include "modules/synths/WaveSynth.h"
+#include "tests/modules/synths/SynthPlayer.h"
+#include "tests/support/player/RunLength.h"
+
+using namespace orva;
+using namespace orva::test;
+
+namespace
+{
+    struct GroupPlayer : SynthPlayer<ModulatorSynthGroup>
+    {
+        using SynthPlayer::SynthPlayer;
+
+        template <class Synth>
+        Synth& addChild (float gain = 1.0f)
+        {
+            auto added = std::make_unique<Synth> (&instance, "Child" + juce::String (synth.getHandler()->getNumProcessors()), 32);
+            auto& child = *added;
+            child.getGainChain()->getHandler()->clear();
+            child.setInternalAttribute (ModulatorSynth::Gain, gain);
+            synth.getHandler()->add (std::move (added), nullptr);
+            return child;
+        }
+    };
+}
+
+TEST_CASE ("a unison plays detuned voices between the sides")
+{
+    for (const auto rate : { 44100.0, 192000.0 })
+    {
+        GroupPlayer player (rate, 480);
+        player.addChild<SineSynth>();
+        player.set ({ { ModulatorSynthGroup::UnisonoVoiceAmount, 8.0f }, { ModulatorSynthGroup::UnisonoDetune, 1.0f }, { ModulatorSynthGroup::UnisonoSpread, 1.0f } });
+        player.noteOn (69);
+        player.render (0.1);
+        CHECK (player.synth.countActiveVoices() == 8);
+        const auto audio = player.render (2.0);
+
+        for (int i = 0; i < 8; ++i)
+        {
+            CAPTURE (i);
+            const auto place = 2.0 * i / 7.0 - 1.0, frequency = 440.0 * std::exp2 (place / 12.0);
+            const auto angle = (place + 1.0) * juce::MathConstants<double>::pi / 4.0, gain = std::sqrt (2.0 / 8.0);
+            CHECK (player.getLevel (audio, frequency, 0) == doctest::Approx (gain * std::cos (angle)).epsilon (0.02));
+            CHECK (player.getLevel (audio, frequency, 1) == doctest::Approx (gain * std::sin (angle)).epsilon (0.02));
+        }
+
+        player.noteOff (69);
+        player.render (0.1);
+        CHECK (player.synth.countActiveVoices() == 0);
+        CHECK_FALSE (player.synth.isSounding());
+    }
+}
+
+TEST_CASE ("an FM pair has the sidebands of its index")
+{
+    for (const auto rate : { 44100.0, 192000.0 })
+    {
+        GroupPlayer player (rate);
+        player.addChild<SineSynth>();
+        auto& modulator = player.addChild<SineSynth> (0.5f);
+        modulator.setInternalAttribute (SineSynth::SemiTones, -12.0f);    // index 0.5 * 880 / 440
+        player.set ({ { ModulatorSynthGroup::EnableFM, 1.0f }, { ModulatorSynthGroup::CarrierIndex, 1.0f }, { ModulatorSynthGroup::ModulatorIndex, 2.0f } });
+        CHECK (player.synth.isFmSetUp());
+
+        player.noteOn (81);
+        player.render (0.1);
+        const auto audio = player.render (1.0);
+        CHECK (player.getLevel (audio, 880.0) == doctest::Approx (std::cyl_bessel_j (0, 1.0) - std::cyl_bessel_j (4, 1.0)).epsilon (0.03));
+        CHECK (player.getLevel (audio, 1320.0) == doctest::Approx (std::cyl_bessel_j (1, 1.0)).epsilon (0.05));
+        CHECK (player.getLevel (audio, 1760.0) == doctest::Approx (std::cyl_bessel_j (2, 1.0)).epsilon (0.05));
+
+        player.set ({ { ModulatorSynthGroup::ModulatorIndex, 1.0f } });
+        CHECK_FALSE (player.synth.isFmSetUp());
+    }
+}
+
+TEST_CASE ("a group plays its children as one synthesiser")
+{
+    GroupPlayer player;
+    auto& first = player.addChild<SineSynth> (0.5f);
+    auto& second = player.addChild<SineSynth> (0.25f);
+    second.setInternalAttribute (SineSynth::OctaveTranspose, 1.0f);
+
+    player.noteOn (69);
+    player.render (0.1);
+    const auto both = player.render (0.5);
+    CHECK (player.getLevel (both, 440.0) == doctest::Approx (0.5).epsilon (0.01));
+    CHECK (player.getLevel (both, 880.0) == doctest::Approx (0.25).epsilon (0.01));
+
+    CHECK (player.synth.countActiveVoices() == 2);
+
+    // A key that is struck again leaves one older note.
+
+    for (int i = 0; i < 4; ++i)
+    {
+        player.noteOn (69);
+        player.render (0.1);
+    }
+
+    CHECK (player.synth.countActiveVoices() == 4);
+
+    auto removed = player.synth.getHandler()->remove (&first);
+    CHECK (player.synth.countActiveVoices() == 2);
+    removed = nullptr;
+    CHECK (player.getLevel (player.render (0.5), 440.0) < 0.001);
+
+    // More notes than there are voices
+    player.set ({ { ModulatorSynthGroup::UnisonoVoiceAmount, 8.0f } });
+
+    for (int note = 40; note < 60; ++note)
+    {
+        player.noteOn (note);
+        const auto audio = player.render (0.05);
+        CHECK (player.getLevel (audio, 880.0 * std::exp2 ((note - 69) / 12.0)) > 0.01);
+        CHECK (player.synth.countActiveVoices() <= 32);
+    }
+
+    for (int note = 40; note < 70; ++note)
+        player.noteOff (note);
+
+    player.render (0.1);
+    CHECK (player.synth.countActiveVoices() == 0);
+    CHECK_FALSE (player.synth.isSounding());
+}
+
+TEST_CASE ("random: the children of a group change while notes sound")
+{
+    GroupPlayer player;
+    juce::Random random (randomTestSeed());
+
+    std::array<bool, 128> held {};
+
+    for (int i = 0; i < (isLongRun() ? 100000 : 400); ++i)
+    {
+        const auto numChildren = player.synth.getHandler()->getNumProcessors();
+
+        switch (random.nextInt (8))
+        {
+            case 0: if (numChildren < 5) player.addChild<SineSynth> (0.1f); break;
+            case 1: if (numChildren < 5) player.addChild<WaveSynth> (0.1f); break;
+            case 2: if (numChildren > 0) player.synth.getHandler()->remove (player.synth.getHandler()->getProcessor (random.nextInt (numChildren))); break;
+            case 3: player.set ({ { ModulatorSynthGroup::UnisonoVoiceAmount, static_cast<float> (1 + random.nextInt (10)) } }); break;
+            case 4: player.set ({ { ModulatorSynthGroup::EnableFM + random.nextInt (3), static_cast<float> (random.nextInt (4)) } }); break;
+            case 5: player.set ({ { ModulatorSynthGroup::KillSecondVoices, static_cast<float> (random.nextInt (2)) } }); break;
+            default: break;
+        }
+
+        for (int j = 0; j < 3; ++j)
+        {
+            const auto note = 40 + random.nextInt (20);
+            auto& isHeld = held[static_cast<size_t> (note)];
+            isHeld ? player.noteOff (note) : player.noteOn (note);
+            isHeld = ! isHeld;
+        }
+
+        const auto audio = player.render (0.005 * random.nextFloat());
+        CHECK (audio.getMagnitude (0, audio.getNumSamples()) < 100.0f);
+    }
+
+    for (int note = 40; note < 60; ++note)
+        player.noteOff (note);
+
+    player.render (0.2);
+    CHECK (player.synth.countActiveVoices() == 0);
+    CHECK_FALSE (player.synth.isSounding());
+}
