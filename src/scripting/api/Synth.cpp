@@ -48,6 +48,7 @@ Synth::Synth (ProcessorWithScriptingContent* p, ModulatorSynth* ownerSynth)
     addFunction ("getAllEffects", api<&Synth::getAllEffects>);
     addFunction ("getMidiProcessor", api<&Synth::getMidiProcessor>);
     addFunction ("getAudioSampleProcessor", api<&Synth::getAudioSampleProcessor>);
+    addFunction ("getSampler", api<&Synth::getSampler>);
     addFunction ("getTableProcessor", api<&Synth::getTableProcessor>);
     addFunction ("getMidiPlayer", api<&Synth::getMidiPlayer>);
     addFunction ("getSlotFX", api<&Synth::getSlotFX>);

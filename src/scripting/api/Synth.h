@@ -100,6 +100,7 @@ public:
     juce::var getChildSynth (const juce::String& id);
     juce::var getChildSynthByIndex (int index);
     juce::var getTableProcessor (const juce::String& id);
+    juce::var getSampler (const juce::String& id);
     juce::var getSlotFX (const juce::String& id);
 
     /** These work in every callback. */

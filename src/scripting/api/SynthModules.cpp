@@ -8,6 +8,7 @@
 #include "core/synth/ModulatorSynthChain.h"
 #include "core/tree/ProcessorIterator.h"
 #include "scripting/api/ApiNames.h"
+#include "scripting/api/Sampler.h"
 #include "scripting/api/Synth.h"
 #include "scripting/objects/ScriptRoutingMatrix.h"
 #include "scripting/objects/ScriptedMidiPlayer.h"
@@ -162,6 +163,11 @@ juce::var Synth::getTableProcessor (const juce::String& id)
 {
     return canLookForModules ("getScriptingTableProcessor()") ? findModule<ScriptingTableProcessor, LookupTableProcessor> (id)
                                                               : new ScriptingTableProcessor (getScriptProcessor(), nullptr);
+}
+
+juce::var Synth::getSampler (const juce::String& id)
+{
+    return canLookForModules ("getSampler()") ? findModule<Sampler, ModulatorSampler> (id) : new Sampler (getScriptProcessor(), nullptr);
 }
 
 juce::var Synth::getSlotFX (const juce::String& id)

@@ -189,6 +189,33 @@ juce::var ModuleWithChainsHandle::addModulator (int chainIndex, const juce::Stri
     return {};
 }
 
+juce::var ModuleWithChainsHandle::connectGlobalModulator (int chainIndex, const juce::var& globalModulator, const juce::String& id, bool isStatic)
+{
+    if (! checkValidObject())
+        return {};
+
+    auto* chain = getChild<ModulatorChain> (*getModule(), chainIndex);
+    const auto* source = dynamic_cast<ScriptingModulator*> (globalModulator.getObject());
+
+    if (chain == nullptr || source == nullptr)
+    {
+        reportObjectError ([=] { return getNoChainText (chainIndex); });
+        return {};
+    }
+
+    return new ScriptingModulator (getScriptProcessor(), moduleHandler.connectGlobalModulator (*chain, source->getModule(), id, isStatic));
+}
+
+juce::var ModuleWithChainsHandle::addGlobalModulator (int chainIndex, const juce::var& globalModulator, const juce::String& id)
+{
+    return connectGlobalModulator (chainIndex, globalModulator, id, false);
+}
+
+juce::var ModuleWithChainsHandle::addStaticGlobalModulator (int chainIndex, const juce::var& globalModulator, const juce::String& id)
+{
+    return connectGlobalModulator (chainIndex, globalModulator, id, true);
+}
+
 juce::var ModuleWithChainsHandle::getModulatorChain (int chainIndex)
 {
     if (! checkValidObject())

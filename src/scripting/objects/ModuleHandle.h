@@ -64,10 +64,16 @@ public:
     juce::var addModulator (int chainIndex, const juce::String& type, const juce::String& id);
     juce::var getModulatorChain (int chainIndex);
 
+    /** Takes a handle on a modulator in a global modulator container. */
+    juce::var addGlobalModulator (int chainIndex, const juce::var& globalModulator, const juce::String& id);
+    juce::var addStaticGlobalModulator (int chainIndex, const juce::var& globalModulator, const juce::String& id);
+
     /** The level of the last output, as meters show it. */
     float getCurrentLevel (bool leftChannel) const;
 
 private:
+    juce::var connectGlobalModulator (int chainIndex, const juce::var& globalModulator, const juce::String& id, bool isStatic);
+
     ApiHelpers::ModuleHandler moduleHandler;
 };
 

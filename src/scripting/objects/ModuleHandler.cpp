@@ -2,6 +2,7 @@
 #include "core/controller/MainController.h"
 #include "core/factory/FactoryType.h"
 #include "core/tree/ChainHandler.h"
+#include "modules/modulators/GlobalModulators.h"
 #include "scripting/processors/JavascriptProcessor.h"
 
 namespace orva::ApiHelpers
@@ -75,6 +76,35 @@ Processor* ModuleHandler::addModule (Chain& chain, const juce::String& type, con
     auto* result = module.get();
     controller.getGlobalAsyncModuleHandler().addAsync (result, insertInto (chain, std::move (module), index));
     return result;
+}
+
+Modulator* ModuleHandler::connectGlobalModulator (Chain& chain, Processor* source, const juce::String& id, bool isStatic)
+{
+    if (source == nullptr)
+        throw juce::String ("Global Modulator does not exist");
+
+    const auto* container = dynamic_cast<GlobalModulatorContainer*> (Processor::findParentProcessor (source, true));
+
+    if (container == nullptr)
+        throw juce::String ("The modulator you passed in is not a global modulator. You must specify a modulator in a Global Modulator Container");
+
+    const auto isVoiceStart = dynamic_cast<VoiceStartModulator*> (source) != nullptr;
+
+    if (! isVoiceStart && dynamic_cast<TimeVariantModulator*> (source) == nullptr)
+        throw juce::String ("Not a global modulator");
+
+    auto* module = addModule (chain, isVoiceStart ? "GlobalVoiceStartModulator" : isStatic ? "GlobalStaticTimeVariantModulator" : "GlobalTimeVariantModulator", id);
+    auto* reader = dynamic_cast<GlobalModulator*> (module);
+
+    if (reader == nullptr)
+        throw juce::String ("Global modulator can't be created");
+
+    reader->connectToGlobalModulator (container->getId() + ":" + source->getId());
+
+    if (reader->getConnectedContainer() == nullptr || reader->getTargetModulator() == nullptr)
+        throw juce::String ("Can't connect to global modulator");
+
+    return dynamic_cast<Modulator*> (module);
 }
 
 void ModuleHandler::removeModule (Processor* module)

@@ -21,6 +21,8 @@ ScriptingEffect::ScriptingEffect (ProcessorWithScriptingContent* p, EffectProces
     addFunction ("getNumAttributes", api<&ScriptingEffect::getNumAttributes>);
     addFunction ("addModulator", api<&ScriptingEffect::addModulator>);
     addFunction ("getModulatorChain", api<&ScriptingEffect::getModulatorChain>);
+    addFunction ("addGlobalModulator", api<&ScriptingEffect::addGlobalModulator>);
+    addFunction ("addStaticGlobalModulator", api<&ScriptingEffect::addStaticGlobalModulator>);
 }
 
 } // namespace orva::ScriptingObjects

@@ -28,6 +28,8 @@ ScriptingModulator::ScriptingModulator (ProcessorWithScriptingContent* p, Modula
     addFunction ("exportScriptControls", api<&ScriptingModulator::exportScriptControls>);
     addFunction ("addModulator", api<&ScriptingModulator::addModulator>);
     addFunction ("getModulatorChain", api<&ScriptingModulator::getModulatorChain>);
+    addFunction ("addGlobalModulator", api<&ScriptingModulator::addGlobalModulator>);
+    addFunction ("addStaticGlobalModulator", api<&ScriptingModulator::addStaticGlobalModulator>);
     addFunction ("asTableProcessor", api<&ScriptingModulator::asTableProcessor>);
 }
 

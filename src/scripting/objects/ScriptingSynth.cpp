@@ -2,6 +2,7 @@
 #include "core/synth/ModulatorSynth.h"
 #include "core/tree/ChainHandler.h"
 #include "scripting/api/ApiNames.h"
+#include "scripting/api/Sampler.h"
 #include "scripting/objects/ScriptRoutingMatrix.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
@@ -24,12 +25,21 @@ ScriptingSynth::ScriptingSynth (ProcessorWithScriptingContent* p, ModulatorSynth
     addFunction ("getNumAttributes", api<&ScriptingSynth::getNumAttributes>);
     addFunction ("addModulator", api<&ScriptingSynth::addModulator>);
     addFunction ("getModulatorChain", api<&ScriptingSynth::getModulatorChain>);
+    addFunction ("addGlobalModulator", api<&ScriptingSynth::addGlobalModulator>);
+    addFunction ("addStaticGlobalModulator", api<&ScriptingSynth::addStaticGlobalModulator>);
+    addFunction ("asSampler", api<&ScriptingSynth::asSampler>);
     addFunction ("getRoutingMatrix", api<&ScriptingSynth::getRoutingMatrix>);
 }
 
 juce::var ScriptingSynth::getRoutingMatrix() const
 {
     return new ScriptRoutingMatrix (getScriptProcessor(), getModule());
+}
+
+juce::var ScriptingSynth::asSampler() const
+{
+    auto* sampler = dynamic_cast<ModulatorSampler*> (getModule());
+    return sampler != nullptr || ! checkValidObject() ? juce::var (new ScriptingApi::Sampler (getScriptProcessor(), sampler)) : juce::var();
 }
 
 juce::String ScriptingSynth::getDebugValue() const

@@ -22,6 +22,9 @@ public:
     /** An empty handle, unless the module is a container with such a child and "onInit" or a control callback runs. */
     juce::var getChildSynthByIndex (int index);
     juce::var getRoutingMatrix() const;
+
+    /** Nothing for any other kind of synthesiser. */
+    juce::var asSampler() const;
 };
 
 } // namespace ScriptingObjects

@@ -11,6 +11,7 @@
 #include "scripting/api/FileSystem.h"
 #include "scripting/api/Message.h"
 #include "scripting/api/ModuleIds.h"
+#include "scripting/api/Sampler.h"
 #include "scripting/api/Server.h"
 #include "scripting/api/Synth.h"
 #include "scripting/content/Content.h"
@@ -108,6 +109,7 @@ void JavascriptMidiProcessor::registerApiClasses (OrvaJavascriptEngine& script)
     script.registerApiClass (new Console (this));
     script.registerApiClass (new Colours());
     script.registerApiClass (synth.get());
+    script.registerApiClass (new Sampler (this, dynamic_cast<ModulatorSampler*> (getOwnerSynth())));
     registerSignalClasses (script);
 }
 

@@ -1,0 +1,390 @@
+#include "scripting/api/Sampler.h"
+#include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
+#include "core/pools/FrontendHandler.h"
+#include "core/pools/PoolCollection.h"
+#include "sampler/maps/SampleMap.h"
+#include "scripting/objects/ScriptingSamplerSound.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace orva::ScriptingApi
+{
+
+using ScriptingObjects::ScriptingSamplerSound;
+
+Sampler::Sampler (ProcessorWithScriptingContent* p, ModulatorSampler* s)
+    : ConstScriptingObject (p, p->asProcessor(), ScriptingSamplerSound::numProperties), sampler (s)
+{
+    addFunction ("enableRoundRobin", api<&Sampler::enableRoundRobin>);
+    addFunction ("setActiveGroup", api<&Sampler::setActiveGroup>);
+    addFunction ("getRRGroupsForMessage", api<&Sampler::getRRGroupsForMessage>);
+    addFunction ("refreshRRMap", api<&Sampler::refreshRRMap>);
+    addFunction ("selectSounds", api<&Sampler::selectSounds>);
+    addFunction ("getNumSelectedSounds", api<&Sampler::getNumSelectedSounds>);
+    addFunction ("setSoundPropertyForSelection", api<&Sampler::setSoundPropertyForSelection>);
+    addFunction ("setSoundPropertyForAllSamples", api<&Sampler::setSoundPropertyForAllSamples>);
+    addFunction ("getSoundProperty", api<&Sampler::getSoundProperty>);
+    addFunction ("setSoundProperty", api<&Sampler::setSoundProperty>);
+    addFunction ("purgeMicPosition", api<&Sampler::purgeMicPosition>);
+    addFunction ("getMicPositionName", api<&Sampler::getMicPositionName>);
+    addFunction ("getNumMicPositions", api<&Sampler::getNumMicPositions>);
+    addFunction ("isMicPositionPurged", api<&Sampler::isMicPositionPurged>);
+    addFunction ("refreshInterface", api<&Sampler::refreshInterface>);
+    addFunction ("loadSampleMap", api<&Sampler::loadSampleMap>);
+    addFunction ("getCurrentSampleMapId", api<&Sampler::getCurrentSampleMapId>);
+    addFunction ("getSampleMapList", api<&Sampler::getSampleMapList>);
+    addFunction ("getNumAttributes", api<&Sampler::getNumAttributes>);
+    addFunction ("getAttribute", api<&Sampler::getAttribute>);
+    addFunction ("getAttributeId", api<&Sampler::getAttributeId>);
+    addFunction ("setAttribute", api<&Sampler::setAttribute>);
+    addFunction ("isNoteNumberMapped", api<&Sampler::isNoteNumberMapped>);
+    addFunction ("loadSampleForAnalysis", api<&Sampler::loadSampleForAnalysis>);
+    addFunction ("setUseStaticMatrix", api<&Sampler::setUseStaticMatrix>);
+    addFunction ("setSortByRRGroup", api<&Sampler::setSortByRRGroup>);
+    addFunction ("createSelection", api<&Sampler::createSelection>);
+    addFunction ("createSelectionFromIndexes", api<&Sampler::createSelectionFromIndexes>);
+    addFunction ("createListFromGUISelection", api<&Sampler::createListFromGUISelection>);
+    addFunction ("createListFromScriptSelection", api<&Sampler::createListFromScriptSelection>);
+    addFunction ("saveCurrentSampleMap", api<&Sampler::saveCurrentSampleMap>);
+    addFunction ("importSamples", api<&Sampler::importSamples>);
+    addFunction ("clearSampleMap", api<&Sampler::clearSampleMap>);
+
+    ScriptingSamplerSound::addPropertyConstants (*this);
+}
+
+ModulatorSampler* Sampler::getSampler() const noexcept
+{
+    return static_cast<ModulatorSampler*> (sampler.get());
+}
+
+ModulatorSampler* Sampler::getSamplerForWork() const
+{
+    auto* s = getSampler();
+
+    if (s == nullptr)
+        reportObjectError ([] { return "This only works with Samplers."; });
+
+    const auto thread = getScriptProcessor()->getController()->getKillStateHandler().getCurrentThread();
+    return thread != KillStateHandler::TargetThread::AudioThread ? s : nullptr;
+}
+
+//==============================================================================
+void Sampler::enableRoundRobin (bool shouldCycle)
+{
+    if (auto* s = getSampler())
+        s->setUseRoundRobinCycling (shouldCycle);
+}
+
+void Sampler::setActiveGroup (int group)
+{
+    if (auto* s = getSampler(); s == nullptr || s->isRoundRobinCycling() || ! s->setCurrentGroup (group))
+        reportObjectError ([=] { return juce::String (group) + " is not a valid group index."; });
+}
+
+int Sampler::getRRGroupsForMessage (int noteNumber, int velocity) const
+{
+    const auto* s = getSampler();
+    return s != nullptr && ! s->isRoundRobinCycling() ? s->getNumRRGroupsFor (noteNumber, velocity) : 0;
+}
+
+void Sampler::refreshRRMap()
+{
+    if (auto* s = getSampler())
+        s->refreshRRMap();
+}
+
+void Sampler::setSortByRRGroup (bool shouldSort)
+{
+    if (auto* s = getSamplerForWork())
+        s->setSortByRRGroup (shouldSort);
+}
+
+//==============================================================================
+void Sampler::selectSounds (const juce::String& pattern)
+{
+    if (auto* s = getSamplerForWork())
+        ModulatorSampler::selectSoundsByRegex (pattern, s, soundSelection);
+}
+
+int Sampler::getNumSelectedSounds() const
+{
+    return getSampler() != nullptr ? soundSelection.getNumSelected() : -1;
+}
+
+void Sampler::setSoundPropertyForSelection (int propertyIndex, const juce::var& newValue)
+{
+    const auto id = ScriptingSamplerSound::getPropertyId (propertyIndex);
+
+    if (auto* s = getSamplerForWork(); s != nullptr && id.isValid())
+    {
+        s->callNowOrAfterVoicesKilled ([=, sounds = soundSelection.getItemArray()] (ModulatorSampler&)
+        {
+            for (const auto& sound : sounds)
+                ScriptingSamplerSound::setProperty (*sound, id, newValue);
+        });
+    }
+}
+
+void Sampler::setSoundPropertyForAllSamples (int propertyIndex, const juce::var& newValue)
+{
+    const auto id = ScriptingSamplerSound::getPropertyId (propertyIndex);
+
+    if (auto* s = getSamplerForWork(); s != nullptr && id.isValid())
+    {
+        s->callNowOrAfterVoicesKilled ([=] (ModulatorSampler& target)
+        {
+            std::vector<ModulatorSamplerSound::Ptr> sounds;
+
+            for (ModulatorSampler::SoundIterator iterator (target); auto sound = iterator.next();)
+                sounds.push_back (sound);
+
+            for (const auto& sound : sounds)
+                ScriptingSamplerSound::setProperty (*sound, id, newValue);
+        });
+    }
+}
+
+/** None while another thread loads a map. */
+static ModulatorSamplerSound::Ptr findSound (const ModulatorSampler& s, int index)
+{
+    for (ModulatorSampler::SoundIterator iterator (s); auto sound = iterator.next(); --index)
+        if (index == 0)
+            return sound;
+
+    return nullptr;
+}
+
+juce::var Sampler::getSoundProperty (int propertyIndex, int soundIndex) const
+{
+    const auto id = ScriptingSamplerSound::getPropertyId (propertyIndex);
+    const auto* s = getSamplerForWork();
+    const auto sound = s != nullptr && id.isValid() ? findSound (*s, soundIndex) : nullptr;
+
+    return sound != nullptr ? sound->getPropertyValue (id) : juce::var();
+}
+
+void Sampler::setSoundProperty (int selectionIndex, int propertyIndex, const juce::var& newValue)
+{
+    if (getSamplerForWork() != nullptr && juce::isPositiveAndBelow (selectionIndex, soundSelection.getNumSelected()))
+        ScriptingSamplerSound::setProperty (*soundSelection.getSelectedItem (selectionIndex), ScriptingSamplerSound::getPropertyId (propertyIndex), newValue);
+}
+
+//==============================================================================
+juce::var Sampler::createHandle (ModulatorSamplerSound::Ptr sound) const
+{
+    return new ScriptingSamplerSound (getScriptProcessor(), getSampler(), std::move (sound));
+}
+
+juce::var Sampler::createHandles (const Selection& selection) const
+{
+    juce::Array<juce::var> handles;
+
+    for (const auto& sound : selection)
+        handles.add (createHandle (sound));
+
+    return handles;
+}
+
+juce::var Sampler::createSelection (const juce::String& pattern)
+{
+    auto* s = getSamplerForWork();
+
+    if (s == nullptr)
+        return {};
+
+    Selection selection;
+    ModulatorSampler::selectSoundsByRegex (pattern, s, selection);
+    return createHandles (selection);
+}
+
+juce::var Sampler::createSelectionFromIndexes (const juce::var& indexes)
+{
+    const auto* s = getSamplerForWork();
+
+    if (s == nullptr)
+        return {};
+
+    std::vector<ModulatorSamplerSound::Ptr> sounds;
+
+    for (ModulatorSampler::SoundIterator iterator (*s); auto sound = iterator.next();)
+        sounds.push_back (sound);
+
+    juce::Array<juce::var> handles;
+
+    const auto add = [&] (int index)
+    {
+        const auto exists = juce::isPositiveAndBelow (index, static_cast<int> (sounds.size()));
+        handles.add (createHandle (exists ? sounds[static_cast<size_t> (index)] : nullptr));
+    };
+
+    if (const auto* list = indexes.getArray())
+    {
+        for (const auto& index : *list)
+            add (static_cast<int> (index));
+    }
+    else if (indexes.isInt() || indexes.isInt64())
+    {
+        if (static_cast<int> (indexes) != -1)
+            add (static_cast<int> (indexes));
+        else
+            for (const auto& sound : sounds)
+                handles.add (createHandle (sound));
+    }
+
+    return handles;
+}
+
+juce::var Sampler::createListFromScriptSelection()
+{
+    return getSamplerForWork() != nullptr ? createHandles (soundSelection) : juce::var();
+}
+
+juce::var Sampler::loadSampleForAnalysis (int selectionIndex)
+{
+    if (getSamplerForWork() == nullptr || ! juce::isPositiveAndBelow (selectionIndex, soundSelection.getNumSelected()))
+        return {};
+
+    return ScriptingSamplerSound (getScriptProcessor(), getSampler(), soundSelection.getSelectedItem (selectionIndex)).loadIntoBufferArray();
+}
+
+bool Sampler::isNoteNumberMapped (int noteNumber) const
+{
+    const auto* s = getSampler();
+    return s != nullptr && s->isNoteNumberMapped (noteNumber);
+}
+
+//==============================================================================
+void Sampler::loadSampleMap (const juce::String& text)
+{
+    auto* s = getSamplerForWork();
+
+    if (s == nullptr)
+        return;
+
+    const PoolHelpers::Reference reference (s->getMainController(), text, FileHandlerBase::SampleMaps);
+
+    if (! reference.isValid())
+        return reportObjectError ([&] { return "Samplemap " + reference.getReferenceText() + " is not valid"; });
+
+    s->killAllVoicesAndCall ([reference] (ModulatorSampler& target) { target.loadSampleMap (reference); });
+}
+
+juce::String Sampler::getCurrentSampleMapId() const
+{
+    const auto* s = getSamplerForWork();
+    return s != nullptr ? s->getSampleMap().getId().toString() : juce::String();
+}
+
+juce::var Sampler::getSampleMapList() const
+{
+    auto& controller = *getScriptProcessor()->getController();
+    juce::StringArray names;
+
+    if (controller.getKillStateHandler().getCurrentThread() != KillStateHandler::TargetThread::AudioThread)
+        for (const auto& reference : controller.getSampleManager().getFileHandler().getPoolCollection().getPool<juce::ValueTree>().getListOfAllReferences (true))
+            names.add (reference.getReferenceText());
+
+    names.sort (false);
+    return names;
+}
+
+bool Sampler::clearSampleMap()
+{
+    if (auto* s = getSamplerForWork())
+    {
+        s->killAllVoicesAndCall ([] (ModulatorSampler& target) { target.getSampleMap().clear (juce::sendNotificationAsync); });
+        return true;
+    }
+
+    return false;
+}
+
+//==============================================================================
+ModulatorSampler* Sampler::getMultiMicSampler() const
+{
+    auto* s = getSamplerForWork();
+    return s != nullptr && (s->getNumMicPositions() > 1 || s->getAttribute (ModulatorSampler::UseStaticMatrix) > 0.5f) ? s : nullptr;
+}
+
+void Sampler::purgeMicPosition (const juce::String& name, bool shouldBePurged)
+{
+    auto* s = name.isNotEmpty() ? getMultiMicSampler() : nullptr;
+
+    for (int i = 0; s != nullptr && i < s->getNumMicPositions(); ++i)
+    {
+        if (s->getChannelData (i).suffix != name)
+            continue;
+
+        s->callNowOrAfterVoicesKilled ([=] (ModulatorSampler& target)
+        {
+            if (auto& channel = target.getChannelData (i); channel.enabled == shouldBePurged)
+            {
+                channel.enabled = ! shouldBePurged;
+                target.purgeDisabledMicPositions();
+            }
+        });
+
+        return;
+    }
+
+    reportObjectError ([] { return "Channel not found. Use getMicPositionName()"; });
+}
+
+juce::String Sampler::getMicPositionName (int index) const
+{
+    const auto* s = getMultiMicSampler();
+    return s != nullptr ? s->getChannelData (juce::isPositiveAndBelow (index, s->getNumMicPositions()) ? index : 0).suffix : juce::String();
+}
+
+int Sampler::getNumMicPositions() const
+{
+    const auto* s = getSampler();
+    return s != nullptr ? s->getNumMicPositions() : 0;
+}
+
+bool Sampler::isMicPositionPurged (int index) const
+{
+    const auto* s = getSampler();
+    return s != nullptr && juce::isPositiveAndBelow (index, s->getNumMicPositions()) && ! s->getChannelData (index).enabled;
+}
+
+void Sampler::setUseStaticMatrix (bool shouldBeStatic)
+{
+    setAttribute (ModulatorSampler::UseStaticMatrix, shouldBeStatic ? 1.0f : 0.0f);
+}
+
+//==============================================================================
+void Sampler::refreshInterface()
+{
+    if (auto* s = getSamplerForWork())
+    {
+        s->sendChangeMessage();
+        s->getSampleMap().getSoundPool().sendPooledChangeMessage();
+    }
+}
+
+int Sampler::getNumAttributes() const
+{
+    const auto* s = getSampler();
+    return s != nullptr ? s->getNumParameters() : 0;
+}
+
+juce::var Sampler::getAttribute (int index) const
+{
+    const auto* s = getSampler();
+    return s != nullptr ? juce::var (s->getAttribute (index)) : juce::var();
+}
+
+juce::String Sampler::getAttributeId (int index) const
+{
+    const auto* s = getSampler();
+    return s != nullptr ? s->getIdentifierForParameterIndex (index).toString() : juce::String();
+}
+
+void Sampler::setAttribute (int index, float newValue)
+{
+    if (auto* s = getSampler())
+        s->setAttribute (index, newValue, juce::sendNotification);
+}
+
+} // namespace orva::ScriptingApi

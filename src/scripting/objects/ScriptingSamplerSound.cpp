@@ -1,0 +1,237 @@
+#include "scripting/objects/ScriptingSamplerSound.h"
+#include "base/data/VariantBuffer.h"
+#include "core/controller/MainController.h"
+#include "core/threads/LockHelpers.h"
+#include "sampler/maps/SampleMap.h"
+#include "scripting/objects/ModuleHandler.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
+
+namespace orva::ScriptingObjects
+{
+
+static const auto& getPropertyIds()
+{
+    using namespace SampleIds;
+
+    static const std::array<juce::Identifier, ScriptingSamplerSound::numProperties> ids {
+        ID, FileName, Root, HiKey, LoKey, LoVel, HiVel, RRGroup, Volume, Pan, Normalized, Pitch, SampleStart, SampleEnd, SampleStartMod,
+        LoopStart, LoopEnd, LoopXFade, LoopEnabled, LowerVelocityXFade, UpperVelocityXFade, SampleState, "Reversed"
+    };
+
+    return ids;
+}
+
+juce::Identifier ScriptingSamplerSound::getPropertyId (int index)
+{
+    return juce::isPositiveAndBelow (index, numProperties) ? getPropertyIds()[static_cast<size_t> (index)] : juce::Identifier();
+}
+
+/** All but "ID", which nobody can set. */
+void ScriptingSamplerSound::addPropertyConstants (ApiClass& object)
+{
+    for (int i = 1; i < numProperties; ++i)
+        object.addConstant (getPropertyId (i).toString(), i);
+}
+
+void ScriptingSamplerSound::setProperty (ModulatorSamplerSound& sound, const juce::Identifier& id, const juce::var& newValue)
+{
+    if (id.isNull())
+        return;
+
+    const LockHelpers::SafeLock lock (sound.getController(), LockHelpers::Type::SampleLock);
+    auto node = sound.getData();
+    node.setProperty (id, newValue, nullptr);
+}
+
+//==============================================================================
+ScriptingSamplerSound::ScriptingSamplerSound (ProcessorWithScriptingContent* p, ModulatorSampler* s, ModulatorSamplerSound::Ptr newSound)
+    : ConstScriptingObject (p, p->asProcessor(), numProperties), sampler (s), sound (std::move (newSound))
+{
+    addPropertyConstants (*this);
+
+    addFunction ("setFromJSON", api<&ScriptingSamplerSound::setFromJSON>);
+    addFunction ("get", api<&ScriptingSamplerSound::get>);
+    addFunction ("set", api<&ScriptingSamplerSound::set>);
+    addFunction ("deleteSample", api<&ScriptingSamplerSound::deleteSample>);
+    addFunction ("duplicateSample", api<&ScriptingSamplerSound::duplicateSample>);
+    addFunction ("loadIntoBufferArray", api<&ScriptingSamplerSound::loadIntoBufferArray>);
+    addFunction ("replaceAudioFile", api<&ScriptingSamplerSound::replaceAudioFile>);
+}
+
+juce::String ScriptingSamplerSound::getDebugValue() const
+{
+    return sound != nullptr ? sound->getPropertyValueAsText (SampleIds::FileName) : juce::String();
+}
+
+bool ScriptingSamplerSound::canWorkOnSound() const
+{
+    if (sound == nullptr)
+        reportObjectError ([] { return "Sound does not exist"; });
+
+    return sound != nullptr && getScriptProcessor()->getController()->getKillStateHandler().getCurrentThread() != KillStateHandler::TargetThread::AudioThread;
+}
+
+void ScriptingSamplerSound::setFromJSON (const juce::var& properties)
+{
+    if (auto* object = properties.getDynamicObject(); object != nullptr && canWorkOnSound())
+        for (const auto& property : object->getProperties())
+            setProperty (*sound, property.name, property.value);
+}
+
+juce::var ScriptingSamplerSound::get (int propertyIndex) const
+{
+    const auto id = getPropertyId (propertyIndex);
+    return id.isValid() && canWorkOnSound() ? sound->getPropertyValue (id) : juce::var::undefined();
+}
+
+void ScriptingSamplerSound::set (int propertyIndex, const juce::var& newValue)
+{
+    if (canWorkOnSound())
+        setProperty (*sound, getPropertyId (propertyIndex), newValue);
+}
+
+//==============================================================================
+juce::var ScriptingSamplerSound::duplicateSample()
+{
+    auto* module = dynamic_cast<ModulatorSampler*> (sampler.get());
+
+    if (module == nullptr || ! canWorkOnSound())
+    {
+        reportObjectError ([] { return "Can't find sampler"; });
+        return juce::var::undefined();
+    }
+
+    const ApiHelpers::ScopedSilence silence (*module->getMainController(), getScriptProcessor()->asJavascriptProcessor());
+    auto& map = module->getSampleMap();
+    const auto node = sound->getData().createCopy();
+
+    {
+        const LockHelpers::SafeLock lock (module->getMainController(), LockHelpers::Type::SampleLock);
+        const SampleMap::ScopedDirectEdit edit (map);
+        map.getData().appendChild (node, nullptr);
+    }
+
+    module->refreshPreloadSizes();
+    return new ScriptingSamplerSound (getScriptProcessor(), module, map.findSound (node));
+}
+
+juce::var ScriptingSamplerSound::loadIntoBufferArray() const
+{
+    juce::Array<juce::var> buffers;
+
+    for (int i = 0; canWorkOnSound() && i < sound->getNumMicPositions(); ++i)
+    {
+        const auto source = sound->holdStreamingSound (i);
+        const auto reader = source != nullptr ? source->createReader() : nullptr;
+
+        if (reader == nullptr || reader->lengthInSamples <= 0 || reader->lengthInSamples > std::numeric_limits<int>::max())
+            continue;
+
+        const auto length = static_cast<int> (reader->lengthInSamples);
+        const auto numChannels = reader->numChannels == 2 ? 2 : 1;
+        juce::AudioBuffer<float> audio (numChannels, length);
+        reader->read (&audio, 0, length, 0, true, true);
+
+        for (int channel = 0; channel < numChannels; ++channel)
+        {
+            VariantBuffer::Ptr buffer (new VariantBuffer (length));
+            buffer->buffer.copyFrom (0, 0, audio, channel, 0, length);
+            buffers.add (buffer.get());
+        }
+    }
+
+    return buffers;
+}
+
+//==============================================================================
+namespace
+{
+    /** New audio for one file, which waits beside it. */
+    struct PreparedSampleFile
+    {
+        bool write (const juce::AudioFormatReader& original, const float* const* channels, int numSamples)
+        {
+            juce::AudioFormatManager formats;
+            formats.registerBasicFormats();
+
+            auto* format = formats.findFormatForFileExtension (temporary.getTargetFile().getFileExtension());
+            auto stream = std::make_unique<juce::FileOutputStream> (temporary.getFile());
+
+            if (format == nullptr || ! stream->openedOk())
+                return false;
+
+            std::unique_ptr<juce::AudioFormatWriter> writer (format->createWriterFor (stream.get(), original.sampleRate, original.numChannels, static_cast<int> (original.bitsPerSample),
+                                                                                      original.metadataValues, 0));
+
+            if (writer == nullptr)
+                return false;
+
+            stream.release();
+            return writer->writeFromFloatArrays (channels, static_cast<int> (original.numChannels), numSamples) && writer->flush();
+        }
+
+        juce::TemporaryFile temporary;
+    };
+}
+
+bool ScriptingSamplerSound::replaceAudioFile (const juce::var& buffers)
+{
+    auto* module = dynamic_cast<ModulatorSampler*> (sampler.get());
+    const auto* list = buffers.getArray();
+
+    if (! canWorkOnSound() || module == nullptr || list == nullptr)
+        return false;
+
+    std::vector<const float*> channels;
+    int length = -1;
+
+    for (const auto& element : *list)
+    {
+        const auto* buffer = dynamic_cast<VariantBuffer*> (element.getObject());
+
+        if (buffer == nullptr || (length >= 0 && buffer->buffer.getNumSamples() != length))
+            return false;
+
+        length = buffer->buffer.getNumSamples();
+        channels.push_back (buffer->buffer.getReadPointer (0));
+    }
+
+    std::vector<std::unique_ptr<PreparedSampleFile>> files;
+    std::vector<StreamingSamplerSound::Ptr> sources;
+    size_t numUsedChannels = 0;
+
+    for (int i = 0; i < sound->getNumMicPositions(); ++i)
+    {
+        const auto source = sound->holdStreamingSound (i);
+        const auto reader = source != nullptr && ! source->isMonolithic() ? source->createReader() : nullptr;
+
+        if (reader == nullptr || numUsedChannels + reader->numChannels > channels.size())
+            return false;
+
+        files.push_back (std::unique_ptr<PreparedSampleFile> (new PreparedSampleFile { juce::TemporaryFile (juce::File (source->getPathOrName())) }));
+        sources.push_back (source);
+
+        if (! files.back()->write (*reader, channels.data() + numUsedChannels, length))
+            return false;
+
+        numUsedChannels += reader->numChannels;
+    }
+
+    if (numUsedChannels != channels.size())
+        return false;
+
+    // Nothing plays or reads the old files while they are replaced.
+    const ApiHelpers::ScopedSilence silence (*module->getMainController(), getScriptProcessor()->asJavascriptProcessor());
+    auto allReplaced = true;
+
+    for (size_t i = 0; i < files.size(); ++i)
+    {
+        sources[i]->closeUnusedFile();
+        allReplaced = files[i]->temporary.overwriteTargetFileWithTemporary() && allReplaced;
+    }
+
+    module->refreshPreloadSizes();
+    return allReplaced;
+}
+
+} // namespace orva::ScriptingObjects

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "sampler/ModulatorSampler.h"
+#include "scripting/ScriptingNames.h"
+#include "scripting/engine/api/ConstScriptingObject.h"
+
+namespace orva::ScriptingObjects
+{
+
+/** A script's handle on one mapped sample, which it keeps alive. Its properties have numbers, which are constants of the handle.
+
+    Nothing here is for the audio thread: there, functions return nothing and change nothing. */
+class ScriptingSamplerSound : public ConstScriptingObject
+{
+public:
+    ScriptingSamplerSound (ProcessorWithScriptingContent*, ModulatorSampler*, ModulatorSamplerSound::Ptr);
+
+    juce::Identifier getObjectName() const override     { return "Sample"; }
+    juce::String getDebugDataType() const override      { return "Sample"; }
+    juce::String getDebugValue() const override;
+
+    bool objectExists() const override                  { return sound != nullptr; }
+    bool objectDeleted() const override                 { return sound == nullptr; }
+
+    void setFromJSON (const juce::var& properties);
+    juce::var get (int propertyIndex) const;
+    void set (int propertyIndex, const juce::var& newValue);
+    void deleteSample()                                 {}    // has no effect
+    juce::var duplicateSample();
+
+    /** The whole files, one buffer for each channel of each microphone. */
+    juce::var loadIntoBufferArray() const;
+
+    /** Writes such buffers into the files of the sample. */
+    bool replaceAudioFile (const juce::var& buffers);
+
+    //==============================================================================
+    // The numbers of the properties, which the "Sampler" class shares
+
+    static constexpr int numProperties = 23;
+
+    /** Null for a number that is none. */
+    static juce::Identifier getPropertyId (int index);
+
+    static void addPropertyConstants (ApiClass&);
+
+    /** Sets a property of the sample's node, from which the sound follows. */
+    static void setProperty (ModulatorSamplerSound&, const juce::Identifier&, const juce::var& newValue);
+
+private:
+    bool canWorkOnSound() const;
+
+    const juce::WeakReference<Processor> sampler;
+    const ModulatorSamplerSound::Ptr sound;
+};
+
+} // namespace orva::ScriptingObjects

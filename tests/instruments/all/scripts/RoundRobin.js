@@ -1,0 +1,12 @@
+// Chooses the group of each note itself: one after the other, but never the same twice when their number changes.
+
+reg group = 0;
+
+Sampler.enableRoundRobin(false);
+Sampler.refreshRRMap();
+
+function onNoteOn()
+{
+    group = group % Math.max(1, Sampler.getRRGroupsForMessage(Message.getNoteNumber(), Message.getVelocity())) + 1;
+    Sampler.setActiveGroup(group);
+}
