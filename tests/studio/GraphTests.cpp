@@ -4,6 +4,7 @@
 #include "nodes/network/GraphActions.h"
 #include "nodes/network/ModulationSourceNode.h"
 #include "studio/graph/ParameterSlider.h"
+#include "studio/playground/SnexPlayground.h"
 #include "tests/studio/EditedGraph.h"
 #include "tests/support/Pictures.h"
 #include "ui/documentation/NodeComment.h"
@@ -213,22 +214,44 @@ TEST_CASE ("graph actions: a compound node becomes the network in it, and that b
     CHECK (getSecond() == unfrozen);
 }
 
-TEST_CASE ("graph editor: the program of a node is edited in place")
+TEST_CASE ("graph editor: the code of a node is written in the playground, and a formula in its node")
 {
-    EditedGraph e ({ "core.gain" });
-    auto& node = e.graph.getNode ("gain");
-    juce::ValueTree code (PropertyIds::Property, { { PropertyIds::ID, "Code" }, { PropertyIds::Value, "void processFrame (span<float, 2>& frame) {}" } });
+    EditedGraph e ({ "core.jit", "core.simple_jit" });
+    auto& program = e.graph.getNode ("jit");
+    program.setNodeProperty ("Code", "float processSample (float x) { return 0.5f; }");
 
+    auto& formula = e.view ("simple_jit");
+    juce::TextEditor* text = nullptr;
+
+    for (auto* child : formula.getChildren())
+        for (auto* inner : child->getChildren())
+            if (auto* found = dynamic_cast<juce::TextEditor*> (inner))
+                text = found;
+
+    REQUIRE (text != nullptr);
+    CHECK (text->getText() == "input");
+
+    for (const auto* typed : { "input * 0.5", "input *" })
     {
-        const UserEdit edit (node);
-        juce::ValueTree (node.getValueTree()).getChildWithName (PropertyIds::Properties).appendChild (code, nullptr);
+        text->setText (typed, false);
+        text->keyPressed (juce::KeyPress (juce::KeyPress::returnKey));
+        EditedGraph::wait();
+        CHECK (e.graph.getNode ("simple_jit").getNodeProperty ("Code") == typed);
+        CHECK (e.graph.render (64).getSample (0, 63) == 0.25f);
     }
 
-    e.view ("gain").handleContextMenuResult (NodeComponent::EditProperties);
+    e.view ("jit").handleContextMenuResult (NodeComponent::EditProperties);
     e.window->pressKey (juce::KeyPress ('o'));
     e.wait();
+    auto* playground = dynamic_cast<snex::jit::SnexPlayground*> (e.editor.getModalComponent());
+    REQUIRE (playground != nullptr);
+    CHECK (playground->getName() == "Edit Code");
+    CHECK (playground->getWidth() == 1000);
+    playground->getEditor().getDocument().replaceAllContent ("float processSample (float x) { return 0.25f; }");
+    playground->compileOrStop();
 
-    REQUIRE (e.editor.getModalComponent() != nullptr);
-    CHECK (e.editor.getModalComponent()->getName() == "Edit Code");
-    CHECK (e.editor.getModalComponent()->getWidth() == 1000);
+    for (int i = 0; i < 100 && (playground->isBusy() || program.getNodeProperty ("Code").toString().contains ("0.5f")); ++i)
+        orva::test::pumpMessages (20);
+
+    CHECK (e.graph.render (64).getSample (0, 63) == 0.125f);
 }

@@ -35,7 +35,7 @@ void JitAlgorithm::createParameters (ParameterList& list)
     {
         // A stored text that has to be corrected first: what is connected to its parameters stays so
         for (const auto& stored : node->getValueTree().getChildWithName (PropertyIds::Parameters))
-            if (const auto name = stored[PropertyIds::ID].toString(); name.isNotEmpty() && list.size() < static_cast<int> (CompiledProgram::maxParameters))
+            if (const auto name = stored[PropertyIds::ID].toString(); name.isNotEmpty() && list.size() < static_cast<int> (ProgramVoices::maxParameters))
                 add (name);
     }
 }
@@ -55,7 +55,7 @@ void JitAlgorithm::setCode (const juce::String& newText)
     if (errorMessage.isNotEmpty())
         return;
 
-    auto next = std::make_unique<CompiledProgram> (compiled, numVoices);
+    auto next = std::make_unique<ProgramVoices> (compiled, numVoices);
 
     if (next->getNumBytes() <= maxBytes)
         play (std::move (next));
@@ -63,7 +63,7 @@ void JitAlgorithm::setCode (const juce::String& newText)
         errorMessage = "The variables of all voices need more than 256 MB";
 }
 
-void JitAlgorithm::play (std::unique_ptr<CompiledProgram> next)
+void JitAlgorithm::play (std::unique_ptr<ProgramVoices> next)
 {
     const auto& lock = node->getLink().networkLock;
     const auto stored = node->getValueTree().getChildWithName (PropertyIds::Parameters);

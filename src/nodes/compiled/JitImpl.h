@@ -2,7 +2,7 @@
 
 #include "nodes/algorithm/NodeProperty.h"
 #include "nodes/algorithm/OrvaDspBase.h"
-#include "nodes/compiled/CompiledProgram.h"
+#include "nodes/compiled/ProgramVoices.h"
 #include "snex/runtime/GlobalScope.h"
 
 namespace scriptnode::core
@@ -38,7 +38,7 @@ protected:
 
 private:
     void setCode (const juce::String&);
-    void play (std::unique_ptr<CompiledProgram>);
+    void play (std::unique_ptr<ProgramVoices>);
     void setParameter (const juce::Identifier& name, double value) noexcept;
 
     size_t getPlayedVoice() const noexcept;
@@ -50,7 +50,7 @@ private:
 
     snex::jit::GlobalScope scope;                   // outlives what it has compiled
     juce::String text, errorMessage;
-    std::unique_ptr<CompiledProgram> program;       // changes with both locks held; null until a text compiles
+    std::unique_ptr<ProgramVoices> program;       // changes with both locks held; null until a text compiles
     std::vector<OrvaEvent> notes;                   // that each voice holds; with the network lock held
 };
 

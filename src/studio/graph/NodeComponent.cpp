@@ -9,6 +9,7 @@
 #include "nodes/algorithm/HardcodedNode.h"
 #include "nodes/network/GraphActions.h"
 #include "nodes/source/CodeHelpers.h"
+#include "studio/graph/CodePopup.h"
 #include "studio/graph/DspNetworkGraph.h"
 #include "studio/graph/NodeHeader.h"
 #include "studio/graph/NodePopupEditor.h"
@@ -86,10 +87,10 @@ void NodeComponent::paint (juce::Graphics& g)
     g.setColour (header->isDragging ? juce::Colour (0x88444444) : getBorderColour());
     g.drawRect (getLocalBounds());
 
-    if (node->getAsRestorableNode() != nullptr)
+    if (const auto isFrozen = node->getAsRestorableNode() != nullptr; isFrozen || hasProgram (*node))
     {
         g.setColour (juce::Colours::white.withAlpha (0.2f));
-        NodeIcons::draw (g, NodeIcons().createPath ("wrap"), getLocalBounds().removeFromBottom (19).removeFromRight (19).toFloat().withTrimmedRight (3).withTrimmedBottom (3));
+        NodeIcons::draw (g, NodeIcons().createPath (isFrozen ? "wrap" : "code"), getLocalBounds().removeFromBottom (19).removeFromRight (19).toFloat().withTrimmedRight (3).withTrimmedBottom (3));
     }
 }
 

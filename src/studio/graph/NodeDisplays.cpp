@@ -15,6 +15,7 @@
 #include "studio/graph/MatrixDisplay.h"
 #include "studio/graph/ModulationSourceComponent.h"
 #include "studio/graph/NodeViews.h"
+#include "studio/graph/SimpleJitComponent.h"
 #include "ui/waveforms/ScriptAudioFileBufferComponent.h"
 #include "ui/widgets/FilterGraph.h"
 #include "ui/widgets/OutlinedPath.h"
@@ -313,6 +314,13 @@ static Display createSendDisplay (WrapperNode& node)
 }
 
 //==============================================================================
+static Display createFormulaDisplay (WrapperNode& node)
+{
+    auto* formula = dynamic_cast<core::simple_jit*> (&node.getAlgorithm());
+    return formula != nullptr ? std::make_unique<core::SimpleJitComponent> (node, *formula) : nullptr;
+}
+
+//==============================================================================
 /** All other sources. Those that follow something else need no plot of their own. */
 static Display createSourceDisplay (WrapperNode& node)
 {
@@ -346,6 +354,7 @@ Display createNodeDisplay (WrapperNode& node)
         createSendDisplay,
         createAnalyserDisplay<analyse::analyse_base<analyse::FFT>, FFTDisplay, 16384>,
         createAnalyserDisplay<analyse::analyse_base<analyse::Oscilloscope>, Oscilloscope, 2048>,
+        createFormulaDisplay,
         createSourceDisplay
     };
 

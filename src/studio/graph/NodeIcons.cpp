@@ -60,6 +60,7 @@ static juce::Path createFrame()         { return orva::PathFactory::createOutlin
 static juce::Path createDrag()          { return orva::PathFactory::createOutline ("m 4 20 l 20 4 m 10 4 l 20 4 20 14", 3.0f); }
 static juce::Path createExport()        { return orva::PathFactory::createOutline ("m 12 15 l 12 2 m 7 7 l 12 2 17 7 m 5 12 l 3 12 3 22 21 22 21 12 19 12"); }
 static juce::Path createWrap()          { return orva::PathFactory::createOutline ("m 2 2 l 22 2 22 22 2 22 z m 8 9 l 16 9 16 15 8 15 z"); }
+static juce::Path createCode()          { return orva::PathFactory::createOutline ("m 8 6 l 2 12 8 18 m 16 6 l 22 12 16 18 m 14 3 l 10 21", 2.5f); }
 static juce::Path createSurround()      { return orva::PathFactory::createOutline ("m 6 2 l 18 2 18 6 6 6 z m 6 18 l 18 18 18 22 6 22 z m 12 6 l 12 9 m 12 15 l 12 18 m 9 12 l 15 12", 2.0f); }
 
 static juce::Path createHelp()
@@ -91,7 +92,7 @@ juce::Path NodeIcons::createPath (const juce::String& name) const
         { "oversample4x", createOversample4x }, { "oversample8x", createOversample8x }, { "clipboard", createClipboard },
         { "newnode", createNewNode }, { "oldnode", createMove },
 
-        { "add", createNewNode }, { "drag", createDrag }, { "export", createExport }, { "wrap", createWrap },
+        { "add", createNewNode }, { "drag", createDrag }, { "export", createExport }, { "wrap", createWrap }, { "code", createCode },
         { "surround", createSurround }, { "help", createHelp }, { "search", createSearch }
     };
 

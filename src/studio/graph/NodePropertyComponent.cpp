@@ -90,7 +90,7 @@ private:
                 return menu;
             }
 
-            if (name == "Code")
+            if (name == "Code" && hasProgram (node))
             {
                 auto button = std::make_unique<juce::TextButton> ("Edit Code");
                 button->onClick = [this, n = NodeBase::Ptr (&node)] { showCodeEditor (*n, *this); };

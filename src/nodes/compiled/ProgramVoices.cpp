@@ -1,4 +1,4 @@
-#include "nodes/compiled/CompiledProgram.h"
+#include "nodes/compiled/ProgramVoices.h"
 
 namespace scriptnode
 {
@@ -13,7 +13,7 @@ static size_t getVoiceSize (const snex::jit::JitObject& program)
     return (program->getData().getDataSize() + lineSize) / lineSize * lineSize;
 }
 
-CompiledProgram::CompiledProgram (const snex::jit::JitObject& program, int voices)
+ProgramVoices::ProgramVoices (const snex::jit::JitObject& program, int voices)
     : numVoices (static_cast<size_t> (voices)), bytesPerVoice (getVoiceSize (program))
 {
     callbacks.obj = program;
@@ -36,7 +36,7 @@ CompiledProgram::CompiledProgram (const snex::jit::JitObject& program, int voice
 }
 
 //==============================================================================
-void CompiledProgram::prepare (const PrepareSpecs& newSpecs)
+void ProgramVoices::prepare (const PrepareSpecs& newSpecs)
 {
     specs = newSpecs;
 
@@ -53,7 +53,7 @@ void CompiledProgram::prepare (const PrepareSpecs& newSpecs)
         start (voice);
 }
 
-void CompiledProgram::start (size_t voice) noexcept
+void ProgramVoices::start (size_t voice) noexcept
 {
     if (const auto& function = callbacks.prepareFunction)
         function.callWith (getData (voice), specs.sampleRate, specs.blockSize, specs.numChannels);
@@ -65,20 +65,20 @@ void CompiledProgram::start (size_t voice) noexcept
 }
 
 /** What went wrong once must not sound for ever. */
-void CompiledProgram::restart (size_t voice) noexcept
+void ProgramVoices::restart (size_t voice) noexcept
 {
     juce::zeromem (getData (voice), bytesPerVoice);
     callbacks.obj->getData().initialiseBlock (getData (voice));
     start (voice);
 }
 
-void CompiledProgram::reset (size_t voice) const noexcept
+void ProgramVoices::reset (size_t voice) const noexcept
 {
     if (callbacks.resetFunction && data != nullptr)
         callbacks.resetFunction.callWith (getData (voice));
 }
 
-void CompiledProgram::handleEvent (size_t voice, OrvaEvent event) const noexcept
+void ProgramVoices::handleEvent (size_t voice, OrvaEvent event) const noexcept
 {
     static_assert (sizeof (event) == 16, "Programs see events as four numbers");
 
@@ -87,18 +87,18 @@ void CompiledProgram::handleEvent (size_t voice, OrvaEvent event) const noexcept
 }
 
 //==============================================================================
-size_t CompiledProgram::findParameter (const juce::Identifier& name) const noexcept
+size_t ProgramVoices::findParameter (const juce::Identifier& name) const noexcept
 {
     return static_cast<size_t> (std::find (names.begin(), names.end(), name) - names.begin());
 }
 
-void CompiledProgram::setParameter (size_t voice, const juce::Identifier& name, double value) noexcept
+void ProgramVoices::setParameter (size_t voice, const juce::Identifier& name, double value) noexcept
 {
     if (const auto parameter = findParameter (name); parameter < names.size())
         setParameter (voice, parameter, value);
 }
 
-void CompiledProgram::setParameter (size_t voice, size_t parameter, double value) noexcept
+void ProgramVoices::setParameter (size_t voice, size_t parameter, double value) noexcept
 {
     getValue (voice, parameter) = value;
 
@@ -106,7 +106,7 @@ void CompiledProgram::setParameter (size_t voice, size_t parameter, double value
         function.callWith (getData (voice), value);
 }
 
-void CompiledProgram::followParametersOf (const CompiledProgram& other) noexcept
+void ProgramVoices::followParametersOf (const ProgramVoices& other) noexcept
 {
     for (size_t i = 0; i < names.size(); ++i)
         if (const auto found = other.findParameter (names[i]); found < other.names.size())
@@ -116,7 +116,7 @@ void CompiledProgram::followParametersOf (const CompiledProgram& other) noexcept
 }
 
 //==============================================================================
-void CompiledProgram::process (size_t voice, ProcessData& block) noexcept
+void ProgramVoices::process (size_t voice, ProcessData& block) noexcept
 {
     const auto kind = callbacks.bestCallback[1];
 
@@ -163,7 +163,7 @@ void CompiledProgram::process (size_t voice, ProcessData& block) noexcept
             return restart (voice);
 }
 
-void CompiledProgram::processFrame (size_t voice, float* frame, int numChannels) noexcept
+void ProgramVoices::processFrame (size_t voice, float* frame, int numChannels) noexcept
 {
     const auto kind = callbacks.bestCallback[0];
 

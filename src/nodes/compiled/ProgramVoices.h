@@ -10,12 +10,12 @@ namespace scriptnode
 /** A compiled program and the data of each voice. One compile serves them all.
 
     It may be set up while another one plays. Whoever lets it play holds the network lock for every call. */
-class CompiledProgram
+class ProgramVoices
 {
 public:
     static constexpr size_t maxParameters = 13;
 
-    CompiledProgram (const snex::jit::JitObject&, int numVoices);
+    ProgramVoices (const snex::jit::JitObject&, int numVoices);
 
     /** Those of the parameters, in their order. */
     const std::vector<juce::Identifier>& getParameterNames() const noexcept     { return names; }
@@ -36,7 +36,7 @@ public:
     void setParameter (size_t voice, const juce::Identifier& name, double value) noexcept;
 
     /** Gives all parameters the values that those of another program have, as far as both have them. */
-    void followParametersOf (const CompiledProgram&) noexcept;
+    void followParametersOf (const ProgramVoices&) noexcept;
 
     void process (size_t voice, ProcessData&) noexcept;
     void processFrame (size_t voice, float* frame, int numChannels) noexcept;
@@ -57,7 +57,7 @@ private:
     juce::HeapBlock<char> data;             // null until it is prepared
     PrepareSpecs specs;
 
-    JUCE_DECLARE_NON_COPYABLE (CompiledProgram)
+    JUCE_DECLARE_NON_COPYABLE (ProgramVoices)
 };
 
 } // namespace scriptnode
