@@ -2,6 +2,7 @@
 #include "benchmarks/support/Limits.h"
 #include "dsp/DelayLine.h"
 #include "dsp/filters/FilterSubTypes.h"
+#include "nodes/algorithm/OrvaDspNodeBase.h"
 #include "nodes/core/FixDelay.h"
 #include "nodes/core/Gain.h"
 #include "nodes/filters/FilterNodeBase.h"
@@ -20,11 +21,11 @@ constexpr double sampleRate = 48000.0;
 
 struct Audio
 {
-    Audio()    { buffer.clear(); }
+    explicit Audio (int numSamples = blockSize) : buffer (2, numSamples)    { buffer.clear(); }
 
-    juce::AudioBuffer<float> buffer { 2, blockSize };
+    juce::AudioBuffer<float> buffer;
     std::array<float*, 2> channels { buffer.getWritePointer (0), buffer.getWritePointer (1) };
-    ProcessData block { channels.data(), 2, blockSize };
+    ProcessData block { channels.data(), 2, buffer.getNumSamples() };
 };
 
 //==============================================================================
@@ -206,6 +207,105 @@ BENCHMARK (delayNode);
 BENCHMARK (delayLines);
 const Comparison delays ("delayNode", "delayLines", 1.2);
 
+//==============================================================================
+/** A graph with one node, and the text of a program for it. */
+struct CodeGraph
+{
+    explicit CodeGraph (const char* path, bool isPolyphonic = false)
+        : network (new DspNetwork (script, { PropertyIds::Network, {}, { { PropertyIds::Node, { { PropertyIds::ID, "root" }, { PropertyIds::FactoryPath, "container.chain" } },
+                                   { { PropertyIds::Nodes, {}, { { PropertyIds::Node, { { PropertyIds::ID, "node" }, { PropertyIds::FactoryPath, path } } } } } } } } }, isPolyphonic))
+    {
+        network->setNumChannels (2);
+        network->prepareToPlay (sampleRate, blockSize);
+    }
+
+    void setCode (const juce::String& code)    { network->getNodeWithId ("node")->setNodeProperty ("Code", code); }
+
+    orva::test::HeadlessInstance instance;
+    JavascriptMidiProcessor script { &instance, "Script" };
+    DspNetwork::Ptr network;
+};
+
+constexpr auto onePoleProgram = R"(
+    span<float, 2> last = { 0.0f, 0.0f };
+    float factor = 0.1f;
+    void setFactor (double f) { factor = 0.1f + (float)f; }
+    void processChannel (block b, int channel)
+    {
+        wrap<2> c = { 0 };
+        c = channel;
+        float y = last[c];
+        for (auto& s : b) { y = y + factor * (s - y); s = y; }
+        last[c] = y;
+    }
+)";
+
+/** Of a host. In shorter ones the processor works on both channels at once, where a node's own loop has less to do for each sample. */
+constexpr int longBlock = 512;
+
+/** The same as a node of its own. */
+class OnePole final : public OrvaDspBase
+{
+public:
+    void createParameters (ParameterList&) override {}
+    void processFrame (float*, int) noexcept {}
+
+    void process (ProcessData& block) noexcept
+    {
+        for (int c = 0; c < block.numChannels; ++c)
+        {
+            auto y = last[static_cast<size_t> (c)];
+
+            for (auto& s : block.getChannel (c))
+                s = y = y + factor * (s - y);
+
+            last[static_cast<size_t> (c)] = y;
+        }
+    }
+
+private:
+    std::array<float, 2> last {};
+    float factor = 0.1f;
+};
+
+void compiledOnePole (benchmark::State& state)
+{
+    CodeGraph graph ("core.jit");
+    graph.setCode (onePoleProgram);
+    Audio audio (longBlock);
+
+    for (auto _ : state)
+        graph.network->getNodeWithId ("node")->process (audio.block);
+}
+
+void nativeOnePole (benchmark::State& state)
+{
+    CodeGraph graph ("core.gain");
+    const auto node = OrvaDspNodeBase<OnePole>::create<BypassTime::FromProperty> (*graph.network, { PropertyIds::Node, { { PropertyIds::ID, "native" } } });
+    node->prepare ({ 2, longBlock, sampleRate, nullptr });
+    Audio audio (longBlock);
+
+    for (auto _ : state)
+        node->process (audio.block);
+}
+
+BENCHMARK (compiledOnePole);
+BENCHMARK (nativeOnePole);
+const Comparison compiledNode ("compiledOnePole", "nativeOnePole", 1.2);
+
+/** Until all 256 voices play it. */
+void newProgram (benchmark::State& state)
+{
+    CodeGraph graph ("core.jit", true);
+    int number = 0;
+
+    for (auto _ : state)
+        graph.setCode (onePoleProgram + juce::String ("int version = ") + juce::String (++number) + ";");
+
+    atMost (state, cpuTime, 20.0e-3);
+}
+
+BENCHMARK (newProgram);
 
 //==============================================================================
 /** A filter node, and the class that it wraps. */

@@ -1,6 +1,7 @@
 #include "nodes/NodeFactories.h"
 #include "nodes/compiled/CompiledNodes.h"
 #include "nodes/core/CoreNodes.h"
+#include "nodes/patch/PatchNodes.h"
 
 namespace scriptnode
 {
@@ -10,7 +11,7 @@ const NodeFactory& getCoreFactory()
     using namespace core;
 
     static const NodeFactory factory ("core", std::array<NodeFactory::Row, 19> {{
-        { "soul" },
+        { "soul", getSoul },
         { "seq", getSequencer },
         { "ramp", getRamp },
         { "jit", getJit },

@@ -16,6 +16,7 @@
 #include "studio/graph/ModulationSourceComponent.h"
 #include "studio/graph/NodeViews.h"
 #include "studio/graph/SimpleJitComponent.h"
+#include "studio/graph/SoulComponent.h"
 #include "ui/waveforms/ScriptAudioFileBufferComponent.h"
 #include "ui/widgets/FilterGraph.h"
 #include "ui/widgets/OutlinedPath.h"
@@ -320,6 +321,12 @@ static Display createFormulaDisplay (WrapperNode& node)
     return formula != nullptr ? std::make_unique<core::SimpleJitComponent> (node, *formula) : nullptr;
 }
 
+static Display createPatchDisplay (WrapperNode& node)
+{
+    auto* patch = dynamic_cast<core::SoulPatch*> (&node.getAlgorithm());
+    return patch != nullptr ? std::make_unique<core::SoulComponent> (node.getLink().controller.getUIUpdater(), *patch) : nullptr;
+}
+
 //==============================================================================
 /** All other sources. Those that follow something else need no plot of their own. */
 static Display createSourceDisplay (WrapperNode& node)
@@ -355,6 +362,7 @@ Display createNodeDisplay (WrapperNode& node)
         createAnalyserDisplay<analyse::analyse_base<analyse::FFT>, FFTDisplay, 16384>,
         createAnalyserDisplay<analyse::analyse_base<analyse::Oscilloscope>, Oscilloscope, 2048>,
         createFormulaDisplay,
+        createPatchDisplay,
         createSourceDisplay
     };
 

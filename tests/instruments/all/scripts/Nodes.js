@@ -10,7 +10,7 @@ const var paths =
 
     "core.seq", "core.ramp", "core.mono2stereo", "core.table", "core.fix_delay", "core.file_player", "core.orva_mod", "core.fm", "core.oscillator",
     "core.ramp_envelope", "core.gain", "core.peak", "core.tempo_sync", "core.timer", "core.midi", "core.smoother",
-    "core.jit", "core.simple_jit",
+    "core.jit", "core.simple_jit", "core.soul",
 
     "analyse.fft", "analyse.oscilloscope",
 

@@ -1,0 +1,58 @@
+#include "nodes/patch/CompilerCacheFolder.h"
+
+namespace soul::patch
+{
+
+static constexpr auto prefix = "soul_patch_cache_";
+
+CompilerCacheFolder::CompilerCacheFolder (const juce::File& f, int maxNumFiles) : folder (f), maxFiles (maxNumFiles)
+{
+    purge();
+}
+
+/** The key is the library's: it must not lead out of the folder. */
+juce::File CompilerCacheFolder::getFile (const char* key) const
+{
+    return folder.getChildFile (prefix + juce::File::createLegalFileName (juce::String::fromUTF8 (key)));
+}
+
+void CompilerCacheFolder::storeItemInCache (const char* key, const void* data, uint64_t numBytes)
+{
+    const juce::ScopedLock sl (lock);
+    getFile (key).replaceWithData (data, static_cast<size_t> (numBytes));
+    purge();
+}
+
+uint64_t CompilerCacheFolder::readItemFromCache (const char* key, void* destination, uint64_t destinationSize)
+{
+    const juce::ScopedLock sl (lock);
+    const auto file = getFile (key);
+    const auto size = static_cast<uint64_t> (file.getSize());
+
+    if (size == 0 || destination == nullptr || destinationSize < size)
+        return size;
+
+    juce::FileInputStream stream (file);
+
+    if (! stream.openedOk() || stream.read (destination, static_cast<size_t> (size)) != static_cast<ssize_t> (size))
+        return 0;
+
+    file.setLastModificationTime (juce::Time::getCurrentTime());
+    return size;
+}
+
+void CompilerCacheFolder::purge() const
+{
+    const juce::ScopedLock sl (lock);
+    std::vector<std::pair<juce::Time, juce::File>> files;
+
+    for (const auto& file : folder.findChildFiles (juce::File::findFiles, false, juce::String (prefix) + "*"))
+        files.emplace_back (file.getLastModificationTime(), file);
+
+    std::sort (files.begin(), files.end(), [] (auto& a, auto& b) { return a.first < b.first; });
+
+    for (size_t i = 0; i + static_cast<size_t> (maxFiles) < files.size(); ++i)
+        files[i].second.deleteFile();
+}
+
+} // namespace soul::patch

@@ -1,0 +1,131 @@
+#include "nodes/algorithm/WrapperNode.h"
+#include "nodes/patch/CompilerCacheFolder.h"
+#include "nodes/patch/SoulPatch.h"
+#include "tests/nodes/TestGraph.h"
+#include "tests/support/Messages.h"
+#include "tests/support/TestHome.h"
+
+using namespace scriptnode;
+using core::SoulPatch;
+using scriptnode::test::TestGraph;
+
+namespace
+{
+
+SoulPatch& getPatch (const TestGraph& graph)
+{
+    return static_cast<SoulPatch&> (static_cast<WrapperNode&> (graph.getNode ("soul")).getAlgorithm());
+}
+
+void loadPatch (const TestGraph& graph, const juce::String& text)
+{
+    static int number = 0;
+    const auto file = orva::test::testHome().getChildFile (juce::String (++number) + ".soulpatch");
+    file.replaceWithText (text);
+    graph.getNode ("soul").setNodeProperty ("SoulPatch", file.getFullPathName());
+}
+
+/** What a sound becomes whose samples are all 0.5. */
+float render (TestGraph& graph, int voice = ScriptNetwork::allVoices)
+{
+    TestGraph::Sound sound (2, 64);
+
+    for (int c = 0; c < 2; ++c)
+        juce::FloatVectorOperations::fill (sound.getWritePointer (c), 0.5f, 64);
+
+    graph.process (sound, voice);
+    CHECK (sound.getSample (0, 0) == sound.getSample (1, 63));
+    return sound.getSample (0, 0);
+}
+
+void installLibrary()
+{
+    const auto desktop = LibraryHolder::getNamedFile().getParentDirectory();
+    REQUIRE (desktop.isAChildOf (orva::test::testHome()));
+    REQUIRE (desktop.createDirectory().wasOk());
+    REQUIRE (juce::File (ORVA_TEST_PATCH_LIBRARY).copyFileTo (LibraryHolder::getNamedFile().withFileExtension ("so")));
+}
+
+} // namespace
+
+TEST_CASE ("Patches: without a library the sound passes, and the node says what is missing")
+{
+    TestGraph graph ({ "core.soul" });
+    CHECK (render (graph) == 0.5f);
+    CHECK (getPatch (graph).getState() == SoulPatch::State::error);
+    CHECK (getPatch (graph).getErrorMessage().startsWith ("Can't find Soul DLL at /"));
+}
+
+TEST_CASE ("Patches: a patch plays with its parameters, and another one takes over")
+{
+    installLibrary();
+    TestGraph graph ({ "core.soul" });
+    CHECK (getPatch (graph).getErrorMessage() == "Can't find soul patch soul/patch.soulpatch");
+
+    loadPatch (graph, "gain 2 2 Gain");
+    CHECK (getPatch (graph).getErrorMessage() == "");
+    CHECK (getPatch (graph).getState() == SoulPatch::State::ready);
+    CHECK (render (graph) == 0.0f);
+    graph.set ("soul", "Gain", 1.5);
+    CHECK (render (graph) == 0.75f);
+
+    loadPatch (graph, "gain 1 2 Gain Offset");
+    CHECK (render (graph) == 0.75f);
+    graph.set ("soul", "Offset", 0.25);
+    CHECK (render (graph) == 1.0f);
+
+    // What can't be played leaves the sound as it was
+    for (const auto& [text, error] : { std::pair { "gain 2 1", "Channel mismatch: 2/1. Expected: 2/2" }, { "nonsense", "Can't create SOUL patch from " } })
+    {
+        loadPatch (graph, text);
+        CHECK (getPatch (graph).getState() == SoulPatch::State::error);
+        CHECK (getPatch (graph).getErrorMessage().startsWith (error));
+        CHECK (render (graph) == 1.0f);
+    }
+
+    loadPatch (graph, "gain 2 2 Gain");
+    CHECK (graph.getNode ("soul").getParameters().size() == 1);
+
+    // Also after a restore, and for another host
+    TestGraph restored (graph.network->copyTree());
+    CHECK (render (restored) == 0.75f);
+    restored.network->prepareToPlay (48000.0, 128);
+    CHECK (render (restored) == 0.75f);
+    CHECK (getPatch (restored).getState() == SoulPatch::State::ready);
+}
+
+TEST_CASE ("Patches: each voice has a player, and hears its own notes")
+{
+    installLibrary();
+    TestGraph graph ({ "core.soul" }, true);
+    loadPatch (graph, "gain 0 2");
+    graph.network->startVoice (3, { OrvaEvent::Type::NoteOn, 60, 100 });
+    graph.network->startVoice (200, { OrvaEvent::Type::NoteOn, 72, 100 });
+    CHECK (render (graph, 200) == 72.0f);
+    CHECK (render (graph, 3) == 60.0f);
+}
+
+TEST_CASE ("Patches: compiled items are kept as files, the latest ones")
+{
+    const auto folder = orva::test::testHome().getChildFile ("cache");
+    folder.createDirectory();
+    const soul::patch::RefCountingPtr<soul::patch::CompilerCache> cache (new soul::patch::CompilerCacheFolder (folder, 2));
+    std::array<char, 4> read {};
+
+    cache->storeItemInCache ("a/../../b", "1234", 4);
+    CHECK (folder.getNumberOfChildFiles (juce::File::findFiles) == 1);
+    CHECK (cache->readItemFromCache ("a/../../b", nullptr, 0) == 4);
+    CHECK (cache->readItemFromCache ("a/../../b", read.data(), 3) == 4);
+    CHECK (read[0] == 0);
+    CHECK (cache->readItemFromCache ("a/../../b", read.data(), 4) == 4);
+    CHECK (read == std::array { '1', '2', '3', '4' });
+    CHECK (cache->readItemFromCache ("c", read.data(), 4) == 0);
+
+    for (const auto& file : folder.findChildFiles (juce::File::findFiles, false))
+        file.setLastModificationTime (juce::Time::getCurrentTime() - juce::RelativeTime::hours (1.0));
+
+    cache->storeItemInCache ("c", "1", 1);
+    cache->storeItemInCache ("d", "1", 1);
+    CHECK (folder.getNumberOfChildFiles (juce::File::findFiles) == 2);
+    CHECK (cache->readItemFromCache ("a/../../b", nullptr, 0) == 0);
+}
