@@ -4,12 +4,13 @@
 #include "core/synth/ModulatorSynthChain.h"
 #include "tests/support/HeadlessInstance.h"
 #include "tests/support/Messages.h"
+#include "tests/support/SampleArchive.h"
 #include "tests/support/TestHome.h"
 
 #include <doctest/doctest.h>
 
 using namespace orva;
-using Archiver = olac::OlacArchiver;
+using test::writeArchive;
 
 namespace
 {
@@ -73,44 +74,6 @@ struct Fixture : ExpansionHandler::Listener
     juce::CriticalSection lock;
     juce::StringArray events, messages;
 };
-
-/** A sample archive with one entry. */
-juce::File writeArchive (const juce::File& file, const juce::String& metadata)
-{
-    juce::MemoryBlock flac;
-    std::unique_ptr<juce::AudioFormatWriter> writer (juce::FlacAudioFormat().createWriterFor (new juce::MemoryOutputStream (flac, false), 44100.0, 2, 16, {}, 5));
-    juce::AudioBuffer<float> audio (2, 4096);
-    audio.clear();
-    writer->writeFromAudioSampleBuffer (audio, 0, 4096);
-    writer.reset();
-
-    juce::MemoryOutputStream archive;
-    const auto flag = [&] (Archiver::Flag f) { archive.writeInt (f); };
-
-    flag (Archiver::BeginMetadata);
-    archive.writeString (metadata);
-    flag (Archiver::EndMetadata);
-    flag (Archiver::BeginHeaderFile);
-    archive.writeInt64 (4);
-    archive.write ("info", 4);
-    flag (Archiver::EndHeaderFile);
-    flag (Archiver::BeginName);
-    archive.writeString ("Keys.ch1");
-    flag (Archiver::EndName);
-    flag (Archiver::BeginTime);
-    archive.writeString ("2026-01-01T00:00:00.000Z");
-    flag (Archiver::EndTime);
-    flag (Archiver::BeginMonolithLength);
-    archive.writeInt64 ((juce::int64) flac.getSize());
-    flag (Archiver::EndMonolithLength);
-    flag (Archiver::BeginMonolith);
-    archive.write (flac.getData(), flac.getSize());
-    flag (Archiver::EndMonolith);
-    flag (Archiver::EndOfArchive);
-
-    file.replaceWithData (archive.getData(), archive.getDataSize());
-    return file;
-}
 
 } // namespace
 

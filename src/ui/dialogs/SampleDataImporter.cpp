@@ -1,0 +1,146 @@
+#include "ui/dialogs/SampleDataImporter.h"
+
+#include "base/ProductInfo.h"
+#include "base/prompts/UserPrompt.h"
+#include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
+#include "core/pools/FrontendHandler.h"
+#include "ui/dialogs/DeactiveOverlay.h"
+#include "ui/dialogs/ModalBaseWindow.h"
+
+namespace orva
+{
+
+using Icon = UserPrompt::Icon;
+
+static juce::String getArchiveRequest()
+{
+    return "Please select the " + juce::String (ProductInfo::name) + " Resources " + ProductInfo::archiveVersion + ".or1 file that you've downloaded";
+}
+
+static constexpr auto folderRequest = "Please select the location where you want to install the samples";
+
+SampleDataImporter::SampleDataImporter (MainController& mc, const juce::File& archive, const juce::File& targetFolder)
+    : DialogWindowWithBackgroundThread (mc, "Install Sample Archive"), controller (mc)
+{
+    const auto addChooser = [this] (const char* label, std::unique_ptr<juce::FilenameComponent> chooser)
+    {
+        auto* result = chooser.get();
+        chooser->setSize (300, 24);
+        addCustomComponent (std::move (chooser), label);
+        return result;
+    };
+
+    archiveChooser = addChooser ("Sample Archive Location", std::make_unique<juce::FilenameComponent> ("Sample Archive Location", archive, true, false, false,
+                                                                                                       "*.or1", juce::String(), "Choose the Sample Archive"));
+    folderChooser = addChooser ("Sample Folder", std::make_unique<juce::FilenameComponent> ("Sample Folder", targetFolder, true, true, true,
+                                                                                            juce::String(), juce::String(), "Choose the Sample location folder"));
+
+    addComboBox ("fullDynamics", { "Standard (less disk usage, slightly faster)", "Full Dynamics (less quantisation noise)" }, "Sample bit depth");
+    addComboBox ("overwrite", { "Overwrite if newer", "Leave existing files", "Force overwrite" }, "Overwrite existing samples");
+    addComboBox ("deleteArchive", { "No", "Yes" }, "Delete Sample Archive after extraction");
+
+    auto totalBar = std::make_unique<juce::ProgressBar> (totalProgress);
+    totalBar->setSize (300, 24);
+    addCustomComponent (std::move (totalBar), "Total Progress");
+    addStatusAndButtons (true);
+
+    showStatusMessage (! archive.existsAsFile() ? "Please choose the Sample Archive file"
+                       : ! targetFolder.isDirectory() ? "Please choose the target directory" : "Press OK to extract the samples");
+}
+
+SampleDataImporter::~SampleDataImporter()
+{
+    stopTask();
+}
+
+void SampleDataImporter::open (juce::Component& inWindow, MainController& controller)
+{
+    using Purpose = UserPrompt::FileQuestion::Purpose;
+    auto& prompt = controller.getUserPrompt();
+    const juce::Component::SafePointer<juce::Component> window (&inWindow);
+
+    const auto musicFolder = juce::File::getSpecialLocation (juce::File::userMusicDirectory);
+    const auto usualFolder = musicFolder.getChildFile (ProductInfo::maker).getChildFile (ProductInfo::name).getChildFile ("Samples");
+    usualFolder.createDirectory();
+
+    const auto askForFolder = [=, &prompt, &controller] (const juce::File& archive)
+    {
+        prompt.showMessage ("Choose the Sample location folder", folderRequest, Icon::information, [=, &prompt, &controller]
+        {
+            prompt.askFile ({ Purpose::folder, "Choose the Sample location folder", usualFolder, {} }, [=, &controller] (const juce::File& folder)
+            {
+                if (window != nullptr)
+                    showOnModalBaseWindow (*window, std::make_unique<SampleDataImporter> (controller, archive, folder != juce::File() ? folder : usualFolder));
+            });
+        });
+    };
+
+    prompt.showMessage ("Choose the Sample Archive", getArchiveRequest(), Icon::information, [=, &prompt]
+    {
+        prompt.askFile ({ Purpose::open, "Choose the Sample Archive", juce::File::getSpecialLocation (juce::File::userHomeDirectory), "*.or1" }, askForFolder);
+    });
+}
+
+//==============================================================================
+bool SampleDataImporter::canStartTask()
+{
+    const auto archive = archiveChooser->getCurrentFile(), folder = folderChooser->getCurrentFile();
+
+    if (! archive.existsAsFile())
+    {
+        controller.getUserPrompt().showMessage ("No Sample Archive selected", getArchiveRequest(), Icon::warning);
+        return false;
+    }
+
+    if (! folder.isDirectory())
+    {
+        controller.getUserPrompt().showMessage ("No Sample Location selected", folderRequest, Icon::warning);
+        return false;
+    }
+
+    job = { getComboBox ("overwrite")->getSelectedItemIndex(), getComboBox ("fullDynamics")->getSelectedItemIndex() == 1, archive, folder,
+            &fileProgress, &partProgress, &totalProgress };
+    hasExtracted = false;
+    criticalError = {};
+    return true;
+}
+
+void SampleDataImporter::runTask()
+{
+    showStatusMessage ("Importing Samples");
+    hasExtracted = olac::OlacArchiver (this, juce::Thread::getCurrentThread()).extractSampleData (job);
+}
+
+juce::String SampleDataImporter::getProblem() const
+{
+    if (criticalError.isNotEmpty())
+        return criticalError;
+
+    return hasExtracted ? juce::String() : juce::String ("Something went wrong during extraction");
+}
+
+void SampleDataImporter::taskFinished()
+{
+    auto& prompt = controller.getUserPrompt();
+
+    if (const auto problem = getProblem(); problem.isNotEmpty())
+        return prompt.showMessage ("Error during sample installation", problem, Icon::information);
+
+    FrontendHandler::writeSampleFolderLink (job.targetDirectory);
+    prompt.showMessage ("Samples imported", "All samples were imported successfully. Please relaunch the instrument.", Icon::information);
+
+    if (auto* window = dynamic_cast<juce::Component*> (findParentComponentOfClass<ModalBaseWindow>()))
+        for (auto* child : window->getChildren())
+            if (auto* overlay = dynamic_cast<DeactiveOverlay*> (child))
+                overlay->setState (OverlayMessageBroadcaster::SamplesNotInstalled, false);
+
+    auto& files = controller.getSampleManager().getFileHandler();
+    files.allSamplesFound = true;
+    files.applySampleCheckResult();
+
+    if (getComboBox ("deleteArchive")->getSelectedItemIndex() == 1)
+        job.archiveFile.deleteFile();
+}
+
+} // namespace orva
