@@ -1,5 +1,6 @@
 #include "base/interface/PanelTypes.h"
 #include "ui/documentation/MarkdownPreviewPanel.h"
+#include "ui/expansions/ExpansionEditBar.h"
 #include "ui/panels/filters/DraggableFilterPanel.h"
 #include "ui/panels/filters/FilterDisplayPanel.h"
 #include "ui/panels/interface/InterfaceContentPanel.h"
@@ -81,6 +82,7 @@ namespace
         { "PopupButton",                        createPanel<PopoutButtonPanel> },
         { "InterfacePanel",                     createPanel<InterfaceContentPanel> },
         { "SampleMapBrowser",                   createPanel<SampleMapBrowser> },
+        { "ExpansionEditBar",                   createPanel<ExpansionEditBar> },
         { "SampleMapPool",                      createPanel<ExternalFileTableBase<juce::ValueTree>> },
         { "AudioFilePool",                      createPanel<ExternalFileTableBase<juce::AudioBuffer<float>>> },
         { "MidiFilePool",                       createPanel<ExternalFileTableBase<MidiFileReference>> },

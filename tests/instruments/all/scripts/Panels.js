@@ -19,6 +19,7 @@ addPanelTile ("AudioFilePool");
 addPanelTile ("CustomSettings");
 addModuleTile ("DraggableFilterPanel", "CurveEq");
 addPanelTile ("Empty");
+addPanelTile ("ExpansionEditBar");
 addModuleTile ("FilterDisplay", "PolyphonicFilter");
 addPanelTile ("FrontendMacroPanel");
 addModuleTile ("GlobalConnectorStreamingSampler", "Sampler");

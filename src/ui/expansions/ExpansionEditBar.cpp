@@ -1,0 +1,95 @@
+#include "ui/expansions/ExpansionEditBar.h"
+
+#include "base/prompts/UserPrompt.h"
+#include "core/controller/MainController.h"
+#include "ui/expansions/ExpansionPopups.h"
+#include "ui/lookandfeel/WidgetColourIds.h"
+#include "ui/tiles/FloatingTile.h"
+#include "ui/tiles/FloatingTilePopup.h"
+
+namespace orva
+{
+
+static constexpr auto noExpansion = "No expansion";
+static constexpr int noExpansionId = 4096;
+
+ExpansionEditBar::ExpansionEditBar (FloatingTile* parent) : FloatingTileContent (parent), handler (getMainController()->getExpansionHandler())
+{
+    newButton.setTooltip ("Create a new expansion pack folder");
+    editButton.setTooltip ("Edit the current expansion");
+    rebuildButton.setTooltip ("Refresh the expansion pack data");
+
+    newButton.onClick = [this] { createExpansion(); };
+    editButton.onClick = [this] { showPopup (editButton, std::make_unique<ExpansionEditPopup> (getMainController())); };
+    rebuildButton.onClick = [this] { showPopup (rebuildButton, std::make_unique<ExpansionHandlerPopup> (getMainController())); };
+
+    selector.setLookAndFeel (getMainController()->getGlobalLookAndFeel());
+    WidgetColourIds::setDefaults (selector);
+    selector.setTextWhenNothingSelected ("Select Expansion");
+    selector.setTextWhenNoChoicesAvailable ("No Expansions available");
+    selector.onChange = [this] { handler.setCurrentExpansion (selector.getSelectedId() == noExpansionId ? juce::String() : selector.getText()); };
+
+    for (auto* child : std::initializer_list<juce::Component*> { &newButton, &editButton, &rebuildButton, &selector })
+        addAndMakeVisible (child);
+
+    refreshExpansionList();
+    handler.addListener (this);
+}
+
+ExpansionEditBar::~ExpansionEditBar()
+{
+    handler.removeListener (this);
+    selector.setLookAndFeel (nullptr);
+}
+
+void ExpansionEditBar::refreshExpansionList()
+{
+    selector.clear (juce::dontSendNotification);
+    selector.addItem (noExpansion, noExpansionId);
+    int id = 0;
+
+    for (const auto* expansion : handler.getListOfAvailableExpansions())
+        if (++id; expansion->getName().isNotEmpty())
+            selector.addItem (expansion->getName(), id);
+
+    if (const auto* current = handler.getCurrentExpansion())
+        selector.setText (current->getName(), juce::dontSendNotification);
+}
+
+void ExpansionEditBar::expansionPackLoaded (Expansion* expansion)
+{
+    selector.setText (expansion != nullptr ? expansion->getName() : juce::String (noExpansion), juce::dontSendNotification);
+}
+
+void ExpansionEditBar::createExpansion()
+{
+    getMainController()->getUserPrompt().askFile ({ UserPrompt::FileQuestion::Purpose::folder, "Create new Expansion", handler.getExpansionFolder(), {} },
+                                                  [self = juce::Component::SafePointer<ExpansionEditBar> (this)] (const juce::File& folder)
+    {
+        if (self == nullptr || folder == juce::File())
+            return;
+
+        self->handler.createNewExpansion (folder);
+        self->refreshExpansionList();
+    });
+}
+
+void ExpansionEditBar::showPopup (juce::Button& button, std::unique_ptr<ExpansionPopupBase> popup)
+{
+    popup->initialise();
+    getParentTile()->showComponentInRootPopup (std::move (popup), this, button.getBounds().getCentre().translated (0, 20));
+}
+
+void ExpansionEditBar::resized()
+{
+    const auto height = getHeight();
+    auto area = getLocalBounds().reduced (3);
+    newButton.setBounds (area.removeFromLeft (height));
+    area.removeFromLeft (15);
+    editButton.setBounds (area.removeFromRight (height));
+    rebuildButton.setBounds (area.removeFromRight (height));
+    area.removeFromRight (15);
+    selector.setBounds (area.expanded (1));
+}
+
+} // namespace orva
