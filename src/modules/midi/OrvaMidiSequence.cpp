@@ -68,14 +68,9 @@ static void readTimeSignature (const juce::MidiFile& file, OrvaMidiSequence::Tim
         for (const auto* event : *file.getTrack (i))
         {
             const auto& message = event->message;
+            const auto* data = message.getRawData();    // status, type, length, numerator, power of the denominator
 
-            if (! message.isTimeSignatureMetaEvent() || message.getTimeStamp() < latest)
-                continue;
-
-            // status, type, length, numerator, power of the denominator
-            const auto* data = message.getRawData();
-
-            if (message.getRawDataSize() < 5 || data[2] < 2 || data[3] == 0)
+            if (message.getRawDataSize() < 5 || ! message.isTimeSignatureMetaEvent() || data[2] < 2 || data[3] == 0 || message.getTimeStamp() < latest)
                 continue;
 
             latest = message.getTimeStamp();

@@ -297,7 +297,7 @@ TEST_CASE ("MIDI player: whatever is recorded, edited and undone at random, no n
         }
 
         const auto blockSize = 1 + random.nextInt (512);
-        const auto length = random.nextInt (20000);
+        const auto length = 1 + random.nextInt (20000);
         instance.play (length, [=] { return blockSize; }, input);
         seconds += length / 48000.0;
 
@@ -320,6 +320,32 @@ TEST_CASE ("MIDI player: whatever is recorded, edited and undone at random, no n
     }
 
     MESSAGE (juce::roundToInt (seconds / 60.0) << " minutes played");
+}
+
+TEST_CASE ("MIDI player: sequences come, go and change while another thread plays them")
+{
+    PlayerInstance instance;
+    auto& player = *instance.player;
+    const BackgroundAudio audio (instance);
+    juce::Random random (randomTestSeed());
+
+    for (int i = 0; i < (isLongRun() ? 100000 : 2000); ++i)
+    {
+        switch (random.nextInt (10))
+        {
+            case 0:  instance.addSequence (1.0, { { 60, 0.0 }, { 61, 100.0 } }); break;
+            case 1:  if (random.nextInt (4) == 0) player.clearSequences (true); break;
+            case 2:  player.flushEdit (player.getRecordedSequence()->getEventList (48000.0, 120.0)); break;
+            case 3:  player.undo(); break;
+            case 4:  player.play (random.nextInt (512)); break;
+            case 5:  player.record (0); break;
+            case 6:  player.setAttribute (random.nextInt (6), random.nextFloat() * 4.0f, juce::dontSendNotification); break;
+            case 7:  player.exportAsValueTree(); break;
+            default: juce::Thread::sleep (1); break;
+        }
+    }
+
+    CHECK (player.getPlaybackPosition() <= 1.0);
 }
 
 TEST_CASE ("MIDI player: rendering is fit for the audio thread")

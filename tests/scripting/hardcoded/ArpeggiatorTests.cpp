@@ -297,7 +297,7 @@ TEST_CASE ("arpeggiator: whatever is played and turned at random, no note hangs"
                 instance.setSlider (random.nextInt (3), random.nextInt (8), random.nextBool() ? 100.0f : static_cast<float> (random.nextInt (100)));
 
             instance.setHostBpm (40 + random.nextInt (240));
-            instance.render ({ isNew ? on (note) : off (note) }, random.nextInt (20000), 1 + random.nextInt (512));
+            instance.render ({ isNew ? on (note) : off (note) }, 1 + random.nextInt (20000), 1 + random.nextInt (512));
         }
 
         instance.set ("Hold", 0);
