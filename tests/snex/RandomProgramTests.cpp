@@ -30,8 +30,9 @@ static void compare (juce::int64 seed)
         Program program (code, passes);
         REQUIRE (program.getError() == "");
 
-        // The last member is a view, which has an address in it.
-        const auto size = program.functionClass->getData().getMembers().getLast()->position;
+        // The last two members are views, which have addresses in them.
+        const auto& members = program.functionClass->getData().getMembers();
+        const auto size = members[members.size() - 2]->position;
         juce::String result;
 
         for (const auto argument : { 0, 3, -7, 1000000 })

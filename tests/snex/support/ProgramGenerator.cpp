@@ -18,15 +18,16 @@ juce::String ProgramGenerator::create()
 
     code << "struct S { int a = 3; float b = 1.5f; double c = 0.25; int add (int x) { a += x; return a; } float mix (float x) { b = x - b; return b; } };\nS s;\n"
             "span<float, 5> fs = { 1.0f, 2.0f, -3.0f, 0.5f, 8.0f };\nspan<int, 4> is = { 1, -2, 3, 4 };\nspan<S, 3> ss;\nwrap<5> w = { 1 };\n"
-            "float4 q = { 1.0f, 2.0f, 3.0f, 4.0f };\nspan<float, 8> simd = { 0.5f };\ndyn<int> view = is;\n";
+            "float4 q = { 1.0f, 2.0f, 3.0f, 4.0f };\nspan<float, 8> simd = { 0.5f };\ndyn<float> lanes = q;\ndyn<int> view = is;\n";
 
-    for (const auto* const member : { "s.a", "is[1]", "ss[2].a" })
+    for (const auto* const member : { "is[1]", "ss[2].a" })
         variables.push_back ({ member, "int" });
 
-    for (const auto* const member : { "s.b", "fs[0]", "fs[w]", "q[2]", "simd[5]" })
+    for (const auto* const member : { "fs[0]", "fs[w]", "simd[5]" })
         variables.push_back ({ member, "float" });
 
-    variables.push_back ({ "s.c", "double" });
+    addVariable ("s", "S");
+    addVariable ("q", "float4");
     functions.push_back ({ "s.add", "int", { "int" } });
     functions.push_back ({ "s.mix", "float", { "float" } });
     functions.push_back ({ "Math.max", "int", { "int", "int" } });
@@ -38,6 +39,19 @@ juce::String ProgramGenerator::create()
 
     addFunction ("int", "f");
     return code;
+}
+
+/** With all that it is made of. */
+void ProgramGenerator::addVariable (const juce::String& name, const juce::String& type)
+{
+    variables.push_back ({ name, type });
+
+    if (type == "float4")
+        variables.push_back ({ name + "[2]", "float" });
+
+    if (type == "S")
+        for (const auto& [member, memberType] : { std::pair (".a", "int"), std::pair (".b", "float"), std::pair (".c", "double") })
+            variables.push_back ({ name + member, memberType });
 }
 
 void ProgramGenerator::addFunction (const juce::String& type, const juce::String& name)
@@ -52,10 +66,14 @@ void ProgramGenerator::addFunction (const juce::String& type, const juce::String
         for (int i = choose (3); i >= 0; --i)
             function.arguments.add (chooseType() + (choose (4) == 0 ? "&" : ""));
 
+    if (name != "f" && choose (3) == 0)
+        function.arguments.add (choose (2) == 0 ? "S&" : "float4&");
+
     for (const auto& argument : function.arguments)
     {
-        variables.push_back ({ getName(), argument.upToFirstOccurrenceOf ("&", false, false) });
-        parameters.add (argument + " " + variables.back().name);
+        const auto parameter = getName();
+        addVariable (parameter, argument.upToFirstOccurrenceOf ("&", false, false));
+        parameters.add (argument + " " + parameter);
     }
 
     returnType = type;
@@ -83,7 +101,7 @@ void ProgramGenerator::addBlock (int depth, bool isInLoop)
 
 void ProgramGenerator::addStatement (int depth, bool isInLoop)
 {
-    switch (depth > 0 ? choose (13) : 0)
+    switch (depth > 0 ? choose (18) : 0)
     {
         default:
             addAssignment();
@@ -111,15 +129,12 @@ void ProgramGenerator::addStatement (int depth, bool isInLoop)
             break;
 
         case 6:
-        {
-            const auto isFloat = choose (2) == 0;
-            const auto name = getName();
-            variables.push_back ({ name, isFloat ? "float" : "int" });
-            code << "for (auto& " << name << " : " << (isFloat ? "fs" : "is") << ")\n";
-            addBlock (depth, true);
-            variables.pop_back();
+            if (choose (2) == 0)
+                addLoop ("fs", "float", depth);
+            else
+                addLoop ("is", "int", depth);
+
             break;
-        }
 
         case 7:
             code << "if (" << getCondition (1) << ") { " << (isInLoop ? (choose (2) == 0 ? "break" : "continue") : "return " + getExpression (returnType, 1)) << "; }\n";
@@ -130,34 +145,58 @@ void ProgramGenerator::addStatement (int depth, bool isInLoop)
             break;
 
         case 9:
-            code << "q " << (choose (2) == 0 ? "=" : "*=") << " " << getExpression ("float", 2) << ";\n";
+            code << getVariable ("float4", true) << (choose (2) == 0 ? " =" : " *=") << " " << getExpression ("float", 2) << ";\n";
             break;
 
         case 10:
         {
             // All that can be done with four numbers at once
-            const auto name = getName();
-            code << "{\nfloat4 " << name << " = q " << (choose (2) == 0 ? "+ " : "* ") << getOperand ("float", 1) << ";\n"
-                 << name << " -= q;\nq = " << (choose (2) == 0 ? name + " * " + name : name + " + " + getNumber ("float")) << ";\n"
-                 << "q[" << choose (4) << "] = " << name << "[" << choose (4) << "];\n}\n";
+            const auto name = getName(), q = getVariable ("float4", true);
+            code << "{\nfloat4 " << name << " = " << q << " " << (choose (2) == 0 ? "+ " : "* ") << getOperand ("float", 1) << ";\n"
+                 << name << " -= " << q << ";\n" << q << " = " << (choose (2) == 0 ? name + " * " + name : name + " + " + getNumber ("float")) << ";\n"
+                 << q << "[" << choose (4) << "] = " << name << "[" << choose (4) << "];\n}\n";
             break;
         }
 
         case 11:
             code << "for (auto& v : simd.toSimd())\n{\nv " << (choose (2) == 0 ? "*= " : "= v + ") << getOperand ("float", 1) << ";\n"
-                 << (choose (2) == 0 ? "q += v;\n" : "") << "}\n";
+                 << (choose (2) == 0 ? getVariable ("float4", true) + " += v;\n" : juce::String()) << "}\n";
             break;
 
-        case 12:
+        case 12:    addLoop ("view", "int", depth); break;
+        case 13:    addLoop ("lanes", "float", depth); break;
+        case 14:    addLoop (getVariable ("float4", true), "float", depth); break;
+        case 15:    addLoop ("ss", "S", depth); break;
+
+        case 16:
+            code << getVariable ("S", true) << " = " << (choose (2) == 0 ? "ss[1]" : getVariable ("S", true)) << ";\n";
+            break;
+
+        case 17:
         {
-            const auto name = getName();
-            variables.push_back ({ name, "int" });
-            code << "for (auto& " << name << " : view)\n";
-            addBlock (depth, true);
-            variables.pop_back();
+            const auto type = choose (3) == 0 ? juce::String ("S") : choose (3) == 0 ? juce::String ("float4") : chooseType();
+            const auto value = getVariable (type, true);
+
+            if (value.isNotEmpty())
+            {
+                const auto name = getName();
+                code << type << (choose (3) == 0 ? " " : "& ") << name << " = " << value << ";\n";
+                addVariable (name, type);
+            }
+
             break;
         }
     }
+}
+
+void ProgramGenerator::addLoop (const juce::String& container, const juce::String& elementType, int depth)
+{
+    const auto numOuterVariables = variables.size();
+    const auto name = getName();
+    addVariable (name, elementType);
+    code << "for (auto& " << name << " : " << container << ")\n";
+    addBlock (depth, true);
+    variables.resize (numOuterVariables);
 }
 
 void ProgramGenerator::addAssignment()

@@ -39,6 +39,8 @@ private:
     juce::String getCall (const juce::String& type, int depth);
     juce::String getVariable (const juce::String& type, bool mustBeWritable);
 
+    void addVariable (const juce::String& name, const juce::String& type);
+    void addLoop (const juce::String& container, const juce::String& elementType, int depth);
     void addFunction (const juce::String& type, const juce::String& name);
     void addBlock (int depth, bool isInLoop);
     void addStatement (int depth, bool isInLoop);
