@@ -193,8 +193,8 @@ void FunctionGenerator::broadcastBeforeLoop (Loop& loop)
         auto& number = *s.getExpression (dynamic_cast<BinaryOp*> (&s) != nullptr ? 1 : 0);
         const auto* const variable = findVariable (number);
 
-        // Those of the loop itself don't exist yet.
-        if (variable != nullptr && ! number.getType().isFloat4() && (variable->home == Variable::Home::classData || variable->slot >= 0))
+        // Those of the loop itself don't exist yet. References may be lanes that it changes.
+        if (variable != nullptr && ! variable->getType().isRef && ! number.getType().isFloat4() && (variable->home == Variable::Home::classData || variable->slot >= 0))
         {
             const auto lanes = gen.newRegister (ValueKind::Float4);
             gen.broadcast (lanes, load (getPlace (number), number.getType()));

@@ -72,14 +72,14 @@ void ComplexTypeDefinition::work (BaseCompiler& compiler, BaseScope& scope)
             type.complexType->finaliseAlignment();
             break;
 
-        case Pass::bindNames:           layOutData (scope); break;
+        case Pass::bindNames:           layOutData (compiler, scope); break;
         case Pass::initialiseData:      initialiseData (scope); break;
         case Pass::checkTypes:          checkInitialValue (compiler, scope); break;
         default:                        break;
     }
 }
 
-void ComplexTypeDefinition::layOutData (BaseScope& scope)
+void ComplexTypeDefinition::layOutData (BaseCompiler& compiler, BaseScope& scope)
 {
     if (! variables.empty())
         return;
@@ -106,6 +106,12 @@ void ComplexTypeDefinition::layOutData (BaseScope& scope)
 
             if (variables.back() == nullptr)
                 throwError (id.toString() + " is already defined");
+
+            // Their first values need as much while the program is compiled.
+            compiler.sizeOfLocalObjects += type.isRef ? 0 : type.getSize();
+
+            if (compiler.sizeOfLocalObjects > RootClassData::maxSize)
+                throwError ("The variables need more than 64 MB");
         }
     }
 }

@@ -37,7 +37,7 @@ public:
 
 private:
     void work (BaseCompiler&, BaseScope&) override;
-    void layOutData (BaseScope&);
+    void layOutData (BaseCompiler&, BaseScope&);
     void initialiseData (BaseScope&);
     void checkInitialValue (BaseCompiler&, BaseScope&);
 };

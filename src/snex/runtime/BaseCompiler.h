@@ -111,6 +111,9 @@ public:
     /** How many nodes inlined functions have added to the program. */
     int numInlinedNodes = 0;
 
+    /** How many bytes the objects need that belong to functions. */
+    size_t sizeOfLocalObjects = 0;
+
     /** The machine code of all functions as text. */
     juce::String assembly;
 
