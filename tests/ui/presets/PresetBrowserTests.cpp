@@ -2,6 +2,7 @@
 
 #include "core/presets/PresetBrowserFileHelpers.h"
 #include "tests/scripting/ScriptInstance.h"
+#include "tests/support/FullDisk.h"
 #include "tests/support/Messages.h"
 #include "tests/support/ScriptedPrompt.h"
 #include "tests/support/TestHome.h"
@@ -246,6 +247,59 @@ TEST_CASE ("Preset browser: saving, adding and renaming ask, and lose nothing")
     f.clickButton ("OK");
     CHECK (waitUntil ([&] { return f.getRows (1) == "Leads"; }));
     CHECK (f.getRows (2) == "");
+}
+
+TEST_CASE ("Preset browser: a full disk loses nothing, and the question stays open with the reason")
+{
+    BrowserFixture f;
+    f.instance.presets.loadUserPresetFile (f.instance.getPreset ("Keys/Pads/Cloud"));
+    CHECK (waitUntil ([&] { return f.getRows (2) == "Cloud|Warm Air"; }));
+    const auto cloud = f.instance.getPreset ("Keys/Pads/Cloud");
+    const auto before = cloud.loadFileAsString();
+    f.clickButton ("Save Preset");
+
+    {
+        const ScopedFileSizeLimit fullDisk (100);
+        f.clickButton ("OK");
+    }
+
+    const auto* question = f.browser().getModalWindow().getCurrentAction();
+    REQUIRE (question != nullptr);
+    CHECK (question->problem.contains ("can't be written"));
+    CHECK (cloud.loadFileAsString() == before);
+    f.press (juce::KeyPress::escapeKey);
+
+    f.clickButton ("Add", 2);
+    f.type ("New");
+
+    {
+        const ScopedFileSizeLimit fullDisk (100);
+        f.press (juce::KeyPress::returnKey);
+    }
+
+    CHECK_FALSE (f.instance.getPreset ("Keys/Pads/New").exists());
+    f.press (juce::KeyPress::returnKey);
+    CHECK (f.instance.getPreset ("Keys/Pads/New").existsAsFile());
+}
+
+TEST_CASE ("Preset browser: two windows follow what the other one does")
+{
+    BrowserFixture f;
+    FloatingTile other (&f.instance, nullptr, juce::JSON::fromString (R"({"Type": "PresetBrowser"})"));
+    auto& second = dynamic_cast<PresetBrowserPanel&> (*other.getContent()).getBrowser();
+    f.instance.presets.loadUserPresetFile (f.instance.getPreset ("Keys/Pads/Cloud"));
+    CHECK (waitUntil ([&] { return f.getRows (2) == "Cloud|Warm Air"; }));
+
+    // The first deletes what the second is about to rename.
+    f.instance.getPreset ("Keys/Pads/Cloud").deleteFile();
+    const PresetBrowser::PendingAction renaming { .kind = PresetBrowser::PendingAction::Rename, .source = f.instance.getPreset ("Keys/Pads/Cloud"), .columnIndex = 2,
+                                                  .text = "Fog" };
+    CHECK (second.perform (renaming).failed());
+
+    auto renamingOther = renaming;
+    renamingOther.source = f.instance.getPreset ("Keys/Pads/Warm Air");
+    CHECK (second.perform (renamingOther).wasOk());
+    CHECK (waitUntil ([&] { return f.getRows (2) == "Fog"; }));
 }
 
 TEST_CASE ("Preset browser: notes belong to the preset for which they were typed")
