@@ -35,9 +35,9 @@ struct Resources
 {
     Resources()
     {
-        malloc_trim (0);
-        const auto pages = juce::StringArray::fromTokens (juce::File ("/proc/self/statm").loadFileAsString(), false)[1].getDoubleValue();
-        megabytes = pages * juce::SystemStats::getPageSize() / (1024.0 * 1024.0);
+        // What is in use: how much free memory the allocator keeps, and how much code was read, depends on the load of the machine.
+        const auto heap = mallinfo2();
+        megabytes = static_cast<double> (heap.uordblks + heap.hblkhd) / (1024.0 * 1024.0);
     }
 
     static int count (const char* folder)    { return juce::File (folder).getNumberOfChildFiles (juce::File::findFilesAndDirectories); }
