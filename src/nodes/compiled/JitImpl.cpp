@@ -139,13 +139,9 @@ void JitAlgorithm::reset() noexcept
 {
     const auto voices = getChangedVoices();
 
-    for (auto voice = voices.getStart(); voice < voices.getEnd(); ++voice)
-    {
-        notes[voice] = {};
-
-        if (program != nullptr)
+    if (program != nullptr)
+        for (auto voice = voices.getStart(); voice < voices.getEnd(); ++voice)
             program->reset (voice);
-    }
 }
 
 void JitAlgorithm::setParameter (const juce::Identifier& name, double value) noexcept
