@@ -75,6 +75,7 @@ static const std::vector<Example> containers
     { "float4 v = { 1.0f }; span<float, 2> z; void g (float4& p) { for (auto& q : z) { p *= 2.0f; for (auto& s : v) { s += 1.0f; } } } float f (float x) { g (v); return v[0]; }", TypedValue (2.0f), "7.f" },
     { "float4 v = { 1.0f }; span<float, 2> z; void g (float4& p) { for (auto& q : z) { v *= 2.0f; p[0] += 1.0f; } } float f (float x) { g (v); return v[0]; }", TypedValue (2.0f), "7.f" },
     { "span<float, 8> d = { 2.0f }; float f (float x) { float& r = d[0]; for (auto& v : d.toSimd()) { v *= r; } return d[7]; }", TypedValue (2.0f), "8.f" },
+    { "struct S { float b = 1.0f; }; S s; S t; span<float, 2> z; float f (float x) { float& r = s.b; for (auto& q : z) { s = t; r += x; } return r; }", TypedValue (2.0f), "3.f" },
     { "static const int N = 4; span<int, N> d = { 1, 2, 3, 4 }; int f (int a) { return d[N - 1]; }",                          TypedValue (0),     "4" },
     { "int a = 1; float4 b = { 1.0f }; float f (float x) { b = x; return b[3]; }",                                            TypedValue (3.0f),  "3.f" },
     { "span<float, 5> d = { 1.0f }; wrap<5> i = { 0 }; float f (int a) { i = a; return d[i]; }",                              TypedValue (-1),    "1.f" },

@@ -103,7 +103,8 @@ void FunctionGenerator::keepMembersInRegisters (Loop& loop)
 
             members.push_back ({ (int64_t) *member, kind, {} });
 
-            if (dynamic_cast<VariableReference*> (&target) == nullptr)
+            // So may be what a reference stands for.
+            if (const auto* const name = dynamic_cast<VariableReference*> (&target); name == nullptr || name->variable->home != Variable::Home::classData)
                 membersOfObjects.push_back ((int64_t) *member);
         }
         else if (dynamic_cast<SymbolStatement*> (&target) != nullptr)
