@@ -19,10 +19,10 @@ PresetLibrary::PresetLibrary() : juce::Thread ("Orva presets") {}
 
 PresetLibrary::~PresetLibrary()
 {
-    cancelPendingUpdate();
     signalThreadShouldExit();
     notify();
     waitForThreadToExit (-1);
+    cancelPendingUpdate();
 }
 
 //==============================================================================

@@ -296,7 +296,12 @@ bool PresetBrowser::isFavorite (const juce::File& preset) const
 
 void PresetBrowser::toggleFavorite (const juce::File& preset)
 {
-    database.setFavorite (PresetBrowserFileHelpers::getDatabaseKey (preset), ! isFavorite (preset));
+    const auto key = PresetBrowserFileHelpers::getDatabaseKey (preset);
+
+    if (key.isNull())
+        return showProblem ("Only presets whose path has no letters beyond A to Z, no dots and no brackets can be favorites.");
+
+    database.setFavorite (key, ! isFavorite (preset));
 
     if (! database.save())
         showProblem ("The favorites can't be saved in " + defaultRoot.getFullPathName());
