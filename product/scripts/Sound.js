@@ -134,8 +134,8 @@ inline function setDelayTime (noteLength)
 
 inline function setDelayRepeats (value)
 {
-    delay.setAttribute (delay.FeedbackLeft, 0.85 * value);
-    delay.setAttribute (delay.FeedbackRight, 0.85 * value);
+    delay.setAttribute (delay.FeedbackLeft, 0.7 * value);
+    delay.setAttribute (delay.FeedbackRight, 0.7 * value);
 }
 
 inline function setDelayLevel (value)

@@ -109,8 +109,11 @@ void playRandomly (Plugin& plugin, const Arguments& arguments)
         if (parameter->isAutomatable())
             actions.push_back ({ "set " + parameter->getName (100), [=] (juce::Random& random) { parameter->setValue (random.nextFloat()); } });
 
+    auto settings = getPlayerSettings (arguments);
+    settings.releaseSeconds = 60.0;     // for the longest echoes
+
     PluginPlayer player (*instance);
-    failWith (RandomPlayer (player, actions).play (getPlayerSettings (arguments)));
+    failWith (RandomPlayer (player, actions).play (settings));
     std::cout << "Played without a problem\n";
 }
 
