@@ -3,6 +3,8 @@
 namespace snex::test
 {
 
+static const juce::StringArray objectTypes { "S", "float4", "span<float, 5>" };
+
 juce::String ProgramGenerator::create()
 {
     code = {};
@@ -23,11 +25,12 @@ juce::String ProgramGenerator::create()
     for (const auto* const member : { "is[1]", "ss[2].a" })
         variables.push_back ({ member, "int" });
 
-    for (const auto* const member : { "fs[0]", "fs[w]", "simd[5]" })
+    for (const auto* const member : { "fs[w]", "simd[5]" })
         variables.push_back ({ member, "float" });
 
     addVariable ("s", "S");
     addVariable ("q", "float4");
+    addVariable ("fs", "span<float, 5>");
     functions.push_back ({ "s.add", "int", { "int" } });
     functions.push_back ({ "s.mix", "float", { "float" } });
     functions.push_back ({ "Math.max", "int", { "int", "int" } });
@@ -49,6 +52,9 @@ void ProgramGenerator::addVariable (const juce::String& name, const juce::String
     if (type == "float4")
         variables.push_back ({ name + "[2]", "float" });
 
+    if (type.startsWith ("span"))
+        variables.push_back ({ name + "[0]", "float" });
+
     if (type == "S")
         for (const auto& [member, memberType] : { std::pair (".a", "int"), std::pair (".b", "float"), std::pair (".c", "double") })
             variables.push_back ({ name + member, memberType });
@@ -67,7 +73,7 @@ void ProgramGenerator::addFunction (const juce::String& type, const juce::String
             function.arguments.add (chooseType() + (choose (4) == 0 ? "&" : ""));
 
     if (name != "f" && choose (3) == 0)
-        function.arguments.add (choose (2) == 0 ? "S&" : "float4&");
+        function.arguments.add (objectTypes[choose (3)] + (choose (3) == 0 ? "" : "&"));
 
     for (const auto& argument : function.arguments)
     {
@@ -130,7 +136,7 @@ void ProgramGenerator::addStatement (int depth, bool isInLoop)
 
         case 6:
             if (choose (2) == 0)
-                addLoop ("fs", "float", depth);
+                addLoop (getVariable ("span<float, 5>", true), "float", depth);
             else
                 addLoop ("is", "int", depth);
 
@@ -169,12 +175,15 @@ void ProgramGenerator::addStatement (int depth, bool isInLoop)
         case 15:    addLoop ("ss", "S", depth); break;
 
         case 16:
-            code << getVariable ("S", true) << " = " << (choose (2) == 0 ? "ss[1]" : getVariable ("S", true)) << ";\n";
+        {
+            const auto type = objectTypes[choose (3)];
+            code << getVariable (type, true) << " = " << (type == "S" && choose (2) == 0 ? juce::String ("ss[1]") : getVariable (type, true)) << ";\n";
             break;
+        }
 
         case 17:
         {
-            const auto type = choose (3) == 0 ? juce::String ("S") : choose (3) == 0 ? juce::String ("float4") : chooseType();
+            const auto type = choose (2) == 0 ? objectTypes[choose (3)] : chooseType();
             const auto value = getVariable (type, true);
 
             if (value.isNotEmpty())
@@ -251,6 +260,12 @@ juce::String ProgramGenerator::getCall (const juce::String& type, int depth)
 
     for (const auto& argument : function.arguments)
     {
+        if (objectTypes.contains (argument))
+        {
+            arguments.add (getVariable (argument, false));
+            continue;
+        }
+
         if (! argument.endsWith ("&"))
         {
             arguments.add (getExpression (argument, depth - 1));
