@@ -110,6 +110,7 @@ void ContainerComponent::resized()
 
 int ContainerComponent::getTop() const
 {
+    const TreeReader lock (*node);
     return CanvasLayout::getHeaderHeight (*node);
 }
 

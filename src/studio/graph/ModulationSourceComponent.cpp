@@ -39,9 +39,9 @@ void ModulationSourceBaseComponent::mouseDrag (const juce::MouseEvent&)
     g.fillAll (juce::Colour (0x6690ffb1));
     g.setColour (juce::Colours::black);
     g.setFont (orva::EmbeddedFonts::getBoldFont (14.0f));
-    g.drawText (source->getNodeId(), image.getBounds(), juce::Justification::centred);
+    g.drawText (readNodeId (*source), image.getBounds(), juce::Justification::centred);
 
-    container->startDragging (DspHelpers::createDragDescription (source->getNodeId(), {}, true), this, juce::ScaledImage (image));
+    container->startDragging (DspHelpers::createDragDescription (readNodeId (*source), {}, true), this, juce::ScaledImage (image));
 }
 
 void ModulationSourceBaseComponent::paint (juce::Graphics& g)

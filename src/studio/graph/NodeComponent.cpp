@@ -286,7 +286,7 @@ void NodeComponent::takeScreenshot()
     if (! juce::File::isAbsolutePath (repository) || graph == nullptr)
         return;
 
-    const auto name = juce::File::createLegalFileName (node->getNodeId() + ".png");
+    const auto name = juce::File::createLegalFileName (readNodeId (*node) + ".png");
     const auto file = juce::File (repository).getChildFile ("images/scriptnode").getChildFile (name);
     const auto picture = graph->createComponentSnapshot (graph->getLocalArea (this, getLocalBounds()));
 

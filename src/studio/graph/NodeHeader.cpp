@@ -196,7 +196,7 @@ void NodeComponent::Header::mouseUp (const juce::MouseEvent& event)
 void NodeComponent::Header::mouseDoubleClick (const juce::MouseEvent&)
 {
     const auto& node = parent.getNode();
-    const TreeReader lock (node);
+    const UserEdit edit (node);
     UserEdit::setViewProperty (node, PropertyIds::Folded, ! static_cast<bool> (node.getValueTree()[PropertyIds::Folded]));
 }
 

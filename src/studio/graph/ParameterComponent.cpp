@@ -27,7 +27,7 @@ void MacroParameterSlider::mouseDrag (const juce::MouseEvent&)
     auto* container = juce::DragAndDropContainer::findParentDragContainerFor (this);
 
     if (isInDragMode && container != nullptr && slider.getParameter() != nullptr)
-        container->startDragging (DspHelpers::createDragDescription (node->getNodeId(), slider.getParameter()->getParameterId(), false), &slider);
+        container->startDragging (DspHelpers::createDragDescription (readNodeId (*node), slider.getParameter()->getParameterId(), false), &slider);
 }
 
 void MacroParameterSlider::paintOverChildren (juce::Graphics& g)

@@ -12,6 +12,13 @@ struct TreeReader : valuetree::Guard::ScopedEntry
     explicit TreeReader (const DspNetwork& network) : ScopedEntry (network.getLink().treeLock.get()) {}
 };
 
+/** For whoever needs nothing else of the tree. */
+inline juce::String readNodeId (const NodeBase& node)
+{
+    const TreeReader lock (node);
+    return node.getNodeId();
+}
+
 /** A change that a person makes in the graph editor: the graph wants to be saved afterwards. */
 class UserEdit : public NetworkEdit
 {
