@@ -2,7 +2,7 @@
 #include "benchmarks/support/Limits.h"
 #include "dsp/DelayLine.h"
 #include "dsp/filters/FilterSubTypes.h"
-#include "nodes/algorithm/OrvaDspNodeBase.h"
+#include "nodes/compiled/JitNodes.h"
 #include "nodes/core/FixDelay.h"
 #include "nodes/core/Gain.h"
 #include "nodes/filters/FilterNodeBase.h"
@@ -219,7 +219,14 @@ struct CodeGraph
         network->prepareToPlay (sampleRate, blockSize);
     }
 
-    void setCode (const juce::String& code)    { network->getNodeWithId ("node")->setNodeProperty ("Code", code); }
+    void setCode (const juce::String& code)
+    {
+        const auto node = network->getNodeWithId ("node");
+        node->setNodeProperty ("Code", code);
+
+        if (const auto& error = dynamic_cast<JitNodeBase&> (*node).getInternalJitNode().getErrorMessage(); error.isNotEmpty())
+            throw std::runtime_error (error.toStdString());
+    }
 
     orva::test::HeadlessInstance instance;
     JavascriptMidiProcessor script { &instance, "Script" };
