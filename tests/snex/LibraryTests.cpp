@@ -59,6 +59,10 @@ TEST_SUITE ("Signal language: library")
             { "struct A { int a = 1; }; container::chain<A> c; void f() { c.get<1>(); }",       "Line 1: Can't find subtype with index 1" },
             { "struct A { int a = 1; }; container::chain<A> c; void f() { c.get<A>(); }",       "Line 1: template type mismatch. Expected integer value" },
             { "struct A { int a = 1; }; container::chain<A> c; void f() { c.get<0, 1>(); }",    "Line 1: template amount mismatch. Expected 1" },
+            { "struct A { int a = 1; }; container::chain<A> c; void f() { c.get<1.5>(); }",     "Line 1: Can't use non-integers as template argument" },
+            { "struct A { int a = 1; }; container::chain<A> c; void f() { c.get<+>(); }",       "Line 1: Invalid template parameter: +" },
+            { "struct A { int a = 1; }; container::chain<A, A> c = { { 1 } };",                 "Line 1: initialiser amount mismatch." },
+            { "int x = 1; container::chain<x> c;",                                              "Line 1: Can't use non-complex types as variadic argument" },
             { "container::chain<int> c;",                                                       "Line 1: Found 'int' when expecting '>'" },
         });
     }

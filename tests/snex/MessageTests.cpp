@@ -54,6 +54,8 @@ TEST_SUITE ("Signal language")
             { inFunction ("return (float4)a;"),             "Line 1: Can't cast to float4" },
             { inFunction ("return 'a';"),                   "Line 1: Can't use a text as a value" },
             { inFunction ("if (a) { return 1; }"),          "Line 1: Not all paths return a value" },
+            { "void f (" + juce::String::repeatedString ("int a, ", 13) + ") {}", "Line 1: A function can't have more than 12 parameters" },
+            { inFunction (juce::String::repeatedString ("a += 1; ", 7000)), "Line 1: The function is too long" },
             { "int f() { return 1; } int g() { return 1",   "Line 1: Found eof when expecting ';'" },
             { "int f (int a) { return " + juce::String::repeatedString ("(", 5000) + "a", "Line 1: The code is nested too deeply" },
         });
@@ -88,6 +90,9 @@ TEST_SUITE ("Signal language")
             { "span<float, 2> s = { 1, 2.0f };",            "Line 1: type mismatch at index 0: int" },
             { "wrap<4> s = { 1, 2 };",                      "Line 1: Can't initialise with more than one value" },
             { "span<span<float, 1000000>, 1000000> s;",     "Line 1: The variables need more than 64 MB" },
+            { "dyn<int> d = 3;",                            "Line 1: Can't initialise dyn<int> with this value" },
+            { "int& x = 1;",                                "Line 1: Can't define a reference here" },
+            { "struct S { void x = 1; };",                  "Line 1: Can't use auto on member variables" },
             { "int x = 1; dyn<int> d = x;",                 "Line 1: Can't initialise dyn<int> with this value" },
             { "span<int, 2> x; dyn<double> d = x;",         "Line 1: Can't initialise dyn<double> with this value" },
 
@@ -117,6 +122,7 @@ TEST_SUITE ("Signal language")
             { "span<int, 4> s; wrap<5> i; " + inFunction ("return s[i];"), "Line 1: wrap limit exceeds span size" },
             { "span<int, 4> s; wrap<0> i; " + inFunction ("return s[i];"), "Line 1: wrap limit exceeds span size" },
             { "span<int, 4> s; dyn<int> d = s; " + inFunction ("return d[0];"), "Line 1: Can't use []-operator" },
+            { "void f (int a) { a.toSimd(); }",             "Line 1: Can't convert non-span to SIMD span" },
             { "span<int, 8> s; void f() { s.toSimd(); }",   "Line 1: Can't convert non-float to SIMD" },
             { "span<float, 6> s; void f() { s.toSimd(); }", "Line 1: Span needs to be multiple of 4 to be convertible to SIMD" },
             { "float4 x; void f() { x = x % x; }",          "Line 1: Can't use % with float4" },

@@ -125,7 +125,7 @@ void ComplexTypeDefinition::initialiseData (BaseScope& scope)
     {
         if (value == nullptr)
             initValues = type.complexType->makeDefaultInitialiserList();
-        else if (isInClass && value->isConstExpr())
+        else if (isInClass && value->isConstExpr() && type.as<DynType>() == nullptr)
             initValues = new InitialiserList (value->getConstExprValue());
     }
     else if (! isInClass)

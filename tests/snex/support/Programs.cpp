@@ -97,8 +97,11 @@ void checkErrors (const std::vector<std::pair<juce::String, juce::String>>& exam
 {
     for (const auto& [code, message] : examples)
     {
-        INFO (code);
-        CHECK (Program (code).getError() == message);
+        for (const auto& passes : getPassSets())
+        {
+            INFO (code, "\nwith ", passes.joinIntoString (", "));
+            CHECK (Program (code, passes).getError() == message);
+        }
     }
 }
 
