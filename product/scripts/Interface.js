@@ -167,7 +167,7 @@ addKnob ("Release",      "Key noise",     0, 2, 0.3,  "Key noise: the sound of d
 addKnob ("Room",         "Room",          2, 0, 0.2,  "Room: the space around the instrument", roomMoved);
 addKnob ("Volume",       "Volume",        2, 1, 0.75, "Volume", volumeMoved);
 
-// The louder side of what the host hears: 60 dB, with a red end when it clips
+// The louder side of what the host hears: 60 dB, red while the limiter keeps it from clipping
 const var meter = addPanel ("Meter", 880, 98, 8, 112);
 meter.set ("enabled", false);
 meter.set ("tooltip", "Output level");
@@ -177,7 +177,7 @@ meter.setPaintRoutine (function (g)
 {
     g.setColour (Paint.groundBottom);
     g.fillRoundedRectangle ([0, 0, 8, 112], 3);
-    g.setColour (this.data.level > 111 ? 0xFFE5484D : Paint.copper);
+    g.setColour (this.data.level > 107 ? 0xFFE5484D : Paint.copper);
     g.fillRoundedRectangle ([1, 111 - Math.min (110, this.data.level), 6, Math.min (110, this.data.level)], 2);
 });
 

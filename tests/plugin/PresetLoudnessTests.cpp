@@ -63,8 +63,8 @@ juce::AudioBuffer<float> play (FrontendProcessor& piano, const std::vector<Chord
 
 const std::vector<Chord> phrase { { 0.8, { 40, 59, 64, 67 } }, { 0.3, { 71 } }, { 0.3, { 74 } }, { 0.8, { 45, 55, 61, 64, 76 } }, { 0.4, { 73 } },
                                   { 1.2, { 38, 54, 57, 61, 66 } } };
-const std::vector<Chord> fourNoteChords { { 0.7, { 28, 40, 47, 52 } }, { 0.7, { 48, 52, 55, 59 } }, { 0.7, { 60, 64, 67, 72 } }, { 0.7, { 36, 60, 64, 67 } },
-                                          { 0.7, { 72, 76, 79, 84 } } };
+const std::vector<Chord> hardChords { { 0.7, { 28, 40, 47, 52 } }, { 0.7, { 48, 52, 55, 59 } }, { 0.7, { 60, 64, 67, 72 } }, { 0.7, { 36, 60, 64, 67 } },
+                                          { 0.7, { 72, 76, 79, 84 } }, { 0.9, { 48, 55, 60, 64, 67, 72, 76, 79, 84, 88 } } };
 
 } // namespace
 
@@ -86,7 +86,7 @@ TEST_CASE ("a phrase is about as loud in every factory preset, and none clips")
 
         const auto softLoudness = host::measureLoudness (play (*piano, phrase, 40), sampleRate);
         const auto hardLoudness = host::measureLoudness (play (*piano, phrase, 110), sampleRate);
-        const auto chords = play (*piano, fourNoteChords, 127);
+        const auto chords = play (*piano, hardChords, 127);
         const auto peak = juce::Decibels::gainToDecibels (chords.getMagnitude (0, chords.getNumSamples()));
 
         if (std::getenv ("ORVA_PRINT") != nullptr)

@@ -21,6 +21,7 @@ constexpr Command commands[] = {
                    "                                    save a random state, restore it, compare how both sound", host::checkState },
     { "instances", "instances [--number=N]            create and delete instances while others play", host::checkInstances },
     { "random",    "random [--seconds=N] [--seed=N]   play at random, report clicks, hanging notes and late blocks", host::playRandomly },
+    { "restarts",  "restarts [--number=N] [--seed=N]  stop while a chord sounds, go on at other rates and block sizes", host::checkRestarts },
     { "picture",   "picture OUT.png [--seconds=N]     take a picture of the open editor", host::takePicture },
     { "window",    "window [--seconds=N]              open the editor and play live", host::openWindow },
 };

@@ -7,7 +7,7 @@ namespace orva
 static juce::Result extractInto (const juce::ValueTree& collection, const juce::File& folder)
 {
     if (const auto created = folder.createDirectory(); created.failed())
-        return created;
+        return juce::Result::fail ("Presets can't be kept in " + folder.getParentDirectory().getFullPathName() + ": " + created.getErrorMessage());
 
     for (const auto& entry : collection)
     {

@@ -16,6 +16,7 @@ void checkLoudness (Plugin&, const Arguments&);
 void checkState (Plugin&, const Arguments&);
 void checkInstances (Plugin&, const Arguments&);
 void playRandomly (Plugin&, const Arguments&);
+void checkRestarts (Plugin&, const Arguments&);
 void takePicture (Plugin&, const Arguments&);
 void openWindow (Plugin&, const Arguments&);
 
