@@ -1,6 +1,7 @@
 #include <fluidsynth.h>
 #include <pthread.h>
 #include "benchmarks/sampler/ProductSamples.h"
+#include "benchmarks/sampler/VoiceNotes.h"
 #include "benchmarks/support/Limits.h"
 #include "codec/OrvaLosslessAudioFormatReader.h"
 #include "core/controller/SampleManager.h"
@@ -10,50 +11,6 @@ namespace orva::bench
 
 namespace
 {
-
-constexpr double sampleRate = 44100.0;    // the samples have another one
-constexpr int blockSize = 64, blocksPerIteration = 32, numVoices = 48, firstKey = 28;
-
-/** Both synthesisers get the same notes: a new one in each iteration, and the oldest one ends. */
-struct Notes
-{
-    template <typename NoteOn, typename NoteOff>
-    void next (NoteOn&& noteOn, NoteOff&& noteOff)
-    {
-        if (numStarted >= numVoices)
-            noteOff (getKey (numStarted - numVoices));
-
-        noteOn (getKey (numStarted++));
-    }
-
-    static int getKey (int index)    { return firstKey + index % (numVoices + 1); }
-
-    static constexpr int velocity = 20;     // of a single layer
-    int numStarted = 0;
-};
-
-//==============================================================================
-/** Waits until the sample-loading thread has done all that was asked of it. */
-class LoaderIsDone : public SampleThreadPool::Job
-{
-public:
-    explicit LoaderIsDone (SampleThreadPool& pool) : Job ("LoaderIsDone")
-    {
-        pool.addJob (this);
-        finished.wait();
-    }
-
-    ~LoaderIsDone() override    { retire(); }
-
-private:
-    Status runJob() override
-    {
-        finished.signal();
-        return Status::finished;
-    }
-
-    juce::WaitableEvent finished;
-};
 
 double getCpuSeconds (juce::Thread::ThreadID thread)
 {

@@ -128,6 +128,14 @@ void ModulationChainBuffer::calculateVoiceValues (int voiceIndex, int startSampl
     }
 
     const auto start = startSample / samplesPerValue, num = numSamples / samplesPerValue;
+
+    // Most chains are empty.
+    if (! chain->hasActive())
+    {
+        constantValue = voiceConstantValues[voice] = chain->getNeutralValue();
+        return showVoiceValue (voiceIndex, start, num);
+    }
+
     const auto hasMono = includeMonoValues && chain->hasMonophonicValues();
 
     chain->currentVoice = voiceIndex;

@@ -202,7 +202,7 @@ void ModulatorSynthVoice::applyGainModulation (int startSample, int numSamples, 
 
         if (const auto* values = record.getCurrentValues())
             juce::FloatVectorOperations::multiply (samples, values + startSample, numSamples);
-        else
+        else if (record.getConstantValue() != 1.0f)
             juce::FloatVectorOperations::multiply (samples, record.getConstantValue(), numSamples);
     }
 }

@@ -136,8 +136,8 @@ void ModulatorSynthGroupVoice::calculateBlock (int startSample, int numSamples)
     if (detune != lastDetune || spread != lastSpread)
         updateUnison (detune, spread);
 
-    voiceBuffer.clear (startSample, numSamples);
     forgetFinishedVoices();
+    auto isFirst = true;
 
     if (! usesFm || renderFmModulator (startSample, numSamples))
     {
@@ -149,9 +149,13 @@ void ModulatorSynthGroupVoice::calculateBlock (int startSample, int numSamples)
                 continue;
 
             renderChildVoice (child, usesFm ? fmValues.data() : nullptr, startSample, numSamples);
-            mixChildVoice (child, startSample, numSamples);
+            mixChildVoice (child, isFirst, startSample, numSamples);
+            isFirst = false;
         }
     }
+
+    if (isFirst)
+        voiceBuffer.clear (startSample, numSamples);
 
     forgetFinishedVoices();
 
@@ -210,7 +214,8 @@ void ModulatorSynthGroupVoice::renderChildVoice (ChildVoice& child, const float*
         voice.applyKillFade (startSample, numSamples);
 }
 
-void ModulatorSynthGroupVoice::mixChildVoice (ChildVoice& child, int startSample, int numSamples) noexcept
+/** The first one replaces what the buffer held. */
+void ModulatorSynthGroupVoice::mixChildVoice (ChildVoice& child, bool isFirst, int startSample, int numSamples) noexcept
 {
     auto& source = child.voice->getVoiceBuffer();
 
@@ -227,7 +232,14 @@ void ModulatorSynthGroupVoice::mixChildVoice (ChildVoice& child, int startSample
         auto& lastGain = child.lastGains[static_cast<size_t> (channel)];
         const auto gain = child.synth->getGain() * child.synth->getBalanceGain (channel == 1) * child.unisonGains[static_cast<size_t> (channel)];
 
-        voiceBuffer.addFromWithRamp (channel, startSample, source.getReadPointer (channel, startSample), numSamples, lastGain >= 0.0f ? lastGain : gain, gain);
+        const auto startGain = lastGain >= 0.0f ? lastGain : gain;
+        const auto* samples = source.getReadPointer (channel, startSample);
+
+        if (isFirst)
+            voiceBuffer.copyFromWithRamp (channel, startSample, samples, numSamples, startGain, gain);
+        else
+            voiceBuffer.addFromWithRamp (channel, startSample, samples, numSamples, startGain, gain);
+
         lastGain = gain;
     }
 }

@@ -38,13 +38,13 @@ private:
         std::array<float, 2> lastGains { -1.0f, -1.0f };    // none yet
     };
 
-    static constexpr int fmModulator = -1, maxChildVoices = 256;
+    static constexpr int fmModulator = -1, maxChildVoices = 128;
 
     void startVoicesOf (ModulatorSynth&, int unisonIndex);
     void updateUnison (float detune, float spread) noexcept;
     bool renderFmModulator (int startSample, int numSamples);
     void renderChildVoice (ChildVoice&, const float* fmFactors, int startSample, int numSamples);
-    void mixChildVoice (ChildVoice&, int startSample, int numSamples) noexcept;
+    void mixChildVoice (ChildVoice&, bool isFirst, int startSample, int numSamples) noexcept;
     void forgetFinishedVoices() noexcept;
 
     ModulatorSynthGroup& group;

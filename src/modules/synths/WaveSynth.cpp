@@ -74,14 +74,46 @@ public:
 private:
     static constexpr int chunkSize = 64;
 
+    /** Where an oscillator is at each sample of a chunk, and behind it. */
+    struct Chunk
+    {
+        std::array<double, chunkSize + 1> positions;
+        std::array<double, chunkSize> increments;
+    };
+
     struct Oscillator
     {
-        /** Whether the phase has passed its end. */
-        bool advance (double increment) noexcept
+        /** @param factors   up to two rows of pitch values, or null */
+        void move (Chunk& chunk, int numSamples, double factor, std::array<const float*, 2> factors, const Chunk* syncSource) noexcept
         {
-            const auto next = phase + increment;
-            phase = wrap (next);
-            return next >= 1.0;
+            const auto increment = factor * baseIncrement;
+            const auto isConstant = factors[0] == nullptr && factors[1] == nullptr;
+            std::fill_n (chunk.increments.begin(), numSamples, increment);
+
+            for (const auto* values : factors)
+                for (int i = 0; values != nullptr && i < numSamples; ++i)
+                    chunk.increments[static_cast<size_t> (i)] *= values[i];
+
+            if (isConstant && syncSource == nullptr)
+            {
+                for (int i = 0; i <= numSamples; ++i)
+                {
+                    const auto position = phase + i * increment;
+                    chunk.positions[static_cast<size_t> (i)] = position - static_cast<int> (position);
+                }
+            }
+            else
+            {
+                chunk.positions[0] = phase;
+
+                for (size_t i = 0; i < static_cast<size_t> (numSamples); ++i)
+                {
+                    const auto isRestarted = syncSource != nullptr && syncSource->positions[i + 1] < syncSource->positions[i];
+                    chunk.positions[i + 1] = isRestarted ? 0.0 : wrap (chunk.positions[i] + chunk.increments[i]);
+                }
+            }
+
+            phase = chunk.positions[static_cast<size_t> (numSamples)];
         }
 
         double phase = 0.0, baseIncrement = 0.0;
@@ -89,38 +121,26 @@ private:
     };
 
     /** Pitches that run backwards stay in the period, too. */
-    static double wrap (double phase) noexcept      { return phase - std::floor (phase); }
+    static double wrap (double phase) noexcept
+    {
+        if (phase >= 0.0 && phase < 1.0)
+            return phase;
+
+        return phase >= 1.0 && phase < 2.0 ? phase - 1.0 : phase - std::floor (phase);
+    }
 
     void renderOscillators (int startSample, int numSamples) noexcept
     {
-        std::array<std::array<double, chunkSize>, 2> positions, increments;
-        const auto* pitch = getPitchValues();
-        const auto& secondPitchRecord = synth.getOwnRecord (WaveSynth::Osc2PitchModulation);
-        const auto* secondPitch = secondPitchRecord.getCurrentValues();
-        const auto constantSecondPitch = secondPitchRecord.getConstantValue();
-        const bool isSynced = synth.hardSync;
-        auto& [first, second] = oscillators;
+        std::array<Chunk, 2> chunks;
+        const auto& secondPitch = synth.getOwnRecord (WaveSynth::Osc2PitchModulation);
+        const auto getFrom = [=] (const float* values) { return values != nullptr ? values + startSample : nullptr; };
+        const auto* pitch = getFrom (getPitchValues());
 
-        for (int i = 0; i < numSamples; ++i)
-        {
-            const auto at = static_cast<size_t> (i);
-            const auto sample = startSample + i;
-            const auto factor = pitch != nullptr ? uptimeDelta * pitch[sample] : uptimeDelta;
+        oscillators[0].move (chunks[0], numSamples, uptimeDelta, { pitch, nullptr }, nullptr);
 
-            positions[0][at] = first.phase;
-            increments[0][at] = factor * first.baseIncrement;
-            const auto hasWrapped = first.advance (increments[0][at]);
-
-            if (! usesSecondOscillator)
-                continue;
-
-            positions[1][at] = second.phase;
-            increments[1][at] = factor * (secondPitch != nullptr ? secondPitch[sample] : constantSecondPitch) * second.baseIncrement;
-            second.advance (increments[1][at]);
-
-            if (isSynced && hasWrapped)
-                second.phase = 0.0;
-        }
+        if (usesSecondOscillator)
+            oscillators[1].move (chunks[1], numSamples, uptimeDelta * (secondPitch.getCurrentValues() == nullptr ? secondPitch.getConstantValue() : 1.0f),
+                                 { pitch, getFrom (secondPitch.getCurrentValues()) }, synth.hardSync ? &chunks[0] : nullptr);
 
         for (int i = 0; i < (usesSecondOscillator ? 2 : 1); ++i)
         {
@@ -130,7 +150,7 @@ private:
 
             // High notes have no room for harmonics.
             const auto waveform = oscillator.baseIncrement >= 0.25 ? mf::PolyBLEP::Sine : waveformChoices[settings.playedWaveformNumber - 1].waveform;
-            oscillator.wave.render (voiceBuffer.getWritePointer (i, startSample), numSamples, { positions[at].data(), increments[at].data() }, waveform, settings.pulseWidth);
+            oscillator.wave.render (voiceBuffer.getWritePointer (i, startSample), numSamples, { chunks[at].positions.data(), chunks[at].increments.data() }, waveform, settings.pulseWidth);
         }
     }
 
