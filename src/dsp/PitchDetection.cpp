@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <vector>
 
 namespace orva
 {
@@ -71,45 +72,65 @@ namespace
 
         samples.resize (samples.size() / 2);
     }
-}
 
-double detectPitch (std::vector<double> samples, double sampleRate)
-{
-    if (samples.empty())
-        return 0.0;
-
-    const auto mean = std::accumulate (samples.begin(), samples.end(), 0.0) / static_cast<double> (samples.size());
-    const auto [lowest, highest] = std::minmax_element (samples.begin(), samples.end());
-    const auto threshold = peakThreshold * std::max (*highest - mean, mean - *lowest);
-    auto previousDistance = 0.0;
-
-    for (int level = 0; level < maxPitchLevels && samples.size() > 2; ++level)
+    double detectPitchOfStretch (std::vector<double> samples, double sampleRate)
     {
-        const auto minDistance = static_cast<int> (sampleRate / std::ldexp (maxPitchFrequency, level));
-        std::vector<int> distances;
+        const auto mean = std::accumulate (samples.begin(), samples.end(), 0.0) / static_cast<double> (samples.size());
+        const auto [lowest, highest] = std::minmax_element (samples.begin(), samples.end());
+        const auto threshold = peakThreshold * std::max (*highest - mean, mean - *lowest);
+        auto previousDistance = 0.0;
 
-        for (const auto sign : { 1.0, -1.0 })
+        for (int level = 0; level < maxPitchLevels && samples.size() > 2; ++level)
         {
-            const auto peaks = findPeaks (samples, sign, mean, threshold, minDistance);
+            const auto minDistance = static_cast<int> (sampleRate / std::ldexp (maxPitchFrequency, level));
+            std::vector<int> distances;
 
-            for (size_t i = 0; i < peaks.size(); ++i)
-                for (size_t j = i + 1; j < std::min (peaks.size(), i + 1 + numComparedPeaks); ++j)
-                    distances.push_back (peaks[j] - peaks[i]);
+            for (const auto sign : { 1.0, -1.0 })
+            {
+                const auto peaks = findPeaks (samples, sign, mean, threshold, minDistance);
+
+                for (size_t i = 0; i < peaks.size(); ++i)
+                    for (size_t j = i + 1; j < std::min (peaks.size(), i + 1 + numComparedPeaks); ++j)
+                        distances.push_back (peaks[j] - peaks[i]);
+            }
+
+            const auto distance = findCommonDistance (std::move (distances), minDistance);
+
+            if (distance <= 0.0)
+                return 0.0;
+
+            if (previousDistance > 0.0 && std::abs (2.0 * distance - previousDistance) <= 2.0 * minDistance)
+                return sampleRate / std::ldexp (previousDistance, level - 1);
+
+            previousDistance = distance;
+            halveResolution (samples);
         }
 
-        const auto distance = findCommonDistance (std::move (distances), minDistance);
+        return 0.0;
+    }
+}
 
-        if (distance <= 0.0)
-            return 0.0;
+/** Each stretch of the sound is asked for itself, since its attack is louder and less clear than the rest. */
+double detectPitch (std::span<const double> samples, double sampleRate)
+{
+    const auto length = std::min (samples.size(), static_cast<size_t> (0.2 * sampleRate));
+    std::vector<double> found;
 
-        if (previousDistance > 0.0 && std::abs (2.0 * distance - previousDistance) <= 2.0 * minDistance)
-            return sampleRate / std::ldexp (previousDistance, level - 1);
+    for (auto rest = samples; length > 0 && rest.size() >= length && found.size() < 9; rest = rest.subspan (length))
+    {
+        const auto stretch = rest.first (length);
 
-        previousDistance = distance;
-        halveResolution (samples);
+        if (const auto frequency = detectPitchOfStretch ({ stretch.begin(), stretch.end() }, sampleRate); frequency > 0.0)
+            found.push_back (frequency);
     }
 
-    return 0.0;
+    const auto countSupporters = [&] (double frequency)
+    {
+        return std::count_if (found.begin(), found.end(), [=] (double other) { return std::abs (other / frequency - 1.0) < 0.03; });
+    };
+
+    const auto best = std::max_element (found.begin(), found.end(), [&] (double a, double b) { return countSupporters (a) < countSupporters (b); });
+    return best != found.end() ? *best : 0.0;
 }
 
 } // namespace orva

@@ -220,7 +220,7 @@ void AudioLooper::loadedFileIsReady()
     for (int channel = 0; channel < file->getNumChannels(); ++channel)
         std::transform (samples.begin(), samples.end(), file->getReadPointer (channel), samples.begin(), [&] (double sum, float s) { return sum + s / file->getNumChannels(); });
 
-    const auto frequency = detectPitch (std::move (samples), getFileSampleRate());
+    const auto frequency = detectPitch (samples, getFileSampleRate());
 
     if (frequency > 0.0)
         setAttribute (RootNote, static_cast<float> (juce::jlimit (0, 125, juce::roundToInt (69.0 + 12.0 * std::log2 (frequency / 440.0)))), juce::sendNotification);

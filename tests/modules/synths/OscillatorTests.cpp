@@ -253,7 +253,7 @@ TEST_CASE ("the fundamental of a sound is found")
         }
     }
 
-    CHECK (detectPitch ({}, 44100.0) == 0.0);
+    CHECK (detectPitch (std::vector<double>(), 44100.0) == 0.0);
     CHECK (detectPitch (std::vector<double> (1000), 44100.0) == 0.0);
 }
 
