@@ -131,7 +131,8 @@ pages[2].setPaintRoutine (function (g)
     drawGroup (g, [0, 4, 872, 160], "EQUALISER");
     g.setFont ("Oxygen", 14);
     g.setColour (Paint.quiet);
-    g.drawAlignedText ("Drag the points,", [14, 90, 110, 18], "left");
+    g.drawAlignedText ("Switch it on,", [14, 72, 110, 18], "left");
+    g.drawAlignedText ("drag the points,", [14, 90, 110, 18], "left");
     g.drawAlignedText ("turn the wheel", [14, 108, 110, 18], "left");
     g.drawAlignedText ("for their width.", [14, 126, 110, 18], "left");
 });

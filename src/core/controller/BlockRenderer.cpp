@@ -56,6 +56,24 @@ void BlockRenderer::render (juce::AudioBuffer<float>& output, juce::MidiBuffer& 
     measureCpuUsage (startTicks, output.getNumSamples());
 }
 
+/** "Reset all controllers", which many hosts send when they stop, lifts the pedals: for scripts as well, which know only those. */
+template <typename Function>
+static void withLiftedPedals (const OrvaEvent& event, Function&& add)
+{
+    if (event.isControllerOfType (121))
+    {
+        for (const auto pedal : { 64, 66 })
+        {
+            auto lifted = event;
+            lifted.setControllerNumber (pedal);
+            lifted.setControllerValue (0);
+            add (lifted);
+        }
+    }
+
+    add (event);
+}
+
 //==============================================================================
 // Notes and pedals that are down when the instrument falls silent must still come up, and a wheel that is moved meanwhile is
 // afterwards where it is, so those messages are kept.
@@ -65,7 +83,7 @@ void BlockRenderer::skipBlock (juce::AudioBuffer<float>& output, juce::MidiBuffe
 
     for (const auto message : midi)
         if (message.numBytes <= 3)
-            keepForLater (OrvaEvent (message.getMessage()));   // its time stamp is 0
+            withLiftedPedals (OrvaEvent (message.getMessage()), [&] (const OrvaEvent& event) { keepForLater (event); });   // their time stamp is 0
 
     output.clear();
     midi.clear();
@@ -132,7 +150,7 @@ void BlockRenderer::collectEvents (juce::MidiBuffer& midi, int numSamples)
         event.setTimeStamp (juce::jmax (0, message.samplePosition - numLeftOver));
 
         if (! event.isEmpty())
-            addWaitingEvent (event);
+            withLiftedPedals (event, [&] (const OrvaEvent& e) { addWaitingEvent (e); });
     }
 
     midi.clear();

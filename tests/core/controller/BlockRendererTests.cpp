@@ -138,6 +138,33 @@ TEST_CASE ("block step: a flood of controllers leaves no note hanging")
     CHECK (std::count_if (received.begin(), received.end(), [] (auto& r) { return r.event.isNoteOff(); }) == 1);
 }
 
+TEST_CASE ("block step: a host that resets all controllers lifts the pedals, also while the instrument is silent")
+{
+    PlayingInstance instance;
+    juce::AudioBuffer<float> audio (2, 512);
+
+    for (const auto isSilent : { false, true })
+    {
+        juce::MidiBuffer midi;
+        midi.addEvent (juce::MidiMessage::controllerEvent (1, 64, 127), 0);
+        instance.renderBlock (audio, midi);
+        instance.root.received.clear();
+        midi.addEvent (juce::MidiMessage::controllerEvent (1, 121, 0), 0);
+
+        if (isSilent)
+        {
+            const SuspendHelpers::ScopedTicket ticket (&instance);
+            instance.renderBlock (audio, midi);
+        }
+
+        for (int i = 0; i < 5; ++i)
+            instance.renderBlock (audio, midi);
+
+        CHECK (std::any_of (instance.root.received.begin(), instance.root.received.end(),
+                            [] (auto& r) { return r.event.isControllerOfType (64) && r.event.getControllerValue() == 0; }));
+    }
+}
+
 TEST_CASE ("block step: a note played twice before its end pairs with its own ends")
 {
     PlayingInstance instance;
