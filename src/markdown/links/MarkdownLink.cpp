@@ -166,7 +166,7 @@ juce::String MarkdownLink::toString (Format format, const juce::File& otherRoot)
 juce::String MarkdownLink::getHtmlHref() const
 {
     if (type == Type::WebLink)
-        return url;
+        return url.replace ("\"", "%22");      // it stands between quotes
 
     if (type == Type::Folder && url == "/")
         return "index.html" + (anchor == "#" ? juce::String() : anchor);

@@ -43,6 +43,10 @@ void MarkdownRenderer::parse()
 
 bool MarkdownRenderer::gotoLink (const MarkdownLink& link)
 {
+    // Nothing lies before the first page, and web pages open elsewhere.
+    if (! getLastLink().isValid() || link.getType() == MarkdownLink::Type::WebLink)
+        return MarkdownParser::gotoLink (link);
+
     undoManager.beginNewTransaction ("New Link");
     return undoManager.perform (new NavigationAction (*this, link));
 }

@@ -36,7 +36,7 @@ public:
 
     void parse() override;
 
-    /** Adds a step to the history. */
+    /** Adds a step to the history when it leads from one page to another, or within one. */
     bool gotoLink (const MarkdownLink&) override;
 
     /** Undo goes back, redo goes forward. */

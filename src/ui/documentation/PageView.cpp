@@ -36,9 +36,13 @@ void MarkdownPreview::InternalComponent::setWidth (int newWidth)
     if (newWidth <= 0)
         return;
 
+    const auto isFirstLayout = getWidth() == 0;
     const auto height = (int) std::ceil (renderer.getHeightForWidth ((float) newWidth));
     setSize (newWidth, height);
     renderer.updateCreatedComponents();
+
+    if (isFirstLayout)
+        renderer.jumpToAnchor();
 }
 
 void MarkdownPreview::InternalComponent::setHighlight (juce::Rectangle<float> area)

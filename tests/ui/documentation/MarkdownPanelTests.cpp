@@ -69,6 +69,9 @@ TEST_CASE ("the documentation of the instrument is browsed")
     CHECK (f.getTitle() == "The electric piano");
     test::checkPicture (f.window.takePicture(), "ui/data/documentation.png");
 
+    f.preview.goBack();
+    CHECK (f.getTitle() == "The electric piano");       // there is nothing before the first page
+
     // A link in the text, and back
     const auto& link = f.preview.getRenderer().getElements()[1]->hyperLinks[0];
     const auto position = link.area.getCentre().translated (0.0f, f.getElementY (1));
@@ -146,4 +149,8 @@ TEST_CASE ("settings of the documentation panel")
     CHECK (f.preview.getToc().getBounds() == juce::Rectangle<int> (0, 0, 150, 700));
     CHECK (f.panel().toDynamicObject()["StartURL"] == "/sound");
     CHECK_FALSE (f.panel().toDynamicObject().hasProperty ("ShowToc"));
+
+    DocumentationPanel section (R"(, "StartURL": "/playing/keys#fine-tuning")");
+    test::pumpMessages (50);
+    CHECK (section.preview.getViewport().getViewPositionY() > 100);
 }
