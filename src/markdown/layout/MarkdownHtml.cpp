@@ -20,13 +20,16 @@ static juce::String createInlineTag (const juce::String& content, const juce::St
 
 juce::String markdownHtml::styledTextToHtml (const juce::AttributedString& text, int& linkCounter)
 {
+    const auto codeFace = EmbeddedFonts::getMonospaced()->getName();
     juce::MemoryOutputStream html;
     auto position = text.getText().getCharPointer();
 
     for (int i = 0; i < text.getNumAttributes(); ++i)
     {
         const auto& run = text.getAttribute (i);
-        const auto content = replaceAll (juce::String (position, (size_t) run.range.getLength()), "\n", "<br>");
+        const auto isCode = run.font.getTypefaceName() == codeFace;
+        const juce::String written (position, (size_t) run.range.getLength());
+        const auto content = replaceAll (isCode ? replaceAll (written, "<", "&lt;") : written, "\n", "<br>");     // other text may hold tags
         position += run.range.getLength();
 
         if (run.font.isUnderlined())
@@ -35,7 +38,7 @@ juce::String markdownHtml::styledTextToHtml (const juce::AttributedString& text,
             html << createInlineTag (content, "b");
         else if (run.font.isItalic())
             html << createInlineTag (content, "i");
-        else if (run.font.getTypefaceName() == EmbeddedFonts::getMonospaced()->getName())
+        else if (isCode)
             html << createInlineTag (content, "code");
         else
             html << content;
