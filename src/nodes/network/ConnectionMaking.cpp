@@ -59,15 +59,11 @@ juce::var NodeParameter::addConnectionFrom (const juce::var& description)
 
         {
             const NetworkEdit edit (*link);
-            auto* undoManager = link->network->getActiveUndoManager();
             auto tree = createConnectionTree (type, node->getNodeId(), parameterId);
             DspHelpers::storeRangeInValueTree (tree, DspHelpers::getRangeFromValueTree (data), nullptr);
             tree.setProperty (PropertyIds::Expression, juce::String(), nullptr);
 
-            if (type == PropertyIds::ModulationTarget)
-                juce::ValueTree (data).setProperty (PropertyIds::ModulationTarget, true, undoManager);
-
-            list.appendChild (tree, undoManager);
+            list.appendChild (tree, link->network->getActiveUndoManager());
         }
 
         return source.findConnectionTo (*this);     // made at the end of the edit

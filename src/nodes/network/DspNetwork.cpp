@@ -97,6 +97,10 @@ void DspNetwork::idChanged (NodeBase& node, const juce::String& oldId)
 
     node.data.setProperty (PropertyIds::ID, node.nodeId, getActiveUndoManager());
     changeNodeId (data, oldId, node.nodeId, getActiveUndoManager());
+
+    // They may come back.
+    for (auto* detached : getListOfDetachedNodes())
+        changeNodeId (detached->data, oldId, node.nodeId, getActiveUndoManager());
 }
 
 /** Calls function (tree) for the tree and all below it. */
@@ -129,6 +133,13 @@ juce::ValueTree DspNetwork::cloneValueTreeWithNewIds (const juce::ValueTree& tre
 
     for (auto& node : nodes)
         used.insert (node->getNodeId());
+
+    // New ids mustn't meet those that the copy keeps.
+    visitTree (copy, [&] (const juce::ValueTree& part)
+    {
+        if (part.hasType (PropertyIds::Node))
+            used.insert (part[PropertyIds::ID].toString());
+    });
 
     visitTree (copy, [&] (juce::ValueTree part)
     {
@@ -215,7 +226,6 @@ bool DspNetwork::makeRoomForNode (size_t numBytes)
     return ! changes.isFull;
 }
 
-/** Nodes that were taken out of the graph wait for being put back, but not for ever. */
 /** The node and all below it. */
 std::vector<NodeBase::Ptr> DspNetwork::findPart (const juce::ValueTree& top) const
 {
@@ -249,6 +259,7 @@ void DspNetwork::deletePart (const std::vector<NodeBase::Ptr>& part)
         followConnectionsOf (*node);
 }
 
+/** Nodes that were taken out of the graph wait for being put back, but not for ever. */
 bool DspNetwork::deleteOldestUnusedNode()
 {
     for (auto& top : getListOfDetachedNodes())
@@ -434,9 +445,11 @@ bool DspNetwork::process (const Block& block)
 
 bool DspNetwork::render (float* const* channels, int numChannels, int numSamples, const OrvaEventBuffer* allEvents)
 {
-    if (playingRoot == nullptr)
+    // A node may call a function of a script, and that function this graph.
+    if (playingRoot == nullptr || isRendering)
         return false;
 
+    const juce::ScopedValueSetter<bool> rendering (isRendering, true);
     ProcessData data { const_cast<float**> (channels), juce::jmin (numChannels, playingSpecs.numChannels), numSamples };
 
     // Nearly always the block is as long as the prepared ones, or shorter.

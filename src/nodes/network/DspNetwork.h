@@ -193,6 +193,7 @@ private:
     // With the network lock held
     NodeBase* playingRoot = nullptr;                    // null while it is prepared
     PrepareSpecs playingSpecs;
+    bool isRendering = false;
     OrvaEventBuffer events;
 };
 

@@ -18,9 +18,14 @@ void GraphUpdate::run()
             if (auto* source = node->asModulationSource(); source != nullptr && source->hasMovedTargets (network))
                 network.followConnectionsOf (*source);
 
+    const auto mayModulateOthers = changes.playing || ! changes.connections.empty();
+
     // Following the tree may change it once more: connections without a target leave it.
     while (! changes.connections.empty() || ! changes.removedNodes.empty())
         followTree();
+
+    if (mayModulateOthers)
+        markModulatedParameters();
 
     const auto nodesToReset = std::exchange (changes.nodesToReset, {});
 
@@ -101,6 +106,20 @@ void GraphUpdate::disconnect (const juce::ValueTree& removedNode)
             for (const auto& parameter : node->parameters)
                 removeFrom (parameter->getValueTree().getChildWithName (PropertyIds::Connections));
     }
+}
+
+/** Sources come and go, and copies of nodes leave theirs behind. What is driven by none can be turned and stored again. */
+void GraphUpdate::markModulatedParameters()
+{
+    std::unordered_set<const NodeParameter*> modulated;
+
+    for (auto& node : network.nodes)
+        if (auto* source = node->asModulationSource(); source != nullptr && source->hasTargets() && network.isInGraph (*source))
+            source->addTargetsTo (modulated);
+
+    for (auto& node : network.nodes)
+        for (auto& parameter : node->parameters)
+            parameter->setModulated (modulated.contains (parameter.get()));
 }
 
 /** Nothing leads to them any more. Their destructors may need other locks. */

@@ -33,6 +33,7 @@ private:
 
     void followTree();
     void disconnect (const juce::ValueTree& removedNode);
+    void markModulatedParameters();
     void freeDeletedNodes();
 
     void planGraph();

@@ -49,7 +49,7 @@ private:
         return [&node, start, end, isInverted, scale] (double value)
         {
             const auto isInside = value * scale >= start && value * scale < end;
-            node.setBypassed (isInside == isInverted);
+            node.followBypassSwitch (isInside == isInverted);
         };
     }
 

@@ -140,14 +140,16 @@ void ModulationSourceNode::rebuildTargets (DspNetwork& network)
             newRoutes.push_back (target->createRoute());
     }
 
-    for (auto& target : targets)
-        if (auto* parameter = target->getTargetParameter(); parameter != nullptr && target->getValueTree().getParent() != tree)
-            juce::ValueTree (parameter->getValueTree()).removeProperty (PropertyIds::ModulationTarget, network.getActiveUndoManager());
-
     targets.swap (newTargets);
 
     const NetworkLock::ScopedLockType lock (getLink().networkLock);
     routes.swap (newRoutes);
+}
+
+void ModulationSourceNode::addTargetsTo (std::unordered_set<const NodeParameter*>& parameters) const
+{
+    for (auto& target : targets)
+        parameters.insert (target->getTargetParameter());
 }
 
 bool ModulationSourceNode::hasMovedTargets (const DspNetwork& network) const

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <unordered_set>
 #include "nodes/network/ConnectionBase.h"
 #include "nodes/network/NodeBase.h"
 
@@ -58,6 +59,9 @@ public:
 
     /** Called at the end of an edit. */
     void rebuildTargets (DspNetwork&);
+
+    bool hasTargets() const noexcept                            { return ! targets.empty(); }
+    void addTargetsTo (std::unordered_set<const NodeParameter*>&) const;
 
     /** Whether a target has entered or left the graph since then. */
     bool hasMovedTargets (const DspNetwork&) const;

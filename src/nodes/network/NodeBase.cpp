@@ -124,6 +124,15 @@ void NodeBase::setBypassed (bool shouldBeBypassed)
     requestUpdate();
 }
 
+void NodeBase::followBypassSwitch (bool shouldBeBypassed)
+{
+    if (requestedBypass.exchange (shouldBeBypassed) == shouldBeBypassed && shouldBeBypassed == bypassed)
+        return;
+
+    hasBypassRequest = true;
+    requestUpdate();
+}
+
 void NodeBase::requestUpdate()
 {
     const NetworkLock::ScopedLockType lock (link->networkLock);

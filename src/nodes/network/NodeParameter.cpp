@@ -193,6 +193,22 @@ void NodeParameter::storeValue()
     tree.setProperty (PropertyIds::Value, states.front().value.get(), link->network->getActiveUndoManager());
 }
 
+/** Whether a source drives the parameter. The tree keeps the value from before, which comes back with the end of the modulation. */
+void NodeParameter::setModulated (bool shouldBeModulated)
+{
+    if (shouldBeModulated == isModulated)
+        return;
+
+    storeValue();
+    auto tree = data;
+    auto* undoManager = link->network->getActiveUndoManager();
+
+    if (shouldBeModulated)
+        tree.setProperty (PropertyIds::ModulationTarget, true, undoManager);
+    else
+        tree.removeProperty (PropertyIds::ModulationTarget, undoManager);
+}
+
 void NodeParameter::leaveNode()
 {
     Callback released;

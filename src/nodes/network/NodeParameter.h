@@ -94,6 +94,7 @@ private:
     void followTree();
     void storeValue();
     void leaveNode();
+    void setModulated (bool);
 
     // Called by the graph before and after the preparation of the node
     void pause();

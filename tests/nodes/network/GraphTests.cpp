@@ -257,6 +257,82 @@ TEST_CASE ("A script may connect nodes before it puts them into the graph")
     CHECK (gain->getParameter ("Smoothing")->getValue() != before);
 }
 
+TEST_CASE ("A parameter is stored and turned again when its source is gone")
+{
+    TestGraph graph ({ "core.ramp", "core.gain" });
+    auto& network = *graph.network;
+    auto& gain = *graph.getNode ("gain").getParameter ("Gain");
+    const auto isModulated = [] (const NodeParameter& p) { return static_cast<bool> (p.getValueTree()[PropertyIds::ModulationTarget]); };
+    const auto getStored = [&] { network.copyTree(); return static_cast<double> (gain.getValueTree()[PropertyIds::Value]); };
+
+    // The connection comes before the value is stored.
+    graph.set ("gain", "Gain", -6.0);
+    gain.addConnectionFrom ("ramp");
+    CHECK (isModulated (gain));
+    CHECK (gain.getValue() == -6.0);
+    CHECK (getStored() == -6.0);
+
+    // A copy of the node has no source.
+    NetworkEdit::run (network.getLink(), [&] (DspNetwork& n)
+    {
+        n.createNodeFromTree (true, n.cloneValueTreeWithNewIds (graph.getNode ("gain").getValueTree()), true)->setParent (&n, -1);
+    });
+
+    CHECK_FALSE (isModulated (*graph.getNode ("gain1").getParameter ("Gain")));
+
+    const NodeBase::Ptr ramp = &graph.getNode ("ramp");
+    network.getRootNode()->asContainer()->writeAtIndex (0, {});
+    CHECK_FALSE (isModulated (gain));
+    graph.set ("gain", "Gain", -12.0);
+    CHECK (getStored() == -12.0);
+
+    ramp->setParent (&network, 0);
+    CHECK (isModulated (gain));
+}
+
+TEST_CASE ("A pasted part keeps its own connections")
+{
+    TestGraph graph ({ "core.gain" }), other ({ "core.gain", "core.ramp" });
+    NetworkEdit::run (other.network->getLink(), [] (DspNetwork& n) { n.create ("core.gain", "gain1")->setParent (&n, -1); });
+    other.getNode ("gain1").getParameter ("Gain")->addConnectionFrom ("ramp");
+
+    const auto copy = graph.network->cloneValueTreeWithNewIds (other.network->copyTree().getChild (0));
+    const auto nodes = copy.getChildWithName (PropertyIds::Nodes);
+    const auto connection = nodes.getChild (1).getChildWithName (PropertyIds::ModulationTargets).getChild (0);
+    CHECK (nodes.getChild (0)[PropertyIds::ID].toString() == "gain2");
+    CHECK (nodes.getChild (2)[PropertyIds::ID].toString() == "gain1");
+    CHECK (connection[PropertyIds::NodeId].toString() == "gain1");
+}
+
+TEST_CASE ("A macro that moves there and back leaves the node as it was")
+{
+    TestGraph graph ({ "core.gain" });
+    auto& macro = addMacro (*graph.network->getRootNode(), "Macro", 0.7);
+    graph.getNode ("gain").addBypassConnection ("graph.Macro");
+
+    for (const auto value : { 0.7, 0.3, 0.7 })
+        macro.setValueAndStoreAsync (value);
+
+    graph.network->copyTree();
+    CHECK_FALSE (graph.getNode ("gain").isBypassed());
+}
+
+TEST_CASE ("A node's function may not render its own graph without end")
+{
+    GraphInstance instance;
+    REQUIRE (instance.compile ("const var nw = Engine.createDspNetwork ('dsp');"
+                               "const var timer = nw.create ('core.timer', 'timer');"
+                               "const var buffers = [Buffer.create (512)];"
+                               "reg calls = 0;"
+                               "inline function render (value) { calls += 1; nw.processBlock (buffers); return 0.5; };"
+                               "timer.setParent (nw, 0); timer.set ('Callback', 'render');"
+                               "timer.getParameterReference ('Interval').setValueAndStoreAsync (1.0);"
+                               "timer.reset();") == "");
+    instance.render (4096);
+    CHECK (static_cast<int> (instance.get ("calls")) > 0);
+    CHECK (static_cast<int> (instance.get ("calls")) < 1000);
+}
+
 TEST_CASE ("A block of a graph allocates nothing and takes no lock, also while parameters move")
 {
     TestGraph graph ({ "core.oscillator", "core.ramp", "core.gain", "container.oversample4x", "container.fix8_block", "container.modchain", "container.split" }, true);
