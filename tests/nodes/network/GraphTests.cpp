@@ -323,7 +323,7 @@ TEST_CASE ("A node's function may not render its own graph without end")
     REQUIRE (instance.compile ("const var nw = Engine.createDspNetwork ('dsp');"
                                "const var timer = nw.create ('core.timer', 'timer');"
                                "const var buffers = [Buffer.create (512)];"
-                               "reg calls = 0;"
+                               "var calls = 0;"
                                "inline function render (value) { calls += 1; nw.processBlock (buffers); return 0.5; };"
                                "timer.setParent (nw, 0); timer.set ('Callback', 'render');"
                                "timer.getParameterReference ('Interval').setValueAndStoreAsync (1.0);"
