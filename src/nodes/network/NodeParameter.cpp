@@ -204,9 +204,26 @@ void NodeParameter::setModulated (bool shouldBeModulated)
     auto* undoManager = link->network->getActiveUndoManager();
 
     if (shouldBeModulated)
+    {
         tree.setProperty (PropertyIds::ModulationTarget, true, undoManager);
-    else
-        tree.removeProperty (PropertyIds::ModulationTarget, undoManager);
+        return;
+    }
+
+    tree.removeProperty (PropertyIds::ModulationTarget, undoManager);
+
+    // Each voice has kept what was sent to it last. Offset and factor may also be a macro's.
+    const auto hasMacro = ! getConnectedMacroParameters().empty();
+
+    change (When::AfterChange, [value = static_cast<double> (data[PropertyIds::Value]), hasMacro] (State& state)
+    {
+        state.value = value;
+
+        if (! hasMacro)
+        {
+            state.offset = 0.0;
+            state.factor = 1.0;
+        }
+    });
 }
 
 void NodeParameter::leaveNode()

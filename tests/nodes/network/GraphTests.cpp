@@ -1,6 +1,7 @@
 #include "nodes/Nodes.h"
 #include "nodes/containers/NodeContainer.h"
 #include "nodes/network/MacroParameter.h"
+#include "nodes/network/ModulationSourceNode.h"
 #include "tests/nodes/TestGraph.h"
 #include "tests/support/Messages.h"
 #include "tests/support/RealtimeGuard.h"
@@ -288,6 +289,29 @@ TEST_CASE ("A parameter is stored and turned again when its source is gone")
 
     ramp->setParent (&network, 0);
     CHECK (isModulated (gain));
+}
+
+TEST_CASE ("All voices have the stored value again when a modulation ends")
+{
+    for (const auto* operation : { "SetValue", "Add", "Multiply" })
+    {
+        CAPTURE (operation);
+        TestGraph graph ({ "core.ramp", "core.gain" }, true);
+        auto& gain = *graph.getNode ("gain").getParameter ("Gain");
+        graph.set ("gain", "Gain", -6.0);
+        gain.addConnectionFrom ("ramp");
+        NetworkEdit::run (graph.network->getLink(), [&] (DspNetwork&)
+        {
+            graph.getNode ("ramp").asModulationSource()->getModulationTargetTree().getChild (0).setProperty (PropertyIds::OpType, operation, nullptr);
+        });
+
+        const auto getHeardValue = [&] { const ScopedVoice voice (graph.network->getLink(), 3); return gain.getModValue(); };
+        graph.render (512, 3);
+        CHECK (getHeardValue() != -6.0);
+
+        graph.network->getRootNode()->asContainer()->writeAtIndex (0, {});
+        CHECK (getHeardValue() == -6.0);
+    }
 }
 
 TEST_CASE ("A pasted part keeps its own connections")
