@@ -1,4 +1,4 @@
-// Chooses the group of each note itself: one after the other, but never the same twice when their number changes.
+// Chooses the group of each note itself: one after the other.
 
 reg group = 0;
 
@@ -9,4 +9,20 @@ function onNoteOn()
 {
     group = group % Math.max(1, Sampler.getRRGroupsForMessage(Message.getNoteNumber(), Message.getVelocity())) + 1;
     Sampler.setActiveGroup(group);
+}
+
+function onNoteOff()
+{
+}
+
+function onController()
+{
+}
+
+function onTimer()
+{
+}
+
+function onControl(number, value)
+{
 }
