@@ -146,11 +146,17 @@ void GraphUpdate::planGraph()
         root = plan (*node, specs, 0) ? node : nullptr;
     }
 
-    // The others play nothing: their nodes may be deleted.
+    // The others play nothing: their nodes may be deleted. What they have left in others ends with them.
     for (auto& node : network.nodes)
-        if (! players.contains (node.get()))
-            if (auto* container = node->asContainer())
-                arrangements.push_back ({ container, {} });
+    {
+        if (players.contains (node.get()))
+            continue;
+
+        if (auto* container = node->asContainer())
+            arrangements.push_back ({ container, {} });
+        else if (node->isPlaying)
+            resets.push_back (node.get());
+    }
 }
 
 /** Says who plays below the node, and what has to be done before. False when there is no room for it. */

@@ -120,6 +120,15 @@ juce::Colour SendNode::getColour() const
     return colour;
 }
 
+void SendNode::reset() noexcept
+{
+    callWithNetworkLock (node, [this]
+    {
+        if (target != nullptr)
+            target->reset();
+    });
+}
+
 void SendNode::process (ProcessData& block) noexcept
 {
     if (target == nullptr)

@@ -74,6 +74,8 @@ public:
     /** In a stored graph the receive may come after its send. */
     bool needsReinitialisation() const override    { return ! isConnected(); }
 
+    /** The receive forgets what came last. Else it would repeat that for ever when the send leaves the graph. */
+    void reset() noexcept;
     void process (ProcessData&) noexcept;
     void processFrame (float* frame, int numChannels) noexcept;
 

@@ -56,6 +56,17 @@ TEST_CASE ("Receive: adds the present block, or the one before when it comes fir
     }
 }
 
+TEST_CASE ("Receive: repeats nothing when its send is taken out of the graph")
+{
+    TestGraph graph (createPair ("receive", "send"));
+    graph.set ("receive", "Feedback", 0.5);
+    graph.getNode ("send").setNodeProperty ("Connection", "receive");
+    playBlocks (graph, 64);
+
+    graph.getNode ("send").setParent ({}, 0);
+    CHECK (playBlocks (graph, 64) == std::vector { 1.0f, 2.0f, 3.0f });
+}
+
 TEST_CASE ("Receive: may replace the signal, and may go before its send")
 {
     routing::SendNode send;
