@@ -34,6 +34,9 @@ void AudioSampleProcessor::setLoadedFile (const juce::String& referenceText)
         exchangeFile (nullptr, {});
     }
 
+    if (referenceText.isNotEmpty() && getAudioData() == nullptr)
+        loadedFileIsMissing (referenceText);
+
     self.sendChangeMessage();
 }
 

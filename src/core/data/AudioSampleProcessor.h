@@ -64,6 +64,9 @@ protected:
     /** Follows without the lock, for what takes time. */
     virtual void loadedFileIsReady() {}
 
+    /** Follows last, when a file was asked for and isn't there. */
+    virtual void loadedFileIsMissing (const juce::String& /*reference*/) {}
+
 private:
     using AudioPool = SharedPoolBase<juce::AudioBuffer<float>>;
 

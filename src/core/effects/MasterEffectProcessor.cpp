@@ -97,6 +97,10 @@ void MasterEffectProcessor::renderWithFade (juce::AudioBuffer<float>& stereoBuff
         for (int i = 0; i < numChannels; ++i)
             dryBuffer->copyFromWithRamp (i, 0, stereoBuffer.getReadPointer (i), numSamples, 1.0f - startGain, 1.0f - endGain);
 
+    if (std::exchange (isResting, false))
+        endRest();
+
+    silentSamples = 0;
     processStereo (stereoBuffer, 0, numSamples);
     tailActive = isAudible (stereoBuffer, 0, numSamples);
 
@@ -183,10 +187,13 @@ void MasterEffectProcessor::serveSoftBypassRequest() noexcept
     else if (wetGain.getTarget() != target)
         wetGain.rampTo (target, fadeLength);
 
-    if (wetGain.isRamping())
-        softBypassState = SoftBypassState::Pending;
-    else
-        softBypassState = goesOut ? SoftBypassState::Bypassed : SoftBypassState::Active;
+    const auto newState = wetGain.isRamping() ? SoftBypassState::Pending : goesOut ? SoftBypassState::Bypassed : SoftBypassState::Active;
+
+    // Old echoes must not come back when the effect is switched on again.
+    if (newState == SoftBypassState::Bypassed && softBypassState != newState && getSampleRate() > 0.0)
+        clearTail();
+
+    softBypassState = newState;
 }
 
 bool MasterEffectProcessor::isFadingOut() const noexcept

@@ -103,12 +103,6 @@ void ConvolutionEffect::restoreFromValueTree (const juce::ValueTree& tree)
 {
     MasterEffectProcessor::restoreFromValueTree (tree);
     AudioSampleProcessor::restoreFromValueTree (tree);
-
-    if (const auto name = tree["FileName"].toString(); name.isNotEmpty() && getAudioData() == nullptr)
-    {
-        isFileMissing = true;
-        reportProblem (name, "it wasn't found");
-    }
 }
 
 //==============================================================================
@@ -118,6 +112,12 @@ void ConvolutionEffect::loadedFileChanged()
 {
     isFileMissing = false;
     loadingThread->request();
+}
+
+void ConvolutionEffect::loadedFileIsMissing (const juce::String& reference)
+{
+    isFileMissing = true;
+    reportProblem (reference, "it wasn't found");
 }
 
 void ConvolutionEffect::sampleRangeChanged()

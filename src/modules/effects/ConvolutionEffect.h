@@ -65,6 +65,7 @@ private:
 
     void attributeChanged (int index) override;
     void loadedFileChanged() override;
+    void loadedFileIsMissing (const juce::String& reference) override;
     void sampleRangeChanged() override;
     void prepareImpulse();
     void reportProblem (const juce::String& fileName, const juce::String& problem);

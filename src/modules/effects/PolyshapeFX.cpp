@@ -18,7 +18,8 @@ PolyshapeFX::PolyshapeFX (MainController* controller, const juce::String& id, in
       curve (shapers.add<PolytableShaper> (Curve, "Curve")),
       asymetricalCurve (shapers.add<PolytableAsymetricalShaper> (AsymetricalCurve, "Asymetrical Curve")),
       oversamplerStates (static_cast<size_t> (voices)),
-      offsetFilters (voices)
+      offsetFilters (voices),
+      isOffsetFiltered (static_cast<size_t> (voices))
 {
     addAttributes (attributes, 0.0f);
 
@@ -105,8 +106,12 @@ void PolyshapeFX::startVoice (int voiceIndex, const OrvaEvent& event)
     VoiceEffectProcessor::startVoice (voiceIndex, event);
     offsetFilters.resetVoice (voiceIndex);
 
-    if (juce::isPositiveAndBelow (voiceIndex, oversamplerStates.size()))
-        std::fill (oversamplerStates[static_cast<size_t> (voiceIndex)].begin(), oversamplerStates[static_cast<size_t> (voiceIndex)].end(), 0.0f);
+    if (! juce::isPositiveAndBelow (voiceIndex, oversamplerStates.size()))
+        return;
+
+    auto& state = oversamplerStates[static_cast<size_t> (voiceIndex)];
+    std::fill (state.begin(), state.end(), 0.0f);
+    isOffsetFiltered[static_cast<size_t> (voiceIndex)] = false;
 }
 
 void PolyshapeFX::computeMonoChainValues (int startSample, int numSamples)
@@ -154,7 +159,15 @@ void PolyshapeFX::processVoiceBlock (int voiceIndex, juce::AudioBuffer<float>& b
         juce::FloatVectorOperations::multiply (channel, outputGains.data(), numSamples);
     }
 
-    if (biasRamp.getEndValue() != 0.0f || biasRamp.isMoving() || path.mode == AsymetricalCurve)
+    auto needsFilter = biasRamp.getEndValue() != 0.0f || biasRamp.isMoving() || path.mode == AsymetricalCurve;
+
+    if (juce::isPositiveAndBelow (voiceIndex, isOffsetFiltered.size()))
+    {
+        needsFilter = needsFilter || isOffsetFiltered[static_cast<size_t> (voiceIndex)];
+        isOffsetFiltered[static_cast<size_t> (voiceIndex)] = needsFilter;
+    }
+
+    if (needsFilter)
     {
         FilterRenderData data { buffer, startSample, numSamples, voiceIndex };
         offsetFilters.processVoice (voiceIndex, data);

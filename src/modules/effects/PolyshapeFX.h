@@ -96,6 +96,7 @@ private:
     Oversampler oversampler { 2 };
     std::vector<std::vector<float>> oversamplerStates;              // of each voice
     FilterBank offsetFilters;
+    std::vector<bool> isOffsetFiltered;                             // of each voice: from then on until it ends, since a filter that stops clicks
 };
 
 } // namespace orva

@@ -122,7 +122,12 @@ WaveformBroadcaster::Table ShapeFX::getWaveformTableValues (int)
     for (int i = 0; i < numValues; ++i)
         displayValues[static_cast<size_t> (i)] = (2.0f * static_cast<float> (i) / static_cast<float> (numValues) - 1.0f) * linearGain;
 
-    shapers[mode].processBlock (displayValues.data(), unusedValues.data(), numValues);
+    if (mode == Saturate)
+        for (auto& value : displayValues)
+            value = InternalSaturator::saturate (value, InternalSaturator::getHardness (getSaturation (gain)));    // the audio thread's follows later
+    else
+        shapers[mode].processBlock (displayValues.data(), unusedValues.data(), numValues);
+
     return { displayValues.data(), numValues, autogainFactor };
 }
 

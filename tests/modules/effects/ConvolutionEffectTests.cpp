@@ -116,6 +116,10 @@ TEST_CASE ("Convolution: a file that is missing or damaged leaves the sound as i
         CHECK (room.waitForEcho (0, 0, 1.0f));
         CHECK (room.get().exportAsValueTree()["FileName"].toString() == name);
 
+        room.get().setLoadedFile ({});
+        room.get().setLoadedFile (name);
+        CHECK (room.waitForEcho (0, 0, 1.0f));
+
         room.get().setLoadedFile (writeRoom ("good.wav", 48000.0));
         CHECK (room.waitForEcho (1, 4800, 0.25f));
         CHECK (room.playClick().getSample (0, 0) == doctest::Approx (0.5).epsilon (0.01));
@@ -139,4 +143,24 @@ TEST_CASE ("Convolution: a render that is faster than real time has the room fro
     }
 
     CHECK (audio.getSample (0, 511) == doctest::Approx (0.5).epsilon (0.05));
+}
+
+TEST_CASE ("Convolution: switched off while it rests and on again during a note, it sounds on")
+{
+    Room room;
+    room.get().setLoadedFile (writeRoom ("rested.wav", 48000.0));
+    REQUIRE (room.waitForEcho (1, 4800, 0.25f));
+    room.playClick();
+
+    juce::AudioBuffer<float> silence (2, 512);
+    silence.clear();
+
+    for (int i = 0; i < 200; ++i)
+        room.play (silence);
+
+    room.effect->setBypassed (true, juce::dontSendNotification);
+    room.playLevels (1.0f, 1.0f, 50);
+    room.effect->setBypassed (false, juce::dontSendNotification);
+
+    CHECK (room.playLevels (1.0f, 1.0f, 14)[1] == doctest::Approx (0.75).epsilon (0.01));      // with the echo, which came during the fade
 }

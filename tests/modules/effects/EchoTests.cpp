@@ -1,4 +1,5 @@
 #include <doctest/doctest.h>
+#include "core/controller/ScopedSoftBypassDisabler.h"
 #include "core/controller/TempoSyncTable.h"
 #include "modules/effects/ChorusEffect.h"
 #include "modules/effects/DelayEffect.h"
@@ -63,6 +64,21 @@ TEST_CASE ("Delay: the echoes come when the knobs say, and one prepared block la
             player.playLevels (0.0f, 0.0f);
         }
     }
+}
+
+TEST_CASE ("Delay: a preset that switches it off leaves no echoes for the next one")
+{
+    EffectPlayer player ("Delay");
+    player.playLevels (1.0f, 1.0f, 20);
+
+    {
+        const ScopedSoftBypassDisabler disabler (&player.instance);
+        player.effect->setBypassed (true, juce::dontSendNotification);
+        player.effect->setBypassed (false, juce::dontSendNotification);
+    }
+
+    for (int i = 0; i < 100; ++i)
+        REQUIRE (player.playLevels (0.0f, 0.0f, 1)[0] == 0.0f);
 }
 
 TEST_CASE ("Delay: note lengths follow the tempo; times that are no note lengths become the nearest one")

@@ -193,3 +193,39 @@ TEST_CASE ("Voice shaper: settings that jump neither click nor blow up, and are 
     CHECK (restored.exportAsValueTree().isEquivalentTo (saved));
     CHECK (restored.getAttribute (PolyshapeFX::Bias) == effect.getAttribute (PolyshapeFX::Bias));
 }
+
+TEST_CASE ("Voice shaper: a bias that ends does not click")
+{
+    HeadlessInstance instance;
+    PolyshapeFX effect (&instance, "Shaper", 2);
+    effect.setInternalAttribute (PolyshapeFX::Mode, PolyshapeFX::Linear);
+    effect.setInternalAttribute (PolyshapeFX::Bias, 0.5f);
+    effect.prepareToPlay (48000.0, 512);
+    effect.startVoice (0, OrvaEvent (OrvaEvent::Type::NoteOn, 60, 100));
+    juce::AudioBuffer<float> audio (2, 512);
+    auto last = 0.0f, largestStep = 0.0f;
+
+    for (int block = 0, position = 0; block < 200; ++block)
+    {
+        if (block == 100)
+            effect.setInternalAttribute (PolyshapeFX::Bias, 0.0f);
+
+        for (int i = 0; i < 512; ++i, ++position)
+            for (int c = 0; c < 2; ++c)
+                audio.setSample (c, i, 0.4f * std::sin (static_cast<float> (position) * 0.01f));
+
+        effect.beginBlock();
+        effect.computeMonoChainValues (0, 512);
+        effect.renderVoiceBlock (0, audio, 0, 512);
+
+        for (int i = 0; i < 512; ++i)
+        {
+            if (block > 50)
+                largestStep = juce::jmax (largestStep, std::abs (audio.getSample (0, i) - last));
+
+            last = audio.getSample (0, i);
+        }
+    }
+
+    CHECK (largestStep < 0.01f);
+}

@@ -86,9 +86,11 @@ juce::ValueTree ScriptAudioWaveform::exportAsValueTree() const
 
     if (const auto* player = getAudioSampleProcessor())
     {
-        tree.setProperty (rangeStart, player->getRange().getStart(), nullptr);
-        tree.setProperty (rangeEnd, player->getRange().getEnd(), nullptr);
-        tree.setProperty (fileNameAttribute, player->getFileName(), nullptr);
+        juce::ValueTree state ("AudioFile");
+        player->saveToValueTree (state);    // also that of a missing file
+        tree.setProperty (rangeStart, state["min"], nullptr);
+        tree.setProperty (rangeEnd, state["max"], nullptr);
+        tree.setProperty (fileNameAttribute, state["FileName"], nullptr);
     }
 
     return tree;
@@ -101,9 +103,7 @@ void ScriptAudioWaveform::restoreFromValueTree (const juce::ValueTree& tree)
     if (player == nullptr || tree[PropertyIds::id].toString().isEmpty())
         return;
 
-    const int start = tree[rangeStart], end = tree[rangeEnd];
-    player->setLoadedFile (tree[fileNameAttribute].toString());
-    player->setRange ({ start, juce::jmax (start, end) });
+    player->restoreFromValueTree ({ "AudioFile", { { "FileName", tree[fileNameAttribute] }, { "min", tree[rangeStart] }, { "max", tree[rangeEnd] } } });
     sendUpdate();
 }
 
