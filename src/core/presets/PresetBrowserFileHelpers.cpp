@@ -85,6 +85,11 @@ bool PresetBrowserFileHelpers::writePreset (const juce::File& file, const juce::
 }
 
 //==============================================================================
+juce::String PresetBrowserFileHelpers::getDisplayName (const juce::File& file)
+{
+    return file.hasFileExtension (extension) ? file.getFileNameWithoutExtension() : file.getFileName();
+}
+
 bool PresetBrowserFileHelpers::isVisiblePreset (const juce::File& file)
 {
     return file.getFileExtension() == extension && ! file.getFileName().startsWithChar ('.');

@@ -29,6 +29,9 @@ struct PresetBrowserFileHelpers
     /** As a person wrote them. */
     static Details readDetails (const juce::File& preset);
 
+    /** What people call the preset or folder. A dot in a folder's name begins no extension. */
+    static juce::String getDisplayName (const juce::File&);
+
     /** By its name: files that begin with a dot are hidden. */
     static bool isVisiblePreset (const juce::File&);
 

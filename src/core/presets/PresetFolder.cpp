@@ -13,7 +13,7 @@ static constexpr size_t maxNameBytes = 220;
 
 static juce::String quote (const juce::File& file)
 {
-    return "\"" + file.getFileNameWithoutExtension() + "\"";
+    return "\"" + PresetBrowserFileHelpers::getDisplayName (file) + "\"";
 }
 
 Result findChild (const juce::File& folder, const juce::String& nameWithSpaces, Kind kind, juce::File& child)

@@ -68,6 +68,18 @@ void OvPropertyPanelLookAndFeel::drawTickBox (juce::Graphics& g, juce::Component
     }
 }
 
+/** With the font of the other rows. */
+void OvPropertyPanelLookAndFeel::drawToggleButton (juce::Graphics& g, juce::ToggleButton& button, bool isHighlighted, bool isDown)
+{
+    constexpr float indent = 4.0f;
+    const auto size = comboFont.getHeight() * 1.1f;
+    drawTickBox (g, button, indent, ((float) button.getHeight() - size) * 0.5f, size, size, button.getToggleState(), button.isEnabled(), isHighlighted, isDown);
+
+    g.setColour (button.findColour (juce::ToggleButton::textColourId).withMultipliedAlpha (button.isEnabled() ? 1.0f : 0.5f));
+    g.setFont (comboFont);
+    g.drawText (button.getButtonText(), button.getLocalBounds().withTrimmedLeft ((int) (size + 2.0f * indent)), juce::Justification::centredLeft);
+}
+
 void OvPropertyPanelLookAndFeel::drawPopupMenuBackground (juce::Graphics& g, int, int)
 {
     g.fillAll (findColour (juce::PopupMenu::backgroundColourId));

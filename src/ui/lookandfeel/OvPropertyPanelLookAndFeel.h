@@ -20,6 +20,7 @@ public:
     void drawButtonText (juce::Graphics&, juce::TextButton&, bool isHighlighted, bool isDown) override;
     void drawTickBox (juce::Graphics&, juce::Component&, float x, float y, float width, float height,
                       bool isTicked, bool isEnabled, bool isHighlighted, bool isDown) override;
+    void drawToggleButton (juce::Graphics&, juce::ToggleButton&, bool isHighlighted, bool isDown) override;
     void drawPopupMenuBackground (juce::Graphics&, int width, int height) override;
     void drawLinearSlider (juce::Graphics&, int x, int y, int width, int height, float sliderPos, float minSliderPos, float maxSliderPos,
                            juce::Slider::SliderStyle, juce::Slider&) override;

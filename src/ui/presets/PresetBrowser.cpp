@@ -158,6 +158,11 @@ void PresetBrowser::setOptions (const Options& newOptions)
 //==============================================================================
 void PresetBrowser::presetLibraryChanged()
 {
+    updateSaveButton();
+
+    if (presetWithNotes != juce::File() && ! presetWithNotes.exists())
+        showNotesOf ({});       // it was deleted
+
     for (auto& column : columns)
         column->refresh();
 

@@ -268,7 +268,7 @@ void PresetBrowserColumn::buttonClicked (juce::Button& button)
     else if (file != juce::File())
         window.pushAction ({ .kind = &button == &renameButton ? Action::Rename : Action::Delete, .source = file,
                              .columnIndex = index,
-                             .text = file.getFileNameWithoutExtension() });
+                             .text = PresetBrowserFileHelpers::getDisplayName (file) });
 }
 
 //==============================================================================

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/presets/PresetBrowserFileHelpers.h"
 #include "core/presets/PresetLibrary.h"
 #include "ui/presets/PresetBrowserChildComponentBase.h"
 #include "ui/widgets/TouchAndHoldComponent.h"
@@ -57,7 +58,7 @@ private:
 
         virtual void pickRows();
         juce::File getFile (int row) const                      { return juce::isPositiveAndBelow (row, rows.size()) ? rows[(size_t) row] : juce::File(); }
-        virtual juce::String getName (int row) const            { return getFile (row).getFileNameWithoutExtension(); }
+        virtual juce::String getName (int row) const            { return PresetBrowserFileHelpers::getDisplayName (getFile (row)); }
 
         int getNumRows() override                               { return (int) rows.size(); }
         void paintListBoxItem (int row, juce::Graphics&, int width, int height, bool isSelected) override;

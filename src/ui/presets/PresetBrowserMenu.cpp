@@ -4,6 +4,7 @@
 
 #include "base/prompts/UserPrompt.h"
 #include "core/controller/MainController.h"
+#include "core/presets/PresetBrowserFileHelpers.h"
 #include "core/presets/PresetCollection.h"
 
 namespace orva
@@ -13,7 +14,7 @@ using Icon = UserPrompt::Icon;
 
 void PresetBrowser::showMenu()
 {
-    const auto what = currentCategory.isDirectory() ? "presets in " + currentCategory.getFileNameWithoutExtension() : juce::String ("all presets");
+    const auto what = currentCategory.isDirectory() ? "presets in " + PresetBrowserFileHelpers::getDisplayName (currentCategory) : juce::String ("all presets");
 
     juce::PopupMenu menu;
     menu.setLookAndFeel (getController()->getGlobalLookAndFeel());

@@ -1,4 +1,5 @@
 #include "ui/presets/PresetBrowserModalWindow.h"
+#include "core/presets/PresetBrowserFileHelpers.h"
 #include "ui/lookandfeel/AlertWindowLookAndFeel.h"
 
 namespace orva
@@ -99,7 +100,7 @@ void PresetBrowser::ModalWindow::paint (juce::Graphics& g)
     {
         const auto ask = [] (const char* verb, const juce::File& file)
         {
-            return "Are you sure you want to " + juce::String (verb) + " the file " + file.getFileNameWithoutExtension() + "?";
+            return "Are you sure you want to " + juce::String (verb) + " the file " + PresetBrowserFileHelpers::getDisplayName (file) + "?";
         };
 
         text = action.kind == PendingAction::Delete ? ask ("delete", action.source) : action.kind == PendingAction::Replace ? ask ("replace", action.target)

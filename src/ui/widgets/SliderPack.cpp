@@ -137,7 +137,7 @@ int SliderPack::getIndexAt (int x) const
 {
     const auto proportion = juce::jlimit (0.0, 0.999, (double) x / juce::jmax (1, getWidth()));
 
-    if (sliderWidths.isEmpty())
+    if (sliderWidths.size() != getNumSliders() + 1)
         return (int) (proportion * getNumSliders());
 
     for (int i = 0; i + 1 < sliderWidths.size(); ++i)
@@ -221,7 +221,7 @@ void SliderPack::mouseDoubleClick (const juce::MouseEvent& e)
     if (! isEnabled() || data == nullptr)
         return;
 
-    const auto clicked = e.x * getNumSliders() / juce::jmax (1, getWidth());
+    const auto clicked = getIndexAt (e.x);
 
     for (int i = 0; i < getNumSliders(); ++i)
         if (i == clicked || e.mods.isShiftDown())

@@ -120,10 +120,10 @@ void TableEditor::perform (std::function<void (TableEditor&)> change, std::funct
         action->perform();
 }
 
-void TableEditor::performChange (int index, Table::GraphPoint old, Table::GraphPoint changed, Refill refill)
+void TableEditor::performChange (Table::GraphPoint old, Table::GraphPoint changed, Refill refill)
 {
-    perform ([=] (TableEditor& editor) { editor.changePoint (index, changed, refill); },
-             [=] (TableEditor& editor) { editor.changePoint (index, old, Refill::yes); });
+    perform ([=] (TableEditor& editor) { editor.changePoint (old, changed, refill); },
+             [=] (TableEditor& editor) { editor.changePoint (changed, old, Refill::yes); });
 }
 
 //==============================================================================
@@ -252,12 +252,6 @@ Table::GraphPoint TableEditor::getGraphPoint (juce::Point<int> position) const
     return { (float) position.x / (float) getWidth(), 1.0f - (float) position.y / (float) getHeight() };
 }
 
-int TableEditor::getIndexOf (const DragPoint* point) const
-{
-    const auto found = std::find_if (dragPoints.begin(), dragPoints.end(), [point] (const auto& p) { return p.get() == point; });
-    return found != dragPoints.end() ? (int) (found - dragPoints.begin()) : -1;
-}
-
 /** The handles that are there stay, since the mouse may be over one. */
 void TableEditor::createDragPoints()
 {
@@ -326,16 +320,22 @@ void TableEditor::removeDragPoint (DragPoint* point)
     if (point == nullptr || point->isEdge)
         return;
 
-    dragPoints.erase (dragPoints.begin() + getIndexOf (point));
+    std::erase_if (dragPoints, [point] (const auto& p) { return p.get() == point; });
     updateTable (Refill::yes);
+    tellTable();
 }
 
-void TableEditor::changePoint (int index, Table::GraphPoint newPoint, Refill refill)
+/** Points are found by what they are: their order changes when one is dragged past another. */
+void TableEditor::changePoint (Table::GraphPoint old, Table::GraphPoint changed, Refill refill)
 {
-    if (juce::isPositiveAndBelow (index, (int) dragPoints.size()))
+    const auto found = std::find_if (dragPoints.begin(), dragPoints.end(), [old] (const auto& p)
     {
-        auto& dragPoint = *dragPoints[(size_t) index];
-        dragPoint.set (newPoint, dragPoint.isEdge);
+        return p->point.x == old.x && p->point.y == old.y && p->point.curve == old.curve;
+    });
+
+    if (found != dragPoints.end())
+    {
+        (*found)->set (changed, (*found)->isEdge);
         updateTable (refill);
     }
 }
@@ -411,7 +411,7 @@ void TableEditor::mouseDrag (const juce::MouseEvent& event)
     if (draggedPoint->isEdge)
         moved.x = old.x;
 
-    performChange (getIndexOf (draggedPoint), old, moved, Refill::no);
+    performChange (old, moved, Refill::no);
     listeners.call ([&] (Listener& l) { l.pointDragged (getPosition (moved), moved.x, moved.y); });
 }
 
@@ -444,7 +444,7 @@ void TableEditor::mouseWheelMove (const juce::MouseEvent& event, const juce::Mou
     const auto old = dragPoints[(size_t) end]->point;
     auto bent = old;
     bent.curve = juce::jlimit (0.0f, 1.0f, old.curve + curvePerStep * wheel.deltaY);
-    performChange (end, old, bent, Refill::yes);
+    performChange (old, bent, Refill::yes);
 
     const auto from = dragPoints[(size_t) end - 1]->getPosition(), to = dragPoints[(size_t) end]->getPosition();
     listeners.call ([&] (Listener& l) { l.curveChanged ((from + to) / 2, bent.curve); });

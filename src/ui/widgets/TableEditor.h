@@ -127,7 +127,6 @@ private:
     enum class Refill { no, yes };
 
     bool canBeEdited() const                                    { return isEnabled() && editedTable != nullptr; }
-    int getIndexOf (const DragPoint*) const;
     int findSegmentEnd (int x) const;
     int snap (int x) const;
     juce::Point<int> getPosition (Table::GraphPoint) const;
@@ -137,12 +136,12 @@ private:
     void startDrag (DragPoint&);
     void addDragPoint (juce::Point<int>);
     void removeDragPoint (DragPoint*);
-    void changePoint (int index, Table::GraphPoint, Refill);
+    void changePoint (Table::GraphPoint old, Table::GraphPoint changed, Refill);
     void updateTable (Refill);
     void updateTableToPathTransform();
     void tellTable();
     void perform (std::function<void (TableEditor&)> change, std::function<void (TableEditor&)> takeBack);
-    void performChange (int index, Table::GraphPoint old, Table::GraphPoint changed, Refill);
+    void performChange (Table::GraphPoint old, Table::GraphPoint changed, Refill);
     void paintValuePopup (juce::Graphics&, const DragPoint&);
 
     juce::UndoManager* const undoManager;

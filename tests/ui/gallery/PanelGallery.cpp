@@ -92,3 +92,20 @@ TEST_CASE ("gallery: tabs, and a layout that is being edited")
     gallery.addPanel ({ 340, 20, 300, 180 }, "HorizontalTile", R"({"Content": [{"Type": "Note", "Title": "Notes"}, {"Type": "Keyboard"}]})").setLayoutModeEnabled (true);
     gallery.check ("layouts");
 }
+
+TEST_CASE ("gallery: panels of instrument makers")
+{
+    PanelGallery gallery (860, 620);
+    gallery.addPanel ({ 20, 20, 400, 100 }, "MidiOverlayPanel", R"({"ProcessorId": "Player"})");
+    gallery.addPanel ({ 440, 20, 400, 100 }, "AudioFilePool");
+    gallery.addPanel ({ 20, 140, 400, 100 }, "SampleMapPool");
+    gallery.addPanel ({ 440, 140, 400, 100 }, "ExpansionEditBar");
+    gallery.addPanel ({ 20, 260, 400, 160 }, "RLottieDevPanel");
+    gallery.addPanel ({ 440, 260, 400, 160 }, "MarkdownPanel");
+    gallery.addPanel ({ 20, 440, 400, 160 }, "AboutPagePanel");
+    gallery.addPanel ({ 440, 440, 190, 70 }, "SampleMapBrowser");
+    gallery.addPanel ({ 650, 440, 190, 70 }, "GlobalConnectorStreamingSampler");
+    gallery.addPanel ({ 440, 530, 190, 70 }, "VisibilityToggleBar");
+    gallery.addPanel ({ 650, 530, 190, 70 }, "Empty");
+    gallery.check ("maker_panels");
+}

@@ -247,6 +247,18 @@ TEST_CASE ("Preset browser: saving, adding and renaming ask, and lose nothing")
     f.clickButton ("OK");
     CHECK (waitUntil ([&] { return f.getRows (1) == "Leads"; }));
     CHECK (f.getRows (2) == "");
+
+    // The loaded preset was among them: there is nothing to save over.
+    CHECK (waitUntil ([&] { return ! findComponent<juce::Button> (f.browser(), "Save Preset")->isEnabled(); }));
+
+    // A dot begins no extension in a folder's name: "Rename" offers all of it.
+    f.clickButton ("Add", 1);
+    f.type ("Vol. 2");
+    f.press (juce::KeyPress::returnKey);
+    CHECK (waitUntil ([&] { return f.column (1).getNumRows() == 2 && f.column (1).getListBox().getSelectedRow() == 1; }));
+    f.clickButton ("Rename", 1);
+    f.press (juce::KeyPress::returnKey);
+    CHECK (f.instance.presets.getUserPresetFolder().getChildFile ("Keys/Vol. 2").isDirectory());
 }
 
 TEST_CASE ("Preset browser: a full disk loses nothing, and the question stays open with the reason")

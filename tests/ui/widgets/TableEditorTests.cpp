@@ -68,12 +68,31 @@ TEST_CASE ("a curve is edited with the mouse, and the module reads it when the m
         CHECK (f.describe() == "0 0, 75 70 ~100, 100 50");
     }
 
-    SUBCASE ("points are removed by a right-click and by a double-click, but never the ends")
+    SUBCASE ("a point that was dragged past another one goes back as well")
     {
+        f.undo.beginNewTransaction();
+        f.window.drag (f.editor, { 50, 50 }, { 180, 50 });
+        CHECK (f.describe() == "0 0, 75 70 ~100, 90 50, 100 50");
+        f.undo.undo();
+        CHECK (f.describe() == "0 0, 75 70 ~100, 100 50");
+    }
+
+    SUBCASE ("points are removed by a right-click and by a double-click, but never the ends, and others hear of it")
+    {
+        struct Counter : public SafeChangeListener
+        {
+            void changeListenerCallback (SafeChangeBroadcaster*) override   { ++numChanges; }
+            int numChanges = 0;
+        };
+
         f.window.click (f.editor, { 1, 99 }, Modifiers::rightButtonModifier);
         CHECK (f.describe() == "0 0, 75 70 ~100, 100 50");
+
+        Counter counter;
+        f.table.addChangeListener (&counter);
         f.window.click (f.editor, { 150, 30 }, Modifiers::rightButtonModifier);
         CHECK (f.describe() == "0 0, 100 50");
+        CHECK (counter.numChanges > 0);
     }
 
     SUBCASE ("a disabled editor changes nothing")
