@@ -82,8 +82,8 @@ void ExpansionEditBar::showPopup (juce::Button& button, std::unique_ptr<Expansio
 
 void ExpansionEditBar::resized()
 {
-    const auto height = getHeight();
-    auto area = getLocalBounds().reduced (3);
+    const auto height = juce::jmin (getHeight(), getFixedHeight());
+    auto area = getLocalBounds().withSizeKeepingCentre (getWidth(), height).reduced (3);
     newButton.setBounds (area.removeFromLeft (height));
     area.removeFromLeft (15);
     editButton.setBounds (area.removeFromRight (height));

@@ -1,8 +1,10 @@
 #include "core/controller/MainController.h"
 #include "core/effects/EffectProcessorChain.h"
 #include "core/macros/MacroManager.h"
+#include "core/midi/MidiProcessorChain.h"
 #include "core/modulation/ModulatorChain.h"
 #include "modules/effects/CurveEq.h"
+#include "modules/midi/MidiPlayer.h"
 #include "modules/modulators/AhdsrEnvelope.h"
 #include "modules/modulators/LfoModulator.h"
 #include "tests/support/Messages.h"
@@ -95,17 +97,15 @@ TEST_CASE ("gallery: tabs, and a layout that is being edited")
 
 TEST_CASE ("gallery: panels of instrument makers")
 {
-    PanelGallery gallery (860, 620);
-    gallery.addPanel ({ 20, 20, 400, 100 }, "MidiOverlayPanel", R"({"ProcessorId": "Player"})");
-    gallery.addPanel ({ 440, 20, 400, 100 }, "AudioFilePool");
-    gallery.addPanel ({ 20, 140, 400, 100 }, "SampleMapPool");
-    gallery.addPanel ({ 440, 140, 400, 100 }, "ExpansionEditBar");
-    gallery.addPanel ({ 20, 260, 400, 160 }, "RLottieDevPanel");
-    gallery.addPanel ({ 440, 260, 400, 160 }, "MarkdownPanel");
-    gallery.addPanel ({ 20, 440, 400, 160 }, "AboutPagePanel");
-    gallery.addPanel ({ 440, 440, 190, 70 }, "SampleMapBrowser");
-    gallery.addPanel ({ 650, 440, 190, 70 }, "GlobalConnectorStreamingSampler");
-    gallery.addPanel ({ 440, 530, 190, 70 }, "VisibilityToggleBar");
-    gallery.addPanel ({ 650, 530, 190, 70 }, "Empty");
+    PanelGallery gallery (860, 480);
+    gallery.instance.root.getMidiProcessorChain().getHandler()->add (std::make_unique<MidiPlayer> (&gallery.instance, "Player"), nullptr);
+
+    gallery.addPanel ({ 20, 20, 400, 40 }, "MidiOverlayPanel", R"({"ProcessorId": "Player", "Index": 0})");
+    gallery.addPanel ({ 20, 80, 400, 92 }, "MidiOverlayPanel", R"({"ProcessorId": "Player", "Index": 2})");
+    gallery.addPanel ({ 440, 20, 400, 28 }, "ExpansionEditBar");
+    gallery.addPanel ({ 440, 68, 400, 104 }, "AudioFilePool");
+    gallery.addPanel ({ 20, 192, 400, 268 }, "RLottieDevPanel");
+    gallery.addPanel ({ 440, 192, 400, 154 }, "MarkdownPanel");
+    gallery.addPanel ({ 440, 366, 400, 94 }, "AboutPagePanel", R"({"ShowVersion": false, "BuildDate": false, "CopyrightNotice": "Made by hand"})");
     gallery.check ("maker_panels");
 }
