@@ -1,5 +1,6 @@
 #include "modules/synths/WavetableSynth.h"
 #include "base/checked/CheckedInput.h"
+#include "base/system/FileSearch.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
@@ -238,7 +239,7 @@ void WavetableSynth::attributeChanged (int index)
 WavetableSynth::SoundList WavetableSynth::readBank() const
 {
     auto& fileHandler = getMainController()->getSampleManager().getFileHandler();
-    auto files = fileHandler.getSubDirectory (FileHandlerBase::AudioFiles).findChildFiles (juce::File::findFiles, true, "*.owt");
+    auto files = findFiles (fileHandler.getSubDirectory (FileHandlerBase::AudioFiles), true, "*.owt");
     files.sort();
 
     const auto file = files[loadedBankIndex - 1];

@@ -1,5 +1,6 @@
 #include "studio/workbench/EditedInstrument.h"
 
+#include "base/system/FileSearch.h"
 #include "core/threads/LockHelpers.h"
 #include "core/tree/ProcessorIterator.h"
 #include "nodes/network/DspNetwork.h"
@@ -18,7 +19,7 @@ EditedInstrument::EditedInstrument (MainController& c, const juce::File& f) : co
 
 void EditedInstrument::readNewFiles()
 {
-    for (const auto& file : getScriptFolder().findChildFiles (juce::File::findFiles, true, "*.js"))
+    for (const auto& file : findFiles (getScriptFolder(), true, "*.js"))
     {
         const auto name = file.getRelativePathFrom (getScriptFolder());
 

@@ -154,6 +154,10 @@ TEST_CASE ("a wavetable is swept from its first period to its last")
         SynthPlayer<WavetableSynth> player (rate);
         const auto folder = getAudioFolder (player.instance);
         writeTree (folder.getChildFile ("a.owt"), juce::ValueTree ("Bank", {}, { createSet (69), createSet (70) }));
+
+        for (const auto* name : { "up", "again" })
+            REQUIRE (folder.createSymbolicLink (folder.getChildFile (name), true));
+
         player.set ({ { WavetableSynth::LoadedBankIndex, 1.0f } });
 
         for (int i = 0; i < 200 && player.synth.getNumSounds() < 2; ++i)
