@@ -1,5 +1,6 @@
 #include "scripting/objects/ScriptingSamplerSound.h"
 #include "base/data/VariantBuffer.h"
+#include "base/system/FileReplacement.h"
 #include "core/controller/MainController.h"
 #include "core/threads/LockHelpers.h"
 #include "sampler/maps/SampleMap.h"
@@ -155,19 +156,18 @@ namespace
             formats.registerBasicFormats();
 
             auto* format = formats.findFormatForFileExtension (temporary.getTargetFile().getFileExtension());
-            auto stream = std::make_unique<juce::FileOutputStream> (temporary.getFile());
-
-            if (format == nullptr || ! stream->openedOk())
-                return false;
-
-            std::unique_ptr<juce::AudioFormatWriter> writer (format->createWriterFor (stream.get(), original.sampleRate, original.numChannels, static_cast<int> (original.bitsPerSample),
-                                                                                      original.metadataValues, 0));
+            juce::MemoryBlock data;
+            auto stream = std::make_unique<juce::MemoryOutputStream> (data, false);
+            std::unique_ptr<juce::AudioFormatWriter> writer (format == nullptr ? nullptr
+                : format->createWriterFor (stream.get(), original.sampleRate, original.numChannels, static_cast<int> (original.bitsPerSample), original.metadataValues, 0));
 
             if (writer == nullptr)
                 return false;
 
             stream.release();
-            return writer->writeFromFloatArrays (channels, static_cast<int> (original.numChannels), numSamples) && writer->flush();
+            const auto hasWritten = writer->writeFromFloatArrays (channels, static_cast<int> (original.numChannels), numSamples);
+            writer = nullptr;    // most formats complete their file only now
+            return hasWritten && replaceFileWithData (temporary.getFile(), data.getData(), data.getSize());
         }
 
         juce::TemporaryFile temporary;

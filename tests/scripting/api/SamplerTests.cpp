@@ -6,7 +6,6 @@
 #include "sampler/Sampler.h"
 #include "sampler/maps/SampleMap.h"
 #include "tests/scripting/api/ApiCases.h"
-#include "tests/support/Audio.h"
 
 #include <doctest/doctest.h>
 
@@ -31,15 +30,15 @@ namespace
             FrontendHandler::writeSampleFolderLink (folder);
             juce::ValueTree map ("samplemap", { { "ID", "Test" }, { "RRGroupAmount", 2 }, { "MicPositions", ";" } });
 
-            for (const auto& [name, group, lowKey, highKey, level] : { std::tuple { "low_1", 1, 0, 60, 0.1f }, { "low_2", 2, 0, 60, 0.2f }, { "high_1", 1, 61, 127, 0.3f } })
+            for (const auto& [name, group, lowKey, highKey, level] : { std::tuple { "low_1.wav", 1, 0, 60, 0.1f }, { "low_2.wav", 2, 0, 60, 0.2f }, { "high_1.aif", 1, 61, 127, 0.3f } })
             {
                 juce::AudioBuffer<float> audio (2, 20000);
 
                 for (int channel = 0; channel < 2; ++channel)
                     juce::FloatVectorOperations::fill (audio.getWritePointer (channel), level, audio.getNumSamples());
 
-                writeWav (folder.getChildFile (juce::String (name) + ".wav"), audio, 48000.0);
-                map.appendChild ({ "sample", { { "FileName", "{PROJECT_FOLDER}" + juce::String (name) + ".wav" }, { "Root", 60 }, { "LoKey", lowKey }, { "HiKey", highKey },
+                write (folder.getChildFile (name), audio);
+                map.appendChild ({ "sample", { { "FileName", "{PROJECT_FOLDER}" + juce::String (name) }, { "Root", 60 }, { "LoKey", lowKey }, { "HiKey", highKey },
                                                { "LoVel", 0 }, { "HiVel", 127 }, { "RRGroup", group } } }, nullptr);
             }
 
@@ -49,6 +48,16 @@ namespace
         }
 
         ~SamplerScriptInstance() override    { folder.deleteRecursively(); }
+
+        static void write (const juce::File& file, const juce::AudioBuffer<float>& audio)
+        {
+            juce::AudioFormatManager formats;
+            formats.registerBasicFormats();
+            const std::unique_ptr<juce::AudioFormatWriter> writer (formats.findFormatForFileExtension (file.getFileExtension())
+                                                                       ->createWriterFor (new juce::FileOutputStream (file), 48000.0, 2, 24, {}, 0));
+            REQUIRE (writer != nullptr);
+            writer->writeFromAudioSampleBuffer (audio, 0, audio.getNumSamples());
+        }
 
         ModulatorSampler& addSampler()
         {
