@@ -53,4 +53,19 @@ void LegatoProcessor::onNoteOff()
         sounding = {};
 }
 
+void LegatoProcessor::onController()
+{
+    if (currentEvent->releasesAllKeys())
+        onAllNotesOff();
+}
+
+/** Nobody may tell later that a waiting key was let go: it would sound again and hang. */
+void LegatoProcessor::onAllNotesOff()
+{
+    if (sounding.exists())
+        synth->noteOffByEventId (soundingId);
+
+    onInit();
+}
+
 } // namespace orva

@@ -24,6 +24,8 @@ private:
     void onInit() override;
     void onNoteOn() override;
     void onNoteOff() override;
+    void onController() override;
+    void onAllNotesOff() override;
 
     struct Key
     {

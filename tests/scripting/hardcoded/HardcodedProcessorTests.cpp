@@ -96,6 +96,12 @@ TEST_CASE ("legato: one note at a time, and the held key sounds again")
     CHECK (afterRelease.contains ("on 60 90"));
     CHECK (instance.send ({ off (60) }, 2) == "off 60");
 
+    // Nor does one whose end was never told.
+    instance.play ({ on (60) });
+    CHECK (instance.send ({ Midi::allNotesOff (1) }, 2).contains ("off 60"));
+    CHECK (instance.send ({ on (64) }, 2) == "on 64 100");
+    CHECK (instance.send ({ off (64) }, 2) == "off 64");
+
     // A key that is held while the module is switched off doesn't hang.
     instance.play ({ on (60) });
     instance.module->setBypassed (true, juce::dontSendNotification);
