@@ -110,7 +110,7 @@ void SliderPackData::fromBase64 (const juce::String& text)
         return;
 
     Values restored (data.getSize() / sizeof (float));
-    std::memcpy (restored.data(), data.getData(), restored.size() * sizeof (float));
+    data.copyTo (restored.data(), 0, restored.size() * sizeof (float));
     FloatSanitizers::sanitizeValues (restored.data(), (int) restored.size());
 
     const Writing writing (lock);

@@ -1,6 +1,7 @@
 #include "modules/effects/CurveEq.h"
 #include "core/controller/MainController.h"
 #include "core/threads/LockHelpers.h"
+#include "core/tree/Attribute.h"
 #include "core/tree/ProcessorDocumentation.h"
 
 namespace orva
@@ -36,7 +37,7 @@ public:
             case Freq:     frequency = static_cast<float> (limitFrequency (value)); break;
             case Q:        q = static_cast<float> (limitQ (value)); break;
             case Enabled:  enabled = value >= 0.5f; break;
-            default:       type = static_cast<int> (value); break;
+            default:       type = attribute::toInt (value); break;
         }
     }
 
