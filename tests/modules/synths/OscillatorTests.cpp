@@ -126,6 +126,13 @@ namespace
         return folder;
     }
 
+    /** Banks arrive on another thread. */
+    int countSounds (SynthPlayer<WavetableSynth>& player)
+    {
+        const juce::ScopedLock lock (player.instance.getLock());
+        return player.synth.getNumSounds();
+    }
+
     /** A set that goes from a sine to one of three times the frequency and half the level. */
     juce::ValueTree createSet (int note, int numTables = 2, int tableSize = 256)
     {
@@ -160,7 +167,7 @@ TEST_CASE ("a wavetable is swept from its first period to its last")
 
         player.set ({ { WavetableSynth::LoadedBankIndex, 1.0f } });
 
-        for (int i = 0; i < 200 && player.synth.getNumSounds() < 2; ++i)
+        for (int i = 0; i < 200 && countSounds (player) < 2; ++i)
         {
             player.render (0.02);
             juce::Thread::sleep (1);
@@ -212,19 +219,18 @@ TEST_CASE ("banks of wavetables are exchanged while notes sound, and damaged one
     writeTree (folder.getChildFile ("2.owt"), juce::ValueTree ("Bank", {}, { withoutTables, notFinite, juce::ValueTree ("Set") }));
     folder.getChildFile ("3.owt").replaceWithText ("nonsense");
 
-    const auto countSounds = [&] { return player.synth.getNumSounds(); };
     const auto load = [&] (int index)
     {
         player.set ({ { WavetableSynth::LoadedBankIndex, static_cast<float> (index) } });
 
-        for (int i = 0; i < 200 && countSounds() != (index == 1 ? 1 : 0); ++i)
+        for (int i = 0; i < 200 && countSounds (player) != (index == 1 ? 1 : 0); ++i)
         {
             player.noteOn (69);
             player.render (0.02);
             juce::Thread::sleep (1);
         }
 
-        return countSounds();
+        return countSounds (player);
     };
 
     for (const auto& [index, expected] : { std::pair { 1, 1 }, { 0, 0 }, { 1, 1 }, { 2, 0 }, { 1, 1 }, { 3, 0 }, { 1, 1 }, { 4, 0 } })
