@@ -131,16 +131,16 @@ void PoolTable::cellClicked (int row, int, const juce::MouseEvent& e)
 
     // The rows may have moved when the user has chosen.
     const auto reference = pool->getReference (row);
-    add (1, "Properties", [row] (PoolTable& t)              { t.showInfo (row); });
+    add (1, "Properties", [row, reference] (PoolTable& t)   { t.showInfo (reference, row); });
     add (2, "Show in Finder", [reference] (PoolTable&)      { reference.getFile().revealToUser(); });
     add (4, "Reload File", [reference] (PoolTable& t)       { t.reload (reference); });
     add (3, "Load all " + getIdentifierForBaseClass().toString() + " into pool", [] (PoolTable& t) { t.loadEverything(); });
     menu.showMenuAsync (juce::PopupMenu::Options());
 }
 
-void PoolTable::showInfo (int row)
+void PoolTable::showInfo (const PoolHelpers::Reference& reference, int row)
 {
-    juce::CallOutBox::launchAsynchronously (createInfo (pool->getReference (row)), table.localAreaToGlobal (table.getRowPosition (row, true)), nullptr);
+    juce::CallOutBox::launchAsynchronously (createInfo (reference), table.localAreaToGlobal (table.getRowPosition (row, true)), nullptr);
 }
 
 juce::var PoolTable::getDragSourceDescription (const juce::SparseSet<int>& rows)

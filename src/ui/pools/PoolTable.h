@@ -71,7 +71,7 @@ private:
     void paintRowBackground (juce::Graphics&, int row, int width, int height, bool isSelected) override;
     void paintCell (juce::Graphics&, int row, int column, int width, int height, bool isSelected) override;
     void cellClicked (int row, int column, const juce::MouseEvent&) override;
-    void showInfo (int row);
+    void showInfo (const PoolHelpers::Reference&, int row);
 
     const FileHandlerBase::SubDirectories kind;
     PoolBase* pool = nullptr;       ///< pools live as long as the instance

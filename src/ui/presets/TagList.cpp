@@ -68,6 +68,15 @@ void TagList::repaintTags()
 }
 
 //==============================================================================
+void TagList::updateEditButton()
+{
+    editButton.setVisible (isEditingAllowed && loadedPreset.existsAsFile());
+
+    // Without the button nobody could leave the mode.
+    if (! editButton.isVisible() && editButton.getToggleState())
+        toggleEditMode();
+}
+
 void TagList::toggleEditMode()
 {
     const auto isEditing = ! editButton.getToggleState();
@@ -103,21 +112,20 @@ void TagList::tagClicked (Tag& tag)
     listeners.call ([this] (Listener& l) { l.tagSelectionChanged (selectedTags); });
 }
 
+/** Only this tag changes: another instance may have edited the others meanwhile. */
 void TagList::editTag (Tag& tag)
 {
-    auto newTags = presetTags;
+    auto newTags = PresetBrowserFileHelpers::readDetails (loadedPreset).tags;
 
-    if (newTags.contains (tag.getName()))
+    if (tag.isActive)
         newTags.removeString (tag.getName());
     else
-        newTags.add (tag.getName());
+        newTags.addIfNotAlreadyThere (tag.getName());
 
     if (! PresetBrowserFileHelpers::writeTags (loadedPreset, newTags))
         return getBrowser()->showProblem ("The tags of \"" + loadedPreset.getFileNameWithoutExtension() + "\" can't be saved.");
 
-    presetTags = newTags;
-    tag.isActive = presetTags.contains (tag.getName());
-    tag.repaint();
+    presetFileLoaded (loadedPreset);
     handler.getLibrary().refresh();
     listeners.call ([] (Listener& l) { l.tagCountChanged(); });
 }

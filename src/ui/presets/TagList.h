@@ -53,7 +53,7 @@ private:
     void timerCallback() override;
 
     void rebuildTags();
-    void updateEditButton()                             { editButton.setVisible (isEditingAllowed && loadedPreset.existsAsFile()); }
+    void updateEditButton();
     void toggleEditMode();
     void tagClicked (Tag&);
     void editTag (Tag&);

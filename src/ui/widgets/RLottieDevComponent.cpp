@@ -26,7 +26,7 @@ RLottieDevComponent::RLottieDevComponent (juce::WeakReference<RLottieManager> m)
     timeline.setRange (0.0, 1.0, 0.001);
 
     loadButton.onClick = [this] { loadAnimation (juce::SystemClipboard::getTextFromClipboard()); };
-    applyButton.onClick = [this] { loadAnimation (getText()); };
+    applyButton.onClick = [this] { preview.loadAnimation (getText()); };     // the text stays: it may have a mistake
     compressButton.onClick = [this] { compress(); };
     playButton.setClickingTogglesState (true);
     playButton.onClick = [this] { playOrStop(); };

@@ -111,4 +111,10 @@ TEST_CASE ("Animation tool: what it compresses it reads again")
     CHECK_FALSE (tool.getText().startsWithChar ('{'));
     tool.loadAnimation (tool.getText());
     CHECK (tool.getText() == json);
+
+    // A mistake can still be corrected after "Apply changes".
+    const juce::String mistake (R"({"fr": 30, "layers": [})");
+    dynamic_cast<juce::CodeEditorComponent&> (*tool.getChildComponent (1)).loadContent (mistake);
+    dynamic_cast<juce::TextButton&> (*tool.getChildComponent (3)).onClick();
+    CHECK (tool.getText() == mistake);
 }

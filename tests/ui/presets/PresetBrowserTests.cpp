@@ -178,8 +178,10 @@ TEST_CASE ("Preset browser: each typed letter finds, tags and stars narrow it do
     auto* tags = findComponent<TagList> (f.browser());
     auto* tag = findComponent (*tags, "R&B");
     REQUIRE (tag != nullptr);
+    const auto preset = f.instance.getPreset ("Keys/Pads/Warm Air");
+    REQUIRE (PresetBrowserFileHelpers::writeTags (preset, { "Warm" }));     // by another instance, meanwhile
     f.window.click (*tag, { 5.0f, 5.0f });
-    CHECK (PresetBrowserFileHelpers::readDetails (f.instance.getPreset ("Keys/Pads/Warm Air")).tags == juce::StringArray ("R&B"));
+    CHECK (PresetBrowserFileHelpers::readDetails (preset).tags == juce::StringArray ("Warm", "R&B"));
     f.clickButton ("Edit Tags");
     f.window.click (*tag, { 5.0f, 5.0f });
     CHECK (waitUntil ([&] { return f.getRows (0) == "Warm Air"; }));
