@@ -17,7 +17,7 @@ static const auto presetText = R"(<?xml version="1.0"?>
 <Processor Type="SynthChain" ID="Root">
   <ChildProcessors>
     <Processor Type="ScriptFX" ID="Sound" Note="a > b, Script='x'"
-               Script="old" />
+               Script = "old" />
     <Processor Type="ScriptFX" ID="A &amp; B">
       <ChildProcessors><Processor Type="ScriptFX" ID="Inner"><Networks/></Processor></ChildProcessors>
     </Processor>
@@ -42,7 +42,7 @@ TEST_CASE ("preset.xml: a change of one module leaves all other lines as they ar
         CHECK (preset.setScript (wrong, "x").failed());
 
     auto expected = juce::String (presetText)
-        .replace (R"(Script="old" />)", R"(Script="if (a &lt; &quot;b&quot;)&#10;&#9;c();" >
+        .replace (R"(Script = "old" />)", R"(Script="if (a &lt; &quot;b&quot;)&#10;&#9;c();" >
       <Networks>
         <Network ID="dsp"/>
       </Networks>

@@ -184,7 +184,7 @@ void NodeComponent::Header::mouseUp (const juce::MouseEvent& event)
     {
         graph->getNodeDrag().drop();
     }
-    else if (! isDragging && ! event.mouseWasDraggedSinceMouseDown())
+    else if (! isDragging)
     {
         const TreeReader lock (parent.getNode());
 

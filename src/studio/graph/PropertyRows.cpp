@@ -50,7 +50,7 @@ SliderWithLimit::SliderWithLimit (const juce::String& name, const juce::Value& v
     slider.setColour (juce::Slider::thumbColourId, juce::Colour (0xff666666));
     slider.setColour (juce::Slider::textBoxTextColourId, juce::Colours::white);
     slider.setColour (juce::TextEditor::textColourId, juce::Colours::white);
-    slider.setRange (limits.getStart(), juce::jmax (limits.getEnd(), limits.getStart() + interval), interval);
+    slider.setLimits (limits, interval);
     slider.getValueObject().referTo (value);
     addAndMakeVisible (slider);
 }
@@ -59,6 +59,18 @@ SliderWithLimit::Setter::Setter() : juce::Slider (LinearBar, TextBoxBelow)
 {
     setScrollWheelEnabled (false);
     setLookAndFeel (&look);
+}
+
+/** Only drags go in steps. The range itself has none, since a slider would move the stored value to the nearest one as soon as it is shown. */
+void SliderWithLimit::Setter::setLimits (juce::Range<double> limits, double newInterval)
+{
+    interval = newInterval;
+    setRange (limits.getStart(), juce::jmax (limits.getEnd(), limits.getStart() + interval), 0.0);
+}
+
+double SliderWithLimit::Setter::snapValue (double value, DragMode mode)
+{
+    return mode == notDragging ? value : getMinimum() + interval * std::round ((value - getMinimum()) / interval);
 }
 
 double SliderWithLimit::Setter::getValueFromText (const juce::String& text)
@@ -72,9 +84,7 @@ double SliderWithLimit::Setter::getValueFromText (const juce::String& text)
     for (auto shifted = value; numDigits < 5 && std::fmod (shifted, 1.0) != 0.0; shifted *= 10.0)
         ++numDigits;
 
-    const auto interval = std::pow (10.0, -numDigits);
-    const auto lowest = juce::jmin (value, getMinimum());
-    setRange (lowest, juce::jmax (value, getMaximum(), lowest + interval), interval);
+    setLimits ({ juce::jmin (value, getMinimum()), juce::jmax (value, getMaximum()) }, std::pow (10.0, -numDigits));
     return value;
 }
 

@@ -47,6 +47,8 @@ private:
         Setter();
         ~Setter() override                  { setLookAndFeel (nullptr); }
 
+        void setLimits (juce::Range<double>, double newInterval);
+        double snapValue (double, DragMode) override;
         double getValueFromText (const juce::String&) override;
         juce::String getTextFromValue (double) override;
 
@@ -57,6 +59,7 @@ private:
         };
 
         Look look;
+        double interval = 0.01;
     };
 
     Setter slider;

@@ -187,7 +187,7 @@ void DspNetworkGraph::ScrollableParent::Holder::updatePosition()
     if (parent->getHeight() != flatHeight || w < parent->getWidth() - flatHeight)
     {
         isFlipped = true;
-        setTopLeftPosition ((parent->getWidth() - w) / 2, (parent->getHeight() - h) / 2);
+        setTopLeftPosition ((parent->getWidth() - w) / 2, juce::jmax (0, (parent->getHeight() - h) / 2));      // the title moves it
     }
     else
     {

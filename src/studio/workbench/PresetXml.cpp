@@ -156,9 +156,10 @@ juce::Result PresetXml::setScript (const juce::String& moduleId, const juce::Str
         if (const auto quote = text[i]; quote == '"' || quote == '\'')
         {
             const auto end = text.find (quote, i + 1);
-            const auto name = text.find_last_of (" \t\r\n", i) + 1;
+            const auto nameEnd = text.find_last_not_of (" \t\r\n=", i - 1) + 1;
+            const auto name = text.find_last_of (" \t\r\n", nameEnd - 1) + 1;
 
-            if (text.compare (name, 6, "Script") == 0 && text.find_first_of (" =", name) == name + 6)
+            if (text.compare (name, nameEnd - name, "Script") == 0)
             {
                 text.replace (name, end + 1 - name, attribute);
                 return juce::Result::ok();
