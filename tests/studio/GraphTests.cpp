@@ -267,4 +267,19 @@ TEST_CASE ("graph editor: the code of a node is written in the playground, and a
         orva::test::pumpMessages (20);
 
     CHECK (e.graph.render (64).getSample (0, 63) == 0.125f);
+
+    // What doesn't compile yet survives a click beside the playground
+    const juce::String draft ("float processSample (float x) { return");
+    playground->getEditor().getDocument().replaceAllContent (draft);
+    e.editor.closeModalComponent();
+    e.wait();
+    REQUIRE (e.editor.getModalComponent() == nullptr);
+
+    e.view ("jit").handleContextMenuResult (NodeComponent::EditProperties);
+    e.window->pressKey (juce::KeyPress ('o'));
+    e.wait();
+    playground = dynamic_cast<snex::jit::SnexPlayground*> (e.editor.getModalComponent());
+    REQUIRE (playground != nullptr);
+    CHECK (playground->getEditor().getDocument().getAllContent() == draft);
+    CHECK (program.getNodeProperty ("Code").toString().contains ("0.25f"));
 }

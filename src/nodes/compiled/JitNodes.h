@@ -13,6 +13,9 @@ public:
     virtual ~JitNodeBase() = default;
 
     virtual core::JitAlgorithm& getInternalJitNode() noexcept = 0;
+
+    /** What was written in the editor of its code and has not become the code yet. Message thread. */
+    juce::String draft;
 };
 
 template <int NV>

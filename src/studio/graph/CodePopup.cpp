@@ -12,6 +12,30 @@ namespace scriptnode
 
 bool hasProgram (const NodeBase& node)    { return dynamic_cast<const JitNodeBase*> (&node) != nullptr; }
 
+/** Closes with a click beside it, so what isn't compiled by then is there again the next time. Undoing it shows the node's code. */
+class NodePlayground final : public snex::jit::SnexPlayground
+{
+public:
+    NodePlayground (NodeBase& n, JitNodeBase& p, const juce::Value& c)
+        : SnexPlayground (c, std::make_unique<OrvaBufferHandler> (n.getProcessor()), n.getLink().controller.getUserPrompt()), node (&n), program (p), code (c)
+    {
+        if (program.draft.isNotEmpty())
+            getEditor().getDocument().replaceAllContent (program.draft);
+    }
+
+    ~NodePlayground() override
+    {
+        const auto text = getEditor().getDocument().getAllContent();
+        program.draft = text != code.toString() && text != firstText ? text : juce::String();
+    }
+
+private:
+    const NodeBase::Ptr node;       // keeps the program
+    JitNodeBase& program;
+    const juce::Value code;
+    const juce::String firstText = getEditor().getDocument().getAllContent();
+};
+
 void showCodeEditor (NodeBase& node, juce::Component& caller)
 {
     auto* parent = caller.findParentComponentOfClass<DspNetworkGraph::ScrollableParent>();
@@ -21,14 +45,12 @@ void showCodeEditor (NodeBase& node, juce::Component& caller)
         return;
 
     // Not before the caller has returned: it is in the panel that goes.
-    juce::MessageManager::callAsync ([safeParent = juce::Component::SafePointer (parent), n = NodeBase::Ptr (&node), code = program->getInternalJitNode().code.getTree()]
+    juce::MessageManager::callAsync ([safeParent = juce::Component::SafePointer (parent), n = NodeBase::Ptr (&node), program, code = program->getInternalJitNode().code.getTree()]
     {
         if (safeParent == nullptr)
             return;
 
-        auto playground = std::make_unique<snex::jit::SnexPlayground> (TreeValue::create (*n, code, PropertyIds::Value),
-                                                                       std::make_unique<OrvaBufferHandler> (n->getProcessor()),
-                                                                       n->getLink().controller.getUserPrompt());
+        auto playground = std::make_unique<NodePlayground> (*n, *program, TreeValue::create (*n, code, PropertyIds::Value));
         playground->setName ("Edit Code");
         playground->setSize (juce::jlimit (0, 1280, safeParent->getWidth() - 200), juce::jlimit (0, 800, safeParent->getHeight() - 200));
         safeParent->showModalComponent (std::move (playground), safeParent->getModalTarget());

@@ -17,9 +17,9 @@ namespace snex::jit
 
     F5 compiles and runs the text. The code of a node is tried on a test signal, and when that has ended, the node gets it. A program with
     a test header runs as a test; Shift+F5 saves it, too. "Console.stop (condition)" halts a program, F10 lets it go on. */
-class SnexPlayground final : public juce::Component,
-                             public orva::ApiProviderBase::Holder,
-                             private BreakpointHandler::Listener
+class SnexPlayground : public juce::Component,
+                       public orva::ApiProviderBase::Holder,
+                       private BreakpointHandler::Listener
 {
 public:
     /** @param code             the text, which is written back. A test program is shown when it's empty
