@@ -32,6 +32,20 @@ static juce::var toVar (juce::Rectangle<float> area)
 static juce::var toVar (juce::Rectangle<int> area)      { return toVar (area.toFloat()); }
 static juce::var toVar (juce::Colour colour)            { return (juce::int64) colour.getARGB(); }
 
+/** Void once another thread has taken the script's look away, which can happen while something is drawn. */
+static juce::var createPathObject (MainController& controller, const juce::Path& path)
+{
+    const auto script = ScriptedLookAndFeel::getCurrent (controller);
+
+    if (script == nullptr)
+        return {};
+
+    auto* object = new ScriptingObjects::PathObject (script->getScriptProcessor());
+    const juce::var holder (object);
+    object->setPath (path);
+    return holder;
+}
+
 static void addWidgetColours (juce::NamedValueSet& members, const juce::Component& widget)
 {
     members.set ("bgColour", toVar (WidgetColourIds::get (widget, WidgetColourIds::bgColourId)));
@@ -278,11 +292,7 @@ void ScriptedWidgetLookAndFeel::drawPresetBrowserSearchBar (juce::Graphics& g, j
     juce::NamedValueSet members { { "area", toVar (area) } };
 
     if (hasFunction ("drawPresetBrowserSearchBar"))
-    {
-        auto* icon = new ScriptingObjects::PathObject (ScriptedLookAndFeel::getCurrent (*getController())->getScriptProcessor());
-        members.set ("icon", icon);
-        icon->setPath (createSearchIcon());
-    }
+        members.set ("icon", createPathObject (*getController(), createSearchIcon()));
 
     if (! drawBrowserPart (g, "drawPresetBrowserSearchBar", members))
         PresetBrowserLookAndFeelMethods::drawPresetBrowserSearchBar (g, area);
@@ -306,9 +316,7 @@ void ScriptedWidgetLookAndFeel::drawTablePath (juce::Graphics& g, TableEditor& e
 {
     const auto describe = [&]
     {
-        auto* pathObject = new ScriptingObjects::PathObject (ScriptedLookAndFeel::getCurrent (*getController())->getScriptProcessor());
-        juce::NamedValueSet members { { "path", pathObject }, { "area", toVar (area) }, { "lineThickness", lineThickness } };
-        pathObject->setPath (path);
+        juce::NamedValueSet members { { "path", createPathObject (*getController(), path) }, { "area", toVar (area) }, { "lineThickness", lineThickness } };
         addTableColours (members, editor);
         return members;
     };

@@ -101,6 +101,36 @@ TEST_CASE ("a script draws a curve and its points, and the editor the rest")
     CHECK (picture.getPixelAt (69, 10).getAlpha() > 0);         // the ruler
 }
 
+TEST_CASE ("a load takes the script's look away while a curve is drawn with it")
+{
+    ScriptedLook f ("laf.registerFunction ('drawTablePath', function (g, obj) { g.fillAll (0xFFFF0000); });");
+    SampleLookupTable table;
+    TableEditor editor (nullptr, &table);
+    juce::Image picture (juce::Image::ARGB, 8, 8, true);
+    juce::Graphics g (picture);
+    juce::Path path;
+
+    const auto script = f.getCurrentScriptLookAndFeel();
+    std::atomic<bool> isDone { false };
+    std::thread loader ([&]
+    {
+        for (int i = 0; i < 5000; ++i)
+        {
+            f.setCurrentScriptLookAndFeel (nullptr);
+            f.setCurrentScriptLookAndFeel (script);
+        }
+
+        isDone = true;
+    });
+
+    while (! isDone)
+        f.look.drawTablePath (g, editor, path, { 8.0f, 8.0f }, 1.0f);
+
+    loader.join();
+    f.look.drawTablePath (g, editor, path, { 8.0f, 8.0f }, 1.0f);
+    CHECK (picture.getPixelAt (4, 4) == juce::Colours::red);
+}
+
 /** But for "drawAlertWindow": such windows need a display. */
 TEST_CASE ("each drawing function gets what it needs to know")
 {
