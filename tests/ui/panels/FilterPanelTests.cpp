@@ -50,7 +50,12 @@ TEST_CASE ("an equaliser is played with the mouse")
     f.window.turnWheel (overlay, at2000, 1.0f);
     CHECK (eq.getAttribute (CurveEq::Q) == doctest::Approx (1.3));
 
-    f.window.drag (overlay, at2000, { -50.0f, 500.0f });
+    // A handle that is taken at its edge doesn't jump to the mouse.
+    f.window.drag (overlay, at2000.translated (8.0f, 0.0f), at2000.translated (8.0f, 50.0f));
+    CHECK (eq.getAttribute (CurveEq::Freq) == doctest::Approx (2000.0).epsilon (0.01));
+    CHECK (std::abs (eq.getAttribute (CurveEq::Gain)) < 0.1f);
+
+    f.window.drag (overlay, at2000.translated (0.0f, 50.0f), { -50.0f, 500.0f });
     CHECK (eq.getAttribute (CurveEq::Freq) == 20.0f);
     CHECK (eq.getAttribute (CurveEq::Gain) == -24.0f);
 

@@ -135,6 +135,11 @@ void FilterDragOverlay::mouseDown (const juce::MouseEvent& e)
         const auto [frequency, gain] = getSettingAt (e.position);
         eq->addFilterBand (frequency, gain);
         selectedBand = eq->getNumFilterBands() - 1;
+        grabOffset = {};
+    }
+    else
+    {
+        grabOffset = getHandle (selectedBand).getCentre() - e.position;
     }
 
     repaint();
@@ -144,7 +149,7 @@ void FilterDragOverlay::mouseDrag (const juce::MouseEvent& e)
 {
     if (selectedBand != noBand)
     {
-        const auto [frequency, gain] = getSettingAt (e.position);
+        const auto [frequency, gain] = getSettingAt (e.position + grabOffset);
         setParameter (selectedBand, CurveEq::Freq, frequency);
         setParameter (selectedBand, CurveEq::Gain, gain);
         timerCallback();

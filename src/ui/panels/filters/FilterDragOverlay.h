@@ -81,6 +81,7 @@ private:
     FilterGraph graph;
     juce::Font font;
     int selectedBand = noBand;
+    juce::Point<float> grabOffset;                  ///< from the mouse to the middle of the handle that it holds
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (FilterDragOverlay)
 };
