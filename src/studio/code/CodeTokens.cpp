@@ -14,7 +14,8 @@ static bool isTokenCharacter (juce::juce_wchar c)
 
 void JavascriptCodeEditor::findTokenBounds (const Position& position, Position& start, Position& end)
 {
-    const auto line = position.getLineText();
+    const auto text = position.getLineText();
+    const auto line = text.toUTF32();       // finds a character without counting from the start
     auto first = position.getIndexInLine(), last = first;
 
     while (isTokenCharacter (line[last]))

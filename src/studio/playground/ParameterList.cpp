@@ -40,8 +40,12 @@ void ParameterList::setParameters (const std::vector<juce::Identifier>& names)
         addAndMakeVisible (knob);
     }
 
-    setSize (getWidth(), static_cast<int> (knobs.size()) / juce::jmax (1, getWidth() / 150) * 60 + 60);
     resized();
+}
+
+int ParameterList::getHeightForWidth (int width) const
+{
+    return static_cast<int> (knobs.size()) / juce::jmax (1, width / 150) * 60 + 60;
 }
 
 void ParameterList::resized()

@@ -14,6 +14,8 @@ public:
     /** Knobs that were there before keep their values. */
     void setParameters (const std::vector<juce::Identifier>&);
 
+    int getHeightForWidth (int width) const;
+
     std::function<void (const juce::Identifier& name, double value)> onChange;
 
     void resized() override;

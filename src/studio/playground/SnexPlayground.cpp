@@ -345,9 +345,10 @@ void SnexPlayground::layOutPanels (juce::Rectangle<int> column)
         panel.content.setBounds (column.removeFromTop (getHeight()));
     };
 
-    for (auto* panel : { &infoPanel, &tablePanel, &parameterPanel })
+    for (auto* panel : { &infoPanel, &tablePanel })
         place (*panel, [panel] { return panel->content.getHeight(); });
 
+    place (parameterPanel, [&] { return parameterList.getHeightForWidth (column.getWidth()); });
     place (signalPanel, [] { return 160; });
     place (assemblyPanel, [&] { return consoleView.isVisible() ? column.getHeight() / 2 : column.getHeight(); });
     place (consolePanel, [&] { return column.getHeight(); });
