@@ -83,7 +83,7 @@ void Synth::setModulatorAttribute (int chainType, int modulatorIndex, int attrib
         modulator->setBypassed (value == 1.0f, juce::sendNotification);
     else if (attributeIndex != intensity)
         modulator->setInternalAttribute (attributeIndex, value);
-    else if (auto* modulation = dynamic_cast<Modulation*> (modulator))
+    else if (auto* modulation = dynamic_cast<Modulation*> (modulator); modulation != nullptr && std::isfinite (value))
         modulation->setIntensity (chainType == 1 ? value : juce::jlimit (0.5f, 2.0f, std::exp2 (value / 12.0f)));
 
     modulator->sendChangeMessage();

@@ -43,7 +43,7 @@ juce::var ScriptingModulator::asTableProcessor() const
 
 void ScriptingModulator::setIntensity (float newValue)
 {
-    if (! checkValidObject())
+    if (! checkValidObject() || ! std::isfinite (newValue))
         return;
 
     switch (modulation->getMode())

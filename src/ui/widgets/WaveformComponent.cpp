@@ -12,7 +12,10 @@ WaveformComponent::WaveformComponent (Processor* p, int displayIndex) : module (
     setColour (lineColour, juce::Colours::white);
 
     if (p != nullptr)
+    {
+        isBypassed = p->isBypassed();
         p->addChangeListener (this);
+    }
 
     if (auto* broadcaster = getBroadcaster())
     {

@@ -284,6 +284,7 @@ TEST_CASE ("Synth: a script finds, adds and removes modules and turns their para
 
         // A module that is there already is found again.
         { "const var m = Synth.addModulator (1, 'LFO', 'Wobble'); m.setIntensity (1.5); r = [m.getId(), m.getIntensity(), Synth.getModulatorIndex (1, 'Wobble')];", "['Wobble' 1.0 0]" },
+        { "const var m = Synth.getModulator ('Wobble'); m.setIntensity (0 / 0); Synth.setModulatorAttribute (1, 0, -12, 1 / 0); r = m.getIntensity();", "1.0" },
         { "const var m = Synth.addModulator (1, 'LFO', 'Wobble'); r = [m.getIntensity(), Synth.getAllModulators ('^Wob').length, Synth.getAllModulators ('[').length];", "[1.0 1 0]" },
         { "const var m = Synth.getModulator ('Wobble'); m['Frequency'] = 7; m[m.SmoothingTime] = 9; r = [m.getAttribute (m.Frequency), m.getAttribute (m.SmoothingTime), m['Frequency']];", "[7.0 9.0 1.0]" },
         { "const var m = Synth.getModulator ('Wobble'); m['Nonsense'] = 7;", "Property Nonsense not found" },
