@@ -149,13 +149,6 @@ TEST_CASE ("graph editor: knobs turn parameters, follow them, and are driven by 
     e.wait();
     CHECK (knob->getValue() == -20.0);
 
-    // A right-click shows its connections, also when the mouse moves a little
-    e.window->drag (*knob, { 50.0f, 20.0f }, { 52.0f, 23.0f }, juce::ModifierKeys::rightButtonModifier);
-    CHECK (parameter.getValue() == -20.0);
-    REQUIRE (e.editor.getModalComponent() != nullptr);
-    e.editor.closeModalComponent();
-    e.wait();
-
     // Showing a value that is between two steps doesn't change it
     const juce::ValueTree range (PropertyIds::Parameter, { { PropertyIds::MinValue, 0.25 }, { PropertyIds::StepSize, 0.1 } });
     makePropertyComponent (e.graph.getNode ("gain"), range, PropertyIds::MinValue);

@@ -154,13 +154,6 @@ void ParameterSlider::mouseDown (const juce::MouseEvent& event)
     parent->showModalComponent (std::move (editor), parent->getLocalArea (this, getLocalBounds()));
 }
 
-/** The slider doesn't know of a right-click, and would go on with the last drag. */
-void ParameterSlider::mouseDrag (const juce::MouseEvent& event)
-{
-    if (! event.mods.isRightButtonDown())
-        Slider::mouseDrag (event);
-}
-
 void ParameterSlider::paint (juce::Graphics& g)
 {
     Slider::paint (g);

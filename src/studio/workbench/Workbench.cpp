@@ -70,6 +70,8 @@ Workbench::Workbench (EditedInstrument& i) : instrument (i)
 
     compileButton.onClick = [this] { compile(); };
     saveButton.onClick = [this] { save(); };
+    compileButton.setLookAndFeel (&buttonLook);
+    saveButton.setLookAndFeel (&buttonLook);
     resultLine.setMinimumHorizontalScale (1.0f);
 
     for (auto* child : std::initializer_list<juce::Component*> { &moduleMenu, &compileButton, &saveButton, &resultLine })

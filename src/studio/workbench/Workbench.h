@@ -1,6 +1,7 @@
 #pragma once
 
 #include "studio/workbench/EditedInstrument.h"
+#include "ui/lookandfeel/BlackTextButtonLookAndFeel.h"
 
 namespace orva
 {
@@ -36,6 +37,7 @@ private:
     EditedInstrument& instrument;
     std::vector<juce::WeakReference<Processor>> modules;
     juce::ComboBox moduleMenu;
+    BlackTextButtonLookAndFeel buttonLook;      // outlives the buttons
     juce::TextButton compileButton { "Compile (F5)" }, saveButton { "Save (Ctrl+S)" };
     juce::Label resultLine;
     std::unique_ptr<Tabs> tabs;
