@@ -29,7 +29,7 @@ void smoother_impl<NV>::setSmoothingTime (double milliseconds)
     smoothingTime = milliseconds;
 
     for (auto& voice : voices.getChanged())
-        voice.smoother.setTime (static_cast<float> (milliseconds));
+        voice.setTime (milliseconds);
 }
 
 template <int NV>
@@ -40,7 +40,7 @@ void smoother_impl<NV>::prepare (const PrepareSpecs& specs)
     for (auto& voice : voices.getAll())
     {
         voice.smoother.prepare (specs.sampleRate);
-        voice.smoother.setTime (static_cast<float> (smoothingTime));
+        voice.setTime (smoothingTime);
     }
 }
 
@@ -59,6 +59,13 @@ void smoother_impl<NV>::handleOrvaEvent (const OrvaEvent& event) noexcept
 }
 
 template <int NV>
+void smoother_impl<NV>::Voice::setTime (double milliseconds) noexcept
+{
+    smoother.setTime (static_cast<float> (milliseconds));
+    isActive = milliseconds != 0.0;
+}
+
+template <int NV>
 void smoother_impl<NV>::Voice::sendCurrent() noexcept
 {
     if (! std::isfinite (smoother.getCurrent()))
@@ -72,7 +79,7 @@ void smoother_impl<NV>::process (ProcessData& block) noexcept
 {
     auto& voice = voices.get();
 
-    if (isActive() && block.numChannels > 0)
+    if (voice.isActive && block.numChannels > 0)
         for (const auto sample : block.getChannel (0))
             voice.smoother.next (sample);
 
@@ -84,7 +91,7 @@ void smoother_impl<NV>::processFrame (float* frame, int numChannels) noexcept
 {
     auto& voice = voices.get();
 
-    if (isActive() && numChannels > 0)
+    if (voice.isActive && numChannels > 0)
         frame[0] = voice.smoother.next (frame[0]);
 
     voice.sendCurrent();

@@ -39,13 +39,13 @@ public:
 private:
     struct Voice
     {
+        void setTime (double milliseconds) noexcept;
         void sendCurrent() noexcept;
 
+        bool isActive = true;
         ControlSmoother smoother;
         ModValue value;
     };
-
-    bool isActive() const noexcept                         { return smoothingTime != 0.0; }
 
     double smoothingTime = 100.0;
     float defaultValue = 0.0f;

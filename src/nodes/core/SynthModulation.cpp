@@ -41,13 +41,19 @@ void orva_mod::prepare (const PrepareSpecs& specs)
 
 bool orva_mod::isRenderingVoice() const noexcept
 {
-    return voiceIndex == nullptr || voiceIndex->getForThisThread() != VoiceIndex::allVoices;
+    return voiceIndex != nullptr && voiceIndex->getForThisThread() != VoiceIndex::allVoices;
 }
 
 void orva_mod::reset() noexcept
 {
+    const auto isStartingVoice = isRenderingVoice();
+
+    // Other modules have nothing to send to their voices
+    if (isStartingVoice && synth == nullptr)
+        return;
+
     for (auto& voice : voices.getChanged())
-        voice.value.set (synth != nullptr && isRenderingVoice() ? synth->getModulation (chain).getStartValue (voiceIndex->getSlot()) : 1.0);
+        voice.value.set (isStartingVoice ? synth->getModulation (chain).getStartValue (voiceIndex->getSlot()) : 1.0);
 }
 
 void orva_mod::process (ProcessData& block) noexcept

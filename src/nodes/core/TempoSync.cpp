@@ -45,17 +45,9 @@ double tempo_sync::getDuration() const noexcept
 
 bool tempo_sync::checkModulationValue (double& value) noexcept
 {
-    value = getDuration();
-
-    if (value == lastSent)
-        return false;
-
-    lastSent = value;
-
-    if (useFreqDomain.get())
-        value = 1000.0 / value;
-
-    return true;
+    const auto duration = getDuration();
+    value = useFreqDomain.get() ? 1000.0 / duration : duration;
+    return std::exchange (lastSent, value) != value;
 }
 
 NodeForms getTempoSync()    { return makeForms<tempo_sync>(); }

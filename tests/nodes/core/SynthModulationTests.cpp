@@ -1,18 +1,25 @@
+#include "nodes/NodeFactories.h"
 #include "nodes/Nodes.h"
 #include "scripting/processors/JavascriptSynthesiser.h"
 #include "tests/scripting/ScriptInstance.h"
 
 using namespace orva;
 
-/** The frequency of a note that a graph plays: an oscillator whose ratio follows the synthesiser's first extra chain. */
-static double playNote (int note, int velocity)
+static JavascriptSynthesiser& addSynth (test::ScriptInstance& instance)
 {
-    test::ScriptInstance instance;
     scriptnode::registerNodes();
 
     auto newSynth = instance.root.getFactoryType()->createProcessorByType ("ScriptSynth", "Synth");
     auto& synth = dynamic_cast<JavascriptSynthesiser&> (*newSynth);
     instance.root.getHandler()->add (std::move (newSynth), nullptr);
+    return synth;
+}
+
+/** The frequency of a note that a graph plays: an oscillator whose ratio follows the synthesiser's first extra chain. */
+static double playNote (int note, int velocity)
+{
+    test::ScriptInstance instance;
+    auto& synth = addSynth (instance);
 
     auto* extra = dynamic_cast<Chain*> (synth.getChildProcessor (JavascriptSynthesiser::Extra1));
     extra->getHandler()->add (extra->getFactoryType()->createProcessorByType ("Velocity", "Velocity"), nullptr);
@@ -49,4 +56,19 @@ TEST_CASE ("A graph as a synthesiser: notes have their pitch, and an extra modul
 {
     CHECK (playNote (45, 64) == doctest::Approx (110.0 * (1.0 + 15.0 * 64.0 / 127.0)).epsilon (0.01));
     CHECK (playNote (45, 127) == doctest::Approx (110.0 * 16.0).epsilon (0.01));
+}
+
+TEST_CASE ("A script may reset nodes that nobody has prepared")
+{
+    test::ScriptInstance instance;
+    auto& synth = addSynth (instance);
+    juce::String script ("const var graph = Engine.createDspNetwork ('dsp');");
+
+    for (const auto* factory : scriptnode::getNodeFactories())
+        for (const auto& item : factory->getItems())
+            script << "graph.create ('" << factory->getId() << "." << item.id << "', '" << factory->getId() << "_" << item.id << "').reset();";
+
+    synth.getSnippet (0)->setText (script, false);
+    synth.compileScript();
+    CHECK (synth.getLastResult().getErrorMessage() == "");
 }

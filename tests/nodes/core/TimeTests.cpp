@@ -55,7 +55,7 @@ TEST_CASE ("Tempo: the length of a note, or its frequency")
     core::tempo_sync tempo;
     auto value = 0.0;
 
-    for (const auto& [index, multiplier, isFrequency, expected] : { std::tuple { 5.0, 1.0, false, 500.0 }, { 5.0, 2.0, false, 1000.0 }, { 8.0, 1.0, false, 250.0 },
+    for (const auto& [index, multiplier, isFrequency, expected] : { std::tuple { 5.0, 1.0, false, 500.0 }, { 5.0, 2.0, false, 1000.0 }, { 8.0, 1.0, false, 250.0 }, { 8.0, 1.0, true, 4.0 },
                                                                     { 5.0, 1.0, true, 2.0 }, { 19.0, 40.0, false, 16000.0 } })
     {
         tempo.setTempo (index);
