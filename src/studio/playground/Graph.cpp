@@ -125,7 +125,7 @@ juce::Path Graph::InternalGraph::createChannelPath (const juce::AudioBuffer<floa
     {
         const auto range = juce::FloatVectorOperations::findMinAndMax (signal.getReadPointer (channel, i), juce::jmin (step, numSamples - i));
         const auto value = range.getEnd() > -range.getStart() ? range.getEnd() : range.getStart();
-        path.lineTo (static_cast<float> (i), 1.0f - value);
+        path.lineTo (static_cast<float> (i), std::isfinite (value) ? 1.0f - value : 1.0f);
     }
 
     if (pixelsPerSample <= 10.0f)
