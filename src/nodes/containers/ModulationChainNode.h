@@ -16,6 +16,8 @@ public:
     int getChildBlockSize (const PrepareSpecs& own) const override      { return juce::jmax (1, own.blockSize / downsampling); }
     double getChildSampleRate (const PrepareSpecs& own) const override  { return own.sampleRate / downsampling; }
 
+    Playing arrange (const PrepareSpecs&) const override;
+
     void prepare (const PrepareSpecs&) override;
     void reset() override;
     void process (ProcessData&) override;

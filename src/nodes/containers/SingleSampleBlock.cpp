@@ -61,6 +61,9 @@ void SingleSampleBlock<N>::process (ProcessData& data)
 template <int N>
 void SingleSampleBlock<N>::processSingle (float* frame, int numChannels)
 {
+    if (! playing.isConverting)
+        return processChildrenSingle (frame, numChannels);
+
     std::array<float, N> ownFrame {};
     const auto numShared = juce::jmin (N, numChannels);
 

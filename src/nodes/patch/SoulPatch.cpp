@@ -316,10 +316,18 @@ void SoulPatch::handleOrvaEvent (const OrvaEvent& event) noexcept
 
 void SoulPatch::process (ProcessData& block) noexcept
 {
-    if (! isPlayable)
+    if (! isPlayable || block.size == 0)
         return;
 
     auto& voice = playing->voices[playing->voices.size() > 1 ? static_cast<size_t> (node->getLink().voiceIndex.getSlot()) : 0];
+
+    // Events come with their place in the host's block, of which this one may be a piece
+    for (int i = 0; i < voice.numMessages; ++i)
+    {
+        auto& message = voice.messages[static_cast<size_t> (i)];
+        message.frameIndex = juce::jmin<uint32_t> (message.frameIndex, static_cast<uint32_t> (block.size - 1));
+    }
+
     const auto numInputs = playing->numInputs == 0 ? 0 : playing->numInputs == 1 && playing->numOutputs == 2 ? 1 : block.numChannels;
 
     RenderContext context { block.data, block.data, voice.messages.data(), nullptr,

@@ -12,7 +12,10 @@ namespace scriptnode
 
 using CodeHelpers::formatDouble;
 
-static juce::String quote (const juce::String& text)        { return "\"" + text + "\""; }
+static juce::String quote (const juce::String& text)
+{
+    return "\"" + text.replace ("\\", "\\\\").replace ("\"", "\\\"").replace ("\r", "\\r").replace ("\n", "\\n") + "\"";
+}
 
 static juce::String writeTitle (const juce::String& title)
 {
@@ -239,7 +242,7 @@ juce::String NodeClassWriter::write() const
 juce::String NodeClassWriter::writeIdentity() const
 {
     const auto type = outer.getValueTree()[PropertyIds::FactoryPath].toString().fromFirstOccurrenceOf (".", false, false);
-    const auto saysThatItIsNoSource = type == "chain" || type == "split" || type == "multi" || type.startsWith ("frame");
+    const auto saysThatItIsNoSource = type == "chain" || type == "split" || type == "multi" || type == "midichain" || type.startsWith ("frame");
 
     return (hasPolyphonicNodes (outer) ? "SET_ORVA_POLY_NODE_ID (" : "SET_ORVA_NODE_ID (") + quote (outer.getNodeId()) + ");\n"
            + "GET_SELF_AS_OBJECT (instance);\n"

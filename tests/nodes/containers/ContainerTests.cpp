@@ -209,6 +209,34 @@ TEST_CASE ("A modulation chain leaves the audio alone, whatever plays in it")
     CHECK (sound.findMinMax (0, 0, 512) == juce::Range<float> (0.25f, 0.25f));
 }
 
+TEST_CASE ("No child gets more channels than it was prepared for")
+{
+    const auto nest = [] (juce::ValueTree outer, const juce::ValueTree& inner)
+    {
+        outer.getOrCreateChildWithName (PropertyIds::Nodes, nullptr).appendChild (inner, nullptr);
+        return outer;
+    };
+
+    // Splits and oversamplers have buffers for their channels
+    auto split = nest (TestGraph::createNode ("container.split", "split"), TestGraph::createNode ("core.gain", "first"));
+    split = nest (split, TestGraph::createNode ("container.oversample2x", "second"));
+
+    // A modulation chain plays one channel, even where there is none
+    const auto withoutChannels = nest (TestGraph::createNode ("container.multi", "outer"), nest (TestGraph::createNode ("container.modchain", "inner", 0), split));
+
+    auto bypassed = nest (TestGraph::createNode ("container.frame2_block", "inner"), nest (TestGraph::createNode ("container.fix8_block", "blocks"), split.createCopy()));
+    bypassed.setProperty (PropertyIds::Bypassed, true, nullptr);
+
+    for (const auto& container : { withoutChannels, nest (TestGraph::createNode ("container.frame1_block", "outer"), bypassed) })
+    {
+        TestGraph graph ({ PropertyIds::Network, { { PropertyIds::ID, "graph" } }, { container } });
+        Sound sound (2, 512);
+        fillWith (sound, 0.25f);
+        graph.process (sound);
+        CHECK (sound.findMinMax (1, 0, 512) == juce::Range<float> (0.25f, 0.25f));
+    }
+}
+
 TEST_CASE ("A MIDI chain cuts the block where its events fall")
 {
     auto graph = makeContainer ("container.midichain", { "core.ramp" });

@@ -100,7 +100,9 @@ TEST_CASE ("Patches: each voice has a player, and hears its own notes")
     TestGraph graph ({ "core.soul" }, true);
     loadPatch (graph, "gain 0 2");
     graph.network->startVoice (3, { OrvaEvent::Type::NoteOn, 60, 100 });
-    graph.network->startVoice (200, { OrvaEvent::Type::NoteOn, 72, 100 });
+    OrvaEvent lateNote (OrvaEvent::Type::NoteOn, 72, 100);
+    lateNote.setTimeStamp (100);        // behind the piece that is rendered next
+    graph.network->startVoice (200, lateNote);
     CHECK (render (graph, 200) == 72.0f);
     CHECK (render (graph, 3) == 60.0f);
 }

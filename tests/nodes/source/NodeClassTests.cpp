@@ -130,6 +130,15 @@ TEST_CASE ("export: classes stand in files, and one file includes them all")
     CHECK (read ("includes.cpp").length() == juce::String ("#include \"filter.cpp\"\r\n#include \"..gain.cpp\"\r\n").length());
 }
 
+TEST_CASE ("export: texts stay texts, and a MIDI chain says that it is no source of modulation")
+{
+    const TestGraph graph (TestGraph::createTree ({ "core.timer" }, 2, "container.midichain"));
+    graph.getNode ("timer").setNodeProperty ("Callback", "a\"b\\c");
+    const auto text = graph.network->getRootNode()->createCppClass (true);
+    CHECK (text.contains (R"(setNodeProperty("timer.Callback", "a\"b\\c", )"));
+    CHECK (text.contains ("SET_ORVA_NODE_IS_MODULATION_SOURCE (false);"));
+}
+
 static const auto expectedProgramClass = R"(
 namespace jit_impl
 {

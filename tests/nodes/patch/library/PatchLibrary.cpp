@@ -65,7 +65,7 @@ struct Player final : RefCountHelper<PatchPlayer>
     RenderResult render (RenderContext& context) override
     {
         for (uint32_t i = 0; i < context.numMIDIMessagesIn; ++i)
-            if (const auto& bytes = context.incomingMIDI[i].bytes; (bytes[0] & 0xf0) == 0x90)
+            if (const auto& bytes = context.incomingMIDI[i].bytes; (bytes[0] & 0xf0) == 0x90 && context.incomingMIDI[i].frameIndex < context.numFrames)
                 note = bytes[1];
 
         const auto get = [this] (size_t index, float normal) { return index < knobs.size() ? static_cast<Knob*> (knobs[index].get())->value : normal; };
