@@ -218,3 +218,36 @@ TEST_CASE ("A bypassed node gives back what it gets")
         CHECK (getDifference (createNoise (2, 512), play (graph, createNoise (2, 512), { 512 })) == 0.0f);
     }
 }
+
+TEST_CASE ("A node that a multi container has no channel for changes nothing")
+{
+    for (const auto& path : getAllPaths())
+    {
+        CAPTURE (path.toStdString());
+        auto tree = TestGraph::createTree ({ "routing.ms_encode" }, 2, "container.multi");
+        tree.getChild (0).getChildWithName (PropertyIds::Nodes).appendChild (TestGraph::createNode (path, "left_out", 0), nullptr);
+        TestGraph graph (tree), alone ({ "routing.ms_encode" });
+        CHECK (getDifference (play (graph, createNoise (2, 512), { 512 }), play (alone, createNoise (2, 512), { 512 })) == 0.0f);
+    }
+}
+
+TEST_CASE ("Values far outside the range of a parameter don't stop a node")
+{
+    for (const auto& path : getAllPaths())
+    {
+        CAPTURE (path.toStdString());
+        TestGraph graph ({ path });
+
+        for (const auto& parameter : graph.network->getNodes().front()->getParameters())
+        {
+            for (const auto value : { 1.0e30, -1.0e30 })
+            {
+                parameter->setValueAndStoreAsync (value);
+                play (graph, createNoise (2, 512), { 512 });
+            }
+
+            parameter->setValueAndStoreAsync (parameter->getValueTree()[PropertyIds::MaxValue]);
+            CHECK ((isFinite (play (graph, createNoise (2, 512), { 512 })) || ! givesNumbers (path)));
+        }
+    }
+}

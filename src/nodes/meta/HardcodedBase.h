@@ -15,19 +15,22 @@ public:
     RestorableNode* getAsRestorableNode() override      { return this; }
 
 protected:
-    /** A block of two channels, for networks that need them: a single channel gets a silent one beside it, whose output is dropped. */
+    /** A block of two channels, for networks that need them: in place of those that are missing there is silence, whose output is
+        dropped. */
     class StereoBlock : public ProcessData
     {
     public:
         StereoBlock (const ProcessData& block, std::vector<float>& spareChannel) noexcept : ProcessData (block)
         {
-            if (block.numChannels == 1)
+            if (block.numChannels < 2)
             {
                 size = juce::jmin (size, static_cast<int> (spareChannel.size()));
                 juce::FloatVectorOperations::clear (spareChannel.data(), size);
             }
 
-            channels = { block.data[0], block.numChannels > 1 ? block.data[1] : spareChannel.data() };
+            for (size_t i = 0; i < channels.size(); ++i)
+                channels[i] = static_cast<int> (i) < block.numChannels ? block.data[i] : spareChannel.data();
+
             data = channels.data();
             numChannels = 2;
         }

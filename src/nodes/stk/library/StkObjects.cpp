@@ -96,9 +96,10 @@ namespace
             if (index == 0 && value >= 0.0 && value <= 1.0)
                 modDepth_ = value;
 
+            // A sine finds its place in the table by subtracting the table's length, which would take for ever from a huge number
             if (index == 1)
                 for (size_t i = 0; i < 2; ++i)
-                    mods_[i].setRate (static_cast<double> (TABLE_SIZE) * value * (i == 0 ? 1.0 : 1.1111) / sampleRate);
+                    mods_[i].setRate (static_cast<double> (TABLE_SIZE) * std::clamp (value / sampleRate, -0.5, 0.5) * (i == 0 ? 1.0 : 1.1111));
         }
 
         double tickChannel (double input, unsigned int channel)    { return tick (input, channel); }
