@@ -78,6 +78,12 @@ TEST_CASE ("graph editor: containers, knobs, a comment and a panel look as they 
     e.view ("gain").handleContextMenuResult (NodeComponent::EditProperties);
     e.wait();
     orva::test::checkPicture (e.window->takePicture(), "studio/data/properties.png");
+
+    // Tab goes to the first property
+    e.window->pressKey (juce::KeyPress (juce::KeyPress::tabKey));
+    auto* id = dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent());
+    REQUIRE (id != nullptr);
+    CHECK (id->getText() == "gain");
 }
 
 TEST_CASE ("graph editor: nodes are added, moved, copied, folded, switched off and deleted")

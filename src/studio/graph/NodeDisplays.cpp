@@ -254,7 +254,7 @@ static Display createAnalyserDisplay (WrapperNode& node)
 
     display->setColour (AudioAnalyserComponent::backgroundColour, juce::Colour (0xff333333));
     display->setColour (AudioAnalyserComponent::fillColour, juce::Colours::white.withAlpha (0.7f));
-    display->setColour (AudioAnalyserComponent::lineColour, juce::Colours::white.withAlpha (0.3f));
+    display->setColour (AudioAnalyserComponent::lineColour, juce::Colours::white);
     return display;
 }
 

@@ -22,6 +22,10 @@ NodePopupEditor::NodePopupEditor (NodeComponent& view)
     for (auto* child : std::initializer_list<juce::Component*> { &editor, &exportButton, &wrapButton, &surroundButton })
         addAndMakeVisible (child);
 
+    // They have keys of their own: Tab goes to the first property.
+    for (auto* button : { &exportButton, &wrapButton, &surroundButton })
+        button->setWantsKeyboardFocus (false);
+
     setWantsKeyboardFocus (true);
     setSize (editor.getWidth(), editor.getHeight() + buttonStripHeight);
 }
