@@ -22,6 +22,7 @@ public:
     void initialise (NodeBase&) override;
     int getExtraHeight() const override            { return 24; }
 
+    void reset() noexcept                          { lastSent = 0.0; }    // each voice has to hear it once
     void process (ProcessData&) noexcept {}
     void processFrame (float*, int) noexcept {}
     bool checkModulationValue (double& value) noexcept;

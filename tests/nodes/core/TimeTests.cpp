@@ -65,6 +65,9 @@ TEST_CASE ("Tempo: the length of a note, or its frequency")
         CHECK (value == expected);
         CHECK (! tempo.checkModulationValue (value));
     }
+
+    tempo.reset();    // the next voice
+    CHECK (tempo.checkModulationValue (value));
 }
 
 TEST_CASE ("MIDI source: what it makes of a note")
