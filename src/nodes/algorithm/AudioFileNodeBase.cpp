@@ -64,10 +64,16 @@ void AudioFileNodeBase::update()
         chooseFile (index);
 
     // A node that changes to another file takes over what is loaded there
-    if (chosenFile != nullptr && (! isOtherFile || (isFirst && reference.isNotEmpty())))
+    const auto isLoading = chosenFile != nullptr && (! isOtherFile || (isFirst && reference.isNotEmpty()));
+
+    if (isLoading)
         chosenFile->loadFile (reference);
 
     useContent();
+
+    // A file that can't be found stays the node's: its disk may be back tomorrow
+    if (! isLoading)
+        storeReference();
 }
 
 void AudioFileNodeBase::chooseFile (int index)
@@ -88,7 +94,6 @@ void AudioFileNodeBase::chooseFile (int index)
 void AudioFileNodeBase::useContent()
 {
     Playing next { chosenFile, chosenFile != nullptr ? chosenFile->getBuffer() : AudioData::Ptr (new AudioData()) };
-    const auto reference = next.data->reference;
     const auto install = prepareAudioData (next.data);
 
     {
@@ -98,10 +103,13 @@ void AudioFileNodeBase::useContent()
         if (install != nullptr)
             install();
     }
+}
 
+void AudioFileNodeBase::storeReference()
+{
     const NetworkEdit edit (node->getLink());
 
-    if (edit.getNetwork() != nullptr && file.get() != reference)
+    if (const auto reference = playing.data->reference; edit.getNetwork() != nullptr && file.get() != reference)
         file.set (reference);
 }
 
@@ -109,7 +117,10 @@ void AudioFileNodeBase::useContent()
 void AudioFileNodeBase::contentChanged()
 {
     if (const juce::ScopedTryLock oneUpdate (updateLock); oneUpdate.isLocked())
+    {
         useContent();
+        storeReference();
+    }
 }
 
 } // namespace scriptnode

@@ -62,6 +62,7 @@ private:
     void update();
     void chooseFile (int index);
     void useContent();
+    void storeReference();
     void contentChanged() override;
 
     NodeBase* node = nullptr;

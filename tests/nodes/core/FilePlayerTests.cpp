@@ -42,6 +42,23 @@ TEST_CASE ("File player: adds its file again and again, at the file's own speed"
     CHECK (restored.render (10).getSample (0, 3) == 6.0f / 1024.0f);
 }
 
+TEST_CASE ("File player: a file that is missing for a while isn't forgotten")
+{
+    const auto path = writeRamp ("away.wav", 100, 44100.0);
+    TestGraph graph ({ "core.file_player" });
+    graph.getNode ("file_player").setNodeProperty ("File", path);
+    const juce::File file (path), elsewhere = file.withFileExtension ("away");
+    REQUIRE (file.moveFileTo (elsewhere));
+
+    TestGraph without (graph.network->copyTree().createCopy());
+    CHECK (without.render (10).getMagnitude (0, 10) == 0.0f);
+    CHECK (without.getNode ("file_player").getNodeProperty ("File") == juce::var (path));
+
+    REQUIRE (elsewhere.moveFileTo (file));
+    TestGraph restored (without.network->copyTree().createCopy());
+    CHECK (restored.render (10).getSample (0, 3) == 3.0f / 1024.0f);
+}
+
 TEST_CASE ("File player: one of the module's files, whoever loads it")
 {
     const auto path = writeRamp ("shared.wav", 100, 44100.0);
