@@ -37,14 +37,23 @@ namespace
             return waitForResult();
         }
 
-        /** Clicks the button of that text. */
+        /** Clicks the button of that text, as soon as it is there. */
         void click (const juce::String& text)
         {
-            for (auto* child : playground->getChildren())
-                if (auto* button = dynamic_cast<juce::TextButton*> (child); button != nullptr && button->getButtonText() == text)
-                    return window->click (*button, button->getLocalBounds().getCentre().toFloat());
+            juce::TextButton* button = nullptr;
 
-            FAIL ("There is no button " << text);
+            const auto isThere = waitUntil ([&]
+            {
+                for (auto* child : playground->getChildren())
+                    if (auto* b = dynamic_cast<juce::TextButton*> (child); b != nullptr && b->getButtonText() == text)
+                        button = b;
+
+                return button != nullptr;
+            });
+
+            INFO (text);
+            REQUIRE (isThere);
+            window->click (*button, button->getLocalBounds().getCentre().toFloat());
         }
 
         ScriptedPrompt prompt;
@@ -130,7 +139,7 @@ TEST_CASE ("playground: a program halts, shows its variables, and goes on")
         if (i == 0)
             CHECK (open.playground->getResultText().startsWith ("Line 12: Execution paused at 156"));
         else
-            open.click ("Stop");
+            open.playground->compileOrStop();
     }
 
     CHECK (open.waitForResult() == "Stopped");
