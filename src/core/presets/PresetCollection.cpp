@@ -5,6 +5,8 @@
 #include "base/trees/ValueTreeConversion.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
 
+#include <set>
+
 namespace orva::PresetCollection
 {
 
@@ -86,9 +88,27 @@ static juce::File findTarget (const juce::File& folder, const juce::String& path
     return PresetBrowserFileHelpers::isVisiblePreset (target) ? target : juce::File();
 }
 
+/** The wanted file, unless another preset of the collection has it: then one with a number behind the name. Nobody agreed to replace what
+    has such a name already, so it is only used again for the same preset. */
+static juce::File findOwnTarget (const juce::File& wanted, const juce::XmlElement& preset, const std::set<juce::File>& taken)
+{
+    auto target = wanted;
+
+    const auto isFree = [&]
+    {
+        return ! target.exists() || preset.isEquivalentTo (checked::parseXml (target.loadFileAsString()).get(), true);
+    };
+
+    for (int number = 2; taken.contains (target) || (target != wanted && ! isFree()); ++number)
+        target = wanted.getSiblingFile (wanted.getFileNameWithoutExtension() + " " + juce::String (number) + PresetBrowserFileHelpers::extension);
+
+    return target;
+}
+
 ImportResult importPresets (const juce::ValueTree& collection, const juce::File& allPresets, const juce::File& category, bool replaceExisting)
 {
     ImportResult result;
+    std::set<juce::File> taken;
 
     for (const auto& preset : collection)
     {
@@ -105,6 +125,9 @@ ImportResult importPresets (const juce::ValueTree& collection, const juce::File&
 
         if (category.isDirectory())
             target = category.getChildFile (target.getFileName());
+
+        target = findOwnTarget (target, *xml, taken);
+        taken.insert (target);
 
         if (target.existsAsFile() && ! replaceExisting)
             ++result.numKept;

@@ -28,7 +28,7 @@ struct ImportResult
     int numFailed = 0;      ///< not written, or refused: their paths lead out of the folder
 };
 
-/** Into their own places, or all into one category if it is a folder. */
+/** Into their own places, or all into one category if it is a folder: presets of one name get numbers behind it there. */
 ImportResult importPresets (const juce::ValueTree&, const juce::File& allPresets, const juce::File& category, bool replaceExisting);
 
 } // namespace orva::PresetCollection

@@ -153,3 +153,35 @@ TEST_CASE ("Preset collections: what was exported arrives elsewhere, and only be
     CHECK (! PresetCollection::build (root, keys, unreadable).isValid());
     CHECK (unreadable == keys.getChildFile ("Broken.preset"));
 }
+
+TEST_CASE ("Preset collections: presets of one name all arrive in one category, and replace nobody else's")
+{
+    const auto root = test::testHome().getChildFile ("Presets"), category = root.getChildFile ("Bank/All");
+    saveTextPreset (root.getChildFile ("A/Keys/Warm.preset"), "Notes=\"a\"");
+    saveTextPreset (root.getChildFile ("B/Keys/Warm.preset"), "Notes=\"b\"");
+    saveTextPreset (root.getChildFile ("C/Keys/Warm 3.preset"), "Notes=\"c\"");
+
+    juce::File unreadable;
+    const auto collection = PresetCollection::build (root, root, unreadable);
+    REQUIRE (collection.getNumChildren() == 3);
+    saveTextPreset (category.getChildFile ("Warm 2.preset"), "Notes=\"mine\"");
+
+    const auto getNotes = [&]
+    {
+        juce::StringArray notes;
+
+        for (const auto& file : PresetBrowserFileHelpers::findPresets (nullptr, category, false))
+            notes.add (PresetBrowserFileHelpers::getNotes (file));
+
+        notes.sort (false);
+        return notes.joinIntoString (" ");
+    };
+
+    // Once more changes nothing.
+    for (const auto replaceExisting : { false, true, false, true })
+    {
+        const auto result = PresetCollection::importPresets (collection, root, category, replaceExisting);
+        CHECK (result.numImported + result.numKept == 3);
+        CHECK (getNotes() == "a b c mine");
+    }
+}
