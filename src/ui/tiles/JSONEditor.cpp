@@ -7,7 +7,7 @@
 namespace orva
 {
 
-JSONEditor::JSONEditor (FloatingTile& t) : tile (&t)
+JSONEditor::JSONEditor (FloatingTile& t) : tile (t), panel (&t.getContent()->getComponent())
 {
     setName ("JSON Editor");
 
@@ -60,7 +60,7 @@ void JSONEditor::showThatTextHasChanged()
 
 bool JSONEditor::keyPressed (const juce::KeyPress& key)
 {
-    if (key != juce::KeyPress (juce::KeyPress::F5Key) || tile == nullptr)
+    if (key != juce::KeyPress (juce::KeyPress::F5Key) || panel == nullptr)
         return false;
 
     apply();
@@ -69,18 +69,18 @@ bool JSONEditor::keyPressed (const juce::KeyPress& key)
 
 void JSONEditor::apply()
 {
-    if (tile == nullptr)
+    if (panel == nullptr)
         return;
 
     juce::var object;
 
     if (const auto result = juce::JSON::parse (document.getAllContent(), object); result.failed())
-        return tile->getMainController()->getUserPrompt().showMessage ("JSON Parser Error", result.getErrorMessage(), UserPrompt::Icon::error);
+        return tile.getMainController()->getUserPrompt().showMessage ("JSON Parser Error", result.getErrorMessage(), UserPrompt::Icon::error);
 
-    tile->getContent()->fromDynamicObject (object);
-    tile->refreshRootLayout();
-    tile->resized();
-    tile->repaint();
+    tile.getContent()->fromDynamicObject (object);
+    tile.refreshRootLayout();
+    tile.resized();
+    tile.repaint();
 }
 
 } // namespace orva

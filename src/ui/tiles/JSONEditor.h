@@ -6,7 +6,7 @@
 namespace orva
 {
 
-/** Edits the JSON of a tile's panel as text. F5 applies it. */
+/** Edits the JSON of a tile's panel as text. F5 applies it, as long as the tile keeps that panel. */
 class JSONEditor : public juce::Component,
                    private juce::CodeDocument::Listener
 {
@@ -24,7 +24,8 @@ private:
     void codeDocumentTextInserted (const juce::String&, int) override   { showThatTextHasChanged(); }
     void codeDocumentTextDeleted (int, int) override                    { showThatTextHasChanged(); }
 
-    const juce::Component::SafePointer<FloatingTile> tile;
+    FloatingTile& tile;                                             ///< lives at least as long as its panel
+    const juce::Component::SafePointer<juce::Component> panel;      ///< null once the tile has another one
     JavascriptTokeniser tokeniser;
     juce::CodeDocument document;
     juce::CodeEditorComponent editor { document, &tokeniser };

@@ -78,6 +78,11 @@ TEST_CASE ("the JSON of a panel is edited as text")
     editor.keyPressed (juce::KeyPress (juce::KeyPress::F5Key));
     CHECK (panel.getBestTitle() == "New");
 
+    editor.getDocument().replaceAllContent (R"({"Type": "Note", "Title": "Old panel"})");
+    f.child (0).setContent (juce::JSON::fromString (R"({"Type": "Note", "Title": "Another panel"})"));
+    CHECK_FALSE (editor.keyPressed (juce::KeyPress (juce::KeyPress::F5Key)));
+    CHECK (f.child (0).getContent()->getBestTitle() == "Another panel");
+
     f.root.setContent ({});
     CHECK_FALSE (editor.keyPressed (juce::KeyPress (juce::KeyPress::F5Key)));
 }
