@@ -9,7 +9,7 @@ TaskOverlay::TaskOverlay (MainController& c) : controller (c), lookAndFeel (crea
 {
     progressBar.setOpaque (true);
     progressBar.setLookAndFeel (lookAndFeel.get());
-    addAndMakeVisible (progressBar);
+    addChildComponent (progressBar);
     setDialog (nullptr);
     controller.setOverlay (this);
 }
@@ -49,6 +49,7 @@ void TaskOverlay::setDialog (juce::Component* newDialog)
             cancelButton->addListener (this);
     }
 
+    progressBar.setVisible (newDialog != nullptr);      // its timer runs as long as it is visible, even in a hidden overlay
     toFront (false);
     setVisible (newDialog != nullptr);
     resized();

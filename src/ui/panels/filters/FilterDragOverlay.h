@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/notices/GroupedTimer.h"
 #include "modules/effects/CurveEq.h"
 #include "ui/lookandfeel/PopupLookAndFeel.h"
 #include "ui/widgets/FilterGraph.h"
@@ -15,7 +16,7 @@ namespace orva
 class FilterDragOverlay : public juce::Component,
                           public juce::SettableTooltipClient,
                           private SafeChangeListener,
-                          private juce::Timer
+                          private GroupedTimer
 {
 public:
     enum ColourIds

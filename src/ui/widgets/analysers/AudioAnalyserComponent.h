@@ -1,6 +1,7 @@
 #pragma once
 
 #include <juce_gui_basics/juce_gui_basics.h>
+#include "base/notices/GroupedTimer.h"
 #include "dsp/AnalyserRingBuffer.h"
 
 namespace orva
@@ -8,7 +9,7 @@ namespace orva
 
 /** Base of the displays that draw the last stretch of a signal, again and again. */
 class AudioAnalyserComponent : public juce::Component,
-                               private juce::Timer
+                               private GroupedTimer
 {
 public:
     enum ColourIds
