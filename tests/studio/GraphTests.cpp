@@ -7,8 +7,11 @@
 #include "studio/graph/PropertyRows.h"
 #include "studio/playground/SnexPlayground.h"
 #include "tests/studio/EditedGraph.h"
+#include "tests/support/Audio.h"
 #include "tests/support/Pictures.h"
+#include "tests/support/TestHome.h"
 #include "ui/documentation/NodeComment.h"
+#include "ui/waveforms/ScriptAudioFileBufferComponent.h"
 
 using namespace scriptnode;
 using namespace scriptnode::test;
@@ -281,4 +284,30 @@ TEST_CASE ("graph editor: the code of a node is written in the playground, and a
     REQUIRE (playground != nullptr);
     CHECK (playground->getEditor().getDocument().getAllContent() == draft);
     CHECK (program.getNodeProperty ("Code").toString().contains ("0.25f"));
+}
+
+TEST_CASE ("graph editor: a file that is dropped on a player goes where the player reads now")
+{
+    juce::AudioBuffer<float> audio (1, 100);
+    audio.clear();
+    const auto file = orva::test::testHome().getChildFile ("dropped.wav");
+    orva::test::writeWav (file, audio, 44100.0);
+
+    EditedGraph e ({ "core.file_player" });
+    e.wait();
+    e.graph.getNode ("file_player").setNodeProperty ("SampleIndex", 0);
+    e.wait();
+
+    orva::ScriptAudioFileBufferComponent* waveform = nullptr;
+
+    for (auto* display : e.view ("file_player").getChildren())
+        for (auto* child : display->getChildren())
+            if (auto* found = dynamic_cast<orva::ScriptAudioFileBufferComponent*> (child))
+                waveform = found;
+
+    REQUIRE (waveform != nullptr);
+    CHECK (waveform->getHeight() == 100);
+    waveform->filesDropped ({ file.getFullPathName() }, 0, 0);
+    const auto* shared = e.graph.instance.script.getOrCreateAudioFile (0);
+    CHECK (orva::test::waitUntil ([&] { return shared->getBuffer()->getNumSamples() == 100; }));
 }

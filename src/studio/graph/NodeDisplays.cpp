@@ -227,13 +227,45 @@ static Display createTableDisplay (WrapperNode& node)
     }), 80);
 }
 
+/** Has a waveform for the file that the node plays now, and none while it plays none. */
+class AudioFileDisplay : public juce::Component
+{
+public:
+    explicit AudioFileDisplay (orva::MainController& mc) : controller (mc) {}
+
+    void setFile (const AudioFileNodeBase::AudioFile::Ptr& newFile)
+    {
+        if (std::exchange (file, newFile) == newFile)
+            return;
+
+        waveform = file != nullptr ? std::make_unique<ScriptAudioFileBufferComponent> (&controller, file) : nullptr;
+
+        if (waveform != nullptr)
+            addAndMakeVisible (*waveform);
+
+        resized();
+    }
+
+    void resized() override
+    {
+        if (waveform != nullptr)
+            waveform->setBounds (getLocalBounds());
+    }
+
+private:
+    orva::MainController& controller;
+    AudioFileNodeBase::AudioFile::Ptr file;
+    std::unique_ptr<ScriptAudioFileBufferComponent> waveform;
+};
+
 static Display createAudioFileDisplay (WrapperNode& node)
 {
-    if (auto* algorithm = dynamic_cast<AudioFileNodeBase*> (&node.getAlgorithm()))
-        if (auto file = algorithm->getAudioFile())
-            return std::make_unique<ScriptAudioFileBufferComponent> (&node.getLink().controller, file);
+    auto* player = dynamic_cast<AudioFileNodeBase*> (&node.getAlgorithm());
 
-    return nullptr;
+    if (player == nullptr)
+        return nullptr;
+
+    return std::make_unique<PolledDisplay<AudioFileDisplay>> (node, [player] (auto& display) { display.setFile (player->getAudioFile()); }, node.getLink().controller);
 }
 
 //==============================================================================
