@@ -128,6 +128,12 @@ void SampleDataImporter::taskFinished()
         return prompt.showMessage ("Error during sample installation", problem, Icon::information);
 
     FrontendHandler::writeSampleFolderLink (job.targetDirectory);
+
+    // A full disk, say: the instrument wouldn't find the samples, and the archive is still needed.
+    if (FrontendHandler::getSampleLocationFromLinkFile() != job.targetDirectory)
+        return prompt.showMessage ("Error during sample installation", "The samples were extracted, but their folder can't be stored in the settings of the instrument",
+                                   Icon::warning);
+
     prompt.showMessage ("Samples imported", "All samples were imported successfully. Please relaunch the instrument.", Icon::information);
 
     if (auto* window = dynamic_cast<juce::Component*> (findParentComponentOfClass<ModalBaseWindow>()))
