@@ -301,17 +301,44 @@ void SoulPatch::reset() noexcept
             voice.player->reset();
 }
 
+void SoulPatch::Voice::add (const juce::MidiMessage& message, int frameIndex) noexcept
+{
+    const auto endsAll = message.isAllNotesOff() || message.isAllSoundOff();
+
+    if (numMessages < maxMessages)
+    {
+        auto& added = messages[static_cast<size_t> (numMessages++)];
+        added = { static_cast<uint32_t> (frameIndex), {} };
+        std::copy_n (message.getRawData(), juce::jmin (3, message.getRawDataSize()), added.bytes);
+    }
+    else if (endsAll || message.isNoteOff())
+    {
+        waitingNoteOffs[static_cast<size_t> ((message.getChannel() - 1) * (numKeys + 1) + (endsAll ? numKeys : message.getNoteNumber()))] = true;
+    }
+}
+
+void SoulPatch::Voice::startNextBlock() noexcept
+{
+    numMessages = 0;
+
+    if (waitingNoteOffs.none())
+        return;
+
+    for (size_t i = 0; i < waitingNoteOffs.size() && numMessages < maxMessages; ++i)
+        if (waitingNoteOffs[i])
+        {
+            const auto channel = static_cast<int> (i) / (numKeys + 1) + 1, key = static_cast<int> (i) % (numKeys + 1);
+            waitingNoteOffs[i] = false;
+            add (key == numKeys ? juce::MidiMessage::allNotesOff (channel) : juce::MidiMessage::noteOff (channel, key), 0);
+        }
+}
+
 void SoulPatch::handleOrvaEvent (const OrvaEvent& event) noexcept
 {
     const auto message = event.toMidiMessage();
 
     for (auto& voice : getChangedVoices())
-        if (voice.numMessages < Voice::maxMessages)
-        {
-            auto& added = voice.messages[static_cast<size_t> (voice.numMessages++)];
-            added = { static_cast<uint32_t> (event.getTimeStamp()), {} };
-            std::copy_n (message.getRawData(), juce::jmin (3, message.getRawDataSize()), added.bytes);
-        }
+        voice.add (message, event.getTimeStamp());
 }
 
 void SoulPatch::process (ProcessData& block) noexcept
@@ -332,10 +359,12 @@ void SoulPatch::process (ProcessData& block) noexcept
 
     RenderContext context { block.data, block.data, voice.messages.data(), nullptr,
                             static_cast<uint32_t> (block.size), static_cast<uint32_t> (numInputs), static_cast<uint32_t> (block.numChannels),
-                            static_cast<uint32_t> (std::exchange (voice.numMessages, 0)), 0, 0 };
+                            static_cast<uint32_t> (voice.numMessages), 0, 0 };
 
     if (const auto result = voice.player->render (context); result != RenderResult::ok)
         state = result == RenderResult::noProgramLoaded ? State::noProgram : State::error;
+
+    voice.startNextBlock();
 }
 
 void SoulPatch::processFrame (float* frame, int numChannels) noexcept

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <bitset>
 #include "core/threads/SafeFunctionCall.h"
 #include "nodes/algorithm/NodeProperty.h"
 #include "nodes/algorithm/OrvaDspBase.h"
@@ -43,12 +44,17 @@ public:
 private:
     struct Voice
     {
-        static constexpr int maxMessages = 128;
+        static constexpr int maxMessages = 128, numKeys = 128;
+
+        /** Beyond the room for a block only what ends notes is kept: it comes with the next block. */
+        void add (const juce::MidiMessage&, int frameIndex) noexcept;
+        void startNextBlock() noexcept;
 
         soul::patch::RefCountingPtr<soul::patch::PatchPlayer> player;
         std::vector<soul::patch::RefCountingPtr<soul::patch::Parameter>> parameters;
         std::array<soul::patch::MIDIMessage, maxMessages> messages;
         int numMessages = 0;
+        std::bitset<16 * (numKeys + 1)> waitingNoteOffs;        // for each channel those of the keys, then one for all of them
     };
 
     /** A compiled patch. */

@@ -107,6 +107,26 @@ TEST_CASE ("Patches: each voice has a player, and hears its own notes")
     CHECK (render (graph, 3) == 60.0f);
 }
 
+TEST_CASE ("Patches: notes end, however many events come before their end")
+{
+    installLibrary();
+    TestGraph graph ({ "core.soul" });
+    loadPatch (graph, "gain 0 2");
+
+    for (const auto end : { OrvaEvent::Type::NoteOff, OrvaEvent::Type::AllNotesOff })
+    {
+        graph.network->handleEvent ({ OrvaEvent::Type::NoteOn, 60, 100, 16 }, ScriptNetwork::allVoices);
+        CHECK (render (graph) == 60.0f);
+
+        for (int i = 0; i < 200; ++i)
+            graph.network->handleEvent ({ OrvaEvent::Type::Controller, 1, i & 127, 16 }, ScriptNetwork::allVoices);
+
+        graph.network->handleEvent ({ end, 60, 0, 16 }, ScriptNetwork::allVoices);
+        render (graph);
+        CHECK (render (graph) == 0.0f);
+    }
+}
+
 TEST_CASE ("Patches: compiled items are kept as files, the latest ones")
 {
     const auto folder = orva::test::testHome().getChildFile ("cache");

@@ -5,7 +5,7 @@
 #include "nodes/patch/RefCounted.h"
 
 /*  A small patch library. Its patches are texts such as "gain 2 2 Gain Offset": the numbers of channels that go in and come out, and the
-    parameters. The sound becomes input * Gain + Offset; patches without an input give the number of the last note. */
+    parameters. The sound becomes input * Gain + Offset; patches without an input give the number of the last note while it is held. */
 namespace
 {
 
@@ -65,8 +65,15 @@ struct Player final : RefCountHelper<PatchPlayer>
     RenderResult render (RenderContext& context) override
     {
         for (uint32_t i = 0; i < context.numMIDIMessagesIn; ++i)
-            if (const auto& bytes = context.incomingMIDI[i].bytes; (bytes[0] & 0xf0) == 0x90 && context.incomingMIDI[i].frameIndex < context.numFrames)
+        {
+            const auto& [frameIndex, bytes] = context.incomingMIDI[i];
+            const auto type = bytes[0] & 0xf0;
+
+            if (type == 0x90 && frameIndex < context.numFrames)
                 note = bytes[1];
+            else if ((type == 0x80 && bytes[1] == note) || (type == 0xb0 && bytes[1] == 123))
+                note = 0.0f;
+        }
 
         const auto get = [this] (size_t index, float normal) { return index < knobs.size() ? static_cast<Knob*> (knobs[index].get())->value : normal; };
 
