@@ -25,7 +25,13 @@ void GraphUpdate::run()
         followTree();
 
     if (mayModulateOthers)
+    {
         markModulatedParameters();
+
+        for (auto& node : network.nodes)
+            if (auto* source = node->asModulationSource())
+                source->updateNewTargets (node->isPlaying && network.isInGraph (*node));
+    }
 
     const auto nodesToReset = std::exchange (changes.nodesToReset, {});
 

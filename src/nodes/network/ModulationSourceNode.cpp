@@ -75,6 +75,13 @@ public:
 
     bool isEnabled() const                      { return data.getProperty (PropertyIds::Enabled, true); }
 
+    /** True once for each time that it is enabled. */
+    bool isNew()
+    {
+        const auto wasReached = std::exchange (isReached, isEnabled());
+        return isReached && ! wasReached;
+    }
+
     Route createRoute()
     {
         auto set = createSetter();
@@ -89,7 +96,7 @@ public:
     }
 
 private:
-    bool wasDisabled = false;
+    bool wasDisabled = false, isReached = false;
 };
 
 //==============================================================================
@@ -146,6 +153,24 @@ void ModulationSourceNode::rebuildTargets (DspNetwork& network)
     routes.swap (newRoutes);
 }
 
+void ModulationSourceNode::updateNewTargets (bool isPlaying)
+{
+    // Where each voice has a value of its own, the last one is no news for the others.
+    const auto hasOneValue = isPlaying && ! (isPolyphonic() && getLink().isPolyphonic);
+
+    for (auto& target : targets)
+    {
+        if (! target->isNew() || ! hasOneValue)
+            continue;
+
+        const auto route = target->createRoute();
+        const NetworkLock::ScopedLockType lock (getLink().networkLock);     // no newer value comes between
+
+        if (hasSentValue)
+            route.send (lastModValue, scalesValues);
+    }
+}
+
 void ModulationSourceNode::addTargetsTo (std::unordered_set<const NodeParameter*>& parameters) const
 {
     for (auto& target : targets)
@@ -186,9 +211,10 @@ void ModulationSourceNode::sendValueToTargets (int numSamples, double value)
         value = value > 0.0 ? juce::jmin (value, 1.0) : 0.0;
 
     for (const auto& route : routes)
-        scalesValues ? route.scaled (value) : route.plain (value);
+        route.send (value, scalesValues);
 
     lastModValue = value;
+    hasSentValue = true;
 }
 
 juce::String ModulationSourceNode::createCppClass (bool isOuterClass)

@@ -60,6 +60,10 @@ public:
     /** Called at the end of an edit. */
     void rebuildTargets (DspNetwork&);
 
+    /** Gives new targets the present value, since many sources send only changes. Called when the targets know that they are modulated:
+        before that they would store it. */
+    void updateNewTargets (bool isPlaying);
+
     bool hasTargets() const noexcept                            { return ! targets.empty(); }
     void addTargetsTo (std::unordered_set<const NodeParameter*>&) const;
 
@@ -81,12 +85,15 @@ private:
     struct Route
     {
         DspHelpers::Setter scaled, plain;
+
+        void send (double value, bool isScaled) const           { isScaled ? scaled (value) : plain (value); }
     };
 
     std::vector<juce::ReferenceCountedObjectPtr<Target>> targets;   // with the tree lock held
     std::vector<Route> routes;                                      // with the network lock held
     std::unique_ptr<ModulationHistory> history;
     Relaxed<double> lastModValue { 0.0 };
+    bool hasSentValue = false;                                      // with the network lock held
     double valuesPerSample = 1.0;
     Relaxed<bool> scalesValues { true };
 };

@@ -291,6 +291,40 @@ TEST_CASE ("A parameter is stored and turned again when its source is gone")
     CHECK (isModulated (gain));
 }
 
+TEST_CASE ("A new target has the value of its source at once, also of one that sends only changes")
+{
+    for (const auto isPolyphonic : { false, true })
+    {
+        CAPTURE (isPolyphonic);
+        TestGraph graph ({ "core.tempo_sync", "core.gain" }, isPolyphonic);
+        auto& network = *graph.network;
+        const NodeBase::Ptr gain = &graph.getNode ("gain");
+        auto& smoothing = *gain->getParameter ("Smoothing");
+        const auto& source = *graph.getNode ("tempo_sync").asModulationSource();
+        const auto getHeardValue = [&] { const ScopedVoice voice (network.getLink(), 5); return smoothing.getModValue(); };
+
+        graph.set ("gain", "Smoothing", 30.0);
+        graph.render (512, 3);
+        REQUIRE (source.getLastModulationValue() > 100.0);
+        smoothing.addConnectionFrom ("tempo_sync");
+        CHECK (getHeardValue() == source.getLastModulationValue());
+
+        // It missed this one outside the graph.
+        gain->setParent ({}, 0);
+        graph.set ("tempo_sync", "Multiplier", 2.0);
+        graph.render (512, 3);
+        CHECK (getHeardValue() != source.getLastModulationValue());
+        gain->setParent (&network, -1);
+        CHECK (getHeardValue() == source.getLastModulationValue());
+
+        // The user's own value is still there.
+        network.copyTree();
+        CHECK (static_cast<double> (smoothing.getValueTree()[PropertyIds::Value]) == 30.0);
+        network.getRootNode()->asContainer()->writeAtIndex (0, {});
+        CHECK (getHeardValue() == 30.0);
+    }
+}
+
 TEST_CASE ("All voices have the stored value again when a modulation ends")
 {
     for (const auto* operation : { "SetValue", "Add", "Multiply" })
