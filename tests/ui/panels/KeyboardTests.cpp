@@ -162,6 +162,32 @@ TEST_CASE ("the keyboard for expression shows what the host plays")
     CHECK (test::waitUntil ([&] { return keyboard.getActiveNotes().empty(); }));
 }
 
+TEST_CASE ("a keyboard draws the keys that are played, also after another one was closed")
+{
+    struct Repaints : juce::CachedComponentImage
+    {
+        explicit Repaints (int& n) : numKeys (n) {}
+
+        void paint (juce::Graphics&) override                       {}
+        bool invalidateAll() override                               { return false; }
+        bool invalidate (const juce::Rectangle<int>&) override      { ++numKeys; return false; }
+        void releaseResources() override                            {}
+
+        int& numKeys;
+    };
+
+    int numKeys = 0;
+    test::HeadlessInstance instance;
+    CustomKeyboard keyboard (&instance);
+    std::make_unique<CustomKeyboard> (&instance).reset();
+    keyboard.setSize (868, 72);
+    keyboard.setVisible (true);
+    keyboard.setCachedComponentImage (new Repaints (numKeys));
+
+    instance.getKeyboardState().noteOn (1, 60, 1.0f);
+    CHECK (test::waitUntil ([&] { return numKeys > 0; }));
+}
+
 TEST_CASE ("keyboards look as they did")
 {
     struct Case { const char* file; const char* settings; };

@@ -10,6 +10,10 @@ namespace orva
 CustomKeyboard::CustomKeyboard (MainController* mc)
     : juce::MidiKeyboardComponent (mc->getKeyboardState(), horizontalKeyboard), controller (mc), state (mc->getKeyboardState())
 {
+    // The base is private: only this kind of cast reaches it.
+    static_assert (std::is_base_of_v<juce::Timer, juce::MidiKeyboardComponent>);
+    ((juce::Timer&) *this).stopTimer();
+
     state.addChangeListener (this);
     setColour (whiteNoteColourId, juce::Colours::black);
     setLookAndFeel (&laf);

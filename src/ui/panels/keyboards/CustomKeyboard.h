@@ -2,6 +2,7 @@
 
 #include <array>
 #include <juce_audio_utils/juce_audio_utils.h>
+#include "base/notices/GroupedTimer.h"
 #include "core/controller/CustomKeyboardState.h"
 #include "ui/panels/keyboards/CustomKeyboardLookAndFeel.h"
 #include "ui/panels/keyboards/KeyboardBase.h"
@@ -65,6 +66,15 @@ public:
     void mouseUp (const juce::MouseEvent&) override;
 
 private:
+    /** Looks for keys that have changed, in place of the timer that each of JUCE's keyboards has for itself. */
+    struct KeyWatcher : GroupedTimer
+    {
+        explicit KeyWatcher (juce::MidiKeyboardComponent& k) : keyboard (k)     { startTimer (50); }
+        void timerCallback() override                                           { keyboard.timerCallback(); }
+
+        juce::MidiKeyboardComponent& keyboard;
+    };
+
     void drawWhiteNote (int noteNumber, juce::Graphics&, juce::Rectangle<float> area, bool isDown, bool isOver, juce::Colour, juce::Colour) override;
     void drawBlackNote (int noteNumber, juce::Graphics&, juce::Rectangle<float> area, bool isDown, bool isOver, juce::Colour) override;
     void changeListenerCallback (SafeChangeBroadcaster*) override   { repaint(); }
@@ -79,6 +89,7 @@ private:
     std::array<juce::Image, 12> upImages, downImages;   ///< C to B
     int lowKey = 12, hiKey = 127, displayedChannels = 0xffff;
     bool customGraphics = false, displayOctaveNumber = false, toggleMode = false;
+    KeyWatcher keyWatcher { *this };
 };
 
 } // namespace orva
