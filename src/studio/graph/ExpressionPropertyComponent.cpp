@@ -21,8 +21,6 @@ ExpressionDisplay::ExpressionDisplay (const juce::Value& v, bool small) : formul
 
 void ExpressionDisplay::rebuildPath()
 {
-    path.clear();
-    values.clear();
     isValid = true;
     errorLabel.setText ({}, juce::dontSendNotification);
     repaint();
@@ -30,7 +28,11 @@ void ExpressionDisplay::rebuildPath()
     const auto text = formula.toString();
 
     if (text.isEmpty())
+    {
+        path.clear();
+        values.clear();
         return;
+    }
 
     const snex::JitExpression expression (text);
 
@@ -38,9 +40,11 @@ void ExpressionDisplay::rebuildPath()
     {
         isValid = false;
         errorLabel.setText (expression.getErrorMessage(), juce::dontSendNotification);
-        return;
+        return;                                 // the last curve stays
     }
 
+    path.clear();
+    values.clear();
     const auto number = isSmall ? 32 : 128;
 
     for (int i = 0; i < number; ++i)
