@@ -34,7 +34,7 @@ void ModulationSourceBaseComponent::mouseDrag (const juce::MouseEvent&)
     if (container == nullptr || container->isDragAndDropActive())
         return;
 
-    juce::Image image (juce::Image::ARGB, 100, 48, true);
+    juce::Image image (juce::Image::ARGB, 100, 60, true);
     juce::Graphics g (image);
     g.fillAll (juce::Colour (0x6690ffb1));
     g.setColour (juce::Colours::black);
