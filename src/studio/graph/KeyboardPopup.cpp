@@ -12,6 +12,7 @@ namespace scriptnode
 {
 
 static constexpr auto snippetStart = "ScriptNode";
+static constexpr int upperRowsHeight = 64, maxListHeight = 300, helpHeight = 400;
 
 /** What somebody has copied: see NodeComponent. */
 static juce::ValueTree readSnippet (const juce::String& text)
@@ -144,7 +145,7 @@ KeyboardPopup::KeyboardPopup (NodeContainer& c, int position)
         addAndMakeVisible (child);
 
     setFocusContainerType (FocusContainerType::keyboardFocusContainer);
-    setSize (tagList->getWidth(), 64 + 300);
+    setSize (tagList->getWidth(), upperRowsHeight + maxListHeight);
 }
 
 KeyboardPopup::~KeyboardPopup() = default;
@@ -181,6 +182,7 @@ void KeyboardPopup::setSearchText (const juce::String& text)
     list->searchTerm = text.toLowerCase();
     list->selectedIndex = 0;
     resized();
+    setSize (getWidth(), upperRowsHeight + (help != nullptr ? helpHeight : juce::jmin (list->getHeight() + 10, maxListHeight)));
     updateHelp();
 }
 
@@ -189,7 +191,7 @@ void KeyboardPopup::toggleHelp()
     help = help == nullptr ? std::make_unique<Help> (container->getLink().controller) : nullptr;
     helpButton.setToggleStateAndUpdateIcon (help != nullptr);
     helpViewport.setViewedComponent (help.get(), false);
-    setSize (tagList->getWidth() + (help != nullptr ? 300 : 0), getHeight());
+    setSize (tagList->getWidth() + (help != nullptr ? 300 : 0), help != nullptr ? upperRowsHeight + helpHeight : getHeight());
     updateHelp();
 }
 
