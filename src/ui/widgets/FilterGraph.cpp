@@ -153,12 +153,12 @@ void FilterGraph::paint (juce::Graphics& g)
 void FilterGraph::paintGrid (juce::Graphics& g) const
 {
     const juce::String text (gridGain, 1);
-    const auto drawLabel = [&] (const juce::String& label, int line) { g.drawText (label + "dB", 6, (int) getLineY (line) - 12, 45, 12, juce::Justification::left); };
+    const auto drawLabel = [&] (const juce::String& label, float y) { g.drawText (label + "dB", 6, (int) y, 45, 12, juce::Justification::left); };
 
     g.setColour (juce::Colour (0x22ffffff));
     g.setFont (EmbeddedFonts::getRegularFont (10.0f));
-    drawLabel (text, 1);
-    drawLabel ("-" + text, numGridLines);
+    drawLabel (text, getLineY (1) - 12.0f);
+    drawLabel ("-" + text, getLineY (numGridLines) + 1.0f);
 
     juce::Path grid;
 
