@@ -237,6 +237,10 @@ void SoulPatch::play (std::unique_ptr<Playing> next)
         const NetworkLock::ScopedLockType sl (node->getLink().networkLock);
         playing.swap (next);
         isPlayable = true;
+
+        for (size_t i = 0; i < heldNotes.size(); ++i)
+            if (heldNotes[i].isNoteOn())
+                playing->voices[playing->voices.size() > 1 ? i : 0].add (heldNotes[i].toMidiMessage(), 0);
     }
 
     static_cast<WrapperNode&> (*node).updateParameters();
@@ -293,12 +297,40 @@ void SoulPatch::setParameter (const juce::String& name, double value) noexcept
             voice.parameters[static_cast<size_t> (i)]->setValue (static_cast<float> (value));
 }
 
-/** Players are reset all at once. A voice that starts only gets its note. */
+/** Players are reset all at once. A voice that starts only gets its note, and a new player not the one that its voice held before. */
 void SoulPatch::reset() noexcept
 {
-    if (isPlayable && ! node->isStartingVoice())
+    if (node->isStartingVoice())
+    {
+        for (auto& voice : getChangedVoices())
+            if (! voice.hasPlayed)
+                voice.numMessages = 0;
+    }
+    else if (isPlayable)
+    {
         for (auto& voice : playing->voices)
             voice.player->reset();
+    }
+}
+
+/** A patch that takes over goes on with these notes. */
+void SoulPatch::followHeldNotes (const OrvaEvent& event) noexcept
+{
+    if (event.releasesAllKeys())
+        heldNotes.fill ({});
+
+    const auto& link = node->getLink();
+    const auto voice = link.isPolyphonic ? link.voiceIndex.getForThisThread() : event.getNoteNumber() & 127;
+
+    if (! event.isNoteOnOrOff() || voice == VoiceIndex::allVoices)
+        return;
+
+    auto& note = heldNotes[static_cast<size_t> (voice & (VoiceIndex::numSlots - 1))];
+
+    if (event.isNoteOn())
+        note = event;
+    else if (event.getEventId() == note.getEventId())
+        note = {};
 }
 
 void SoulPatch::Voice::add (const juce::MidiMessage& message, int frameIndex) noexcept
@@ -320,6 +352,7 @@ void SoulPatch::Voice::add (const juce::MidiMessage& message, int frameIndex) no
 void SoulPatch::Voice::startNextBlock() noexcept
 {
     numMessages = 0;
+    hasPlayed = true;
 
     if (waitingNoteOffs.none())
         return;
@@ -336,6 +369,7 @@ void SoulPatch::Voice::startNextBlock() noexcept
 void SoulPatch::handleOrvaEvent (const OrvaEvent& event) noexcept
 {
     const auto message = event.toMidiMessage();
+    followHeldNotes (event);
 
     for (auto& voice : getChangedVoices())
         voice.add (message, event.getTimeStamp());

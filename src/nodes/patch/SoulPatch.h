@@ -54,6 +54,7 @@ private:
         std::vector<soul::patch::RefCountingPtr<soul::patch::Parameter>> parameters;
         std::array<soul::patch::MIDIMessage, maxMessages> messages;
         int numMessages = 0;
+        bool hasPlayed = false;
         std::bitset<16 * (numKeys + 1)> waitingNoteOffs;        // for each channel those of the keys, then one for all of them
     };
 
@@ -74,6 +75,7 @@ private:
     void setParameter (const juce::String& name, double value) noexcept;
     void setTexts (const juce::String& name, const juce::String& error);
     std::span<Voice> getChangedVoices() const noexcept;
+    void followHeldNotes (const OrvaEvent&) noexcept;
 
     NodeBase* node = nullptr;
     PrepareSpecs specs;                                         // with the tree lock held
@@ -84,6 +86,7 @@ private:
 
     std::unique_ptr<Playing> playing;                           // changes with both locks of the graph held
     bool isPlayable = false;                                    // with the network lock held
+    std::array<OrvaEvent, VoiceIndex::numSlots> heldNotes;      // of each voice, or of each key without voices; with the network lock held
 
     std::atomic<State> state { State::noProgram };
     mutable juce::SpinLock textLock;

@@ -107,6 +107,27 @@ TEST_CASE ("Patches: each voice has a player, and hears its own notes")
     CHECK (render (graph, 3) == 60.0f);
 }
 
+TEST_CASE ("Patches: a patch that takes over plays the notes that are held, and no others")
+{
+    installLibrary();
+
+    for (const auto voice : { ScriptNetwork::allVoices, 3 })
+    {
+        TestGraph graph ({ "core.soul" }, voice != ScriptNetwork::allVoices);
+        graph.network->startVoice (voice, { OrvaEvent::Type::NoteOn, 60, 100 });
+
+        for (int i = 0; i < 2; ++i)
+        {
+            loadPatch (graph, "gain 0 2");
+            CHECK (render (graph, voice) == 60.0f);
+        }
+
+        graph.network->handleEvent ({ OrvaEvent::Type::NoteOff, 60, 0 }, voice);
+        loadPatch (graph, "gain 0 2");
+        CHECK (render (graph, voice) == 0.0f);
+    }
+}
+
 TEST_CASE ("Patches: notes end, however many events come before their end")
 {
     installLibrary();
