@@ -1,4 +1,5 @@
 #include "nodes/patch/CompilerCacheFolder.h"
+#include <juce_cryptography/juce_cryptography.h>
 
 namespace soul::patch
 {
@@ -10,10 +11,12 @@ CompilerCacheFolder::CompilerCacheFolder (const juce::File& f, int maxNumFiles) 
     purge();
 }
 
-/** The key is the library's: it must not lead out of the folder. */
+/** The key is the library's: it must not lead out of the folder. One that is no file name gives its hash, so that no two share a file. */
 juce::File CompilerCacheFolder::getFile (const char* key) const
 {
-    return folder.getChildFile (prefix + juce::File::createLegalFileName (juce::String::fromUTF8 (key)));
+    const std::string_view text (key);
+    const auto name = juce::File::createLegalFileName (juce::String::fromUTF8 (key));
+    return folder.getChildFile (prefix + (name.toStdString() == text ? name : juce::SHA256 (text.data(), text.size()).toHexString()));
 }
 
 void CompilerCacheFolder::storeItemInCache (const char* key, const void* data, uint64_t numBytes)

@@ -172,3 +172,25 @@ TEST_CASE ("Patches: compiled items are kept as files, the latest ones")
     CHECK (folder.getNumberOfChildFiles (juce::File::findFiles) == 2);
     CHECK (cache->readItemFromCache ("a/../../b", nullptr, 0) == 0);
 }
+
+TEST_CASE ("Patches: compiled items whose keys are much alike have a file each")
+{
+    const auto folder = orva::test::testHome().getChildFile ("alike");
+    folder.createDirectory();
+    const soul::patch::RefCountingPtr<soul::patch::CompilerCache> cache (new soul::patch::CompilerCacheFolder (folder, 8));
+    const auto longKey = std::string (200, 'x');
+    const std::array keys { std::string ("ab"), std::string ("a/b"), std::string ("a:b"), longKey + "1", longKey + "2" };
+
+    for (const auto& key : keys)
+        cache->storeItemInCache (key.c_str(), &key.back(), 1);
+
+    CHECK (folder.getNumberOfChildFiles (juce::File::findFiles, "soul_patch_cache_*") == static_cast<int> (keys.size()));
+    CHECK (folder.getChildFile ("soul_patch_cache_ab").existsAsFile());
+
+    for (const auto& key : keys)
+    {
+        char read = 0;
+        CHECK (cache->readItemFromCache (key.c_str(), &read, 1) == 1);
+        CHECK (read == key.back());
+    }
+}
