@@ -33,6 +33,7 @@ struct BenchmarkEnvironment : public ScriptEnvironment
 {
     script::Lane getCurrentLane() const override                    { return script::Lane::audio; }
     juce::String getEmbeddedScript (const juce::String&) const override     { return {}; }
+    void report (const juce::String& text) const override          { std::cerr << text << std::endl; }
 };
 
 class NativeApi : public ApiClass
