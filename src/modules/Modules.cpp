@@ -54,79 +54,65 @@
 namespace orva
 {
 
-/** Modules with voices take their number, and modulators a mode. (A mode would also pass for a number, so that comes first.) */
-template <class Module>
-static std::unique_ptr<Processor> create (const ModuleArguments& a)
-{
-    if constexpr (std::is_constructible_v<Module, MainController*, juce::String, int, Modulation::Mode>)
-        return std::make_unique<Module> (a.controller, a.id, a.numVoices, a.mode);
-    else if constexpr (std::is_constructible_v<Module, MainController*, juce::String, int>)
-        return std::make_unique<Module> (a.controller, a.id, a.numVoices);
-    else if constexpr (std::is_constructible_v<Module, MainController*, juce::String, Modulation::Mode>)
-        return std::make_unique<Module> (a.controller, a.id, a.mode);
-    else
-        return std::make_unique<Module> (a.controller, a.id);
-}
-
 void registerModules()
 {
-    ModuleRegistry::add ("SynthChain", create<ModulatorSynthChain>);
-    ModuleRegistry::add ("SineSynth", create<SineSynth>);
-    ModuleRegistry::add ("GlobalModulatorContainer", create<GlobalModulatorContainer>);
-    ModuleRegistry::add ("WaveSynth", create<WaveSynth>);
-    ModuleRegistry::add ("Noise", create<NoiseSynth>);
-    ModuleRegistry::add ("WavetableSynth", create<WavetableSynth>);
-    ModuleRegistry::add ("AudioLooper", create<AudioLooper>);
-    ModuleRegistry::add ("SynthGroup", create<ModulatorSynthGroup>);
-    ModuleRegistry::add ("MacroModulationSource", create<MacroModulationSource>);
+    ModuleRegistry::add ("SynthChain", ModuleRegistry::make<ModulatorSynthChain>);
+    ModuleRegistry::add ("SineSynth", ModuleRegistry::make<SineSynth>);
+    ModuleRegistry::add ("GlobalModulatorContainer", ModuleRegistry::make<GlobalModulatorContainer>);
+    ModuleRegistry::add ("WaveSynth", ModuleRegistry::make<WaveSynth>);
+    ModuleRegistry::add ("Noise", ModuleRegistry::make<NoiseSynth>);
+    ModuleRegistry::add ("WavetableSynth", ModuleRegistry::make<WavetableSynth>);
+    ModuleRegistry::add ("AudioLooper", ModuleRegistry::make<AudioLooper>);
+    ModuleRegistry::add ("SynthGroup", ModuleRegistry::make<ModulatorSynthGroup>);
+    ModuleRegistry::add ("MacroModulationSource", ModuleRegistry::make<MacroModulationSource>);
 
-    ModuleRegistry::add ("Transposer", create<Transposer>);
-    ModuleRegistry::add ("MidiPlayer", create<MidiPlayer>);
+    ModuleRegistry::add ("Transposer", ModuleRegistry::make<Transposer>);
+    ModuleRegistry::add ("MidiPlayer", ModuleRegistry::make<MidiPlayer>);
 
-    ModuleRegistry::add ("Constant", create<ConstantModulator>);
-    ModuleRegistry::add ("Velocity", create<VelocityModulator>);
-    ModuleRegistry::add ("KeyNumber", create<KeyModulator>);
-    ModuleRegistry::add ("Random", create<RandomModulator>);
-    ModuleRegistry::add ("ArrayModulator", create<ArrayModulator>);
-    ModuleRegistry::add ("GlobalVoiceStartModulator", create<GlobalVoiceStartModulator>);
-    ModuleRegistry::add ("GlobalStaticTimeVariantModulator", create<GlobalStaticTimeVariantModulator>);
-    ModuleRegistry::add ("GlobalTimeVariantModulator", create<GlobalTimeVariantModulator>);
-    ModuleRegistry::add ("LFO", create<LfoModulator>);
-    ModuleRegistry::add ("MidiController", create<ControlModulator>);
-    ModuleRegistry::add ("PitchWheel", create<PitchwheelModulator>);
-    ModuleRegistry::add ("CCDucker", create<CCDucker>);
-    ModuleRegistry::add ("MacroModulator", create<MacroModulator>);
-    ModuleRegistry::add ("AudioFileEnvelope", create<AudioFileEnvelope>);
-    ModuleRegistry::add ("SimpleEnvelope", create<SimpleEnvelope>);
-    ModuleRegistry::add ("AHDSR", create<AhdsrEnvelope>);
-    ModuleRegistry::add ("TableEnvelope", create<TableEnvelope>);
-    ModuleRegistry::add ("CCEnvelope", create<CCEnvelope>);
-    ModuleRegistry::add ("MPEModulator", create<MPEModulator>);
+    ModuleRegistry::add ("Constant", ModuleRegistry::make<ConstantModulator>);
+    ModuleRegistry::add ("Velocity", ModuleRegistry::make<VelocityModulator>);
+    ModuleRegistry::add ("KeyNumber", ModuleRegistry::make<KeyModulator>);
+    ModuleRegistry::add ("Random", ModuleRegistry::make<RandomModulator>);
+    ModuleRegistry::add ("ArrayModulator", ModuleRegistry::make<ArrayModulator>);
+    ModuleRegistry::add ("GlobalVoiceStartModulator", ModuleRegistry::make<GlobalVoiceStartModulator>);
+    ModuleRegistry::add ("GlobalStaticTimeVariantModulator", ModuleRegistry::make<GlobalStaticTimeVariantModulator>);
+    ModuleRegistry::add ("GlobalTimeVariantModulator", ModuleRegistry::make<GlobalTimeVariantModulator>);
+    ModuleRegistry::add ("LFO", ModuleRegistry::make<LfoModulator>);
+    ModuleRegistry::add ("MidiController", ModuleRegistry::make<ControlModulator>);
+    ModuleRegistry::add ("PitchWheel", ModuleRegistry::make<PitchwheelModulator>);
+    ModuleRegistry::add ("CCDucker", ModuleRegistry::make<CCDucker>);
+    ModuleRegistry::add ("MacroModulator", ModuleRegistry::make<MacroModulator>);
+    ModuleRegistry::add ("AudioFileEnvelope", ModuleRegistry::make<AudioFileEnvelope>);
+    ModuleRegistry::add ("SimpleEnvelope", ModuleRegistry::make<SimpleEnvelope>);
+    ModuleRegistry::add ("AHDSR", ModuleRegistry::make<AhdsrEnvelope>);
+    ModuleRegistry::add ("TableEnvelope", ModuleRegistry::make<TableEnvelope>);
+    ModuleRegistry::add ("CCEnvelope", ModuleRegistry::make<CCEnvelope>);
+    ModuleRegistry::add ("MPEModulator", ModuleRegistry::make<MPEModulator>);
 
-    ModuleRegistry::add ("PolyphonicFilter", create<PolyFilterEffect>);
-    ModuleRegistry::add ("CurveEq", create<CurveEq>);
-    ModuleRegistry::add ("MidiMetronome", create<MidiMetronome>);
-    ModuleRegistry::add ("SimpleReverb", create<SimpleReverbEffect>);
-    ModuleRegistry::add ("SimpleGain", create<GainEffect>);
-    ModuleRegistry::add ("RouteFX", create<RouteEffect>);
-    ModuleRegistry::add ("Saturator", create<SaturatorEffect>);
-    ModuleRegistry::add ("Analyser", create<AnalyserEffect>);
-    ModuleRegistry::add ("Chorus", create<ChorusEffect>);
-    ModuleRegistry::add ("PhaseFX", create<PhaseFX>);
-    ModuleRegistry::add ("Delay", create<DelayEffect>);
-    ModuleRegistry::add ("Dynamics", create<DynamicsEffect>);
-    ModuleRegistry::add ("Limiter", create<MdaLimiterEffect>);
-    ModuleRegistry::add ("Degrade", create<MdaDegradeEffect>);
-    ModuleRegistry::add ("GainCollector", create<GainCollector>);
-    ModuleRegistry::add ("AudioProcessorWrapper", create<AudioProcessorWrapper>);
-    ModuleRegistry::add ("SlotFX", create<SlotFX>);
-    ModuleRegistry::add ("EmptyFX", create<EmptyFX>);
-    ModuleRegistry::add ("Convolution", create<ConvolutionEffect>);
-    ModuleRegistry::add ("StereoFX", create<StereoEffect>);
-    ModuleRegistry::add ("HarmonicFilter", create<HarmonicFilter>);
-    ModuleRegistry::add ("HarmonicFilterMono", create<HarmonicMonophonicFilter>);
-    ModuleRegistry::add ("ShapeFX", create<ShapeFX>);
-    ModuleRegistry::add ("PolyshapeFX", create<PolyshapeFX>);
+    ModuleRegistry::add ("PolyphonicFilter", ModuleRegistry::make<PolyFilterEffect>);
+    ModuleRegistry::add ("CurveEq", ModuleRegistry::make<CurveEq>);
+    ModuleRegistry::add ("MidiMetronome", ModuleRegistry::make<MidiMetronome>);
+    ModuleRegistry::add ("SimpleReverb", ModuleRegistry::make<SimpleReverbEffect>);
+    ModuleRegistry::add ("SimpleGain", ModuleRegistry::make<GainEffect>);
+    ModuleRegistry::add ("RouteFX", ModuleRegistry::make<RouteEffect>);
+    ModuleRegistry::add ("Saturator", ModuleRegistry::make<SaturatorEffect>);
+    ModuleRegistry::add ("Analyser", ModuleRegistry::make<AnalyserEffect>);
+    ModuleRegistry::add ("Chorus", ModuleRegistry::make<ChorusEffect>);
+    ModuleRegistry::add ("PhaseFX", ModuleRegistry::make<PhaseFX>);
+    ModuleRegistry::add ("Delay", ModuleRegistry::make<DelayEffect>);
+    ModuleRegistry::add ("Dynamics", ModuleRegistry::make<DynamicsEffect>);
+    ModuleRegistry::add ("Limiter", ModuleRegistry::make<MdaLimiterEffect>);
+    ModuleRegistry::add ("Degrade", ModuleRegistry::make<MdaDegradeEffect>);
+    ModuleRegistry::add ("GainCollector", ModuleRegistry::make<GainCollector>);
+    ModuleRegistry::add ("AudioProcessorWrapper", ModuleRegistry::make<AudioProcessorWrapper>);
+    ModuleRegistry::add ("SlotFX", ModuleRegistry::make<SlotFX>);
+    ModuleRegistry::add ("EmptyFX", ModuleRegistry::make<EmptyFX>);
+    ModuleRegistry::add ("Convolution", ModuleRegistry::make<ConvolutionEffect>);
+    ModuleRegistry::add ("StereoFX", ModuleRegistry::make<StereoEffect>);
+    ModuleRegistry::add ("HarmonicFilter", ModuleRegistry::make<HarmonicFilter>);
+    ModuleRegistry::add ("HarmonicFilterMono", ModuleRegistry::make<HarmonicMonophonicFilter>);
+    ModuleRegistry::add ("ShapeFX", ModuleRegistry::make<ShapeFX>);
+    ModuleRegistry::add ("PolyshapeFX", ModuleRegistry::make<PolyshapeFX>);
 }
 
 } // namespace orva

@@ -20,24 +20,10 @@
 namespace orva
 {
 
-/** For modules that are made of some of the arguments: (controller, id), then the number of voices and the mode where they have any. */
-template <class Module>
-static std::unique_ptr<Processor> createModule (const ModuleArguments& a)
-{
-    if constexpr (std::is_constructible_v<Module, MainController*, juce::String, int, Modulation::Mode>)
-        return std::make_unique<Module> (a.controller, a.id, a.numVoices, a.mode);
-    else if constexpr (std::is_constructible_v<Module, MainController*, juce::String, int>)
-        return std::make_unique<Module> (a.controller, a.id, a.numVoices);
-    else if constexpr (std::is_constructible_v<Module, MainController*, juce::String, Modulation::Mode>)
-        return std::make_unique<Module> (a.controller, a.id, a.mode);
-    else
-        return std::make_unique<Module> (a.controller, a.id);
-}
-
 template <class... Modules>
 static void addModules()
 {
-    (ModuleRegistry::add (Modules::getClassType(), createModule<Modules>), ...);
+    (ModuleRegistry::add (Modules::getClassType(), ModuleRegistry::make<Modules>), ...);
 }
 
 void registerScripting()

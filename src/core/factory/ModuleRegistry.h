@@ -24,6 +24,21 @@ namespace ModuleRegistry
 {
     using Creator = std::unique_ptr<Processor> (*) (const ModuleArguments&);
 
+    /** The creator of a class: it passes on what the class is constructed with. Modules with voices take their number, and
+        modulators a mode. (A mode would also pass for a number, so that comes first.) */
+    template <class Module>
+    std::unique_ptr<Processor> make (const ModuleArguments& a)
+    {
+        if constexpr (std::is_constructible_v<Module, MainController*, juce::String, int, Modulation::Mode>)
+            return std::make_unique<Module> (a.controller, a.id, a.numVoices, a.mode);
+        else if constexpr (std::is_constructible_v<Module, MainController*, juce::String, int>)
+            return std::make_unique<Module> (a.controller, a.id, a.numVoices);
+        else if constexpr (std::is_constructible_v<Module, MainController*, juce::String, Modulation::Mode>)
+            return std::make_unique<Module> (a.controller, a.id, a.mode);
+        else
+            return std::make_unique<Module> (a.controller, a.id);
+    }
+
     /** A second creator for a type replaces the first. */
     void add (const juce::Identifier& typeId, Creator);
 
