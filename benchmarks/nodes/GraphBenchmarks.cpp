@@ -101,8 +101,9 @@ void twentyGainFramesByHand (benchmark::State& state)
     countAudio (state, blockSize, sampleRate);
 }
 
-BENCHMARK (twentyGains);
-BENCHMARK (twentyGainsByHand);
+// Few nanoseconds decide: many short runs find a moment in which nothing disturbs them.
+BENCHMARK (twentyGains)->Repetitions (30)->MinTime (0.02);
+BENCHMARK (twentyGainsByHand)->Repetitions (30)->MinTime (0.02);
 const Comparison blocks ("twentyGains", "twentyGainsByHand", 1.2);
 
 BENCHMARK (twentyGainFrames);

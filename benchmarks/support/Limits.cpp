@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstring>
 #include <map>
+#include <tuple>
 #include <vector>
 
 namespace orva::bench
@@ -95,7 +96,9 @@ private:
 
     void keepBest (const Run& run)
     {
-        auto& best = results[run.run_name.str()];
+        // Without how often and how long it ran
+        const auto& [function, args] = std::tie (run.run_name.function_name, run.run_name.args);
+        auto& best = results[args.empty() ? function : function + "/" + args];
 
         const auto keep = [&] (const std::string& name, double value, bool largest)
         {

@@ -39,12 +39,12 @@ void TreeLock::exit() noexcept
 //==============================================================================
 void NetworkLock::enter() const noexcept
 {
-    if (! isHeldByThisThread())
+    if (const auto thisThread = juce::Thread::getCurrentThreadId(); holder != thisThread)
     {
         if (! mutex.tryEnter())
             mutex.enter();
 
-        holder = juce::Thread::getCurrentThreadId();
+        holder = thisThread;
         ++numNetworkLocks;
     }
 

@@ -43,7 +43,16 @@ void AudioFileNodeBase::updateLater()
 
 void AudioFileNodeBase::update()
 {
-    const juce::ScopedLock oneUpdate (updateLock);
+    {
+        const juce::ScopedLock oneUpdate (updateLock);
+        loadChosenFile();
+    }
+
+    followContent();
+}
+
+void AudioFileNodeBase::loadChosenFile()
+{
     const auto isFirst = chosenFile == nullptr;
     int index;
     juce::String reference;
@@ -113,13 +122,28 @@ void AudioFileNodeBase::storeReference()
         file.set (reference);
 }
 
-/** Message thread. Whoever is updating right now uses the new content anyway. */
+/** Message thread. */
 void AudioFileNodeBase::contentChanged()
 {
-    if (const juce::ScopedTryLock oneUpdate (updateLock); oneUpdate.isLocked())
+    hasNewContent = true;
+    followContent();
+}
+
+/** Whoever is updating right now does it afterwards: nobody waits while a file is loaded. */
+void AudioFileNodeBase::followContent()
+{
+    while (hasNewContent)
     {
-        useContent();
-        storeReference();
+        const juce::ScopedTryLock oneUpdate (updateLock);
+
+        if (! oneUpdate.isLocked())
+            return;
+
+        if (hasNewContent.exchange (false))
+        {
+            useContent();
+            storeReference();
+        }
     }
 }
 

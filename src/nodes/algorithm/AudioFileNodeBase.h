@@ -60,9 +60,11 @@ private:
 
     void updateLater();
     void update();
+    void loadChosenFile();
     void chooseFile (int index);
     void useContent();
     void storeReference();
+    void followContent();
     void contentChanged() override;
 
     NodeBase* node = nullptr;
@@ -71,6 +73,7 @@ private:
     juce::CriticalSection updateLock;       // before those of the graph; held while a file is loaded
     AudioFile::Ptr chosenFile;
     int chosenIndex = -1;
+    std::atomic<bool> hasNewContent { false };
 };
 
 } // namespace scriptnode

@@ -24,7 +24,7 @@ public:
 
     /** Calls `processNode` with the block, or during a fade with a copy of it. */
     template <typename Function>
-    void process (ProcessData& block, Function&& processNode)
+    void process (ProcessData& block, Function processNode)
     {
         // Most nodes are never bypassed, and lose no time here
         if (wasBypassed)
@@ -35,7 +35,7 @@ public:
 
     /** The same for one sample of each channel. */
     template <typename Function>
-    void processFrame (float* frame, int numChannels, Function&& processNode)
+    void processFrame (float* frame, int numChannels, Function processNode)
     {
         if (wasBypassed)
             processFrameWithFade (frame, numChannels, processNode);
@@ -50,6 +50,7 @@ private:
     struct Fade
     {
         bool isRunning() const noexcept    { return numLeft > 0; }
+        bool isBypassed() const noexcept   { return (target & bypassedBit) != 0; }
         void finish (int newTarget) noexcept;
         void follow (int newTarget) noexcept;
         float getNextGain() noexcept;
@@ -69,7 +70,7 @@ private:
     }
 
     template <typename Function>
-    [[gnu::noinline]] void processWithFade (ProcessData& block, Function& processNode)
+    [[gnu::noinline]] void processWithFade (ProcessData& block, Function processNode)
     {
         auto& fade = update();
 
@@ -80,14 +81,14 @@ private:
             block.shouldReset = wet.shouldReset;
             mix (block, fade);
         }
-        else if (! isBypassed())
+        else if (! fade.isBypassed())
         {
             processNode (block);
         }
     }
 
     template <typename Function>
-    [[gnu::noinline]] void processFrameWithFade (float* frame, int numChannels, Function& processNode)
+    [[gnu::noinline]] void processFrameWithFade (float* frame, int numChannels, Function processNode)
     {
         auto& fade = update();
 
@@ -102,7 +103,7 @@ private:
             for (int i = 0; i < numChannels; ++i)
                 frame[i] = frame[i] * (1.0f - gain) + wet[static_cast<size_t> (i)] * gain;
         }
-        else if (! isBypassed())
+        else if (! fade.isBypassed())
         {
             processNode (frame, numChannels);
         }

@@ -68,6 +68,8 @@ private:
     {
         if constexpr (std::is_same_v<Type, juce::String>)
             value = newValue.toString();
+        else if constexpr (std::is_floating_point_v<Type>)
+            value = std::isfinite (static_cast<Type> (newValue)) ? static_cast<Type> (newValue) : Type();
         else
             value = static_cast<Type> (newValue);
 

@@ -23,6 +23,12 @@ void TableNode::setTableIndex (double index)
     table = owner != nullptr && index > -1.0 ? dynamic_cast<SampleLookupTable*> (owner->getTable (static_cast<int> (juce::jmin (index, 1.0e6)))) : nullptr;
 }
 
+void TableNode::reset() noexcept
+{
+    for (auto& value : values.getChanged())
+        value.set (0.0);
+}
+
 void TableNode::process (ProcessData& block) noexcept
 {
     const auto* readTable = table.load();
@@ -30,6 +36,7 @@ void TableNode::process (ProcessData& block) noexcept
     if (readTable == nullptr)
         return;
 
+    auto& value = values.get();
     value.setIfDifferent (readTable->getInterpolatedValue (juce::jmin (1.0f, block.getPeak()) * readTable->getTableSize()));
     block.fill (static_cast<float> (value.get()));
 }

@@ -18,7 +18,7 @@ class TableNode : public OrvaDspBase
 public:
     static constexpr bool isModulationSource = true;
 
-    TableNode()                                        { value.set (0.0); }
+    TableNode()                                        { reset(); }
 
     /** The number of a table. */
     void setTableIndex (double index);
@@ -29,15 +29,16 @@ public:
     int getExtraWidth() const override                 { return 512; }
     int getExtraHeight() const override                { return 100; }
 
-    void reset() noexcept                              { value.set (0.0); }
+    void prepare (const PrepareSpecs& specs)           { values.prepare (specs); }
+    void reset() noexcept;
     void process (ProcessData&) noexcept;
     void processFrame (float* frame, int numChannels) noexcept;
-    bool checkModulationValue (double& v) noexcept     { return value.getChanged (v); }
+    bool checkModulationValue (double& v) noexcept     { return values.get().getChanged (v); }
 
 private:
     LookupTableProcessor* owner = nullptr;
     std::atomic<SampleLookupTable*> table { nullptr };
-    ModValue value;
+    VoiceData<ModValue, numPolyVoices> values;    // each voice hears of its own changes
 };
 
 } // namespace scriptnode

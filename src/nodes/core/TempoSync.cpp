@@ -47,7 +47,7 @@ bool tempo_sync::checkModulationValue (double& value) noexcept
 {
     const auto duration = getDuration();
     value = useFreqDomain.get() ? 1000.0 / duration : duration;
-    return std::exchange (lastSent, value) != value;
+    return std::exchange (lastSent.get(), value) != value;
 }
 
 NodeForms getTempoSync()    { return makeForms<tempo_sync>(); }

@@ -22,7 +22,8 @@ public:
     void initialise (NodeBase&) override;
     int getExtraHeight() const override            { return 24; }
 
-    void reset() noexcept                          { lastSent = 0.0; }    // each voice has to hear it once
+    void prepare (const PrepareSpecs& specs)       { lastSent.prepare (specs); }
+    void reset() noexcept                          { lastSent.set (0.0); }
     void process (ProcessData&) noexcept {}
     void processFrame (float*, int) noexcept {}
     bool checkModulationValue (double& value) noexcept;
@@ -37,7 +38,7 @@ private:
     const Relaxed<double>* beatsPerMinute = nullptr;
     Relaxed<int> tempoIndex = 8;
     Relaxed<double> multiplier = 1.0;
-    double lastSent = 0.0;
+    VoiceData<double, numPolyVoices> lastSent;    // all voices have one tempo, but each has to hear of it
 };
 
 } // namespace scriptnode::core

@@ -25,13 +25,7 @@ void GraphUpdate::run()
         followTree();
 
     if (mayModulateOthers)
-    {
-        markModulatedParameters();
-
-        for (auto& node : network.nodes)
-            if (auto* source = node->asModulationSource())
-                source->updateNewTargets (node->isPlaying && network.isInGraph (*node));
-    }
+        connectSources();
 
     const auto nodesToReset = std::exchange (changes.nodesToReset, {});
 
@@ -49,6 +43,9 @@ void GraphUpdate::run()
         workOnNodes();
         play();
     }
+
+    if (mayModulateOthers)
+        releaseParameters();
 
     freeDeletedNodes();
 }
@@ -114,18 +111,31 @@ void GraphUpdate::disconnect (const juce::ValueTree& removedNode)
     }
 }
 
-/** Sources come and go, and copies of nodes leave theirs behind. What is driven by none can be turned and stored again. */
-void GraphUpdate::markModulatedParameters()
+/** Parameters know that they are modulated before the first value comes: they would store it over the user's own. */
+void GraphUpdate::connectSources()
 {
-    std::unordered_set<const NodeParameter*> modulated;
-
     for (auto& node : network.nodes)
         if (auto* source = node->asModulationSource(); source != nullptr && source->hasTargets() && network.isInGraph (*source))
             source->addTargetsTo (modulated);
 
     for (auto& node : network.nodes)
         for (auto& parameter : node->parameters)
-            parameter->setModulated (modulated.contains (parameter.get()));
+            if (modulated.contains (parameter.get()))
+                parameter->setModulated (true);
+
+    for (auto& node : network.nodes)
+        if (auto* source = node->asModulationSource())
+            source->connectTargets (node->isPlaying && network.isInGraph (*node));
+}
+
+/** Sources come and go, and copies of nodes leave theirs behind. What is driven by none can be turned and stored again, once the last
+    value has come. */
+void GraphUpdate::releaseParameters()
+{
+    for (auto& node : network.nodes)
+        for (auto& parameter : node->parameters)
+            if (! modulated.contains (parameter.get()))
+                parameter->setModulated (false);
 }
 
 /** Nothing leads to them any more. Their destructors may need other locks. */

@@ -33,7 +33,8 @@ private:
 
     void followTree();
     void disconnect (const juce::ValueTree& removedNode);
-    void markModulatedParameters();
+    void connectSources();
+    void releaseParameters();
     void freeDeletedNodes();
 
     void planGraph();
@@ -43,6 +44,7 @@ private:
     void play();
 
     DspNetwork& network;
+    std::unordered_set<const NodeParameter*> modulated;
     std::vector<Preparation> preparations;
     std::vector<NodeBase*> resets;
     std::unordered_set<const NodeBase*> workedOn;       // by these two

@@ -130,7 +130,6 @@ void ModulationSourceNode::partChanged (const juce::ValueTree& part)
 void ModulationSourceNode::rebuildTargets (DspNetwork& network)
 {
     decltype (targets) newTargets;
-    std::vector<Route> newRoutes;
     const auto tree = getModulationTargetTree();
 
     for (const auto& child : tree)
@@ -138,23 +137,31 @@ void ModulationSourceNode::rebuildTargets (DspNetwork& network)
         const auto known = std::find_if (targets.begin(), targets.end(), [&] (auto& t) { return t->getValueTree() == child; });
         const auto target = known != targets.end() ? *known : new Target (*this, child);
 
-        if (! target->follow (network))
-            continue;
-
-        newTargets.push_back (target);
-
-        if (target->isEnabled())
-            newRoutes.push_back (target->createRoute());
+        if (target->follow (network))
+            newTargets.push_back (target);
     }
 
     targets.swap (newTargets);
+    hasOldRoutes = true;
+}
+
+void ModulationSourceNode::replaceRoutes()
+{
+    std::vector<Route> newRoutes;
+
+    for (auto& target : targets)
+        if (target->isEnabled())
+            newRoutes.push_back (target->createRoute());
 
     const NetworkLock::ScopedLockType lock (getLink().networkLock);
     routes.swap (newRoutes);
 }
 
-void ModulationSourceNode::updateNewTargets (bool isPlaying)
+void ModulationSourceNode::connectTargets (bool isPlaying)
 {
+    if (std::exchange (hasOldRoutes, false))
+        replaceRoutes();
+
     // Where each voice has a value of its own, the last one is no news for the others.
     const auto hasOneValue = isPlaying && ! (isPolyphonic() && getLink().isPolyphonic);
 

@@ -57,12 +57,12 @@ public:
     /** Null when there is none. */
     ConnectionBase* findConnectionTo (const NodeParameter&) const;
 
-    /** Called at the end of an edit. */
+    /** Called at the end of an edit. The source goes on with the old targets until the new ones know that they are modulated: before
+        that they would store what it sends. */
     void rebuildTargets (DspNetwork&);
 
-    /** Gives new targets the present value, since many sources send only changes. Called when the targets know that they are modulated:
-        before that they would store it. */
-    void updateNewTargets (bool isPlaying);
+    /** From now on the source sends to its new targets. They get the present value at once, since many sources send only changes. */
+    void connectTargets (bool isPlaying);
 
     bool hasTargets() const noexcept                            { return ! targets.empty(); }
     void addTargetsTo (std::unordered_set<const NodeParameter*>&) const;
@@ -89,7 +89,12 @@ private:
         void send (double value, bool isScaled) const           { isScaled ? scaled (value) : plain (value); }
     };
 
-    std::vector<juce::ReferenceCountedObjectPtr<Target>> targets;   // with the tree lock held
+    void replaceRoutes();
+
+    // With the tree lock held
+    std::vector<juce::ReferenceCountedObjectPtr<Target>> targets;
+    bool hasOldRoutes = false;
+
     std::vector<Route> routes;                                      // with the network lock held
     std::unique_ptr<ModulationHistory> history;
     Relaxed<double> lastModValue { 0.0 };
