@@ -1,3 +1,4 @@
+#include "nodes/algorithm/AudioFileNodeBase.h"
 #include "scripting/processors/ComplexDataHolder.h"
 #include "tests/nodes/TestGraph.h"
 #include "tests/support/Messages.h"
@@ -74,4 +75,45 @@ TEST_CASE ("File player: one of the module's files, whoever loads it")
     player.setNodeProperty ("SampleIndex", -1);
     CHECK (graph.render (10).getMagnitude (0, 10) == 0.0f);
     CHECK (file->getBuffer()->getNumSamples() == 100);
+}
+
+TEST_CASE ("Nodes with a file: one that the user loads while another is being prepared isn't missed")
+{
+    struct SlowNode : AudioFileNodeBase
+    {
+        std::function<void()> whilePreparing;
+
+        std::function<void()> prepareAudioData (const AudioData::Ptr&) override
+        {
+            if (const auto function = std::exchange (whilePreparing, nullptr))
+                function();
+
+            return {};
+        }
+
+        using AudioFileNodeBase::getAudioData;
+    };
+
+    const auto first = writeRamp ("first.wav", 100, 44100.0), second = writeRamp ("second.wav", 100, 44100.0);
+    TestGraph graph ({ "core.gain" });
+    auto& node = graph.getNode ("gain");
+    SlowNode slow;
+    NetworkEdit::run (node.getLink(), [&] (DspNetwork&) { slow.initialise (node); });
+
+    juce::WaitableEvent isLoaded, isAnnounced;
+    slow.whilePreparing = [&]
+    {
+        slow.getAudioFile()->loadFile (second);
+        isLoaded.signal();
+        isAnnounced.wait();
+    };
+
+    std::thread worker ([&] { node.setNodeProperty ("File", first); });
+    isLoaded.wait();
+    orva::test::pumpMessages (50);
+    isAnnounced.signal();
+    worker.join();
+
+    CHECK (slow.getAudioData().reference == second);
+    CHECK (node.getNodeProperty ("File") == juce::var (second));
 }

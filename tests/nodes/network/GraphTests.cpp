@@ -325,6 +325,66 @@ TEST_CASE ("A new target has the value of its source at once, also of one that s
     }
 }
 
+TEST_CASE ("Sources that send only changes tell every note that is held")
+{
+    TestGraph graph ({ "core.tempo_sync", "core.table", "core.gain" }, true);
+    graph.instance.script.getOrCreateTable (0);
+    graph.set ("table", "TableIndex", 1.0);
+    graph.set ("table", "TableIndex", 0.0);
+
+    auto& gain = graph.getNode ("gain");
+    gain.getParameter ("Smoothing")->addConnectionFrom ("tempo_sync");
+    gain.getParameter ("Gain")->addConnectionFrom ("table");
+
+    for (const auto& [tempo, level] : { std::pair { 120.0, 0.25f }, { 60.0, 0.75f }, { 120.0, 0.5f } })
+    {
+        graph.network->getLink().tempo = tempo;
+        juce::Array<double> lengths, gains;
+
+        for (int voice : { 1, 2, 3 })
+        {
+            TestGraph::Sound sound (2, 64);
+            juce::FloatVectorOperations::fill (sound.getWritePointer (0), level, 64);
+            graph.process (sound, voice);
+
+            const ScopedVoice thisVoice (graph.network->getLink(), voice);
+            lengths.add (gain.getParameter ("Smoothing")->getValue());
+            gains.add (gain.getParameter ("Gain")->getValue());
+        }
+
+        CHECK (lengths == juce::Array<double> { 240000.0 / tempo, 240000.0 / tempo, 240000.0 / tempo });
+        CHECK (gains[0] > -100.0);
+        CHECK (gains == juce::Array<double> { gains[0], gains[0], gains[0] });
+    }
+}
+
+TEST_CASE ("What a source sends is never stored, however its connection comes and goes")
+{
+    TestGraph graph ({ "core.ramp", "core.gain" }, false, 2, 16);
+    auto& gain = *graph.getNode ("gain").getParameter ("Gain");
+    auto targets = graph.getNode ("ramp").asModulationSource()->getModulationTargetTree();
+    graph.set ("gain", "Gain", -6.0);
+
+    std::atomic<bool> isDone { false };
+    std::thread audio ([&] { while (! isDone) graph.render (16); });
+
+    const auto isStored = [&] { graph.network->copyTree(); return static_cast<double> (gain.getValueTree()[PropertyIds::Value]) == -6.0; };
+    int numLost = 0;
+
+    for (int i = 0; i < 500; ++i)
+    {
+        gain.addConnectionFrom ("ramp");
+        numLost += ! isStored();
+
+        NetworkEdit::run (graph.network->getLink(), [&] (DspNetwork&) { targets.removeAllChildren (nullptr); });
+        numLost += ! (isStored() && gain.getValue() == -6.0);
+    }
+
+    isDone = true;
+    audio.join();
+    CHECK (numLost == 0);
+}
+
 TEST_CASE ("All voices have the stored value again when a modulation ends")
 {
     for (const auto* operation : { "SetValue", "Add", "Multiply" })
