@@ -1,103 +1,167 @@
 #include "base/notices/GroupedTimer.h"
 
 #include <map>
+#include <sys/timerfd.h>
+#include <unistd.h>
 
 namespace orva
 {
 
-/** The timers of one interval. */
-class GroupedTimer::Group : private juce::Timer
+/** All timers of the process, by interval. The message loop watches a file that becomes readable when the next round is due:
+    juce::Timer has a thread for this, which wakes several times for each round.
+
+    A host's message loop may only be changed on its own thread, so the file joins it with the first timer of the process,
+    when no editor has connected the two yet. */
+class GroupedTimer::Clock
 {
 public:
-    void add (GroupedTimer* timer, int milliseconds)
-    {
-        const juce::ScopedLock sl (lock);
-        members.push_back (timer);
-
-        if (! isTimerRunning())
-            startTimer (milliseconds);
-    }
-
-    void remove (GroupedTimer* timer)
-    {
-        const juce::ScopedLock sl (lock);
-        std::replace (members.begin(), members.end(), timer, static_cast<GroupedTimer*> (nullptr));
-        removeGaps();
-    }
-
-private:
-    /** Callbacks may start and stop timers. One that is started by them begins with the next round. */
-    void timerCallback() override
-    {
-        ++numRounds;    // a callback may run messages, and so another round
-
-        for (size_t i = 0, size = getSize(); i < size; ++i)
-            if (auto* timer = getMember (i))
-                timer->timerCallback();
-
-        --numRounds;
-        const juce::ScopedLock sl (lock);
-        removeGaps();
-    }
-
-    void removeGaps()
-    {
-        if (numRounds > 0)
-            return;
-
-        std::erase (members, nullptr);
-
-        if (members.empty())
-            stopTimer();
-    }
-
-    size_t getSize() const
-    {
-        const juce::ScopedLock sl (lock);
-        return members.size();
-    }
-
-    GroupedTimer* getMember (size_t index) const
-    {
-        const juce::ScopedLock sl (lock);
-        return members[index];
-    }
-
-    juce::CriticalSection lock;
-    std::vector<GroupedTimer*> members;     // null where one was stopped during a round
-    std::atomic<int> numRounds { 0 };
-};
-
-class GroupedTimer::Groups
-{
-public:
-    /** They go with the last timer. */
-    static std::shared_ptr<Groups> get()
+    /** It goes with the last timer. */
+    static std::shared_ptr<Clock> get()
     {
         static juce::CriticalSection creation;
-        static std::weak_ptr<Groups> shared;
+        static std::weak_ptr<Clock> shared;
         const juce::ScopedLock sl (creation);
-        auto groups = shared.lock();
+        auto clock = shared.lock();
 
-        if (groups == nullptr)
-            shared = groups = std::make_shared<Groups>();
+        if (clock == nullptr)
+        {
+            shared = clock = std::make_shared<Clock>();
 
-        return groups;
+            juce::LinuxEventLoop::registerFdCallback (clock->file, [weak = std::weak_ptr (clock)] (int)
+            {
+                if (const auto living = weak.lock())
+                    living->runRounds();
+            });
+        }
+
+        return clock;
     }
 
-    Group& get (int milliseconds)
+    ~Clock()
+    {
+        juce::LinuxEventLoop::unregisterFdCallback (file);
+        close (file);
+    }
+
+    void add (GroupedTimer* timer, int interval)
     {
         const juce::ScopedLock sl (lock);
-        return groups[milliseconds];
+        auto& group = groups[interval];
+
+        if (group.members.empty())
+            group.nextRound = getNextRound (interval);
+
+        group.members.push_back (timer);
+        wakeForNextRound();
+    }
+
+    void remove (GroupedTimer* timer, int interval)
+    {
+        const juce::ScopedLock sl (lock);
+        auto& group = groups[interval];
+        std::replace (group.members.begin(), group.members.end(), timer, static_cast<GroupedTimer*> (nullptr));
+        group.removeGaps();
     }
 
 private:
+    using Milliseconds = std::chrono::milliseconds;
+
+    struct Group
+    {
+        void removeGaps()
+        {
+            if (numRounds == 0)
+                std::erase (members, nullptr);
+        }
+
+        std::vector<GroupedTimer*> members;     // null where one was stopped during a round
+        int numRounds = 0;                      // a callback may run messages, and so another round
+        Milliseconds nextRound {};
+    };
+
+    static Milliseconds getTime()
+    {
+        return std::chrono::duration_cast<Milliseconds> (std::chrono::steady_clock::now().time_since_epoch());
+    }
+
+    /** Rounds lie on multiples of their interval: those of 30 and of 300 ms meet, and wake the process once. */
+    static Milliseconds getNextRound (int interval)
+    {
+        return Milliseconds ((getTime().count() / interval + 1) * interval);
+    }
+
+    void wakeForNextRound()
+    {
+        itimerspec due {};      // stays zero, which means never, without timers
+
+        if (const auto next = findNextRound(); next.count() > 0)
+            due.it_value = { next.count() / 1000, next.count() % 1000 * 1000000 };
+
+        timerfd_settime (file, TFD_TIMER_ABSTIME, &due, nullptr);
+    }
+
+    Milliseconds findNextRound() const
+    {
+        Milliseconds next {};
+
+        for (const auto& [interval, group] : groups)
+            if (! group.members.empty() && (next.count() == 0 || group.nextRound < next))
+                next = group.nextRound;
+
+        return next;
+    }
+
+    void runRounds()
+    {
+        std::uint64_t numExpirations = 0;
+
+        if (read (file, &numExpirations, sizeof (numExpirations)) < 0)
+            return;     // somebody has set it anew meanwhile
+
+        const juce::ScopedLock sl (lock);
+        const auto now = getTime();
+        std::vector<Group*> dueGroups;
+
+        for (auto& [interval, group] : groups)
+        {
+            if (! group.members.empty() && group.nextRound <= now)
+            {
+                group.nextRound = getNextRound (interval);
+                dueGroups.push_back (&group);
+            }
+        }
+
+        wakeForNextRound();
+
+        for (auto* group : dueGroups)
+            runRound (*group);
+    }
+
+    /** Callbacks may start and stop timers. One that is started by them begins with the next round. */
+    void runRound (Group& group)
+    {
+        ++group.numRounds;
+
+        for (size_t i = 0, size = group.members.size(); i < size; ++i)
+        {
+            if (auto* timer = group.members[i])
+            {
+                const juce::ScopedUnlock unlocked (lock);
+                timer->timerCallback();
+            }
+        }
+
+        --group.numRounds;
+        group.removeGaps();
+    }
+
+    const int file = timerfd_create (CLOCK_MONOTONIC, TFD_NONBLOCK | TFD_CLOEXEC);
     juce::CriticalSection lock;
     std::map<int, Group> groups;
 };
 
 //==============================================================================
-GroupedTimer::GroupedTimer() : groups (Groups::get()) {}
+GroupedTimer::GroupedTimer() : clock (Clock::get()) {}
 GroupedTimer::~GroupedTimer()       { stopTimer(); }
 
 void GroupedTimer::startTimer (int milliseconds)
@@ -107,13 +171,13 @@ void GroupedTimer::startTimer (int milliseconds)
 
     stopTimer();
     interval = juce::jmax (1, milliseconds);
-    groups->get (interval).add (this, interval);
+    clock->add (this, interval);
 }
 
 void GroupedTimer::stopTimer()
 {
     if (const auto previous = interval.exchange (0); previous > 0)
-        groups->get (previous).remove (this);
+        clock->remove (this, previous);
 }
 
 } // namespace orva

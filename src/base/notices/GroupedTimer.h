@@ -21,10 +21,9 @@ public:
     virtual void timerCallback() = 0;
 
 private:
-    class Group;
-    class Groups;
+    class Clock;
 
-    const std::shared_ptr<Groups> groups;       // of the whole process
+    const std::shared_ptr<Clock> clock;     // of the whole process
     std::atomic<int> interval { 0 };
 
     JUCE_DECLARE_NON_COPYABLE (GroupedTimer)

@@ -2,6 +2,8 @@
 #include "base/notices/GroupedTimer.h"
 #include "tests/support/Messages.h"
 
+#include <thread>
+
 using namespace orva;
 
 TEST_CASE ("Timers of one interval run together, and may come and go in their callbacks")
@@ -36,4 +38,24 @@ TEST_CASE ("Timers of one interval run together, and may come and go in their ca
     first.stopTimer();
     last.startTimer (10);
     CHECK (test::waitUntil ([&] { return last.numCalls > 3; }));
+}
+
+TEST_CASE ("Timers of several intervals start on any thread, also when the last one has long gone")
+{
+    struct Timer : GroupedTimer
+    {
+        void timerCallback() override       { ++numCalls; }
+        int numCalls = 0;
+    };
+
+    for (int i = 0; i < 3; ++i)
+    {
+        Timer slow, quick;
+        std::thread ([&] { slow.startTimer (40); quick.startTimer (4); }).join();
+        CHECK (test::waitUntil ([&] { return slow.numCalls >= 5; }));
+
+        // A busy machine may lose rounds, but none comes too early.
+        CHECK (quick.numCalls > slow.numCalls);
+        CHECK (quick.numCalls <= 10 * (slow.numCalls + 1));
+    }
 }
