@@ -22,6 +22,9 @@ public:
 
     /** 2 for a slow disk, which needs longer starts; else 1. Any thread but the audio thread. */
     virtual void setPreloadMultiplier (int) = 0;
+
+    /** One in a group always has as many voices as the group. */
+    virtual void setVoiceAmount (int) = 0;
 };
 
 } // namespace orva

@@ -1,4 +1,5 @@
 #include "core/tree/ChainHandler.h"
+#include "base/prompts/UserPrompt.h"
 #include "core/controller/MainController.h"
 #include "core/tree/ScopedTreeChange.h"
 
@@ -24,6 +25,35 @@ void Chain::Handler::add (std::unique_ptr<Processor> newProcessor, Processor* si
     childAdded (child);
     notify (listeners, Listener::Added, &child);
     notify (postChangeListeners, Listener::Added, &child);
+}
+
+void Chain::Handler::addForUser (std::unique_ptr<Processor> newProcessor, Processor* siblingToInsertBefore)
+{
+    const auto question = findQuestion (*newProcessor);
+
+    // Functions are copied, so they share the module. If it isn't added, it goes with them.
+    const auto module = std::make_shared<std::unique_ptr<Processor>> (std::move (newProcessor));
+    const juce::WeakReference<Processor> target (&chain), sibling (siblingToInsertBefore);
+
+    const auto insert = [this, module, target, sibling] (bool isConfirmed)
+    {
+        if (! isConfirmed || target == nullptr)
+            return;
+
+        chain.getMainController()->getGlobalAsyncModuleHandler().addAsync (module->get(), [=, this] (Processor*)
+        {
+            if (target == nullptr)
+                return SafeFunctionCall::Status::cancelled;
+
+            add (std::move (*module), sibling);
+            return SafeFunctionCall::Status::OK;
+        });
+    };
+
+    if (question.has_value())
+        chain.getMainController()->getUserPrompt().askYesNo (question->title, question->text, insert);
+    else
+        insert (true);
 }
 
 std::unique_ptr<Processor> Chain::Handler::remove (Processor* processorToRemove)

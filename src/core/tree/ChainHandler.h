@@ -21,6 +21,10 @@ public:
     /** Puts the module before the sibling, or at the end when there is none or it isn't in the chain. */
     void add (std::unique_ptr<Processor> newProcessor, Processor* siblingToInsertBefore);
 
+    /** As `add`, for a module that a person adds in the interface. It joins the chain when the sounding voices have faded, and
+        if it has to change for that, only when they agree. Message thread. */
+    void addForUser (std::unique_ptr<Processor> newProcessor, Processor* siblingToInsertBefore);
+
     /** Takes a module out and returns it; whoever drops the result deletes the module. None when it isn't in the chain. */
     std::unique_ptr<Processor> remove (Processor* processorToRemove);
 
@@ -68,8 +72,17 @@ public:
     void removePostChangeListener (Listener* l)   { postChangeListeners.remove (l); }
 
 protected:
-    /** Gives a new module what the chain passes on to its children. It isn't in the list yet, and no lock is held. */
+    /** Gives a new module what the chain passes on to its children, and changes what doesn't fit into it. It isn't in the list
+        yet, and no lock is held. */
     virtual void prepareChild (Processor&) {}
+
+    struct Question
+    {
+        juce::String title, text;
+    };
+
+    /** What a person has to agree to before `prepareChild` changes their module. */
+    virtual std::optional<Question> findQuestion (const Processor&) const      { return {}; }
 
     /** Under the locks: lists the module before the sibling, or at the end. Only pointers move here. */
     virtual void insertChild (std::unique_ptr<Processor>, Processor* sibling) = 0;

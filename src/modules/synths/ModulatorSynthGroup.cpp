@@ -147,9 +147,26 @@ void ModulatorSynthGroup::ModulatorSynthGroupHandler::prepareChild (Processor& c
     }
 
     synth.setGroup (&group);
+
+    if (auto* sampler = dynamic_cast<SamplerModule*> (&child))
+        sampler->setVoiceAmount (group.voices.size());
+
     synth.setChainDisabled (MidiProcessorIndex, true);
     synth.setChainDisabled (EffectChain, true);
     synth.getGainRecord().includeMonoValues = true;
+}
+
+std::optional<Chain::Handler::Question> ModulatorSynthGroup::ModulatorSynthGroupHandler::findQuestion (const Processor& child) const
+{
+    const auto& synth = dynamic_cast<const ModulatorSynth&> (child);
+
+    if (synth.getEffectChain().getNumChildProcessors() > 0)
+        return Question { "Effects detected", "Synths that are added to a SynthGroup are not allowed to have effects.\n Press OK to create the synth with all effects removed" };
+
+    if (dynamic_cast<const SamplerModule*> (&child) != nullptr && synth.Synthesiser::getNumVoices() != group.voices.size())
+        return Question { "Different Voice Amount detected", "StreamingSamplers that are added to a SynthGroup must have the same voice number as the SynthGroup\n Press OK to resize the voice amount." };
+
+    return {};
 }
 
 /** New ones always come last. */

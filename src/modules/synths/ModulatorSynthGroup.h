@@ -51,6 +51,7 @@ public:
 
     private:
         void prepareChild (Processor&) override;
+        std::optional<Question> findQuestion (const Processor&) const override;
         void insertChild (std::unique_ptr<Processor>, Processor* sibling) override;
         std::unique_ptr<Processor> takeChild (Processor&) override;
 

@@ -1,8 +1,12 @@
 #include <doctest/doctest.h>
+#include "core/controller/SamplerModule.h"
+#include "core/effects/EffectProcessorChain.h"
 #include "modules/synths/ModulatorSynthGroup.h"
 #include "modules/synths/NoiseSynth.h"
 #include "modules/synths/WaveSynth.h"
 #include "tests/modules/synths/SynthPlayer.h"
+#include "tests/support/Messages.h"
+#include "tests/support/ScriptedPrompt.h"
 #include "tests/support/player/RunLength.h"
 
 using namespace orva;
@@ -125,6 +129,66 @@ TEST_CASE ("a group plays its children as one synthesiser")
     player.render (0.1);
     CHECK (player.synth.countActiveVoices() == 0);
     CHECK_FALSE (player.synth.isSounding());
+}
+
+TEST_CASE ("a person is asked before a module that they add to a group is changed")
+{
+    struct Sampler : SineSynth, SamplerModule
+    {
+        Sampler (MainController* controller, int numVoices) : SineSynth (controller, "Sampler", numVoices) {}
+
+        bool isPreloadRefreshDeferred() const override      { return false; }
+        juce::String findMissingSample() const override     { return {}; }
+        void preloadAllSamples() override                   {}
+        void setPreloadMultiplier (int) override            {}
+        void setVoiceAmount (int amount) override           { voiceAmount = amount; }
+
+        int voiceAmount = 0;
+    };
+
+    ControllerParts parts;
+    parts.createUserPrompt = [] (MainController&) { return std::make_unique<ScriptedPrompt>(); };
+    HeadlessInstance instance (std::move (parts));
+    auto& prompt = static_cast<ScriptedPrompt&> (instance.getUserPrompt());
+    registerModules();
+
+    auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 16));
+    root.getHandler()->add (std::make_unique<ModulatorSynthGroup> (&instance, "Group", 16), nullptr);
+    auto& group = dynamic_cast<ModulatorSynthGroup&> (*root.getHandler()->getProcessor (0));
+    auto& children = *group.getHandler();
+
+    const auto makeSynthWithEffect = [&]
+    {
+        auto synth = std::make_unique<SineSynth> (&instance, "Sine", 16);
+        auto& effects = synth->getEffectChain();
+        effects.getHandler()->add (effects.getFactoryType()->createProcessorByType ("SimpleGain", "Gain"), nullptr);
+        return synth;
+    };
+
+    prompt.answers = { false };
+    children.addForUser (makeSynthWithEffect(), nullptr);
+    CHECK (waitUntil ([&] { return prompt.answers.empty(); }));
+    pumpMessages (50);
+    CHECK (children.getNumProcessors() == 0);
+
+    prompt.answers = { true };
+    children.addForUser (makeSynthWithEffect(), nullptr);
+    CHECK (waitUntil ([&] { return children.getNumProcessors() == 1; }));
+    CHECK (dynamic_cast<ModulatorSynth&> (*children.getProcessor (0)).getEffectChain().getNumChildProcessors() == 0);
+
+    prompt.answers = { true };
+    children.addForUser (std::make_unique<Sampler> (&instance, 8), nullptr);
+    CHECK (waitUntil ([&] { return children.getNumProcessors() == 2; }));
+    CHECK (dynamic_cast<Sampler&> (*children.getProcessor (1)).voiceAmount == 16);
+
+    REQUIRE (prompt.shown.size() == 3);
+    CHECK (prompt.shown[0].title == "Effects detected");
+    CHECK (prompt.shown[2].title == "Different Voice Amount detected");
+
+    // Nothing to change, nothing to ask
+    children.addForUser (std::make_unique<Sampler> (&instance, 16), nullptr);
+    CHECK (waitUntil ([&] { return children.getNumProcessors() == 3; }));
+    CHECK (prompt.shown.size() == 3);
 }
 
 TEST_CASE ("random: the children of a group change while notes sound")
