@@ -15,7 +15,7 @@ GlobalModulator::GlobalModulator (Modulator& m) : LookupTableProcessor (m.getMai
 
     for (TypedProcessorList<GlobalModulatorContainer> containers (getRootProcessor (module.getMainController())); auto* container = containers.getNextProcessor();)
     {
-        container->getGainChain()->getHandler()->addListener (this);
+        container->getGainChain()->getHandler()->addPostChangeListener (this);
         watchedContainers.emplace_back (container);
     }
 }
@@ -24,10 +24,19 @@ GlobalModulator::~GlobalModulator()
 {
     for (const auto& container : watchedContainers)
         if (container != nullptr)
-            container->getGainChain()->getHandler()->removeListener (this);
+            container->getGainChain()->getHandler()->removePostChangeListener (this);
 
     if (auto* tables = dynamic_cast<LookupTableProcessor*> (targetModulator.get()))
         tables->removeValueTextConverter (&module);
+}
+
+/** A container that stands behind its readers in the tree is filled after they were restored. */
+void GlobalModulator::processorChanged (EventType event, Processor*)
+{
+    if (event == Added)
+        connectToGlobalModulator (awaitedConnection);
+
+    module.sendChangeMessage();
 }
 
 //==============================================================================
@@ -49,6 +58,7 @@ void GlobalModulator::connectToGlobalModulator (const juce::String& connection)
 
         connectedContainer = container;
         targetModulator = targetId.isNotEmpty() ? Processor::findProcessorWithId (container, targetId) : nullptr;
+        awaitedConnection = targetModulator == nullptr ? connection : juce::String();
         auto newSource = container->getValuesOf (targetModulator);
 
         if (auto* tables = dynamic_cast<LookupTableProcessor*> (targetModulator.get()))

@@ -66,7 +66,7 @@ protected:
     void shapeBlock (float* values, int numValues) noexcept;
 
 private:
-    void processorChanged (EventType, Processor*) override    { module.sendChangeMessage(); }
+    void processorChanged (EventType, Processor*) override;
     Converter createValueTextConverter() const;
 
     Modulator& module;
@@ -75,6 +75,7 @@ private:
 
     juce::WeakReference<GlobalModulatorContainer> connectedContainer;
     juce::WeakReference<Processor> targetModulator;
+    juce::String awaitedConnection;
     std::shared_ptr<const GlobalModulatorContainer::SharedValues> source;    // changed with the audio lock held
     std::vector<juce::WeakReference<GlobalModulatorContainer>> watchedContainers;
 };

@@ -140,6 +140,22 @@ TEST_CASE ("the connection of a global modulator is saved, and ends with its tar
     CHECK (t.timeVariant.blockValue == 1.0f);
 }
 
+TEST_CASE ("a connection is restored to a container that stands behind its reader")
+{
+    GlobalTest t;
+    auto& last = t.add<GlobalModulatorContainer> (t.root, "Last", 8);
+    t.add<PitchwheelModulator> (*last.getGainChain(), "Wheel", Modulation::GainMode);
+    t.timeVariant.connectToGlobalModulator ("Last:Wheel");
+
+    const auto saved = t.root.exportAsValueTree();
+    t.root.restoreFromValueTree (saved);
+    const auto* restored = dynamic_cast<GlobalModulator*> (Processor::findProcessorWithId (&t.root, "TimeVariant"));
+    REQUIRE (restored != nullptr);
+    REQUIRE (restored->getTargetModulator() != nullptr);
+    CHECK (restored->getConnectedContainer()->getId() == "Last");
+    CHECK (t.root.exportAsValueTree().isEquivalentTo (saved));
+}
+
 TEST_CASE ("a container takes no global modulators")
 {
     GlobalTest t;
