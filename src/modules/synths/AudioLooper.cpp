@@ -43,7 +43,7 @@ public:
         applyGainModulation (startSample, numSamples);
 
         if (looper.getLastStartedVoice() == this)
-            looper.displayInputValue = static_cast<float> (voiceUptime / juce::jmax (1, looper.getSampleLength()));
+            looper.displayInputValue = getDisplayedPosition();
     }
 
     void resetVoice() override
@@ -72,6 +72,15 @@ private:
         const bool isLooping;
         int start = 0, end;
     };
+
+    /** In the part of the file that displays show, which ends with the loop. */
+    float getDisplayedPosition() const noexcept
+    {
+        const auto range = looper.getRange(), loop = looper.getLoopRange();
+        const auto end = looper.isLoopEnabled() && ! loop.isEmpty() ? juce::jmin (range.getEnd(), loop.getEnd()) : range.getEnd();
+        const auto position = looper.reversed ? range.getLength() - 1 - voiceUptime : voiceUptime;
+        return static_cast<float> (position / juce::jmax (1, end - range.getStart()));
+    }
 
     /** False when the file has ended. */
     bool render (const juce::AudioBuffer<float>& file, int startSample, int numSamples) noexcept
