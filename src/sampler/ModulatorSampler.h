@@ -122,6 +122,7 @@ public:
     juce::String findMissingSample() const override;
     void preloadAllSamples() override;
     void setPreloadMultiplier (int) override;
+    void setVoiceAmount (int newAmount) override;
 
     //==============================================================================
     // Sounds and sample map
@@ -147,6 +148,7 @@ public:
         explicit SoundIterator (const ModulatorSampler&);
 
         ModulatorSamplerSound::Ptr next();
+        bool canRead() const noexcept       { return reader.canRead(); }
 
     private:
         const ModulatorSampler& sampler;
@@ -244,7 +246,6 @@ private:
     ModulatorSamplerVoice* getSamplerVoice (int index) const noexcept;
 
     // Setters of attributes, for any thread
-    void setVoiceAmount (int newAmount);
     void setBufferSize (int newSize);
     void setPreloadSize (int newSize);
     void setPurged (bool shouldBePurged);
@@ -272,7 +273,7 @@ private:
     Relaxed<int> currentGroup { 1 };
     Relaxed<bool> roundRobinCycling { true }, sortsByGroup { false };
     std::atomic<bool> groupsHaveChanged { false };
-    ModulatorSamplerSound::RoundRobinMap rrGroupMap {};
+    std::array<std::array<Relaxed<juce::int8>, 128>, 128> rrGroupMap;       // notes may read it while it is refreshed
 
     Relaxed<int> preloadMultiplier { 1 };
     std::atomic<bool> preloadPending { false };

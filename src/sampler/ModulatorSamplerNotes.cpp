@@ -187,15 +187,18 @@ void ModulatorSampler::setSortByRRGroup (bool shouldSort)
 
 void ModulatorSampler::refreshRRMap()
 {
-    if (roundRobinCycling)
+    SoundIterator iterator (*this);
+
+    if (roundRobinCycling || ! iterator.canRead())      // whoever replaces the sounds refreshes the map afterwards
         return;
 
     ModulatorSamplerSound::RoundRobinMap newMap {};
 
-    for (SoundIterator iterator (*this); auto sound = iterator.next();)
+    while (const auto sound = iterator.next())
         sound->writeToRRMap (newMap);
 
-    rrGroupMap = newMap;
+    for (size_t key = 0; key < newMap.size(); ++key)
+        std::copy (newMap[key].begin(), newMap[key].end(), rrGroupMap[key].begin());
 }
 
 int ModulatorSampler::getNumRRGroupsFor (int noteNumber, int velocity) const noexcept

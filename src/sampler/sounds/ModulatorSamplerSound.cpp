@@ -128,13 +128,12 @@ void ModulatorSamplerSound::writeToRRMap (RoundRobinMap& map) const
     if (purged || ! allFilesExist || sources.empty())
         return;
 
-    const auto get = [this] (const juce::Identifier& id) { return (int) getPropertyValue (id); };
-    const auto hiKey = get (SampleIds::HiKey), hiVel = get (SampleIds::HiVel);
     const auto group = (juce::int8) juce::jlimit (0, 127, rrGroup.get());
 
-    for (auto key = get (SampleIds::LoKey); key <= hiKey; ++key)
-        for (auto velocity = get (SampleIds::LoVel); velocity <= hiVel; ++velocity)
-            map[(size_t) key][(size_t) velocity] = juce::jmax (map[(size_t) key][(size_t) velocity], group);
+    for (int key = 0; key < 128; ++key)
+        for (int velocity = 0; velocity < 128 && keyRange.contains (key); ++velocity)
+            if (auto& highest = map[(size_t) key][(size_t) velocity]; velocityRange.contains (velocity))
+                highest = juce::jmax (highest, group);
 }
 
 } // namespace orva
