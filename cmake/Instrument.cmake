@@ -26,7 +26,8 @@ function (orva_instrument name folder)
 
     orva_embedded_files (orva_${scope} ${name}Data ${entries})
 
-    # Its scripts run once, and an error in them ends the build with its file, line and column.
+    # Its scripts run once, and an error in them ends the build with its file, line and column. Sanitizers find nothing in them
+    # that the tests don't, and would make each build slower.
     if (NOT ORVA_SANITIZE)
         add_custom_command (OUTPUT ${target}/scripts-run
                             COMMAND orva_script ${target}

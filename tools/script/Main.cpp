@@ -13,9 +13,13 @@ struct FileEnvironment : public orva::ScriptEnvironment
     explicit FileEnvironment (const juce::File& f) : folder (f) {}
 
     orva::script::Lane getCurrentLane() const override                          { return orva::script::Lane::background; }
-    juce::String getEmbeddedScript (const juce::String& name) const override    { return folder.getChildFile (name).loadFileAsString(); }
-
     void report (const juce::String& text) const override                       { std::cerr << text << std::endl; }
+
+    std::optional<juce::String> getEmbeddedScript (const juce::String& name) const override
+    {
+        const auto file = folder.getChildFile (name);
+        return file.existsAsFile() ? std::optional (file.loadFileAsString()) : std::nullopt;
+    }
 
     const juce::File folder;
 };

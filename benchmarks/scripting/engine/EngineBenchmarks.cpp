@@ -32,7 +32,7 @@ constexpr int numIterations = 10000;
 struct BenchmarkEnvironment : public ScriptEnvironment
 {
     script::Lane getCurrentLane() const override                    { return script::Lane::audio; }
-    juce::String getEmbeddedScript (const juce::String&) const override     { return {}; }
+    std::optional<juce::String> getEmbeddedScript (const juce::String&) const override  { return {}; }
     void report (const juce::String& text) const override          { std::cerr << text << std::endl; }
 };
 

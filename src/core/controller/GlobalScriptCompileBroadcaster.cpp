@@ -3,9 +3,10 @@
 namespace orva
 {
 
-juce::String GlobalScriptCompileBroadcaster::getExternalScriptFromCollection (const juce::String& fileName) const
+std::optional<juce::String> GlobalScriptCompileBroadcaster::getExternalScriptFromCollection (const juce::String& fileName) const
 {
-    return externalScripts.getChildWithProperty ("FileName", fileName.replace ("{DEVICE}", "Desktop"))["Content"].toString();
+    const auto script = externalScripts.getChildWithProperty ("FileName", fileName.replace ("{DEVICE}", "Desktop"));
+    return script.isValid() ? std::optional (script["Content"].toString()) : std::nullopt;
 }
 
 ExternalScriptFile::Ptr GlobalScriptCompileBroadcaster::getExternalScriptFile (const juce::File& file)

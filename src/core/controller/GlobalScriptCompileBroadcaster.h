@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <juce_gui_extra/juce_gui_extra.h>
 #include "base/notices/WeakListenerList.h"
 
@@ -37,8 +38,8 @@ public:
     /** The instrument's embedded scripts: a child for each file with its "FileName" and "Content". */
     void setExternalScripts (const juce::ValueTree& scripts)    { externalScripts = scripts; }
 
-    /** The text of an embedded file, empty when there is none of that name. "{DEVICE}" stands for "Desktop". */
-    juce::String getExternalScriptFromCollection (const juce::String& fileName) const;
+    /** The text of an embedded file, if there is one of that name. "{DEVICE}" stands for "Desktop". */
+    std::optional<juce::String> getExternalScriptFromCollection (const juce::String& fileName) const;
 
     /** The shared text of a file, made on first use. */
     ExternalScriptFile::Ptr getExternalScriptFile (const juce::File&);

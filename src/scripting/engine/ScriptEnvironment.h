@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <juce_core/juce_core.h>
 #include "scripting/engine/run/Lane.h"
 
@@ -18,8 +19,8 @@ public:
     /** The lane of the calling thread. `background` means that the thread holds the script lock. */
     virtual script::Lane getCurrentLane() const = 0;
 
-    /** The text of a script that is embedded in the project, or an empty text. */
-    virtual juce::String getEmbeddedScript (const juce::String& name) const = 0;
+    /** The text of a script that is embedded in the project, if there is such a script. */
+    virtual std::optional<juce::String> getEmbeddedScript (const juce::String& name) const = 0;
 
     /** Tells the maker of a script of something that doesn't stop it. */
     virtual void report (const juce::String& text) const = 0;

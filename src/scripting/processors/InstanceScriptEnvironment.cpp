@@ -14,7 +14,7 @@ script::Lane InstanceScriptEnvironment::getCurrentLane() const
     return LockHelpers::isLockedBySameThread (&controller, LockHelpers::Type::ScriptLock) ? script::Lane::background : script::Lane::message;
 }
 
-juce::String InstanceScriptEnvironment::getEmbeddedScript (const juce::String& name) const
+std::optional<juce::String> InstanceScriptEnvironment::getEmbeddedScript (const juce::String& name) const
 {
     return controller.getExternalScriptFromCollection (name);
 }

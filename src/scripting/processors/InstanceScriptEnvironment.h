@@ -14,7 +14,7 @@ public:
     explicit InstanceScriptEnvironment (MainController& c) : controller (c) {}
 
     script::Lane getCurrentLane() const override;
-    juce::String getEmbeddedScript (const juce::String& name) const override;
+    std::optional<juce::String> getEmbeddedScript (const juce::String& name) const override;
     void report (const juce::String& text) const override;
 
 private:

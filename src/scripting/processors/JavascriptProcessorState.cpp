@@ -1,3 +1,4 @@
+#include "core/controller/CodeHandler.h"
 #include "core/controller/MainController.h"
 #include "core/threads/LockHelpers.h"
 #include "scripting/content/Content.h"
@@ -126,10 +127,13 @@ void JavascriptProcessor::restoreScript (const juce::String& storedScript)
 
     const auto script = mainController->getExternalScriptFromCollection (externalScriptName);
 
+    if (! script.has_value())
+        mainController->getCodeHandler().writeToConsole ("Found no file " + externalScriptName, CodeHandler::Error, getTaskProcessor());
+
     if (externalScriptName.endsWith (".cjs"))
-        readCompressedScript (script);
+        readCompressedScript (script.value_or (juce::String()));
     else
-        splitScriptIntoCallbacks (script, true);
+        splitScriptIntoCallbacks (script.value_or (juce::String()), true);
 
     getTaskProcessor()->sendChangeMessage();
 }

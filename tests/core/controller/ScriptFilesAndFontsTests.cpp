@@ -9,11 +9,11 @@ namespace orva::test
 TEST_CASE ("embedded scripts are found by their exact name")
 {
     GlobalScriptCompileBroadcaster scripts;
-    CHECK (scripts.getExternalScriptFromCollection ("Main.js").isEmpty());
+    CHECK_FALSE (scripts.getExternalScriptFromCollection ("Main.js").has_value());
 
     scripts.setExternalScripts ({ "ExternalScripts", {}, { { "Script", { { "FileName", "DesktopMain.js" }, { "Content", "var a;" } } } } });
-    CHECK (scripts.getExternalScriptFromCollection ("{DEVICE}Main.js") == "var a;");
-    CHECK (scripts.getExternalScriptFromCollection ("desktopmain.js").isEmpty());
+    CHECK (scripts.getExternalScriptFromCollection ("{DEVICE}Main.js").value() == "var a;");
+    CHECK_FALSE (scripts.getExternalScriptFromCollection ("desktopmain.js").has_value());
 
     const auto file = scripts.getExternalScriptFile (juce::File ("/scripts/A.js"));
     CHECK (scripts.getExternalScriptFile (juce::File ("/Scripts/a.js")) == file);

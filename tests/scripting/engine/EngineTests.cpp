@@ -262,6 +262,13 @@ TEST_SUITE ("Script engine")
         CHECK (script.run ("var log = []; include (\"a.js\"); include (\"a.js\"); include (\"{DEVICE}.js\"); include (\"none.js\"); log.push (fromA());").isEmpty());
         CHECK (describe (script.get ("log")) == "['a' 'd' 1]");
 
+        // A missing file is no reason to give up the rest.
+        script.environment.scripts["c.js"] = "var c;\n  include (\"gone.js\");";
+        script.environment.scripts["empty.js"] = "";
+        script.environment.reports.clear();
+        CHECK (script.run ("include (\"c.js\"); include (\"empty.js\"); include (\"/gone.js\");").isEmpty());
+        CHECK (script.environment.reports.joinIntoString ("|") == "c.js:2:12: Found no file gone.js to include|onInit:1:50: Found no file /gone.js to include");
+
         CHECK (script.run ("include (\"bad.js\");").toStdString() == "bad.js (2): Found ';' when expecting an expression ");
         CHECK (script.engine.getRootObject().specialData.includedFiles.back().errorMessage == "Found ';' when expecting an expression");
         CHECK (ScriptFixture().run ("namespace N { include (\"a.js\"); }").contains ("Including files inside namespaces is not supported"));

@@ -16,9 +16,12 @@ struct TestEnvironment : public ScriptEnvironment
     static inline thread_local script::Lane lane = script::Lane::background;
 
     script::Lane getCurrentLane() const override                                { return lane; }
-    juce::String getEmbeddedScript (const juce::String& name) const override    { return scripts.count (name) > 0 ? scripts.at (name) : juce::String(); }
-
     void report (const juce::String& text) const override                       { reports.add (text); }
+
+    std::optional<juce::String> getEmbeddedScript (const juce::String& name) const override
+    {
+        return scripts.count (name) > 0 ? std::optional (scripts.at (name)) : std::nullopt;
+    }
 
     std::map<juce::String, juce::String> scripts;
     mutable juce::StringArray reports;

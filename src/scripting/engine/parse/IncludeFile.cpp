@@ -21,9 +21,12 @@ bool IncludeFile::isIn (const std::vector<IncludeRecord>& records) const
     });
 }
 
-juce::String IncludeFile::loadText (const ScriptEnvironment& environment) const
+std::optional<juce::String> IncludeFile::loadText (const ScriptEnvironment& environment) const
 {
-    return file != juce::File() ? file.loadFileAsString() : environment.getEmbeddedScript (name);
+    if (file == juce::File())
+        return environment.getEmbeddedScript (name);
+
+    return file.existsAsFile() ? std::optional (file.loadFileAsString()) : std::nullopt;
 }
 
 } // namespace orva::script

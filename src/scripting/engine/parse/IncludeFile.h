@@ -14,8 +14,8 @@ struct IncludeFile
 
     bool isIn (const std::vector<IncludeRecord>&) const;
 
-    /** Empty when there is no such script. */
-    juce::String loadText (const ScriptEnvironment&) const;
+    /** Nothing when there is no such script. */
+    std::optional<juce::String> loadText (const ScriptEnvironment&) const;
 
     const juce::String name;
 

@@ -77,8 +77,8 @@ void PreParser::enterInclude()
 
     includedFiles.push_back ({ file.file, file.name, {} });
 
-    if (const auto text = file.loadText (*root.environment); text.isNotEmpty())
-        PreParser (text, file.name, root, includedFiles).run();
+    if (const auto text = file.loadText (*root.environment); text.has_value())
+        PreParser (*text, file.name, root, includedFiles).run();
 }
 
 void PreParser::enterConstant()

@@ -137,7 +137,8 @@ StatementPtr ExpressionTreeBuilder::parseNamespace()
     return parseBracedBlock();
 }
 
-/** The included statements run where the include stands. A second inclusion of a file is empty. */
+/** The included statements run where the include stands. A second inclusion of a file is empty, and so is a missing file,
+    which is reported. */
 StatementPtr ExpressionTreeBuilder::parseInclude()
 {
     if (currentNamespace != &specialData)
@@ -145,30 +146,35 @@ StatementPtr ExpressionTreeBuilder::parseInclude()
 
     match (openParen);
 
-    StatementPtr included = makeEmptyStatement();
+    const auto place = location;
     const IncludeFile file (currentValue.toString());
-    const auto text = file.isIn (specialData.includedFiles) ? juce::String() : file.loadText (*root.environment);
-
-    if (text.isNotEmpty())
-    {
-        const auto record = specialData.includedFiles.size();
-        specialData.includedFiles.push_back ({ file.file, file.name, {} });
-
-        try
-        {
-            included = ExpressionTreeBuilder (text, file.name, root, lane).parseScript();
-        }
-        catch (const Error& error)
-        {
-            specialData.includedFiles[record].errorMessage = error.message.isNotEmpty() ? error.message : "Unknown Error";
-            throw;
-        }
-    }
-
     match (literal);
     match (closeParen);
     match (semicolon);
-    return included;
+
+    if (file.isIn (specialData.includedFiles))
+        return makeEmptyStatement();
+
+    const auto text = file.loadText (*root.environment);
+
+    if (! text.has_value())
+    {
+        root.environment->report (place.toString ("onInit") + ": Found no file " + file.name + " to include");
+        return makeEmptyStatement();
+    }
+
+    const auto record = specialData.includedFiles.size();
+    specialData.includedFiles.push_back ({ file.file, file.name, {} });
+
+    try
+    {
+        return ExpressionTreeBuilder (*text, file.name, root, lane).parseScript();
+    }
+    catch (const Error& error)
+    {
+        specialData.includedFiles[record].errorMessage = error.message.isNotEmpty() ? error.message : "Unknown Error";
+        throw;
+    }
 }
 
 /** An older way to load compiled code, which has no effect. */
