@@ -158,7 +158,10 @@ TEST_SUITE ("Signal language: library")
     TEST_CASE ("Formulas")
     {
         const JitExpression::Ptr twice (new JitExpression ("input * 2.0")), wrong (new JitExpression ("inputs * 2.0"));
+        const JitExpression::Ptr whole (new JitExpression ("input * 2 - (input > 1 ? 0x10 : 1) /* or 3 */"));
         CHECK (twice->getValue (3.0) == 6.0);
+        CHECK (whole->getValue (0.25) == -0.5);
+        CHECK (whole->getValue (3.0) == -10.0);
         CHECK (wrong->getValue (3.0) == 3.0);
         CHECK (wrong->getErrorMessage() == "Line 1: inputs can't be resolved");
     }

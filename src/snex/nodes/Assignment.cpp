@@ -153,7 +153,10 @@ void Assignment::checkTypes (BaseCompiler& compiler)
     }
 
     if (! overloadedAssignOp.isCallable())
+    {
+        noteDivision (compiler, assignmentType, 0, targetType.typeId);
         setTypeForChild (compiler, 0, targetType);
+    }
 
     if (isFirstAssignment && targetType.isRef && ! getValue().isPlace())
     {

@@ -55,6 +55,7 @@ void BinaryOp::work (BaseCompiler& compiler, BaseScope&)
     else
     {
         convertToNumber (compiler, 1);
+        noteDivision (compiler, op, 1, getRight().getType().typeId);
         setTypeForChild (compiler, 0, getRight().getType().withFlags (false, false));
     }
 }
@@ -92,7 +93,7 @@ void Compare::work (BaseCompiler& compiler, BaseScope&)
     if (const auto type = getLeft().getType().typeId; type != getRight().getType().typeId)
     {
         logMessage (compiler, BaseCompiler::Warning, "Implicit cast to int for comparison");
-        castChild (1, type);
+        castChild (compiler, 1, type);
     }
 }
 

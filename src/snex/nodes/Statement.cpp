@@ -2,6 +2,7 @@
 
 #include "snex/nodes/Immediate.h"
 #include "snex/nodes/Operators.h"
+#include "snex/runtime/CppText.h"
 
 namespace snex::jit::Operations
 {
@@ -152,13 +153,37 @@ TypeDescriptor Expression::setTypeForChild (BaseCompiler& compiler, int index, c
         throwError ("Can't cast " + type.toString() + " to " + expected.toString());
 
     logMessage (compiler, BaseCompiler::Warning, "Implicit cast, possible lost of data");
-    castChild (index, expected.typeId);
+    castChild (compiler, index, expected.typeId);
     return expected;
 }
 
-void Expression::castChild (int index, Types::TypeId type)
+void Expression::noteDivision (BaseCompiler& compiler, Token op, int divisor, Types::TypeId type) const
+{
+    if (compiler.cppText == nullptr || ! (op == Token::modulo || (op == Token::divide && type == Types::Integer)))
+        return;
+
+    if (const auto& number = *getExpression (divisor); ! number.isConstExpr() || number.getConstExprValue().toInt() == 0)
+        compiler.cppText->addDivisor (*this, divisor, op);
+
+    // C++ has no remainder of other numbers.
+    if (type != Types::Integer)
+        for (int i = 0; i < getNumChildren(); ++i)
+            compiler.cppText->addCast (*this, i, Types::Integer);
+}
+
+/** C++ makes the smaller type the larger one. */
+static bool isSmallerNumber (Types::TypeId type, Types::TypeId other)
+{
+    const auto getRank = [] (Types::TypeId t) { return t == Types::Double ? 2 : t == Types::Float ? 1 : 0; };
+    return Types::isNumber (type) && Types::isNumber (other) && getRank (type) < getRank (other);
+}
+
+void Expression::castChild (BaseCompiler& compiler, int index, Types::TypeId type)
 {
     const Ptr child (getExpression (index));
+
+    if (compiler.cppText != nullptr && isSmallerNumber (type, child->getType().typeId))
+        compiler.cppText->addCast (*this, index, type);
 
     if (child->isConstExpr())
         replaceChildStatement (index, new Immediate (child->location, child->getConstExprValue().convertedTo (type)));

@@ -128,8 +128,11 @@ protected:
     /** Makes an operand a number or a float4. */
     void convertToNumber (BaseCompiler&, int index);
 
+    /** Tells whoever writes the program as C++ what the operator divides by. */
+    void noteDivision (BaseCompiler&, Token op, int divisor, Types::TypeId) const;
+
     /** Puts the value into another scalar type, now if it is known. */
-    void castChild (int index, Types::TypeId);
+    void castChild (BaseCompiler&, int index, Types::TypeId);
 
     /** Brings the children from an index on to a common type: to that one, or without one to the last scalar child's. */
     TypeDescriptor checkAndSetType (BaseCompiler&, int firstChild, TypeDescriptor expected);

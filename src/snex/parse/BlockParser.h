@@ -3,6 +3,7 @@
 #include "snex/nodes/Blocks.h"
 #include "snex/nodes/Operators.h"
 #include "snex/nodes/VariableReference.h"
+#include "snex/runtime/CppText.h"
 #include "snex/text/TokenIterator.h"
 
 namespace snex::jit
@@ -57,6 +58,9 @@ protected:
     Expression parseFactor();
     Expression parseUnary();
 
+    /** The text from a place on that was read until now. */
+    CppText::Range getTextFrom (const char* start) const noexcept    { return { start, getEndOfPreviousToken() }; }
+
     BaseCompiler& compiler;
     BaseScope& scope;
 
@@ -65,6 +69,9 @@ protected:
 
 private:
     void parseUsingDeclaration();
+
+    /** Reads the operator that stands here and what is behind it. */
+    Expression parseRightSide (Expression left, const char* startOfLeft, Expression (BlockParser::*parse)());
     Expression parseCastOrBrackets();
     Expression parseReference();
     Expression parseMemberName();
@@ -72,6 +79,9 @@ private:
     Expression parseCall (Expression);
     std::vector<TemplateParameter> parseTemplateArguments();
     void resolveVariadicFunction (Operations::Expression& calledOn, const std::vector<TemplateParameter>&, SymbolRecord& function);
+
+    /** Of the expression read last: the operator that binds least, unless it stands in brackets. */
+    Token outerOperator = Token::eof;
 };
 
 /** The id of a block that has no name: its line, and a number if the line has several. */

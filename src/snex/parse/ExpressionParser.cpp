@@ -7,18 +7,63 @@
 namespace snex::jit
 {
 
+namespace
+{
+
+bool isComparison (Token t) noexcept
+{
+    return t == Token::equals || t == Token::notEquals || t == Token::lessThan || t == Token::lessThanOrEqual
+           || t == Token::greaterThan || t == Token::greaterThanOrEqual;
+}
+
+/** How strongly the operator binds in C++. */
+int getCppPrecedence (Token t) noexcept
+{
+    switch (t)
+    {
+        case Token::logicalOr:          return 1;
+        case Token::logicalAnd:         return 2;
+        case Token::plus:
+        case Token::minus:              return 4;
+        case Token::times:
+        case Token::divide:
+        case Token::modulo:             return 5;
+        default:                        return 3;
+    }
+}
+
+/** Whether C++ would join the left side with something else than all of the right one. */
+bool needsBracketsInCpp (Token op, Token outerOperatorOfRight) noexcept
+{
+    if (outerOperatorOfRight == Token::eof || (op == outerOperatorOfRight && getCppPrecedence (op) < 3))
+        return false;
+
+    return getCppPrecedence (outerOperatorOfRight) <= getCppPrecedence (op);
+}
+
+} // namespace
+
 BlockParser::Expression BlockParser::parseTernaryOperator()
 {
     const Nesting nesting (*this);
+    const auto* start = location.location.getAddress();
     auto condition = parseNotOperator();
+    const auto conditionText = getTextFrom (start);
 
     if (! matchIf (Token::question))
         return condition;
 
+    start = location.location.getAddress();
     auto trueValue = parseTernaryOperator();
+    const auto trueText = getTextFrom (start);
     match (Token::colon);
     auto falseValue = parseTernaryOperator();
-    return new Operations::TernaryOp (location, condition, trueValue, falseValue);
+    Expression result (new Operations::TernaryOp (location, condition, trueValue, falseValue));
+
+    if (compiler.cppText != nullptr)
+        compiler.cppText->setOperands (*result, { conditionText, trueText });
+
+    return result;
 }
 
 BlockParser::Expression BlockParser::parseNotOperator()
@@ -26,79 +71,81 @@ BlockParser::Expression BlockParser::parseNotOperator()
     if (! matchIf (Token::logicalNot))
         return parseLogicOperation();
 
+    const auto* const start = location.location.getAddress();
     auto operand = parseLogicOperation();
+
+    if (compiler.cppText != nullptr && outerOperator != Token::eof)
+        compiler.cppText->addBrackets (getTextFrom (start));
+
+    outerOperator = Token::eof;
     return new Operations::LogicalNot (location, operand);
 }
 
 BlockParser::Expression BlockParser::parseLogicOperation()
 {
     const Nesting nesting (*this);
+    const auto* const start = location.location.getAddress();
     auto left = parseSum();
 
-    switch (const auto comparison = currentType)
-    {
-        case Token::notEquals:
-        case Token::equals:
-        case Token::lessThanOrEqual:
-        case Token::lessThan:
-        case Token::greaterThanOrEqual:
-        case Token::greaterThan:
-        {
-            skip();
-            auto right = parseSum();
-            left = new Operations::Compare (location, left, right, comparison);
-            break;
-        }
+    if (isComparison (currentType))
+        left = parseRightSide (left, start, &BlockParser::parseSum);
 
-        default:
-            break;
-    }
-
-    if (const auto op = currentType; matchIf (Token::logicalAnd) || matchIf (Token::logicalOr))
-    {
-        auto right = parseLogicOperation();
-        return new Operations::BinaryOp (location, left, right, op);
-    }
-
-    return left;
+    return currentType == Token::logicalAnd || currentType == Token::logicalOr ? parseRightSide (left, start, &BlockParser::parseLogicOperation) : left;
 }
 
 BlockParser::Expression BlockParser::parseSum()
 {
     const Nesting nesting (*this);
+    const auto* const start = location.location.getAddress();
     auto left = parseDifference();
-
-    if (! matchIf (Token::plus))
-        return left;
-
-    auto right = parseSum();
-    return new Operations::BinaryOp (location, left, right, Token::plus);
+    return currentType == Token::plus ? parseRightSide (left, start, &BlockParser::parseSum) : left;
 }
 
 BlockParser::Expression BlockParser::parseDifference()
 {
     const Nesting nesting (*this);
+    const auto* const start = location.location.getAddress();
     auto left = parseProduct();
-
-    if (! matchIf (Token::minus))
-        return left;
-
-    auto right = parseDifference();
-    return new Operations::BinaryOp (location, left, right, Token::minus);
+    return currentType == Token::minus ? parseRightSide (left, start, &BlockParser::parseDifference) : left;
 }
 
 BlockParser::Expression BlockParser::parseProduct()
 {
     const Nesting nesting (*this);
+    const auto* const start = location.location.getAddress();
     auto left = parseFactor();
+    outerOperator = Token::eof;
 
-    if (const auto op = currentType; matchIf (Token::modulo) || matchIf (Token::times) || matchIf (Token::divide))
+    return currentType == Token::modulo || currentType == Token::times || currentType == Token::divide
+             ? parseRightSide (left, start, &BlockParser::parseProduct) : left;
+}
+
+BlockParser::Expression BlockParser::parseRightSide (Expression left, const char* startOfLeft, Expression (BlockParser::*parse)())
+{
+    const auto op = currentType;
+    const auto leftText = getTextFrom (startOfLeft);
+    skip();
+    const auto* const startOfRight = location.location.getAddress();
+    auto right = (this->*parse)();
+
+    Expression result;
+
+    if (isComparison (op))
+        result = new Operations::Compare (location, left, right, op);
+    else
+        result = new Operations::BinaryOp (location, left, right, op);
+
+    if (auto* const cpp = compiler.cppText)
     {
-        auto right = parseProduct();
-        return new Operations::BinaryOp (location, left, right, op);
+        const auto rightText = getTextFrom (startOfRight);
+        cpp->setOperands (*result, { leftText, rightText });
+
+        if (needsBracketsInCpp (op, outerOperator))
+            cpp->addBrackets (rightText);
     }
 
-    return left;
+    outerOperator = op;
+    return result;
 }
 
 BlockParser::Expression BlockParser::parseFactor()

@@ -161,8 +161,12 @@ BlockParser::Statement FunctionParser::parseExpressionStatement()
     if (const auto type = getAssignmentType (currentType); type != Token::eof)
     {
         skip();
+        const auto* const start = location.location.getAddress();
         const auto value = parseTernaryOperator();
         statement = new Operations::Assignment (location, expression, type, value, false);
+
+        if (compiler.cppText != nullptr && type != Token::assign)
+            compiler.cppText->setOperands (*statement, { getTextFrom (start) });
     }
 
     match (Token::semicolon);

@@ -8,6 +8,7 @@ namespace snex::jit
 {
 
 namespace Operations { class Statement; }
+class CppText;
 
 /** What happens to a program, in this order: the class first, then the body of each function, then its code.
 
@@ -116,6 +117,9 @@ public:
 
     /** The machine code of all functions as text. */
     juce::String assembly;
+
+    /** Hears what C++ would read otherwise, if somebody wants to know. */
+    CppText* cppText = nullptr;
 
 private:
     Pass currentPass = Pass::parseClass;

@@ -2,6 +2,7 @@
 
 #include "snex/optimise/OptimizationPassFactory.h"
 #include "snex/parse/BlockParser.h"
+#include "snex/runtime/CppText.h"
 #include "snex/runtime/GlobalScope.h"
 #include "snex/types/SpanType.h"
 
@@ -68,6 +69,14 @@ JitCompiledFunctionClass::Ptr Compiler::compileToFunctionClass (const juce::Stri
 
     functionClass->getData().finish();
     return functionClass;
+}
+
+juce::String Compiler::writeAsCpp (const juce::String& code)
+{
+    CppText text;
+    const juce::ScopedValueSetter<CppText*> listening (compiler.cppText, &text);
+    compileToFunctionClass (code);
+    return result.wasOk() ? text.write (code) : juce::String();
 }
 
 void Compiler::compile (const juce::String& code, ClassScope& classScope)

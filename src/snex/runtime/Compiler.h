@@ -19,6 +19,10 @@ public:
     /** Never null. After an error nothing of it may be called. */
     JitCompiledFunctionClass::Ptr compileToFunctionClass (const juce::String& code);
 
+    /** The program as C++ has to read it to do the same, or nothing after an error. What may differ are comparisons with what isn't a number,
+        and logical operators of numbers other than 0 and 1. The scope must have no optimisation passes. */
+    juce::String writeAsCpp (const juce::String& code);
+
     /** "Line 3: ..." after an error. */
     const juce::Result& getCompileResult() const noexcept       { return result; }
 

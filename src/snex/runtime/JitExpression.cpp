@@ -1,14 +1,58 @@
 #include "snex/runtime/JitExpression.h"
 
 #include "snex/runtime/Compiler.h"
+#include "snex/text/TokenIterator.h"
 
 namespace snex
 {
 
+static juce::String writeWithDoubles (const juce::String& expression)
+{
+    const jit::CodeLocation start (expression);
+    juce::String result;
+
+    // What is wrong with a text, the compiler tells.
+    try
+    {
+        jit::ParserHelpers::TokenIterator token (start);
+        auto written = start.location;
+
+        while (token.currentType != jit::Token::eof)
+        {
+            if (token.currentType != jit::Token::literal)
+            {
+                token.skip();
+                continue;
+            }
+
+            const auto place = token.location.location;
+
+            if (const auto value = token.parseLiteral(); value.getType() == Types::Integer)
+            {
+                result << juce::String (written, place) << value.toInt() << ".0";
+                written = juce::CharPointer_UTF8 (token.getEndOfPreviousToken());
+            }
+        }
+
+        return result << juce::String (written);
+    }
+    catch (const jit::CodeLocation::Error&)
+    {
+        return expression;
+    }
+}
+
+static constexpr auto programStart = "double get(double input){ return ", programEnd = ";}";
+
+static juce::String writeProgram (const juce::String& expression)
+{
+    return programStart + writeWithDoubles (expression) + programEnd;
+}
+
 JitExpression::JitExpression (const juce::String& expression, jit::DebugHandler* debugHandler)
 {
     jit::Compiler compiler (memory);
-    obj = jit::JitObject (compiler.compileToFunctionClass ("double get(double input){ return " + expression + ";}"));
+    obj = jit::JitObject (compiler.compileToFunctionClass (writeProgram (expression)));
     errorMessage = compiler.getCompileResult().getErrorMessage();
 
     if (errorMessage.isNotEmpty())
@@ -16,6 +60,13 @@ JitExpression::JitExpression (const juce::String& expression, jit::DebugHandler*
 
     f = obj.getFunction ("get");
     memory.addDebugHandler (debugHandler);
+}
+
+juce::String JitExpression::writeAsCpp (const juce::String& expression)
+{
+    jit::GlobalScope scope;
+    const auto program = jit::Compiler (scope).writeAsCpp (writeProgram (expression));
+    return program.fromFirstOccurrenceOf (programStart, false, false).upToLastOccurrenceOf (programEnd, false, false);
 }
 
 } // namespace snex

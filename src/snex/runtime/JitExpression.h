@@ -6,7 +6,9 @@
 namespace snex
 {
 
-/** A formula of one number, called "input". It never changes: make a new one for another text. */
+/** A formula of one number, called "input". It never changes: make a new one for another text.
+
+    The input is a double, and so are all numbers in the formula: "input * 2" is no product of whole numbers. */
 class JitExpression final : public juce::ReferenceCountedObject
 {
 public:
@@ -17,6 +19,9 @@ public:
 
     bool isValid() const noexcept                   { return f.function != nullptr; }
     const juce::String& getErrorMessage() const noexcept    { return errorMessage; }
+
+    /** The formula as C++ has to read it to do the same, or nothing when it is invalid. */
+    static juce::String writeAsCpp (const juce::String& expression);
 
     /** Any thread. An invalid formula changes nothing. */
     double getValue (double input) const noexcept   { return isValid() ? f.call<double> (input) : input; }

@@ -46,6 +46,7 @@ TokenIterator::TokenIterator (const CodeLocation& start) : location (start), p (
 
 void TokenIterator::skip()
 {
+    endOfPrevious = p;
     skipWhitespaceAndComments();
     location.location = juce::CharPointer_UTF8 (p);
     currentType = readNextToken();
@@ -103,6 +104,7 @@ void TokenIterator::advanceToPositionOf (const TokenIterator& copy)
     currentName = copy.currentName;
     currentLiteral = copy.currentLiteral;
     p = copy.p;
+    endOfPrevious = copy.endOfPrevious;
 }
 
 void TokenIterator::throwTokenMismatch (const juce::String& expected) const

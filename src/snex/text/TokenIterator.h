@@ -38,6 +38,9 @@ public:
     /** Something other than a token was expected. */
     [[noreturn]] void throwTokenMismatch (const juce::String& expected) const;
 
+    /** Where the text ends that was read until now, without the blanks and comments before the current token. */
+    const char* getEndOfPreviousToken() const noexcept      { return endOfPrevious; }
+
     CodeLocation location;              /**< of the current token */
     Token currentType = Token::eof;
 
@@ -72,6 +75,7 @@ private:
     void readInteger();
 
     const char* p;                      // behind the current token
+    const char* endOfPrevious = nullptr;
     juce::String currentName;
     TypedValue currentLiteral;          // void for a text
     int depth = 0;
