@@ -248,9 +248,6 @@ constexpr auto onePoleProgram = R"(
     }
 )";
 
-/** Of a host. In shorter ones the processor works on both channels at once, where a node's own loop has less to do for each sample. */
-constexpr int longBlock = 512;
-
 /** The same as a node of its own. */
 class OnePole final : public OrvaDspBase
 {
@@ -276,30 +273,34 @@ private:
     float factor = 0.1f;
 };
 
+void processNode (benchmark::State& state, NodeBase& node)
+{
+    const auto numSamples = static_cast<int> (state.range (0));
+    node.prepare ({ 2, numSamples, sampleRate, nullptr });
+    Audio audio (numSamples);
+
+    for (auto _ : state)
+        node.process (audio.block);
+}
+
 void compiledOnePole (benchmark::State& state)
 {
     CodeGraph graph ("core.jit");
     graph.setCode (onePoleProgram);
-    Audio audio (longBlock);
-
-    for (auto _ : state)
-        graph.network->getNodeWithId ("node")->process (audio.block);
+    processNode (state, *graph.network->getNodeWithId ("node"));
 }
 
 void nativeOnePole (benchmark::State& state)
 {
     CodeGraph graph ("core.gain");
-    const auto node = OrvaDspNodeBase<OnePole>::create<BypassTime::FromProperty> (*graph.network, { PropertyIds::Node, { { PropertyIds::ID, "native" } } });
-    node->prepare ({ 2, longBlock, sampleRate, nullptr });
-    Audio audio (longBlock);
-
-    for (auto _ : state)
-        node->process (audio.block);
+    processNode (state, *OrvaDspNodeBase<OnePole>::create<BypassTime::FromProperty> (*graph.network, { PropertyIds::Node, { { PropertyIds::ID, "native" } } }));
 }
 
-BENCHMARK (compiledOnePole);
-BENCHMARK (nativeOnePole);
-const Comparison compiledNode ("compiledOnePole", "nativeOnePole", 1.2);
+// Of a host, and of a graph that cuts them where a note begins
+BENCHMARK (compiledOnePole)->Arg (512)->Arg (64);
+BENCHMARK (nativeOnePole)->Arg (512)->Arg (64);
+const Comparison compiledNode ("compiledOnePole/512", "nativeOnePole/512", 1.2);
+const Comparison compiledNodeInShortBlocks ("compiledOnePole/64", "nativeOnePole/64", 1.2);
 
 /** Until all 256 voices play it. */
 void newProgram (benchmark::State& state)
