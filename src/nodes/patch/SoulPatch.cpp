@@ -182,10 +182,13 @@ std::unique_ptr<SoulPatch::Playing> SoulPatch::compile (const juce::String& refe
     const PatchPlayerConfiguration configuration { wantedSpecs.sampleRate, static_cast<uint32_t> (wantedSpecs.blockSize) };
     const RefCountingPtr<DebugMessageHandler> debugHandler (new SilentDebugHandler());
     next->voices = std::vector<Voice> (node->getLink().isPolyphonic ? VoiceIndex::numSlots : 1);
+    juce::PerformanceCounter counter ("s", 100);        // tells the log how long compiling takes
 
     for (auto& voice : next->voices)
     {
+        counter.start();
         voice.player = RefCountingPtr<PatchPlayer> (next->patch->compileNewPlayer (configuration, cache.get(), nullptr, nullptr, debugHandler.get()));
+        counter.stop();
 
         if (! voice.player)
             throw "Can't create SOUL patch player from " + name;
@@ -297,14 +300,13 @@ void SoulPatch::setParameter (const juce::String& name, double value) noexcept
             voice.parameters[static_cast<size_t> (i)]->setValue (static_cast<float> (value));
 }
 
-/** Players are reset all at once. A voice that starts only gets its note, and a new player not the one that its voice held before. */
+/** Players are reset all at once. A voice that starts only gets its note. */
 void SoulPatch::reset() noexcept
 {
     if (node->isStartingVoice())
     {
         for (auto& voice : getChangedVoices())
-            if (! voice.hasPlayed)
-                voice.numMessages = 0;
+            voice.startNote();
     }
     else if (isPlayable)
     {
@@ -353,7 +355,40 @@ void SoulPatch::Voice::startNextBlock() noexcept
 {
     numMessages = 0;
     hasPlayed = true;
+    addWaitingNoteOffs();
+}
 
+void SoulPatch::Voice::startNote() noexcept
+{
+    const auto end = messages.begin() + std::exchange (numMessages, 0);
+
+    // A new player knows nothing of them
+    if (! hasPlayed)
+    {
+        waitingNoteOffs.reset();
+        return;
+    }
+
+    // While the node is bypassed they pile up. What still matters are the ends of notes, and the last value of each controller.
+    for (auto message = messages.begin(); message != end; ++message)
+    {
+        const auto [status, number, value] = message->bytes;
+        const auto isForOneNumber = status < 0xc0, isNoteOn = (status & 0xf0) == 0x90 && value != 0;
+
+        const auto isReplaced = std::any_of (message + 1, end, [&] (const auto& later)
+        {
+            return later.bytes[0] == status && (! isForOneNumber || later.bytes[1] == number);
+        });
+
+        if (! isNoteOn && ! isReplaced)
+            messages[static_cast<size_t> (numMessages++)] = { 0, { status, number, value } };
+    }
+
+    addWaitingNoteOffs();
+}
+
+void SoulPatch::Voice::addWaitingNoteOffs() noexcept
+{
     if (waitingNoteOffs.none())
         return;
 

@@ -50,6 +50,10 @@ private:
         void add (const juce::MidiMessage&, int frameIndex) noexcept;
         void startNextBlock() noexcept;
 
+        /** What came since its last block belongs to earlier notes. */
+        void startNote() noexcept;
+        void addWaitingNoteOffs() noexcept;
+
         soul::patch::RefCountingPtr<soul::patch::PatchPlayer> player;
         std::vector<soul::patch::RefCountingPtr<soul::patch::Parameter>> parameters;
         std::array<soul::patch::MIDIMessage, maxMessages> messages;

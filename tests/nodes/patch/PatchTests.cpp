@@ -128,6 +128,36 @@ TEST_CASE ("Patches: a patch that takes over plays the notes that are held, and 
     }
 }
 
+TEST_CASE ("Patches: a note after a long time without sound plays, and no earlier one ends it")
+{
+    installLibrary();
+    TestGraph graph ({ "core.soul" }, true);
+    loadPatch (graph, "gain 0 2");
+    render (graph, 3);
+    auto& node = graph.getNode ("soul");
+    node.setNodeProperty ("BypassRampTimeMs", 0);
+
+    const auto setBypassed = [&] (bool shouldBeBypassed)
+    {
+        const NetworkEdit edit (node.getLink());
+        juce::ValueTree (node.getValueTree()).setProperty (PropertyIds::BypassRampTimeMs, 0.0, nullptr).setProperty (PropertyIds::Bypassed, shouldBeBypassed, nullptr);
+    };
+
+    setBypassed (true);
+
+    for (int i = 0; i < 100; ++i)
+    {
+        graph.network->startVoice (3, { OrvaEvent::Type::NoteOn, static_cast<uint8_t> (30 + i % 50), 100 });
+        graph.network->handleEvent ({ OrvaEvent::Type::Controller, 1, static_cast<uint8_t> (i) }, 3);
+        graph.network->handleEvent ({ OrvaEvent::Type::NoteOff, static_cast<uint8_t> (30 + i % 50), 0 }, 3);
+    }
+
+    setBypassed (false);
+    graph.network->startVoice (3, { OrvaEvent::Type::NoteOn, 60, 100 });
+    CHECK (render (graph, 3) == 60.0f);
+    CHECK (render (graph, 3) == 60.0f);
+}
+
 TEST_CASE ("Patches: notes end, however many events come before their end")
 {
     installLibrary();
