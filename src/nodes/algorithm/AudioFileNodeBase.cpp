@@ -53,7 +53,7 @@ void AudioFileNodeBase::update()
 
 void AudioFileNodeBase::loadChosenFile()
 {
-    const auto isFirst = chosenFile == nullptr;
+    const auto hadNoFile = chosenFile == nullptr;
     int index;
     juce::String reference;
 
@@ -67,13 +67,13 @@ void AudioFileNodeBase::loadChosenFile()
         reference = file.get();
     }
 
-    const auto isOtherFile = isFirst || index != chosenIndex;
+    const auto isFirst = ! chosenIndex.has_value(), isOtherFile = chosenIndex != index;
 
     if (isOtherFile)
         chooseFile (index);
 
-    // A node that changes to another file takes over what is loaded there
-    const auto isLoading = chosenFile != nullptr && (! isOtherFile || (isFirst && reference.isNotEmpty()));
+    // A node that changes to another file takes over what is loaded there, but a file of its own has yet to be loaded
+    const auto isLoading = chosenFile != nullptr && (! isOtherFile || (reference.isNotEmpty() && (isFirst || (hadNoFile && index == -1))));
 
     if (isLoading)
         chosenFile->loadFile (reference);
@@ -116,6 +116,10 @@ void AudioFileNodeBase::useContent()
 
 void AudioFileNodeBase::storeReference()
 {
+    // A number without a file will be corrected, and then the node's own file is wanted again
+    if (chosenFile == nullptr)
+        return;
+
     const NetworkEdit edit (node->getLink());
 
     if (const auto reference = playing.data->reference; edit.getNetwork() != nullptr && file.get() != reference)

@@ -72,7 +72,7 @@ private:
 
     juce::CriticalSection updateLock;       // before those of the graph; held while a file is loaded
     AudioFile::Ptr chosenFile;
-    int chosenIndex = -1;
+    std::optional<int> chosenIndex;         // none until the first update
     std::atomic<bool> hasNewContent { false };
 };
 

@@ -75,6 +75,16 @@ TEST_CASE ("File player: one of the module's files, whoever loads it")
     player.setNodeProperty ("SampleIndex", -1);
     CHECK (graph.render (10).getMagnitude (0, 10) == 0.0f);
     CHECK (file->getBuffer()->getNumSamples() == 100);
+
+    // A number that no file has is soon corrected
+    player.setNodeProperty ("File", path);
+
+    for (const auto index : { -2, -1 })
+    {
+        player.setNodeProperty ("SampleIndex", index);
+        CHECK (player.getNodeProperty ("File") == juce::var (path));
+        CHECK ((graph.render (10).getMagnitude (0, 10) > 0.0f) == (index == -1));
+    }
 }
 
 TEST_CASE ("Nodes with a file: one that the user loads while another is being prepared isn't missed")
