@@ -41,26 +41,30 @@ void JitAlgorithm::createParameters (ParameterList& list)
 }
 
 //==============================================================================
-void JitAlgorithm::setCode (const juce::String& newText)
+void JitAlgorithm::followText()
+{
+    if (const auto newText = code.get(); node != nullptr && std::exchange (text, newText) != newText)
+        errorMessage = playedText.update (code.getTree(), PropertyIds::Value, [this] (auto& program) { return compile (program); });
+}
+
+/** Lets it play, or tells what is wrong with it. */
+juce::String JitAlgorithm::compile (const juce::String& programText)
 {
     constexpr size_t maxBytes = 256 << 20;
 
-    if (node == nullptr || std::exchange (text, newText) == newText)
-        return;
-
     snex::jit::Compiler compiler (scope);
-    const snex::jit::JitObject compiled (compiler.compileToFunctionClass (text));
-    errorMessage = compiler.getCompileResult().getErrorMessage();
+    const snex::jit::JitObject compiled (compiler.compileToFunctionClass (programText));
 
-    if (errorMessage.isNotEmpty())
-        return;
+    if (const auto& result = compiler.getCompileResult(); result.failed())
+        return result.getErrorMessage();
 
     auto next = std::make_unique<ProgramVoices> (compiled, numVoices);
 
-    if (next->getNumBytes() <= maxBytes)
-        play (std::move (next));
-    else
-        errorMessage = "The variables of all voices need more than 256 MB";
+    if (next->getNumBytes() > maxBytes)
+        return "The variables of all voices need more than 256 MB";
+
+    play (std::move (next));
+    return {};
 }
 
 void JitAlgorithm::play (std::unique_ptr<ProgramVoices> next)

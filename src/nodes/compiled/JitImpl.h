@@ -2,6 +2,7 @@
 
 #include "nodes/algorithm/NodeProperty.h"
 #include "nodes/algorithm/OrvaDspBase.h"
+#include "nodes/algorithm/PlayedText.h"
 #include "nodes/compiled/ProgramVoices.h"
 #include "snex/runtime/GlobalScope.h"
 
@@ -31,13 +32,14 @@ public:
     /** For frames and for blocks: a CallbackCollection::CallbackKind. */
     std::array<int, 2> getUsedCallbacks() const noexcept;
 
-    NodePropertyT<juce::String> code { "Code", {}, [this] (auto& text) { setCode (text.toString()); } };
+    NodePropertyT<juce::String> code { "Code", {}, [this] (auto&) { followText(); } };
 
 protected:
     explicit JitAlgorithm (int numVoices);
 
 private:
-    void setCode (const juce::String&);
+    void followText();
+    juce::String compile (const juce::String& program);
     void play (std::unique_ptr<ProgramVoices>);
     void setParameter (const juce::Identifier& name, double value) noexcept;
 
@@ -50,7 +52,8 @@ private:
 
     snex::jit::GlobalScope scope;                   // outlives what it has compiled
     juce::String text, errorMessage;
-    std::unique_ptr<ProgramVoices> program;       // changes with both locks held; null until a text compiles
+    PlayedText playedText;
+    std::unique_ptr<ProgramVoices> program;         // changes with both locks held; null until a text compiles
     std::vector<OrvaEvent> notes;                   // that each voice holds; with the network lock held
 };
 

@@ -11,16 +11,23 @@ void simple_jit::initialise (NodeBase& n)
     code.initialise (node, this);
 }
 
-void simple_jit::setCode (const juce::String& text)
+void simple_jit::followText()
 {
-    snex::JitExpression::Ptr next (new snex::JitExpression (text));
-    errorMessage = next->getErrorMessage();
+    if (node != nullptr)
+        errorMessage = playedText.update (code.getTree(), PropertyIds::Value, [this] (auto& formula) { return compile (formula); });
+}
 
-    if (node == nullptr || ! next->isValid())
-        return;
+/** Lets it play, or tells what is wrong with it. */
+juce::String simple_jit::compile (const juce::String& formula)
+{
+    snex::JitExpression::Ptr next (new snex::JitExpression (formula));
+
+    if (! next->isValid())
+        return next->getErrorMessage();
 
     const NetworkLock::ScopedLockType sl (node->getLink().networkLock);
     std::swap (expression, next);
+    return {};
 }
 
 void simple_jit::process (ProcessData& block) noexcept

@@ -2,6 +2,7 @@
 
 #include "nodes/algorithm/NodeProperty.h"
 #include "nodes/algorithm/OrvaDspBase.h"
+#include "nodes/algorithm/PlayedText.h"
 #include "snex/runtime/JitExpression.h"
 
 namespace scriptnode::core
@@ -23,13 +24,15 @@ public:
     /** What is wrong with the present text, or nothing. With the tree lock held. */
     const juce::String& getErrorMessage() const noexcept          { return errorMessage; }
 
-    NodePropertyT<juce::String> code { "Code", "input", [this] (auto& text) { setCode (text.toString()); } };
+    NodePropertyT<juce::String> code { "Code", "input", [this] (auto&) { followText(); } };
 
 private:
-    void setCode (const juce::String&);
+    void followText();
+    juce::String compile (const juce::String& formula);
 
     NodeBase* node = nullptr;
     juce::String errorMessage;
+    PlayedText playedText;
     snex::JitExpression::Ptr expression;    // with the network lock held
 };
 

@@ -71,8 +71,16 @@ const ExpressionCompiler::Function& ConnectionBase::getExpression()
     const auto text = data[PropertyIds::Expression].toString();
 
     if (std::exchange (expressionText, text) != text)
-        if (auto compiled = text.isNotEmpty() ? ExpressionCompiler::compile (text) : nullptr; compiled != nullptr || text.isEmpty())
+        playedText.update (data, PropertyIds::Expression, [this] (const juce::String& formula)
+        {
+            auto compiled = formula.isNotEmpty() ? ExpressionCompiler::compile (formula) : nullptr;
+
+            if (compiled == nullptr && formula.isNotEmpty())
+                return juce::String ("This is no formula");
+
             expression = std::move (compiled);
+            return juce::String();
+        });
 
     return expression;
 }

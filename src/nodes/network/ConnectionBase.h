@@ -1,5 +1,6 @@
 #pragma once
 
+#include "nodes/algorithm/PlayedText.h"
 #include "nodes/network/DspHelpers.h"
 #include "nodes/network/ExpressionCompiler.h"
 #include "nodes/network/NodeBase.h"
@@ -51,6 +52,7 @@ private:
     void set (const juce::String& id, const juce::var& newValue);
 
     juce::String expressionText;
+    PlayedText playedText;
     ExpressionCompiler::Function expression;
 };
 

@@ -31,10 +31,12 @@ public:
             lastTarget = target;
         }
 
+        const auto function = getExpression();
+
         if (data[PropertyIds::Expression].toString().isEmpty())
             return DspHelpers::wrapIntoConversionLambda (data[PropertyIds::Converter].toString(), createSetter(), range, isInverted);
 
-        if (auto function = getExpression(); function != nullptr)
+        if (function != nullptr)
             return [function, set = createSetter()] (double value) { set (function (value)); };
 
         return createSetter();

@@ -18,7 +18,7 @@ inline const juce::Identifier ID ("ID"), FactoryPath ("FactoryPath"), Bypassed (
                               ShowParameters ("ShowParameters"), FreezedPath ("FreezedPath"), FreezedId ("FreezedId");
 
 // Properties, parameters and their ranges
-inline const juce::Identifier Value ("Value"), Public ("Public"), Inverted ("Inverted"), MinValue ("MinValue"), MaxValue ("MaxValue"),
+inline const juce::Identifier Value ("Value"), PlayedText ("PlayedText"), Public ("Public"), Inverted ("Inverted"), MinValue ("MinValue"), MaxValue ("MaxValue"),
                               LowerLimit ("LowerLimit"), UpperLimit ("UpperLimit"), MidPoint ("MidPoint"), StepSize ("StepSize"),
                               SkewFactor ("SkewFactor");
 

@@ -6,6 +6,8 @@
 #include "nodes/network/MacroParameter.h"
 #include "nodes/network/ModulationSourceNode.h"
 #include "nodes/source/CodeHelpers.h"
+#include "snex/runtime/Compiler.h"
+#include "snex/runtime/JitExpression.h"
 
 namespace scriptnode
 {
@@ -121,6 +123,15 @@ static juce::String writeAliases (const NodeContainer& container)
 }
 
 //==============================================================================
+/** A program that has never been right stays as it is: whoever compiles the class learns why. */
+static juce::String writeCodeAsCpp (const juce::ValueTree& properties)
+{
+    const auto code = PlayedText::get (properties.getChildWithProperty (PropertyIds::ID, "Code"), PropertyIds::Value);
+    snex::jit::GlobalScope scope;
+    const auto text = snex::jit::Compiler (scope).writeAsCpp (code);
+    return text.isNotEmpty() ? text : code;
+}
+
 /** The text of a program, as a class. */
 static juce::String writeProgram (NodeBase& node, int numVoices, bool isRegistered)
 {
@@ -134,7 +145,7 @@ static juce::String writeProgram (NodeBase& node, int numVoices, bool isRegister
         return juce::String (juce::isPositiveAndBelow (callback, names.size()) ? names[static_cast<size_t> (callback)] : "Inactive");
     };
 
-    auto code = node.getNodeProperty ("Code").toString();
+    auto code = writeCodeAsCpp (node.getValueTree().getChildWithName (PropertyIds::Properties));
 
     if (! code.endsWithChar ('\n'))
         code << "\n";
@@ -277,7 +288,7 @@ juce::String NodeClassWriter::writeParameters() const
 
     for (const auto& node : nodes)
         for (const auto& setting : node->getValueTree().getChildWithName (PropertyIds::Properties))
-            if (const auto id = setting[PropertyIds::ID].toString(); id != "Code")
+            if (const auto id = setting[PropertyIds::ID].toString(); id != "Code" || dynamic_cast<JitNodeBase*> (node.get()) == nullptr)
                 text << "setNodeProperty(" << quote (node->getNodeId() + "." + id) << ", " << writeValue (setting[PropertyIds::Value]) << ", "
                      << (setting[PropertyIds::Public] ? "true" : "false") << ");\n";
 
@@ -323,8 +334,13 @@ bool NodeClassWriter::isDrivenTwice (const juce::ValueTree& connection) const
 
 NodeClassWriter::Target NodeClassWriter::readTarget (const juce::ValueTree& connection, const juce::String& variable) const
 {
-    const auto expression = connection[PropertyIds::Expression].toString().replace ("Math.", "omath::");
+    const auto formula = PlayedText::get (connection, PropertyIds::Expression);
     const auto operation = connection[PropertyIds::OpType].toString();
+    auto expression = formula.isNotEmpty() ? snex::JitExpression::writeAsCpp (formula).replace ("Math.", "omath::") : juce::String();
+
+    // Macro parameters send the plain value when a formula has never been right
+    if (expression.isEmpty() && formula.isNotEmpty() && connection.hasType (PropertyIds::Connection))
+        expression = "input";
 
     return { variable, operation != "SetValue" || isDrivenTwice (connection) ? operation : juce::String(), expression,
              expression.isEmpty() && static_cast<bool> (connection[PropertyIds::Inverted]) };

@@ -1,3 +1,4 @@
+#include "nodes/Nodes.h"
 #include "nodes/compiled/JitNodes.h"
 #include "nodes/compiled/SimpleJit.h"
 #include "tests/nodes/TestGraph.h"
@@ -150,20 +151,68 @@ TEST_CASE ("Programs: a new text takes over, with the values of its parameters; 
     CHECK (getParameterNames (graph) == "P0 P1 P2 P3 P4 P5 P6 P7 P8 P9 P10 P11 P12");
 }
 
-TEST_CASE ("Programs: what is connected to a parameter stays so while the text is wrong, also when it is loaded like that")
+TEST_CASE ("Programs: what is connected to a parameter stays so when a text is loaded that was never right")
 {
-    auto tree = createProgram ("core.jit", noteTimesGain + inSamples);
-    const TestGraph graph (tree);
-    auto& node = graph.getNode ("jit");
-    graph.set ("jit", "Gain", 0.5);
-    node.setNodeProperty ("Code", "nonsense");
+    auto tree = createProgram ("core.jit", "nonsense");
+    tree.getChild (0).getChildWithName (PropertyIds::Nodes).getChild (0).appendChild (
+        { PropertyIds::Parameters, {}, { { PropertyIds::Parameter, { { PropertyIds::ID, "Gain" }, { PropertyIds::Value, 0.5 } } } } }, nullptr);
 
-    TestGraph restored (graph.network->copyTree());
-    CHECK (getParameterNames (restored) == "Gain");
-    CHECK (render (restored, -1, 0.25f) == 0.25f);
+    TestGraph graph (tree);
+    CHECK (getParameterNames (graph) == "Gain");
+    CHECK (render (graph, -1, 0.25f) == 0.25f);
 
-    restored.getNode ("jit").setNodeProperty ("Code", "float g = 9.0f; void setGain (double x) { g = (float)x; } float processSample (float x) { return g; }");
-    CHECK (render (restored) == 0.5f);
+    graph.getNode ("jit").setNodeProperty ("Code", "float g = 9.0f; void setGain (double x) { g = (float)x; } float processSample (float x) { return g; }");
+    CHECK (render (graph) == 0.5f);
+}
+
+TEST_CASE ("Programs and formulas: a graph that is saved while a text is wrong sounds the same when it is loaded")
+{
+    registerNodes();
+    auto graph = std::make_unique<TestGraph> (juce::StringArray { "core.jit", "core.simple_jit", "core.gain" });
+    const auto getNode = [&] (const char* id) -> NodeBase& { return graph->getNode (id); };
+    const auto setTexts = [&] (const juce::String& program, const juce::String& formula, const juce::String& connected)
+    {
+        const NetworkEdit edit (graph->network->getLink());
+        getNode ("jit").setNodeProperty ("Code", program);
+        getNode ("simple_jit").setNodeProperty ("Code", formula);
+        auto tree = juce::ValueTree (graph->network->getRootNode()->getValueTree()).getChildWithName (PropertyIds::Parameters).getChild (0);
+        tree.getChildWithName (PropertyIds::Connections).getChild (0).setProperty (PropertyIds::Expression, connected, nullptr);
+    };
+
+    {
+        const NetworkEdit edit (graph->network->getLink());
+        juce::ValueTree (graph->network->getRootNode()->getValueTree()).getChildWithName (PropertyIds::Parameters)
+            .appendChild ({ PropertyIds::Parameter, { { PropertyIds::ID, "Level" } } }, nullptr);
+    }
+
+    REQUIRE (getNode ("gain").getParameter ("Gain")->addConnectionFrom (graph->network->getRootNode()->getNodeId() + ".Level").isObject());
+    setTexts ("float a = 9.0f; void setA (double x) { a = (float)x; } float processSample (float x) { return x + a; }", "input * 2", "input * -12");
+    graph->set ("jit", "A", 0.25);
+    graph->network->getRootNode()->getParameter ("Level")->setValueAndStoreAsync (0.5);
+
+    const auto getSound = [&]
+    {
+        for (int i = 0; i < 100; ++i)
+            render (*graph, -1, 0.25f);     // until the gain has got there
+
+        return render (*graph, -1, 0.25f);
+    };
+
+    const auto sound = getSound();
+    CHECK (sound == doctest::Approx (1.0f * juce::Decibels::decibelsToGain (-6.0f)));
+
+    for (int i = 0; i < 2; ++i)
+    {
+        setTexts ("float processSample (", "input *", "input *");
+        CHECK (getSound() == sound);
+        graph = std::make_unique<TestGraph> (graph->network->copyTree().createCopy());
+        CHECK (getSound() == sound);
+        CHECK (getError (*graph).isNotEmpty());
+        CHECK (getParameterNames (*graph) == "A");
+    }
+
+    setTexts ("", "input", "");
+    CHECK (! graph->network->copyTree().toXmlString().contains (PropertyIds::PlayedText));
 }
 
 TEST_CASE ("Programs: one that has become infinite begins anew")
