@@ -286,6 +286,27 @@ TEST_CASE ("graph editor: the code of a node is written in the playground, and a
     CHECK (program.getNodeProperty ("Code").toString().contains ("0.25f"));
 }
 
+TEST_CASE ("graph editor: a new node begins with code that is heard once it is compiled")
+{
+    EditedGraph e ({ "core.jit" });
+    auto& program = e.graph.getNode ("jit");
+    e.view ("jit").handleContextMenuResult (NodeComponent::EditProperties);
+    e.window->pressKey (juce::KeyPress ('o'));
+    e.wait();
+
+    auto* playground = dynamic_cast<snex::jit::SnexPlayground*> (e.editor.getModalComponent());
+    REQUIRE (playground != nullptr);
+    CHECK (orva::test::waitUntil ([&] { return ! playground->isBusy(); }));
+    orva::test::pumpMessages (50);
+    CHECK (program.getNodeProperty ("Code").toString().isEmpty());
+
+    auto& document = playground->getEditor().getDocument();
+    document.replaceAllContent (document.getAllContent().replace ("return input", "return 0.25f"));
+    playground->compileOrStop();
+    CHECK (orva::test::waitUntil ([&] { return program.getNodeProperty ("Code").toString().contains ("0.25f"); }));
+    CHECK (e.graph.render (64).getSample (0, 63) == 0.25f);
+}
+
 TEST_CASE ("graph editor: a file that is dropped on a player goes where the player reads now")
 {
     juce::AudioBuffer<float> audio (1, 100);

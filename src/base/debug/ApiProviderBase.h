@@ -47,7 +47,8 @@ public:
     virtual bool readProvider (const std::function<void (ApiProviderBase&)>& function);
 
     /** Describes the classes and methods that completion offers; one child per class with one child per
-        function, whose properties are "name", "arguments", "description", "returnType" and "typenumber". */
+        function, whose properties are "name", "arguments", "description", "returnType" and "typenumber".
+        A class with the property "isKindOfValue" has no name that code could write. */
     virtual juce::ValueTree buildApiTree()              { return {}; }
 
     /** Tells every registered view that the provider has changed. */

@@ -2,6 +2,7 @@
 #include "scripting/engine/api/ContentHooks.h"
 #include "scripting/engine/builtins/MathClass.h"
 #include "scripting/engine/debug/DebugRows.h"
+#include "scripting/engine/debug/DynamicDebugableObjectWrapper.h"
 
 namespace orva
 {
@@ -276,12 +277,22 @@ DebugableObjectBase* OrvaJavascriptEngine::getDebugObject (const juce::String& t
         return object;
 
     auto result = juce::Result::ok();
-    const auto value = evaluate (token, &result);       // the token may be half a name
+    foundValue = evaluate (token, &result);     // the token may be half a name
 
-    if (value.isArray())    return ApiProviderBase::getDebugObject ("Array");
-    if (value.isString())   return ApiProviderBase::getDebugObject ("String");
+    if (foundValue.isArray())    return ApiProviderBase::getDebugObject ("Array");
+    if (foundValue.isString())   return ApiProviderBase::getDebugObject ("String");
 
-    return dynamic_cast<DebugableObjectBase*> (value.getObject());
+    if (auto* object = dynamic_cast<DebugableObjectBase*> (foundValue.getObject()))
+        return object;
+
+    // One that can't describe itself, such as "Content"
+    if (auto* object = foundValue.getDynamicObject())
+    {
+        foundObject = std::make_unique<DynamicDebugableObjectWrapper> (object, token, token);
+        return foundObject.get();
+    }
+
+    return nullptr;
 }
 
 void OrvaJavascriptEngine::rebuildDebugInformation()

@@ -120,6 +120,8 @@ private:
 
     const RootObject::Ptr root;
     juce::String executionError;
+    juce::var foundValue;                                   // keep what getDebugObject has handed out last
+    std::unique_ptr<DebugableObjectBase> foundObject;
     juce::Array<juce::WeakReference<Breakpoint::Listener>> hitListeners;
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (OrvaJavascriptEngine)

@@ -132,6 +132,10 @@ void JavascriptCodeEditor::performPopupMenuAction (int itemId)
     {
         selectAllOccurrences();
     }
+    else if (itemId == searchAndReplaceItem)
+    {
+        searchBar.open();
+    }
     else if (itemId >= firstBookmarkItem)
     {
         const auto index = static_cast<size_t> (itemId - firstBookmarkItem);

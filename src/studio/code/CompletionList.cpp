@@ -62,8 +62,9 @@ void CompletionList::addObjects (ApiProviderBase& provider, const juce::ValueTre
     }
 
     for (const auto& apiClass : apiTree)
-        if (const auto name = apiClass.getType().toString(); auto* object = provider.getDebugObject (name))
-            addApiClassRows (provider, *object, name, apiTree);
+        if (const auto name = apiClass.getType().toString(); ! apiClass["isKindOfValue"])
+            if (auto* object = provider.getDebugObject (name))
+                addApiClassRows (provider, *object, name, apiTree);
 }
 
 /** Functions that take a function come with its frame. */
@@ -107,7 +108,8 @@ void CompletionList::addApiClassRows (ApiProviderBase& provider, DebugableObject
     {
         const auto name = function["name"].toString();
 
-        if (name.isEmpty() || ! functionNames.contains (juce::Identifier (name)))
+        // What only stands for the parameter of a function, such as "g", lists none
+        if (name.isEmpty() || ! (functionNames.isEmpty() || functionNames.contains (juce::Identifier (name))))
             continue;
 
         const auto code = prefix + "." + name + getArguments (function);

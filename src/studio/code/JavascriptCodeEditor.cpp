@@ -21,6 +21,8 @@ JavascriptCodeEditor::JavascriptCodeEditor (juce::CodeDocument& document, juce::
         if (dynamic_cast<juce::ScrollBar*> (child) == nullptr && dynamic_cast<juce::CaretComponent*> (child) == nullptr)
             child->setInterceptsMouseClicks (false, false);
 
+    addChildComponent (searchBar);
+
     static constexpr std::pair<int, juce::uint32> colours[]
     {
         { backgroundColourId, 0xff262626 }, { defaultTextColourId, 0xffcccccc }, { lineNumberTextId, 0xffcccccc },
@@ -58,6 +60,9 @@ MarkdownLink JavascriptCodeEditor::getDocumentationLink() const
 //==============================================================================
 bool JavascriptCodeEditor::keyPressed (const juce::KeyPress& key)
 {
+    if (searchBar.hasKeyboardFocus (true))
+        return false;
+
     if (! isReadOnly())
         handlePairs (key);
 
@@ -122,6 +127,12 @@ bool JavascriptCodeEditor::performEditingKey (const juce::KeyPress& key)
         return true;
     }
 
+    if (isCommand ('f'))
+    {
+        searchBar.open();
+        return true;
+    }
+
     if (key.isKeyCode (juce::KeyPress::F4Key))
     {
         LineCommands::toggleCommentOfLine (*this);
@@ -175,10 +186,11 @@ void JavascriptCodeEditor::openPopup()
 
     auto& parent = *getTopLevelComponent();
     const auto token = parent.getLocalArea (this, getCharacterBounds ({ getDocument(), range.getStart() }));
-    const auto fitsBelow = parent.getHeight() - currentPopup->getHeight() >= token.getY();
+    const auto width = currentPopup->getWidth(), height = currentPopup->getHeight();
 
     parent.addAndMakeVisible (*currentPopup);
-    currentPopup->setTopLeftPosition (token.getX(), fitsBelow ? token.getBottom() : juce::jmax (0, token.getY() - currentPopup->getHeight()));
+    currentPopup->setTopLeftPosition (juce::jmax (0, juce::jmin (token.getX(), parent.getWidth() - width)),
+                                      token.getBottom() + height <= parent.getHeight() ? token.getBottom() : juce::jmax (0, token.getY() - height));
 }
 
 void JavascriptCodeEditor::gotoDefinition()
@@ -304,6 +316,12 @@ void JavascriptCodeEditor::focusLost (FocusChangeType cause)
 
     if (holder != nullptr)
         holder->noteActiveEditor (this, getCaretPosition());
+}
+
+void JavascriptCodeEditor::resized()
+{
+    CodeEditorComponent::resized();
+    searchBar.setBounds (getLocalBounds().removeFromBottom (32).removeFromRight (juce::jmin (getWidth(), 620)));
 }
 
 void JavascriptCodeEditor::paintOverChildren (juce::Graphics& g)

@@ -3,6 +3,7 @@
 #include "base/debug/ApiProviderBase.h"
 #include "base/notices/SafeChangeBroadcaster.h"
 #include "markdown/links/ComponentWithDocumentation.h"
+#include "studio/code/SearchBar.h"
 #include "studio/code/SelectionRanges.h"
 #include "ui/lookandfeel/PopupLookAndFeel.h"
 #include "ui/widgets/CopyPasteTarget.h"
@@ -16,7 +17,7 @@ namespace orva
     items of the menu. The holder may be deleted first.
 
     Beside the usual keys: Shift+Return ends the statement, F4 and Shift+7 comment lines out, Ctrl+D selects the next occurrence
-    of a word so that all are edited together, F12 goes to a definition. */
+    of a word so that all are edited together, F12 goes to a definition, Ctrl+F searches and replaces. */
 class JavascriptCodeEditor : public juce::CodeEditorComponent,
                              public juce::SettableTooltipClient,
                              public juce::DragAndDropTarget,
@@ -56,6 +57,7 @@ public:
     void mouseDown (const juce::MouseEvent&) override;
     void mouseMove (const juce::MouseEvent&) override;
     void mouseExit (const juce::MouseEvent&) override       { hoverManager.setToken ({}, {}); }
+    void resized() override;
     void paintOverChildren (juce::Graphics&) override;
     void focusGained (FocusChangeType) override;
     void focusLost (FocusChangeType) override;
@@ -115,6 +117,7 @@ private:
     const juce::Identifier snippetId;
     HoverManager hoverManager { *this };
     SelectionRanges selectionRanges { getDocument(), [this] { repaint(); } };
+    SearchBar searchBar { *this };
     std::unique_ptr<AutoCompletePopup> currentPopup;
     PopupLookAndFeel popupLookAndFeel;
     std::vector<Bookmark> bookmarks;        // of the menu that was opened last

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "studio/code/ScriptApiTree.h"
 #include "studio/code/ScriptEditorActions.h"
 
 namespace orva
@@ -18,6 +19,7 @@ public:
     ApiProviderBase* getApiProvider() override                  { return module.getApiProvider(); }
     int getCodeFontSize() const override                        { return module.getCodeFontSize(); }
     bool readProvider (const std::function<void (ApiProviderBase&)>& function) override     { return module.readProvider (function); }
+    juce::ValueTree buildApiTree() override                     { return createScriptApiTree(); }
     void noteActiveEditor (JavascriptCodeEditor*, int characterIndex) override;
     void gotoDefinition (const juce::String& token, const juce::String& namespaceName) override;
 

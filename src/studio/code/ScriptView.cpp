@@ -1,5 +1,7 @@
 #include "studio/code/ScriptView.h"
 
+#include "base/text/EmbeddedFonts.h"
+
 namespace orva
 {
 
@@ -13,7 +15,12 @@ ScriptView::ScriptView (EditedInstrument& i, JavascriptProcessor& m)
     menu.onChange = [this] { openEditor(); };
     watchTable.setHolder (&holder);
 
-    for (auto* child : std::initializer_list<juce::Component*> { &menu, &divider, &watchTable })
+    keys.setText ("Escape: complete     F12: go to definition     F4: comment     Ctrl+F: search and replace", juce::dontSendNotification);
+    keys.setFont (EmbeddedFonts::getRegularFont (13.0f));
+    keys.setColour (juce::Label::textColourId, juce::Colour (0x99ffffff));
+    keys.setMinimumHorizontalScale (1.0f);
+
+    for (auto* child : std::initializer_list<juce::Component*> { &menu, &keys, &divider, &watchTable })
         addAndMakeVisible (child);
 
     findTexts();
@@ -88,7 +95,9 @@ void ScriptView::openEditor()
 void ScriptView::resized()
 {
     auto area = getLocalBounds();
-    menu.setBounds (area.removeFromTop (28).reduced (2).withWidth (juce::jmin (240, getWidth())));
+    auto bar = area.removeFromTop (28).reduced (2);
+    menu.setBounds (bar.removeFromLeft (240));
+    keys.setBounds (bar.withTrimmedLeft (8));
 
     juce::Component* parts[] { editor.get(), &divider, &watchTable };
     layout.layOutComponents (parts, 3, area.getX(), area.getY(), area.getWidth(), area.getHeight(), false, true);

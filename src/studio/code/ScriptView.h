@@ -34,6 +34,7 @@ private:
 
     std::vector<std::pair<juce::String, juce::CodeDocument*>> texts;
     juce::ComboBox menu;
+    juce::Label keys;
     std::unique_ptr<JavascriptCodeEditor> editor;
     ScriptWatchTable watchTable;
 

@@ -219,6 +219,13 @@ void ScriptWatchTable::paintRowBackground (juce::Graphics& g, int row, int, int,
         g.fillAll (juce::Colour (0x44000000));
 }
 
+/** The end of a name says more than its start: that of a local variable begins with its function. */
+static juce::String shortenName (const juce::String& name, const juce::Font& monospaced, int width)
+{
+    const auto numCharacters = static_cast<int> (static_cast<float> (width) / monospaced.getStringWidthFloat ("m"));
+    return name.length() <= numCharacters ? name : "..." + name.getLastCharacters (juce::jmax (0, numCharacters - 3));
+}
+
 void ScriptWatchTable::paintCell (juce::Graphics& g, int row, int column, int width, int height, bool)
 {
     g.setColour (juce::Colour (0x19000000));
@@ -246,9 +253,12 @@ void ScriptWatchTable::paintCell (juce::Graphics& g, int row, int column, int wi
         return;
     }
 
+    const auto font = EmbeddedFonts::getMonospacedFont (14.0f);
+    const auto text = getCellText (row, column);
     g.setColour (changedRows[row] ? juce::Colours::orangered : juce::Colours::white);
-    g.setFont (EmbeddedFonts::getMonospacedFont (14.0f));
-    g.drawText (getCellText (row, column), 5, 0, width - 10, height, juce::Justification::centredLeft);
+    g.setFont (font);
+    g.drawFittedText (column == nameColumn ? shortenName (text, font, width - 10) : text, 5, 0, width - 10, height,
+                      juce::Justification::centredLeft, 1, 0.8f);
 }
 
 } // namespace orva

@@ -1,4 +1,5 @@
 #include "base/text/EmbeddedFonts.h"
+#include "core/controller/MainController.h"
 #include "nodes/algorithm/AudioFileNodeBase.h"
 #include "nodes/analyse/Analyser.h"
 #include "nodes/core/MidiSource.h"

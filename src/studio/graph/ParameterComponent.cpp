@@ -1,6 +1,7 @@
 #include "studio/graph/ParameterComponent.h"
 
 #include "base/prompts/UserPrompt.h"
+#include "core/controller/MainController.h"
 #include "studio/graph/NodeIcons.h"
 
 namespace scriptnode

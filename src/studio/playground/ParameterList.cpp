@@ -27,7 +27,7 @@ void ParameterList::setParameters (const std::vector<juce::Identifier>& names)
 
     for (const auto& name : names)
     {
-        auto& knob = *knobs.emplace_back (std::make_unique<juce::Slider> (name.toString()));
+        auto& knob = *knobs.emplace_back (std::make_unique<Knob> (name.toString()));
         knob.setLookAndFeel (&knobLookAndFeel);
         knob.setSliderStyle (juce::Slider::RotaryHorizontalVerticalDrag);
         knob.setRange (0.0, 1.0, 0.01);
@@ -36,11 +36,29 @@ void ParameterList::setParameters (const std::vector<juce::Identifier>& names)
         knob.setColour (Ids::bgColourId, juce::Colour (0x4cffffff));
         knob.setColour (Ids::textColourId, juce::Colours::white);
         knob.setSize (128, 48);
-        knob.onValueChange = [this, &knob, name] { onChange (name, knob.getValue()); };
+        knob.onValueChange = [this, &knob, name]
+        {
+            knob.wasTurned = true;
+            knob.updateText();
+            onChange (name, knob.getValue());
+        };
+
+        knob.updateText();
         addAndMakeVisible (knob);
     }
 
     resized();
+}
+
+std::vector<std::pair<juce::Identifier, double>> ParameterList::getValues() const
+{
+    std::vector<std::pair<juce::Identifier, double>> values;
+
+    for (const auto& knob : knobs)
+        if (knob->wasTurned)
+            values.emplace_back (knob->getName(), knob->getValue());
+
+    return values;
 }
 
 int ParameterList::getHeightForWidth (int width) const

@@ -5,7 +5,7 @@
 namespace snex::jit
 {
 
-/** A knob for each parameter of a node's code. */
+/** A knob for each parameter of a node's code. Until it is turned the parameter is what the code makes of it, and nobody knows its value. */
 class ParameterList final : public juce::Component
 {
 public:
@@ -14,6 +14,9 @@ public:
     /** Knobs that were there before keep their values. */
     void setParameters (const std::vector<juce::Identifier>&);
 
+    /** Of the knobs that were turned. */
+    std::vector<std::pair<juce::Identifier, double>> getValues() const;
+
     int getHeightForWidth (int width) const;
 
     std::function<void (const juce::Identifier& name, double value)> onChange;
@@ -21,8 +24,16 @@ public:
     void resized() override;
 
 private:
+    struct Knob : juce::Slider
+    {
+        using juce::Slider::Slider;
+        juce::String getTextFromValue (double value) override   { return wasTurned ? Slider::getTextFromValue (value) : "as in code"; }
+
+        bool wasTurned = false;
+    };
+
     orva::GlobalOrvaLookAndFeel knobLookAndFeel;
-    std::vector<std::unique_ptr<juce::Slider>> knobs;
+    std::vector<std::unique_ptr<Knob>> knobs;
 };
 
 } // namespace snex::jit

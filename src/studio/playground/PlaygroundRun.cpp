@@ -44,9 +44,9 @@ void PlaygroundRun::request (const std::function<void (Request&)>& change, const
     notify();
 }
 
-void PlaygroundRun::compile (const juce::String& code, const RunSettings& settings)
+void PlaygroundRun::compile (const juce::String& code, const ParameterValues& parameters, const RunSettings& settings)
 {
-    request ([&] (Request& r) { r.code = code; r.parameters.clear(); }, settings);
+    request ([&] (Request& r) { r.code = code; r.parameters = parameters; }, settings);
 }
 
 void PlaygroundRun::run (const RunSettings& settings)
@@ -66,8 +66,18 @@ void PlaygroundRun::setParameter (const juce::Identifier& name, double value, co
 void PlaygroundRun::stop()
 {
     const juce::ScopedLock sl (lock);
-    nextRequest.reset();
-    scope.breakpointHandler.abort();
+    const auto waiting = std::move (nextRequest);
+    busy = isCarryingOut;
+
+    if (isCarryingOut)
+    {
+        scope.breakpointHandler.abort();
+    }
+    else if (waiting != nullptr)
+    {
+        outcomes.push_back ({ "Stopped", {}, {} });
+        triggerAsyncUpdate();
+    }
 }
 
 juce::String PlaygroundRun::getPlace() const
@@ -86,9 +96,9 @@ void PlaygroundRun::run()
         {
             const juce::ScopedLock sl (lock);
             std::swap (next, nextRequest);
-            busy = next != nullptr;
+            busy = isCarryingOut = next != nullptr;
 
-            if (busy)
+            if (isCarryingOut)
             {
                 scope.breakpointHandler.abortFlag = false;
                 scope.breakpointHandler.running = true;
@@ -126,6 +136,7 @@ void PlaygroundRun::carryOut (const Request& task)
     {
         const juce::ScopedLock sl (lock);
         outcomes.push_back (std::move (outcome));
+        isCarryingOut = false;
         busy = nextRequest != nullptr;
     }
 

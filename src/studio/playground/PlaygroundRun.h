@@ -47,8 +47,10 @@ public:
     PlaygroundRun (GlobalScope&, DebugHandler&, CallbackCollection::Listener&, std::function<void (const RunOutcome&)> whenDone);
     ~PlaygroundRun() override;
 
+    using ParameterValues = std::vector<std::pair<juce::Identifier, double>>;
+
     /** These return at once. What is asked for while a program runs comes after it. */
-    void compile (const juce::String& code, const RunSettings&);
+    void compile (const juce::String& code, const ParameterValues&, const RunSettings&);
     void run (const RunSettings&);
     void setParameter (const juce::Identifier& name, double value, const RunSettings&);
 
@@ -66,7 +68,7 @@ private:
     struct Request
     {
         std::optional<juce::String> code;
-        std::vector<std::pair<juce::Identifier, double>> parameters;
+        ParameterValues parameters;
         RunSettings settings;
     };
 
@@ -90,6 +92,7 @@ private:
     std::unique_ptr<Request> nextRequest;
     std::vector<RunOutcome> outcomes;
     juce::Identifier runningParameter;
+    bool isCarryingOut = false;
 
     std::atomic<bool> busy { false };
     std::atomic<int> sampleIndex { 0 };

@@ -10,7 +10,13 @@ namespace snex::jit
 
 using orva::EmbeddedFonts;
 
-static constexpr auto defaultText = R"(/*
+static constexpr auto newNode = R"(float processSample(float input)
+{
+	return input;
+}
+)";
+
+static constexpr auto newTest = R"(/*
 BEGIN_TEST_DATA
   f: main
   ret: int
@@ -40,7 +46,7 @@ struct PlaygroundBufferHandler final : BufferHandler
 };
 
 SnexPlayground::SnexPlayground (const juce::Value& code, std::unique_ptr<BufferHandler> bufferHandler, orva::UserPrompt& p)
-    : prompt (p), run (scope, consoleView, callbackStateView, [this] (const auto& outcome) { runHasEnded (outcome); })
+    : prompt (p), isOfNode (bufferHandler != nullptr), run (scope, consoleView, callbackStateView, [this] (const auto& outcome) { runHasEnded (outcome); })
 {
     for (const auto* pass : { "ConstantFolding", "DeadCodeElimination", "Inlining", "BinaryOpOptimisation" })
         scope.addOptimizationPass (pass);
@@ -51,7 +57,7 @@ SnexPlayground::SnexPlayground (const juce::Value& code, std::unique_ptr<BufferH
 
     codeValue.referTo (code);
     codeDocument.setNewLineCharacters ("\n");
-    codeDocument.replaceAllContent (code.toString().isNotEmpty() ? code.toString() : juce::String (defaultText));
+    codeDocument.replaceAllContent (code.toString().isNotEmpty() ? code.toString() : juce::String (isOfNode ? newNode : newTest));
     codeDocument.clearUndoHistory();
     assemblyDocument.replaceAllContent ("; no assembly generated");
 
@@ -186,12 +192,13 @@ void SnexPlayground::compileOrStop()
     if (saveTestOnCompile)
         saveTest();
 
+    wasAskedToCompile = true;
     compile();
 }
 
 void SnexPlayground::compile()
 {
-    run.compile (codeDocument.getAllContent(), getSettings());
+    run.compile (codeDocument.getAllContent(), parameterList.getValues(), getSettings());
     showBusy();
 }
 
@@ -224,11 +231,18 @@ void SnexPlayground::showBusy()
     compileButton.setButtonText (run.isBusy() ? "Stop" : "Compile");
 }
 
+/** Whoever writes a node's code below a test header would wait in vain to hear it. */
+juce::String SnexPlayground::getMessage (const RunOutcome& outcome) const
+{
+    const auto isTestInNode = isOfNode && outcome.program.has_value() && ! outcome.program->isNode;
+    return isTestInNode ? outcome.message + " (a test: the node doesn't get it)" : outcome.message;
+}
+
 void SnexPlayground::runHasEnded (const RunOutcome& outcome)
 {
     pausedLineNumber = -1;
     resumeButton.setEnabled (false);
-    resultLabel.setText (outcome.message, juce::dontSendNotification);
+    resultLabel.setText (getMessage (outcome), juce::dontSendNotification);
     signalGraph.setSignal (outcome.signal);
     showBusy();
 
@@ -241,8 +255,8 @@ void SnexPlayground::runHasEnded (const RunOutcome& outcome)
         if (compiled->object)
             program = compiled->object;     // else completion still knows the last one
 
-        // Only code that comes to an end may reach the audio thread.
-        if (compiled->isNode && compiled->hasEnded)
+        // Only code that comes to an end may reach the audio thread. Looking at a node doesn't change it.
+        if (compiled->isNode && compiled->hasEnded && wasAskedToCompile)
             codeValue = compiled->code;
     }
 

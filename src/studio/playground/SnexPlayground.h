@@ -22,8 +22,8 @@ class SnexPlayground : public juce::Component,
                        private BreakpointHandler::Listener
 {
 public:
-    /** @param code             the text, which is written back. A test program is shown when it's empty
-        @param bufferHandler    the node's tables and audio files, or null for a table to play with */
+    /** @param code             the text, which is written back
+        @param bufferHandler    the node's tables and audio files, or null without a node: then an empty text begins as a test program */
     SnexPlayground (const juce::Value& code, std::unique_ptr<BufferHandler>, orva::UserPrompt&);
     ~SnexPlayground() override;
 
@@ -71,6 +71,7 @@ private:
     void layOutPanels (juce::Rectangle<int> column);
     RunSettings getSettings() const;
     void compile();
+    juce::String getMessage (const RunOutcome&) const;
     void saveTest();
     void selectorChanged();
     void runHasEnded (const RunOutcome&);
@@ -81,6 +82,7 @@ private:
     orva::PopupLookAndFeel popupLookAndFeel;
     orva::UserPrompt& prompt;
 
+    const bool isOfNode;
     juce::Value codeValue;
     juce::CodeDocument codeDocument, assemblyDocument;
     juce::CPlusPlusCodeTokeniser codeTokeniser;
@@ -90,7 +92,7 @@ private:
     BreakpointDataProvider breakpointProvider { scope.breakpointHandler };
     JitObject program;              // that was compiled last, for completion
     int pausedLineNumber = -1;
-    bool saveTestOnCompile = false;
+    bool saveTestOnCompile = false, wasAskedToCompile = false;
 
     Graph signalGraph;
     CallbackStateComponent callbackStateView;

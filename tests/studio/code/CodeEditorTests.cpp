@@ -5,6 +5,7 @@
 #include "studio/code/ScriptEditorActions.h"
 #include "scripting/engine/lang/TokenIterator.h"
 #include "tests/studio/code/EditedText.h"
+#include "tests/support/Messages.h"
 #include "tests/support/Pictures.h"
 #include "tests/support/TestHome.h"
 
@@ -231,6 +232,38 @@ TEST_CASE ("code editor: outlives its holder, and shows the value under the mous
     edited.press (juce::KeyPress::escapeKey);
     edited.window->takePicture();
     CHECK (edited.document.getAllContent() == "tempox\n\n");
+}
+
+TEST_CASE ("code editor: search and replace")
+{
+    const juce::String text ("ab cd\nab Ab {ab}\n");
+    EditedText edited ("<ab> cd\nab Ab {ab}\n");
+    const auto enter = juce::KeyPress::returnKey;
+
+    edited.press ('f', juce::ModifierKeys::ctrlModifier);
+    edited.press (enter);
+    pumpMessages (10);
+    CHECK (edited.toString() == "ab cd\n<ab> Ab {ab}\n");
+
+    // Keys are for the field that has the focus
+    edited.type ("{ab");
+    edited.press (enter);
+    pumpMessages (10);
+    CHECK (edited.toString() == "ab cd\nab Ab <{ab>}\n");
+
+    edited.editor.moveCaretTo ({ edited.document, 0 }, false);
+    SearchBar bar (edited.editor);
+    bar.setSearch ("ab", "(ab)");
+    bar.replace();
+    CHECK (edited.toString() == "<ab> cd\nab Ab {ab}\n");
+    bar.replace();
+    CHECK (edited.toString() == "(ab) cd\n<ab> Ab {ab}\n");
+    edited.document.undo();
+
+    bar.replaceAll();
+    CHECK (edited.document.getAllContent() == "(ab) cd\n(ab) Ab {(ab)}\n");
+    edited.document.undo();
+    CHECK (edited.document.getAllContent() == text);
 }
 
 TEST_CASE ("code editor: bookmarks and marked blocks")

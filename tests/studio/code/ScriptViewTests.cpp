@@ -4,6 +4,7 @@
 #include "tests/plugin/TestInstrument.h"
 #include "tests/studio/code/EditedText.h"
 #include "tests/support/Messages.h"
+#include "tests/support/Pictures.h"
 #include "tests/support/TestHome.h"
 
 using namespace orva;
@@ -93,6 +94,39 @@ speed.setControlCallback(onSpeed;))"));
     auto* content = dynamic_cast<ProcessorWithScriptingContent*> (workbench.getModule());
     content->setControlValue (0, 0.5f);
     CHECK (waitUntil ([&] { return getWatched ("turns").getIntValue() > 0; }));
+}
+
+TEST_CASE ("script editor: completion explains the functions of Engine")
+{
+    const auto instance = createTestInstrument ("\n\nconst var speed = Content.addKnob(\"Speed\", 10, 10);\nreg depth = 3;\n");
+    const juce::MessageManagerLock lock;
+    EditedInstrument instrument (*instance, testHome().getChildFile ("instrument"));
+    Workbench workbench (instrument);
+    OffscreenWindow window (workbench);
+    auto& view = *findChild<ScriptView> (workbench);
+    findChild<juce::TextEditor> (view.getWatchTable())->setText ("p");      // others have addresses for values
+    pumpMessages (20);
+    auto& editor = *view.getEditor();
+    editor.grabKeyboardFocus();
+    editor.moveCaretTo ({ editor.getDocument(), 99, 0 }, false);
+
+    const auto type = [&] (const char* text)
+    {
+        for (const auto* c = text; *c != 0; ++c)
+            window.pressKey (juce::KeyPress (*c, 0, static_cast<juce::juce_wchar> (*c)));
+    };
+
+    // What an object is may be typed while the list is open
+    type ("Engi");
+    window.pressKey (juce::KeyPress (juce::KeyPress::escapeKey));
+    type ("ne.getMidi");
+    REQUIRE (editor.getPopup() != nullptr);
+    window.pressKey (juce::KeyPress (juce::KeyPress::downKey));
+    checkPicture (window.takePicture(), "studio/data/code.png");
+
+    window.pressKey (juce::KeyPress (juce::KeyPress::returnKey));
+    CHECK (editor.getDocument().getAllContent().endsWith ("\nEngine.getMidiNoteName(noteNumber)"));
+    CHECK (editor.getTextInRange (editor.getHighlightedRegion()) == "noteNumber");
 }
 
 TEST_CASE ("code editor: whatever was typed can be undone")

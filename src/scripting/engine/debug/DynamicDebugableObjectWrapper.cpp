@@ -1,8 +1,15 @@
 #include "scripting/engine/debug/DynamicDebugableObjectWrapper.h"
 #include "base/variables/SharedProperties.h"
+#include "scripting/engine/api/DynamicScriptingObject.h"
 
 namespace orva
 {
+
+juce::Identifier DynamicDebugableObjectWrapper::getObjectName() const
+{
+    const auto* scriptingObject = dynamic_cast<DynamicScriptingObject*> (object.get());
+    return scriptingObject != nullptr ? scriptingObject->getObjectName() : name;
+}
 
 void DynamicDebugableObjectWrapper::addNames (juce::Array<juce::Identifier>& names, bool ofMethods) const
 {

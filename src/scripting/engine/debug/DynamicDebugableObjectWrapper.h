@@ -12,7 +12,8 @@ public:
     DynamicDebugableObjectWrapper (juce::DynamicObject::Ptr objectToShow, const juce::Identifier& className, const juce::Identifier& instance)
         : object (objectToShow), name (className), instanceName (instance) {}
 
-    juce::Identifier getObjectName() const override         { return name; }
+    /** The kind of those that have one, such as timers. */
+    juce::Identifier getObjectName() const override;
     juce::Identifier getInstanceName() const override       { return instanceName; }
     juce::String getDebugValue() const override             { return getInstanceName().toString(); }
 
