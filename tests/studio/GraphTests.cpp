@@ -290,8 +290,8 @@ TEST_CASE ("graph editor: a new node begins with code that is heard once it is c
 {
     EditedGraph e ({ "core.jit" });
     auto& program = e.graph.getNode ("jit");
-    e.view ("jit").handleContextMenuResult (NodeComponent::EditProperties);
-    e.window->pressKey (juce::KeyPress ('o'));
+    auto& view = e.view ("jit");
+    e.window->click (view, view.getLocalBounds().getBottomRight().toFloat().translated (-9.0f, -9.0f));
     e.wait();
 
     auto* playground = dynamic_cast<snex::jit::SnexPlayground*> (e.editor.getModalComponent());

@@ -8,7 +8,9 @@ namespace orva
 
 void JavascriptCodeEditor::mouseMove (const juce::MouseEvent& event)
 {
-    hoverManager.setToken (getCurrentToken (*this, getPositionAt (event.x, event.y)), event.getPosition());
+    const auto position = getPositionAt (event.x, event.y);     // beside the text it is the end of a line
+    const auto isOnText = getCharacterBounds (position).expanded (juce::roundToInt (getCharWidth()), 0).contains (event.getPosition());
+    hoverManager.setToken (isOnText ? getCurrentToken (*this, position) : juce::String(), event.getPosition());
 }
 
 void JavascriptCodeEditor::HoverManager::setToken (const juce::String& newToken, juce::Point<int> mousePosition)

@@ -219,11 +219,11 @@ void ScriptWatchTable::paintRowBackground (juce::Graphics& g, int row, int, int,
         g.fillAll (juce::Colour (0x44000000));
 }
 
-/** The end of a name says more than its start: that of a local variable begins with its function. */
+/** The end of a variable's name says more than its start, which may be the function that it is local to. */
 static juce::String shortenName (const juce::String& name, const juce::Font& monospaced, int width)
 {
     const auto numCharacters = static_cast<int> (static_cast<float> (width) / monospaced.getStringWidthFloat ("m"));
-    return name.length() <= numCharacters ? name : "..." + name.getLastCharacters (juce::jmax (0, numCharacters - 3));
+    return name.length() <= numCharacters || name.containsChar ('(') ? name : "..." + name.getLastCharacters (juce::jmax (0, numCharacters - 3));
 }
 
 void ScriptWatchTable::paintCell (juce::Graphics& g, int row, int column, int width, int height, bool)

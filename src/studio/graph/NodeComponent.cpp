@@ -90,7 +90,7 @@ void NodeComponent::paint (juce::Graphics& g)
     if (const auto isFrozen = node->getAsRestorableNode() != nullptr; isFrozen || hasProgram (*node))
     {
         g.setColour (juce::Colours::white.withAlpha (0.2f));
-        NodeIcons::draw (g, NodeIcons().createPath (isFrozen ? "wrap" : "code"), getLocalBounds().removeFromBottom (19).removeFromRight (19).toFloat().withTrimmedRight (3).withTrimmedBottom (3));
+        NodeIcons::draw (g, NodeIcons().createPath (isFrozen ? "wrap" : "code"), getMarkArea().toFloat().withTrimmedRight (3).withTrimmedBottom (3));
     }
 }
 
@@ -154,6 +154,8 @@ void NodeComponent::mouseDown (const juce::MouseEvent& event)
 {
     if (event.mods.isRightButtonDown())
         showContextMenu();
+    else if (hasProgram (*node) && getMarkArea().contains (event.getPosition()))
+        showCodeEditor (*node, *this);
 }
 
 void NodeComponent::showContextMenu()

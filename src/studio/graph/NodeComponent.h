@@ -75,6 +75,9 @@ protected:
     const std::unique_ptr<Header> header;
 
 private:
+    /** In the corner: what kind of node it is. A click on that of a program opens it. */
+    juce::Rectangle<int> getMarkArea() const            { return getLocalBounds().removeFromBottom (19).removeFromRight (19); }
+
     void onSelectionChanged (const NodeSelection::NodeList&) override;
     void commentSizeChanged (float, float) override;
     void repaintComment() override                          { commentSizeChanged (0.0f, 0.0f); }
