@@ -33,6 +33,15 @@ NodeComponent::NodeComponent (NodeBase& n) : node (&n), header (std::make_unique
     setName (node->getNodeId());
     addAndMakeVisible (*header);
     setOpaque (true);
+
+    if (hasProgram (*node))
+    {
+        codeButton = std::make_unique<orva::OrvaShapeButton> ("code", nullptr, NodeIcons());
+        codeButton->setTooltip ("Edit the code");
+        codeButton->setAlwaysOnTop (true);      // of the knobs that subclasses add
+        codeButton->onClick = [this] { showCodeEditor (*node, *this); };
+        addAndMakeVisible (*codeButton);
+    }
 }
 
 NodeComponent::~NodeComponent()
@@ -87,10 +96,10 @@ void NodeComponent::paint (juce::Graphics& g)
     g.setColour (header->isDragging ? juce::Colour (0x88444444) : getBorderColour());
     g.drawRect (getLocalBounds());
 
-    if (const auto isFrozen = node->getAsRestorableNode() != nullptr; isFrozen || hasProgram (*node))
+    if (node->getAsRestorableNode() != nullptr)
     {
         g.setColour (juce::Colours::white.withAlpha (0.2f));
-        NodeIcons::draw (g, NodeIcons().createPath (isFrozen ? "wrap" : "code"), getMarkArea().toFloat().withTrimmedRight (3).withTrimmedBottom (3));
+        NodeIcons::draw (g, NodeIcons().createPath ("wrap"), getMarkArea().toFloat());
     }
 }
 
@@ -133,6 +142,9 @@ void NodeComponent::paintComment (juce::Graphics& g)
 void NodeComponent::resized()
 {
     header->setBounds (getLocalBounds().removeFromTop (headerHeight));
+
+    if (codeButton != nullptr)
+        codeButton->setBounds (getMarkArea());
 }
 
 void NodeComponent::onSelectionChanged (const NodeSelection::NodeList& selection)
@@ -154,8 +166,6 @@ void NodeComponent::mouseDown (const juce::MouseEvent& event)
 {
     if (event.mods.isRightButtonDown())
         showContextMenu();
-    else if (hasProgram (*node) && getMarkArea().contains (event.getPosition()))
-        showCodeEditor (*node, *this);
 }
 
 void NodeComponent::showContextMenu()

@@ -3,6 +3,7 @@
 #include "markdown/links/ComponentWithDocumentation.h"
 #include "studio/graph/UserEdit.h"
 #include "ui/documentation/NodeComment.h"
+#include "ui/widgets/OrvaShapeButton.h"
 
 namespace scriptnode
 {
@@ -75,8 +76,8 @@ protected:
     const std::unique_ptr<Header> header;
 
 private:
-    /** In the corner: what kind of node it is. A click on that of a program opens it. */
-    juce::Rectangle<int> getMarkArea() const            { return getLocalBounds().removeFromBottom (19).removeFromRight (19); }
+    /** In the lower right corner, for what tells the kind of node. */
+    juce::Rectangle<int> getMarkArea() const            { return { getWidth() - 19, getHeight() - 19, 16, 16 }; }
 
     void onSelectionChanged (const NodeSelection::NodeList&) override;
     void commentSizeChanged (float, float) override;
@@ -87,6 +88,7 @@ private:
 
     bool isSelected = false;
     std::unique_ptr<MarkdownRenderer> comment;              // made when it is painted
+    std::unique_ptr<orva::OrvaShapeButton> codeButton;      // of programs
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (NodeComponent)
 };

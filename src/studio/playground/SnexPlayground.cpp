@@ -199,6 +199,7 @@ void SnexPlayground::compileOrStop()
 void SnexPlayground::compile()
 {
     run.compile (codeDocument.getAllContent(), parameterList.getValues(), getSettings());
+    resultLabel.setText ("Running ...", juce::dontSendNotification);
     showBusy();
 }
 
