@@ -54,7 +54,7 @@ NodeContainer::Playing NodeContainer::arrange (const PrepareSpecs& own) const
 }
 
 //==============================================================================
-void NodeContainer::rebuildMacros (std::vector<NodeParameter::Ptr>& newMacros)
+void NodeContainer::rebuildMacros (std::vector<NodeParameter::Ptr>& macrosToSend)
 {
     auto& network = *getNetwork();
     std::vector<NodeParameter::Ptr> macros;
@@ -64,13 +64,14 @@ void NodeContainer::rebuildMacros (std::vector<NodeParameter::Ptr>& newMacros)
         auto macro = getParameter (child);
 
         if (macro == nullptr)
-            newMacros.push_back (macro = new scriptnode::MacroParameter (*this, child));
+            macrosToSend.push_back (macro = new scriptnode::MacroParameter (*this, child));
 
         macros.push_back (macro);
     }
 
     for (const auto& macro : macros)
-        macro->asMacro()->rebuildCallback (network);
+        if (macro->asMacro()->rebuildCallback (network) && std::find (macrosToSend.begin(), macrosToSend.end(), macro) == macrosToSend.end())
+            macrosToSend.push_back (macro);
 
     setParameters (std::move (macros));
 }

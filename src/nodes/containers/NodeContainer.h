@@ -57,8 +57,8 @@ public:
     /** Says who is to play, and how, when the container gets these specs. */
     virtual Playing arrange (const PrepareSpecs& own) const;
 
-    /** Called at the end of an edit. Those that are new are added to the list. */
-    void rebuildMacros (std::vector<NodeParameter::Ptr>& newMacros);
+    /** Called at the end of an edit. The list gets those that have to send their values. */
+    void rebuildMacros (std::vector<NodeParameter::Ptr>& macrosToSend);
 
     //==============================================================================
     int indexForKey (const juce::var& key) const override           { return key; }

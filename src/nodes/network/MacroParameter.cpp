@@ -42,6 +42,17 @@ public:
         return createSetter();
     }
 
+    /** Whether it is new, has other settings or another target than when it was asked last. */
+    bool hasChanged()
+    {
+        if (sentTo == target && sentWith.isEquivalentTo (data))
+            return false;
+
+        sentTo = target;
+        sentWith = data.createCopy();
+        return true;
+    }
+
 private:
     /** The graph keeps nodes for as long as anything is connected to them. */
     static DspHelpers::Setter createBypassSwitch (NodeBase& node, const ParameterRange& range, bool isInverted, double scale)
@@ -56,7 +67,8 @@ private:
     }
 
     juce::String operation;
-    NodeParameter::Ptr lastTarget;
+    NodeParameter::Ptr lastTarget, sentTo;
+    juce::ValueTree sentWith;
 };
 
 //==============================================================================
@@ -77,8 +89,9 @@ ConnectionBase* MacroParameter::findConnectionTo (const NodeParameter& parameter
     return found != connections.end() ? found->get() : nullptr;
 }
 
-void MacroParameter::rebuildCallback (DspNetwork& network)
+bool MacroParameter::rebuildCallback (DspNetwork& network)
 {
+    auto wantsValue = false;
     Sender newSender;
     newSender.inputRange = DspHelpers::getRangeFromValueTree (getValueTree());
     const auto bypassScale = juce::jlimit (1.0, 9000.0, newSender.inputRange.end);
@@ -94,6 +107,7 @@ void MacroParameter::rebuildCallback (DspNetwork& network)
 
         if (auto callback = connection->createCallbackForNormalisedInput (network, bypassScale))
         {
+            wantsValue = connection->hasChanged() || wantsValue;
             newSender.targets.push_back (std::move (callback));
             newConnections.push_back (connection);
             ++i;
@@ -108,6 +122,7 @@ void MacroParameter::rebuildCallback (DspNetwork& network)
 
     const NetworkLock::ScopedLockType lock (getLink().networkLock);
     std::swap (sender, newSender);
+    return wantsValue;
 }
 
 void MacroParameter::send (double value)

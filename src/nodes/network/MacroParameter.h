@@ -17,8 +17,9 @@ public:
     /** Null when there is none. */
     ConnectionBase* findConnectionTo (const NodeParameter&) const;
 
-    /** Called at the end of an edit. Connections that lead nowhere are taken out of the tree. */
-    void rebuildCallback (DspNetwork&);
+    /** Called at the end of an edit. Connections that lead nowhere are taken out of the tree. True when one is new or works in another
+        way: its target wants the present value then, as it gets it when the graph is opened again. */
+    bool rebuildCallback (DspNetwork&);
 
     MacroParameter* asMacro() noexcept override     { return this; }
 

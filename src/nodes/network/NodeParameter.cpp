@@ -142,9 +142,7 @@ void NodeParameter::setValueAndStoreAsync (double newValue)
 
 void NodeParameter::sendStoredValue()
 {
-    const NetworkLock::ScopedLockType lock (link->networkLock);
-    states.front().last = states.front().value;
-    send (states.front().value);
+    change (When::Always, [] (State&) {});
 }
 
 void NodeParameter::addModulationValue (double newOffset)

@@ -39,7 +39,7 @@ public:
         connection, also when there was one already, or void. */
     juce::var addConnectionFrom (const juce::var& source);
 
-    /** Lets the node hear of the plain value. */
+    /** Lets the node hear of the present value, though that hasn't changed. */
     void sendStoredValue();
 
     //==============================================================================

@@ -173,12 +173,14 @@ TEST_CASE ("A formula of a connection takes the place of the target's range")
     const auto gain = graph.getNode ("gain").getParameter ("Gain");
     auto* connection = dynamic_cast<ConnectionBase*> (gain->addConnectionFrom (root.getNodeId() + ".Level").getObject());
     REQUIRE (connection != nullptr);
+    CHECK (gain->getValue() == -100.0);     // at once: the saved graph would begin with it, too
 
     {
         const NetworkEdit edit (root.getLink());
         juce::ValueTree (connection->getValueTree()).setProperty (PropertyIds::Expression, "input * -12.0", nullptr);
     }
 
+    CHECK (gain->getValue() == 0.0);
     root.getParameter ("Level")->setValueAndStoreAsync (1.0);
     CHECK (gain->getValue() == doctest::Approx (-6.0));
 }

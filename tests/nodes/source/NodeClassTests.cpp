@@ -33,7 +33,7 @@ struct instance: public hardcoded<graph1_>
         registerNode(FIND_NODE(obj, 1), "peak");
         
         // Parameter Initalisation =========================================================
-        setParameterDefault("gain.Gain", 0.0);
+        setParameterDefault("gain.Gain", 0.681639);
         setParameterDefault("gain.Smoothing", 20.0);
         
         // Setting node properties =========================================================
