@@ -97,6 +97,10 @@ void WindowPrompt::askName (const juce::String& title, const juce::String& messa
         if (answer != nullptr)
             answer (result == 1 && weak != nullptr ? std::optional (weak->getTextEditorContents (editorName)) : std::nullopt);
     });
+
+    // The window has taken the keyboard for itself.
+    if (weak != nullptr)
+        weak->getTextEditor (editorName)->grabKeyboardFocus();
 }
 
 //==============================================================================
