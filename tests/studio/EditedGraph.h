@@ -9,6 +9,31 @@
 namespace scriptnode::test
 {
 
+using GraphEditor = DspNetworkGraph::ScrollableParent;
+
+inline NodeComponent& findView (GraphEditor& editor, const juce::String& id)
+{
+    const auto node = editor.getGraph().getNetwork().getNodeWithId (id);
+    REQUIRE (node != nullptr);
+    auto* found = editor.getGraph().findComponent (*node);
+    REQUIRE (found != nullptr);
+    return *found;
+}
+
+/** By the title bar, to a position in the target. */
+inline void dragNode (orva::test::OffscreenWindow& window, NodeComponent& view, juce::Component& target, juce::Point<float> position, juce::ModifierKeys keys = {})
+{
+    const auto buttons = keys.withFlags (juce::ModifierKeys::leftButtonModifier);
+    const auto start = window.getLocalPoint (view.getChildComponent (0), juce::Point<float> (60.0f, 12.0f)), end = window.getLocalPoint (&target, position);
+
+    window.moveMouse (window, start);
+    window.moveMouse (window, start, buttons);
+    window.moveMouse (window, start.translated (0.0f, 40.0f), buttons);
+    window.moveMouse (window, end, buttons);
+    window.moveMouse (window, end, buttons.withoutMouseButtons());
+    orva::test::pumpMessages (60);
+}
+
 /** A graph in its editor, with a person at the mouse. */
 struct EditedGraph
 {
@@ -20,12 +45,7 @@ struct EditedGraph
 
     static void wait()                                      { orva::test::pumpMessages (60); }
 
-    NodeComponent& view (const juce::String& id)
-    {
-        auto* found = editor.getGraph().findComponent (graph.getNode (id));
-        REQUIRE (found != nullptr);
-        return *found;
-    }
+    NodeComponent& view (const juce::String& id)            { return findView (editor, id); }
 
     /** "a, b (c, d), e" */
     juce::String describe() const                           { return describeNodes (*graph.network->getRootNode()); }
@@ -52,23 +72,13 @@ struct EditedGraph
         CHECK (editor.getModalComponent() == nullptr);
     }
 
-    /** By the title bar. */
     void dragTo (const juce::String& id, juce::Component& target, juce::Point<float> position, juce::ModifierKeys keys = {})
     {
-        auto& header = *view (id).getChildComponent (0);
-        const auto buttons = keys.withFlags (juce::ModifierKeys::leftButtonModifier);
-        const auto start = window->getLocalPoint (&header, juce::Point<float> (60.0f, 12.0f)), end = window->getLocalPoint (&target, position);
-
-        window->moveMouse (*window, start);
-        window->moveMouse (*window, start, buttons);
-        window->moveMouse (*window, start.translated (0.0f, 40.0f), buttons);
-        window->moveMouse (*window, end, buttons);
-        window->moveMouse (*window, end, buttons.withoutMouseButtons());
-        wait();
+        dragNode (*window, view (id), target, position, keys);
     }
 
     TestGraph graph;
-    DspNetworkGraph::ScrollableParent editor { *graph.network };
+    GraphEditor editor { *graph.network };
     std::unique_ptr<orva::test::OffscreenWindow> window;
 };
 

@@ -19,15 +19,31 @@ using namespace scriptnode::test;
 namespace
 {
 
-juce::StringArray getAllPaths()
+/** Every node once, library by library, in columns that fit on a screen. */
+juce::ValueTree createTreeOfAllNodes()
 {
-    juce::StringArray paths;
+    constexpr auto maxRows = 8;
+    auto tree = TestGraph::createTree ({}, 2, "container.split");
+    auto columns = tree.getChild (0).getChildWithName (PropertyIds::Nodes);
 
     for (const auto* factory : getNodeFactories())
-        for (const auto& item : factory->getItems())
-            paths.add (factory->getId() + "." + item.id);
+    {
+        juce::ValueTree rows;
 
-    return paths;
+        for (const auto& item : factory->getItems())
+        {
+            if (! rows.isValid() || rows.getNumChildren() == maxRows)
+            {
+                auto column = TestGraph::createNode ("container.chain", factory->getId().toString() + juce::String (columns.getNumChildren()));
+                rows = column.getOrCreateChildWithName (PropertyIds::Nodes, nullptr);
+                columns.appendChild (column, nullptr);
+            }
+
+            rows.appendChild (TestGraph::createNode (factory->getId() + "." + item.id, item.id.toString()), nullptr);
+        }
+    }
+
+    return tree;
 }
 
 /** Views lie in their parents and not on each other. */
@@ -50,9 +66,12 @@ void checkPlaces (juce::Component& parent)
 
 TEST_CASE ("graph editor: every node has its place, and nothing overlaps")
 {
-    TestGraph graph (getAllPaths());
+    TestGraph graph (createTreeOfAllNodes());
     DspNetworkGraph view (*graph.network);
     checkPlaces (view);
+
+    orva::test::pumpMessages (200);
+    orva::test::checkPicture (view.createComponentSnapshot (view.getLocalBounds()), "studio/data/nodes.png");
 }
 
 TEST_CASE ("graph editor: containers, knobs, a comment and a panel look as they should")

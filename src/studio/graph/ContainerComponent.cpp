@@ -350,7 +350,7 @@ void ParallelNodeComponent::paint (juce::Graphics& g)
     paintBackground (g, juce::Colour (isMulti ? 0xff393f36 : 0xff39363f), true);
 
     const auto numChannels = getNumChannels();
-    const auto top = static_cast<float> (getTop() - 22), bottom = static_cast<float> (getHeight() - 17);
+    const auto top = static_cast<float> (getTop() - 17), bottom = static_cast<float> (getHeight() - 17);
     const auto getOffset = [] (int channel, int total)
     {
         return static_cast<float> (channelDistance * channel) - static_cast<float> (channelDistance * (total - 1)) * 0.5f;

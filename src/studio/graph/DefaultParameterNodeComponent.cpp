@@ -11,6 +11,7 @@ DefaultParameterNodeComponent::DefaultParameterNodeComponent (WrapperNode& wrapp
     if (display != nullptr)
         addAndMakeVisible (*display);
 
+    setViewportIgnoreDragFlag (true);       // drags are for its knobs and its display
     rebuildSliders();
 }
 

@@ -50,14 +50,16 @@ void ExpressionDisplay::rebuildPath()
     for (int i = 0; i < number; ++i)
         values.push_back (expression.getValue (i / (number - 1.0)));
 
-    if (! std::all_of (values.begin(), values.end(), [] (double value) { return std::isfinite (value); }))
+    // The curve ends there.
+    const auto numValid = static_cast<int> (std::find_if (values.begin(), values.end(), [] (double value) { return ! std::isfinite (value); }) - values.begin());
+
+    if (numValid < number)
     {
         isValid = false;
         errorLabel.setText ("Invalid values", juce::dontSendNotification);
-        return;
     }
 
-    range = juce::Range<double>::findMinAndMax (values.data(), number);
+    range = juce::Range<double>::findMinAndMax (values.data(), numValid);
 
     if (range.isEmpty())
         return;
@@ -65,7 +67,7 @@ void ExpressionDisplay::rebuildPath()
     const auto width = static_cast<float> (getWidth()), height = static_cast<float> (getHeight());
     path.startNewSubPath (0.0f, height);
 
-    for (int i = 0; i < number; ++i)
+    for (int i = 0; i < numValid; ++i)
     {
         const auto level = (values[static_cast<size_t> (i)] - range.getStart()) / range.getLength();
         path.lineTo (width * static_cast<float> (i) / static_cast<float> (number - 1), height * (1.0f - static_cast<float> (level)));

@@ -1,9 +1,12 @@
 #include "studio/graph/GraphView.h"
 
 #include "base/text/EmbeddedFonts.h"
+#include "core/midi/MidiProcessor.h"
 
 namespace orva
 {
+
+static constexpr int helpHeight = 24;
 
 GraphView::GraphView (EditedInstrument& i, JavascriptProcessor& m) : instrument (i), module (m)
 {
@@ -65,18 +68,26 @@ void GraphView::resized()
         menu.setBounds (area.removeFromTop (28).reduced (2).withWidth (240));
 
     if (editor != nullptr)
-        editor->setBounds (area);
+        editor->setBounds (area.withTrimmedBottom (helpHeight));
 }
 
 void GraphView::paint (juce::Graphics& g)
 {
-    if (editor != nullptr)
-        return;
-
     g.setColour (juce::Colours::white.withAlpha (0.6f));
+
+    if (editor != nullptr)
+    {
+        g.setFont (EmbeddedFonts::getRegularFont (13.0f));
+        g.drawText ("Click between nodes to add one. Drag its title to move it, with Alt to copy it. Right-click titles, knobs and sources for their settings.",
+                    getLocalBounds().removeFromBottom (helpHeight).reduced (10, 0), juce::Justification::centredLeft);
+        return;
+    }
+
+    const auto canPlay = dynamic_cast<const MidiProcessor*> (module.getTaskProcessor()) == nullptr;
     g.setFont (EmbeddedFonts::getRegularFont (16.0f));
-    g.drawFittedText ("This module has no signal graph. Its script makes one with\n\nconst var graph = Engine.createDspNetwork (\"graph\");",
-                      getLocalBounds(), juce::Justification::centred, 3);
+    g.drawFittedText (canPlay ? "This module has no signal graph. Its script makes one with\n\nconst var graph = Engine.createDspNetwork (\"graph\");\n\nWrite that under \"Code\", and press F5."
+                              : "MIDI processors play no signal graphs.\n\nScript modules that do are effects, synthesisers, modulators and envelopes.",
+                      getLocalBounds(), juce::Justification::centred, 5);
 }
 
 } // namespace orva

@@ -12,7 +12,7 @@ namespace scriptnode
 {
 
 static constexpr auto snippetStart = "ScriptNode";
-static constexpr int upperRowsHeight = 64, maxListHeight = 300, helpHeight = 400;
+static constexpr int upperRowsHeight = 64, firstListHeight = 200, maxListHeight = 300, helpWidth = 100, helpHeight = 400;
 
 /** What somebody has copied: see NodeComponent. */
 static juce::ValueTree readSnippet (const juce::String& text)
@@ -139,13 +139,14 @@ KeyboardPopup::KeyboardPopup (NodeContainer& c, int position)
     helpButton.addListener (&helpButton);
     helpButton.onClick = [this] { toggleHelp(); };
     helpButton.setTooltip ("Show the page about the node (F1)");
+    helpViewport.setScrollOnDragMode (juce::Viewport::ScrollOnDragMode::all);
     helpViewport.setScrollBarsShown (true, false);
 
     for (auto* child : std::initializer_list<juce::Component*> { tagList.get(), &searchEditor, &listViewport, &helpButton, &helpViewport })
         addAndMakeVisible (child);
 
     setFocusContainerType (FocusContainerType::keyboardFocusContainer);
-    setSize (tagList->getWidth(), upperRowsHeight + maxListHeight);
+    setSize (tagList->getWidth(), upperRowsHeight + firstListHeight);
 }
 
 KeyboardPopup::~KeyboardPopup() = default;
@@ -158,10 +159,12 @@ void KeyboardPopup::resized()
     searchEditor.setBounds (top.withTrimmedLeft (26));
     tagList->setTopLeftPosition (area.removeFromTop (32).getPosition());
 
+    // Beside the help it takes no more room than it needs.
+    const auto thickness = listViewport.getScrollBarThickness();
+    list->updateItems (help != nullptr ? 0 : tagList->getWidth() - thickness);
+    listViewport.setBounds (help != nullptr ? area.removeFromLeft (list->getWidth() + thickness) : area);
+    helpViewport.setBounds (area);
     helpViewport.setVisible (help != nullptr);
-    helpViewport.setBounds (area.removeFromRight (getWidth() - tagList->getWidth()));
-    listViewport.setBounds (area);
-    list->updateItems (area.getWidth() - listViewport.getScrollBarThickness());
 }
 
 void KeyboardPopup::paint (juce::Graphics& g)
@@ -191,7 +194,7 @@ void KeyboardPopup::toggleHelp()
     help = help == nullptr ? std::make_unique<Help> (container->getLink().controller) : nullptr;
     helpButton.setToggleStateAndUpdateIcon (help != nullptr);
     helpViewport.setViewedComponent (help.get(), false);
-    setSize (tagList->getWidth() + (help != nullptr ? 300 : 0), help != nullptr ? upperRowsHeight + helpHeight : getHeight());
+    setSize (tagList->getWidth() + (help != nullptr ? helpWidth : 0), help != nullptr ? upperRowsHeight + helpHeight : getHeight());
     updateHelp();
 }
 

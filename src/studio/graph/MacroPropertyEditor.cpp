@@ -36,7 +36,7 @@ public:
         updateHeight();
     }
 
-    /** The target, or the macro parameter or source where the connection comes from. */
+    /** The target, or the macro parameter where the connection comes from. */
     static juce::String getConnectionText (const MacroPropertyEditor& p, const juce::ValueTree& c)
     {
         const TreeReader lock (*p.node);
@@ -44,9 +44,8 @@ public:
         if (p.showsTargets)
             return c[PropertyIds::NodeId].toString() + "." + c[PropertyIds::ParameterId].toString();
 
-        const auto owner = c.getParent().getParent();
-        const auto id = owner[PropertyIds::ID].toString();
-        return owner.hasType (PropertyIds::Node) ? id : owner.getParent().getParent()[PropertyIds::ID].toString() + "." + id;
+        const auto macro = c.getParent().getParent(), container = macro.getParent().getParent();
+        return container[PropertyIds::ID].toString() + "." + macro[PropertyIds::ID].toString();
     }
 
     void updateHeight()
@@ -59,7 +58,7 @@ public:
         auto area = getLocalBounds();
         const auto title = area.removeFromTop (rowTitleHeight);
         deleteButton.setBounds (title.withLeft (title.getRight() - rowTitleHeight).reduced (4));
-        gotoButton.setBounds (4, 4, 16, 16);
+        gotoButton.setBounds (2, 2, 16, 16);
         editor.setBounds (area);
         editor.getPanel().resized();
     }
@@ -74,11 +73,11 @@ public:
 
         if (! colour.isTransparent())
         {
-            const auto side = (title.getWidth() - font.getStringWidthFloat (text) - 15.0f) * 0.5f;
+            const auto side = juce::jmax (0.0f, (title.getWidth() - font.getStringWidthFloat (text) - 15.0f) * 0.5f);
             const auto bars = title.reduced (3.0f, 4.0f);
             g.setColour (colour);
-            g.fillRoundedRectangle (bars.withLeft (23.0f).withRight (juce::jmax (23.0f, side)), 3.0f);
-            g.fillRoundedRectangle (bars.withLeft (juce::jmin (title.getWidth() - side, bars.getRight())), 3.0f);
+            g.fillRoundedRectangle (bars.withWidth (side).withTrimmedLeft (20.0f), 3.0f);
+            g.fillRoundedRectangle (bars.withLeft (bars.getRight() - side), 3.0f);
         }
 
         g.setColour (juce::Colours::white);
@@ -195,13 +194,12 @@ MacroPropertyEditor::MacroPropertyEditor (NodeBase& n, const juce::ValueTree& d,
     addChildComponent (resizeCorner);
     addButton.setVisible (! showsTargets);
 
-    const auto number = static_cast<int> (findConnections().size());
-    const auto listHeight = (number == 0 ? 10 : juce::jmin (110 * number + 100, 700)) + (showsTargets ? 0 : 32);
     const auto width = propertyEditor.getWidth() + viewport.getScrollBarThickness();
     constrainer.setMinimumWidth (width);
     constrainer.setMaximumWidth (width);
-    setSize (width, propertyEditor.getHeight() + listHeight);
+    setSize (width, propertyEditor.getHeight());
     rebuildConnections();
+    fitHeight();
 
     // All lists may get a connection that concerns this one.
     const auto watched = [this]
@@ -241,11 +239,34 @@ std::vector<juce::ValueTree> MacroPropertyEditor::findConnections() const
     return connections;
 }
 
+void MacroPropertyEditor::show (juce::Component& caller, const juce::String& title, NodeBase& node, const juce::ValueTree& data, const juce::Identifier& listId)
+{
+    if (auto* parent = caller.findParentComponentOfClass<DspNetworkGraph::ScrollableParent>())
+    {
+        auto editor = std::make_unique<MacroPropertyEditor> (node, data, listId);
+        editor->setName (title);
+        parent->showModalComponent (std::move (editor), parent->getLocalArea (&caller, caller.getLocalBounds()));
+    }
+}
+
+void MacroPropertyEditor::fitHeight()
+{
+    const auto number = static_cast<int> (numConnections);
+    const auto wanted = propertyEditor.getHeight() + (number == 0 ? 10 : juce::jmin (110 * number + 100, 700)) + (showsTargets ? 0 : 32);
+    const auto* parent = findParentComponentOfClass<DspNetworkGraph::ScrollableParent>();
+    setSize (getWidth(), parent != nullptr ? juce::jmin (wanted, parent->getLargestPanelHeight()) : wanted);
+}
+
 void MacroPropertyEditor::rebuildConnections()
 {
     rows.clear();
+    const auto connections = findConnections();
 
-    for (const auto& connection : findConnections())
+    // The first ones come while the panel is open.
+    if (std::exchange (numConnections, connections.size()) != connections.size())
+        fitHeight();
+
+    for (const auto& connection : connections)
         if (searchText.isEmpty() || ConnectionEditor::getConnectionText (*this, connection).toLowerCase().contains (searchText))
             content->addAndMakeVisible (*rows.emplace_back (std::make_unique<ConnectionEditor> (*this, connection)));
 
@@ -268,9 +289,8 @@ void MacroPropertyEditor::layoutConnections()
 
 void MacroPropertyEditor::resized()
 {
-    const auto number = findConnections().size();
-    viewport.setVisible (number > 0);
-    resizeCorner.setVisible (number > 2);
+    viewport.setVisible (numConnections > 0);
+    resizeCorner.setVisible (numConnections > 2);
 
     auto area = getLocalBounds();
     area.removeFromTop (propertyEditor.getHeight());
@@ -322,6 +342,7 @@ void MacroPropertyEditor::showSourceMenu()
 
     constexpr auto firstMacro = 9000, firstModulator = 12000;
     juce::PopupMenu menu;
+    menu.setLookAndFeel (&getLookAndFeel());
 
     const auto addSources = [&] (const char* title, const std::vector<Source>& sources, int firstId)
     {

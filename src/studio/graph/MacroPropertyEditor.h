@@ -15,12 +15,16 @@ class MacroPropertyEditor : public juce::Component,
 public:
     /** The data is the parameter's tree or that of the source. The list holds its connections. */
     MacroPropertyEditor (NodeBase&, const juce::ValueTree& data, const juce::Identifier& listId);
+
+    /** Opens one over the graph that the caller is in. */
+    static void show (juce::Component& caller, const juce::String& title, NodeBase&, const juce::ValueTree& data, const juce::Identifier& listId);
     ~MacroPropertyEditor() override;
 
     /** Gives the connections their places, after one has changed its height. */
     void layoutConnections();
 
     void resized() override;
+    void parentHierarchyChanged() override      { fitHeight(); }
 
 private:
     class ConnectionEditor;
@@ -28,6 +32,9 @@ private:
 
     std::vector<juce::ValueTree> findConnections() const;
     void rebuildConnections();
+
+    /** Has room for the connections, as far as the window allows. */
+    void fitHeight();
     void textEditorTextChanged (juce::TextEditor&) override;
     void showSourceMenu();
 
@@ -40,6 +47,7 @@ private:
     juce::String searchText;
     PropertyEditor propertyEditor;
     std::vector<std::unique_ptr<ConnectionEditor>> rows;
+    size_t numConnections = 0;          // also those that the search leaves out
     std::unique_ptr<Content> content;
     juce::Viewport viewport;
     juce::ComponentBoundsConstrainer constrainer;

@@ -3,7 +3,7 @@
 #include "base/text/EmbeddedFonts.h"
 #include "core/controller/MainController.h"
 #include "studio/graph/MacroPropertyEditor.h"
-#include "studio/graph/ScrollableParent.h"
+#include "studio/graph/DspNetworkGraph.h"
 
 namespace scriptnode
 {
@@ -15,14 +15,8 @@ ModulationSourceBaseComponent::ModulationSourceBaseComponent (ModulationSourceNo
 
 void ModulationSourceBaseComponent::mouseDown (const juce::MouseEvent& event)
 {
-    auto* parent = findParentComponentOfClass<DspNetworkGraph::ScrollableParent>();
-
-    if (! event.mods.isRightButtonDown() || parent == nullptr)
-        return;
-
-    auto editor = std::make_unique<MacroPropertyEditor> (*source, source->getValueTree(), PropertyIds::ModulationTargets);
-    editor->setName ("Edit Modulation Targets");
-    parent->showModalComponent (std::move (editor), parent->getLocalArea (this, getLocalBounds()));
+    if (event.mods.isRightButtonDown())
+        MacroPropertyEditor::show (*this, "Edit Modulation Targets", *source, source->getValueTree(), PropertyIds::ModulationTargets);
 }
 
 void ModulationSourceBaseComponent::mouseDrag (const juce::MouseEvent&)

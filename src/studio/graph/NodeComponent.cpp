@@ -14,7 +14,6 @@
 #include "studio/graph/NodeHeader.h"
 #include "studio/graph/NodePopupEditor.h"
 #include "studio/graph/ScrollableParent.h"
-#include "ui/lookandfeel/PopupLookAndFeel.h"
 
 namespace scriptnode
 {
@@ -172,6 +171,7 @@ void NodeComponent::showContextMenu()
 {
     juce::PopupMenu menu;
     buildContextMenu (menu);
+    menu.setLookAndFeel (&getLookAndFeel());
 
     // Menus open inside the window.
     menu.showMenuAsync (juce::PopupMenu::Options().withMousePosition().withParentComponent (getTopLevelComponent()), [safe = SafePointer (this)] (int result)

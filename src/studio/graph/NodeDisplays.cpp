@@ -199,6 +199,36 @@ static Display createTempoDisplay (WrapperNode& node)
 }
 
 //==============================================================================
+/** Edits what the node reads now, and is empty while the node reads nothing. */
+template <typename Subject, typename Editor>
+class ReplacedDisplay : public juce::Component
+{
+public:
+    template <typename Create>
+    void update (const Subject& newSubject, Create&& create)
+    {
+        if (std::exchange (subject, newSubject) == newSubject)
+            return;
+
+        editor = subject != nullptr ? create() : nullptr;
+
+        if (editor != nullptr)
+            addAndMakeVisible (*editor);
+
+        resized();
+    }
+
+    void resized() override
+    {
+        if (editor != nullptr)
+            editor->setBounds (getLocalBounds());
+    }
+
+private:
+    Subject subject = nullptr;
+    std::unique_ptr<Editor> editor;
+};
+
 template <int NV>
 static Display createSequencerDisplay (WrapperNode& node)
 {
@@ -207,10 +237,12 @@ static Display createSequencerDisplay (WrapperNode& node)
     if (sequencer == nullptr)
         return nullptr;
 
-    return std::make_unique<DisplayWithHandle> (node, std::make_unique<PolledDisplay<SliderPack>> (node, [sequencer] (auto& pack)
+    using PackDisplay = PolledDisplay<ReplacedDisplay<SliderPackData*, SliderPack>>;
+
+    return std::make_unique<DisplayWithHandle> (node, std::make_unique<PackDisplay> (node, [sequencer] (auto& display)
     {
-        if (auto* data = sequencer->getSliderPack(); data != nullptr && data != pack.getData())
-            pack.setData (*data);
+        auto* pack = sequencer->getSliderPack();
+        display.update (pack, [pack] { return std::make_unique<SliderPack> (pack); });
     }), 80);
 }
 
@@ -228,37 +260,6 @@ static Display createTableDisplay (WrapperNode& node)
     }), 80);
 }
 
-/** Has a waveform for the file that the node plays now, and none while it plays none. */
-class AudioFileDisplay : public juce::Component
-{
-public:
-    explicit AudioFileDisplay (orva::MainController& mc) : controller (mc) {}
-
-    void setFile (const AudioFileNodeBase::AudioFile::Ptr& newFile)
-    {
-        if (std::exchange (file, newFile) == newFile)
-            return;
-
-        waveform = file != nullptr ? std::make_unique<ScriptAudioFileBufferComponent> (&controller, file) : nullptr;
-
-        if (waveform != nullptr)
-            addAndMakeVisible (*waveform);
-
-        resized();
-    }
-
-    void resized() override
-    {
-        if (waveform != nullptr)
-            waveform->setBounds (getLocalBounds());
-    }
-
-private:
-    orva::MainController& controller;
-    AudioFileNodeBase::AudioFile::Ptr file;
-    std::unique_ptr<ScriptAudioFileBufferComponent> waveform;
-};
-
 static Display createAudioFileDisplay (WrapperNode& node)
 {
     auto* player = dynamic_cast<AudioFileNodeBase*> (&node.getAlgorithm());
@@ -266,7 +267,13 @@ static Display createAudioFileDisplay (WrapperNode& node)
     if (player == nullptr)
         return nullptr;
 
-    return std::make_unique<PolledDisplay<AudioFileDisplay>> (node, [player] (auto& display) { display.setFile (player->getAudioFile()); }, node.getLink().controller);
+    using FileDisplay = PolledDisplay<ReplacedDisplay<AudioFileNodeBase::AudioFile::Ptr, ScriptAudioFileBufferComponent>>;
+
+    return std::make_unique<FileDisplay> (node, [player, &controller = node.getLink().controller] (auto& display)
+    {
+        const auto file = player->getAudioFile();
+        display.update (file, [&] { return std::make_unique<ScriptAudioFileBufferComponent> (&controller, file); });
+    });
 }
 
 //==============================================================================

@@ -34,6 +34,7 @@ NodeComponent::Header::Header (NodeComponent& p)
     for (auto* button : { &powerButton, &deleteButton, &parameterButton })
         addChildComponent (button);
 
+    setViewportIgnoreDragFlag (true);       // a drag moves the node
     update();
 }
 

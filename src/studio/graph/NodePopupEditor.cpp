@@ -102,6 +102,7 @@ void NodePopupEditor::buttonClicked (juce::Button* button)
 {
     juce::PopupMenu menu;
     fillMenu (menu, button);
+    menu.setLookAndFeel (&getLookAndFeel());
     auto* parent = findParentComponentOfClass<DspNetworkGraph::ScrollableParent>();
 
     menu.showMenuAsync (juce::PopupMenu::Options().withTargetComponent (button).withParentComponent (getTopLevelComponent()),

@@ -69,6 +69,7 @@ ParameterComponent::ParameterComponent (ContainerComponent& container)
     addButton.setTooltip ("Add a macro parameter");
     addAndMakeVisible (dragButton);
     addAndMakeVisible (addButton);
+    setViewportIgnoreDragFlag (true);
     rebuildSliders();
 }
 

@@ -3,7 +3,6 @@
 #include "core/controller/MainController.h"
 #include "nodes/network/MacroParameter.h"
 #include "studio/graph/MacroPropertyEditor.h"
-#include "studio/graph/ScrollableParent.h"
 
 namespace scriptnode
 {
@@ -144,14 +143,20 @@ void ParameterSlider::mouseDown (const juce::MouseEvent& event)
     if (! event.mods.isRightButtonDown())
         return Slider::mouseDown (event);
 
-    auto* parent = findParentComponentOfClass<DspNetworkGraph::ScrollableParent>();
+    if (parameter != nullptr)
+        MacroPropertyEditor::show (*this, "Edit Parameter", *node, parameter->getValueTree(), PropertyIds::Connections);
+}
 
-    if (parent == nullptr || parameter == nullptr)
-        return;
+void ParameterSlider::mouseEnter (const juce::MouseEvent& event)
+{
+    Slider::mouseEnter (event);
+    refreshLabel();
+}
 
-    auto editor = std::make_unique<MacroPropertyEditor> (*node, parameter->getValueTree(), PropertyIds::Connections);
-    editor->setName ("Edit Parameter");
-    parent->showModalComponent (std::move (editor), parent->getLocalArea (this, getLocalBounds()));
+void ParameterSlider::mouseExit (const juce::MouseEvent& event)
+{
+    Slider::mouseExit (event);
+    refreshLabel();
 }
 
 void ParameterSlider::paint (juce::Graphics& g)

@@ -28,6 +28,8 @@ public:
     double getShownValue() const noexcept                   { return shownValue; }
 
     void mouseDown (const juce::MouseEvent&) override;
+    void mouseEnter (const juce::MouseEvent&) override;
+    void mouseExit (const juce::MouseEvent&) override;
     void paint (juce::Graphics&) override;
     double getValueFromText (const juce::String&) override;
     juce::String getTextFromValue (double) override;

@@ -65,6 +65,7 @@ DspNetworkGraph::ScrollableParent::ScrollableParent (DspNetwork& network)
 {
     canvas->addAndMakeVisible (graph);
     viewport->setViewedComponent (canvas.get(), false);
+    viewport->setScrollOnDragMode (juce::Viewport::ScrollOnDragMode::all);
     addAndMakeVisible (*viewport);
     addChildComponent (*overlay);
     setWantsKeyboardFocus (true);
@@ -130,6 +131,11 @@ juce::Component* DspNetworkGraph::ScrollableParent::getModalComponent() const no
     return currentModal != nullptr ? &currentModal->getContent() : nullptr;
 }
 
+int DspNetworkGraph::ScrollableParent::getLargestPanelHeight() const noexcept
+{
+    return getHeight() - titleHeight - 2 * margin;
+}
+
 juce::Rectangle<int> DspNetworkGraph::ScrollableParent::getModalTarget() const noexcept
 {
     return overlay->target;
@@ -137,11 +143,31 @@ juce::Rectangle<int> DspNetworkGraph::ScrollableParent::getModalTarget() const n
 
 bool DspNetworkGraph::ScrollableParent::keyPressed (const juce::KeyPress& key)
 {
-    if (key != juce::KeyPress::escapeKey || currentModal == nullptr)
+    if (key == juce::KeyPress::escapeKey && currentModal != nullptr)
+        closeModalComponent();
+    else if (key == juce::KeyPress::deleteKey && currentModal == nullptr)
+        removeSelectedNodes();
+    else
         return false;
 
-    closeModalComponent();
     return true;
+}
+
+void DspNetworkGraph::ScrollableParent::removeSelectedNodes()
+{
+    const auto* root = graph.getRootComponent();
+
+    if (root == nullptr)
+        return;
+
+    const UserEdit edit (root->getNode());
+    auto& selection = graph.getNetwork().getSelection();
+
+    for (const auto& node : selection.getSelection())
+        if (node != nullptr && node.get() != &root->getNode())
+            UserEdit::remove (*node, node->getValueTree());
+
+    selection.deselectAll();
 }
 
 void DspNetworkGraph::ScrollableParent::showNode (NodeBase& node)

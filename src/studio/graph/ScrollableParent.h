@@ -5,8 +5,8 @@
 namespace scriptnode
 {
 
-/** The window on a graph: it scrolls and zooms (Ctrl and the wheel), and shows one panel at a time over it. A click beside the panel, or
-    Escape, closes that. */
+/** The window on a graph: it scrolls (with the wheel, or by dragging a container) and zooms (Ctrl and the wheel), and shows one panel at
+    a time over it. A click beside the panel, or Escape, closes that. Delete takes the selected nodes out of the graph. */
 class DspNetworkGraph::ScrollableParent : public juce::Component
 {
 public:
@@ -24,6 +24,9 @@ public:
     void closeModalComponent();
 
     juce::Component* getModalComponent() const noexcept;
+
+    /** With which its frame still is in the window. */
+    int getLargestPanelHeight() const noexcept;
     juce::Rectangle<int> getModalTarget() const noexcept;
 
     float getZoom() const noexcept                          { return zoom; }
@@ -40,6 +43,8 @@ private:
     class Canvas;
     class DarkOverlay;
     class ZoomingViewport;
+
+    void removeSelectedNodes();
 
     DspNetworkGraph graph;
     const std::unique_ptr<Canvas> canvas;

@@ -1,5 +1,6 @@
 #include "studio/workbench/Workbench.h"
 
+#include "base/text/EmbeddedFonts.h"
 #include "core/tree/ProcessorIterator.h"
 #include "studio/workbench/ModuleViews.h"
 
@@ -9,9 +10,26 @@ namespace orva
 /** Makes a view when its tab is opened, and deletes it when it is left. */
 struct Workbench::Tabs : public juce::TabbedComponent
 {
+    struct Look : public juce::LookAndFeel_V3
+    {
+        int getTabButtonBestWidth (juce::TabBarButton&, int) override                                       { return 100; }
+        void drawTabAreaBehindFrontButton (juce::TabbedButtonBar&, juce::Graphics&, int, int) override      {}
+
+        void drawTabButton (juce::TabBarButton& button, juce::Graphics& g, bool isMouseOver, bool) override
+        {
+            if (button.isFrontTab())
+                g.fillAll (button.getTabBackgroundColour());
+
+            g.setColour (juce::Colours::white.withAlpha (button.isFrontTab() || isMouseOver ? 1.0f : 0.6f));
+            g.setFont (EmbeddedFonts::getBoldFont (14.0f));
+            g.drawText (button.getButtonText(), button.getLocalBounds(), juce::Justification::centred);
+        }
+    };
+
     Tabs (EditedInstrument& i, JavascriptProcessor& m, const juce::String& tabToOpen)
         : TabbedComponent (juce::TabbedButtonBar::TabsAtTop), instrument (i), module (m), weakModule (m.getTaskProcessor())
     {
+        getTabbedButtonBar().setLookAndFeel (&look);
         setOutline (0);
         setTabBarDepth (28);
 
@@ -20,6 +38,8 @@ struct Workbench::Tabs : public juce::TabbedComponent
 
         setCurrentTabIndex (juce::jmax (0, getTabNames().indexOf (tabToOpen)));
     }
+
+    ~Tabs() override    { getTabbedButtonBar().setLookAndFeel (nullptr); }
 
     void currentTabChanged (int index, const juce::String&) override
     {
@@ -39,6 +59,7 @@ struct Workbench::Tabs : public juce::TabbedComponent
             view->setBounds (getLocalBounds().withTrimmedTop (getTabBarDepth()));
     }
 
+    Look look;
     EditedInstrument& instrument;
     JavascriptProcessor& module;
     const juce::WeakReference<Processor> weakModule;
@@ -56,7 +77,7 @@ Workbench::Workbench (EditedInstrument& i) : instrument (i)
         moduleMenu.addItem (module->getTaskProcessor()->getId(), static_cast<int> (modules.size()));
     }
 
-    moduleMenu.setTextWhenNoChoicesAvailable ("No script modules");
+    moduleMenu.setTextWhenNothingSelected ("No script modules");
     moduleMenu.onChange = [this]
     {
         const auto openTab = tabs != nullptr ? tabs->getCurrentTabName() : juce::String();

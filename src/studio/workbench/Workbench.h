@@ -38,6 +38,7 @@ private:
     std::vector<juce::WeakReference<Processor>> modules;
     juce::ComboBox moduleMenu;
     BlackTextButtonLookAndFeel buttonLook;      // outlives the buttons
+    juce::TooltipWindow tooltips { this };
     juce::TextButton compileButton { "Compile (F5)" }, saveButton { "Save (Ctrl+S)" };
     juce::Label resultLine;
     std::unique_ptr<Tabs> tabs;
