@@ -79,6 +79,19 @@ look.registerFunction ("drawPresetBrowserDialog", function (g, obj)
         drawFrame (g, obj.labelArea, true);
 });
 
+// Messages, such as the browser's when it exports
+look.registerFunction ("drawAlertWindow", function (g, obj)
+{
+    var area = obj.area;
+
+    g.fillAll (Paint.field);
+    g.setColour (Paint.edge);
+    g.drawRect (area, 1);
+    g.setFont ("Oxygen Bold", 18);
+    g.setColour (Paint.cream);
+    g.drawText (obj.title, [area[0] + 20, area[1] + 12, area[2] - 40, 24]);
+});
+
 look.registerFunction ("drawDialogButton", function (g, obj)
 {
     drawFrame (g, [1, 1, obj.area[2] - 2, obj.area[3] - 2], obj.over || obj.value);
