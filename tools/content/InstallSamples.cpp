@@ -44,6 +44,9 @@ int main (int argc, char** argv)
         folder = target;
     }
 
-    orva::FrontendHandler::writeSampleFolderLink (folder);
-    return 0;
+    if (orva::FrontendHandler::writeSampleFolderLink (folder))
+        return 0;
+
+    std::cerr << "Could not write to " << orva::FrontendHandler::getAppDataDirectory().getFullPathName() << "\n";
+    return 1;
 }

@@ -1,6 +1,7 @@
 #include "core/pools/FrontendHandler.h"
 
 #include "base/ProductInfo.h"
+#include "base/prompts/UserPrompt.h"
 #include "base/system/FileReplacement.h"
 #include "core/controller/MainController.h"
 #include "core/controller/RootChain.h"
@@ -65,10 +66,20 @@ juce::File FrontendHandler::getSampleLocationFromLinkFile()
     return juce::File::isAbsolutePath (path) ? createWhenMissing (juce::File (path)) : juce::File();
 }
 
-void FrontendHandler::writeSampleFolderLink (const juce::File& sampleFolder)
+bool FrontendHandler::writeSampleFolderLink (const juce::File& sampleFolder)
 {
     createWhenMissing (sampleFolder);
-    replaceFileWithText (getSampleLinkFile(), sampleFolder.getFullPathName());
+    return replaceFileWithText (getSampleLinkFile(), sampleFolder.getFullPathName());
+}
+
+bool FrontendHandler::changeSampleFolder (const juce::File& sampleFolder)
+{
+    if (writeSampleFolderLink (sampleFolder))
+        return true;
+
+    getController()->getUserPrompt().showMessage ("Sample Folder not changed", "The folder can't be stored in the settings of the instrument. Can "
+                                                      + getAppDataDirectory().getFullPathName() + " be written to?", UserPrompt::Icon::error);
+    return false;
 }
 
 /** One complete map is enough: the others may belong to content that wasn't installed. */

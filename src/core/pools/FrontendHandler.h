@@ -28,8 +28,11 @@ public:
     /** The user's sample folder, or no file while none was chosen. */
     static juce::File getSampleLocationFromLinkFile();
 
-    /** Remembers the user's sample folder and creates it when missing. */
-    static void writeSampleFolderLink (const juce::File& sampleFolder);
+    /** Remembers the user's sample folder and creates it when missing. False when the settings can't be written: then it is the one before. */
+    static bool writeSampleFolderLink (const juce::File& sampleFolder);
+
+    /** The same for a person, who is told when it fails. */
+    bool changeSampleFolder (const juce::File& sampleFolder);
 
     /** Compares the sample folder with the sample maps and posts an overlay message when samples are missing. */
     void checkAllSamplesPresent();

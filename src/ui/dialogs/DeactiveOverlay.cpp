@@ -4,6 +4,7 @@
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
+#include "ui/dialogs/SampleDataImporter.h"
 #include "ui/lookandfeel/AlertWindowLookAndFeel.h"
 
 namespace orva
@@ -20,8 +21,9 @@ DeactiveOverlay::DeactiveOverlay (MainController* controller) : ControlledObject
 
     chooseButton.onClick = [this] { chooseSampleFolder(); };
     ignoreButton.onClick = [this] { ignore(); };
+    installButton.onClick = [this] { installSamples(); };
 
-    for (auto* button : { &chooseButton, &ignoreButton })
+    for (auto* button : { &chooseButton, &ignoreButton, &installButton })
     {
         button->setLookAndFeel (laf.get());
         addChildComponent (button);
@@ -33,6 +35,7 @@ DeactiveOverlay::~DeactiveOverlay()
     cancelPendingUpdate();
     chooseButton.setLookAndFeel (nullptr);
     ignoreButton.setLookAndFeel (nullptr);
+    installButton.setLookAndFeel (nullptr);
 }
 
 //==============================================================================
@@ -96,11 +99,13 @@ void DeactiveOverlay::resized()
 
     description.setBounds (getLocalBounds().withSizeKeepingCentre (juce::jmax (0, getWidth() - 20), 150));
     chooseButton.setVisible (lowest == OverlayState::SamplesNotInstalled || lowest == OverlayState::SampleFolderNotFound);
+    installButton.setVisible (chooseButton.isVisible());
     ignoreButton.setVisible (lowest >= OverlayState::SampleFolderNotFound);
     ignoreButton.setButtonText (lowest == OverlayState::CustomInformation ? "OK" : "Ignore");
 
     chooseButton.setBounds (lowest == OverlayState::SamplesNotInstalled ? centred.withY ((getHeight() - 50) / 2 + 18) : centred);
     ignoreButton.setBounds (lowest == OverlayState::SampleFolderNotFound ? centred.translated (0, 40) : centred);
+    installButton.setBounds ((ignoreButton.isVisible() ? ignoreButton : chooseButton).getBounds().translated (0, 40));
 }
 
 //==============================================================================
@@ -118,8 +123,10 @@ void DeactiveOverlay::chooseSampleFolder()
 
 void DeactiveOverlay::useSampleFolder (const juce::File& folder)
 {
-    FrontendHandler::writeSampleFolderLink (folder);
     auto& files = getController()->getSampleManager().getFileHandler();
+
+    if (! files.changeSampleFolder (folder))
+        return;
 
     if (FrontendHandler::getSampleLocationFromLinkFile().isDirectory())
         files.checkAllSamplesPresent();
@@ -137,6 +144,19 @@ void DeactiveOverlay::useSampleFolder (const juce::File& folder)
     getController()->getUserPrompt().showMessage ("Sample Folder changed",
                                                   "The sample folder was relocated, but you might need to open a new instance of this plugin before it can be used.",
                                                   UserPrompt::Icon::information);
+}
+
+/** From the archive that brings them to new machines. */
+void DeactiveOverlay::installSamples()
+{
+    SampleDataImporter::open (*this, *getController(), [self = juce::Component::SafePointer<DeactiveOverlay> (this)]
+    {
+        if (self == nullptr)
+            return;
+
+        self->setState (OverlayState::SamplesNotInstalled, false);
+        self->setState (OverlayState::SampleFolderNotFound, false);
+    });
 }
 
 void DeactiveOverlay::ignore()

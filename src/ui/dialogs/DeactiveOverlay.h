@@ -33,6 +33,7 @@ private:
     juce::String getText() const;
     void chooseSampleFolder();
     void useSampleFolder (const juce::File&);
+    void installSamples();
     void ignore();
 
     void timerCallback() override;
@@ -50,7 +51,7 @@ private:
 
     const std::unique_ptr<juce::LookAndFeel> laf;
     juce::Label description;
-    juce::TextButton chooseButton { "Choose Sample Folder" }, ignoreButton { "Ignore" };
+    juce::TextButton chooseButton { "Choose Sample Folder" }, ignoreButton { "Ignore" }, installButton { "Install Samples" };
 };
 
 } // namespace orva

@@ -5,7 +5,6 @@
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
-#include "ui/dialogs/DeactiveOverlay.h"
 #include "ui/dialogs/ModalBaseWindow.h"
 
 namespace orva
@@ -54,7 +53,7 @@ SampleDataImporter::~SampleDataImporter()
     stopTask();
 }
 
-void SampleDataImporter::open (juce::Component& inWindow, MainController& controller)
+void SampleDataImporter::open (juce::Component& inWindow, MainController& controller, std::function<void()> onInstalled)
 {
     using Purpose = UserPrompt::FileQuestion::Purpose;
     auto& prompt = controller.getUserPrompt();
@@ -70,8 +69,12 @@ void SampleDataImporter::open (juce::Component& inWindow, MainController& contro
         {
             prompt.askFile ({ Purpose::folder, "Choose the Sample location folder", usualFolder, {} }, [=, &controller] (const juce::File& folder)
             {
-                if (window != nullptr)
-                    showOnModalBaseWindow (*window, std::make_unique<SampleDataImporter> (controller, archive, folder != juce::File() ? folder : usualFolder));
+                if (window == nullptr)
+                    return;
+
+                auto importer = std::make_unique<SampleDataImporter> (controller, archive, folder != juce::File() ? folder : usualFolder);
+                importer->onInstalled = onInstalled;
+                showOnModalBaseWindow (*window, std::move (importer));
             });
         });
     };
@@ -127,19 +130,15 @@ void SampleDataImporter::taskFinished()
     if (const auto problem = getProblem(); problem.isNotEmpty())
         return prompt.showMessage ("Error during sample installation", problem, Icon::information);
 
-    FrontendHandler::writeSampleFolderLink (job.targetDirectory);
-
     // A full disk, say: the instrument wouldn't find the samples, and the archive is still needed.
-    if (FrontendHandler::getSampleLocationFromLinkFile() != job.targetDirectory)
+    if (! FrontendHandler::writeSampleFolderLink (job.targetDirectory))
         return prompt.showMessage ("Error during sample installation", "The samples were extracted, but their folder can't be stored in the settings of the instrument",
                                    Icon::warning);
 
     prompt.showMessage ("Samples imported", "All samples were imported successfully. Please relaunch the instrument.", Icon::information);
 
-    if (auto* window = dynamic_cast<juce::Component*> (findParentComponentOfClass<ModalBaseWindow>()))
-        for (auto* child : window->getChildren())
-            if (auto* overlay = dynamic_cast<DeactiveOverlay*> (child))
-                overlay->setState (OverlayMessageBroadcaster::SamplesNotInstalled, false);
+    if (onInstalled != nullptr)
+        onInstalled();
 
     auto& files = controller.getSampleManager().getFileHandler();
     files.allSamplesFound = true;

@@ -15,7 +15,7 @@ public:
     ~SampleDataImporter() override;
 
     /** Asks for both files, then shows the dialog over the window that this component is in. */
-    static void open (juce::Component& inWindow, MainController&);
+    static void open (juce::Component& inWindow, MainController&, std::function<void()> onInstalled);
 
 private:
     bool canStartTask() override;
@@ -35,6 +35,8 @@ private:
     double fileProgress = 0.0, partProgress = 0.0, totalProgress = 0.0;
     bool hasExtracted = false;
     juce::String criticalError;
+
+    std::function<void()> onInstalled;
 };
 
 } // namespace orva

@@ -2,6 +2,7 @@
 
 #include "core/controller/MainController.h"
 #include "scripting/content/PathObject.h"
+#include "ui/lookandfeel/AlertWindowLookAndFeel.h"
 #include "ui/lookandfeel/WidgetColourIds.h"
 
 namespace orva
@@ -9,7 +10,13 @@ namespace orva
 
 using ScriptingObjects::ScriptedLookAndFeel;
 
-ScriptedWidgetLookAndFeel::ScriptedWidgetLookAndFeel (MainController* mc) : ScriptedMessageLook (*mc), ControlledObject (mc) {}
+ScriptedWidgetLookAndFeel::ScriptedWidgetLookAndFeel (MainController* mc) : ScriptedMessageLook (*mc), ControlledObject (mc)
+{
+    // Messages are written in a light colour.
+    setColour (juce::AlertWindow::backgroundColourId, AlertWindowLookAndFeel::dark);
+    setColour (juce::AlertWindow::textColourId, AlertWindowLookAndFeel::bright);
+    setColour (juce::AlertWindow::outlineColourId, AlertWindowLookAndFeel::bright);
+}
 
 juce::Font ScriptedWidgetLookAndFeel::getScriptFont() const
 {

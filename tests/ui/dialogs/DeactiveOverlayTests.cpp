@@ -69,8 +69,8 @@ TEST_CASE ("the lowest state decides what the overlay says, and every state but 
     {
         { { 0 },        "The application directory is not found. (The installation seems to be broken. Please reinstall this software.)", "" },
         { { 8 },        "custom", "" },
-        { { 9, 11 },    "Please click below to point to the location where you've already installed the samples.", "Choose Sample Folder" },
-        { { 10 },       "The sample directory could not be located. \nClick below to choose the sample folder.", "Choose Sample Folder, Ignore" },
+        { { 9, 11 },    "Please click below to point to the location where you've already installed the samples.", "Choose Sample Folder, Install Samples" },
+        { { 10 },       "The sample directory could not be located. \nClick below to choose the sample folder.", "Choose Sample Folder, Ignore, Install Samples" },
         { { 11, 12 },   "custom", "Ignore" },
         { { 12 },       "custom", "OK" }
     };
@@ -126,6 +126,17 @@ TEST_CASE ("a chosen sample folder is remembered")
         f.getPrompt().answers = { test::ScriptedPrompt::Cancel() };
         f.press ("Choose Sample Folder");
         test::pumpMessages (50);
+        CHECK (f.overlay.isActive (OverlayMessageBroadcaster::SamplesNotInstalled));
+    }
+
+    SUBCASE ("unless the settings can't be written, which is said")
+    {
+        // No file can replace a folder that holds something.
+        const auto link = FrontendHandler::getAppDataDirectory().getChildFile ("LinkOSX");
+        REQUIRE (link.getChildFile ("Full").createDirectory().wasOk());
+        f.getPrompt().answers = { folder };
+        f.press ("Choose Sample Folder");
+        CHECK (test::waitUntil ([&] { return ! f.getPrompt().shown.empty() && f.getPrompt().shown.back().title == "Sample Folder not changed"; }));
         CHECK (f.overlay.isActive (OverlayMessageBroadcaster::SamplesNotInstalled));
     }
 

@@ -8,6 +8,7 @@
 #include "tests/support/ScriptedPrompt.h"
 #include "tests/support/TestHome.h"
 #include "tests/ui/WidgetTestInstance.h"
+#include "ui/dialogs/DeactiveOverlay.h"
 #include "ui/dialogs/ModalBaseWindow.h"
 #include "ui/dialogs/SampleDataImporter.h"
 
@@ -19,7 +20,15 @@ namespace
     struct ImporterFixture : public juce::Component,
                              public ModalBaseWindow
     {
-        ImporterFixture()   { setSize (600, 500); }
+        ImporterFixture()
+        {
+            setSize (600, 500);
+            window.setSize (600, 500);
+            addChildComponent (overlay);
+            overlay.setBounds (getLocalBounds());
+            overlay.setState (OverlayMessageBroadcaster::SamplesNotInstalled, true);
+            overlay.setState (OverlayMessageBroadcaster::SampleFolderNotFound, true);
+        }
 
         static ControllerParts createParts()
         {
@@ -32,7 +41,11 @@ namespace
         SampleDataImporter& open (const juce::File& archive, const juce::File& folder)
         {
             prompt.answers = { archive, folder };
-            SampleDataImporter::open (*this, instance);
+
+            for (auto* child : overlay.getChildren())
+                if (auto* button = dynamic_cast<juce::TextButton*> (child); button != nullptr && button->getButtonText() == "Install Samples")
+                    window.click (*button, { 50.0f, 10.0f });
+
             REQUIRE (waitUntil ([&] { return getModalComponent() != nullptr; }));
             return dynamic_cast<SampleDataImporter&> (*getModalComponent());
         }
@@ -44,6 +57,7 @@ namespace
 
         HeadlessInstance instance { createParts() };
         ScriptedPrompt& prompt = static_cast<ScriptedPrompt&> (instance.getUserPrompt());
+        DeactiveOverlay overlay { &instance };
         OffscreenWindow window { *this };
     };
 }
@@ -64,6 +78,7 @@ TEST_CASE ("Sample archives: installed into the chosen folder, which the instrum
     CHECK (f.instance.getSampleManager().getFileHandler().allSamplesFound);
     CHECK (waitUntil ([&] { return f.getModalComponent() == nullptr; }));
     CHECK_FALSE (archive.exists());
+    CHECK (waitUntil ([&] { return ! f.overlay.isVisible(); }));
 }
 
 TEST_CASE ("Sample archives: what is damaged or missing changes nothing")

@@ -226,7 +226,10 @@ void CustomSettingsWindow::chooseSampleFolder()
             return;
 
         auto& files = self->controller.getSampleManager().getFileHandler();
-        FrontendHandler::writeSampleFolderLink (folder);
+
+        if (! files.changeSampleFolder (folder))
+            return;
+
         files.checkAllSamplesPresent();
         self->repaint();
 
