@@ -35,14 +35,17 @@ void ExpansionHandler::checkAllowedExpansions (juce::Result& result, const Expan
 }
 
 /** The new expansion when it is ready for use. One that isn't is kept among the uninitialised. */
-std::unique_ptr<Expansion> ExpansionHandler::createExpansionForFile (const juce::File& folder)
+std::unique_ptr<Expansion> ExpansionHandler::createExpansionForFile (const juce::File& folder, juce::Result& result)
 {
     auto expansion = factory != nullptr ? factory (folder) : nullptr;
 
     if (expansion == nullptr)
+    {
+        result = juce::Result::fail ("This instrument can't make an expansion pack of " + folder.getFullPathName());
         return nullptr;
+    }
 
-    const auto result = initialise (*expansion);
+    result = initialise (*expansion);
 
     if (result.wasOk())
         return expansion;
@@ -64,7 +67,9 @@ bool ExpansionHandler::createAvailableExpansions()
         if (isListed || ! Expansion::isExpansionFolder (folder))
             continue;
 
-        if (auto expansion = createExpansionForFile (folder))
+        auto result = juce::Result::ok();
+
+        if (auto expansion = createExpansionForFile (folder, result))
         {
             add (expansions, std::move (expansion));
             anyAdded = true;
@@ -81,16 +86,20 @@ bool ExpansionHandler::createAvailableExpansions()
     return anyAdded;
 }
 
-void ExpansionHandler::createNewExpansion (const juce::File& folder)
+juce::Result ExpansionHandler::createNewExpansion (const juce::File& folder)
 {
     if (Expansion::isExpansionFolder (folder))
-        return;
+        return juce::Result::fail (folder.getFullPathName() + " holds an expansion pack already.");
 
-    if (auto expansion = createExpansionForFile (folder))
+    auto result = juce::Result::ok();
+
+    if (auto expansion = createExpansionForFile (folder, result))
     {
         add (expansions, std::move (expansion));
         notifier.send (Notifier::Created, juce::sendNotificationAsync);
     }
+
+    return result;
 }
 
 bool ExpansionHandler::initialiseAllExpansions()

@@ -50,8 +50,11 @@ public:
     /** Lists every expansion in the expansion folder that is not listed yet; true when there was one. */
     bool createAvailableExpansions();
 
-    /** Lists the expansion that the factory makes for a folder without any. */
-    void createNewExpansion (const juce::File& folder);
+    /** Lists the expansion that the factory makes for a folder without any. A failure says why, for the user. */
+    juce::Result createNewExpansion (const juce::File& folder);
+
+    /** Is there a factory? */
+    bool canCreateExpansions() const noexcept                           { return factory != nullptr; }
 
     /** Initialises all expansions again; true when any of them became usable or unusable. */
     bool initialiseAllExpansions();
@@ -122,7 +125,7 @@ private:
     void onVerbose (const juce::String&) override                       {}
     void onCriticalError (const juce::String& message) override         { sendLogMessage (message, true); }
 
-    std::unique_ptr<Expansion> createExpansionForFile (const juce::File& folder);
+    std::unique_ptr<Expansion> createExpansionForFile (const juce::File& folder, juce::Result& result);
     void install (const juce::String& name, const juce::File& resourceFile);
 
     juce::Result initialise (Expansion& expansion) const;

@@ -18,10 +18,12 @@ ExpansionEditBar::ExpansionEditBar (FloatingTile* parent) : FloatingTileContent 
     newButton.setTooltip ("Create a new expansion pack folder");
     editButton.setTooltip ("Edit the current expansion");
     rebuildButton.setTooltip ("Refresh the expansion pack data");
+    encodeButton.setTooltip ("Encode this expansion pack");
 
     newButton.onClick = [this] { createExpansion(); };
     editButton.onClick = [this] { showPopup (editButton, std::make_unique<ExpansionEditPopup> (getMainController())); };
     rebuildButton.onClick = [this] { showPopup (rebuildButton, std::make_unique<ExpansionHandlerPopup> (getMainController())); };
+    encodeButton.onClick = [this] { showMessage ("Encode this expansion pack", "Expansion packs can't be encoded yet. To pass one on, copy its folder."); };
 
     selector.setLookAndFeel (getMainController()->getGlobalLookAndFeel());
     WidgetColourIds::setDefaults (selector);
@@ -29,7 +31,7 @@ ExpansionEditBar::ExpansionEditBar (FloatingTile* parent) : FloatingTileContent 
     selector.setTextWhenNoChoicesAvailable ("No Expansions available");
     selector.onChange = [this] { handler.setCurrentExpansion (selector.getSelectedId() == noExpansionId ? juce::String() : selector.getText()); };
 
-    for (auto* child : std::initializer_list<juce::Component*> { &newButton, &editButton, &rebuildButton, &selector })
+    for (auto* child : std::initializer_list<juce::Component*> { &newButton, &editButton, &rebuildButton, &encodeButton, &selector })
         addAndMakeVisible (child);
 
     refreshExpansionList();
@@ -61,16 +63,27 @@ void ExpansionEditBar::expansionPackLoaded (Expansion* expansion)
     selector.setText (expansion != nullptr ? expansion->getName() : juce::String (noExpansion), juce::dontSendNotification);
 }
 
+void ExpansionEditBar::showMessage (const juce::String& title, const juce::String& text)
+{
+    getMainController()->getUserPrompt().showMessage (title, text, UserPrompt::Icon::information);
+}
+
 void ExpansionEditBar::createExpansion()
 {
+    if (! handler.canCreateExpansions())
+        return showMessage ("Create new Expansion", "This instrument has no kind of expansion pack.");
+
     getMainController()->getUserPrompt().askFile ({ UserPrompt::FileQuestion::Purpose::folder, "Create new Expansion", handler.getExpansionFolder(), {} },
                                                   [self = juce::Component::SafePointer<ExpansionEditBar> (this)] (const juce::File& folder)
     {
         if (self == nullptr || folder == juce::File())
             return;
 
-        self->handler.createNewExpansion (folder);
+        const auto result = self->handler.createNewExpansion (folder);
         self->refreshExpansionList();
+
+        if (result.failed())
+            self->showMessage ("Create new Expansion", result.getErrorMessage());
     });
 }
 
@@ -86,6 +99,7 @@ void ExpansionEditBar::resized()
     auto area = getLocalBounds().withSizeKeepingCentre (getWidth(), height).reduced (3);
     newButton.setBounds (area.removeFromLeft (height));
     area.removeFromLeft (15);
+    encodeButton.setBounds (area.removeFromRight (height));
     editButton.setBounds (area.removeFromRight (height));
     rebuildButton.setBounds (area.removeFromRight (height));
     area.removeFromRight (15);

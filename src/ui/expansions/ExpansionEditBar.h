@@ -32,11 +32,12 @@ private:
 
     void refreshExpansionList();
     void createExpansion();
+    void showMessage (const juce::String& title, const juce::String& text);
     void showPopup (juce::Button&, std::unique_ptr<ExpansionPopupBase>);
 
     ExpansionHandler& handler;
     OrvaShapeButton newButton { "New", nullptr, ExpansionPathFactory() }, editButton { "Edit", nullptr, ExpansionPathFactory() },
-                    rebuildButton { "Rebuild", nullptr, ExpansionPathFactory() };
+                    rebuildButton { "Rebuild", nullptr, ExpansionPathFactory() }, encodeButton { "Encode", nullptr, ExpansionPathFactory() };
     juce::ComboBox selector { "Expansion Selector" };
 };
 

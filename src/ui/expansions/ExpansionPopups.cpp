@@ -29,10 +29,12 @@ ExpansionPopupBase::~ExpansionPopupBase()
 void ExpansionPopupBase::setPage (const juce::String& markdown, int pageWidth, int newTopHeight)
 {
     topHeight = newTopHeight;
+    shownCurrent = handler.getCurrentExpansion();
     page.setDatabaseHolder (getController()->getProjectDocHolder());
     page.setNewText (markdown);
     page.parse();
     setSize (pageWidth + 2 * popupPageMargin, topHeight + (int) std::ceil (page.getHeightForWidth ((float) pageWidth)) + 2 * popupPageMargin);
+    repaint();
 }
 
 void ExpansionPopupBase::paint (juce::Graphics& g)
@@ -40,8 +42,12 @@ void ExpansionPopupBase::paint (juce::Graphics& g)
     page.draw (g, getLocalBounds().withTrimmedTop (topHeight).reduced (popupPageMargin).toFloat());
 }
 
-void ExpansionPopupBase::expansionPackLoaded (Expansion*)
+void ExpansionPopupBase::expansionPackLoaded (Expansion* current)
 {
+    // Only the list has changed, or the page shows the new one already.
+    if (current == shownCurrent)
+        return;
+
     // The notice may come from something in the popup.
     juce::MessageManager::callAsync ([self = juce::Component::SafePointer<ExpansionPopupBase> (this)]
     {
@@ -200,6 +206,7 @@ void ExpansionEditPopup::initialise()
             rows.add (new juce::TextPropertyComponent (data.getPropertyAsValue (name, &getController()->getControlUndoManager()), name.toString(), 100, false));
         }
 
+        properties.clear();
         properties.addProperties (rows);
     }
 
@@ -243,7 +250,7 @@ void ExpansionEditPopup::unlock()
 {
     const auto question = "Do you want to delete the intermediate / encrypted file and revert to a file-based expansion for editing?";
 
-    getController()->getUserPrompt().askYesNo ("Unlock this expansion", question, [controller = getController(), pack = expansion] (bool isConfirmed)
+    getController()->getUserPrompt().askYesNo ("Unlock this expansion", question, [self = juce::Component::SafePointer<ExpansionEditPopup> (this), controller = getController(), pack = expansion] (bool isConfirmed)
     {
         if (! isConfirmed || pack == nullptr)
             return;
@@ -258,6 +265,9 @@ void ExpansionEditPopup::unlock()
             return controller->getUserPrompt().showMessage ("Unlock this expansion", "The file " + coded.getFullPathName() + " can't be renamed.", UserPrompt::Icon::error);
 
         controller->getExpansionHandler().initialiseAllExpansions();
+
+        if (self != nullptr)
+            self->initialise();
     });
 }
 

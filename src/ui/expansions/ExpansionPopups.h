@@ -34,6 +34,7 @@ private:
     void expansionPackLoaded (Expansion*) override;
 
     MarkdownRenderer page;
+    juce::WeakReference<Expansion> shownCurrent;    ///< the current expansion when the page was made
     int topHeight = 0;
 };
 

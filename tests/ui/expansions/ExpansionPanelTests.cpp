@@ -71,6 +71,8 @@ TEST_CASE ("Expansion bar: chooses the current expansion and opens its page")
     };
 
     CHECK (find ("New").getBounds() == juce::Rectangle<int> (3, 3, 28, 22));
+    CHECK (find ("Expansion Selector").getBounds() == juce::Rectangle<int> (45, 2, 54, 24));
+    CHECK (find ("Encode").getBounds() == juce::Rectangle<int> (169, 3, 28, 22));
 
     auto& selector = dynamic_cast<juce::ComboBox&> (find ("Expansion Selector"));
     CHECK (selector.getNumItems() == 3);
@@ -97,6 +99,49 @@ TEST_CASE ("Expansion bar: chooses the current expansion and opens its page")
 
     REQUIRE (waitUntil ([&] { return findPage() != nullptr; }));
     CHECK (findPage()->getName() == "Edit Bells");
+}
+
+TEST_CASE ("Expansion bar: refreshing shows what it found, and what can't become an expansion is said")
+{
+    PanelFixture<ExpansionEditBar, ShownPacks> f ({ 600, 500 }, R"({"Type": "ExpansionEditBar"})");
+    f.panel().setSize (600, 28);
+    f.instance.expansions.setCurrentExpansion ("Air");
+
+    const auto click = [&] (const char* name)
+    {
+        for (auto* child : f.panel().getChildren())
+            if (child->getName() == name)
+                f.window.click (*child, { 14.0f, 11.0f });
+    };
+
+    const auto findPage = [&]
+    {
+        for (auto* popup : f.tile.getChildren())
+            for (auto* child : popup->getChildren())
+                if (auto* page = dynamic_cast<ExpansionHandlerPopup*> (child))
+                    return page;
+
+        return static_cast<ExpansionHandlerPopup*> (nullptr);
+    };
+
+    click ("Rebuild");
+    REQUIRE (waitUntil ([&] { return findPage() != nullptr && findPage()->isShowing(); }));
+    const auto choir = f.instance.getFolder ("Choir");
+    REQUIRE (choir.createDirectory().wasOk());
+    REQUIRE (choir.getChildFile ("expansion_info.xml").replaceWithText ("<Info/>"));
+    const auto height = findPage()->getHeight();
+    f.window.click (*findPage(), { 50.0f, 25.0f });
+    pumpMessages (50);
+    REQUIRE (findPage() != nullptr);
+    CHECK (findPage()->getHeight() > height);
+
+    auto& prompt = static_cast<ScriptedPrompt&> (f.instance.getUserPrompt());
+    prompt.answers = { f.instance.getFolder ("Air") };
+    click ("New");
+    CHECK (waitUntil ([&] { return ! prompt.shown.empty() && prompt.shown.back().text.contains ("holds an expansion pack already"); }));
+    f.instance.expansions.setExpansionFactory (nullptr);
+    click ("New");
+    CHECK (waitUntil ([&] { return prompt.shown.back().text == "This instrument has no kind of expansion pack."; }));
 }
 
 TEST_CASE ("Expansion pages: the list, and the way back to an editable expansion")
