@@ -8,12 +8,23 @@ namespace orva
 
 static const juce::Identifier favorite ("Favorite");
 
-static juce::DynamicObject::Ptr readDatabase (const juce::File& presetFolder)
+static juce::File getDatabaseFile (const juce::File& presetFolder)
+{
+    return presetFolder.getChildFile ("db.json");
+}
+
+/** Null when there is none, or a damaged one. */
+static juce::DynamicObject::Ptr findDatabase (const juce::File& presetFolder)
 {
     juce::var content;
-    checked::parseJson (presetFolder.getChildFile ("db.json").loadFileAsString(), content);
-    auto* object = content.getDynamicObject();
-    return object != nullptr ? object : new juce::DynamicObject();
+    checked::parseJson (getDatabaseFile (presetFolder).loadFileAsString(), content);
+    return content.getDynamicObject();
+}
+
+static juce::DynamicObject::Ptr readDatabase (const juce::File& presetFolder)
+{
+    const auto database = findDatabase (presetFolder);
+    return database != nullptr ? database : new juce::DynamicObject();
 }
 
 PresetDatabase::PresetDatabase (const juce::File& presetFolder) : folder (presetFolder), entries (readDatabase (presetFolder)) {}
@@ -44,17 +55,13 @@ void PresetDatabase::setFavorite (const juce::Identifier& key, bool shouldBeFavo
 
 void PresetDatabase::moveEntry (const juce::Identifier& from, const juce::Identifier& to)
 {
-    if (from.isNull() || from == to || ! entries->hasProperty (from))
+    if (from.isNull() || to.isNull() || from == to || ! entries->hasProperty (from))
         return;
 
-    if (! to.isNull())
-    {
-        entries->setProperty (to, entries->getProperty (from));
-        changed.insert (to.toString());
-    }
-
+    entries->setProperty (to, entries->getProperty (from));
     entries->removeProperty (from);
     changed.insert (from.toString());
+    changed.insert (to.toString());
 }
 
 bool PresetDatabase::save()
@@ -77,6 +84,10 @@ bool PresetDatabase::copyTo (const juce::File& presetFolder) const
 
 bool PresetDatabase::write (const juce::File& presetFolder, const juce::DynamicObject& source, const std::set<juce::String>& names)
 {
+    // Somebody may still mend a damaged one.
+    if (const auto file = getDatabaseFile (presetFolder); file.getSize() > 0 && findDatabase (presetFolder) == nullptr)
+        file.moveFileTo (file.getNonexistentSibling());
+
     const auto present = readDatabase (presetFolder);
 
     for (const auto& name : names)
@@ -87,7 +98,7 @@ bool PresetDatabase::write (const juce::File& presetFolder, const juce::DynamicO
             present->removeProperty (name);
     }
 
-    return presetFolder.isDirectory() && replaceFileWithText (presetFolder.getChildFile ("db.json"), juce::JSON::toString (present.get()));
+    return presetFolder.isDirectory() && replaceFileWithText (getDatabaseFile (presetFolder), juce::JSON::toString (present.get()));
 }
 
 } // namespace orva

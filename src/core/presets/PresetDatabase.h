@@ -18,7 +18,7 @@ public:
     bool isFavorite (const juce::Identifier& key) const;
     void setFavorite (const juce::Identifier& key, bool);
 
-    /** The preset has got another name. */
+    /** The preset has got another name. If that can't have a key, the old name keeps the entry. */
     void moveEntry (const juce::Identifier& from, const juce::Identifier& to);
 
     /** False when changes can't be written. They are kept for the next time. */

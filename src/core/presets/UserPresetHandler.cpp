@@ -304,7 +304,7 @@ juce::Result UserPresetHandler::replaceFile (const juce::File& file, const juce:
     file.getParentDirectory().createDirectory();
 
     if (! PresetBrowserFileHelpers::writePreset (file, *xml))
-        return juce::Result::fail ("The preset " + file.getFullPathName() + " can't be written.");
+        return juce::Result::fail ("\"" + file.getFileNameWithoutExtension() + "\" can't be written to " + file.getParentDirectory().getFullPathName());
 
     if (shouldNotify)
     {
@@ -327,10 +327,33 @@ juce::File UserPresetHandler::getCurrentPresetFile() const
     return currentPresetFile;
 }
 
+/** Of what it sounds like: notes and tags don't count. */
+static juce::int64 hashPreset (const juce::File& file)
+{
+    const auto xml = file.existsAsFile() ? checked::parseXml (file.loadFileAsString()) : nullptr;
+
+    if (xml == nullptr)
+        return 0;
+
+    for (auto* attribute : { "Notes", "Tags" })
+        xml->removeAttribute (attribute);
+
+    return xml->toString().hashCode64();
+}
+
 void UserPresetHandler::setCurrentPresetFile (const juce::File& file)
 {
+    const auto hash = hashPreset (file);
     const juce::ScopedLock sl (lock);
     currentPresetFile = file;
+    currentPresetHash = hash;
+}
+
+bool UserPresetHandler::isCurrentPresetOutdated() const
+{
+    const auto hash = hashPreset (getCurrentPresetFile());
+    const juce::ScopedLock sl (lock);
+    return hash != currentPresetHash;
 }
 
 juce::StringArray UserPresetHandler::getTagList() const

@@ -71,6 +71,9 @@ public:
     juce::File getCurrentPresetFile() const;
     void setCurrentPresetFile (const juce::File&);
 
+    /** Has the current preset got another sound since it was loaded or saved here? Another instance may have it open, too. */
+    bool isCurrentPresetOutdated() const;
+
     /** The tags that the browser offers, as the interface's script wants them. */
     juce::StringArray getTagList() const;
     void setTagList (const juce::StringArray&);
@@ -123,8 +126,9 @@ private:
     WeakListenerList<Listener> listeners;
     juce::SharedResourcePointer<PresetLibrary> library;
 
-    juce::CriticalSection lock;      // for the three below
+    juce::CriticalSection lock;      // for all below
     juce::File currentPresetFile;
+    juce::int64 currentPresetHash = 0;
     juce::ValueTree pendingPreset;
     juce::StringArray tagList;
 

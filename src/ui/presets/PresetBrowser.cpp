@@ -190,7 +190,11 @@ void PresetBrowser::revealPreset (const juce::File& preset)
     updateSaveButton();
 
     if (! preset.existsAsFile() || ! preset.isAChildOf (rootFolder))
-        return;
+    {
+        // What was loaded before isn't what one hears.
+        getColumn (Column::presets).selectFile ({});
+        return showNotesOf ({});
+    }
 
     currentBank = currentCategory = juce::File();
 
@@ -304,7 +308,7 @@ void PresetBrowser::toggleFavorite (const juce::File& preset)
     const auto key = PresetBrowserFileHelpers::getDatabaseKey (preset);
 
     if (key.isNull())
-        return showProblem ("Only presets whose path has no letters beyond A to Z, no dots and no brackets can be favorites.");
+        return showProblem (favoriteRule);
 
     database.setFavorite (key, ! isFavorite (preset));
 
@@ -370,7 +374,7 @@ void PresetBrowser::resized()
     auto area = getLocalBounds().withTrimmedLeft (browserMargin).withTrimmedRight (browserMargin).withTrimmedBottom (browserMargin);
     area.removeFromTop (closeButton.isVisible() ? 35 : 6);
     auto top = area.removeFromTop (30);
-    area.removeFromTop (4);
+    area.removeFromTop (closeButton.isVisible() ? 5 : 4);
     saveButton.setBounds (top.removeFromRight (saveButton.isVisible() ? 100 : 0));
     manageButton.setBounds (top.removeFromLeft (manageButton.isVisible() ? 100 : 0));
     favoritesButton.setVisible (options.showFavoriteIcons);
@@ -415,8 +419,7 @@ void PresetBrowser::layOutColumns (juce::Rectangle<int> area)
     for (size_t i = 0; i < shown.size(); ++i)
     {
         const auto ratio = hasRatios ? juce::jlimit (0.0, 1.0, (double) ratios[(int) i]) : 1.0 / (double) shown.size();
-        const auto isLast = i + 1 == shown.size();
-        const auto column = area.removeFromLeft (isLast ? area.getWidth() : juce::roundToInt (ratio * getWidth()));
+        const auto column = area.removeFromLeft (juce::roundToInt (ratio * getWidth()));
         shown[i]->setBounds (column.withTrimmedLeft (2).withTrimmedRight (2));
     }
 }

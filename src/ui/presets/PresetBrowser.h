@@ -85,6 +85,7 @@ public:
     juce::Result perform (const PendingAction&);
 
     void showProblem (const juce::String& text);
+    static constexpr auto favoriteRule = "Only presets whose path has no letters beyond A to Z, no dots and no brackets can be favorites.";
 
     void paint (juce::Graphics&) override;
     void resized() override;

@@ -30,8 +30,17 @@ Result PresetBrowser::perform (const PendingAction& action)
 /** The state is kept while the question is open: another preset may be loaded meanwhile. */
 void PresetBrowser::savePreset()
 {
-    if (const auto current = handler.getCurrentPresetFile(); current.existsAsFile())
-        modalWindow->pushAction ({ .kind = PendingAction::Replace, .target = current, .newState = handler.createUserPresetTree() });
+    const auto current = handler.getCurrentPresetFile();
+
+    if (! current.existsAsFile())
+        return;
+
+    PendingAction saving { .kind = PendingAction::Replace, .target = current, .newState = handler.createUserPresetTree() };
+
+    if (handler.isCurrentPresetOutdated())
+        saving.problem = "\"" + current.getFileNameWithoutExtension() + "\" has another sound by now. Replace that one?";
+
+    modalWindow->pushAction (std::move (saving));
 }
 
 Result PresetBrowser::add (Column::Index column, const juce::String& name)
@@ -127,13 +136,29 @@ void PresetBrowser::fileMoved (const juce::File& from, const juce::File& to)
         return file == from ? to : file.isAChildOf (from) ? juce::File (to.getFullPathName() + file.getFullPathName().substring (from.getFullPathName().length())) : file;
     };
 
+    bool losesStars = false;
+
     if (const auto presets = getPresets())
+    {
         for (const auto& preset : *presets)
+        {
             if (const auto moved = follow (preset.file); ! preset.isFolder && moved != preset.file)
-                database.moveEntry (preset.databaseKey, PresetBrowserFileHelpers::getDatabaseKey (moved));
+            {
+                const auto newKey = PresetBrowserFileHelpers::getDatabaseKey (moved);
+                losesStars = losesStars || (newKey.isNull() && isFavorite (preset));
+                database.moveEntry (preset.databaseKey, newKey);
+            }
+        }
+    }
 
     database.save();
-    handler.setCurrentPresetFile (follow (handler.getCurrentPresetFile()));
+
+    if (losesStars)
+        showProblem (juce::String (favoriteRule) + " The stars come back with the old name.");
+
+    if (const auto current = handler.getCurrentPresetFile(), moved = follow (current); moved != current)
+        handler.setCurrentPresetFile (moved);
+
     presetWithNotes = follow (presetWithNotes);
     currentBank = follow (currentBank);
     currentCategory = follow (currentCategory);

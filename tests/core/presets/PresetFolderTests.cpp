@@ -104,6 +104,14 @@ TEST_CASE ("Favorites: two windows keep each other's marks, and foreign members 
     REQUIRE (expansion.createDirectory().wasOk());
     CHECK (now.copyTo (expansion));
     CHECK (PresetDatabase (expansion).isFavorite ("C"));
+
+    // A damaged file is kept for whoever can mend it.
+    REQUIRE (file.replaceWithText ("{\"Old\": "));
+    PresetDatabase mended (folder);
+    mended.setFavorite ("D", true);
+    CHECK (mended.save());
+    CHECK (PresetDatabase (folder).isFavorite ("D"));
+    CHECK (folder.getChildFile ("db(2).json").loadFileAsString() == "{\"Old\": ");
 }
 
 TEST_CASE ("Preset collections: what was exported arrives elsewhere, and only below the presets")

@@ -314,6 +314,25 @@ TEST_CASE ("Preset browser: two windows follow what the other one does")
     renamingOther.source = f.instance.getPreset ("Keys/Pads/Warm Air");
     CHECK (second.perform (renamingOther).wasOk());
     CHECK (waitUntil ([&] { return f.getRows (2) == "Fog"; }));
+
+    // Another instance saves its sound in the preset that is loaded here: that isn't replaced without a word.
+    const auto fog = f.instance.getPreset ("Keys/Pads/Fog");
+    f.instance.presets.loadUserPresetFile (fog);
+    CHECK (waitUntil ([&] { return f.getLoadedName() == "Fog"; }));
+    CHECK (PresetBrowserFileHelpers::writeNotes (fog, "Not its sound"));
+    const auto getProblem = [&]
+    {
+        f.clickButton ("Save Preset");
+        const auto problem = f.browser().getModalWindow().getCurrentAction()->problem;
+        f.press (juce::KeyPress::escapeKey);
+        return problem;
+    };
+
+    CHECK (getProblem() == "");
+    auto otherSound = f.instance.presets.createUserPresetTree();
+    otherSound.setProperty ("Version", "other", nullptr);
+    REQUIRE (PresetBrowserFileHelpers::writePreset (fog, *otherSound.createXml()));
+    CHECK (getProblem().contains ("another sound"));
 }
 
 TEST_CASE ("Preset browser: notes belong to the preset for which they were typed")
