@@ -131,6 +131,25 @@ void FloatingTile::setNewContent (const juce::Identifier& type)
     resized();
 }
 
+void FloatingTile::swapContentWith (FloatingTile& other)
+{
+    std::swap (content, other.content);
+
+    for (auto* tile : { this, &other })
+    {
+        tile->content->setParentTile (*tile);
+        tile->addAndMakeVisible (tile->content->getComponent());
+    }
+
+    for (auto* tile : { this, &other })
+    {
+        tile->refreshParentLayout();
+        tile->refreshButtons();
+        tile->resized();
+        tile->repaint();
+    }
+}
+
 void FloatingTile::installContent (std::unique_ptr<FloatingTileContent> newContent)
 {
     content = std::move (newContent);

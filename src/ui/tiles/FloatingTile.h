@@ -80,6 +80,9 @@ public:
     /** Replaces the panel by a new one of that type and keeps the layout. */
     void setNewContent (const juce::Identifier& type);
 
+    /** The panels change places, as they are; how the tiles are laid out stays. */
+    void swapContentWith (FloatingTile&);
+
     FloatingTileContent* getContent() const noexcept            { return content.get(); }
     FloatingTileContainer* getParentContainer() const noexcept  { return parentContainer; }
     MainController* getMainController() const noexcept          { return mainController; }

@@ -125,6 +125,11 @@ FloatingTile* FloatingTileContent::getParentTile() const
     return parent.getComponent();
 }
 
+void FloatingTileContent::setParentTile (FloatingTile& newParent)
+{
+    parent = &newParent;
+}
+
 MainController* FloatingTileContent::getMainController() const
 {
     const auto* tile = getParentTile();

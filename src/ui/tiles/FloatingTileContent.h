@@ -80,6 +80,9 @@ public:
     //==============================================================================
     FloatingTile* getParentTile() const;
 
+    /** For tiles, which hand their panels to each other. */
+    void setParentTile (FloatingTile&);
+
     /** The parent tile's; null without one. */
     MainController* getMainController() const;
 
@@ -124,7 +127,7 @@ private:
     juce::String fontName;
     float fontSize = 14.0f;
     juce::var styleData;
-    const juce::Component::SafePointer<FloatingTile> parent;
+    juce::Component::SafePointer<FloatingTile> parent;
     juce::String customTitle, dynamicTitle;
 
     JUCE_DECLARE_NON_COPYABLE (FloatingTileContent)

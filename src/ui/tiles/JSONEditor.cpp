@@ -7,11 +7,11 @@
 namespace orva
 {
 
-JSONEditor::JSONEditor (FloatingTile& t) : tile (t), panel (&t.getContent()->getComponent())
+JSONEditor::JSONEditor (FloatingTileContent& content) : panel (&content.getComponent())
 {
     setName ("JSON Editor");
 
-    document.replaceAllContent (juce::JSON::toString (t.getContent()->toDynamicObject()));
+    document.replaceAllContent (juce::JSON::toString (content.toDynamicObject()));
     document.clearUndoHistory();
     document.addListener (this);
 
@@ -69,15 +69,18 @@ bool JSONEditor::keyPressed (const juce::KeyPress& key)
 
 void JSONEditor::apply()
 {
-    if (panel == nullptr)
+    auto* content = dynamic_cast<FloatingTileContent*> (panel.getComponent());
+
+    if (content == nullptr)
         return;
 
     juce::var object;
 
     if (const auto result = juce::JSON::parse (document.getAllContent(), object); result.failed())
-        return tile.getMainController()->getUserPrompt().showMessage ("JSON Parser Error", result.getErrorMessage(), UserPrompt::Icon::error);
+        return content->getMainController()->getUserPrompt().showMessage ("JSON Parser Error", result.getErrorMessage(), UserPrompt::Icon::error);
 
-    tile.getContent()->fromDynamicObject (object);
+    auto& tile = *content->getParentTile();
+    content->fromDynamicObject (object);
     tile.refreshRootLayout();
     tile.resized();
     tile.repaint();

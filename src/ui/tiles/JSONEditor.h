@@ -6,12 +6,12 @@
 namespace orva
 {
 
-/** Edits the JSON of a tile's panel as text. F5 applies it, as long as the tile keeps that panel. */
+/** Edits the JSON of a panel as text. F5 applies it, as long as the panel is there. */
 class JSONEditor : public juce::Component,
                    private juce::CodeDocument::Listener
 {
 public:
-    explicit JSONEditor (FloatingTile&);
+    explicit JSONEditor (FloatingTileContent&);
 
     juce::CodeDocument& getDocument() noexcept                      { return document; }
 
@@ -24,8 +24,7 @@ private:
     void codeDocumentTextInserted (const juce::String&, int) override   { showThatTextHasChanged(); }
     void codeDocumentTextDeleted (int, int) override                    { showThatTextHasChanged(); }
 
-    FloatingTile& tile;                                             ///< lives at least as long as its panel
-    const juce::Component::SafePointer<juce::Component> panel;      ///< null once the tile has another one
+    const juce::Component::SafePointer<juce::Component> panel;
     JavascriptTokeniser tokeniser;
     juce::CodeDocument document;
     juce::CodeEditorComponent editor { document, &tokeniser };

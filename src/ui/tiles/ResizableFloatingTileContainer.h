@@ -18,6 +18,9 @@ public:
 
     bool isVertical() const noexcept            { return vertical; }
 
+    /** What its tiles and the bars between them share, in pixels. */
+    int getRoomForTiles() const                 { return getLength (getContainerBounds()); }
+
     /** Moves the tiles to their new places instead of setting them there. */
     void animateNextLayout() noexcept           { animating = true; }
 

@@ -107,7 +107,7 @@ void TileLayoutEditor::performMenuItem (int item)
     switch (item)
     {
         case SwapPosition:      return root.setSwapSource (root.getSwapSource() == &tile ? nullptr : &tile);
-        case EditJson:          tile.showComponentInRootPopup (std::make_unique<JSONEditor> (tile), &moveButton, moveButton.getLocalBounds().getCentre()); return;
+        case EditJson:          tile.showComponentInRootPopup (std::make_unique<JSONEditor> (*tile.getContent()), &moveButton, moveButton.getLocalBounds().getCentre()); return;
         case MakeHorizontal:    return swapContainerType ("HorizontalTile");
         case MakeVertical:      return swapContainerType ("VerticalTile");
         case MakeTabs:          return swapContainerType ("Tabs");
@@ -122,10 +122,10 @@ void TileLayoutEditor::toggleAbsoluteSize()
     if (container == nullptr)
         return;
 
-    const auto getLength = [container] (const juce::Component& c) { return (double) (container->isVertical() ? c.getHeight() : c.getWidth()); };
     const auto size = tile.getLayoutData().getCurrentSize();
+    const auto length = container->isVertical() ? tile.getHeight() : tile.getWidth();
 
-    tile.getLayoutData().setCurrentSize (size > 0.0 ? -size / juce::jmax (1.0, getLength (*container)) : getLength (tile));
+    tile.getLayoutData().setCurrentSize (size > 0.0 ? -size / juce::jmax (1, container->getRoomForTiles()) : length);
     tile.getParentContainer()->refreshLayout();
     refresh();
 }
@@ -156,23 +156,8 @@ void TileLayoutEditor::mouseDown (const juce::MouseEvent&)
         if (source->isParentOf (&tile))
             tile.getMainController()->getUserPrompt().showMessage ("Error", "Can't swap parents with their children", UserPrompt::Icon::error);
         else
-            swapWith (*source);
+            tile.swapContentWith (*source);
     }
-}
-
-/** The panels change places; how the tiles are laid out stays. */
-void TileLayoutEditor::swapWith (FloatingTile& other)
-{
-    const auto describe = [] (FloatingTile& panelOwner, FloatingTile& layoutOwner)
-    {
-        auto description = panelOwner.getContent()->toDynamicObject().clone();
-        description.getDynamicObject()->setProperty ("LayoutData", layoutOwner.getLayoutData().toDynamicObject().clone());
-        return description;
-    };
-
-    const auto mine = describe (tile, other), others = describe (other, tile);
-    other.setContent (mine);
-    tile.setContent (others);
 }
 
 void TileLayoutEditor::paint (juce::Graphics& g)

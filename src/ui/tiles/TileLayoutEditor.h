@@ -38,7 +38,6 @@ private:
     bool isEditable() const;
     bool canBeSwapped() const;
     void swapContainerType (const char* newType);
-    void swapWith (FloatingTile& other);
     void showMenu();
 
     FloatingTile& tile;

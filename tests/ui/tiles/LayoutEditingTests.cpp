@@ -49,9 +49,16 @@ TEST_CASE ("a layout is rearranged with the mouse, where it allows that")
     f.root.setLayoutModeEnabled (true);
     REQUIRE (f.child (0).getLayoutEditor() != nullptr);
 
+    auto* movedPanel = f.child (0).getContent();
+    JSONEditor editor (*movedPanel);
+    editor.getDocument().replaceAllContent (R"({"Type": "Note", "Title": "A"})");
+
     f.child (0).getLayoutEditor()->performMenuItem (TileLayoutEditor::SwapPosition);
     f.window.click (f.child (1), { 100.0f, 200.0f });
     CHECK (f.describe() == "VerticalTile: B 100 A -0.5");
+    CHECK (f.child (1).getContent() == movedPanel);
+    CHECK (movedPanel->getComponent().getBounds() == f.child (1).getLocalBounds());
+    CHECK (editor.keyPressed (juce::KeyPress (juce::KeyPress::F5Key)));
 
     f.child (0).getLayoutEditor()->toggleAbsoluteSize();
     CHECK (f.describe() == "VerticalTile: B -0.25 A -0.5");
@@ -66,7 +73,7 @@ TEST_CASE ("a layout is rearranged with the mouse, where it allows that")
 TEST_CASE ("the JSON of a panel is edited as text")
 {
     EditedLayout f (R"({"Type": "VerticalTile", "Content": [{"Type": "Note", "Title": "A"}]})");
-    JSONEditor editor (f.child (0));
+    JSONEditor editor (*f.child (0).getContent());
     const auto& panel = *f.child (0).getContent();
 
     editor.getDocument().replaceAllContent (R"({"Type": "Note", "Title": "New"})");
