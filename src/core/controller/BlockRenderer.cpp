@@ -187,7 +187,7 @@ void BlockRenderer::renderTree (RootChain& root, int numWanted)
     controller.getDebugLogger().logEvents (events);
 
     if (! events.isEmpty())
-        hasMidiInput = true;
+        ++midiInputCount;
 
     juce::AudioBuffer<float> target (rendered.getArrayOfWritePointers(), rendered.getNumChannels(), numLeftOver, numSamples);
     target.clear();

@@ -53,8 +53,8 @@ public:
     /** Any thread: the next block starts with an all-notes-off. */
     void requestAllNotesOff() noexcept          { allNotesOffRequested = true; }
 
-    /** True once after each arrival of messages. */
-    bool takeMidiInputFlag() noexcept           { return hasMidiInput.exchange (false); }
+    /** Any thread: another number than before means that messages have arrived. */
+    unsigned getMidiInputCount() const noexcept { return midiInputCount; }
 
     PreviewPlayer& getPreviewPlayer() noexcept  { return preview; }
 
@@ -93,7 +93,8 @@ private:
     std::atomic<int> numPauses { 0 };
     std::atomic<float> cpuUsage { 0.0f };
     std::atomic<double> uptime { 0.0 };
-    std::atomic<bool> allNotesOffRequested { false }, hasMidiInput { false };
+    std::atomic<bool> allNotesOffRequested { false };
+    std::atomic<unsigned> midiInputCount { 0 };
 
     std::unique_ptr<Oversampler> oversampler;
     std::atomic<int> numOversampledChannels { 0 };

@@ -15,6 +15,7 @@ ActivityLedPanel::ActivityLedPanel (FloatingTile* parent) : FloatingTileContent 
     addSetting ("OffImage", "", getText (offName), [this] (const juce::var& name) { offImage = loadImage (offName = name.toString(), offImage); });
     addSetting ("ShowMidiLabel", true, showsMidiLabel);
 
+    inputCount = getMainController()->getBlockRenderer().getMidiInputCount();
     setOpaque (true);
     startTimer (100);
 }
@@ -27,9 +28,11 @@ PooledImage ActivityLedPanel::loadImage (const juce::String& reference, const Po
 
 void ActivityLedPanel::timerCallback()
 {
-    if (auto* controller = getMainController())
-        if (const auto wasActive = std::exchange (isActive, controller->getBlockRenderer().takeMidiInputFlag()); isActive != wasActive)
-            repaint();
+    const auto newCount = getMainController()->getBlockRenderer().getMidiInputCount();
+    const auto hasInput = std::exchange (inputCount, newCount) != newCount;
+
+    if (std::exchange (isActive, hasInput) != hasInput)
+        repaint();
 }
 
 void ActivityLedPanel::paint (juce::Graphics& g)

@@ -24,6 +24,7 @@ private:
     juce::String onName, offName;
     PooledImage onImage, offImage;
     bool showsMidiLabel = true, isActive = false;
+    unsigned inputCount;
 };
 
 } // namespace orva
