@@ -61,26 +61,21 @@ std::optional<int> AudioDisplayComponent::getCursorX() const
 {
     const auto* played = getSampleArea (PlayArea);
 
-    if (! (playbackPosition > 0.0) || played->getWidth() == 0)
+    if (! (playbackPosition > 0.0) || played->getWidth() == 0 || getNumSamples() == 0)
         return {};
 
     return played->getX() + (int) (juce::jmin (1.0, playbackPosition) * played->getWidth());
 }
 
-void AudioDisplayComponent::repaintCursor()
-{
-    if (const auto x = getCursorX())
-        repaint (*x - 1, 0, 12, getHeight());
-}
-
 void AudioDisplayComponent::setPlaybackPosition (double newPosition)
 {
-    if (newPosition == playbackPosition)
-        return;
-
-    repaintCursor();
+    const auto oldX = getCursorX();
     playbackPosition = newPosition;
-    repaintCursor();
+
+    if (const auto newX = getCursorX(); newX != oldX)
+        for (const auto& x : { oldX, newX })
+            if (x)
+                repaint (*x - 1, 0, 12, getHeight());
 }
 
 void AudioDisplayComponent::paint (juce::Graphics& g)

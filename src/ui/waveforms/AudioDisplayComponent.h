@@ -109,7 +109,6 @@ protected:
 private:
     int getSampleForX (int x) const;
     std::optional<int> getCursorX() const;
-    void repaintCursor();
 
     std::vector<std::unique_ptr<SampleArea>> areas;
     WeakListenerList<Listener> listeners;

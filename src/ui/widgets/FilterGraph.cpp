@@ -50,7 +50,7 @@ void FilterGraph::setFilters (std::vector<Filter> newFilters)
     if (newFilters != filters)
     {
         filters = std::move (newFilters);
-        repaint();
+        updateResponse();
     }
 }
 
@@ -98,12 +98,12 @@ void FilterGraph::mouseMove (const juce::MouseEvent& e)
 }
 
 //==============================================================================
-juce::Path FilterGraph::createResponse() const
+void FilterGraph::updateResponse()
 {
     const auto centre = (float) getHeight() * 0.5f;
 
-    juce::Path path;
-    path.startNewSubPath (-3.0f, centre);
+    response.clear();
+    response.startNewSubPath (-3.0f, centre);
 
     if (std::any_of (filters.begin(), filters.end(), [] (const Filter& f) { return f.isActive; }))
     {
@@ -111,11 +111,11 @@ juce::Path FilterGraph::createResponse() const
 
         // Beyond the edges, so that the ends don't show.
         for (int x = -2; x < getWidth() + 3; ++x)
-            path.lineTo ((float) x, centre - pixelsPerDecibel * getDecibels (filters, getFrequencyForX ((float) x), false));
+            response.lineTo ((float) x, centre - pixelsPerDecibel * getDecibels (filters, getFrequencyForX ((float) x), false));
     }
 
-    path.lineTo ((float) getWidth() + 3.0f, centre);
-    return path;
+    response.lineTo ((float) getWidth() + 3.0f, centre);
+    repaint();
 }
 
 void FilterGraph::paint (juce::Graphics& g)
@@ -134,8 +134,6 @@ void FilterGraph::paint (juce::Graphics& g)
 
     if (isGridVisible)
         paintGrid (g);
-
-    const auto response = createResponse();
 
     if (isFlat)
     {

@@ -45,14 +45,16 @@ public:
 
     void mouseMove (const juce::MouseEvent&) override;
     void paint (juce::Graphics&) override;
+    void resized() override                                     { updateResponse(); }
 
 private:
     float getLineY (int line) const;
     float getPixelsPerDecibel() const;
     void paintGrid (juce::Graphics&) const;
-    juce::Path createResponse() const;
+    void updateResponse();
 
     std::vector<Filter> filters;
+    juce::Path response;                        ///< kept, since what lies behind it may move all the time
     bool isGridVisible = true, isFlat = false;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (FilterGraph)

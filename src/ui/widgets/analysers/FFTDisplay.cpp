@@ -1,5 +1,7 @@
 #include "ui/widgets/analysers/FFTDisplay.h"
 
+#include <bit>
+
 namespace orva
 {
 
@@ -80,17 +82,45 @@ void FFTDisplay::prepare (int numSamples, double sampleRate)
         decadeLines.push_back (getX (decade, lowestFrequency, highest));
 }
 
+/** The height for a power, from -90 to 0 dB. It comes from a table, because thousands of logarithms for each picture would cost more
+    than all the rest: the leading bits of a number say where it stands. */
+static float getLevelOfPower (float power)
+{
+    constexpr float lowest = 1.0e-9f, curve = 0.707f;
+    constexpr int numIgnoredBits = 17;      // leaves steps of 0.05 dB
+
+    constexpr auto first = std::bit_cast<juce::uint32> (lowest) >> numIgnoredBits;
+
+    static const auto levels = []
+    {
+        std::vector<float> result ((std::bit_cast<juce::uint32> (1.0f) >> numIgnoredBits) - first);
+
+        for (size_t i = 0; i < result.size(); ++i)
+        {
+            const auto middle = std::bit_cast<float> (((first + (juce::uint32) i) << numIgnoredBits) + (1u << (numIgnoredBits - 1)));
+            result[i] = std::pow (juce::jmax (0.0f, std::log10 (middle) / 9.0f + 1.0f), curve);
+        }
+
+        return result;
+    }();
+
+    if (! (power > lowest))
+        return 0.0f;
+
+    const auto index = (size_t) ((std::bit_cast<juce::uint32> (power) >> numIgnoredBits) - first);
+    return index < levels.size() ? levels[index] : 1.0f;
+}
+
 float FFTDisplay::getLevel (int bin) const
 {
-    constexpr float scale = 1.0f / 95.0f, lowest = -90.0f, curve = 0.707f;
+    constexpr float scale = 1.0f / 95.0f;
 
     const auto re = real[(size_t) bin], im = imaginary[(size_t) bin];
 
     if (showsPhase)
         return std::abs (std::atan2 (im, re)) / juce::MathConstants<float>::pi;
 
-    const auto decibels = 20.0f * std::log10 (std::hypot (re, im) * scale + 1.0e-6f);
-    return decibels <= lowest ? 0.0f : std::pow (juce::jmin (decibels, 0.0f) / -lowest + 1.0f, curve);
+    return getLevelOfPower ((re * re + im * im) * scale * scale);
 }
 
 bool FFTDisplay::update (const juce::AudioBuffer<float>& stereo, double sampleRate)
