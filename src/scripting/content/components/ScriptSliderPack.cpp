@@ -106,17 +106,18 @@ bool ScriptSliderPack::changeOwnData (int index, const juce::var& newValue)
     if (isConnected())
         return false;
 
-    const auto setRange = [this] (double minimum, double maximum, double step) { ownData->setRange (minimum, juce::jmax (minimum, maximum), step); };
-    const auto minimum = ownData->getMinimum(), maximum = ownData->getMaximum(), step = ownData->getStepSize();
+    // The properties may say that the minimum lies above the maximum, until both have been set.
+    const auto get = [&] (int property) { return toDouble (property == index ? newValue : getPropertyByIndex (property)); };
 
     switch (index)
     {
         case Index::sliderAmount:       ownData->setNumSliders (toInt (newValue)); break;
-        case Index::stepSize:           setRange (minimum, maximum, toDouble (newValue)); break;
         case Index::flashActive:        ownData->setFlashActive (newValue); break;
         case Index::showValueOverlay:   ownData->setShowValueOverlay (newValue); break;
-        case PropertyIndex::min:        setRange (toDouble (newValue), maximum, step); break;
-        default:                        setRange (minimum, toDouble (newValue), step); break;
+
+        default:
+            ownData->setRange (get (PropertyIndex::min), juce::jmax (get (PropertyIndex::min), get (PropertyIndex::max)), get (Index::stepSize));
+            break;
     }
 
     return true;
