@@ -7,7 +7,7 @@
 namespace orva::ScriptingObjects
 {
 
-/** What a component looked like the last time; the component keeps it among its properties. */
+/** What a function has drawn the last time; the component keeps it among its properties, under the function's name. */
 struct LastDrawing : public juce::ReferenceCountedObject
 {
     std::vector<DrawActions::ActionBase::Ptr> actions;
@@ -95,8 +95,6 @@ juce::var ScriptedLookAndFeel::callFunction (const juce::Identifier& name, const
 
 bool ScriptedLookAndFeel::callDrawFunction (juce::Graphics& g, const juce::Identifier& name, const juce::var& drawObject, juce::Component* component)
 {
-    static const juce::Identifier lastDrawingId ("lastScriptDrawing");
-
     const auto function = findFunction (name);
 
     if (function == nullptr)
@@ -113,11 +111,11 @@ bool ScriptedLookAndFeel::callDrawFunction (juce::Graphics& g, const juce::Ident
         drawing->actions = graphics->getHandler().takeRecorded();
 
         if (component != nullptr)
-            component->getProperties().set (lastDrawingId, drawing.get());
+            component->getProperties().set (name, drawing.get());
     }
     else if (component != nullptr)
     {
-        drawing = dynamic_cast<LastDrawing*> (component->getProperties()[lastDrawingId].getObject());
+        drawing = dynamic_cast<LastDrawing*> (component->getProperties()[name].getObject());
         component->repaint();
     }
 

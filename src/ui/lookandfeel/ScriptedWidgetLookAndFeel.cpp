@@ -342,7 +342,7 @@ void ScriptedWidgetLookAndFeel::drawTablePoint (juce::Graphics& g, TableEditor& 
         return members;
     };
 
-    if (! draw (g, "drawTablePoint", nullptr, describe))
+    if (! draw (g, "drawTablePoint", &editor, describe))
         if (auto* ownLook = getOwnLook (editor))
             ownLook->drawTablePoint (g, editor, area, isEdge, hover, clicked);
 }
@@ -356,7 +356,7 @@ void ScriptedWidgetLookAndFeel::drawTableRuler (juce::Graphics& g, TableEditor& 
         return members;
     };
 
-    if (! draw (g, "drawTableRuler", nullptr, describe))
+    if (! draw (g, "drawTableRuler", &editor, describe))
         if (auto* ownLook = getOwnLook (editor))
             ownLook->drawTableRuler (g, editor, area, lineThickness, position);
 }

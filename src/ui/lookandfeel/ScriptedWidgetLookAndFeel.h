@@ -66,6 +66,7 @@ public:
     void drawTablePath (juce::Graphics&, TableEditor&, juce::Path&, juce::Rectangle<float> area, float lineThickness) override;
     void drawTablePoint (juce::Graphics&, TableEditor&, juce::Rectangle<float> tablePoint, bool isEdge, bool hover, bool clicked) override;
     void drawTableRuler (juce::Graphics&, TableEditor&, juce::Rectangle<float> area, float lineThickness, double position) override;
+    bool isTableRulerNarrow() const override                                    { return ! hasFunction ("drawTableRuler"); }
 
 private:
     juce::Font getScriptFont() const;

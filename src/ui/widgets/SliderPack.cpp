@@ -124,11 +124,11 @@ void SliderPack::resized()
         return;
     }
 
-    // Whole pixels, with one between two sliders.
+    // Whole pixels, with one between two sliders where there is room for it.
     for (int i = 0; i < numSliders; ++i)
     {
         const auto start = (int) ((float) i * width / (float) numSliders), end = (int) ((float) (i + 1) * width / (float) numSliders);
-        sliders[(size_t) i]->setBounds (start, 0, juce::jmax (0, end - start - 1), getHeight());
+        sliders[(size_t) i]->setBounds (start, 0, juce::jmax (1, end - start - 1), getHeight());
     }
 }
 

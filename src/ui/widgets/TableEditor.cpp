@@ -76,7 +76,11 @@ public:
 private:
     void repaintLine()
     {
-        constexpr int width = 16;       // of the widest line that there is
+        constexpr int width = 16;
+
+        if (! editor.drawingMethods->isTableRulerNarrow())
+            return repaint();
+
         repaint (juce::roundToInt (position * (float) getWidth()) - width / 2, 0, width, getHeight());
     }
 
@@ -85,7 +89,7 @@ private:
 };
 
 //==============================================================================
-/** One gesture. It does nothing once the editor is gone. */
+/** One step of a gesture. It does nothing once the editor is gone. */
 class TableEditor::TableAction : public juce::UndoableAction
 {
 public:
@@ -93,21 +97,27 @@ public:
 
     TableAction (TableEditor& e, Change c, Change t) : editor (&e), change (std::move (c)), takeBack (std::move (t)) {}
 
-    bool perform() override     { return apply (change); }
-    bool undo() override        { return apply (takeBack); }
+    /** The first time its gesture goes on, and publishes the curve at its end. */
+    bool perform() override     { return apply (change, std::exchange (isRedo, true)); }
+    bool undo() override        { return apply (takeBack, true); }
 
 private:
-    bool apply (const Change& function)
+    bool apply (const Change& function, bool isWholeGesture)
     {
         if (editor == nullptr || editor->editedTable == nullptr)
             return false;
 
         function (*editor);
+
+        if (isWholeGesture)
+            editor->publish();
+
         return true;
     }
 
     const juce::Component::SafePointer<TableEditor> editor;
     const Change change, takeBack;
+    bool isRedo = false;
 };
 
 void TableEditor::perform (std::function<void (TableEditor&)> change, std::function<void (TableEditor&)> takeBack)
@@ -120,10 +130,10 @@ void TableEditor::perform (std::function<void (TableEditor&)> change, std::funct
         action->perform();
 }
 
-void TableEditor::performChange (Table::GraphPoint old, Table::GraphPoint changed, Refill refill)
+void TableEditor::performChange (Table::GraphPoint old, Table::GraphPoint changed)
 {
-    perform ([=] (TableEditor& editor) { editor.changePoint (old, changed, refill); },
-             [=] (TableEditor& editor) { editor.changePoint (changed, old, Refill::yes); });
+    perform ([=] (TableEditor& editor) { editor.changePoint (old, changed); },
+             [=] (TableEditor& editor) { editor.changePoint (changed, old); });
 }
 
 //==============================================================================
@@ -269,7 +279,7 @@ void TableEditor::createDragPoints()
     updateTableToPathTransform();
 }
 
-void TableEditor::updateTable (Refill refill)
+void TableEditor::updateTable()
 {
     std::stable_sort (dragPoints.begin(), dragPoints.end(), [] (const auto& a, const auto& b) { return a->point.x < b->point.x; });
 
@@ -279,11 +289,6 @@ void TableEditor::updateTable (Refill refill)
         points.add (p->point);
 
     editedTable->setGraphPoints (points);
-
-    // The values of a discrete table are edited one by one: the curve must not replace them.
-    if (refill == Refill::yes && dynamic_cast<DiscreteTable*> (editedTable.get()) == nullptr)
-        editedTable->fillLookUpTable();
-
     updateTableToPathTransform();
 }
 
@@ -301,10 +306,14 @@ void TableEditor::updateTableToPathTransform()
     repaint();
 }
 
-void TableEditor::tellTable()
+/** Whoever reads the curve gets the new one. */
+void TableEditor::publish()
 {
-    if (editedTable != nullptr)
-        editedTable->sendSynchronousChangeMessage();
+    // The values of a discrete table are edited one by one: the curve must not replace them.
+    if (dynamic_cast<DiscreteTable*> (editedTable.get()) == nullptr)
+        editedTable->fillLookUpTable();
+
+    editedTable->sendSynchronousChangeMessage();
 }
 
 //==============================================================================
@@ -312,7 +321,7 @@ void TableEditor::addDragPoint (juce::Point<int> position)
 {
     auto& added = *dragPoints.emplace_back (std::make_unique<DragPoint> (*this));
     added.set (getGraphPoint (position), false);
-    updateTable (Refill::no);
+    updateTable();
 }
 
 void TableEditor::removeDragPoint (DragPoint* point)
@@ -321,12 +330,12 @@ void TableEditor::removeDragPoint (DragPoint* point)
         return;
 
     std::erase_if (dragPoints, [point] (const auto& p) { return p.get() == point; });
-    updateTable (Refill::yes);
-    tellTable();
+    updateTable();
+    publish();
 }
 
 /** Points are found by what they are: their order changes when one is dragged past another. */
-void TableEditor::changePoint (Table::GraphPoint old, Table::GraphPoint changed, Refill refill)
+void TableEditor::changePoint (Table::GraphPoint old, Table::GraphPoint changed)
 {
     const auto found = std::find_if (dragPoints.begin(), dragPoints.end(), [old] (const auto& p)
     {
@@ -336,7 +345,7 @@ void TableEditor::changePoint (Table::GraphPoint old, Table::GraphPoint changed,
     if (found != dragPoints.end())
     {
         (*found)->set (changed, (*found)->isEdge);
-        updateTable (refill);
+        updateTable();
     }
 }
 
@@ -365,6 +374,7 @@ int TableEditor::snap (int x) const
 void TableEditor::startDrag (DragPoint& point)
 {
     draggedPoint = &point;
+    dragStartX = point.point.x;
     listeners.call ([&] (Listener& l) { l.pointDragStarted (getPosition (point.point), point.point.x, point.point.y); });
 }
 
@@ -401,17 +411,16 @@ void TableEditor::mouseDrag (const juce::MouseEvent& event)
         return;
 
     const auto e = event.getEventRelativeTo (this);
-    const auto x = e.getMouseDownX() + (e.mods.isShiftDown() ? 0 : e.getDistanceFromDragStartX());
-    const juce::Point position (snap (juce::jlimit (1, juce::jmax (1, getWidth() - 1), x)), juce::jlimit (0, getHeight(), e.getPosition().y));
+    const juce::Point position (snap (juce::jlimit (1, juce::jmax (1, getWidth() - 1), e.x)), juce::jlimit (0, getHeight(), e.y));
 
     const auto old = draggedPoint->point;
     auto moved = getGraphPoint (position);
     moved.curve = old.curve;
 
-    if (draggedPoint->isEdge)
-        moved.x = old.x;
+    if (draggedPoint->isEdge || e.mods.isShiftDown())
+        moved.x = dragStartX;
 
-    performChange (old, moved, Refill::no);
+    performChange (old, moved);
     listeners.call ([&] (Listener& l) { l.pointDragged (getPosition (moved), moved.x, moved.y); });
 }
 
@@ -421,8 +430,7 @@ void TableEditor::mouseUp (const juce::MouseEvent&)
         return;
 
     draggedPoint = nullptr;
-    updateTable (Refill::yes);
-    tellTable();
+    publish();
     listeners.call ([] (Listener& l) { l.pointDragEnded(); });
 }
 
@@ -444,11 +452,11 @@ void TableEditor::mouseWheelMove (const juce::MouseEvent& event, const juce::Mou
     const auto old = dragPoints[(size_t) end]->point;
     auto bent = old;
     bent.curve = juce::jlimit (0.0f, 1.0f, old.curve + curvePerStep * wheel.deltaY);
-    performChange (old, bent, Refill::yes);
+    performChange (old, bent);
 
     const auto from = dragPoints[(size_t) end - 1]->getPosition(), to = dragPoints[(size_t) end]->getPosition();
     listeners.call ([&] (Listener& l) { l.curveChanged ((from + to) / 2, bent.curve); });
-    tellTable();
+    publish();
 }
 
 //==============================================================================

@@ -38,6 +38,9 @@ public:
         virtual void drawTablePath (juce::Graphics&, TableEditor&, juce::Path&, juce::Rectangle<float> area, float lineThickness) = 0;
         virtual void drawTablePoint (juce::Graphics&, TableEditor&, juce::Rectangle<float> tablePoint, bool isEdge, bool hover, bool clicked) = 0;
         virtual void drawTableRuler (juce::Graphics&, TableEditor&, juce::Rectangle<float> area, float lineThickness, double position) = 0;
+
+        /** Whether the ruler covers no more than a few pixels around its position: only they are painted then when it moves. */
+        virtual bool isTableRulerNarrow() const     { return true; }
     };
 
     /** Takes all colours from the editor. */
@@ -124,8 +127,6 @@ private:
     class Ruler;
     class TableAction;
 
-    enum class Refill { no, yes };
-
     bool canBeEdited() const                                    { return isEnabled() && editedTable != nullptr; }
     int findSegmentEnd (int x) const;
     int snap (int x) const;
@@ -136,12 +137,12 @@ private:
     void startDrag (DragPoint&);
     void addDragPoint (juce::Point<int>);
     void removeDragPoint (DragPoint*);
-    void changePoint (Table::GraphPoint old, Table::GraphPoint changed, Refill);
-    void updateTable (Refill);
+    void changePoint (Table::GraphPoint old, Table::GraphPoint changed);
+    void updateTable();
     void updateTableToPathTransform();
-    void tellTable();
+    void publish();
     void perform (std::function<void (TableEditor&)> change, std::function<void (TableEditor&)> takeBack);
-    void performChange (Table::GraphPoint old, Table::GraphPoint changed, Refill);
+    void performChange (Table::GraphPoint old, Table::GraphPoint changed);
     void paintValuePopup (juce::Graphics&, const DragPoint&);
 
     juce::UndoManager* const undoManager;
@@ -158,6 +159,7 @@ private:
 
     std::vector<std::unique_ptr<DragPoint>> dragPoints;     ///< from left to right
     juce::Component::SafePointer<DragPoint> draggedPoint;
+    float dragStartX = 0.0f;                                ///< of the point, from 0 to 1
     std::unique_ptr<Ruler> ruler;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (TableEditor)

@@ -66,6 +66,7 @@ TEST_CASE ("a curve is edited with the mouse, and the module reads it when the m
         CHECK (f.table.get (300) == doctest::Approx (300.0 / 511.0).epsilon (0.01));
         f.undo.redo();
         CHECK (f.describe() == "0 0, 75 70 ~100, 100 50");
+        CHECK (f.table.get (383) == doctest::Approx (0.7f).epsilon (0.01));
     }
 
     SUBCASE ("a point that was dragged past another one goes back as well")
