@@ -386,14 +386,18 @@ void MPEPanel::paint (juce::Graphics& g)
         return;
     }
 
-    for (const auto& [title, width] : MPEPanelRow::columns)
+    const auto paintCell = [&] (const char* title, juce::Rectangle<int> cell)
     {
-        const auto cell = layout.header.removeFromLeft (width);
         g.setColour (look.fillColour.withAlpha ((juce::uint8) 0x19));
         g.fillRect (cell.reduced (1));
         g.setColour (look.textColour);
         g.drawText (title, cell, juce::Justification::centred);
-    }
+    };
+
+    for (const auto& [title, width] : MPEPanelRow::columns)
+        paintCell (title, layout.header.removeFromLeft (width));
+
+    paintCell ("", layout.header);      // above the buttons that delete
 
     if (editedModulator != nullptr)
     {

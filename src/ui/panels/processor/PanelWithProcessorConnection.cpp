@@ -76,8 +76,8 @@ void PanelWithProcessorConnection::setUpSelector (juce::ComboBox& selector)
 //==============================================================================
 void PanelWithProcessorConnection::connectTo (Processor* module, int index)
 {
-    refreshIndexList();
     ProcessorConnection (*this, module, index).perform();
+    refreshIndexList();
 
     if (index != -1)
         indexSelector.setSelectedId (index + 2, juce::dontSendNotification);
@@ -215,7 +215,9 @@ void PanelWithProcessorConnection::moduleTreeChanged (Processor* module, Process
 
 void PanelWithProcessorConnection::settingsLoaded (const juce::var& layout)
 {
-    if (auto* module = findModule (getPropertyWithDefault (layout, "ProcessorId").toString()))
+    auto* module = findModule (getPropertyWithDefault (layout, "ProcessorId").toString());
+
+    if (module != nullptr || connectedModule != nullptr)
         connectTo (module, getPropertyWithDefault (layout, "Index"));
 }
 

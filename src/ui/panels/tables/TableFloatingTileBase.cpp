@@ -15,6 +15,7 @@ public:
         setTextBoxStyle (TextBoxLeft, false, 80, 20);
         setColour (textBoxOutlineColourId, juce::Colour (0x38ffffff));
         setColour (backgroundColourId, juce::Colour());
+        setScrollWheelEnabled (false);      // it scrolls the table
         setLookAndFeel (&panel.cellLook);
 
         onValueChange = [this]
