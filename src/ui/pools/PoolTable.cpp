@@ -18,6 +18,7 @@ PoolTable::PoolTable (FloatingTile* parent, FileHandlerBase::SubDirectories k) :
     getMainController()->getExpansionHandler().addListener (this);
     pool = getMainController()->getSampleManager().getFileHandler().getPoolCollection().getPool (kind);
 
+    setDefaultPanelColour (PanelColourId::bgColour, juce::Colour (0xff3d3d3d));
     addAndMakeVisible (previewButton);
     addAndMakeVisible (table);
     table.setColour (juce::ListBox::outlineColourId, juce::Colour (0xff808080));

@@ -24,6 +24,7 @@ FileNameValuePropertyComponent::MyFunkyFilenameComponent::MyFunkyFilenameCompone
 {
     addAndMakeVisible (editor);
     editor.setFont (EmbeddedFonts::getBoldFont (14.0f));
+    editor.setJustification (juce::Justification::centredLeft);
     editor.setSelectAllWhenFocused (true);
     editor.setTextToShowWhenEmpty ("No folder selected", juce::Colours::grey);
     editor.onReturnKey = editor.onFocusLost = [this] { updateValueFromText(); };

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "core/factory/FactoryType.h"
+#include "core/macros/MacroManager.h"
 #include "core/threads/GlobalAsyncModuleHandler.h"
 #include "core/tree/ChainHandler.h"
 #include "core/tree/ProcessorIterator.h"
@@ -8,12 +9,16 @@
 #include "tests/support/OffscreenWindow.h"
 #include "tests/support/RandomTest.h"
 #include "tests/ui/WidgetTestInstance.h"
+#include "tools/host/Display.h"
 #include "ui/tiles/FloatingTile.h"
 
 using namespace orva;
 
 namespace
 {
+    /** Before JUCE looks for the names. */
+    [[maybe_unused]] const auto isReadyForWindows = [] { host::registerWindowManagerNames(); return true; }();
+
     struct Shown
     {
         const char* chain;      // where the module lives
@@ -33,8 +38,21 @@ namespace
         { "GainModulation", "LFO",      "SliderPackEditor",     -1 },
         { "GainModulation", "LFO",      "TableEditor",          0 },
         { "GainModulation", "LFO",      "Waveform",             0 },
-        { "GainModulation", "Velocity", "TableEditor",          0 }
+        { "GainModulation", "Velocity", "TableEditor",          0 },
+        { "GainModulation", "AHDSR",    "FrontendMacroPanel",   -1 },
+        { "GainModulation", "LFO",      "MidiLearnPanel",       -1 }
     };
+
+    /** These open menus, which need a display. */
+    constexpr Shown shownOnDisplays[]
+    {
+        { "GainModulation", "MPEModulator", "MPEPanel",         -1 },
+        { "Midi Processor", "MidiPlayer",   "MidiOverlayPanel", 2 },
+        { "GainModulation", "LFO",          "CustomSettings",   -1 }
+    };
+
+    /** CTest runs the test once more as "ui_mouse", with a display. */
+    bool hasDisplay()       { return ! juce::Desktop::getInstance().getDisplays().displays.isEmpty(); }
 
     /** A synthesiser whose modules come and go, with a panel for each. */
     struct ShownInstrument : public test::PlayedInstrument
@@ -42,14 +60,20 @@ namespace
         ShownInstrument()
         {
             registerModules();
-            window.setSize (500, 200);
+            panels.assign (std::begin (shown), std::end (shown));
 
-            for (size_t i = 0; i < std::size (shown); ++i)
+            if (hasDisplay())
+                panels.insert (panels.end(), std::begin (shownOnDisplays), std::end (shownOnDisplays));
+
+            macros.setEnabledOnFrontend (true);
+            macros.getMidiControlAutomationHandler().getMPEData().setMpeMode (true);
+
+            for (size_t i = 0; i < panels.size(); ++i)
             {
                 tiles.push_back (std::make_unique<FloatingTile> (&instance, nullptr));
                 board.addAndMakeVisible (*tiles.back());
-                tiles.back()->setBounds ((int) i % 5 * 100, (int) i / 5 * 100, 100, 100);
-                add (shown[i]);
+                tiles.back()->setBounds ((int) i % 4 * 200, (int) i / 4 * 120, 200, 120);
+                add (panels[i]);
                 connect (i);
             }
         }
@@ -92,29 +116,72 @@ namespace
         {
             auto* layout = new juce::DynamicObject();
             const juce::var holder (layout);
-            layout->setProperty ("Type", shown[i].panel);
-            layout->setProperty ("ProcessorId", shown[i].type);
-            layout->setProperty ("Index", shown[i].index);
+            layout->setProperty ("Type", panels[i].panel);
+            layout->setProperty ("ProcessorId", panels[i].type);
+            layout->setProperty ("Index", panels[i].index);
             tiles[i]->setContent (holder);
         }
 
+        size_t choose (juce::Random& random) const          { return (size_t) random.nextInt ((int) panels.size()); }
+        Processor* findAny (juce::Random& random)           { return find (panels[choose (random)].type); }
+
+        /** A macro and a controller move the module from now on. */
+        void assign (juce::Random& random)
+        {
+            if (auto* module = findAny (random))
+            {
+                macros.getMacroChain()->getMacroControlData (random.nextInt (8))->addParameter (module, 0, "First", { 0.0, 1.0 });
+                macros.getMidiControlAutomationHandler().assignController (module, 0, { 0.0, 1.0 }, random.nextInt (128));
+            }
+        }
+
+        juce::Point<float> choosePlace (juce::Random& random) const
+        {
+            return { (float) random.nextInt (board.getWidth()), (float) random.nextInt (board.getHeight()) };
+        }
+
+        /** A menu that is open takes the mouse: something in it is chosen first. */
+        void drag (juce::Random& random, bool isClick)
+        {
+            using Modifiers = juce::ModifierKeys;
+
+            if (auto* menu = juce::Component::getCurrentlyModalComponent())
+            {
+                for (int i = random.nextInt (8); --i >= 0;)
+                    menu->keyPressed (juce::KeyPress (juce::KeyPress::downKey));
+
+                menu->keyPressed (juce::KeyPress (random.nextInt (4) > 0 ? juce::KeyPress::returnKey : juce::KeyPress::escapeKey));
+                return;
+            }
+
+            const auto button = hasDisplay() && random.nextInt (3) == 0 ? Modifiers::rightButtonModifier : Modifiers::leftButtonModifier;
+            const auto from = choosePlace (random), to = isClick ? from : choosePlace (random);
+            window.drag (board, from, to, Modifiers (button | (random.nextInt (4) == 0 ? Modifiers::shiftModifier : 0)));
+        }
+
         test::WidgetTestInstance instance;
+        MacroManager& macros = instance.getMacroManager();
+        std::vector<Shown> panels;
         juce::Component board;
         std::vector<std::unique_ptr<FloatingTile>> tiles;
-        test::OffscreenWindow window { board };
+        test::OffscreenWindow window { board, hasDisplay() };
     };
 }
 
 TEST_CASE ("the modules behind open panels come and go at random while notes are played")
 {
     ShownInstrument f;
-    f.board.setSize (500, 200);
-    const auto choose = [] (juce::Random& random) { return (size_t) random.nextInt ((int) std::size (shown)); };
+    f.board.setSize (800, 480);
+    f.window.setSize (800, 480);
 
     test::playAtRandom (f, {
-        { "remove a module", [&] (juce::Random& random) { f.remove (f.find (shown[choose (random)].type)); } },
-        { "add a module", [&] (juce::Random& random) { f.add (shown[choose (random)]); } },
-        { "connect a panel", [&] (juce::Random& random) { f.connect (choose (random)); } },
+        { "remove a module", [&] (juce::Random& random) { f.remove (f.findAny (random)); } },
+        { "add a module", [&] (juce::Random& random) { f.add (f.panels[f.choose (random)]); } },
+        { "connect a panel", [&] (juce::Random& random) { f.connect (f.choose (random)); } },
+        { "assign a control", [&] (juce::Random& random) { f.assign (random); }, true },
         { "look", [&] (juce::Random&) { f.window.takePicture(); } },
-        { "click", [&] (juce::Random& random) { f.window.click (f.board, { (float) random.nextInt (500), (float) random.nextInt (200) }); }, true } });
+        { "click", [&] (juce::Random& random) { f.drag (random, true); }, true },
+        { "drag", [&] (juce::Random& random) { f.drag (random, false); }, true },
+        { "turn the wheel", [&] (juce::Random& random) { f.window.turnWheel (f.board, f.choosePlace (random), random.nextFloat() - 0.5f); }, true },
+        { "undo", [&] (juce::Random&) { f.instance.getControlUndoManager().undo(); }, true } });
 }

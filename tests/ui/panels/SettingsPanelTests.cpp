@@ -58,7 +58,7 @@ TEST_CASE ("the instrument listens to the chosen channels")
     const auto click = [&] (const char* name) { f.window.click (*findChild<juce::ToggleButton> (f.panel(), name), { 10.0f, 10.0f }); };
 
     CHECK (filter.isChannelEnabled (5));
-    click ("All channels");
+    click ("All Channels");
     click ("Channel 3");
     CHECK (filter.isChannelEnabled (3));
     CHECK_FALSE (filter.isChannelEnabled (5));

@@ -3,6 +3,7 @@
 #include "core/tree/ProcessorIterator.h"
 #include "sampler/Sampler.h"
 #include "tests/scripting/EmbeddedInstrument.h"
+#include "tests/support/OffscreenWindow.h"
 #include "tests/ui/wrappers/ScriptedInterface.h"
 #include "ui/InterfaceParts.h"
 #include "ui/panels/processor/PanelWithProcessorConnection.h"
@@ -47,6 +48,7 @@ TEST_CASE ("the panels of the test instrument show the modules that they name")
     registerModules();
     registerSampler();
     registerScripting();
+    test::registerWidgets();
 
     const auto preset = test::expandPreset (allmodules::preset);
     auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, preset["ID"].toString(), 64));
@@ -56,13 +58,33 @@ TEST_CASE ("the panels of the test instrument show the modules that they name")
     TypedProcessorList<JavascriptMidiProcessor> scripts (&root);
     ScriptContentComponent interface (scripts.getNextProcessor());
     interface.setSize (860, 900);
+    int numConnected = 0;
 
     for (const auto& panel : panelTypes)
     {
         CAPTURE (std::string (panel.id));
 
         if (auto* tile = dynamic_cast<FloatingTile*> (interface.findWidget (panel.id)))
+        {
             if (auto* content = dynamic_cast<PanelWithProcessorConnection*> (tile->getContent()))
+            {
                 CHECK (content->getConnectedContent() != nullptr);
+                ++numConnected;
+            }
+        }
     }
+
+    CHECK (numConnected == 10);
+
+    // A panel that forgets to set one of its colours has this one.
+    test::OffscreenWindow window (interface);
+    const auto picture = window.takePicture();
+    const juce::Image::BitmapData pixels (picture, juce::Image::BitmapData::readOnly);
+    int numPink = 0;
+
+    for (int y = 0; y < picture.getHeight(); ++y)
+        for (int x = 0; x < picture.getWidth(); ++x)
+            numPink += pixels.getPixelColour (x, y) == juce::Colours::pink ? 1 : 0;
+
+    CHECK (numPink == 0);
 }

@@ -7,6 +7,13 @@
 namespace orva::test
 {
 
+/** Without it controls have no widgets. */
+inline void registerWidgets()
+{
+    static std::once_flag once;
+    std::call_once (once, registerComponentWrappers);
+}
+
 /** A script module with the interface that its script declares, 400 x 300:
 
         ScriptedInterface f (R"(Content.addLabel ("A", 10, 20);)");
@@ -18,9 +25,7 @@ struct ScriptedInterface : public ScriptInstance
         : ScriptInstance (std::move (p))
     {
         setExternalScripts (includedScripts);
-
-        static std::once_flag once;
-        std::call_once (once, registerComponentWrappers);
+        registerWidgets();
 
         REQUIRE (compile ("Content.makeFrontInterface (400, 300);\n" + code).toStdString() == "");
         interface = std::make_unique<ScriptContentComponent> (&script);

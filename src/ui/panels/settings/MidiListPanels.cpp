@@ -30,7 +30,14 @@ void ToggleListPanel::resized()
 }
 
 //==============================================================================
-MidiChannelPanel::MidiChannelPanel (FloatingTile* parent) : ToggleListPanel (parent, MidiChannelFilterData::getChannelNames())
+static juce::StringArray getTitlesOfChannels()
+{
+    auto names = MidiChannelFilterData::getChannelNames();
+    names.set (0, "All Channels");
+    return names;
+}
+
+MidiChannelPanel::MidiChannelPanel (FloatingTile* parent) : ToggleListPanel (parent, getTitlesOfChannels())
 {
     const auto getRoot = [this] { return getMainController() != nullptr ? getMainController()->getMainSynthChain() : nullptr; };
 
