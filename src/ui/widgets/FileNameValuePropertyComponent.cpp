@@ -25,6 +25,7 @@ FileNameValuePropertyComponent::MyFunkyFilenameComponent::MyFunkyFilenameCompone
     addAndMakeVisible (editor);
     editor.setFont (EmbeddedFonts::getBoldFont (14.0f));
     editor.setJustification (juce::Justification::centredLeft);
+    editor.setIndents (editor.getLeftIndent(), 0);
     editor.setSelectAllWhenFocused (true);
     editor.setTextToShowWhenEmpty ("No folder selected", juce::Colours::grey);
     editor.onReturnKey = editor.onFocusLost = [this] { updateValueFromText(); };
