@@ -10,6 +10,8 @@ namespace orva
 JSONEditor::JSONEditor (FloatingTileContent& content) : panel (&content.getComponent())
 {
     setName ("JSON Editor");
+    look.setColour (juce::ScrollBar::thumbColourId, juce::Colour (0x3dffffff));
+    setLookAndFeel (&look);
 
     document.replaceAllContent (juce::JSON::toString (content.toDynamicObject()));
     document.clearUndoHistory();
@@ -21,7 +23,6 @@ JSONEditor::JSONEditor (FloatingTileContent& content) : panel (&content.getCompo
     editor.setColour (juce::CodeEditorComponent::lineNumberBackgroundId, juce::Colour (0xff363636));
     editor.setColour (juce::CodeEditorComponent::highlightColourId, juce::Colour (0xff666666));
     editor.setColour (juce::CaretComponent::caretColourId, juce::Colour (0xffdddddd));
-    editor.setColour (juce::ScrollBar::thumbColourId, juce::Colour (0x3dffffff));
     editor.setFont (EmbeddedFonts::getMonospacedFont (17.0f));
     addAndMakeVisible (editor);
 
@@ -30,8 +31,6 @@ JSONEditor::JSONEditor (FloatingTileContent& content) : panel (&content.getCompo
     infoLabel.setFont (EmbeddedFonts::getBoldFont (14.0f));
     addAndMakeVisible (infoLabel);
 
-    applyButton.setColour (juce::TextButton::buttonColourId, juce::Colour (0xa2616161));
-    applyButton.setConnectedEdges (juce::Button::ConnectedOnLeft | juce::Button::ConnectedOnRight);
     applyButton.onClick = [this] { apply(); };
     addAndMakeVisible (applyButton);
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "markdown/text/JavascriptTokeniser.h"
+#include "ui/lookandfeel/BlackTextButtonLookAndFeel.h"
 #include "ui/tiles/FloatingTile.h"
 
 namespace orva
@@ -12,6 +13,7 @@ class JSONEditor : public juce::Component,
 {
 public:
     explicit JSONEditor (FloatingTileContent&);
+    ~JSONEditor() override                                          { setLookAndFeel (nullptr); }
 
     juce::CodeDocument& getDocument() noexcept                      { return document; }
 
@@ -25,6 +27,7 @@ private:
     void codeDocumentTextDeleted (int, int) override                    { showThatTextHasChanged(); }
 
     const juce::Component::SafePointer<juce::Component> panel;
+    BlackTextButtonLookAndFeel look;
     JavascriptTokeniser tokeniser;
     juce::CodeDocument document;
     juce::CodeEditorComponent editor { document, &tokeniser };

@@ -184,7 +184,11 @@ void TableEditor::connectToLookupTableProcessor (Processor* newModule, int table
     if (auto* tables = dynamic_cast<LookupTableProcessor*> (newModule))
     {
         connectedModule = newModule;
-        font = newModule->getMainController()->getFontFromString ("Default", 14.0f);
+
+        // That of the instrument, if it has chosen one
+        if (const auto global = newModule->getMainController()->getFontFromString ("Default", 14.0f); global.getTypefaceName() != juce::Font::getDefaultSansSerifFontName())
+            font = global;
+
         tables->getTableChangeBroadcaster().addChangeListener (this);
 
         if (tableIndex != -1)

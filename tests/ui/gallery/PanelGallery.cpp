@@ -9,7 +9,7 @@
 #include "modules/modulators/LfoModulator.h"
 #include "tests/support/Messages.h"
 #include "tests/ui/gallery/Gallery.h"
-#include "ui/tiles/FloatingTile.h"
+#include "ui/tiles/JSONEditor.h"
 
 using namespace orva;
 
@@ -89,9 +89,10 @@ TEST_CASE ("gallery: settings")
 
 TEST_CASE ("gallery: tabs, and a layout that is being edited")
 {
-    PanelGallery gallery (660, 220);
+    PanelGallery gallery (660, 520);
     gallery.addPanel ({ 20, 20, 300, 180 }, "Tabs", R"({"CurrentTab": 0, "Content": [{"Type": "MidiChannelList", "Title": "Channels"}, {"Type": "Note", "Title": "Notes"}]})");
     gallery.addPanel ({ 340, 20, 300, 180 }, "HorizontalTile", R"({"Content": [{"Type": "Note", "Title": "Notes"}, {"Type": "Keyboard"}]})").setLayoutModeEnabled (true);
+    gallery.add<JSONEditor> ({ 20, 220, 300, 280 }, *gallery.addPanel ({ 340, 220, 300, 280 }, "MidiChannelList").getContent());
     gallery.check ("layouts");
 }
 
