@@ -321,6 +321,12 @@ TEST_CASE ("Slider packs and tables show their own data or another's")
     pack.restoreFromValueTree (record);
     CHECK (static_cast<double> (pack.getValue()[1]) == 0.5);
 
+    // One end after the other, both below the default range
+    set (pack, "max", -5);
+    set (pack, "min", -10);
+    CHECK (pack.getSliderPackData().getMinimum() == -10.0);
+    CHECK (pack.getSliderPackData().getMaximum() == -5.0);
+
     // The script itself is a module with slider packs. While one of them is shown, the pack's own properties rest.
     set (pack, "processorId", "Script");
     REQUIRE (pack.isConnected());
