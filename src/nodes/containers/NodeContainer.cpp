@@ -63,6 +63,14 @@ void NodeContainer::rebuildMacros (std::vector<NodeParameter::Ptr>& macrosToSend
     {
         auto macro = getParameter (child);
 
+        // Under a new name it is another one.
+        if (const auto id = child[PropertyIds::ID].toString(); macro != nullptr && macro->getParameterId() != id)
+        {
+            network.parameterIdChanged (*macro, id);
+            removeParameter (*macro);
+            macro = nullptr;
+        }
+
         if (macro == nullptr)
             macrosToSend.push_back (macro = new scriptnode::MacroParameter (*this, child));
 
@@ -72,6 +80,11 @@ void NodeContainer::rebuildMacros (std::vector<NodeParameter::Ptr>& macrosToSend
     for (const auto& macro : macros)
         if (macro->asMacro()->rebuildCallback (network) && std::find (macrosToSend.begin(), macrosToSend.end(), macro) == macrosToSend.end())
             macrosToSend.push_back (macro);
+
+    // Scripts may still hold those that are gone.
+    for (const auto& old : std::vector (getParameters()))
+        if (std::find (macros.begin(), macros.end(), old) == macros.end())
+            removeParameter (*old);
 
     setParameters (std::move (macros));
 }

@@ -125,6 +125,15 @@ void DspNetwork::changeNodeId (juce::ValueTree tree, const juce::String& oldId, 
     });
 }
 
+void DspNetwork::parameterIdChanged (const NodeParameter& parameter, const juce::String& newId)
+{
+    visitTree (data, [&] (juce::ValueTree part)
+    {
+        if ((part.hasType (PropertyIds::Connection) || part.hasType (PropertyIds::ModulationTarget)) && parameter.matchesConnection (part))
+            part.setProperty (PropertyIds::ParameterId, newId, getActiveUndoManager());
+    });
+}
+
 juce::ValueTree DspNetwork::cloneValueTreeWithNewIds (const juce::ValueTree& tree) const
 {
     auto copy = tree.createCopy();

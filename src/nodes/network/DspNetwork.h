@@ -106,6 +106,9 @@ public:
     juce::String getDebugValue() const override                     { return getNetworkId(); }
     bool objectExists() const override                              { return true; }
 
+    /** What drives the parameter goes on to do so. */
+    void parameterIdChanged (const NodeParameter&, const juce::String& newId);
+
 private:
     friend class GraphUpdate;
     friend class NodeBase;

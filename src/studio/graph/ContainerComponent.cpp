@@ -83,7 +83,7 @@ void ContainerComponent::treeChanged (const juce::ValueTree& part, const juce::I
     else if (property == PropertyIds::ShowParameters)
         updateParameterStrip();
     else if (parameterStrip != nullptr)
-        parameterStrip->treeChanged (part);
+        parameterStrip->treeChanged (part, property);
 
     repaint();
 }

@@ -92,9 +92,9 @@ void ParameterComponent::rebuildSliders()
     resized();
 }
 
-void ParameterComponent::treeChanged (const juce::ValueTree& part)
+void ParameterComponent::treeChanged (const juce::ValueTree& part, const juce::Identifier& property)
 {
-    if (part.hasType (PropertyIds::Parameters))
+    if (part.hasType (PropertyIds::Parameters) || (part.hasType (PropertyIds::Parameter) && property == PropertyIds::ID))
         return rebuildSliders();
 
     for (auto& slider : sliders)

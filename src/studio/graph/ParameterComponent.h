@@ -36,7 +36,7 @@ class ParameterComponent : public juce::Component,
 public:
     explicit ParameterComponent (ContainerComponent&);
 
-    void treeChanged (const juce::ValueTree& part);
+    void treeChanged (const juce::ValueTree& part, const juce::Identifier& property);
 
     void paint (juce::Graphics& g) override                 { g.fillAll (juce::Colours::black.withAlpha (0.1f)); }
     void resized() override;

@@ -225,7 +225,13 @@ std::unique_ptr<juce::PropertyComponent> makePropertyComponent (NodeBase& node, 
         return std::make_unique<ExpressionPropertyComponent> (name, value);
 
     const auto isComment = id == PropertyIds::Comment;
-    return std::make_unique<juce::TextPropertyComponent> (value, name, isComment ? 2048 : 256, isComment);
+    auto row = std::make_unique<juce::TextPropertyComponent> (value, name, isComment ? 2048 : 256, isComment);
+
+    // The node finds the stored value of its own parameter by that name.
+    if (id == PropertyIds::ID && part.hasType (PropertyIds::Parameter) && node.asContainer() == nullptr)
+        row->setEnabled (false);
+
+    return row;
 }
 
 } // namespace scriptnode

@@ -183,4 +183,17 @@ TEST_CASE ("A formula of a connection takes the place of the target's range")
     CHECK (gain->getValue() == 0.0);
     root.getParameter ("Level")->setValueAndStoreAsync (1.0);
     CHECK (gain->getValue() == doctest::Approx (-6.0));
+
+    // Under another name, too; a script that holds the old parameter sees that it is gone
+    const auto old = root.getParameter ("Level");
+
+    {
+        const NetworkEdit edit (root.getLink());
+        juce::ValueTree (old->getValueTree()).setProperty (PropertyIds::ID, "Volume", nullptr);
+    }
+
+    CHECK_FALSE (old->objectExists());
+    REQUIRE (root.getParameter ("Volume") != nullptr);
+    root.getParameter ("Volume")->setValueAndStoreAsync (2.0);
+    CHECK (gain->getValue() == doctest::Approx (-12.0));
 }
