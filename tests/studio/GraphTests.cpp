@@ -12,6 +12,7 @@
 #include "tests/support/TestHome.h"
 #include "ui/documentation/NodeComment.h"
 #include "ui/waveforms/ScriptAudioFileBufferComponent.h"
+#include "ui/widgets/SliderPack.h"
 
 using namespace scriptnode;
 using namespace scriptnode::test;
@@ -147,6 +148,11 @@ TEST_CASE ("graph editor: nodes are added, moved, copied, folded, switched off a
     e.wait();
     CHECK (e.describe() == "chain (gain1, oscillator)");
     checkPlaces (e.editor.getGraph());
+
+    e.window->click (e.view ("gain1"), { 60.0f, 12.0f });
+    e.window->pressKey (juce::KeyPress (juce::KeyPress::deleteKey));
+    e.wait();
+    CHECK (e.describe() == "chain (oscillator)");
 }
 
 TEST_CASE ("graph editor: knobs turn parameters, follow them, and are driven by what is dropped on them")
@@ -324,6 +330,30 @@ TEST_CASE ("graph editor: a new node begins with code that is heard once it is c
     playground->compileOrStop();
     CHECK (orva::test::waitUntil ([&] { return program.getNodeProperty ("Code").toString().contains ("0.25f"); }));
     CHECK (e.graph.render (64).getSample (0, 63) == 0.25f);
+}
+
+TEST_CASE ("graph editor: a sequencer shows the slider pack that it reads now")
+{
+    EditedGraph e ({ "core.seq" });
+    e.graph.instance.script.getOrCreateSliderPack (0);
+
+    const auto isShown = [&]
+    {
+        e.wait();
+
+        for (auto* withHandle : e.view ("seq").getChildren())
+            for (auto* display : withHandle->getChildren())
+                if (dynamic_cast<orva::SliderPack*> (display->getChildComponent (0)) != nullptr)
+                    return true;
+
+        return false;
+    };
+
+    for (const auto [number, isThere] : { std::pair (0.0, true), std::pair (7.0, false), std::pair (0.0, true) })
+    {
+        e.graph.set ("seq", "SliderPack", number);
+        CHECK (isShown() == isThere);
+    }
 }
 
 TEST_CASE ("graph editor: a file that is dropped on a player goes where the player reads now")

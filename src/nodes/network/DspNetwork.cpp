@@ -92,7 +92,7 @@ void DspNetwork::idChanged (NodeBase& node, const juce::String& oldId)
         return;
 
     ids.remove (oldId, node);
-    node.nodeId = makeUniqueNodeId (node.nodeId);
+    node.nodeId = makeUniqueNodeId (node.nodeId.isNotEmpty() ? node.nodeId : oldId);
     ids.add (node.nodeId, node);
 
     node.data.setProperty (PropertyIds::ID, node.nodeId, getActiveUndoManager());
