@@ -8,6 +8,11 @@ namespace orva
 
 using Vector = juce::FloatVectorOperations;
 
+static void showLevel (Processor& child, float level) noexcept
+{
+    child.displayLevels[1] = child.displayLevels[3] = level;
+}
+
 ModulatorSynthGroupVoice::ModulatorSynthGroupVoice (ModulatorSynthGroup& g) : ModulatorSynthVoice (&g), group (g)
 {
 }
@@ -83,16 +88,20 @@ void ModulatorSynthGroupVoice::resetVoice()
         if (const auto& child = childVoices[static_cast<size_t> (i)]; child.isPlaying())
             child.voice->resetVoice();
 
+    for (const auto& child : group.children)
+        showLevel (*child, 0.0f);       // other notes show it again
+
     numChildVoices = 0;
     ModulatorSynthVoice::resetVoice();
 }
 
-void ModulatorSynthGroupVoice::resetVoicesOf (const ModulatorSynth& synth)
+void ModulatorSynthGroupVoice::resetVoicesOf (ModulatorSynth& synth)
 {
     for (int i = 0; i < numChildVoices; ++i)
         if (const auto& child = childVoices[static_cast<size_t> (i)]; child.synth == &synth && child.isPlaying())
             child.voice->resetVoice();
 
+    showLevel (synth, 0.0f);
     forgetFinishedVoices();
 }
 
@@ -181,6 +190,7 @@ bool ModulatorSynthGroupVoice::renderFmModulator (int startSample, int numSample
 
         renderChildVoice (child, nullptr, startSample, numSamples);
         Vector::addWithMultiply (fmValues.data() + startSample, child.voice->getVoiceBuffer().getReadPointer (0, startSample), child.synth->getGain(), numSamples);
+        showLevel (*child.synth, Vector::findMaximum (fmValues.data() + startSample, numSamples) - 1.0f);
         isSounding = true;
     }
 
@@ -218,6 +228,7 @@ void ModulatorSynthGroupVoice::renderChildVoice (ChildVoice& child, const float*
 void ModulatorSynthGroupVoice::mixChildVoice (ChildVoice& child, bool isFirst, int startSample, int numSamples) noexcept
 {
     auto& source = child.voice->getVoiceBuffer();
+    showLevel (*child.synth, child.synth->getGain());
 
     if (group.forceMono)
     {

@@ -20,7 +20,7 @@ public:
     int countChildVoices() const noexcept       { return numChildVoices; }
 
     /** Ends the voices of a child that leaves the group. */
-    void resetVoicesOf (const ModulatorSynth&);
+    void resetVoicesOf (ModulatorSynth&);
 
 private:
     /** A child's voice, as long as it plays the event for which it was started. */

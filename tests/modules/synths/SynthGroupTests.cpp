@@ -96,6 +96,7 @@ TEST_CASE ("a group plays its children as one synthesiser")
     CHECK (player.getLevel (both, 880.0) == doctest::Approx (0.25).epsilon (0.01));
 
     CHECK (player.synth.countActiveVoices() == 2);
+    CHECK (first.displayLevels[1] == 0.5f);
 
     // A key that is struck again leaves one older note.
 
@@ -109,6 +110,7 @@ TEST_CASE ("a group plays its children as one synthesiser")
 
     auto removed = player.synth.getHandler()->remove (&first);
     CHECK (player.synth.countActiveVoices() == 2);
+    CHECK (removed->displayLevels[1] == 0.0f);
     removed = nullptr;
     CHECK (player.getLevel (player.render (0.5), 440.0) < 0.001);
 
