@@ -23,6 +23,9 @@ public:
     /** What goes beyond is left out: damaged and careless graphs must not take the host down. */
     static constexpr size_t maxNodes = 2000, maxBytes = 1 << 30;
 
+    /** Each level takes some of the audio thread's stack, and what is saved with far more could not be read again. */
+    static constexpr int maxLevels = 150;
+
     /** Takes a "Network" tree with one "Node" in it, which may come from anywhere. */
     DspNetwork (ProcessorWithScriptingContent&, const juce::ValueTree& data, bool isPolyphonic);
     ~DspNetwork() override;

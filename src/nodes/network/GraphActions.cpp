@@ -48,14 +48,6 @@ void wrap (NodeBase& node, const juce::String& containerPath)
 
     const auto wrapped = getSelectedWith (node);
     const NodeBase::Ptr parent = wrapped.front()->getParentNode();
-    const auto siblings = wrapped.front()->getValueTree().getParent();
-    auto index = siblings.indexOf (wrapped.front()->getValueTree());
-
-    // Others that leave from before that place
-    for (const auto& moved : wrapped)
-        if (moved != wrapped.front() && moved->getValueTree().getParent() == siblings && siblings.indexOf (moved->getValueTree()) < siblings.indexOf (wrapped.front()->getValueTree()))
-            --index;
-
     const auto name = "wrap" + node.getNodeId();
     int number = 1;
 
@@ -67,10 +59,11 @@ void wrap (NodeBase& node, const juce::String& containerPath)
     if (container == nullptr)
         return;
 
+    const auto& first = wrapped.front()->getValueTree();
+    container->setParent (parent.get(), first.getParent().indexOf (first));
+
     for (const auto& moved : wrapped)
         moved->setParent (container.get(), -1);
-
-    container->setParent (parent.get(), index);
 }
 
 juce::String getFrameContainerPath (const NodeBase& node)

@@ -159,7 +159,7 @@ void GraphUpdate::planGraph()
     if (auto* node = network.getRootNode(); node != nullptr && specs.blockSize > 0)
     {
         specs.numChannels = node->getNumChannels();
-        root = plan (*node, specs, 0) ? node : nullptr;
+        root = plan (*node, specs, 1) ? node : nullptr;
     }
 
     // The others play nothing: their nodes may be deleted. What they have left in others ends with them.
@@ -176,13 +176,11 @@ void GraphUpdate::planGraph()
 }
 
 /** Says who plays below the node, and what has to be done before. False when there is no room for it. */
-bool GraphUpdate::plan (NodeBase& node, const PrepareSpecs& specs, int depth)
+bool GraphUpdate::plan (NodeBase& node, const PrepareSpecs& specs, int level)
 {
-    constexpr int maxDepth = 200;       // each level takes some of the audio thread's stack
-
     numBytes += node.getNumBytesFor (specs);
 
-    if (numBytes > DspNetwork::maxBytes || depth > maxDepth)
+    if (numBytes > DspNetwork::maxBytes || level > DspNetwork::maxLevels)
     {
         network.reportOverflow();
         return false;
@@ -198,7 +196,7 @@ bool GraphUpdate::plan (NodeBase& node, const PrepareSpecs& specs, int depth)
     if (auto* container = node.asContainer())
     {
         auto playing = container->arrange (specs);
-        std::erase_if (playing.children, [&] (auto& child) { return ! plan (*child.node, child.specs, depth + 1); });
+        std::erase_if (playing.children, [&] (auto& child) { return ! plan (*child.node, child.specs, level + 1); });
         arrangements.push_back ({ container, std::move (playing) });
     }
 

@@ -38,7 +38,7 @@ private:
     void freeDeletedNodes();
 
     void planGraph();
-    bool plan (NodeBase&, const PrepareSpecs&, int depth);
+    bool plan (NodeBase&, const PrepareSpecs&, int level);
     void stopWorkedOnNodes();
     void workOnNodes();
     void play();

@@ -200,6 +200,23 @@ void NodeBase::setParent (const juce::var& newParent, int index)
     });
 }
 
+/** The levels of nodes from this one downwards. */
+static int countLevels (const juce::ValueTree& node)
+{
+    int numBelow = 0;
+
+    for (const auto& child : node.getChildWithName (PropertyIds::Nodes))
+        numBelow = juce::jmax (numBelow, countLevels (child));
+
+    return numBelow + 1;
+}
+
+static int countLevelsAbove (const juce::ValueTree& nodes)
+{
+    const auto container = nodes.getParent();
+    return container.isValid() ? countLevelsAbove (container.getParent()) + 1 : 0;
+}
+
 void NodeBase::moveTo (juce::ValueTree nodes, int index)
 {
     auto* network = getNetwork();
@@ -207,6 +224,9 @@ void NodeBase::moveTo (juce::ValueTree nodes, int index)
     // Neither the root nor a container that would end up inside itself
     if (network == nullptr || this == network->getRootNode() || nodes == data || nodes.isAChildOf (data))
         return;
+
+    if (nodes.isValid() && countLevelsAbove (nodes) + countLevels (data) > DspNetwork::maxLevels)
+        return network->reportOverflow();
 
     auto* undoManager = network->getActiveUndoManager();
     data.getParent().removeChild (data, undoManager);

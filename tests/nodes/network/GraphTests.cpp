@@ -1,3 +1,4 @@
+#include "base/checked/CheckedInput.h"
 #include "nodes/Nodes.h"
 #include "nodes/containers/NodeContainer.h"
 #include "nodes/network/MacroParameter.h"
@@ -449,6 +450,24 @@ TEST_CASE ("A node's function may not render its own graph without end")
     instance.render (4096);
     CHECK (static_cast<int> (instance.get ("calls")) > 0);
     CHECK (static_cast<int> (instance.get ("calls")) < 1000);
+}
+
+TEST_CASE ("A script may put containers into each other without end: what is saved can be read again")
+{
+    GraphInstance saved;
+    REQUIRE (saved.compile ("const var nw = Engine.createDspNetwork ('dsp');"
+                            "var outer = nw;"
+                            "for (i = 0; i < 500; i++) { var inner = nw.create ('container.chain', 'level' + i); inner.setParent (outer, 0); outer = inner; }"
+                            "nw.create ('core.ramp', 'ramp').setParent (nw, 0);") == "");
+
+    juce::MemoryOutputStream state;
+    saved.script.exportAsValueTree().writeToStream (state);
+    const auto read = orva::checked::readValueTree (state.getMemoryBlock());
+    REQUIRE (read.isValid());
+
+    GraphInstance restored;
+    restored.script.restoreFromValueTree (read);
+    CHECK (restored.render (64).getMagnitude (0, 64) > 0.0f);
 }
 
 TEST_CASE ("A block of a graph allocates nothing and takes no lock, also while parameters move")
