@@ -251,3 +251,27 @@ TEST_CASE ("Values far outside the range of a parameter don't stop a node")
         }
     }
 }
+
+TEST_CASE ("Every node works at the rates that containers may make of the host's")
+{
+    for (const auto& [container, blockSize] : { std::pair { "container.oversample16x", 32 }, { "container.modchain", 4096 } })
+        for (const auto& path : getAllPaths())
+        {
+            CAPTURE (container);
+            CAPTURE (path.toStdString());
+            auto node = TestGraph::createNode (path, "node");
+
+            for (int level = 0; level < 2; ++level)
+            {
+                auto outer = TestGraph::createNode (container, "level" + juce::String (level));
+                outer.getOrCreateChildWithName (PropertyIds::Nodes, nullptr).appendChild (node, nullptr);
+                node = outer;
+            }
+
+            TestGraph graph (juce::ValueTree { PropertyIds::Network, { { PropertyIds::ID, "graph" } }, { node } }, false, 2, blockSize);
+            graph.network->prepareToPlay (192000.0, blockSize);
+            auto sound = createNoise (2, blockSize);
+            graph.process (sound);
+            CHECK ((isFinite (sound) || ! givesNumbers (path)));
+        }
+}

@@ -27,6 +27,13 @@ void reverb::set (float juce::Reverb::Parameters::* setting, double value)
     engine.setParameters (parameters);
 }
 
+/** Some containers raise the rate very far or lower it. The engine counts the samples of its delays in integers that are too small for
+    more, and needs one sample at least. */
+void reverb::prepare (const PrepareSpecs& specs)
+{
+    engine.setSampleRate (juce::jlimit (1.0e3, 1.3e6, specs.sampleRate));
+}
+
 void reverb::process (ProcessData& block) noexcept
 {
     if (block.numChannels == 1)

@@ -18,7 +18,7 @@ public:
 
     void createParameters (ParameterList&) override;
 
-    void prepare (const PrepareSpecs& specs)       { engine.setSampleRate (specs.sampleRate); }
+    void prepare (const PrepareSpecs&);
     void reset() noexcept                          { engine.reset(); }
     void process (ProcessData&) noexcept;
     void processFrame (float* frame, int numChannels) noexcept;

@@ -542,7 +542,7 @@ void DspNetwork::processBlock (const juce::var& value)
 
 void DspNetwork::prepareToPlayFromScript (double sampleRate, double blockSize)
 {
-    if (blockSize < 1.0e6)
+    if (sampleRate < 1.0e6 && blockSize < 1.0e6)
         NetworkEdit::run (*link, [=] (DspNetwork& network) { network.prepareToPlay (sampleRate, static_cast<int> (blockSize)); });
 }
 
