@@ -1,5 +1,7 @@
 #include "snex/runtime/JitCompiledFunctionClass.h"
 
+#include "snex/runtime/GlobalScope.h"
+
 namespace snex::jit
 {
 
@@ -42,6 +44,14 @@ int JitObject::getNumDebugObjects() const
 orva::DebugInformationBase* JitObject::getDebugInformation (int index)
 {
     return juce::isPositiveAndBelow (index, getNumDebugObjects()) ? functionClass->debugEntries[(size_t) index].get() : nullptr;
+}
+
+orva::DebugableObjectBase* JitObject::getDebugObject (const juce::String& token)
+{
+    if (auto* object = ApiProviderBase::getDebugObject (token); object != nullptr || functionClass == nullptr || token.isEmpty())
+        return object;
+
+    return functionClass->classScope.getGlobalScope().findObjectClass (NamespacedIdentifier (juce::Identifier (token)));
 }
 
 void JitObject::getColourAndLetterForType (int type, juce::Colour& colour, char& letter)

@@ -44,6 +44,9 @@ public:
     int getNumDebugObjects() const override;
     orva::DebugInformationBase* getDebugInformation (int index) override;
 
+    /** Also finds the classes of the language, such as "Math". */
+    orva::DebugableObjectBase* getDebugObject (const juce::String& token) override;
+
     /** Knows the types of the language, and what help entries are. */
     void getColourAndLetterForType (int type, juce::Colour&, char& letter) override;
 

@@ -47,8 +47,9 @@ juce::ValueTree createSnexApiTree (const JitObject& object)
         if (functionClass->getObjectName().isValid())
             tree.appendChild (describe (*functionClass), nullptr);
 
-    if (const auto* console = object->classScope.getGlobalScope().findObjectClass (NamespacedIdentifier ("Console")))
-        tree.appendChild (describe (*console), nullptr);
+    for (const auto* name : { "Math", "Console" })
+        if (const auto* functionClass = object->classScope.getGlobalScope().findObjectClass (NamespacedIdentifier (name)))
+            tree.appendChild (describe (*functionClass), nullptr);
 
     return tree;
 }

@@ -374,6 +374,8 @@ void SnexPlayground::paint (juce::Graphics& g)
     const auto icon = SnexPathFactory().createPath ("snex");
     g.setColour (juce::Colour (0x7fffffff));
     g.fillPath (icon, icon.getTransformToScaleToFit (10.0f, 0.0f, 50.0f, 32.0f, true));
+    g.setFont (EmbeddedFonts::getRegularFont (13.0f));
+    g.drawText ("Escape: complete     F5: compile     F10: resume", 70, 0, infoPanel.button.getX() - 80, 28, juce::Justification::centredLeft);
 }
 
 void SnexPlayground::Spacer::paint (juce::Graphics& g)

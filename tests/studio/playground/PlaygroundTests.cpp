@@ -197,6 +197,7 @@ TEST_CASE ("playground: completion knows the language")
 
     CHECK (complete ("process") == "processChannel processSample processFrame");
     CHECK (complete ("sdou") == "sdouble");
+    CHECK (complete ("Math.sqr") == "Math.sqr(double input) Math.sqrt(double input) Math.sqr(float input) Math.sqrt(float input) Math.SQRT2");
     CHECK (complete ("Console.st") == "Console.stop(int condition)");
     CHECK (complete ("Buffer.get") == "Buffer.getAudioFile(int fileIndex) Buffer.getTableData(int tableIndex)");
 }
