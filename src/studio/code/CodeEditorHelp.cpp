@@ -136,7 +136,12 @@ void JavascriptCodeEditor::performPopupMenuAction (int itemId)
     }
     else if (itemId == searchAndReplaceItem)
     {
-        searchBar.open();
+        // The window system gives the keyboard back to the editor when the menu has gone
+        juce::Timer::callAfterDelay (150, [safe = SafePointer (this)]
+        {
+            if (safe != nullptr)
+                safe->searchBar.open();
+        });
     }
     else if (itemId >= firstBookmarkItem)
     {

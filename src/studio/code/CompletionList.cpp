@@ -117,10 +117,10 @@ void CompletionList::addApiClassRows (ApiProviderBase& provider, DebugableObject
                          .category = object.getCategory(), .className = className.toString(), .type = function.getProperty ("typenumber", 41) });
     }
 
-    addMembers (provider, object);
+    addMembers (provider, object, prefix);
 }
 
-void CompletionList::addMembers (ApiProviderBase& provider, DebugableObjectBase& object)
+void CompletionList::addMembers (ApiProviderBase& provider, DebugableObjectBase& object, const juce::String& prefix)
 {
     const auto className = object.getObjectName().toString();
     juce::Array<juce::Identifier> names;
@@ -138,7 +138,7 @@ void CompletionList::addMembers (ApiProviderBase& provider, DebugableObjectBase&
         }
 
         const auto value = object.getConstantValue (constantIndex++);
-        const auto code = className + "." + name.toString();
+        const auto code = prefix + "." + name.toString();
         add (provider, { .description = {}, .codeToInsert = code, .name = code, .dataType = DebugableObjectBase::getVarTypeName (value),
                          .value = DebugableObjectBase::getTextForValue (value), .category = object.getCategory(), .className = className, .type = 0 });
     }

@@ -35,7 +35,7 @@ public:
 private:
     void addObjects (ApiProviderBase&, const juce::ValueTree& apiTree);
     void addApiClassRows (ApiProviderBase&, DebugableObjectBase&, const juce::String& prefix, const juce::ValueTree& apiTree);
-    void addMembers (ApiProviderBase&, DebugableObjectBase&);
+    void addMembers (ApiProviderBase&, DebugableObjectBase&, const juce::String& prefix);
     void add (ApiProviderBase&, RowInfo);
 
     juce::String currentToken;

@@ -129,6 +129,7 @@ bool JavascriptCodeEditor::performEditingKey (const juce::KeyPress& key)
 
     if (isCommand ('f'))
     {
+        insertAutocompleteText (*this, {});
         searchBar.open();
         return true;
     }
@@ -296,6 +297,7 @@ void JavascriptCodeEditor::handleReturnKey()
 //==============================================================================
 void JavascriptCodeEditor::mouseDown (const juce::MouseEvent& event)
 {
+    insertAutocompleteText (*this, {});     // the list is about the place where the caret was
     CodeEditorComponent::mouseDown (event);
 
     if (event.x < gutterWidth && holder != nullptr)

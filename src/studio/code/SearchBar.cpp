@@ -14,6 +14,8 @@ SearchBar::SearchBar (juce::CodeEditorComponent& e) : editor (e)
         field->setColour (juce::TextEditor::textColourId, juce::Colours::white);
         field->setColour (juce::TextEditor::outlineColourId, juce::Colour (0xff666666));
         field->setColour (juce::TextEditor::focusedOutlineColourId, juce::Colour (0xff90ffb1));
+        field->setColour (juce::TextEditor::highlightColourId, juce::Colour (0xff90ffb1));
+        field->setColour (juce::TextEditor::highlightedTextColourId, juce::Colours::black);
         field->setColour (juce::CaretComponent::caretColourId, juce::Colours::white);
         field->setTextToShowWhenEmpty (field == &wanted ? "Search" : "Replace with", juce::Colour (0xff888888));
         field->setSelectAllWhenFocused (true);

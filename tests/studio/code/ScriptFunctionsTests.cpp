@@ -67,7 +67,7 @@ TEST_CASE ("script functions: completion explains every function that scripts ca
     for (const auto& name : names)
     {
         CAPTURE (name);
-        juce::StringArray described, functions;
+        juce::StringArray described, constants, functions;
         CompletionList completion;
         completion.rebuild (&holder, name + ".");
 
@@ -76,7 +76,10 @@ TEST_CASE ("script functions: completion explains every function that scripts ca
             const auto& row = *completion.getRow (i);
 
             if (! row.name.endsWithChar (')') && ! row.name.endsWith ("});\n"))
-                continue;       // a constant
+            {
+                constants.add (row.codeToInsert);
+                continue;
+            }
 
             described.add (row.name.fromFirstOccurrenceOf (".", false, false).upToFirstOccurrenceOf ("(", false, false));
 
@@ -110,6 +113,9 @@ TEST_CASE ("script functions: completion explains every function that scripts ca
                     CHECK (slot.numArguments == juce::StringArray::fromTokens (arguments, ",", "").size());
             }
         });
+
+        if (name == "effect")
+            CHECK (constants.contains ("effect.Gain"));
 
         described.sort (false);
         functions.sort (false);
