@@ -164,6 +164,14 @@ TEST_CASE ("playground: a program that computes for hours is stopped by a click,
     CHECK (open.waitForResult() == "Stopped");
     CHECK (open.value.toString() == before);
 
+    // Also before its thread has begun with it
+    for (int i = 0; i < 20; ++i)
+    {
+        open.playground->compileOrStop();
+        open.playground->compileOrStop();
+        CHECK (open.waitForResult() == "Stopped");
+    }
+
     start();
     const auto closing = juce::Time::getMillisecondCounter();
     open.playground = nullptr;
