@@ -223,9 +223,15 @@ TEST_CASE ("graph actions: nodes are wrapped and surrounded")
     GraphActions::wrap (graph.getNode ("oscillator"), "container.split");
     CHECK (describe() == "gain, wraposcillator1 (oscillator, wrappeak1 (peak)), chain ()");
 
+    // The root stays what it is, also when it is selected
+    selection.addToSelection (graph.getNode ("gain"), {});
+    selection.addToSelection (root, juce::ModifierKeys::shiftModifier);
+    GraphActions::wrap (graph.getNode ("gain"), "container.chain");
+    CHECK (describe() == "wrapgain1 (gain), wraposcillator1 (oscillator, wrappeak1 (peak)), chain ()");
+
     GraphActions::wrap (root, "container.chain");
     GraphActions::surroundWithFeedback (root);
-    CHECK (describe() == "gain, wraposcillator1 (oscillator, wrappeak1 (peak)), chain ()");
+    CHECK (describe() == "wrapgain1 (gain), wraposcillator1 (oscillator, wrappeak1 (peak)), chain ()");
 }
 
 TEST_CASE ("graph actions: a compound node becomes the network in it, and that becomes the node again")

@@ -26,7 +26,7 @@ public:
         switch (random.nextInt (10))
         {
             case 0:     window.turnWheel (window, pickPlace(), random.nextFloat() - 0.5f); break;
-            case 1:     typeKey(); break;
+            case 1:     random.nextInt (4) == 0 ? typeText() : typeKey(); break;
             case 2:     edited.editor.closeModalComponent(); break;
             case 3:     addNode(); break;
             case 4:     window.drag (window, pickPlace(), pickPlace(), getButton()); break;
@@ -53,6 +53,15 @@ private:
                                juce::KeyPress::deleteKey, 'a', 'c', 'o', 'r', '1', '-', '.' };
         const auto key = keys[random.nextInt (juce::numElementsInArray (keys))];
         edited.window->pressKey ({ key, 0, static_cast<juce::juce_wchar> (key < 128 ? key : 0) });
+    }
+
+    /** Into whatever has the keyboard: a search, the name of a node, a number. */
+    void typeText()
+    {
+        for (const auto letter : std::string (std::array { "a.b", "gain", "-0.5", "1e99", "input * 2", "" }[static_cast<size_t> (random.nextInt (6))]))
+            edited.window->pressKey ({ letter, 0, static_cast<juce::juce_wchar> (letter) });
+
+        edited.window->pressKey (juce::KeyPress (juce::KeyPress::returnKey));
     }
 
     void addNode()

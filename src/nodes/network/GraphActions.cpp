@@ -13,7 +13,7 @@ static DspNetwork* getNetworkOfChild (NodeBase& node)
     return node.getParentNode() != nullptr ? node.getNetwork() : nullptr;
 }
 
-/** In their order; without those that lie inside other ones. */
+/** In their order; without the root, and those that lie inside other ones. */
 static std::vector<NodeBase::Ptr> getSelectedWith (NodeBase& node)
 {
     std::vector<NodeBase::Ptr> selected;
@@ -24,7 +24,7 @@ static std::vector<NodeBase::Ptr> getSelectedWith (NodeBase& node)
 
     const auto isInsideOther = [&] (const NodeBase& candidate)
     {
-        for (auto* parent = candidate.getParentNode(); parent != nullptr; parent = parent->getParentNode())
+        for (auto* parent = candidate.getParentNode(); parent != nullptr && parent->getParentNode() != nullptr; parent = parent->getParentNode())
             if (selection.isSelected (*parent))
                 return true;
 

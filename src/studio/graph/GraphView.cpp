@@ -73,17 +73,18 @@ void GraphView::resized()
 
 void GraphView::paint (juce::Graphics& g)
 {
+    const auto canPlay = dynamic_cast<const MidiProcessor*> (module.getTaskProcessor()) == nullptr;
     g.setColour (juce::Colours::white.withAlpha (0.6f));
 
     if (editor != nullptr)
     {
         g.setFont (EmbeddedFonts::getRegularFont (13.0f));
-        g.drawText ("Click between nodes to add one. Drag its title to move it, with Alt to copy it. Right-click titles, knobs and sources for their settings.",
+        g.drawText (canPlay ? "Click between nodes to add one. Drag its title to move it, with Alt to copy it. Right-click titles, knobs and sources for their settings."
+                            : "MIDI processors play no signal graphs: this one stays silent.",
                     getLocalBounds().removeFromBottom (helpHeight).reduced (10, 0), juce::Justification::centredLeft);
         return;
     }
 
-    const auto canPlay = dynamic_cast<const MidiProcessor*> (module.getTaskProcessor()) == nullptr;
     g.setFont (EmbeddedFonts::getRegularFont (16.0f));
     g.drawFittedText (canPlay ? "This module has no signal graph. Its script makes one with\n\nconst var graph = Engine.createDspNetwork (\"graph\");\n\nWrite that under \"Code\", and press F5."
                               : "MIDI processors play no signal graphs.\n\nScript modules that do are effects, synthesisers, modulators and envelopes.",
