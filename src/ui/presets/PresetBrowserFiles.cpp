@@ -104,6 +104,10 @@ Result PresetBrowser::remove (const juce::File& file)
 
     const auto presets = getColumn (Column::presets).getRootFolder();
     showFolders (presets.exists() ? presets : juce::File());
+
+    if (result.failed())
+        getColumn (Column::presets).selectFile (file);
+
     handler.sendRebuildMessage();
     return result;
 }
