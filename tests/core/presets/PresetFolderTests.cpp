@@ -162,6 +162,34 @@ TEST_CASE ("Preset collections: what was exported arrives elsewhere, and only be
     CHECK (unreadable == keys.getChildFile ("Broken.preset"));
 }
 
+/** Made by hand from the description of the format: one preset, "Keys/Pads/Warm", with a note and a knob. */
+TEST_CASE ("Preset collections: those of other programs can be read")
+{
+    const juce::String text ("[START_PRESETS]161.3ocKMGkBBCCDD.cWjnBB9q2hzpfmfBBhfDnh9cHcECDSJaVKzSkGBuX1V5myigYLLkIoJEBjS7oH.HZlL.Wbm37ngqT60k5R3ZRnLfqUQ6uucDb"
+                       "xGHiUdA3N0EpOWXrM4hGV9stcdDrJEEJJS6lbTNmX.2nNOn7SqilqvovviRe6.rUU6XeqTG7MDC9F.WptkhDzYCenwTo9vQ.9CbQt1LD[END_PRESETS]");
+    const auto archive = "eNotzVEKwjAQBNBdJCoI/nqLtAqeoCCIIIGKfod0xUBMymYt9FQewovZln7OY5gxTJmkSiGQE58iAKKZDHBxJ86j4UrtdalLuCahDLhW0f6+HcHJBzJWXoA7daE+F8Y2uX"
+                       "hYfut2HsEqRaEo025ylHNiwI06D8pP62iucArDo/TtAFtVO/at1ME3xOAbwKW6pUjQ2fChMZX6cAT4Axe5NkM=";
+
+    const auto root = test::testHome().getChildFile ("Presets"), file = root.getChildFile ("Other.opa");
+    REQUIRE (root.createDirectory().wasOk());
+
+    {
+        juce::FileOutputStream stream (file);
+        REQUIRE (juce::Base64::convertFromBase64 (stream, archive));
+    }
+
+    REQUIRE (PresetCollection::isCollectionText (text));
+
+    for (const auto& collection : { PresetCollection::fromText (text), PresetCollection::readArchive (file) })
+    {
+        REQUIRE (PresetCollection::importPresets (collection, root, {}, true).numImported == 1);
+        const auto preset = juce::parseXML (root.getChildFile ("Keys/Pads/Warm.preset"));
+        REQUIRE (preset != nullptr);
+        CHECK (preset->getStringAttribute ("Notes") == juce::CharPointer_UTF8 ("na\xc3\xafve"));
+        CHECK (preset->getChildByName ("Content")->getChildByName ("Control")->getStringAttribute ("value") == "0.25");
+    }
+}
+
 TEST_CASE ("Preset collections: presets of one name all arrive in one category, and replace nobody else's")
 {
     const auto root = test::testHome().getChildFile ("Presets"), category = root.getChildFile ("Bank/All");
