@@ -56,3 +56,10 @@ TEST_CASE ("what is no animation shows nothing")
 
     CHECK (RLottieAnimation::decodeAnimationText ("{no json").toStdString() == "{no json");
 }
+
+TEST_CASE ("the compressed text of an animation can come from other programs")
+{
+    // zstd's own program made it, with the final zero byte that belongs to it.
+    const auto text = "93.nT6K8CxVkJ..BTjDa.5pw7+5+Gjora5a+RRVtVrZDGkz82HH0+mwF.bcXj6RQvJj3oNTwAKKVbt23rbpD4N0o5DdN0fbGh4TGb4dTxotq8Zuy8osBH..qjJRqxS.";
+    CHECK (RLottieAnimation::decodeAnimationText (text).toStdString() == "{\"v\": \"5.5.2\", \"fr\": 24, \"ip\": 0, \"op\": 12, \"w\": 8, \"h\": 8, \"nm\": \"Kl\xc3\xa4nge\", \"layers\": []}");
+}
