@@ -169,7 +169,7 @@ void JitAlgorithm::handleOrvaEvent (const OrvaEvent& event) noexcept
 
     if (event.isNoteOn())
         note = event;
-    else if (event.isNoteOff() && event.getEventId() == note.getEventId())
+    else if (event.releasesAllKeys() || (event.isNoteOff() && event.getEventId() == note.getEventId()))
         note = {};
 
     if (program != nullptr)

@@ -151,6 +151,22 @@ TEST_CASE ("Programs: a new text takes over, with the values of its parameters; 
     CHECK (getParameterNames (graph) == "P0 P1 P2 P3 P4 P5 P6 P7 P8 P9 P10 P11 P12");
 }
 
+TEST_CASE ("Programs: a new text plays the notes that are held, and no others")
+{
+    for (const auto end : { OrvaEvent::Type::NoteOff, OrvaEvent::Type::AllNotesOff })
+    {
+        TestGraph graph (createProgram ("core.jit", noteTimesGain + inSamples), true);
+        graph.set ("jit", "Gain", 1.0);
+        graph.network->startVoice (3, { OrvaEvent::Type::NoteOn, 60, 100 });
+        graph.getNode ("jit").setNodeProperty ("Code", noteTimesGain + inFrames);
+        CHECK (render (graph, 3) == 60.0f);
+
+        graph.network->handleEvent ({ end, 60, 0 }, 3);
+        graph.getNode ("jit").setNodeProperty ("Code", noteTimesGain + inChannels);
+        CHECK (render (graph, 3) == 0.0f);
+    }
+}
+
 TEST_CASE ("Programs: what is connected to a parameter stays so when a text is loaded that was never right")
 {
     auto tree = createProgram ("core.jit", "nonsense");
