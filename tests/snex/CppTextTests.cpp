@@ -36,9 +36,11 @@ int change (float x)
 
 namespace exported
 {
+#pragma clang diagnostic push
 #pragma clang diagnostic ignored "-Wconversion"
 #pragma clang fp contract(off)
 #include "tests/snex/both/Exported.h"
+#pragma clang diagnostic pop
 } // namespace exported
 
 using snex::jit::TypedValue;
