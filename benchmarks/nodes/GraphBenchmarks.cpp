@@ -29,41 +29,41 @@ struct Audio
 };
 
 //==============================================================================
-void runGraph (benchmark::State& state, const char* container)
+/** Twenty gains in a container, and the same gains without it. */
+struct GainGraph
 {
-    orva::test::HeadlessInstance instance;
-    JavascriptMidiProcessor script (&instance, "Script");
-
-    juce::ValueTree nodes (PropertyIds::Nodes);
-
-    for (int i = 0; i < numGains; ++i)
-        nodes.appendChild ({ PropertyIds::Node, { { PropertyIds::ID, "gain" + juce::String (i) }, { PropertyIds::FactoryPath, "core.gain" } } }, nullptr);
-
-    const DspNetwork::Ptr network (new DspNetwork (script, { PropertyIds::Network, {}, { { PropertyIds::Node, { { PropertyIds::ID, "root" }, { PropertyIds::FactoryPath, container } }, { nodes } } } }, false));
-    network->setNumChannels (2);
-    network->prepareToPlay (sampleRate, blockSize);
-
-    Audio audio;
-
-    for (auto _ : state)
-        network->process ({ audio.channels.data(), 2, blockSize });
-
-    countAudio (state, blockSize, sampleRate);
-}
-
-struct Gains
-{
-    Gains()
+    explicit GainGraph (const char* container)
     {
-        for (auto& gain : gains)
-            gain.prepare ({ 2, blockSize, sampleRate, nullptr });
+        juce::ValueTree nodes (PropertyIds::Nodes);
+
+        for (int i = 0; i < numGains; ++i)
+            nodes.appendChild ({ PropertyIds::Node, { { PropertyIds::ID, "gain" + juce::String (i) }, { PropertyIds::FactoryPath, "core.gain" } } }, nullptr);
+
+        network = new DspNetwork (script, { PropertyIds::Network, {}, { { PropertyIds::Node, { { PropertyIds::ID, "root" }, { PropertyIds::FactoryPath, container } }, { nodes } } } }, false);
+        network->setNumChannels (2);
+        network->prepareToPlay (sampleRate, blockSize);
+
+        for (size_t i = 0; i < numGains; ++i)
+            gains[i] = dynamic_cast<core::gain_impl<1>*> (&dynamic_cast<WrapperNode&> (*network->getNodeWithId ("gain" + juce::String (i))).getAlgorithm());
     }
 
-    std::array<core::gain_impl<1>, numGains> gains;
+    void run (benchmark::State& state)
+    {
+        for (auto _ : state)
+            network->process ({ audio.channels.data(), 2, blockSize });
+
+        countAudio (state, blockSize, sampleRate);
+    }
+
+    orva::test::HeadlessInstance instance;
+    JavascriptMidiProcessor script { &instance, "Script" };
+    DspNetwork::Ptr network;
+    std::array<core::gain_impl<1>*, numGains> gains;
+    Audio audio;
 };
 
-void twentyGains (benchmark::State& state)      { runGraph (state, "container.chain"); }
-void twentyGainFrames (benchmark::State& state) { runGraph (state, "container.frame2_block"); }
+void twentyGains (benchmark::State& state)      { GainGraph ("container.chain").run (state); }
+void twentyGainFrames (benchmark::State& state) { GainGraph ("container.frame2_block").run (state); }
 
 /** Calls, as any code makes them that doesn't know its nodes beforehand. */
 [[gnu::noinline]] void callProcess (core::gain_impl<1>& gain, ProcessData& block)               { gain.process (block); }
@@ -71,31 +71,30 @@ void twentyGainFrames (benchmark::State& state) { runGraph (state, "container.fr
 
 void twentyGainsByHand (benchmark::State& state)
 {
-    Gains all;
-    Audio audio;
+    GainGraph graph ("container.chain");
 
     for (auto _ : state)
-        for (auto& gain : all.gains)
-            callProcess (gain, audio.block);
+        for (auto* gain : graph.gains)
+            callProcess (*gain, graph.audio.block);
 
     countAudio (state, blockSize, sampleRate);
 }
 
 void twentyGainFramesByHand (benchmark::State& state)
 {
-    Gains all;
-    Audio audio;
+    GainGraph graph ("container.frame2_block");
+    auto& channels = graph.audio.channels;
 
     for (auto _ : state)
         for (size_t i = 0; i < blockSize; ++i)
         {
-            std::array frame { audio.channels[0][i], audio.channels[1][i] };
+            std::array frame { channels[0][i], channels[1][i] };
 
-            for (auto& gain : all.gains)
-                callProcessFrame (gain, frame.data(), 2);
+            for (auto* gain : graph.gains)
+                callProcessFrame (*gain, frame.data(), 2);
 
-            audio.channels[0][i] = frame[0];
-            audio.channels[1][i] = frame[1];
+            channels[0][i] = frame[0];
+            channels[1][i] = frame[1];
         }
 
     countAudio (state, blockSize, sampleRate);

@@ -37,12 +37,21 @@ void TreeLock::exit() noexcept
 }
 
 //==============================================================================
+NetworkLock::NetworkLock() noexcept
+{
+    pthread_mutexattr_t attributes;
+    pthread_mutexattr_init (&attributes);
+    pthread_mutexattr_setprotocol (&attributes, PTHREAD_PRIO_INHERIT);
+    pthread_mutex_init (&mutex, &attributes);
+    pthread_mutexattr_destroy (&attributes);
+}
+
 void NetworkLock::enter() const noexcept
 {
-    if (const auto thisThread = juce::Thread::getCurrentThreadId(); holder != thisThread)
+    if (const auto thisThread = reinterpret_cast<juce::Thread::ThreadID> (pthread_self()); holder != thisThread)
     {
-        if (! mutex.tryEnter())
-            mutex.enter();
+        if (pthread_mutex_trylock (&mutex) != 0)
+            pthread_mutex_lock (&mutex);
 
         holder = thisThread;
         ++numNetworkLocks;
@@ -57,7 +66,7 @@ void NetworkLock::exit() const noexcept
     {
         --numNetworkLocks;
         holder = nullptr;
-        mutex.exit();
+        pthread_mutex_unlock (&mutex);
     }
 }
 
