@@ -65,12 +65,6 @@ void SearchBar::close()
 }
 
 //==============================================================================
-void SearchBar::setSearch (const juce::String& wantedText, const juce::String& newText)
-{
-    wanted.setText (wantedText, false);
-    replacement.setText (newText, false);
-}
-
 void SearchBar::findNext()
 {
     const auto text = editor.getDocument().getAllContent(), searched = wanted.getText();
@@ -89,11 +83,6 @@ void SearchBar::findNext()
     result.setText (found < 0 ? "Not found" : "", juce::dontSendNotification);
 }
 
-void SearchBar::replaceText (int start, int end)
-{
-    editor.getDocument().replaceSection (start, end, replacement.getText());
-}
-
 void SearchBar::replace()
 {
     const auto selected = editor.getHighlightedRegion();
@@ -101,7 +90,7 @@ void SearchBar::replace()
     if (! selected.isEmpty() && editor.getTextInRange (selected) == wanted.getText())
     {
         editor.getDocument().newTransaction();
-        replaceText (selected.getStart(), selected.getEnd());
+        editor.getDocument().replaceSection (selected.getStart(), selected.getEnd(), replacement.getText());
         editor.moveCaretTo ({ editor.getDocument(), selected.getStart() + replacement.getText().length() }, false);
     }
 
@@ -121,7 +110,7 @@ void SearchBar::replaceAll()
 
     // From the end, so that the others stay at their places
     for (auto place = places.rbegin(); place != places.rend(); ++place)
-        replaceText (*place, *place + searched.length());
+        editor.getDocument().replaceSection (*place, *place + searched.length(), replacement.getText());
 
     editor.getDocument().newTransaction();
     result.setText (juce::String (places.size()) + " replaced", juce::dontSendNotification);

@@ -14,9 +14,13 @@ public:
 
     /** Shows it, with the selected text. */
     void open();
-    void close();
 
-    void setSearch (const juce::String& wantedText, const juce::String& newText);
+    void paint (juce::Graphics&) override;
+    void resized() override;
+
+private:
+    void addButton (juce::TextButton&, void (SearchBar::*) ());
+    void close();
     void findNext();
 
     /** Replaces the selected text if it is the wanted one, and goes to the next. */
@@ -24,13 +28,6 @@ public:
 
     /** Can be undone in one step. */
     void replaceAll();
-
-    void paint (juce::Graphics&) override;
-    void resized() override;
-
-private:
-    void addButton (juce::TextButton&, void (SearchBar::*) ());
-    void replaceText (int start, int end);
 
     juce::CodeEditorComponent& editor;
     BlackTextButtonLookAndFeel buttonLook;      // outlives the buttons

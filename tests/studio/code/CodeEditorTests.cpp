@@ -238,32 +238,41 @@ TEST_CASE ("code editor: search and replace")
 {
     const juce::String text ("ab cd\nab Ab {ab}\n");
     EditedText edited ("<ab> cd\nab Ab {ab}\n");
-    const auto enter = juce::KeyPress::returnKey;
+
+    const auto pressReturn = [&]
+    {
+        edited.press (juce::KeyPress::returnKey);
+        pumpMessages (10);
+    };
 
     edited.press ('f', juce::ModifierKeys::ctrlModifier);
-    edited.press (enter);
-    pumpMessages (10);
+    pressReturn();
     CHECK (edited.toString() == "ab cd\n<ab> Ab {ab}\n");
 
-    // Keys are for the field that has the focus
-    edited.type ("{ab");
-    edited.press (enter);
-    pumpMessages (10);
-    CHECK (edited.toString() == "ab cd\nab Ab <{ab>}\n");
-
-    edited.editor.moveCaretTo ({ edited.document, 0 }, false);
-    SearchBar bar (edited.editor);
-    bar.setSearch ("ab", "(ab)");
-    bar.replace();
-    CHECK (edited.toString() == "<ab> cd\nab Ab {ab}\n");
-    bar.replace();
-    CHECK (edited.toString() == "(ab) cd\n<ab> Ab {ab}\n");
+    // Keys are for the field that has the keyboard
+    edited.press (juce::KeyPress::tabKey);
+    edited.type ("(ab)");
+    pressReturn();
+    CHECK (edited.toString() == "ab cd\n(ab) Ab {<ab>}\n");
+    pressReturn();
+    CHECK (edited.toString() == "<ab> cd\n(ab) Ab {(ab)}\n");
     edited.document.undo();
+    edited.document.undo();
+    CHECK (edited.document.getAllContent() == text);
 
-    bar.replaceAll();
+    for (auto* child : edited.editor.getChildren())
+        if (dynamic_cast<SearchBar*> (child) != nullptr)
+            for (auto* part : child->getChildren())
+                if (auto* button = dynamic_cast<juce::TextButton*> (part); button != nullptr && button->getButtonText() == "All")
+                    edited.window->click (*button, { 5.0f, 5.0f });
+
     CHECK (edited.document.getAllContent() == "(ab) cd\n(ab) Ab {(ab)}\n");
     edited.document.undo();
     CHECK (edited.document.getAllContent() == text);
+
+    edited.press (juce::KeyPress::escapeKey);
+    pumpMessages (10);
+    CHECK (edited.editor.hasKeyboardFocus (false));
 }
 
 TEST_CASE ("code editor: bookmarks and marked blocks")
