@@ -98,7 +98,7 @@ void JavascriptCodeEditor::AutoCompletePopup::followTyping (const juce::KeyPress
     else if (key.getTextCharacter() > ' ')
         token << juce::String::charToString (key.getTextCharacter());
 
-    if (token.containsChar ('.') != rows.getToken().containsChar ('.'))
+    if (CompletionList::getObjectPart (token) != CompletionList::getObjectPart (rows.getToken()))
         rebuild (token);
     else
         refilter (token);

@@ -17,8 +17,8 @@ void CompletionList::rebuild (ApiProviderBase::Holder* holder, const juce::Strin
         {
             if (! token.containsChar ('.'))
                 addObjects (provider, tree);
-            else if (const auto prefix = token.upToFirstOccurrenceOf (".", false, false); auto* object = provider.getDebugObject (prefix))
-                addApiClassRows (provider, *object, prefix, tree);
+            else if (const auto name = getObjectPart (token).dropLastCharacters (1); auto* object = provider.getDebugObject (name))
+                addApiClassRows (provider, *object, name, tree);
         });
     }
 

@@ -23,6 +23,9 @@ public:
     /** Collects everything for a name anew. After a dot these are the parts of one object. */
     void rebuild (ApiProviderBase::Holder*, const juce::String& token);
 
+    /** The object whose parts complete a name, with its dot; empty without one. */
+    static juce::String getObjectPart (const juce::String& token)       { return token.substring (0, token.lastIndexOfChar ('.') + 1); }
+
     /** Leaves only the rows whose name contains the token, in either case. */
     void refilter (const juce::String& token);
 

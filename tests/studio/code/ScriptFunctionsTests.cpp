@@ -45,6 +45,7 @@ const var slot = Synth.addEffect("SlotFX", "slot", -1);
 const var slotEffect = Synth.getSlotFX("slot");
 const var velocity = synth.addModulator(1, "Velocity", "velocity");
 const var curve = Synth.getTableProcessor("velocity");
+namespace Inner { const var knobs = [knob]; }
 const var library = Libraries.load("core", "");
 const var gain = library.createModule("gain");
 )";
@@ -58,10 +59,10 @@ TEST_CASE ("script functions: completion explains every function that scripts ca
     ScriptModuleHolder holder (instrument, *workbench.getModule(), [] (const auto&) {});
     const auto tree = holder.buildApiTree();
 
-    juce::StringArray names { "Engine", "Synth", "Message", "Content", "Console", "Math", "Colours", "FileSystem", "Server", "Sampler", "g" };
+    juce::StringArray names { "Engine", "Synth", "Message", "Content", "Console", "Math", "Colours", "FileSystem", "Server", "Sampler", "g", "Inner.knobs[0]" };
 
     for (const auto& line : juce::StringArray::fromLines (values))
-        if (line.isNotEmpty())
+        if (line.startsWith ("const var"))
             names.add (line.fromFirstOccurrenceOf ("const var ", false, false).upToFirstOccurrenceOf (" ", false, false));
 
     for (const auto& name : names)
@@ -81,7 +82,7 @@ TEST_CASE ("script functions: completion explains every function that scripts ca
                 continue;
             }
 
-            described.add (row.name.fromFirstOccurrenceOf (".", false, false).upToFirstOccurrenceOf ("(", false, false));
+            described.add (row.name.substring (name.length() + 1).upToFirstOccurrenceOf ("(", false, false));
 
             // The list explains in two lines
             juce::TextLayout layout;
