@@ -345,7 +345,10 @@ TEST_CASE ("Sources that send only changes tell every note that is held")
         for (int voice : { 1, 2, 3 })
         {
             TestGraph::Sound sound (2, 64);
-            juce::FloatVectorOperations::fill (sound.getWritePointer (0), level, 64);
+
+            for (int c = 0; c < 2; ++c)
+                juce::FloatVectorOperations::fill (sound.getWritePointer (c), level, 64);
+
             graph.process (sound, voice);
 
             const ScopedVoice thisVoice (graph.network->getLink(), voice);
