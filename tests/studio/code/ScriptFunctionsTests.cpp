@@ -59,7 +59,7 @@ TEST_CASE ("script functions: completion explains every function that scripts ca
     ScriptModuleHolder holder (instrument, *workbench.getModule(), [] (const auto&) {});
     const auto tree = holder.buildApiTree();
 
-    juce::StringArray names { "Engine", "Synth", "Message", "Content", "Console", "Math", "Colours", "FileSystem", "Server", "Sampler", "g", "Inner.knobs[0]" };
+    juce::StringArray names { "Engine", "Synth", "Message", "Content", "Console", "Math", "JSON", "Buffer", "Libraries", "Colours", "FileSystem", "Server", "Sampler", "g", "Inner.knobs[0]" };
 
     for (const auto& line : juce::StringArray::fromLines (values))
         if (line.startsWith ("const var"))
