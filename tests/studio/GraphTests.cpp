@@ -331,11 +331,20 @@ TEST_CASE ("graph editor: a new node begins with code that is heard once it is c
     orva::test::pumpMessages (50);
     CHECK (program.getNodeProperty ("Code").toString().isEmpty());
 
+    // A low-pass
     auto& document = playground->getEditor().getDocument();
-    document.replaceAllContent (document.getAllContent().replace ("return input", "return 0.25f"));
+    document.replaceAllContent ("float last = 0.0f;\ndouble amount = 0.1;\n\nvoid setAmount (double newAmount)\n{\n    amount = newAmount;\n}\n\n"
+                                + document.getAllContent().replace ("return input;", "last += (float)amount * (input - last);\n    return last;"));
     playground->compileOrStop();
-    CHECK (orva::test::waitUntil ([&] { return program.getNodeProperty ("Code").toString().contains ("0.25f"); }));
-    CHECK (e.graph.render (64).getSample (0, 63) == 0.25f);
+    REQUIRE (orva::test::waitUntil ([&] { return program.getParameter ("Amount") != nullptr; }));
+    program.getParameter ("Amount")->setValueAndStoreAsync (0.5);
+
+    TestGraph::Sound step (2, 4);
+    juce::FloatVectorOperations::fill (step.getWritePointer (0), 1.0f, 4);
+    e.graph.process (step);
+
+    for (int i = 0; i < 4; ++i)
+        CHECK (step.getSample (0, i) == doctest::Approx (1.0 - std::pow (0.5, i + 1)));
 }
 
 TEST_CASE ("graph editor: a sequencer shows the slider pack that it reads now")
