@@ -226,6 +226,18 @@ TEST_CASE ("Preset browser: saving, adding and renaming ask, and lose nothing")
     CHECK (f.getLoadedName() == "Thunder");
     CHECK (f.browser().isFavorite (f.instance.getPreset ("Keys/Pads/Thunder")));
 
+    // Some names can't have a star: it is told, and comes back.
+    for (const juce::String name : { "Thunder.", "Thunder" })
+    {
+        f.clickButton ("Rename", 2);
+        f.type (name);
+        f.press (juce::KeyPress::returnKey);
+        CHECK (waitUntil ([&] { return f.getLoadedName() == name; }));
+        CHECK (f.browser().isFavorite (f.instance.getPreset ("Keys/Pads/" + name)) == (name == "Thunder"));
+    }
+
+    CHECK (f.instance.getPrompt().shown.size() == 1);
+
     // Onto another preset only when confirmed
     f.clickButton ("Rename", 2);
     f.type ("Cloud");
@@ -349,6 +361,15 @@ TEST_CASE ("Preset browser: notes belong to the preset for which they were typed
     CHECK (waitUntil ([&] { return f.column (2).getListBox().getSelectedRow() == 1; }));
     CHECK (PresetBrowserFileHelpers::getNotes (f.instance.getPreset ("Keys/Pads/Cloud")) == "For \"ballads\" & more");
     CHECK (PresetBrowserFileHelpers::getNotes (f.instance.getPreset ("Keys/Pads/Warm Air")) == "");
+
+    // A project from another machine: its preset isn't here.
+    f.instance.presets.loadUserPresetFile (f.instance.getPreset ("Keys/Pads/Cloud"));
+    CHECK (waitUntil ([&] { return notes->getText().isNotEmpty(); }));
+    f.instance.presets.setCurrentPresetFile (f.instance.getPreset ("Elsewhere/Pads/Cloud"));
+    f.instance.presets.loadUserPreset (f.instance.presets.createUserPresetTree(), false);
+    CHECK (waitUntil ([&] { return notes->getText().isEmpty(); }));
+    f.instance.presets.loadUserPresetFile (f.instance.getPreset ("Keys/Pads/Warm Air"));
+    CHECK (waitUntil ([&] { return f.column (2).getListBox().getSelectedRow() == 1; }));
 
     // The window closes while somebody types.
     f.window.click (*notes, { 40.0f, 10.0f });
