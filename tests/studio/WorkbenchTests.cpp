@@ -198,6 +198,8 @@ TEST_CASE ("workbench: a graph is built, heard, wrapped, taken apart, saved and 
         EditedInstrument instrument (*instance, folder);
         Workbench workbench (instrument);
         OffscreenWindow window (workbench);
+        workbench.showView ("Pools");
+        pumpMessages (50);
         workbench.showView ("Graph");
         pumpMessages (50);
         CHECK (playNote (*instance) > 0.1f);

@@ -2,6 +2,7 @@
 
 #include "studio/code/ScriptView.h"
 #include "studio/graph/GraphView.h"
+#include "studio/workbench/PoolsView.h"
 
 namespace orva
 {
@@ -14,7 +15,7 @@ static std::unique_ptr<juce::Component> create (EditedInstrument& instrument, Ja
 
 std::span<const ModuleView> getModuleViews()
 {
-    static constexpr ModuleView views[] { { "Code", create<ScriptView> }, { "Graph", create<GraphView> } };
+    static constexpr ModuleView views[] { { "Code", create<ScriptView> }, { "Graph", create<GraphView> }, { "Pools", create<PoolsView> } };
     return views;
 }
 
