@@ -101,12 +101,13 @@ void DelayEffect::tempoChanged (double newTempo)
     timesChanged = true;
 }
 
+/** The line is one sample shorter than the echo, which waits that sample for being fed back. */
 void DelayEffect::updateDelayTimes() noexcept
 {
     for (auto& side : sides)
     {
         const auto seconds = tempoSync ? TempoSyncTable::getSeconds (getMainController()->getHostTempo(), side.tempoIndex) : side.time * 0.001;
-        side.line.setDelayTimeSamples (juce::jmin (seconds * getSampleRate(), 65535.0 * getRateFactor (getSampleRate())));
+        side.line.setDelayTimeSamples (juce::jmin (seconds * getSampleRate(), 65535.0 * getRateFactor (getSampleRate())) - 1.0);
     }
 }
 
@@ -119,12 +120,8 @@ void DelayEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
         return;
 
     for (auto& side : sides)
-    {
-        side.echo.assign (static_cast<size_t> (samplesPerBlock), 0.0f);
         side.feedbackRamp.jumpTo (side.feedback);
-    }
 
-    echoPosition = 0;
     updateDelayTimes();
     clearTail();
 }
@@ -136,10 +133,7 @@ void DelayEffect::clearTail()
     inputRamp.rampTo (1.0f, static_cast<int> (0.005 * getSampleRate()));
 
     for (auto& side : sides)
-    {
-        side.line.clear();
-        std::fill (side.echo.begin(), side.echo.end(), 0.0f);
-    }
+        side.clear();
 }
 
 /** More than all of an echo would make it grow for ever. */
@@ -169,44 +163,27 @@ void DelayEffect::processStereo (juce::AudioBuffer<float>& buffer, int startSamp
 
     rampLevels();
     const auto input = inputRamp, dry = dryRamp, wet = wetRamp;
-    const auto position = echoPosition;
 
     for (size_t c = 0; c < 2; ++c)
     {
         inputRamp = input;
         dryRamp = dry;
         wetRamp = wet;
-        echoPosition = position;
         processSide (sides[c], buffer.getWritePointer (static_cast<int> (c), startSample), numSamples);
     }
 }
 
-/** What is fed back is the output of one prepared block ago, whatever the length of the present one. */
 void DelayEffect::processSide (Side& side, float* samples, int numSamples) noexcept
 {
-    while (numSamples > 0)
+    for (int i = 0; i < numSamples; ++i)
     {
-        auto* echo = side.echo.data() + echoPosition;
-        const auto length = juce::jmin (numSamples, static_cast<int> (side.echo.size() - echoPosition));
-
-        for (int i = 0; i < length; ++i)
-            echo[i] = echo[i] * side.feedbackRamp.next() + samples[i] * inputRamp.next();
-
-        side.line.processBlock (echo, length);
-
-        for (int i = 0; i < length; ++i)
-            samples[i] = samples[i] * dryRamp.next() + echo[i] * wetRamp.next();
-
-        if (! std::isfinite (echo[length - 1]))
-        {
-            side.line.clear();    // else it would come back for ever
-            std::fill (side.echo.begin(), side.echo.end(), 0.0f);
-        }
-
-        echoPosition = (echoPosition + static_cast<size_t> (length)) % side.echo.size();
-        samples += length;
-        numSamples -= length;
+        const auto echo = side.echo;
+        side.echo = side.line.getDelayedValue (samples[i] * inputRamp.next() + echo * side.feedbackRamp.next());
+        samples[i] = samples[i] * dryRamp.next() + echo * wetRamp.next();
     }
+
+    if (! std::isfinite (side.echo))
+        side.clear();    // else it would come back for ever
 }
 
 } // namespace orva

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <vector>
 #include "core/controller/TempoListener.h"
 #include "core/effects/MasterEffectProcessor.h"
 #include "core/modulation/LinearRamp.h"
@@ -49,12 +48,18 @@ private:
     {
         explicit Side (float milliseconds, int index) : time (milliseconds), tempoIndex (index) {}
 
+        void clear() noexcept
+        {
+            line.clear();
+            echo = 0.0f;
+        }
+
         Relaxed<float> time, feedback { 0.3f };
         Relaxed<int> tempoIndex;
 
         // Audio thread
         DelayLine<262144, juce::DummyCriticalSection> line;
-        std::vector<float> echo;            // the latest output of the line: as many samples as a block was prepared for
+        float echo = 0.0f;                  // the latest output of the line
         LinearRamp<float> feedbackRamp;
     };
 
@@ -74,7 +79,6 @@ private:
 
     // Audio thread
     bool isFirstBlock = true;
-    size_t echoPosition = 0;
     LinearRamp<float> inputRamp, dryRamp { 1.0f }, wetRamp { 0.0f };
 };
 

@@ -39,7 +39,7 @@ namespace
     float click (int position)      { return position == 0 ? 1.0f : 0.0f; }
 }
 
-TEST_CASE ("Delay: the echoes come when the knobs say, and one prepared block later each time")
+TEST_CASE ("Delay: the echoes come when the knobs say")
 {
     for (const double rate : { 8000.0, 48000.0, 192000.0 })
     {
@@ -56,7 +56,7 @@ TEST_CASE ("Delay: the echoes come when the knobs say, and one prepared block la
             const auto delay = static_cast<size_t> (seconds * rate + 0.5);
             auto output = render (player, static_cast<int> (rate / 2.0), channel, click);
 
-            for (const auto& [sample, level] : { std::pair (size_t(), 1.0f), std::pair (delay, 1.0f), std::pair (2 * delay + 256, feedback), std::pair (3 * delay + 512, feedback * feedback) })
+            for (const auto& [sample, level] : { std::pair (size_t(), 1.0f), std::pair (delay, 1.0f), std::pair (2 * delay, feedback), std::pair (3 * delay, feedback * feedback) })
                 CHECK (std::exchange (output[sample], 0.0f) == doctest::Approx (level));
 
             CHECK (*std::max_element (output.begin(), output.begin() + static_cast<int> (4 * delay)) == 0.0f);
