@@ -161,31 +161,49 @@ void FrontendProcessor::processBlockBypassed (juce::AudioBuffer<float>& audio, j
 
 void FrontendProcessor::render (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi)
 {
-    // The block step returns at once during a restore, and the host's buffer still holds an older block.
-    if (getKillStateHandler().isStateRestoreActive())
-        audio.clear();
-    else
+    const KillStateHandler::ScopedAudioThread audioThread (getKillStateHandler());
+    renderingThread = juce::Thread::getCurrentThreadId();
+    lastBlockTime = juce::Time::getMillisecondCounter();
+
+    if (! getKillStateHandler().isStateRestoreActive())
         hostControls->applyInBlock();
 
     getHostBlockAdapter().processHostBlock (audio, midi);
     outputSmoother.process (audio, isBypassedByHost);
 }
 
+/** The host's audio thread fades out by itself: it must not wait for this one. */
 bool FrontendProcessor::beginStateRestore()
 {
-    // What the host is to hear while the tree changes is played in advance.
-    juce::AudioBuffer<float> ending (getTotalNumOutputChannels(), juce::roundToInt (getSampleRate() * OutputSmoother::fadeSeconds));
-    juce::MidiBuffer noMidi;
-    const juce::ScopedLock lock (getCallbackLock());
+    constexpr int longestPause = 200;      // milliseconds between two blocks of a host that asks for audio
+    const auto getPause = [this] { return static_cast<int> (juce::Time::getMillisecondCounter() - lastBlockTime); };
+    auto& killState = getKillStateHandler();
 
-    if (getKillStateHandler().isAudioRunning())
+    if (killState.isAudioRunning())
     {
-        render (ending, noMidi);
-        outputSmoother.playEnding (ending);
-        getBlockRenderer().dropLeftOver();
+        outputSmoother.fadeOut();
+
+        if (renderingThread == juce::Thread::getCurrentThreadId())
+            renderEnding();
+
+        while (! outputSmoother.isSilent() && getPause() < longestPause)
+            juce::Thread::sleep (1);
     }
 
-    return getKillStateHandler().setStateRestoreActive (true);
+    const auto wasActive = killState.setStateRestoreActive (true);
+    killState.waitForAudioThread();
+    getBlockRenderer().dropLeftOver();
+    outputSmoother.startAnew();
+    return wasActive;
+}
+
+/** A host that renders on the thread which restores the state gets the fade with its next blocks. */
+void FrontendProcessor::renderEnding()
+{
+    juce::AudioBuffer<float> ending (getTotalNumOutputChannels(), juce::roundToInt (getSampleRate() * OutputSmoother::fadeSeconds));
+    juce::MidiBuffer noMidi;
+    render (ending, noMidi);
+    outputSmoother.playEnding (ending);
 }
 
 void FrontendProcessor::setNonRealtime (bool isNonRealtime) noexcept

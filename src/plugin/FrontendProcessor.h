@@ -100,8 +100,9 @@ private:
     void restoreInstrument (const juce::ValueTree& preset);
     void render (juce::AudioBuffer<float>&, juce::MidiBuffer&);
 
-    /** From now on audio blocks only hold the end of what has sounded. Returns whether that was so before. */
+    /** Fades out what sounds. Blocks are silent from then on; returns whether they were before. */
     bool beginStateRestore();
+    void renderEnding();
 
     SuspendUpdater updater { *this };
     std::unique_ptr<ModulatorSynthChain> rootChain;
@@ -111,6 +112,8 @@ private:
     OutputSmoother outputSmoother;
     juce::MidiBuffer midiWithoutNotes;      // for the audio thread
     bool isBypassedByHost = false;    // audio thread
+    std::atomic<juce::Thread::ThreadID> renderingThread { nullptr };
+    std::atomic<juce::uint32> lastBlockTime { 0 };
 
     JUCE_DECLARE_NON_COPYABLE (FrontendProcessor)
 };

@@ -1,28 +1,35 @@
 #pragma once
 
+#include <atomic>
 #include <juce_audio_basics/juce_audio_basics.h>
 
 namespace orva
 {
 
-/** Keeps clicks out of what the host gets when the instrument falls silent at once: it is bypassed or restores a state.
-    Everything is called with the processor's callback lock held. */
+/** Keeps clicks out of what the host gets when the instrument falls silent at once: it is bypassed or restores a state. */
 class OutputSmoother
 {
 public:
     static constexpr double fadeSeconds = 0.02;
 
+    /** While no block is rendered. */
     void prepare (double sampleRate)
     {
         gain.reset (sampleRate, fadeSeconds);
         ending.setSize (0, 0);
     }
 
-    /** Fades in and out, and adds the rest of the ending. */
-    void process (juce::AudioBuffer<float>& audio, bool shouldBeSilent) noexcept
+    /** Audio thread: fades in and out, and adds the rest of the ending. */
+    void process (juce::AudioBuffer<float>& audio, bool isBypassed) noexcept
     {
-        gain.setTargetValue (shouldBeSilent ? 0.0f : 1.0f);
+        const auto target = isBypassed || isFadingOut ? 0.0f : 1.0f;
+
+        if (startsAnew.exchange (false))
+            gain.setCurrentAndTargetValue (target);
+
+        gain.setTargetValue (target);
         gain.applyGain (audio, audio.getNumSamples());
+        silent = gain.getCurrentValue() == 0.0f;
 
         const auto numSamples = juce::jmin (audio.getNumSamples(), ending.getNumSamples() - endingPosition);
 
@@ -35,15 +42,26 @@ public:
         endingPosition += numSamples;
     }
 
-    /** Takes what the instrument would have played next: it fades out over whatever comes instead. */
-    void playEnding (juce::AudioBuffer<float>& next) noexcept
+    /** Any thread: the next blocks fade out, and stay silent until the new start. */
+    void fadeOut() noexcept             { isFadingOut = true; }
+    bool isSilent() const noexcept      { return silent; }
+
+    /** Any thread: what comes now begins in silence by itself. */
+    void startAnew() noexcept
     {
-        next.applyGainRamp (0, next.getNumSamples(), 1.0f, 0.0f);
-        std::swap (ending, next);
+        startsAnew = true;
+        isFadingOut = false;
+    }
+
+    /** While no block is rendered: adds this to whatever comes next. */
+    void playEnding (juce::AudioBuffer<float>& faded) noexcept
+    {
+        std::swap (ending, faded);
         endingPosition = 0;
     }
 
 private:
+    std::atomic<bool> isFadingOut { false }, startsAnew { true }, silent { false };
     juce::SmoothedValue<float> gain { 1.0f };
     juce::AudioBuffer<float> ending;
     int endingPosition = 0;

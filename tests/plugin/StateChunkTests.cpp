@@ -1,4 +1,5 @@
 #include <doctest/doctest.h>
+#include <thread>
 #include "core/macros/MacroManager.h"
 #include "tests/plugin/TestInstrument.h"
 
@@ -56,6 +57,35 @@ TEST_CASE ("a state restores all that the user can change")
     auto& automation = target->getMacroManager().getMidiControlAutomationHandler();
     CHECK (automation.getAssignedController (&getFirstSynth (*target), ModulatorSynth::Gain) == 74);
     CHECK (automation.getMPEData().isMpeEnabled());
+}
+
+TEST_CASE ("a host's audio thread never waits for a restore")
+{
+    const auto source = createTestInstrument(), target = createTestInstrument();
+    target->prepareToPlay (48000.0, 512);
+    std::atomic<bool> isLocked { false }, isRestored { false }, hadToWait { false };
+
+    // Hosts hold this lock for as long as they render.
+    std::thread audioThread ([&]
+    {
+        const juce::ScopedLock lock (target->getCallbackLock());
+        const auto start = juce::Time::getMillisecondCounter();
+        juce::AudioBuffer<float> audio (4, 512);
+        juce::MidiBuffer midi;
+        target->processBlock (audio, midi);
+        isLocked = true;
+
+        while (! isRestored && ! hadToWait)
+            hadToWait = juce::Time::getMillisecondCounter() - start > 5000;
+    });
+
+    while (! isLocked)
+        juce::Thread::yield();
+
+    setState (*target, getState (*source));
+    isRestored = true;
+    audioThread.join();
+    CHECK_FALSE (hadToWait);
 }
 
 TEST_CASE ("damaged states leave the modules alone")

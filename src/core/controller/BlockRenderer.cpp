@@ -21,12 +21,15 @@ BlockRenderer::BlockRenderer (MainController& c) : controller (c) {}
 void BlockRenderer::render (juce::AudioBuffer<float>& output, juce::MidiBuffer& midi, int offsetInHostBlock)
 {
     auto& killState = controller.getKillStateHandler();
+    const KillStateHandler::ScopedAudioThread audioThread (killState);
+
+    if (leftOverIsOld.exchange (false))
+        numLeftOver = 0;
 
     if (killState.isStateRestoreActive())
-        return;
+        return skipBlock (output, midi);
 
     const auto startTicks = juce::Time::getHighResolutionTicks();
-    const KillStateHandler::ScopedAudioThread audioThread (killState);
     const juce::ScopedNoDenormals noDenormals;
     const LockHelpers::TryAudioLock lock (controller);
     auto* root = lock.isLocked() ? controller.getRootChain() : nullptr;
@@ -133,13 +136,13 @@ void BlockRenderer::startWithAllNotesOff()
 
 void BlockRenderer::collectEvents (juce::MidiBuffer& midi, int numSamples)
 {
+    if (allNotesOffRequested.exchange (false))
+        startWithAllNotesOff();
+
     // Only what the player sends moves learned controls, not what the instrument's keyboard adds.
     controller.getKeyboardState().showMessages (midi);
     controller.getMacroManager().getMidiControlAutomationHandler().processControllerMessages (midi);
     controller.getKeyboardState().addPlayedMessages (midi, numSamples);
-
-    if (allNotesOffRequested.exchange (false))
-        startWithAllNotesOff();
 
     for (const auto message : midi)
     {

@@ -47,8 +47,8 @@ public:
     /** Seconds of audio rendered so far. */
     double getUptime() const noexcept           { return uptime; }
 
-    /** Forgets the few samples that were rendered ahead. While no block is rendered. */
-    void dropLeftOver() noexcept                { numLeftOver = 0; }
+    /** Any thread: the next block begins without the few samples that were rendered ahead. */
+    void dropLeftOver() noexcept                { leftOverIsOld = true; }
 
     /** Any thread: the next block starts with an all-notes-off. */
     void requestAllNotesOff() noexcept          { allNotesOffRequested = true; }
@@ -93,7 +93,7 @@ private:
     std::atomic<int> numPauses { 0 };
     std::atomic<float> cpuUsage { 0.0f };
     std::atomic<double> uptime { 0.0 };
-    std::atomic<bool> allNotesOffRequested { false };
+    std::atomic<bool> allNotesOffRequested { false }, leftOverIsOld { false };
     std::atomic<unsigned> midiInputCount { 0 };
 
     std::unique_ptr<Oversampler> oversampler;

@@ -36,7 +36,8 @@ KillStateHandler::TargetThread KillStateHandler::getCurrentThread() const noexce
 KillStateHandler::ScopedAudioThread::ScopedAudioThread (KillStateHandler& h) noexcept
     : handler (h), previous (h.audioThread.exchange (juce::Thread::getCurrentThreadId()))
 {
-    ++handler.numAudioVisits;
+    if (previous == nullptr)
+        ++handler.numAudioVisits;
 }
 
 KillStateHandler::ScopedAudioThread::~ScopedAudioThread() noexcept

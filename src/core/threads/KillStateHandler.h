@@ -84,7 +84,7 @@ public:
     /** Audio thread, once per block and with the audio lock held: true when the block is to be rendered. */
     bool handleKillState();
 
-    /** While set, all deferred work runs at once and audio blocks return immediately. Returns the previous value. */
+    /** While set, all deferred work runs at once and audio blocks are silent. Returns the previous value. */
     bool setStateRestoreActive (bool) noexcept;
     bool isStateRestoreActive() const noexcept    { return stateRestoreActive.load(); }
 

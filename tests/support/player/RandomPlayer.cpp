@@ -65,7 +65,7 @@ juce::StringArray RandomPlayer::play (const Settings& newSettings)
             {
                 const auto length = renderBlock();
                 std::this_thread::sleep_for (std::chrono::duration<double> (due - now()));
-                due += length;
+                due = juce::jmax (due + length, now());     // as a sound card, which doesn't catch up on what came late
             }
         });
 
