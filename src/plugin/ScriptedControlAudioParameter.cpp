@@ -2,6 +2,7 @@
 
 #include "base/variables/VarBits.h"
 #include "core/controller/MainController.h"
+#include "core/controller/TempoSyncTable.h"
 #include "scripting/content/Content.h"
 
 namespace orva
@@ -63,8 +64,9 @@ void ScriptedControlAudioParameter::describe (const ScriptComponent& control)
     {
         case Type::slider:
             range.interval = static_cast<float> (stepSize);
-            suffix = getProperty (control, "suffix").toString();
+            suffix = getProperty (control, "suffix").toString().trim();     // hosts put a blank before it
             textFactor = getProperty (control, "mode").toString() == "NormalizedPercentage" ? 100.0f : 1.0f;
+            isNoteLength = getProperty (control, "mode").toString() == "TempoSync";
 
             if (start < middle && middle < end)
                 range.skew = static_cast<float> (std::log (0.5) / std::log ((middle - start) / (end - start)));
@@ -185,7 +187,8 @@ juce::String ScriptedControlAudioParameter::getText (float normalisedValue, int)
 
     switch (type)
     {
-        case Type::slider:      return juce::String (value * textFactor, 1);
+        case Type::slider:      return isNoteLength ? juce::String (TempoSyncTable::getEntry (juce::roundToInt (value)).name)
+                                                    : juce::String (value * textFactor, range.interval * textFactor < 0.05f ? 2 : 1);
         case Type::button:      return position > 0.5f ? "On" : "Off";
         case Type::comboBox:    return items[juce::jmin (items.size() - 1, static_cast<int> (static_cast<float> (items.size()) * position))];
         case Type::panel:       return juce::String (static_cast<int> (value));
@@ -199,7 +202,7 @@ float ScriptedControlAudioParameter::getValueForText (const juce::String& text) 
 {
     switch (type)
     {
-        case Type::slider:      return normalise (text.getFloatValue() / textFactor);
+        case Type::slider:      return normalise (isNoteLength ? static_cast<float> (TempoSyncTable::getIndex (text.toRawUTF8())) : text.getFloatValue() / textFactor);
         case Type::button:      return text == "On" ? 1.0f : 0.0f;
         case Type::comboBox:    return items.contains (text) ? normalise (static_cast<float> (items.indexOf (text) + 1)) : getValue();
         case Type::panel:       return normalise (static_cast<float> (text.getIntValue()));

@@ -55,6 +55,7 @@ private:
     juce::NormalisableRange<float> range;
     juce::String suffix;
     float textFactor = 1.0f;       ///< shares of 1 are written as percentages
+    bool isNoteLength = false;     ///< an index into the TempoSyncTable
     juce::StringArray items;
     bool isMeta = false;
 

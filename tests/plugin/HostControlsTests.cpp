@@ -34,6 +34,9 @@ static const char* const controls = R"(
     power.set ("pluginParameterName", "Main power");
     const var hidden = Content.addKnob ("Hidden", 0, 0);
     hidden.set ("saveInPreset", false);
+    const var time = Content.addKnob ("Time", 0, 0);
+    time.set ("mode", "TempoSync");
+    time.set ("isPluginParameter", true);
     reg numCalls = 0;
     inline function count (component, value) { numCalls += 1; hidden.setValue (numCalls / 100); }
     power.setControlCallback (count);)";
@@ -41,11 +44,11 @@ static const char* const controls = R"(
 TEST_CASE ("controls of the interface are parameters of the host, with its names and texts")
 {
     ScriptedPlugin plugin (controls);
-    REQUIRE (plugin.processor->getParameters().size() == 2);
+    REQUIRE (plugin.processor->getParameters().size() == 3);
 
-    auto &cutoff = plugin.get (0), &power = plugin.get (1);
+    auto &cutoff = plugin.get (0), &power = plugin.get (1), &time = plugin.get (2);
     CHECK (cutoff.getName (100) == "Cutoff");
-    CHECK (cutoff.getLabel() == " Hz");
+    CHECK (cutoff.getLabel() == "Hz");
     CHECK (cutoff.getText (0.5f, 100) == "1000.0");
     CHECK (cutoff.getValueForText ("1000") == doctest::Approx (0.5));
 
@@ -54,6 +57,9 @@ TEST_CASE ("controls of the interface are parameters of the host, with its names
     CHECK (power.getText (0.51f, 100) == "On");
     CHECK (power.getNumSteps() == 2);
     CHECK (power.isMetaParameter());
+
+    CHECK (time.getText (7.0f / 18.0f, 100) == "1/8D");
+    CHECK (time.getValueForText ("1/8D") == doctest::Approx (7.0 / 18.0));
 }
 
 TEST_CASE ("values go both ways between the host and the controls, and into the state")

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
+#include <string_view>
 
 namespace orva
 {
@@ -33,6 +35,13 @@ struct TempoSyncTable
     static constexpr const Entry& getEntry (int index) noexcept
     {
         return entries[(size_t) (index < 0 ? 0 : index >= size ? quarterNote : index)];
+    }
+
+    /** Any text that is no name stands for a quarter note. */
+    static constexpr int getIndex (std::string_view name) noexcept
+    {
+        const auto found = std::find_if (entries.begin(), entries.end(), [name] (const Entry& entry) { return name == entry.name; });
+        return found != entries.end() ? (int) (found - entries.begin()) : quarterNote;
     }
 
     /** A tempo of 0 or less counts as 120. */

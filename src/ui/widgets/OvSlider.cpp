@@ -146,15 +146,7 @@ double OvSlider::getValueFromText (const juce::String& text)
     {
         case Mode::Frequency:               return text.getDoubleValue() * (text.contains ("kHz") ? 1000.0 : 1.0);
         case Mode::NormalizedPercentage:    return text.getDoubleValue() / 100.0;
-
-        case Mode::TempoSync:
-        {
-            constexpr double quarter = 5.0;
-            const auto& entries = TempoSyncTable::entries;
-            const auto found = std::find_if (entries.begin(), entries.end(), [&] (auto& entry) { return text == entry.name; });
-            return found != entries.end() ? (double) std::distance (entries.begin(), found) : quarter;
-        }
-
+        case Mode::TempoSync:               return TempoSyncTable::getIndex (text.toRawUTF8());
         default:                            return juce::Slider::getValueFromText (text);
     }
 }
