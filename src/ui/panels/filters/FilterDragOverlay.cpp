@@ -66,7 +66,15 @@ void FilterDragOverlay::timerCallback()
 {
     if (const auto* eq = getEq())
     {
+        constexpr auto paleWhileOff = 0.4f;
         auto filters = getFilters (*eq);
+
+        if (isOff != eq->isBypassed())
+        {
+            isOff = ! isOff;
+            graph.setAlpha (isOff ? paleWhileOff : 1.0f);
+            repaint();
+        }
 
         if (filters != graph.getFilters())
         {
@@ -206,12 +214,12 @@ static std::unique_ptr<juce::Drawable> createFilterTypeIcon (int type)
 juce::PopupMenu FilterDragOverlay::createMenu (int band)
 {
     juce::PopupMenu menu;
-    menu.setLookAndFeel (&menuLook);
-
     auto* eq = getEq();
 
     if (eq == nullptr)
         return menu;
+
+    menu.setLookAndFeel (eq->getMainController()->getGlobalLookAndFeel());
 
     if (band == noBand)
     {
@@ -290,7 +298,7 @@ void FilterDragOverlay::paintOverChildren (juce::Graphics& g)
     if (eq == nullptr)
         return;
 
-    const auto colour = findColour (handleColourId);
+    const auto colour = findColour (handleColourId).withMultipliedAlpha (graph.getAlpha());
     g.setFont (font);
 
     for (int band = 0; band < eq->getNumFilterBands(); ++band)
@@ -300,9 +308,9 @@ void FilterDragOverlay::paintOverChildren (juce::Graphics& g)
 
         g.setColour ((colour.getPerceivedBrightness() >= 0.5f ? juce::Colours::black : juce::Colours::white).withAlpha ((juce::uint8) 0x4c));
         g.fillRoundedRectangle (handle, 3.0f);
-        g.setColour (colour.withAlpha ((juce::uint8) (isEnabled ? 0xff : 0x4c)));
+        g.setColour (isEnabled ? colour : colour.withMultipliedAlpha (0.3f));
         g.drawRoundedRectangle (handle, 3.0f, band == selectedBand ? 2.0f : 1.0f);
-        g.drawText (juce::String (band), handle.expanded (handleSize * 0.5f), juce::Justification::centred, false);
+        g.drawText (juce::String (band + 1), handle.expanded (handleSize * 0.5f), juce::Justification::centred, false);
     }
 }
 

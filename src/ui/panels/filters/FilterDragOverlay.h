@@ -2,7 +2,6 @@
 
 #include "base/notices/GroupedTimer.h"
 #include "modules/effects/CurveEq.h"
-#include "ui/lookandfeel/PopupLookAndFeel.h"
 #include "ui/widgets/FilterGraph.h"
 #include "ui/widgets/analysers/FFTDisplay.h"
 
@@ -77,11 +76,11 @@ private:
     void timerCallback() override;
 
     const juce::WeakReference<Processor> module;
-    PopupLookAndFeel menuLook;
     FFTDisplay spectrum;
     FilterGraph graph;
     juce::Font font;
     int selectedBand = noBand;
+    bool isOff = false;
     juce::Point<float> grabOffset;                  ///< from the mouse to the middle of the handle that it holds
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (FilterDragOverlay)
