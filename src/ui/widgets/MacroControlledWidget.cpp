@@ -60,6 +60,14 @@ void MacroControlledWidget::showParameterMenu()
         ParameterMenu::show (*this);
 }
 
+void MacroControlledWidget::showLearning()
+{
+    if (learningSign == nullptr)
+        learningSign = std::make_unique<LearningSign>();
+
+    learningSign->showOver (widget, *this);
+}
+
 void MacroControlledWidget::setByUser (float newValue)
 {
     setHeld (true);

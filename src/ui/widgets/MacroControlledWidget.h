@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/macros/MacroControlledObject.h"
+#include "ui/widgets/LearningSign.h"
 #include "ui/widgets/NumberTag.h"
 #include "ui/widgets/TouchAndHoldComponent.h"
 
@@ -28,6 +29,9 @@ public:
     /** MIDI learn, controllers, expression and macros. Does nothing without a module. */
     void showParameterMenu();
     void touchAndHold (juce::Point<int>) override    { showParameterMenu(); }
+
+    /** Says that the control waits for a MIDI controller, as long as it does. */
+    void showLearning();
 
     /** What MIDI learn and new macro connections use. */
     virtual juce::NormalisableRange<double> getRangeForControllers() const    { return getRange(); }
@@ -61,6 +65,7 @@ protected:
     void layOutTag()                                 { numberTag.setBounds (widget.getLocalBounds()); }
 
     NumberTag numberTag { juce::Colour (0xff90ffb1), 3.0f, 14.0f };
+    std::unique_ptr<LearningSign> learningSign;           // from the first time on
 
 private:
     juce::Component& widget;

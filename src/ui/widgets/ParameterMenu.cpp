@@ -130,9 +130,10 @@ void ParameterMenu::perform (MacroControlledWidget& control, int item)
         auto* macros = target.macroManager.getMacroChain();
 
         if (target.isLearning())
-            learning.cancelPendingLearn();
-        else
-            learning.setPendingLearn (processor, parameter, range, macros != nullptr ? macros->getMacroIndexFor (processor, parameter) : -1);
+            return learning.cancelPendingLearn();
+
+        learning.setPendingLearn (processor, parameter, range, macros != nullptr ? macros->getMacroIndexFor (processor, parameter) : -1);
+        control.showLearning();
     }
     else if (item == RemoveController)
     {

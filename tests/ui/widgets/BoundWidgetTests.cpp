@@ -2,6 +2,7 @@
 
 #include "core/macros/MacroManager.h"
 #include "core/modulation/GlobalModulatorSource.h"
+#include "tests/support/Messages.h"
 #include "tests/support/Mouse.h"
 #include "tests/support/OffscreenWindow.h"
 #include "tests/ui/WidgetTestInstance.h"
@@ -210,7 +211,11 @@ TEST_CASE_FIXTURE (BoundSlider, "The parameter menu offers what is possible and 
 
     ParameterMenu::perform (slider, ParameterMenu::LearnController);
     CHECK (getTexts() == "Learn MIDI CC *, Assign MIDI CC");
+
+    const auto countSigns = [this] { return std::count_if (slider.getChildren().begin(), slider.getChildren().end(), [] (auto* c) { return c->isVisible() && dynamic_cast<LearningSign*> (c) != nullptr; }); };
+    CHECK (countSigns() == 1);
     ParameterMenu::perform (slider, ParameterMenu::LearnController);
+    CHECK (test::waitUntil ([&] { return countSigns() == 0; }));
     CHECK (getTexts() == "Learn MIDI CC, Assign MIDI CC");
 
     // A direct choice replaces the controllers that were there.

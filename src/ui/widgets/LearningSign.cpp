@@ -1,0 +1,46 @@
+#include "ui/widgets/LearningSign.h"
+#include "base/text/EmbeddedFonts.h"
+#include "core/controller/MainController.h"
+#include "core/macros/MacroControlledObject.h"
+#include "core/macros/MacroManager.h"
+
+namespace orva
+{
+
+LearningSign::LearningSign()
+{
+    setInterceptsMouseClicks (false, false);
+    setAlwaysOnTop (true);
+}
+
+void LearningSign::showOver (juce::Component& widget, const MacroControlledObject& control)
+{
+    waitingControl = &control;
+    widget.addAndMakeVisible (*this);
+    setBounds (widget.getLocalBounds());
+    startTimer (100);
+}
+
+void LearningSign::timerCallback()
+{
+    const auto* processor = waitingControl->getProcessor();
+
+    if (processor != nullptr && processor->getMainController()->getMacroManager().getMidiControlAutomationHandler().isLearning (processor, waitingControl->getParameterIndex()))
+        return;
+
+    stopTimer();
+    setVisible (false);
+}
+
+void LearningSign::paint (juce::Graphics& g)
+{
+    const auto area = getLocalBounds().toFloat().reduced (1.0f);
+    g.setColour (juce::Colour (0xcc000000));
+    g.fillRoundedRectangle (area, 6.0f);
+    g.setColour (juce::Colours::white);
+    g.drawRoundedRectangle (area, 6.0f, 1.0f);
+    g.setFont (EmbeddedFonts::getBoldFont (13.0f));
+    g.drawFittedText ("Move a MIDI controller", getLocalBounds().reduced (4, 1), juce::Justification::centred, 3, 1.0f);
+}
+
+} // namespace orva
