@@ -8,9 +8,24 @@
 #include "core/macros/MacroManager.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/settings/AudioProcessorDriver.h"
+#include "scripting/content/Content.h"
+#include "scripting/processors/JavascriptMidiProcessor.h"
 
 namespace orva
 {
+
+/** False when the interface would be larger than all screens together. */
+static bool fitsOnScreen (MainController& controller, double scaleFactor)
+{
+    const auto scripts = JavascriptMidiProcessor::findFrontModules (controller);
+    const auto screen = juce::Desktop::getInstance().getDisplays().getTotalBounds (true);
+
+    if (scripts.empty() || screen.isEmpty())
+        return true;
+
+    const auto& interface = *scripts.front()->getScriptingContent();
+    return interface.getWidth() * scaleFactor <= screen.getWidth() && interface.getHeight() * scaleFactor <= screen.getHeight();
+}
 
 static constexpr int settingsRowHeight = 40, settingsMargin = 10;
 
@@ -165,13 +180,16 @@ void CustomSettingsWindow::addPlayerRows()
         for (int i = 0; i < scaleFactors.size(); ++i)
         {
             const double factor = scaleFactors[i];
-            box.addItem (juce::String ((int) (factor * 100.0)) + "%", i + 1);
+            const auto isSelected = (float) factor == (float) settings.getScaleFactor();
 
-            if ((float) factor == (float) settings.getScaleFactor())
+            if (isSelected || fitsOnScreen (controller, factor))
+                box.addItem (juce::String ((int) (factor * 100.0)) + "%", i + 1);
+
+            if (isSelected)
                 box.setSelectedId (i + 1, juce::dontSendNotification);
         }
     },
-    [this, &settings] (juce::ComboBox& box) { settings.setScaleFactor (scaleFactors[box.getSelectedItemIndex()]); });
+    [this, &settings] (juce::ComboBox& box) { settings.setScaleFactor (scaleFactors[box.getSelectedId() - 1]); });
 
     addBox ("StreamingMode", "Streaming Mode", [&settings] (juce::ComboBox& box)
     {
