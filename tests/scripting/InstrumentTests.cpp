@@ -143,10 +143,9 @@ TEST_CASE ("every registered module stands in the menu of its kind, and in the t
 
 TEST_CASE ("instruments: a module tree that was restored is exported as it was")
 {
-    const auto allScripts = test::expandScripts (allmodules::externalFiles);
-
-    for (const auto& [preset, scripts] : { std::pair (&product::preset, juce::ValueTree()), std::pair (&allmodules::preset, allScripts) })
+    for (const auto& [preset, files] : { std::pair (&product::preset, &product::externalFiles), std::pair (&allmodules::preset, &allmodules::externalFiles) })
     {
+        const auto scripts = test::expandScripts (*files);
         Instrument original (test::expandPreset (*preset), scripts);
         const auto exported = original.root->exportAsValueTree();
         CHECK (findMissing (exported, original.tree).toStdString() == "");

@@ -165,8 +165,12 @@ void ScriptSlider::setRange (double minimum, double maximum, double stepSize)
     setPropertyByIndex (Index::stepSize, stepSize, juce::sendNotification);
 }
 
+/** One that is there already stays, though the range may have moved away from it: else restored properties would differ from saved ones. */
 void ScriptSlider::setMidPoint (double newMiddle)
 {
+    if (isSame (newMiddle, getNumber (Index::middlePosition)))
+        return;
+
     const auto minimum = getNumber (PropertyIndex::min), maximum = juce::jmax (minimum, getNumber (PropertyIndex::max));
     const bool isEven = juce::approximatelyEqual (newMiddle, -1.0), isInside = minimum < newMiddle && newMiddle < maximum;
 
