@@ -23,7 +23,7 @@ struct ProductSampler
         root.getHandler()->add (std::move (module), nullptr);
     }
 
-    /** "Sustain", "Release", "Pad" or "Room" */
+    /** "Sustain" or "Release" */
     static juce::ValueTree readMap (const juce::String& name)
     {
         return juce::ValueTree::fromXml (juce::File (ORVA_SAMPLES).getChildFile ("maps/" + name + ".xml").loadFileAsString());

@@ -10,7 +10,7 @@ static void loadProductMaps (benchmark::State& state)
     ProductSampler product;
     std::vector<juce::ValueTree> maps;
 
-    for (const auto* name : { "Sustain", "Release", "Pad", "Room" })
+    for (const auto* name : { "Sustain", "Release" })
         maps.push_back (ProductSampler::readMap (name));
 
     juce::int64 memory = 0;

@@ -20,20 +20,3 @@ Signal renderTine (const Strike&);
 
 /** The damper falling back on the tine, and the key's wood. */
 Signal renderRelease (const Strike&);
-
-/** A bowed, slowly moving layer in stereo that repeats without a seam from `loopStart` to `loopEnd`. */
-struct Pad
-{
-    std::vector<Signal> channels;
-    int loopStart = 0, loopEnd = 0;
-};
-
-Pad renderPad (int note);
-
-/** The tine through an amplifier in a room, in stereo: close to the speaker, and from across the room. */
-struct RoomTake
-{
-    std::vector<Signal> close, room;
-};
-
-RoomTake renderInRoom (const Strike&);
