@@ -1,18 +1,15 @@
 #include <doctest/doctest.h>
 #include <iostream>
-#include "core/pools/FrontendHandler.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
 #include "core/presets/UserPresetHandler.h"
-#include "plugin/FrontendFactory.h"
-#include "plugin/FrontendProcessor.h"
+#include "tests/plugin/Piano.h"
 #include "tools/host/Loudness.h"
 
 using namespace orva;
+using test::append;
 
 namespace
 {
-
-constexpr double sampleRate = 44100.0;
 
 struct Chord
 {
@@ -20,44 +17,23 @@ struct Chord
     std::vector<int> keys;
 };
 
-/** What comes from the first output while the chords follow each other, and until they have faded. */
-juce::AudioBuffer<float> play (FrontendProcessor& piano, const std::vector<Chord>& chords, int velocity)
+/** What is heard while the chords follow each other, and until they have faded. */
+juce::AudioBuffer<float> play (test::Piano& piano, const std::vector<Chord>& chords, int velocity)
 {
-    constexpr int blockSize = 441;
-    juce::AudioBuffer<float> block (piano.getTotalNumOutputChannels(), blockSize);
-    juce::MidiBuffer midi;
-    std::vector<juce::AudioBuffer<float>> blocks;
-
-    const auto process = [&] (double seconds)
-    {
-        for (int i = juce::roundToInt (seconds * sampleRate / blockSize); --i >= 0; midi.clear())
-        {
-            piano.processBlock (block, midi);
-            blocks.emplace_back (2, blockSize);
-
-            for (int c = 0; c < 2; ++c)
-                blocks.back().copyFrom (c, 0, block, c, 0, blockSize);
-        }
-    };
+    juce::AudioBuffer<float> result (2, 0);
 
     for (const auto& chord : chords)
     {
-        for (auto key : chord.keys)
-            midi.addEvent (juce::MidiMessage::noteOn (1, key, static_cast<juce::uint8> (velocity)), 0);
+        for (const auto key : chord.keys)
+            piano.press (key, velocity);
 
-        process (chord.seconds);
+        append (result, piano.play (chord.seconds));
 
-        for (auto key : chord.keys)
-            midi.addEvent (juce::MidiMessage::noteOff (1, key), 0);
+        for (const auto key : chord.keys)
+            piano.release (key);
     }
 
-    process (1.0);
-    juce::AudioBuffer<float> result (2, blockSize * static_cast<int> (blocks.size()));
-
-    for (size_t i = 0; i < blocks.size(); ++i)
-        for (int c = 0; c < 2; ++c)
-            result.copyFrom (c, static_cast<int> (i) * blockSize, blocks[i], c, 0, blockSize);
-
+    append (result, piano.play (1.0));
     return result;
 }
 
@@ -70,23 +46,20 @@ const std::vector<Chord> hardChords { { 0.7, { 28, 40, 47, 52 } }, { 0.7, { 48, 
 
 TEST_CASE ("a phrase is about as loud in every factory preset, and none clips")
 {
-    FrontendHandler::writeSampleFolderLink (juce::File (ORVA_SAMPLES));
-    const auto first = createFrontendProcessor();
+    test::Piano first;
     std::vector<double> soft, hard;
 
-    for (const auto& file : PresetBrowserFileHelpers::findPresets (first.get(), first->getUserPresetHandler().getUserPresetFolder(), true))
+    for (const auto& file : PresetBrowserFileHelpers::findPresets (first.plugin.get(), first.plugin->getUserPresetHandler().getUserPresetFolder(), true))
     {
         const auto name = file.getFileNameWithoutExtension().toStdString();
         CAPTURE (name);
 
-        const auto piano = createFrontendProcessor();
-        REQUIRE (piano->getUserPresetHandler().loadUserPresetFile (file));
-        piano->setNonRealtime (true);
-        piano->prepareToPlay (sampleRate, 441);
+        test::Piano piano;
+        REQUIRE (piano.plugin->getUserPresetHandler().loadUserPresetFile (file));
 
-        const auto softLoudness = host::measureLoudness (play (*piano, phrase, 40), sampleRate);
-        const auto hardLoudness = host::measureLoudness (play (*piano, phrase, 110), sampleRate);
-        const auto chords = play (*piano, hardChords, 127);
+        const auto softLoudness = host::measureLoudness (play (piano, phrase, 40), piano.sampleRate);
+        const auto hardLoudness = host::measureLoudness (play (piano, phrase, 110), piano.sampleRate);
+        const auto chords = play (piano, hardChords, 127);
         const auto peak = juce::Decibels::gainToDecibels (chords.getMagnitude (0, chords.getNumSamples()));
 
         if (std::getenv ("ORVA_PRINT") != nullptr)

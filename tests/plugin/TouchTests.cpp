@@ -1,0 +1,199 @@
+#include <doctest/doctest.h>
+
+#include <iostream>
+#include "tests/plugin/Piano.h"
+
+// How the piano answers its player, in numbers
+
+namespace orva::test
+{
+
+namespace
+{
+    using Audio = juce::AudioBuffer<float>;
+
+    double toDecibels (double gain)     { return juce::Decibels::gainToDecibels (gain, -200.0); }
+
+    double getLevel (const Audio& audio)
+    {
+        const auto left = audio.getRMSLevel (0, 0, audio.getNumSamples()), right = audio.getRMSLevel (1, 0, audio.getNumSamples());
+        return toDecibels (std::sqrt (left * left + right * right));
+    }
+
+    /** The level of one stroke. What sounded before has gone. */
+    double strike (Piano& piano, int key, int velocity)
+    {
+        piano.press (key, velocity);
+        const auto level = getLevel (piano.play (0.3));
+        piano.send (juce::MidiMessage::allSoundOff (1));
+        piano.release (key);
+        piano.play (0.1);
+        return level;
+    }
+
+    template <int key>
+    double getVelocityRange (Piano& piano)
+    {
+        const auto soft = strike (piano, key, 20);
+        return strike (piano, key, 120) - soft;
+    }
+
+    double getLargestStepBetweenKeys (Piano& piano)
+    {
+        double largest = 0.0, last = strike (piano, 28, 80);
+
+        for (int key = 29; key <= 100; ++key)
+        {
+            const auto level = strike (piano, key, 80);
+            largest = std::max (largest, std::abs (level - last));
+            last = level;
+        }
+
+        return largest;
+    }
+
+    /** From the first to the last time that the signal rises through zero. */
+    double getFrequency (const Audio& audio, double sampleRate)
+    {
+        const auto* samples = audio.getReadPointer (0);
+        double first = 0.0, last = 0.0;
+        int number = 0;
+
+        for (int i = 1; i < audio.getNumSamples(); ++i)
+        {
+            if (samples[i - 1] < 0.0f && samples[i] >= 0.0f)
+            {
+                last = i - samples[i] / (samples[i] - samples[i - 1]);
+                first = number++ == 0 ? last : first;
+            }
+        }
+
+        return (number - 1) * sampleRate / (last - first);
+    }
+
+    double bendByWheel (Piano& piano)
+    {
+        piano.press (69, 30);
+        piano.play (0.3);
+        const auto before = getFrequency (piano.play (0.5), piano.sampleRate);
+        piano.send (juce::MidiMessage::pitchWheel (1, 16383));
+        piano.play (0.3);
+        return 1200.0 * std::log2 (getFrequency (piano.play (0.5), piano.sampleRate) / before);
+    }
+
+    template <int value>
+    double lowerByPedal (Piano& piano)
+    {
+        const auto before = strike (piano, 60, 80);
+        piano.send (juce::MidiMessage::controllerEvent (1, 11, value));
+        piano.play (0.2);
+        return strike (piano, 60, 80) - before;
+    }
+
+    /** How far the balance swings in one turn, or the loudness. */
+    template <bool ofLoudness>
+    double getTremolo (Piano& piano)
+    {
+        piano.turn ("Tremolo depth", 1.0f);
+        piano.press (52, 80);
+        piano.play (0.5);
+        auto range = juce::Range<double>::emptyRange (0.0);
+
+        for (int i = 0; i < 12; ++i)
+        {
+            const auto audio = piano.play (0.02);
+            const auto getSide = [&] (int channel) { return toDecibels (audio.getRMSLevel (channel, 0, audio.getNumSamples())); };
+            const auto value = ofLoudness ? getLevel (audio) : getSide (0) - getSide (1);
+            range = i == 0 ? juce::Range<double>::emptyRange (value) : range.getUnionWith (value);
+        }
+
+        return range.getLength();
+    }
+
+    double getDirectCurrent (Piano& piano)
+    {
+        piano.turn ("Drive", 1.0f);
+        piano.press (40, 110);
+        piano.play (0.5);
+        const auto audio = piano.play (2.0);
+        return toDecibels (std::abs (std::accumulate (audio.getReadPointer (0), audio.getReadPointer (0) + audio.getNumSamples(), 0.0)) / audio.getNumSamples());
+    }
+
+    /** What a knob that jumps adds above 9 kHz, where a soft low note has nothing. */
+    double getTickOfTone (Piano& piano)
+    {
+        piano.turn ("Tone", 0.0f);
+        piano.press (40, 40);
+        piano.play (1.0);
+        auto audio = piano.play (0.1);
+        piano.turn ("Tone", 1.0f);
+        append (audio, piano.play (0.2));
+
+        for (int i = 0; i < 4; ++i)
+        {
+            juce::IIRFilter filter;
+            filter.setCoefficients (juce::IIRCoefficients::makeHighPass (piano.sampleRate, 9000.0));
+            filter.processSamples (audio.getWritePointer (0), audio.getNumSamples());
+        }
+
+        const auto start = audio.getNumSamples() / 6;       // when the filter has settled
+        return toDecibels (audio.getMagnitude (0, start, audio.getNumSamples() - start));
+    }
+
+    double repeatUnderPedal (Piano& piano)
+    {
+        piano.send (juce::MidiMessage::controllerEvent (1, 64, 127));
+        double first = 0.0, last = 0.0;
+
+        for (int i = 0; i < 12; ++i)
+        {
+            piano.press (60, 80);
+            last = getLevel (piano.play (0.2));
+            piano.release (60);
+            first = i == 0 ? last : first;
+        }
+
+        return last - first;
+    }
+}
+
+TEST_CASE ("the piano answers velocity, wheels, pedals and knobs evenly")
+{
+    const struct
+    {
+        const char* what;
+        double lowest, highest;
+        double (*measure) (Piano&);
+    }
+    rows[] =
+    {
+        { "dB from velocity 20 to 120, lowest key",    14.0,   18.0, getVelocityRange<28> },
+        { "dB from velocity 20 to 120, middle",        19.0,   25.0, getVelocityRange<60> },
+        { "dB from velocity 20 to 120, high",          19.0,   25.0, getVelocityRange<98> },
+        { "dB between neighbouring keys, at most",      0.0,    2.0, getLargestStepBetweenKeys },
+        { "cents, pitch wheel",                       198.0,  202.0, bendByWheel },
+        { "dB, expression pedal half way",            -14.0,  -10.0, lowerByPedal<64> },
+        { "dB, expression pedal up",                 -200.0,  -60.0, lowerByPedal<0> },
+        { "dB, tremolo between the sides",             25.0,   45.0, getTremolo<false> },
+        { "dB, tremolo of the loudness",                0.0,    3.0, getTremolo<true> },
+        { "dBFS, direct current with drive",         -200.0,  -85.0, getDirectCurrent },
+        { "dBFS above 9 kHz when the tone jumps",    -200.0,  -60.0, getTickOfTone },
+        { "dB, twelfth stroke under the pedal",        -1.0,    1.0, repeatUnderPedal }
+    };
+
+    for (const auto& row : rows)
+    {
+        Piano piano;
+        piano.turn ("Room", 0.0f);
+        const auto value = row.measure (piano);
+
+        if (std::getenv ("ORVA_PRINT") != nullptr)
+            std::cout << juce::String (value, 2).paddedLeft (' ', 8) << " " << row.what << std::endl;
+
+        CAPTURE (row.what);
+        CHECK (value >= row.lowest);
+        CHECK (value <= row.highest);
+    }
+}
+
+} // namespace orva::test
