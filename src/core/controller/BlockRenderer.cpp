@@ -7,6 +7,7 @@
 #include "core/controller/HostTransport.h"
 #include "core/controller/MainController.h"
 #include "core/controller/RootChain.h"
+#include "core/controller/SampleManager.h"
 #include "core/logging/DebugLogger.h"
 #include "core/macros/MacroManager.h"
 #include "core/threads/LockHelpers.h"
@@ -17,6 +18,15 @@ namespace orva
 using Location = DebugLogger::Location;
 
 BlockRenderer::BlockRenderer (MainController& c) : controller (c) {}
+
+/** Others hold the audio lock for moments only. A block without it would be a gap in the sound, or in an exported file. */
+double BlockRenderer::getPatience (int numSamples) const noexcept
+{
+    if (controller.getSampleManager().isNonRealtime())
+        return 1.0;
+
+    return hostSampleRate > 0.0 ? 0.5 * numSamples / hostSampleRate : 0.0;
+}
 
 void BlockRenderer::render (juce::AudioBuffer<float>& output, juce::MidiBuffer& midi, int offsetInHostBlock)
 {
@@ -31,7 +41,7 @@ void BlockRenderer::render (juce::AudioBuffer<float>& output, juce::MidiBuffer& 
 
     const auto startTicks = juce::Time::getHighResolutionTicks();
     const juce::ScopedNoDenormals noDenormals;
-    const LockHelpers::TryAudioLock lock (controller);
+    const LockHelpers::TryAudioLock lock (controller, getPatience (output.getNumSamples()));
     auto* root = lock.isLocked() ? controller.getRootChain() : nullptr;
 
     controller.getDebugLogger().startBlock (getSampleRate(), output.getNumSamples());

@@ -67,6 +67,7 @@ private:
     class ScopedPause;
 
     // Steps of a block
+    double getPatience (int numSamples) const noexcept;
     void skipBlock (juce::AudioBuffer<float>&, juce::MidiBuffer&);
     void keepForLater (const OrvaEvent&);
     void collectEvents (juce::MidiBuffer&, int numSamples);

@@ -1,5 +1,7 @@
 #include "core/threads/LockHelpers.h"
 
+#include <chrono>
+#include <thread>
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/threads/JavascriptThreadPool.h"
@@ -87,7 +89,19 @@ LockHelpers::SafeLock::~SafeLock() noexcept
 }
 
 //==============================================================================
-LockHelpers::TryAudioLock::TryAudioLock (MainController& c) noexcept : controller (c), locked (c.getLock().tryEnter())
+/** Sleeps in between: the holder may need this core. */
+static bool tryToEnter (juce::CriticalSection& mutex, double seconds) noexcept
+{
+    using namespace std::chrono;
+
+    for (const auto start = steady_clock::now(); ! mutex.tryEnter(); std::this_thread::sleep_for (20us))
+        if (duration<double> (steady_clock::now() - start).count() >= seconds)
+            return false;
+
+    return true;
+}
+
+LockHelpers::TryAudioLock::TryAudioLock (MainController& c, double seconds) noexcept : controller (c), locked (tryToEnter (c.getLock(), seconds))
 {
     if (locked)
         previousHolder = setHolder (controller, Type::AudioLock, juce::Thread::getCurrentThreadId());
@@ -102,14 +116,9 @@ LockHelpers::TryAudioLock::~TryAudioLock() noexcept
     }
 }
 
-LockHelpers::TryScriptLock::TryScriptLock (MainController& c, int timeoutMilliseconds) noexcept : controller (c)
+LockHelpers::TryScriptLock::TryScriptLock (MainController& c, int timeoutMilliseconds) noexcept
+    : controller (c), locked (tryToEnter (c.getJavascriptThreadPool().getLock(), 0.001 * timeoutMilliseconds))
 {
-    auto& mutex = controller.getJavascriptThreadPool().getLock();
-    const auto start = juce::Time::getMillisecondCounter();
-
-    while (! (locked = mutex.tryEnter()) && juce::Time::getMillisecondCounter() - start < (juce::uint32) timeoutMilliseconds)
-        juce::Thread::yield();
-
     if (locked)
         previousHolder = setHolder (controller, Type::ScriptLock, juce::Thread::getCurrentThreadId());
 }

@@ -46,11 +46,11 @@ struct LockHelpers
         JUCE_DECLARE_NON_COPYABLE (SafeLock)
     };
 
-    /** Audio thread: the audio lock, if it is free. */
+    /** Audio thread: the audio lock, if it is free within that time. */
     class TryAudioLock
     {
     public:
-        explicit TryAudioLock (MainController&) noexcept;
+        explicit TryAudioLock (MainController&, double seconds = 0.0) noexcept;
         ~TryAudioLock() noexcept;
 
         bool isLocked() const noexcept     { return locked; }
@@ -75,7 +75,7 @@ struct LockHelpers
 
     private:
         MainController& controller;
-        bool locked = false;
+        const bool locked;
         juce::Thread::ThreadID previousHolder = nullptr;
 
         JUCE_DECLARE_NON_COPYABLE (TryScriptLock)

@@ -120,6 +120,35 @@ TEST_CASE ("block step: the ends of notes survive silent blocks")
     CHECK (events[3].event.getEventId() == events[1].event.getEventId());
 }
 
+TEST_CASE ("block step: a lock that others take for moments leaves no gap in the sound")
+{
+    PlayingInstance instance;
+    instance.setNonRealtime (true);     // which has more patience with a busy machine
+    std::atomic<bool> stopping { false };
+    std::thread others ([&]
+    {
+        for (; ! stopping; std::this_thread::sleep_for (std::chrono::microseconds (50)))
+        {
+            const juce::ScopedLock lock (instance.getLock());
+            std::this_thread::sleep_for (std::chrono::microseconds (50));
+        }
+    });
+
+    juce::AudioBuffer<float> audio (2, 512);
+    juce::MidiBuffer midi;
+    int numGaps = 0;
+
+    for (int block = 0; block < 200; ++block)
+    {
+        instance.renderBlock (audio, midi);
+        numGaps += audio.getSample (0, 511) == static_cast<float> (512 * block + 511) ? 0 : 1;
+    }
+
+    stopping = true;
+    others.join();
+    CHECK (numGaps == 0);
+}
+
 TEST_CASE ("block step: a flood of controllers leaves no note hanging")
 {
     PlayingInstance instance;
