@@ -70,7 +70,12 @@ void FrontendProcessorEditor::chooseSize()
     const auto isTooSmall = display != nullptr && display->scale == 1.0 && ! display->userArea.isEmpty()
                          && display->userArea.getHeight() - getHeight() <= spaceForWindowFrame;
 
-    applyScaleFactor (isTooSmall ? smallScale : (float) frontend.getScaleFactor());
+    // The factor may have been chosen on a larger screen.
+    const auto screens = juce::Desktop::getInstance().getDisplays().getTotalBounds (true).toDouble();
+    const auto scaled = getLocalBounds().toDouble() * frontend.getScaleFactor();
+    const auto fits = screens.isEmpty() || (scaled.getWidth() <= screens.getWidth() && scaled.getHeight() <= screens.getHeight());
+
+    applyScaleFactor (isTooSmall ? smallScale : fits ? (float) frontend.getScaleFactor() : 1.0f);
 }
 
 void FrontendProcessorEditor::applyScaleFactor (float newScaleFactor)

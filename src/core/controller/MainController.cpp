@@ -115,7 +115,7 @@ void MainController::setRootChain (RootChain* newRoot)
     macroManager->setMacroChain (dynamic_cast<MacroControlBroadcaster*> (newRoot));
 }
 
-juce::CriticalSection& MainController::getLock() noexcept
+LockHelpers::Mutex& MainController::getLock() noexcept
 {
     if (debugLogger != nullptr && debugLogger->isRecording() && juce::MessageManager::existsAndIsCurrentThread())
         debugLogger->traceLockHolder();

@@ -11,6 +11,7 @@
 #include "core/controller/ThreadWithQuasiModalProgressWindow.h"
 #include "core/threads/GlobalAsyncModuleHandler.h"
 #include "core/threads/KillStateHandler.h"
+#include "core/threads/LockHelpers.h"
 
 namespace juce { class AudioProcessor; }
 
@@ -140,10 +141,10 @@ public:
 
     //==============================================================================
     /** The audio lock. The block step only tries it and is silent when it is taken: hold it for pointer swaps. */
-    juce::CriticalSection& getLock() noexcept;
+    LockHelpers::Mutex& getLock() noexcept;
 
     /** Held while the module tree is walked or changed; taken before the audio lock. */
-    juce::CriticalSection& getIteratorLock() noexcept    { return iteratorLock; }
+    LockHelpers::Mutex& getIteratorLock() noexcept       { return iteratorLock; }
 
     //==============================================================================
     /** The tempo that modules follow, in beats per minute: the override when there is one, else what the host reports. */
@@ -225,7 +226,7 @@ private:
 
     // The services are built in this order and may use those above them while they are built.
     std::unique_ptr<PooledUIUpdater> uiUpdater;
-    juce::CriticalSection audioLock, iteratorLock;
+    LockHelpers::Mutex audioLock, iteratorLock;
     juce::UndoManager controlUndoManager { 30000, 30 };
     std::unique_ptr<JavascriptThreadPool> javascriptThreadPool;
     std::unique_ptr<HostBlockAdapter> hostBlockAdapter;

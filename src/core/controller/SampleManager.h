@@ -6,6 +6,7 @@
 #include "base/notices/GroupedTimer.h"
 #include "base/notices/WeakListenerList.h"
 #include "base/threads/MultiProducerQueue.h"
+#include "core/threads/LockHelpers.h"
 #include "core/threads/SafeFunctionCall.h"
 #include "core/threads/SampleThreadPool.h"
 #include "core/threads/SuspendHelpers.h"
@@ -45,7 +46,7 @@ public:
     juce::ValueTree& getControlPresets() noexcept       { return controlPresets; }
 
     /** Guards sample maps and sounds; taken as LockHelpers::Type::SampleLock. */
-    juce::CriticalSection& getLock() noexcept           { return sampleLock; }
+    LockHelpers::Mutex& getLock() noexcept              { return sampleLock; }
 
     //==============================================================================
     /** Runs the function on the sample-loading thread once the voices have ended. Called by KillStateHandler::deferToThread,
@@ -148,7 +149,7 @@ private:
 
     WeakListenerList<PreloadListener> preloadListeners;
     PreloadListenerUpdater listenerUpdater;
-    juce::CriticalSection sampleLock;
+    LockHelpers::Mutex sampleLock;
     MultiProducerQueue<DeferredCall> deferredCalls;
     std::atomic<int> numDeferredCalls { 0 };
     SampleThreadPool threadPool;

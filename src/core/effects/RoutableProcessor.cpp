@@ -15,12 +15,12 @@ RoutableProcessor::MatrixData::MatrixData (RoutableProcessor& o, Processor* self
         enablePooledUpdate (&self->getMainController()->getUIUpdater());
 }
 
-std::optional<juce::ScopedLock> RoutableProcessor::MatrixData::lockAudio() const
+std::unique_lock<std::recursive_mutex> RoutableProcessor::MatrixData::lockAudio() const
 {
     if (ownerProcessor == nullptr)
-        return std::nullopt;
+        return {};
 
-    return std::optional<juce::ScopedLock> (std::in_place, ownerProcessor->getMainController()->getLock());
+    return std::unique_lock (ownerProcessor->getMainController()->getLock());
 }
 
 void RoutableProcessor::MatrixData::resetToDefault()

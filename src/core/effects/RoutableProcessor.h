@@ -1,7 +1,7 @@
 #pragma once
 
 #include <array>
-#include <optional>
+#include <mutex>
 #include "core/tree/Processor.h"
 
 namespace orva
@@ -72,7 +72,7 @@ public:
         void restoreFromValueTree (const juce::ValueTree&) override;
 
     private:
-        std::optional<juce::ScopedLock> lockAudio() const;
+        std::unique_lock<std::recursive_mutex> lockAudio() const;
         void routingHasChanged();
         void refreshStereoPair() noexcept;
         int countConnections() const noexcept;

@@ -105,7 +105,7 @@ void MidiControllerAutomationHandler::restoreFromValueTree (const juce::ValueTre
 
     {
         AutomationData none;
-        const juce::ScopedLock sl (mainController->getLock());
+        const std::scoped_lock sl (mainController->getLock());
         std::swap (automationData, restored);
         std::swap (pendingLearn, none);
     }
@@ -115,7 +115,7 @@ void MidiControllerAutomationHandler::restoreFromValueTree (const juce::ValueTre
 
 void MidiControllerAutomationHandler::clearAssignments()
 {
-    const juce::ScopedLock sl (mainController->getLock());
+    const std::scoped_lock sl (mainController->getLock());
     automationData.clear();
     pendingLearn = {};
 }
@@ -139,7 +139,7 @@ void MidiControllerAutomationHandler::setPendingLearn (Processor* processor, int
     data.macroIndex = macroIndex;
     data.used = true;
 
-    const juce::ScopedLock sl (mainController->getLock());
+    const std::scoped_lock sl (mainController->getLock());
 
     // The audio thread completes the learn, and must find room for it.
     if (automationData.size() == automationData.capacity())
@@ -150,19 +150,19 @@ void MidiControllerAutomationHandler::setPendingLearn (Processor* processor, int
 
 void MidiControllerAutomationHandler::cancelPendingLearn()
 {
-    const juce::ScopedLock sl (mainController->getLock());
+    const std::scoped_lock sl (mainController->getLock());
     pendingLearn = {};
 }
 
 bool MidiControllerAutomationHandler::isLearning (const Processor* processor, int attributeIndex) const
 {
-    const juce::ScopedLock sl (mainController->getLock());
+    const std::scoped_lock sl (mainController->getLock());
     return pendingLearn.used && pendingLearn.isFor (processor, attributeIndex);
 }
 
 void MidiControllerAutomationHandler::assignPendingLearn (int ccNumber)
 {
-    const juce::ScopedLock sl (mainController->getLock());
+    const std::scoped_lock sl (mainController->getLock());
     completeLearn (ccNumber);
 }
 
@@ -180,7 +180,7 @@ void MidiControllerAutomationHandler::completeLearn (int ccNumber)
 void MidiControllerAutomationHandler::removeAssignment (const Processor* processor, int attributeIndex, juce::NotificationType notification)
 {
     {
-        const juce::ScopedLock sl (mainController->getLock());
+        const std::scoped_lock sl (mainController->getLock());
         std::erase_if (automationData, [=] (auto& data) { return data.isFor (processor, attributeIndex); });
     }
 
@@ -190,7 +190,7 @@ void MidiControllerAutomationHandler::removeAssignment (const Processor* process
 
 void MidiControllerAutomationHandler::assignController (Processor* processor, int attributeIndex, juce::NormalisableRange<double> range, int ccNumber)
 {
-    const juce::ScopedLock sl (mainController->getLock());    // else a controller that moves in between would be learned instead
+    const std::scoped_lock sl (mainController->getLock());    // else a controller that moves in between would be learned instead
     removeAssignment (processor, attributeIndex, juce::sendNotification);
     setPendingLearn (processor, attributeIndex, std::move (range), -1);
     assignPendingLearn (ccNumber);
@@ -199,7 +199,7 @@ void MidiControllerAutomationHandler::assignController (Processor* processor, in
 void MidiControllerAutomationHandler::updateAssignment (const AutomationData& changed)
 {
     {
-        const juce::ScopedLock sl (mainController->getLock());
+        const std::scoped_lock sl (mainController->getLock());
 
         for (auto& data : automationData)
             if (data.ccNumber == changed.ccNumber && data.isFor (changed.processor.get(), changed.attribute))
@@ -211,7 +211,7 @@ void MidiControllerAutomationHandler::updateAssignment (const AutomationData& ch
 
 void MidiControllerAutomationHandler::forgetProcessor (const Processor* processor)
 {
-    const juce::ScopedLock sl (mainController->getLock());
+    const std::scoped_lock sl (mainController->getLock());
 
     if (pendingLearn.processor == processor)
         pendingLearn = {};
@@ -237,7 +237,7 @@ std::vector<MidiControllerAutomationHandler::AutomationData> MidiControllerAutom
     for (auto room = minRoom;; room *= 2)
     {
         copy.reserve (room);
-        const juce::ScopedLock sl (mainController->getLock());
+        const std::scoped_lock sl (mainController->getLock());
 
         if (automationData.size() <= room)
         {
@@ -252,7 +252,7 @@ std::vector<MidiControllerAutomationHandler::AutomationData> MidiControllerAutom
 
 int MidiControllerAutomationHandler::findFirstAssignment (int ccNumber) const
 {
-    const juce::ScopedLock sl (mainController->getLock());
+    const std::scoped_lock sl (mainController->getLock());
     int numOfLowerControllers = 0;
     bool isAssigned = false;
 

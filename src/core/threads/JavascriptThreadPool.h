@@ -5,6 +5,7 @@
 #include "base/threads/WakeUp.h"
 #include "core/controller/ControlledObject.h"
 #include "core/threads/DeferredRepaintTarget.h"
+#include "core/threads/LockHelpers.h"
 #include "core/threads/ScriptTaskTarget.h"
 #include "core/threads/SuspendHelpers.h"
 
@@ -59,7 +60,7 @@ public:
     /** Lets a running task end, for at most a second, then drops everything that waits. */
     void stop();
 
-    juce::CriticalSection& getLock() noexcept    { return scriptLock; }
+    LockHelpers::Mutex& getLock() noexcept       { return scriptLock; }
 
     using juce::Thread::getThreadId;
     using juce::Thread::isThreadRunning;
@@ -82,7 +83,7 @@ private:
 
     WakeUp wakeUp;
     std::optional<Task::Kind> currentTaskKind;   // of what the pool's thread runs; no other thread looks
-    juce::CriticalSection scriptLock;
+    LockHelpers::Mutex scriptLock;
     TaskQueue<SuspendHelpers::ScopedTicket> compilationQueue { 128 };
     TaskQueue<SuspendHelpers::FreeTicket> lowPriorityQueue { 8192 }, highPriorityQueue { 2048 };
     MultiProducerQueue<juce::WeakReference<DeferredRepaintTarget>> deferredPanels { 1024 };

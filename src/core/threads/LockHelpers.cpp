@@ -18,7 +18,7 @@ bool LockHelpers::isLockedBySameThread (const MainController* controller, Type t
     return controller->getKillStateHandler().lockHolders[(size_t) type].load() == juce::Thread::getCurrentThreadId();
 }
 
-juce::CriticalSection& LockHelpers::getMutex (MainController& controller, Type type)
+LockHelpers::Mutex& LockHelpers::getMutex (MainController& controller, Type type)
 {
     switch (type)
     {
@@ -75,7 +75,7 @@ LockHelpers::SafeLock::SafeLock (MainController* controller, Type t, bool useRea
         throw BadLockException { type };
 
     mutex = &getMutex (*controller, type);
-    mutex->enter();
+    mutex->lock();
     setHolder (*controller, type, juce::Thread::getCurrentThreadId());
 }
 
@@ -84,24 +84,24 @@ LockHelpers::SafeLock::~SafeLock() noexcept
     if (mutex != nullptr)
     {
         setHolder (*mainController, type, nullptr);
-        mutex->exit();
+        mutex->unlock();
     }
 }
 
 //==============================================================================
 /** Sleeps in between: the holder may need this core. */
-static bool tryToEnter (juce::CriticalSection& mutex, double seconds) noexcept
+static bool tryToLock (LockHelpers::Mutex& mutex, double seconds) noexcept
 {
     using namespace std::chrono;
 
-    for (const auto start = steady_clock::now(); ! mutex.tryEnter(); std::this_thread::sleep_for (20us))
+    for (const auto start = steady_clock::now(); ! mutex.try_lock(); std::this_thread::sleep_for (20us))
         if (duration<double> (steady_clock::now() - start).count() >= seconds)
             return false;
 
     return true;
 }
 
-LockHelpers::TryAudioLock::TryAudioLock (MainController& c, double seconds) noexcept : controller (c), locked (tryToEnter (c.getLock(), seconds))
+LockHelpers::TryAudioLock::TryAudioLock (MainController& c, double seconds) noexcept : controller (c), locked (tryToLock (c.getLock(), seconds))
 {
     if (locked)
         previousHolder = setHolder (controller, Type::AudioLock, juce::Thread::getCurrentThreadId());
@@ -112,12 +112,12 @@ LockHelpers::TryAudioLock::~TryAudioLock() noexcept
     if (locked)
     {
         setHolder (controller, Type::AudioLock, previousHolder);
-        controller.getLock().exit();
+        controller.getLock().unlock();
     }
 }
 
 LockHelpers::TryScriptLock::TryScriptLock (MainController& c, int timeoutMilliseconds) noexcept
-    : controller (c), locked (tryToEnter (c.getJavascriptThreadPool().getLock(), 0.001 * timeoutMilliseconds))
+    : controller (c), locked (tryToLock (c.getJavascriptThreadPool().getLock(), 0.001 * timeoutMilliseconds))
 {
     if (locked)
         previousHolder = setHolder (controller, Type::ScriptLock, juce::Thread::getCurrentThreadId());
@@ -128,7 +128,7 @@ LockHelpers::TryScriptLock::~TryScriptLock() noexcept
     if (locked)
     {
         setHolder (controller, Type::ScriptLock, previousHolder);
-        controller.getJavascriptThreadPool().getLock().exit();
+        controller.getJavascriptThreadPool().getLock().unlock();
     }
 }
 

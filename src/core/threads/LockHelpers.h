@@ -1,5 +1,6 @@
 #pragma once
 
+#include <mutex>
 #include <juce_core/juce_core.h>
 
 namespace orva
@@ -10,6 +11,10 @@ class MainController;
 /** The locks of an instance and the order in which they are taken. */
 struct LockHelpers
 {
+    /** Not JUCE's, which gives itself to the longest waiter when it is left. Until that one wakes up nobody has it, and on a busy machine
+        the audio thread would find it taken for many blocks. */
+    using Mutex = std::recursive_mutex;
+
     /** In rank order. A thread takes them upwards only, and never the sample and the iterator lock together. */
     enum class Type
     {
@@ -41,7 +46,7 @@ struct LockHelpers
     private:
         MainController* const mainController;
         const Type type;
-        juce::CriticalSection* mutex = nullptr;
+        Mutex* mutex = nullptr;
 
         JUCE_DECLARE_NON_COPYABLE (SafeLock)
     };
@@ -87,7 +92,7 @@ struct LockHelpers
     static bool canTake (const MainController*, Type) noexcept;
 
 private:
-    static juce::CriticalSection& getMutex (MainController&, Type);
+    static Mutex& getMutex (MainController&, Type);
     static juce::Thread::ThreadID setHolder (MainController&, Type, juce::Thread::ThreadID) noexcept;
 };
 

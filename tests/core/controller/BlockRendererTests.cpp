@@ -91,7 +91,7 @@ TEST_CASE ("block step: the ends of notes survive silent blocks")
     // Once because another thread holds the lock, once because silence was asked for.
     {
         std::atomic<bool> locked { false }, mayUnlock { false };
-        std::thread holder ([&] { const juce::ScopedLock lock (instance.getLock()); locked = true; while (! mayUnlock) juce::Thread::sleep (1); });
+        std::thread holder ([&] { const std::scoped_lock lock (instance.getLock()); locked = true; while (! mayUnlock) juce::Thread::sleep (1); });
 
         while (! locked)
             juce::Thread::sleep (1);
@@ -129,7 +129,7 @@ TEST_CASE ("block step: a lock that others take for moments leaves no gap in the
     {
         for (; ! stopping; std::this_thread::sleep_for (std::chrono::microseconds (50)))
         {
-            const juce::ScopedLock lock (instance.getLock());
+            const std::scoped_lock lock (instance.getLock());
             std::this_thread::sleep_for (std::chrono::microseconds (50));
         }
     });

@@ -129,7 +129,7 @@ namespace
     /** Banks arrive on another thread. */
     int countSounds (SynthPlayer<WavetableSynth>& player)
     {
-        const juce::ScopedLock lock (player.instance.getLock());
+        const std::scoped_lock lock (player.instance.getLock());
         return player.synth.getNumSounds();
     }
 

@@ -329,7 +329,7 @@ TEST_CASE ("Synth: modules are only looked up while the script starts, and modul
     {
         const auto countModules = [&]
         {
-            const juce::ScopedLock lock (instance.getIteratorLock());
+            const std::scoped_lock lock (instance.getIteratorLock());
             return instance.root.getGainChain()->getNumChildProcessors();
         };
 
