@@ -25,6 +25,9 @@ int compare (int a) { return a < 4.5; }
 float choose (float x) { return x > 0.0f ? x * 2.5f : 2; }
 float rest (float x) { return x * 10.0f % 3.0f; }
 
+static const float Half = 2.0f - 3 / 2.0f;
+float constants (float x) { return x * Half + 7 / 2.0f - x * (0.1f * 2) - (-3 / 2.0f) + 7.5f % 2.0f; }
+
 int change (float x)
 {
     count += x * 10.0f;
@@ -47,7 +50,7 @@ using snex::jit::TypedValue;
 
 TEST_CASE ("Signal language: as C++ it computes the same")
 {
-    snex::test::Program own (program);
+    snex::test::Program own (program, { "ConstantFolding" });
     REQUIRE (own.getError() == "");
     CHECK (snex::jit::Compiler (own.scope).writeAsCpp (program) == orva::test::testFile ("snex/both/Exported.h").loadFileAsString());
     CHECK (snex::jit::Compiler (own.scope).writeAsCpp ("int f (int a) { return a - ; }") == "");
@@ -75,6 +78,7 @@ TEST_CASE ("Signal language: as C++ it computes the same")
         compare ("less", exported::less, static_cast<double> (x));
         compare ("choose", exported::choose, x);
         compare ("rest", exported::rest, x);
+        compare ("constants", exported::constants, x);
         compare ("change", exported::change, x);
     }
 }

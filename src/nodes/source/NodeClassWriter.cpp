@@ -128,6 +128,7 @@ static juce::String writeCodeAsCpp (const juce::ValueTree& properties)
 {
     const auto code = PlayedText::get (properties.getChildWithProperty (PropertyIds::ID, "Code"), PropertyIds::Value);
     snex::jit::GlobalScope scope;
+    scope.addOptimizationPass ("ConstantFolding");      // as in the node
     const auto text = snex::jit::Compiler (scope).writeAsCpp (code);
     return text.isNotEmpty() ? text : code;
 }

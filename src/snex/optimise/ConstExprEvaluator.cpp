@@ -2,6 +2,7 @@
 
 #include "snex/library/MathFunctions.h"
 #include "snex/optimise/SideEffects.h"
+#include "snex/runtime/CppText.h"
 
 namespace snex::jit
 {
@@ -40,12 +41,12 @@ bool ConstExprEvaluator::processStatementInternal (BaseCompiler& compiler, BaseS
     }
     else if (auto* const compare = dynamic_cast<Compare*> (&statement))
     {
-        replacement = foldOperator (*compare, compare->op);
+        replacement = foldOperator (compiler, *compare, compare->op);
         message = "Folded comparison";
     }
     else if (auto* const op = dynamic_cast<BinaryOp*> (&statement))
     {
-        replacement = foldOperator (*op, op->op);
+        replacement = foldOperator (compiler, *op, op->op);
         message = "Folded binary op";
 
         if (replacement == nullptr && isTyped && op->isLogical())
@@ -79,7 +80,7 @@ Statement::Ptr ConstExprEvaluator::foldBranches (Statement& statement)
     return new Noop (statement.location);
 }
 
-Statement::Ptr ConstExprEvaluator::foldOperator (Expression& expression, Token op)
+Statement::Ptr ConstExprEvaluator::foldOperator (BaseCompiler& compiler, Expression& expression, Token op)
 {
     const auto& left = *expression.getExpression (0);
     const auto& right = *expression.getExpression (1);
@@ -88,6 +89,12 @@ Statement::Ptr ConstExprEvaluator::foldOperator (Expression& expression, Token o
         return nullptr;
 
     const auto value = evalBinaryOp (left.getConstExprValue(), right.getConstExprValue(), op);
+
+    // C++ would take the larger type, and has no remainder of other numbers.
+    if (const auto type = left.getType().typeId; compiler.cppText != nullptr && ! value.isVoid()
+                                                 && (type != right.getType().typeId || (op == Token::modulo && type != Types::Integer)))
+        compiler.cppText->addValue (expression, value);
+
     return value.isVoid() ? nullptr : new Immediate (left.location, value);
 }
 

@@ -19,8 +19,11 @@ public:
     /** Never null. After an error nothing of it may be called. */
     JitCompiledFunctionClass::Ptr compileToFunctionClass (const juce::String& code);
 
-    /** The program as C++ has to read it to do the same, or nothing after an error. What may differ are comparisons with what isn't a number,
-        and logical operators of numbers other than 0 and 1. The scope must have no optimisation passes. */
+    /** The program as C++ has to read it to do the same, or nothing after an error. The scope may have the pass "ConstantFolding", which decides
+        about the types of constants, and no others.
+
+        Left as they are: comparisons with what isn't a number, logical operators of numbers other than 0 and 1, and loops whose present element
+        is changed by another name. */
     juce::String writeAsCpp (const juce::String& code);
 
     /** "Line 3: ..." after an error. */

@@ -1,5 +1,7 @@
 #include "snex/runtime/CppText.h"
 
+#include <charconv>
+
 namespace snex::jit
 {
 
@@ -29,13 +31,42 @@ void CppText::addDivisor (const Operations::Statement& node, int operand, Token 
     addFrame (node, operand, "((", op == Token::modulo ? ") ?: 1)" : ") ?: INT_MIN)");
 }
 
+/** The shortest text of exactly this number, in brackets if it would run together with a minus before it. */
+static juce::String writeNumber (const TypedValue& value)
+{
+    const auto isFloat = value.getType() == Types::Float;
+    std::array<char, 64> buffer {};
+
+    if (isFloat)
+        std::to_chars (buffer.begin(), buffer.end() - 1, value.toFloat());
+    else
+        std::to_chars (buffer.begin(), buffer.end() - 1, value.toDouble());
+
+    juce::String text (buffer.data());
+
+    if (value.getType() != Types::Integer && ! text.containsAnyOf (".e"))
+        text << ".0";
+
+    text << (isFloat ? "f" : "");
+    return text.startsWithChar ('-') ? "(" + text + ")" : text;
+}
+
+void CppText::addValue (const Operations::Statement& node, const TypedValue& value)
+{
+    if (const auto found = operands.find (&node); found != operands.end() && std::isfinite (value.toDouble()))
+        frames.push_back ({ { found->second.texts.front().start, found->second.texts.back().end }, writeNumber (value), {}, true });
+}
+
 juce::String CppText::write (const juce::String& program) const
 {
     // From left to right, and the outer ones first
     auto sorted = frames;
     std::stable_sort (sorted.begin(), sorted.end(), [] (auto& a, auto& b)
     {
-        return a.range.start != b.range.start ? a.range.start < b.range.start : a.range.end > b.range.end;
+        if (a.range.start != b.range.start)
+            return a.range.start < b.range.start;
+
+        return a.range.end != b.range.end ? a.range.end > b.range.end : a.isReplacement < b.isReplacement;
     });
 
     juce::String result;
@@ -59,10 +90,18 @@ juce::String CppText::write (const juce::String& program) const
 
     for (const auto& frame : sorted)
     {
+        // Inside of what was replaced
+        if (frame.range.start < written)
+            continue;
+
         closeUntil (frame.range.start);
         writeUntil (frame.range.start);
         result << frame.start;
-        open.push_back (&frame);
+
+        if (frame.isReplacement)
+            written = frame.range.end;
+        else
+            open.push_back (&frame);
     }
 
     const auto* const end = program.getCharPointer().findTerminatingNull().getAddress();

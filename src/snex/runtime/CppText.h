@@ -30,6 +30,9 @@ public:
     /** The node divides whole numbers by an operand. The result for 0 is 0, where a C++ program would crash. */
     void addDivisor (const Operations::Statement&, int operand, Token op);
 
+    /** The node has a constant value, which C++ would compute otherwise. */
+    void addValue (const Operations::Statement&, const TypedValue&);
+
     juce::String write (const juce::String& program) const;
 
 private:
@@ -39,11 +42,12 @@ private:
         std::vector<Range> texts;
     };
 
-    /** What comes before and behind a part of the text. */
+    /** What comes before and behind a part of the text, or instead of it. */
     struct Frame
     {
         Range range;
         juce::String start, end;
+        bool isReplacement = false;
     };
 
     /** Later ones come inside of earlier ones with the same range. */
