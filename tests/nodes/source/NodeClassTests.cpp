@@ -1,4 +1,5 @@
 #include "base/trees/ValueTreeConversion.h"
+#include "nodes/Nodes.h"
 #include "nodes/network/ConnectionBase.h"
 #include "nodes/source/CodeHelpers.h"
 #include "tests/nodes/TestGraph.h"
@@ -80,6 +81,7 @@ using graph1 = graph1_impl::instance;
 
 TEST_CASE ("export: a container becomes a class")
 {
+    registerNodes();
     TestGraph graph ({ "container.chain", "core.peak" });
     auto& root = *graph.network->getRootNode();
 
@@ -174,6 +176,7 @@ using jit = hardcoded_jit<jit_impl::instance, 1>;
 
 TEST_CASE ("export: formulas compute the same as in the graph")
 {
+    registerNodes();
     TestGraph graph ({ "core.simple_jit", "core.peak", "core.gain" });
     graph.getNode ("simple_jit").setNodeProperty ("Code", "input - 1 - 2");
     auto* connection = dynamic_cast<ConnectionBase*> (graph.getNode ("gain").getParameter ("Gain")->addConnectionFrom ("peak").getObject());
