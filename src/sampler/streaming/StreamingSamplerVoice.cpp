@@ -17,6 +17,7 @@ void StreamingSamplerVoice::resetVoice()
 {
     playing = false;
     voicePosition = step = 0.0;
+    gain = 1.0f;
     loader.reset();
     clearCurrentNote();
 }
@@ -59,9 +60,38 @@ void StreamingSamplerVoice::renderNextBlock (juce::AudioBuffer<float>& output, i
         output.copyFrom (1, startSample, output, 0, startSample, numSamples);
 
     if (source.available < numNeeded)
-        endWithFade (output, startSample, numSamples, numSamples * juce::jmax (0, source.available - 3) / numNeeded);
+    {
+        const auto numAudible = numSamples * juce::jmax (0, source.available - 3) / numNeeded;
+        fadeTo (0.0f, output, startSample, numAudible);
+        output.clear (0, startSample + numAudible, numSamples - numAudible);
+        output.clear (1, startSample + numAudible, numSamples - numAudible);
+        resetVoice();
+    }
     else
+    {
+        fadeTo (getGainAt (readPosition + samplesThisBlock), output, startSample, numSamples);
         advance();
+    }
+}
+
+/** Towards the end of what has come from the disk the voice gets softer, and louder again when more comes in time: a short block has no
+    room for a fade. */
+float StreamingSamplerVoice::getGainAt (double positionInReadBuffer) const noexcept
+{
+    constexpr auto fadeLength = 512.0;
+    const auto samplesLeft = loader.getReadBuffer().getNumSamples() - positionInReadBuffer;
+    const auto isLate = samplesLeft < fadeLength && ! loader.getSound()->isWholeSampleLoaded() && loader.getNextBuffer() == nullptr;
+
+    return isLate ? (float) juce::jmax (0.0, samplesLeft / fadeLength) : 1.0f;
+}
+
+void StreamingSamplerVoice::fadeTo (float newGain, juce::AudioBuffer<float>& output, int startSample, int numSamples)
+{
+    const auto oldGain = std::exchange (gain, newGain);
+
+    if (oldGain != 1.0f || newGain != 1.0f)
+        for (int channel = 0; channel < 2; ++channel)
+            output.applyGainRamp (channel, startSample, numSamples, oldGain, newGain);
 }
 
 /** A position with 32 bits behind the point: one addition and one conversion for each sample. */
@@ -95,17 +125,6 @@ void StreamingSamplerVoice::interpolate (const float* source, double start, floa
         output[i] = position.readFrom (source);
         position.advance (steps != nullptr ? FixedPosition (steps[i]) : constantStep);
     }
-}
-
-void StreamingSamplerVoice::endWithFade (juce::AudioBuffer<float>& output, int startSample, int numSamples, int numAudible)
-{
-    for (int channel = 0; channel < 2; ++channel)
-    {
-        output.applyGainRamp (channel, startSample, numAudible, 1.0f, 0.0f);
-        output.clear (channel, startSample + numAudible, numSamples - numAudible);
-    }
-
-    resetVoice();
 }
 
 void StreamingSamplerVoice::advance()

@@ -68,13 +68,15 @@ private:
     Source findSource (int readIndex, int numNeeded);
     void copyToTempBuffer (const olac::SampleBuffer&, int sourceStart, int destStart, int numSamples);
     void interpolate (const float* source, double position, float* output, const float* steps, int numSamples) const;
-    void endWithFade (juce::AudioBuffer<float>& output, int startSample, int numSamples, int numAudible);
+    float getGainAt (double positionInReadBuffer) const noexcept;
+    void fadeTo (float newGain, juce::AudioBuffer<float>& output, int startSample, int numSamples);
     void advance();
 
     SampleLoader loader;
     juce::AudioBuffer<float>* tempBuffer = nullptr;
     const float* pitchData = nullptr;
     double samplesThisBlock = 0.0, voicePosition = 0.0, step = 0.0;
+    float gain = 1.0f;      ///< less while the disk is late
     int startOffset = 0;
     bool playing = false;
 };

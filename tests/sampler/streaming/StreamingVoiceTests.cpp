@@ -23,10 +23,10 @@ struct Player
         voice.startNote (60, 1.0f, &sound, 0);
     }
 
-    void render()
+    void render (int numSamples = blockSize)
     {
-        voice.setSamplesThisBlock (voice.getStep() * blockSize);
-        voice.renderNextBlock (output, 0, blockSize);
+        voice.setSamplesThisBlock (voice.getStep() * numSamples);
+        voice.renderNextBlock (output, 0, numSamples);
     }
 
     static constexpr int blockSize = 256;
@@ -138,6 +138,26 @@ TEST_CASE ("a late disk fades the voice out, and the next note plays")
 
     CHECK (numBlocks == 4096 / Player::blockSize);
     CHECK (player.output.getSample (0, Player::blockSize - 1) == 0.0f);
+
+    // In the shortest blocks as well
+    const auto getPeak = [&] (int numSamples)
+    {
+        auto peak = 0.0f;
+
+        for (; numSamples > 0; numSamples -= 8)
+        {
+            player.render (8);
+            peak = juce::jmax (peak, player.output.getMagnitude (0, 0, 8));
+        }
+
+        return peak;
+    };
+
+    player.start (*sound, 1.0);
+    const auto before = getPeak (3520);
+    getPeak (512);
+    CHECK (getPeak (64) < 0.2f * before);
+    CHECK_FALSE (player.voice.isPlaying());
 
     slow.blocked.signal();
     CHECK (compareNote (samples, player, *sound, {}, 1.0, 0) < 1.5e-4);
