@@ -215,10 +215,10 @@ void PanelWithProcessorConnection::moduleTreeChanged (Processor* module, Process
 
 void PanelWithProcessorConnection::settingsLoaded (const juce::var& layout)
 {
-    auto* module = findModule (getPropertyWithDefault (layout, "ProcessorId").toString());
-
-    if (module != nullptr || connectedModule != nullptr)
+    if (auto* module = findModule (getPropertyWithDefault (layout, "ProcessorId").toString()))
         connectTo (module, getPropertyWithDefault (layout, "Index"));
+    else if (connectedModule != nullptr)
+        connectTo (nullptr, -1);
 }
 
 } // namespace orva
