@@ -178,10 +178,11 @@ TEST_CASE ("the modules behind open panels come and go at random while notes are
         { "remove a module", [&] (juce::Random& random) { f.remove (f.findAny (random)); } },
         { "add a module", [&] (juce::Random& random) { f.add (f.panels[f.choose (random)]); } },
         { "connect a panel", [&] (juce::Random& random) { f.connect (f.choose (random)); } },
-        { "assign a control", [&] (juce::Random& random) { f.assign (random); }, true },
+        { "assign a control", [&] (juce::Random& random) { f.assign (random); } },
         { "look", [&] (juce::Random&) { f.window.takePicture(); } },
-        { "click", [&] (juce::Random& random) { f.drag (random, true); }, true },
-        { "drag", [&] (juce::Random& random) { f.drag (random, false); }, true },
-        { "turn the wheel", [&] (juce::Random& random) { f.window.turnWheel (f.board, f.choosePlace (random), random.nextFloat() - 0.5f); }, true },
-        { "undo", [&] (juce::Random&) { f.instance.getControlUndoManager().undo(); }, true } });
+        { "click", [&] (juce::Random& random) { f.drag (random, true); } },
+        { "drag", [&] (juce::Random& random) { f.drag (random, false); } },
+        { "turn the wheel", [&] (juce::Random& random) { f.window.turnWheel (f.board, f.choosePlace (random), random.nextFloat() - 0.5f); } },
+        { "undo", [&] (juce::Random&) { f.instance.getControlUndoManager().undo(); } } },
+        { .mayClick = true });      // as curves do that are drawn at random
 }
