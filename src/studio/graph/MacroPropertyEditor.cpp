@@ -36,7 +36,7 @@ public:
         updateHeight();
     }
 
-    /** The target, or the macro parameter where the connection comes from. */
+    /** The target, or where the connection comes from: a container and its macro parameter, or the source in it. */
     static juce::String getConnectionText (const MacroPropertyEditor& p, const juce::ValueTree& c)
     {
         const TreeReader lock (*p.node);
@@ -44,8 +44,8 @@ public:
         if (p.showsTargets)
             return c[PropertyIds::NodeId].toString() + "." + c[PropertyIds::ParameterId].toString();
 
-        const auto macro = c.getParent().getParent(), container = macro.getParent().getParent();
-        return container[PropertyIds::ID].toString() + "." + macro[PropertyIds::ID].toString();
+        const auto source = c.getParent().getParent(), container = source.getParent().getParent();
+        return container[PropertyIds::ID].toString() + "." + source[PropertyIds::ID].toString();
     }
 
     void updateHeight()
@@ -208,9 +208,15 @@ MacroPropertyEditor::MacroPropertyEditor (NodeBase& n, const juce::ValueTree& d,
         return node->getValueTree().getRoot();
     }();
 
-    connectionListener.setWatchedType (showsTargets ? listId : PropertyIds::Connections);
-    connectionListener.setGuard (node->getLink().treeLock.get());
-    connectionListener.setCallback (watched, valuetree::AsyncMode::Asynchronously, [this] (auto&, bool) { rebuildConnections(); });
+    const auto watch = [&] (auto& listener, const juce::Identifier& type)
+    {
+        listener.setWatchedType (type);
+        listener.setGuard (node->getLink().treeLock.get());
+        listener.setCallback (watched, valuetree::AsyncMode::Asynchronously, [this] (auto&, bool) { rebuildConnections(); });
+    };
+
+    watch (macroListener, PropertyIds::Connections);
+    watch (modulationListener, PropertyIds::ModulationTargets);
 }
 
 MacroPropertyEditor::~MacroPropertyEditor()
@@ -223,17 +229,25 @@ std::vector<juce::ValueTree> MacroPropertyEditor::findConnections() const
     std::vector<juce::ValueTree> connections;
     const TreeReader lock (*node);
 
+    const auto addFrom = [&] (const juce::ValueTree& list)
+    {
+        for (const auto& connection : list)
+            if (showsTargets || target->matchesConnection (connection))
+                connections.push_back (connection);
+    };
+
     if (showsTargets)
     {
-        for (const auto& connection : data.getChildWithName (listId))
-            connections.push_back (connection);
+        addFrom (data.getChildWithName (listId));
     }
-    else if (target != nullptr)
+    else if (const auto* network = node->getNetwork(); network != nullptr && target != nullptr)
     {
-        for (auto* macro : target->getConnectedMacroParameters())
-            for (const auto& connection : macro->getConnectionTree())
-                if (target->matchesConnection (connection))
-                    connections.push_back (connection);
+        for (const auto* macro : target->getConnectedMacroParameters())
+            addFrom (macro->getConnectionTree());
+
+        for (const auto& source : network->getNodes())
+            if (network->isInGraph (*source))
+                addFrom (source->getValueTree().getChildWithName (PropertyIds::ModulationTargets));
     }
 
     return connections;

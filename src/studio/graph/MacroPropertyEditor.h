@@ -54,7 +54,7 @@ private:
     juce::ResizableCornerComponent resizeCorner { this, &constrainer };
     BlackTextButtonLookAndFeel buttonLook;
     juce::TextButton addButton { "Add connection" };
-    valuetree::RecursiveTypedChildListener connectionListener;
+    valuetree::RecursiveTypedChildListener macroListener, modulationListener;
 };
 
 } // namespace scriptnode

@@ -90,7 +90,13 @@ void DspNetworkGraph::ScrollableParent::setZoom (float newZoom, juce::Point<int>
 
 void DspNetworkGraph::ScrollableParent::resized()
 {
+    const auto isFirst = viewport->getWidth() == 0;
     viewport->setBounds (getLocalBounds());
+
+    // Wide graphs have their middle in the middle.
+    if (isFirst)
+        viewport->setViewPosition ((canvas->getWidth() - viewport->getViewWidth()) / 2, 0);
+
     overlay->setBounds (getLocalBounds());
 
     if (currentModal != nullptr)
