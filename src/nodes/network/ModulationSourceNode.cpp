@@ -181,7 +181,8 @@ void ModulationSourceNode::connectTargets (bool isPlaying)
 void ModulationSourceNode::addTargetsTo (std::unordered_set<const NodeParameter*>& parameters) const
 {
     for (auto& target : targets)
-        parameters.insert (target->getTargetParameter());
+        if (target->isEnabled())
+            parameters.insert (target->getTargetParameter());
 }
 
 bool ModulationSourceNode::hasMovedTargets (const DspNetwork& network) const

@@ -65,6 +65,8 @@ public:
     void connectTargets (bool isPlaying);
 
     bool hasTargets() const noexcept                            { return ! targets.empty(); }
+
+    /** Those that are enabled. */
     void addTargetsTo (std::unordered_set<const NodeParameter*>&) const;
 
     /** Whether a target has entered or left the graph since then. */

@@ -290,6 +290,20 @@ TEST_CASE ("A parameter is stored and turned again when its source is gone")
 
     ramp->setParent (&network, 0);
     CHECK (isModulated (gain));
+
+    const auto connect = [&] (bool isEnabled)
+    {
+        const NetworkEdit edit (network.getLink());
+        ramp->asModulationSource()->getModulationTargetTree().getChild (0).setProperty (PropertyIds::Enabled, isEnabled, nullptr);
+    };
+
+    graph.render (512);
+    connect (false);
+    CHECK (gain.getValue() == -12.0);
+    graph.set ("gain", "Gain", -3.0);
+    CHECK (getStored() == -3.0);
+    connect (true);
+    CHECK (isModulated (gain));
 }
 
 TEST_CASE ("A new target has the value of its source at once, also of one that sends only changes")
