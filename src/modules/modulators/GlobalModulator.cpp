@@ -30,12 +30,8 @@ GlobalModulator::~GlobalModulator()
         tables->removeValueTextConverter (&module);
 }
 
-/** A container that stands behind its readers in the tree is filled after they were restored. */
-void GlobalModulator::processorChanged (EventType event, Processor*)
+void GlobalModulator::processorChanged (EventType, Processor*)
 {
-    if (event == Added)
-        connectToGlobalModulator (awaitedConnection);
-
     module.sendChangeMessage();
 }
 
@@ -48,6 +44,8 @@ void GlobalModulator::connectToGlobalModulator (const juce::String& connection)
     if (containerId.isEmpty())
         return;
 
+    auto isFound = false;
+
     for (TypedProcessorList<GlobalModulatorContainer> containers (getRootProcessor (module.getMainController())); auto* container = containers.getNextProcessor();)
     {
         if (container->getId() != containerId)
@@ -58,7 +56,7 @@ void GlobalModulator::connectToGlobalModulator (const juce::String& connection)
 
         connectedContainer = container;
         targetModulator = targetId.isNotEmpty() ? Processor::findProcessorWithId (container, targetId) : nullptr;
-        awaitedConnection = targetModulator == nullptr ? connection : juce::String();
+        isFound = targetModulator != nullptr;
         auto newSource = container->getValuesOf (targetModulator);
 
         if (auto* tables = dynamic_cast<LookupTableProcessor*> (targetModulator.get()))
@@ -67,6 +65,14 @@ void GlobalModulator::connectToGlobalModulator (const juce::String& connection)
         const LockHelpers::SafeLock lock (module.getMainController(), LockHelpers::Type::AudioLock, module.isInAudioTree());
         source.swap (newSource);
     }
+
+    if (isFound)
+        awaitedConnection.clear();
+}
+
+void GlobalModulator::connectAwaited()
+{
+    connectToGlobalModulator (awaitedConnection);
 }
 
 /** Writes a value of the target's table as what this module makes of it in its own chain. */
@@ -91,7 +97,8 @@ void GlobalModulator::saveToValueTree (juce::ValueTree& tree) const
 void GlobalModulator::loadFromValueTree (const juce::ValueTree& tree)
 {
     table.restoreData (tree[tableDataId]);
-    connectToGlobalModulator (tree[connectionId]);
+    awaitedConnection = tree[connectionId];
+    connectAwaited();
 }
 
 //==============================================================================

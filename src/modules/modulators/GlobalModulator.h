@@ -33,6 +33,9 @@ public:
     /** The ids of a container and of a modulator in it, joined by a colon. What isn't there changes nothing. */
     void connectToGlobalModulator (const juce::String& connection);
 
+    /** A container that stands behind its readers in the tree is filled after they were restored: then it calls this. */
+    void connectAwaited();
+
     GlobalModulatorContainer* getConnectedContainer() const    { return connectedContainer.get(); }
     Modulator* getTargetModulator() const                      { return dynamic_cast<Modulator*> (targetModulator.get()); }
 

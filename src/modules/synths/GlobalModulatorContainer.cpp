@@ -1,7 +1,9 @@
 #include "modules/synths/GlobalModulatorContainer.h"
 #include "core/factory/FactoryType.h"
 #include "core/modulation/ModulationChainBuffer.h"
+#include "core/tree/ProcessorIterator.h"
 #include "core/tree/ScopedTreeChange.h"
+#include "modules/modulators/GlobalModulator.h"
 
 namespace orva
 {
@@ -75,6 +77,10 @@ void GlobalModulatorContainer::processorChanged (EventType event, Processor*)
 {
     if (event != BypassChanged)
         refreshSources();
+
+    if (event == Added)
+        for (TypedProcessorList<GlobalModulator> readers (getRootProcessor (getMainController())); auto* reader = readers.getNextProcessor();)
+            reader->connectAwaited();
 }
 
 /** Modulators that stay keep the values that others read, but forget their notes. */

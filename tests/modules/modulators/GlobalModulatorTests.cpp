@@ -140,20 +140,25 @@ TEST_CASE ("the connection of a global modulator is saved, and ends with its tar
     CHECK (t.timeVariant.blockValue == 1.0f);
 }
 
-TEST_CASE ("a connection is restored to a container that stands behind its reader")
+TEST_CASE ("a connection is restored to a container that stands behind its reader, also in a chain that is filled later")
 {
-    GlobalTest t;
-    auto& last = t.add<GlobalModulatorContainer> (t.root, "Last", 8);
-    t.add<PitchwheelModulator> (*last.getGainChain(), "Wheel", Modulation::GainMode);
-    t.timeVariant.connectToGlobalModulator ("Last:Wheel");
+    for (const auto isNested : { false, true })
+    {
+        GlobalTest t;
+        auto& chain = isNested ? t.add<ModulatorSynthChain> (t.add<ModulatorSynthChain> (t.root, "Outer", 8), "Inner", 8) : t.root;
+        auto& last = t.add<GlobalModulatorContainer> (chain, "Last", 8);
+        t.add<PitchwheelModulator> (*last.getGainChain(), "First", Modulation::GainMode);
+        t.add<PitchwheelModulator> (*last.getGainChain(), "Wheel", Modulation::GainMode);
+        t.timeVariant.connectToGlobalModulator ("Last:Wheel");
 
-    const auto saved = t.root.exportAsValueTree();
-    t.root.restoreFromValueTree (saved);
-    const auto* restored = dynamic_cast<GlobalModulator*> (Processor::findProcessorWithId (&t.root, "TimeVariant"));
-    REQUIRE (restored != nullptr);
-    REQUIRE (restored->getTargetModulator() != nullptr);
-    CHECK (restored->getConnectedContainer()->getId() == "Last");
-    CHECK (t.root.exportAsValueTree().isEquivalentTo (saved));
+        const auto saved = t.root.exportAsValueTree();
+        t.root.restoreFromValueTree (saved);
+        const auto* restored = dynamic_cast<GlobalModulator*> (Processor::findProcessorWithId (&t.root, "TimeVariant"));
+        REQUIRE (restored != nullptr);
+        REQUIRE (restored->getTargetModulator() != nullptr);
+        CHECK (restored->getConnectedContainer()->getId() == "Last");
+        CHECK (t.root.exportAsValueTree().isEquivalentTo (saved));
+    }
 }
 
 TEST_CASE ("a container takes no global modulators")
