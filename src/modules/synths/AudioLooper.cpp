@@ -55,6 +55,8 @@ public:
     }
 
 private:
+    static constexpr double furthestPosition = 1.0e12;
+
     /** What is played, counted from the start of the range. A loop begins again at its start. */
     struct Region
     {
@@ -117,7 +119,9 @@ private:
             leftOutput[i] = left[point * direction] + fraction * (left[next * direction] - left[point * direction]);
             rightOutput[i] = right[point * direction] + fraction * (right[next * direction] - right[point * direction]);
 
-            position = juce::jmax (0.0, position + (pitch != nullptr ? delta * pitch[i] : delta));
+            // An absurd pitch ends the file or begins the loop anew, also when it is no number.
+            position += pitch != nullptr ? delta * pitch[i] : delta;
+            position = position < furthestPosition ? juce::jmax (0.0, position) : furthestPosition;
             voiceUptime = position;
         }
 

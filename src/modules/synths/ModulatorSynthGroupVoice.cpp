@@ -132,7 +132,7 @@ void ModulatorSynthGroupVoice::updateUnison (float detune, float spread) noexcep
 
         const auto place = 2.0f * static_cast<float> (child.unisonIndex) / static_cast<float> (numUnisonVoices - 1) - 1.0f;
         const auto pan = getPanGains (place * spread);
-        child.detuneFactor = std::exp2 (detune * place / 12.0f);
+        child.detuneFactor = std::exp2 (juce::jlimit (-20.0f, 20.0f, detune * place / 12.0f));
         child.unisonGains = { gain * pan[0], gain * pan[1] };
     }
 }

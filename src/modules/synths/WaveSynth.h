@@ -54,8 +54,8 @@ private:
 
     struct Oscillator
     {
-        /** The frequency over that of the note. Sounding voices keep theirs. */
-        double getPitchFactor() const noexcept      { return std::exp2 (octaveTranspose + detune / 1200.0); }
+        /** The frequency over that of the note, which stays finite. Sounding voices keep theirs. */
+        double getPitchFactor() const noexcept      { return std::exp2 (juce::jlimit (-20.0, 20.0, octaveTranspose + detune / 1200.0)); }
 
         Relaxed<int> octaveTranspose { 0 };
         Relaxed<int> waveformNumber { 3 };          // as it was set

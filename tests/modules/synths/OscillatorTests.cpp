@@ -299,6 +299,14 @@ TEST_CASE ("a file is looped, turned round and tuned")
         CHECK (reversed.getMagnitude (0, quarter) > 0.9f);
         CHECK (reversed.getMagnitude (3 * quarter, quarter) < 0.3f);
         CHECK (reversed.getMagnitude (4 * quarter, quarter) > 0.9f);
+
+        // A mistyped root note is no reason to crash.
+        for (const auto root : { -1.0e9f, 1.0e9f })
+        {
+            player.set ({ { AudioLooper::RootNote, root } });
+            player.noteOn (69);
+            player.render (0.1);
+        }
     }
 }
 
