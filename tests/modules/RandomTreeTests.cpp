@@ -87,10 +87,10 @@ TEST_CASE ("Modules come and go at random while notes are played")
           } },
         { "remove a module", [&] (juce::Random& random)
           {
-              instrument.change (random, [] (Chain& chain, juce::Random& r)
+              instrument.change (random, [&] (Chain& chain, juce::Random& r)
               {
                   if (auto* child = ChangingInstrument::chooseChild (chain, r))
-                      chain.getHandler()->remove (child);
+                      instrument.instance.getGlobalAsyncModuleHandler().removeAsync (chain.getHandler()->remove (child).release(), {});
               });
           } },
         { "move a module", [&] (juce::Random& random)
@@ -111,9 +111,15 @@ TEST_CASE ("Modules come and go at random while notes are played")
           } },
         { "bypass a module", [&] (juce::Random& random)
           {
-              auto* chain = instrument.chooseChain (random);
+              // Lists change on another thread, so they are only read through an iterator.
+              std::vector<Processor*> modules;
 
-              if (auto* child = dynamic_cast<ModulatorSynthChain*> (chain) == nullptr ? ChangingInstrument::chooseChild (*chain, random) : nullptr)
-                  child->setBypassed (random.nextBool(), juce::dontSendNotification);
+              for (Processor::Iterator<Processor> iterator (&instrument.root); auto* module = iterator.getNextProcessor();)
+                  if (auto* parent = module->getParentProcessor(); dynamic_cast<Chain*> (parent) != nullptr && dynamic_cast<ModulatorSynthChain*> (parent) == nullptr
+                                                                   && parent->getId() != "GainModulation" && parent->getType() != juce::Identifier ("MidiProcessorChain"))
+                      modules.push_back (module);
+
+              if (! modules.empty())
+                  modules[static_cast<size_t> (random.nextInt (static_cast<int> (modules.size())))]->setBypassed (random.nextBool(), juce::dontSendNotification);
           }, true } });
 }
