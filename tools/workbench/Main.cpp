@@ -31,10 +31,10 @@ public:
 
     void close()
     {
-        if (! instrument.hasChanges())
+        if (! instrument.hasChanges() && ! instrument.hasUncompiledNodes())
             return juce::MessageManager::getInstance()->stopDispatchLoop();
 
-        instrument.getMainController().getUserPrompt().askYesNo ("Close without saving?", "What you have edited since the last Ctrl+S will be lost.", [] (bool shouldClose)
+        instrument.getMainController().getUserPrompt().askYesNo ("Close without saving?", "What you have edited since the last Ctrl+S will be lost, and a node's code that isn't compiled.", [] (bool shouldClose)
         {
             if (shouldClose)
                 juce::MessageManager::getInstance()->stopDispatchLoop();

@@ -67,6 +67,9 @@ public:
     /** Appends all callbacks, each followed by the separator. */
     void joinCallbacksToScript (juce::String& script, const juce::String& separator = {}) const;
 
+    /** The first callback whose text has lost its function, or nothing. The joined script could not be split again. */
+    juce::String findMissingCallback() const;
+
     /** Reads a whole script that was packed into a text. */
     bool readCompressedScript (const juce::String& packedScript);
 

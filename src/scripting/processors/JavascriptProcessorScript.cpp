@@ -16,6 +16,22 @@ void JavascriptProcessor::joinCallbacksToScript (juce::String& script, const juc
         script << getSnippet (i)->getText() << separator;
 }
 
+/** Where the function of a callback begins, or -1. */
+static int findCallback (const juce::String& script, const juce::String& name)
+{
+    const auto start = script.indexOf ("function " + name + "(");
+    return start >= 0 ? start : script.indexOf ("function " + name + " (");     // as some write it
+}
+
+juce::String JavascriptProcessor::findMissingCallback() const
+{
+    for (int i = 1; i < getNumSnippets(); ++i)
+        if (const auto name = getSnippet (i)->callbackName.toString(); findCallback (getSnippet (i)->getText(), name) < 0)
+            return name;
+
+    return {};
+}
+
 bool JavascriptProcessor::splitScriptIntoCallbacks (const juce::String& script, bool clearUndoHistory)
 {
     juce::StringArray texts;
@@ -25,7 +41,7 @@ bool JavascriptProcessor::splitScriptIntoCallbacks (const juce::String& script, 
     for (int i = getNumSnippets(); --i > 0;)
     {
         const auto callbackName = getSnippet (i)->callbackName.toString();
-        const auto start = rest.indexOf ("function " + callbackName + "(");
+        const auto start = findCallback (rest, callbackName);
 
         if (start < 0)
         {

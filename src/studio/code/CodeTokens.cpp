@@ -137,6 +137,10 @@ void JavascriptCodeEditor::insertAutocompleteText (JavascriptCodeEditor& editor,
 
     const auto token = getCurrentTokenRange (editor);
     auto& document = editor.getDocument();
+
+    if (juce::CodeDocument::Position (document, token.getEnd()).getCharacter() == '(')
+        text = text.upToFirstOccurrenceOf ("(", false, false);      // its arguments are there already
+
     document.newTransaction();
     document.insertText (token.getEnd(), text);
     document.deleteSection (token.getStart(), token.getEnd());

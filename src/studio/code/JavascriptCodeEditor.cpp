@@ -63,6 +63,8 @@ bool JavascriptCodeEditor::keyPressed (const juce::KeyPress& key)
     if (searchBar.hasKeyboardFocus (true))
         return false;
 
+    hoverManager.setToken ({}, {});     // it may cover what is being written
+
     if (! isReadOnly())
         handlePairs (key);
 
@@ -140,9 +142,9 @@ bool JavascriptCodeEditor::performEditingKey (const juce::KeyPress& key)
         return true;
     }
 
-    if (key == juce::KeyPress (juce::KeyPress::backspaceKey) && selectionRanges.contains (getCaretPosition()))
+    if (const auto selected = getHighlightedRegion(); key == juce::KeyPress (juce::KeyPress::backspaceKey) && selectionRanges.contains (selected) && selected.getEnd() > 0)
     {
-        selectionRanges.deleteBackwards (getCaretPosition());
+        selectionRanges.erase (hasSelection ? selected : selected.withStart (selected.getStart() - 1));
         repaint();
         return false;
     }
@@ -213,8 +215,14 @@ void JavascriptCodeEditor::insertTextAtCaret (const juce::String& text)
         if (text == "{" || text == "}")
             indentBrace (text);
 
-        if (selectionRanges.contains (getCaretPosition()))
+        if (const auto selected = getHighlightedRegion(); selectionRanges.contains (selected))
         {
+            if (! selected.isEmpty())
+            {
+                selectionRanges.erase (selected);
+                CodeEditorComponent::insertTextAtCaret ({});
+            }
+
             selectionRanges.insert (getCaretPosition(), text);
             repaint();
         }
@@ -324,6 +332,22 @@ void JavascriptCodeEditor::resized()
 {
     CodeEditorComponent::resized();
     searchBar.setBounds (getLocalBounds().removeFromBottom (32).removeFromRight (juce::jmin (getWidth(), 620)));
+}
+
+/** While the vertical scroll bar is hidden, JUCE draws long lines on its place, but doesn't clear them there when they change. */
+void JavascriptCodeEditor::paint (juce::Graphics& g)
+{
+    auto area = getLocalBounds();
+    const auto placeOfScrollBar = area.removeFromRight (getScrollbarThickness());
+
+    {
+        const juce::Graphics::ScopedSaveState state (g);
+        g.reduceClipRegion (area);
+        CodeEditorComponent::paint (g);
+    }
+
+    g.setColour (findColour (backgroundColourId));
+    g.fillRect (placeOfScrollBar);
 }
 
 void JavascriptCodeEditor::paintOverChildren (juce::Graphics& g)

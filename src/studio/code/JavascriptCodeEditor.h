@@ -58,6 +58,7 @@ public:
     void mouseMove (const juce::MouseEvent&) override;
     void mouseExit (const juce::MouseEvent&) override       { hoverManager.setToken ({}, {}); }
     void resized() override;
+    void paint (juce::Graphics&) override;
     void paintOverChildren (juce::Graphics&) override;
     void focusGained (FocusChangeType) override;
     void focusLost (FocusChangeType) override;

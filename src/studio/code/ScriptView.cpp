@@ -12,7 +12,18 @@ ScriptView::ScriptView (EditedInstrument& i, JavascriptProcessor& m)
     layout.setItemLayout (1, 6, 6, 6);
     layout.setItemLayout (2, 100, -1.0, -0.38);
 
-    menu.onChange = [this] { openEditor(); };
+    menu.onChange = [this]
+    {
+        openEditor();
+
+        // The window system gives the keyboard back to the menu when its list has gone
+        juce::Timer::callAfterDelay (150, [safe = SafePointer (this)]
+        {
+            if (safe != nullptr && safe->menu.hasKeyboardFocus (true))
+                safe->editor->grabKeyboardFocus();
+        });
+    };
+
     watchTable.setHolder (&holder);
 
     keys.setText ("Escape: complete     F12: go to definition     F4: comment     Ctrl+F: search and replace", juce::dontSendNotification);

@@ -52,9 +52,9 @@ void SelectionRanges::addAll (const juce::String& text)
         ranges.push_back ({ found, found + text.length() });
 }
 
-bool SelectionRanges::contains (int caret) const noexcept
+bool SelectionRanges::contains (juce::Range<int> selected) const noexcept
 {
-    return ! ranges.empty() && caret >= ranges[0].getStart() && caret <= ranges[0].getEnd();
+    return ! ranges.empty() && selected.getStart() >= ranges[0].getStart() && selected.getEnd() <= ranges[0].getEnd();
 }
 
 void SelectionRanges::insert (int caret, const juce::String& text)
@@ -75,24 +75,22 @@ void SelectionRanges::insert (int caret, const juce::String& text)
     }
 }
 
-void SelectionRanges::deleteBackwards (int caret)
+void SelectionRanges::erase (juce::Range<int> section)
 {
-    if (caret == 0)
-        return;
-
     const juce::ScopedValueSetter<bool> editing (isEditing, true);
-    const auto offset = caret - ranges[0].getStart();
-    expectedEdit = { caret - 1, caret };
-    const auto isBefore = offset == 0;      // then the ranges move, and lose nothing
+    const auto offset = section.getStart() - ranges[0].getStart(), length = section.getLength();
+    expectedEdit = section;
+    const auto isBefore = offset < 0;       // then the ranges move, and lose nothing
 
     for (size_t i = 0; i < ranges.size(); ++i)
     {
-        const auto start = ranges[i].getStart() - static_cast<int> (i);
+        // Where the range is when all before it have shrunk
+        const auto start = ranges[i].getStart() - static_cast<int> (i) * length;
 
         if (i > 0)
-            document.deleteSection (start + offset, start + offset + 1);
+            document.deleteSection (start + length + offset, start + length + offset + length);
 
-        ranges[i] = juce::Range<int>::withStartAndLength (start - (isBefore ? 1 : 0), juce::jmax (0, ranges[i].getLength() - (isBefore ? 0 : 1)));
+        ranges[i] = juce::Range<int>::withStartAndLength (start - (isBefore ? length : 0), juce::jmax (0, ranges[i].getLength() - (isBefore ? 0 : length)));
     }
 }
 

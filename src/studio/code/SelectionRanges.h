@@ -21,12 +21,12 @@ public:
     /** Every occurrence of a text that isn't empty. */
     void addAll (const juce::String& text);
 
-    /** Whether an edit at the caret is one of the first range. */
-    bool contains (int caret) const noexcept;
+    /** Whether an edit of what is selected, or at the caret, is one of the first range. */
+    bool contains (juce::Range<int> selected) const noexcept;
 
     /** Call these for such an edit, before the first range itself is edited. */
     void insert (int caret, const juce::String& text);
-    void deleteBackwards (int caret);
+    void erase (juce::Range<int> section);
 
     void clear()                    { ranges.clear(); }
     bool isEmpty() const noexcept   { return ranges.empty(); }

@@ -13,7 +13,9 @@ namespace scriptnode
 bool hasProgram (const NodeBase& node)    { return dynamic_cast<const JitNodeBase*> (&node) != nullptr; }
 
 /** Closes with a click beside it, so what isn't compiled by then is there again the next time. Undoing it shows the node's code. */
-class NodePlayground final : public snex::jit::SnexPlayground
+class NodePlayground final : public snex::jit::SnexPlayground,
+                             private juce::CodeDocument::Listener,
+                             private juce::Value::Listener
 {
 public:
     NodePlayground (NodeBase& n, JitNodeBase& p, const juce::Value& c)
@@ -21,18 +23,27 @@ public:
     {
         if (program.draft.isNotEmpty())
             getEditor().getDocument().replaceAllContent (program.draft);
+
+        getEditor().getDocument().addListener (this);
+        code.addListener (this);
     }
 
-    ~NodePlayground() override
+    ~NodePlayground() override      { getEditor().getDocument().removeListener (this); }
+
+private:
+    void codeDocumentTextInserted (const juce::String&, int) override   { keepDraft(); }
+    void codeDocumentTextDeleted (int, int) override                    { keepDraft(); }
+    void valueChanged (juce::Value&) override                           { keepDraft(); }
+
+    void keepDraft()
     {
         const auto text = getEditor().getDocument().getAllContent();
         program.draft = text != code.toString() && text != firstText ? text : juce::String();
     }
 
-private:
     const NodeBase::Ptr node;       // keeps the program
     JitNodeBase& program;
-    const juce::Value code;
+    juce::Value code;
     const juce::String firstText = getEditor().getDocument().getAllContent();
 };
 

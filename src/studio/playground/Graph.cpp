@@ -260,8 +260,6 @@ void Graph::InternalGraph::mouseWheelMove (const juce::MouseEvent& event, const 
 
     if (auto* graph = findParentComponentOfClass<Graph>())
         graph->resized();
-
-    rebuildPath (lastData);
 }
 
 } // namespace snex::jit

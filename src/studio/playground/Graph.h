@@ -32,6 +32,7 @@ private:
         void rebuildPath (const juce::AudioBuffer<float>&);
 
         void paint (juce::Graphics&) override;
+        void resized() override         { rebuildPath (lastData); }
         void mouseMove (const juce::MouseEvent&) override;
         void mouseExit (const juce::MouseEvent&) override;
         void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override;

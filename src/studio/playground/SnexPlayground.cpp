@@ -163,6 +163,8 @@ void SnexPlayground::setUpPanels()
 
     for (auto* selector : { &signalGraph.testSignalSelector, &signalGraph.channelModeSelector, &signalGraph.bufferSizeSelector, &signalGraph.processingSelector })
         selector->onChange = [this] { selectorChanged(); };
+
+    callbackStateView.setFrameProcessing (! getSettings().inBlocks);
 }
 
 //==============================================================================

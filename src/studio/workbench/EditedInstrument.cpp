@@ -1,15 +1,26 @@
 #include "studio/workbench/EditedInstrument.h"
 
+#include "base/system/FileReplacement.h"
 #include "base/system/FileSearch.h"
 #include "core/threads/LockHelpers.h"
 #include "core/tree/ProcessorIterator.h"
+#include "nodes/compiled/JitNodes.h"
 #include "nodes/network/DspNetwork.h"
 #include "studio/workbench/PresetXml.h"
 
 namespace orva
 {
 
-EditedInstrument::EditedInstrument (MainController& c, const juce::File& f) : controller (c), folder (f)
+/** With the line ends that it has. */
+static juce::Result writeText (const juce::File& file, const juce::String& text)
+{
+    const auto isWritable = ! file.existsAsFile() || file.hasWriteAccess();
+    return isWritable && replaceFileWithData (file, text.toRawUTF8(), text.getNumBytesAsUTF8()) ? juce::Result::ok()
+                                                                                                : juce::Result::fail (file.getFullPathName() + " can't be written");
+}
+
+EditedInstrument::EditedInstrument (MainController& c, const juce::File& f)
+    : controller (c), folder (f), savedPreset (getPresetFile().loadFileAsString())
 {
     readNewFiles();
 
@@ -31,7 +42,6 @@ void EditedInstrument::readNewFiles()
         included.savedText = file.loadFileAsString();
         included.document.replaceAllContent (included.savedText);
         included.document.clearUndoHistory();
-        included.document.setSavePoint();
     }
 }
 
@@ -58,6 +68,23 @@ bool EditedInstrument::hasEditedGraph (JavascriptProcessor& module)
     });
 }
 
+bool EditedInstrument::hasUncompiledNodes() const
+{
+    for (auto* module : findScriptModules())
+        for (const auto& network : module->getNetworks())
+            if (const auto* graph = dynamic_cast<const scriptnode::DspNetwork*> (network.get()))
+                for (const auto& node : graph->getNodes())
+                    if (auto* program = dynamic_cast<scriptnode::JitNodeBase*> (node.get()); program != nullptr && program->draft.isNotEmpty())
+                        return true;
+
+    return false;
+}
+
+bool EditedInstrument::isEdited (JavascriptProcessor& module)
+{
+    return getScript (module) != savedScripts[getId (module)];
+}
+
 std::vector<JavascriptProcessor*> EditedInstrument::findScriptModules() const
 {
     std::vector<JavascriptProcessor*> modules;
@@ -72,6 +99,14 @@ juce::String EditedInstrument::getExternalScriptName (JavascriptProcessor& modul
 {
     const LockHelpers::SafeLock lock (&controller, LockHelpers::Type::ScriptLock);
     return module.getExternalScriptName();
+}
+
+/** Those whose script is that file. */
+std::vector<JavascriptProcessor*> EditedInstrument::findModulesOfFile (const juce::String& name) const
+{
+    auto modules = findScriptModules();
+    std::erase_if (modules, [&] (auto* module) { return getExternalScriptName (*module) != name; });
+    return modules;
 }
 
 std::vector<std::pair<juce::String, juce::CodeDocument*>> EditedInstrument::getIncludedFiles()
@@ -94,8 +129,11 @@ juce::Result EditedInstrument::writeIncludedFile (const juce::String& name, cons
 {
     const auto file = getScriptFile (name);
 
-    if (! file.isAChildOf (getScriptFolder()) || file.getParentDirectory().createDirectory().failed() || ! file.replaceWithText (text, false, false, nullptr))
+    if (! file.isAChildOf (getScriptFolder()) || file.getParentDirectory().createDirectory().failed())
         return juce::Result::fail (file.getFullPathName() + " can't be written");
+
+    if (const auto result = writeText (file, text); result.failed())
+        return result;
 
     readNewFiles();
     auto& included = files[name];
@@ -104,7 +142,6 @@ juce::Result EditedInstrument::writeIncludedFile (const juce::String& name, cons
     if (included.document.getAllContent() != text)
         included.document.replaceAllContent (text);
 
-    included.document.setSavePoint();
     return juce::Result::ok();
 }
 
@@ -116,13 +153,19 @@ void EditedInstrument::readFilesChangedOutside()
     for (auto& [name, file] : files)
     {
         const auto text = getScriptFile (name).loadFileAsString();
+        const auto modules = findModulesOfFile (name);
 
-        if (text.isNotEmpty() && text != file.savedText && ! file.document.hasChangedSinceSavePoint())
-        {
-            file.savedText = text;
-            file.document.replaceAllContent (text);
-            file.document.setSavePoint();
-        }
+        if (text.isEmpty() || text == file.savedText || file.isEdited() || std::any_of (modules.begin(), modules.end(), [this] (auto* m) { return isEdited (*m); }))
+            continue;
+
+        if (! std::all_of (modules.begin(), modules.end(), [&] (auto* m) { return m->splitScriptIntoCallbacks (text, false); }))
+            continue;
+
+        file.savedText = text;
+        file.document.replaceAllContent (text);
+
+        for (auto* module : modules)
+            savedScripts[getId (*module)] = getScript (*module);
     }
 }
 
@@ -145,21 +188,64 @@ void EditedInstrument::compile (JavascriptProcessor& module, JavascriptProcessor
 //==============================================================================
 bool EditedInstrument::hasChanges()
 {
-    for (auto& [name, file] : files)
-        if (file.document.hasChangedSinceSavePoint())
-            return true;
+    const auto modules = findScriptModules();
+
+    return std::any_of (files.begin(), files.end(), [] (const auto& file) { return file.second.isEdited(); })
+        || std::any_of (modules.begin(), modules.end(), [this] (auto* module) { return hasEditedGraph (*module) || isEdited (*module); });
+}
+
+/** What preset.xml says of a module itself: its script and its graphs. */
+static juce::String findModule (const juce::XmlElement* element, const juce::String& id)
+{
+    if (element == nullptr)
+        return {};
+
+    if (element->getStringAttribute ("ID") == id && element->hasTagName ("Processor"))
+    {
+        const auto* networks = element->getChildByName ("Networks");
+        return element->getStringAttribute ("Script") + (networks != nullptr ? networks->toString() : juce::String());
+    }
+
+    for (const auto* child : element->getChildIterator())
+        if (auto found = findModule (child, id); found.isNotEmpty())
+            return found;
+
+    return {};
+}
+
+juce::StringArray EditedInstrument::findFilesChangedTwice()
+{
+    juce::StringArray names;
+    const auto preset = getPresetFile().loadFileAsString();
+    const auto oldModules = juce::parseXML (savedPreset), newModules = preset != savedPreset ? juce::parseXML (preset) : nullptr;
+
+    const auto isChangedOutside = [&] (const juce::String& fileName)
+    {
+        const auto file = files.find (fileName);
+        return file != files.end() && getScriptFile (fileName).existsAsFile() && getScriptFile (fileName).loadFileAsString() != file->second.savedText;
+    };
 
     for (auto* module : findScriptModules())
-        if (hasEditedGraph (*module) || getScript (*module) != savedScripts[getId (*module)])
-            return true;
+    {
+        const auto id = getId (*module);
 
-    return false;
+        if (const auto name = getExternalScriptName (*module); isEdited (*module) && isChangedOutside (name))
+            names.addIfNotAlreadyThere (name);
+
+        if ((isEdited (*module) || hasEditedGraph (*module)) && newModules != nullptr && findModule (newModules.get(), id) != findModule (oldModules.get(), id))
+            names.addIfNotAlreadyThere (getPresetFile().getFileName());
+    }
+
+    for (auto& [name, file] : files)
+        if (file.isEdited() && isChangedOutside (name))
+            names.addIfNotAlreadyThere (name);
+
+    return names;
 }
 
 juce::Result EditedInstrument::save()
 {
-    const auto presetFile = folder.getChildFile ("preset.xml");
-    const auto oldPreset = presetFile.loadFileAsString();
+    const auto oldPreset = getPresetFile().loadFileAsString();
     PresetXml preset (oldPreset);
     std::map<juce::String, juce::String> newScripts;
 
@@ -171,6 +257,9 @@ juce::Result EditedInstrument::save()
 
         if (script != savedScripts[id])
         {
+            if (const auto missing = module->findMissingCallback(); missing.isNotEmpty())
+                return juce::Result::fail ("Not saved: " + missing + " of " + id + " needs its \"function " + missing + "(\". Without it the script can't be opened again.");
+
             newScripts[id] = script;
 
             if (const auto file = files.find (externalName); file != files.end())
@@ -193,20 +282,22 @@ juce::Result EditedInstrument::save()
 
     for (auto& [name, file] : files)
     {
-        if (! file.document.hasChangedSinceSavePoint())
+        if (! file.isEdited())
             continue;
 
         const auto text = file.document.getAllContent();
 
-        if (! getScriptFile (name).replaceWithText (text, false, false, nullptr))
-            return juce::Result::fail (getScriptFile (name).getFullPathName() + " can't be written");
+        if (const auto result = writeText (getScriptFile (name), text); result.failed())
+            return result;
 
         file.savedText = text;
-        file.document.setSavePoint();
     }
 
-    if (preset.toString() != oldPreset && ! presetFile.replaceWithText (preset.toString(), false, false, nullptr))
-        return juce::Result::fail (presetFile.getFullPathName() + " can't be written");
+    if (preset.toString() != oldPreset)
+        if (const auto result = writeText (getPresetFile(), preset.toString()); result.failed())
+            return result;
+
+    savedPreset = preset.toString();
 
     for (const auto& [id, script] : newScripts)
         savedScripts[id] = script;

@@ -32,12 +32,21 @@ public:
 
     bool hasChanges();
 
+    /** Whether a node's code was edited and not compiled since. It isn't saved before it is. */
+    bool hasUncompiledNodes() const;
+
+    /** The files that were edited here, but that another program has changed, too. Saving replaces what that has written. */
+    juce::StringArray findFilesChangedTwice();
+
     /** Writes what was edited, and nothing else. */
     juce::Result save();
 
 private:
     struct IncludedFile
     {
+        // Not the save point of the document: that takes an edit after an undone one for the saved text.
+        bool isEdited() const       { return document.getAllContent() != savedText; }
+
         juce::CodeDocument document;
         juce::String savedText;
     };
@@ -45,9 +54,12 @@ private:
     static juce::String getId (JavascriptProcessor& module);
     static juce::String getScript (JavascriptProcessor& module);
     static bool hasEditedGraph (JavascriptProcessor& module);
+    bool isEdited (JavascriptProcessor& module);
     std::vector<JavascriptProcessor*> findScriptModules() const;
+    std::vector<JavascriptProcessor*> findModulesOfFile (const juce::String& name) const;
     juce::String getExternalScriptName (JavascriptProcessor&) const;
     juce::File getScriptFile (const juce::String& name) const   { return getScriptFolder().getChildFile (name); }
+    juce::File getPresetFile() const                            { return folder.getChildFile ("preset.xml"); }
     void readNewFiles();
     void readFilesChangedOutside();
 
@@ -55,6 +67,7 @@ private:
     const juce::File folder;
     std::map<juce::String, IncludedFile> files;
     std::map<juce::String, juce::String> savedScripts;      // of modules, by their ids
+    juce::String savedPreset;
 
     JUCE_DECLARE_NON_COPYABLE (EditedInstrument)
 };

@@ -1,5 +1,6 @@
 #include "studio/workbench/Workbench.h"
 
+#include "base/prompts/UserPrompt.h"
 #include "base/text/EmbeddedFonts.h"
 #include "core/tree/ProcessorIterator.h"
 #include "studio/workbench/ModuleViews.h"
@@ -101,6 +102,7 @@ Workbench::Workbench (EditedInstrument& i) : instrument (i)
     setWantsKeyboardFocus (true);
     setSize (1200, 800);
     moduleMenu.setSelectedItemIndex (0, juce::sendNotificationSync);
+    startTimer (100);
 }
 
 Workbench::~Workbench()
@@ -145,8 +147,35 @@ void Workbench::compile()
 
 void Workbench::save()
 {
+    const auto files = instrument.findFilesChangedTwice().joinIntoString (", ");
+
+    if (files.isEmpty())
+        return saveNow();
+
+    showResult (juce::Result::fail ("Not saved: another program has changed " + files), {});
+    instrument.getMainController().getUserPrompt().askYesNo ("Replace changed files?", "Another program has changed " + files + ". Saving replaces what that has written.",
+                                                             [safe = SafePointer (this)] (bool isWanted)
+    {
+        if (isWanted && safe != nullptr)
+            safe->saveNow();
+    });
+}
+
+void Workbench::saveNow()
+{
     const auto hadChanges = instrument.hasChanges();
-    showResult (instrument.save(), hadChanges ? "Saved" : "Nothing was edited");
+    const auto result = instrument.save();
+    showResult (result, juce::String (hadChanges ? "Saved" : "Nothing was edited") + (instrument.hasUncompiledNodes() ? ", but for a node's code that isn't compiled" : ""));
+}
+
+/** A callback of the script may fail long after it was compiled. */
+void Workbench::timerCallback()
+{
+    const auto* module = getModule();
+    const auto result = module != nullptr ? module->getLastResult() : juce::Result::ok();
+
+    if (result.getErrorMessage() != std::exchange (lastError, result.getErrorMessage()) && result.failed())
+        showResult (result, {});
 }
 
 void Workbench::showResult (const juce::Result& result, const juce::String& textWhenOk)

@@ -9,7 +9,8 @@ namespace orva
 /** The script modules of an instrument, one at a time: a menu of them, and the views of the chosen one in tabs.
 
     F5 compiles the module, Ctrl+S saves. */
-class Workbench : public juce::Component
+class Workbench : public juce::Component,
+                  private juce::Timer
 {
 public:
     explicit Workbench (EditedInstrument&);
@@ -32,6 +33,8 @@ public:
 private:
     struct Tabs;
 
+    void saveNow();
+    void timerCallback() override;
     void showResult (const juce::Result&, const juce::String& textWhenOk);
 
     EditedInstrument& instrument;
@@ -41,6 +44,7 @@ private:
     juce::TooltipWindow tooltips { this };
     juce::TextButton compileButton { "Compile (F5)" }, saveButton { "Save (Ctrl+S)" };
     juce::Label resultLine;
+    juce::String lastError;                     // of the module
     std::unique_ptr<Tabs> tabs;
 
     JUCE_DECLARE_NON_COPYABLE (Workbench)
