@@ -110,6 +110,75 @@ TEST_CASE ("workbench: what was edited is compiled, and only that is saved")
     CHECK (compile() == 1);
 }
 
+TEST_CASE ("workbench: saving loses nothing")
+{
+    const auto folder = testHome().getChildFile ("instrument");
+    const auto file = folder.getChildFile ("scripts/Sound.js"), main = folder.getChildFile ("scripts/Main.js"), preset = folder.getChildFile ("preset.xml");
+    const auto write = [] (const juce::File& f, const juce::String& text) { f.create(); f.replaceWithText (text, false, false, nullptr); };
+    const auto instance = createTestInstrument (" ");
+    auto* module = findFirstProcessorOfType<JavascriptProcessor> (instance.get());
+    REQUIRE (module != nullptr);
+    module->getSnippet (0)->replaceAllContent ("var a;\n");
+
+    juce::String script;
+    module->joinCallbacksToScript (script);
+    write (file, "1\n");
+    write (main, script);
+    write (preset, "<Processor ID=\"Interface\" Script=\"{EXTERNAL_SCRIPT}Main.js\"/>\n");
+
+    // As when the instrument is opened
+    instance->setExternalScripts ({ "ExternalScripts", {}, { { "Script", { { "FileName", "Main.js" }, { "Content", script } } } } });
+    auto tree = module->getTaskProcessor()->exportAsValueTree();
+    tree.setProperty ("Script", "{EXTERNAL_SCRIPT}Main.js", nullptr);
+    module->getTaskProcessor()->restoreFromValueTree (tree);
+
+    EditedInstrument instrument (*instance, folder);
+    REQUIRE (instrument.getIncludedFiles().size() == 1);
+    auto& document = *instrument.getIncludedFiles()[0].second;
+
+    SUBCASE ("an edit in the place of an undone one")
+    {
+        document.insertText (0, "a");
+        CHECK (instrument.save().wasOk());
+        document.undo();
+        document.insertText (0, "b");
+        CHECK (instrument.hasChanges());
+        CHECK (instrument.save().wasOk());
+        CHECK (file.loadFileAsString() == "b1\n");
+    }
+
+    SUBCASE ("another program has changed a file, or the script of a module")
+    {
+        write (file, "2\n");
+        write (main, "var b;\n" + script);
+        CHECK (instrument.findFilesChangedTwice().isEmpty());
+
+        document.insertText (0, "a");
+        module->getSnippet (0)->replaceAllContent ("var c;\n");
+        CHECK (instrument.findFilesChangedTwice() == juce::StringArray ("Main.js", "Sound.js"));
+
+        // Compiling reads what isn't edited here
+        document.undo();
+        module->getSnippet (0)->replaceAllContent ("var a;\n");
+        instrument.compile (*module);
+        CHECK (document.getAllContent() == "2\n");
+        CHECK (module->getSnippet (0)->getText() == "var b;\nvar a;\n");
+        CHECK_FALSE (instrument.hasChanges());
+    }
+
+    SUBCASE ("a script that couldn't be opened again")
+    {
+        module->getSnippet (1)->replaceAllContent ("function onNoteOn ()\n{\n}\n");
+        CHECK (instrument.save().wasOk());
+        CHECK (module->splitScriptIntoCallbacks (main.loadFileAsString(), true));
+
+        const auto saved = main.loadFileAsString();
+        module->getSnippet (1)->replaceAllContent ("function onNote()\n{\n}\n");
+        CHECK (instrument.save().failed());
+        CHECK (main.loadFileAsString() == saved);
+    }
+}
+
 //==============================================================================
 /** A sine wave through an effect whose script makes an empty graph. */
 static const auto effectPreset = R"(<Processor Type="SynthChain" ID="Root" Gain="1.0" VoiceLimit="64.0" KillFadeTime="20.0">

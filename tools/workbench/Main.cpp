@@ -34,7 +34,10 @@ public:
         if (! instrument.hasChanges() && ! instrument.hasUncompiledNodes())
             return juce::MessageManager::getInstance()->stopDispatchLoop();
 
-        instrument.getMainController().getUserPrompt().askYesNo ("Close without saving?", "What you have edited since the last Ctrl+S will be lost, and a node's code that isn't compiled.", [] (bool shouldClose)
+        const juce::String text ("What you have edited since the last Ctrl+S will be lost");
+        const auto* codeOfNodes = instrument.hasUncompiledNodes() ? ", and a node's code that isn't compiled." : ".";
+
+        instrument.getMainController().getUserPrompt().askYesNo ("Close without saving?", text + codeOfNodes, [] (bool shouldClose)
         {
             if (shouldClose)
                 juce::MessageManager::getInstance()->stopDispatchLoop();

@@ -19,7 +19,7 @@ ScriptView::ScriptView (EditedInstrument& i, JavascriptProcessor& m)
         // The window system gives the keyboard back to the menu when its list has gone
         juce::Timer::callAfterDelay (150, [safe = SafePointer (this)]
         {
-            if (safe != nullptr && safe->menu.hasKeyboardFocus (true))
+            if (safe != nullptr && safe->isShowing())
                 safe->editor->grabKeyboardFocus();
         });
     };

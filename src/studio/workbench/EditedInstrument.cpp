@@ -258,7 +258,7 @@ juce::Result EditedInstrument::save()
         if (script != savedScripts[id])
         {
             if (const auto missing = module->findMissingCallback(); missing.isNotEmpty())
-                return juce::Result::fail ("Not saved: " + missing + " of " + id + " needs its \"function " + missing + "(\". Without it the script can't be opened again.");
+                return juce::Result::fail ("Not saved: " + missing + " of " + id + " has lost its \"function " + missing + "(\"");
 
             newScripts[id] = script;
 

@@ -3,6 +3,7 @@
 #include "base/prompts/UserPrompt.h"
 #include "base/text/EmbeddedFonts.h"
 #include "core/tree/ProcessorIterator.h"
+#include "studio/code/ScriptApiTree.h"
 #include "studio/workbench/ModuleViews.h"
 
 namespace orva
@@ -139,10 +140,29 @@ void Workbench::compile()
 
         instrument.compile (*module, [safe = SafePointer (this)] (const JavascriptProcessor::SnippetResult& result)
         {
-            if (safe != nullptr)
-                safe->showResult (result.result, "Compiled");
+            if (safe == nullptr)
+                return;
+
+            const auto typingError = safe->findTypingError();
+            safe->showResult (typingError.isEmpty() ? result.result : juce::Result::fail (typingError), "Compiled");
+            safe->lastError = typingError.isEmpty() ? juce::String() : result.result.getErrorMessage();     // callbacks of controls have run, too
         });
     }
+}
+
+juce::String Workbench::findTypingError()
+{
+    auto* module = getModule();
+    juce::String error;
+
+    for (int i = 0; module != nullptr && i < module->getNumSnippets() && error.isEmpty(); ++i)
+        error = findUnknownContentFunction (module->getSnippet (i)->getText(), {});
+
+    for (const auto& [name, document] : instrument.getIncludedFiles())
+        if (error.isEmpty())
+            error = findUnknownContentFunction (document->getAllContent(), name);
+
+    return error;
 }
 
 void Workbench::save()

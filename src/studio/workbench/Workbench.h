@@ -33,6 +33,7 @@ public:
 private:
     struct Tabs;
 
+    juce::String findTypingError();
     void saveNow();
     void timerCallback() override;
     void showResult (const juce::Result&, const juce::String& textWhenOk);

@@ -52,6 +52,7 @@ TEST_CASE ("code editor: keys")
         // Occurrences of a word
         { "<ab> ab abab", { Key { 'd', ctrl }, Key { 'd', ctrl }, Key { 'd', ctrl }, "xy" }, "xy|ab xyab xyabab" },
         { "<ab> ab ab", { Key { 'd', ctrl }, Key { 'd', ctrl }, Key { juce::KeyPress::rightKey }, Key { back }, "cd" }, "cd|b cdb ab" },
+        { "<ab> ab cd", { Key { 'd', ctrl }, Key { 'd', ctrl }, Key { juce::KeyPress::rightKey, shift }, Key { juce::KeyPress::rightKey, shift }, "xy" }, "xy| xy cd" },
         { "<ab> ab", { Key { 'd', ctrl }, Key { 'd', ctrl }, Key { juce::KeyPress::escapeKey }, "x" }, "x|ab ab" },
         { "<ab> ab cd", { Key { 'd', ctrl }, Key { 'd', ctrl }, Key { juce::KeyPress::endKey }, "x", Key { juce::KeyPress::homeKey }, "y" }, "y|ab ab cdx" }
     };
@@ -209,6 +210,15 @@ TEST_CASE ("code editor: completion")
             object.type ("\n");
             CHECK (object.toString() == "Timer.setTimerCallback(function()\n{\n\t|\n});\n");
         }
+    }
+
+    SUBCASE ("in front of arguments")
+    {
+        EditedText call ("Timer.sta|(5);", &program);
+        call.press (escape);
+        call.press (down);
+        call.type ("\n");
+        CHECK (call.toString() == "Timer.start|(5);");
     }
 
     SUBCASE ("within the object's own namespace")
