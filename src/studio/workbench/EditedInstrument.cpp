@@ -19,13 +19,35 @@ static juce::Result writeText (const juce::File& file, const juce::String& text)
                                                                                                 : juce::Result::fail (file.getFullPathName() + " can't be written");
 }
 
-EditedInstrument::EditedInstrument (MainController& c, const juce::File& f)
-    : controller (c), folder (f), savedPreset (getPresetFile().loadFileAsString())
+/** What preset.xml says of a module itself: its script and its graphs. */
+static juce::String findModule (const juce::XmlElement* element, const juce::String& id)
+{
+    if (element == nullptr)
+        return {};
+
+    if (element->getStringAttribute ("ID") == id && element->hasTagName ("Processor"))
+    {
+        const auto* networks = element->getChildByName ("Networks");
+        return element->getStringAttribute ("Script") + (networks != nullptr ? networks->toString() : juce::String());
+    }
+
+    for (const auto* child : element->getChildIterator())
+        if (auto found = findModule (child, id); found.isNotEmpty())
+            return found;
+
+    return {};
+}
+
+EditedInstrument::EditedInstrument (MainController& c, const juce::File& f) : controller (c), folder (f)
 {
     readNewFiles();
+    const auto preset = juce::parseXML (getPresetFile());
 
     for (auto* module : findScriptModules())
+    {
         savedScripts[getId (*module)] = getScript (*module);
+        savedModules[getId (*module)] = findModule (preset.get(), getId (*module));
+    }
 }
 
 void EditedInstrument::readNewFiles()
@@ -194,30 +216,10 @@ bool EditedInstrument::hasChanges()
         || std::any_of (modules.begin(), modules.end(), [this] (auto* module) { return hasEditedGraph (*module) || isEdited (*module); });
 }
 
-/** What preset.xml says of a module itself: its script and its graphs. */
-static juce::String findModule (const juce::XmlElement* element, const juce::String& id)
-{
-    if (element == nullptr)
-        return {};
-
-    if (element->getStringAttribute ("ID") == id && element->hasTagName ("Processor"))
-    {
-        const auto* networks = element->getChildByName ("Networks");
-        return element->getStringAttribute ("Script") + (networks != nullptr ? networks->toString() : juce::String());
-    }
-
-    for (const auto* child : element->getChildIterator())
-        if (auto found = findModule (child, id); found.isNotEmpty())
-            return found;
-
-    return {};
-}
-
 juce::StringArray EditedInstrument::findFilesChangedTwice()
 {
     juce::StringArray names;
-    const auto preset = getPresetFile().loadFileAsString();
-    const auto oldModules = juce::parseXML (savedPreset), newModules = preset != savedPreset ? juce::parseXML (preset) : nullptr;
+    const auto preset = juce::parseXML (getPresetFile());
 
     const auto isChangedOutside = [&] (const juce::String& fileName)
     {
@@ -232,7 +234,7 @@ juce::StringArray EditedInstrument::findFilesChangedTwice()
         if (const auto name = getExternalScriptName (*module); isEdited (*module) && isChangedOutside (name))
             names.addIfNotAlreadyThere (name);
 
-        if ((isEdited (*module) || hasEditedGraph (*module)) && newModules != nullptr && findModule (newModules.get(), id) != findModule (oldModules.get(), id))
+        if ((isEdited (*module) || hasEditedGraph (*module)) && findModule (preset.get(), id) != savedModules[id])
             names.addIfNotAlreadyThere (getPresetFile().getFileName());
     }
 
@@ -247,7 +249,11 @@ juce::Result EditedInstrument::save()
 {
     const auto oldPreset = getPresetFile().loadFileAsString();
     PresetXml preset (oldPreset);
-    std::map<juce::String, juce::String> newScripts;
+    std::map<juce::String, juce::String> newScripts, newFiles;
+
+    for (auto& [name, file] : files)
+        if (file.isEdited())
+            newFiles[name] = file.document.getAllContent();
 
     for (auto* module : findScriptModules())
     {
@@ -262,8 +268,8 @@ juce::Result EditedInstrument::save()
 
             newScripts[id] = script;
 
-            if (const auto file = files.find (externalName); file != files.end())
-                file->second.document.replaceAllContent (script);
+            if (files.contains (externalName))
+                newFiles[externalName] = script;
             else if (const auto result = preset.setScript (id, script); result.failed())
                 return result;
         }
@@ -280,32 +286,36 @@ juce::Result EditedInstrument::save()
         }
     }
 
-    for (auto& [name, file] : files)
+    for (const auto& [name, text] : newFiles)
     {
-        if (! file.isEdited())
-            continue;
-
-        const auto text = file.document.getAllContent();
-
         if (const auto result = writeText (getScriptFile (name), text); result.failed())
             return result;
 
+        auto& file = files[name];
         file.savedText = text;
+
+        if (file.isEdited())
+            file.document.replaceAllContent (text);
     }
 
     if (preset.toString() != oldPreset)
         if (const auto result = writeText (getPresetFile(), preset.toString()); result.failed())
             return result;
 
-    savedPreset = preset.toString();
-
     for (const auto& [id, script] : newScripts)
         savedScripts[id] = script;
 
+    const auto newPreset = juce::parseXML (preset.toString());
+
     for (auto* module : findScriptModules())
+    {
+        if (const auto id = getId (*module); newScripts.contains (id) || hasEditedGraph (*module))
+            savedModules[id] = findModule (newPreset.get(), id);
+
         for (const auto& network : module->getNetworks())
             if (auto* graph = dynamic_cast<scriptnode::DspNetwork*> (network.get()))
                 graph->getLink().hasUnsavedEdits = false;
+    }
 
     return juce::Result::ok();
 }

@@ -66,8 +66,9 @@ private:
     MainController& controller;
     const juce::File folder;
     std::map<juce::String, IncludedFile> files;
-    std::map<juce::String, juce::String> savedScripts;      // of modules, by their ids
-    juce::String savedPreset;
+
+    // Of modules, by their ids: their scripts, and what preset.xml said of them
+    std::map<juce::String, juce::String> savedScripts, savedModules;
 
     JUCE_DECLARE_NON_COPYABLE (EditedInstrument)
 };
