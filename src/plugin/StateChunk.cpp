@@ -104,7 +104,7 @@ void StateChunk::restore (const juce::ValueTree& state)
 
     // Only for display and for the next save: the preset may have changed since, or be on another machine.
     if (const auto file = state[ChunkIds::UserPreset].toString(); juce::File::isAbsolutePath (file) && file.endsWith (PresetBrowserFileHelpers::extension))
-        presets.setCurrentPresetFile (file);
+        presets.setCurrentPresetFile (file, juce::sendNotification);
 
     processor.currentProgram = state.getProperty (ChunkIds::Program, 0);
     processor.setHostBpm (state.getProperty (ChunkIds::HostTempo, -1.0));

@@ -28,6 +28,9 @@ private:
     // Adding a property compares it with all others of its tree, which takes for ever with millions of them.
     static constexpr int maxProperties = 1 << 14;
 
+    // Of trees, properties and values together: the smallest takes a byte here, but about a hundred in memory.
+    static constexpr int maxElements = 1 << 24;
+
     enum Marker { intMarker = 1, trueMarker, falseMarker, doubleMarker, stringMarker, int64Marker, arrayMarker, binaryMarker };
 
     int64_t getNumLeft() const { return end - next; }
@@ -81,7 +84,7 @@ private:
             return false;
 
         for (; count > 0; --count)
-            if (! passOne())
+            if (++numElements > maxElements || ! passOne())
                 return false;
 
         return true;
@@ -116,6 +119,7 @@ private:
 
     const uint8_t* next;
     const uint8_t* const end;
+    int numElements = 0;
 };
 
 //==============================================================================
@@ -270,15 +274,20 @@ juce::ValueTree readValueTree (const void* data, size_t numBytes)
     return isPlainText || ValueTreeCheck (data, numBytes).passTree() ? juce::ValueTree::readFromData (data, numBytes) : juce::ValueTree();
 }
 
-juce::ValueTree readCompressedValueTree (const void* data, size_t numBytes)
+juce::ValueTree readCompressedValueTree (juce::InputStream& input)
 {
-    // zlib packs at most a thousand bytes into one, so this grows with the input.
-    juce::MemoryInputStream input (data, numBytes, false);
+    constexpr int64_t maxSize = 1 << 29;
+
     juce::GZIPDecompressorInputStream expander (input);
     juce::MemoryOutputStream expanded;
-    expanded.writeFromInputStream (expander, -1);
 
-    return readValueTree (expanded.getData(), expanded.getDataSize());
+    return expanded.writeFromInputStream (expander, maxSize) < maxSize ? readValueTree (expanded.getData(), expanded.getDataSize()) : juce::ValueTree();
+}
+
+juce::ValueTree readCompressedValueTree (const void* data, size_t numBytes)
+{
+    juce::MemoryInputStream input (data, numBytes, false);
+    return readCompressedValueTree (input);
 }
 
 std::unique_ptr<juce::XmlElement> parseXml (const juce::String& text)

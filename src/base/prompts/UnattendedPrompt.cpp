@@ -8,30 +8,29 @@ namespace orva
 template <typename Answer, typename... Value>
 static void answerLater (Answer answer, Value... value)
 {
-    if (answer != nullptr)
-        juce::MessageManager::callAsync ([answer = std::move (answer), value...] { answer (value...); });
+    juce::MessageManager::callAsync ([answer = std::move (answer), value...] { answer (value...); });
 }
 
 void UnattendedPrompt::showMessage (const juce::String& title, const juce::String& markdown, Icon, std::function<void()> closed)
 {
     DBG (title << ": " << markdown);
-    answerLater (std::move (closed));
+    answerLater (whileAlive (std::move (closed)));
 }
 
 void UnattendedPrompt::askYesNo (const juce::String& title, const juce::String& markdown, std::function<void (bool)> answer)
 {
     DBG (title << ": " << markdown);
-    answerLater (std::move (answer), false);
+    answerLater (whileAlive (std::move (answer)), false);
 }
 
 void UnattendedPrompt::askName (const juce::String&, const juce::String&, const juce::String&, std::function<void (std::optional<juce::String>)> answer)
 {
-    answerLater (std::move (answer), std::optional<juce::String>());
+    answerLater (whileAlive (std::move (answer)), std::optional<juce::String>());
 }
 
 void UnattendedPrompt::askFile (const FileQuestion&, std::function<void (juce::File)> answer)
 {
-    answerLater (std::move (answer), juce::File());
+    answerLater (whileAlive (std::move (answer)), juce::File());
 }
 
 } // namespace orva

@@ -14,6 +14,21 @@ public:
     void askName (const juce::String& title, const juce::String& message, const juce::String& suggestion,
                   std::function<void (std::optional<juce::String>)> answer) override;
     void askFile (const FileQuestion&, std::function<void (juce::File)> answer) override;
+
+protected:
+    /** Answers only while this lives, and with it the instance. Hosts remove plug-ins in the middle of a question. */
+    template <typename... Value>
+    std::function<void (Value...)> whileAlive (std::function<void (Value...)> answer) const
+    {
+        return [answer = std::move (answer), weak = std::weak_ptr<const bool> (life)] (Value... value)
+        {
+            if (answer != nullptr && ! weak.expired())
+                answer (std::move (value)...);
+        };
+    }
+
+private:
+    const std::shared_ptr<const bool> life = std::make_shared<const bool> (true);
 };
 
 } // namespace orva

@@ -12,7 +12,7 @@ namespace orva
 
     Call it on the message thread. No call waits: each returns at once, and its answer function is called later on the
     message thread, exactly once, also when the person closes the window. An answer function may be empty.
-    Guard what it captures: its object may be gone by then.
+    Guard what it captures: its object may be gone by then. The instance is not: when it goes, nothing is answered any more.
 */
 class UserPrompt
 {

@@ -1,11 +1,18 @@
 #include "base/system/FileReplacement.h"
 
+#include <cstdio>
+#include <fcntl.h>
+#include <filesystem>
+
 namespace orva
 {
 
 template <typename Write>
 static bool replaceFile (const juce::File& file, Write&& write)
 {
+    if (file.exists() && ! file.hasWriteAccess())
+        return false;
+
     const juce::TemporaryFile unfinished (file, juce::TemporaryFile::useHiddenFile);
 
     {
@@ -32,6 +39,24 @@ bool replaceFileWithText (const juce::File& file, const juce::String& text)
 bool replaceFileWithData (const juce::File& file, const void* data, size_t numBytes)
 {
     return replaceFile (file, [&] (juce::OutputStream& output) { return output.write (data, numBytes); });
+}
+
+bool isSameFile (const juce::File& first, const juce::File& second)
+{
+    std::error_code error;
+    return std::filesystem::equivalent (first.getFullPathName().toStdString(), second.getFullPathName().toStdString(), error);
+}
+
+bool renameFile (const juce::File& from, const juce::File& to)
+{
+    const auto source = from.getFullPathName().toStdString(), target = to.getFullPathName().toStdString();
+
+    if (renameat2 (AT_FDCWD, source.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE) == 0)
+        return true;
+
+    // Some file systems can't do it in one step, such as those of networks.
+    const auto isUnknown = errno == EINVAL;
+    return ((isUnknown && ! to.exists()) || isSameFile (from, to)) && std::rename (source.c_str(), target.c_str()) == 0;
 }
 
 } // namespace orva

@@ -6,10 +6,18 @@ namespace orva
 {
 
 /** Replaces a file at once or not at all. After a power cut it is the old one or the new one, and a disk that gets full leaves the old
-    one, where juce::File::replaceWithText would take half of the text for the whole. Lines end with CR and LF. */
+    one, where juce::File::replaceWithText would take half of the text for the whole. A file that is write-protected stays.
+    Lines end with CR and LF. */
 bool replaceFileWithText (const juce::File&, const juce::String& text);
 
 /** The same with bytes. */
 bool replaceFileWithData (const juce::File&, const void* data, size_t numBytes);
+
+/** Gives a file or folder another path on the same disk, and never replaces what is there, where juce::File::moveFileTo deletes it first.
+    Also changes the case of a name where the file system takes both for the same. */
+bool renameFile (const juce::File& from, const juce::File& to);
+
+/** Do both paths lead to one file or folder? */
+bool isSameFile (const juce::File&, const juce::File&);
 
 } // namespace orva

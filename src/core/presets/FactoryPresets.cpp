@@ -1,4 +1,5 @@
 #include "core/presets/FactoryPresets.h"
+#include "base/system/FileReplacement.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
 
 namespace orva
@@ -46,7 +47,7 @@ juce::Result extractFactoryPresets (const juce::ValueTree& collection, const juc
     const auto unfinished = newFolder.getSiblingFile (newFolder.getFileName() + "." + juce::Uuid().toString());
     auto result = extractInto (collection, unfinished);
 
-    if (result.wasOk() && ! unfinished.moveFileTo (newFolder) && ! newFolder.isDirectory())
+    if (result.wasOk() && ! renameFile (unfinished, newFolder) && ! newFolder.isDirectory())
         result = juce::Result::fail ("The folder " + newFolder.getFullPathName() + " can't be created.");
 
     unfinished.deleteRecursively();

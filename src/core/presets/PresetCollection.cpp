@@ -69,8 +69,8 @@ bool writeArchive (const juce::ValueTree& collection, const juce::File& file)
 
 juce::ValueTree readArchive (const juce::File& file)
 {
-    juce::MemoryBlock data;
-    return file.loadFileAsData (data) ? checked::readCompressedValueTree (data.getData(), data.getSize()) : juce::ValueTree();
+    juce::FileInputStream input (file);
+    return input.openedOk() ? checked::readCompressedValueTree (input) : juce::ValueTree();
 }
 
 //==============================================================================
@@ -123,7 +123,7 @@ ImportResult importPresets (const juce::ValueTree& collection, const juce::File&
 
         xml->removeAttribute (FilePath);
 
-        if (category.isDirectory())
+        if (category != juce::File())
             target = category.getChildFile (target.getFileName());
 
         target = findOwnTarget (target, *xml, taken);

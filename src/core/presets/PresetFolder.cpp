@@ -1,6 +1,7 @@
 #include "core/presets/PresetFolder.h"
 
 #include "base/checked/CheckedInput.h"
+#include "base/system/FileReplacement.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
 
 namespace orva::PresetFolder
@@ -43,13 +44,10 @@ Result create (const juce::File& newFolder)
 
 Result move (const juce::File& source, const juce::File& target)
 {
-    if (source == target)
+    if (source == target || renameFile (source, target))
         return Result::ok();
 
-    if (target.exists())
-        return Result::fail (quote (target) + " exists already.");
-
-    return source.moveFileTo (target) ? Result::ok() : Result::fail (quote (source) + " can't be renamed.");
+    return Result::fail (target.exists() ? quote (target) + " exists already." : quote (source) + " can't be renamed.");
 }
 
 Result remove (const juce::File& file)
@@ -59,6 +57,9 @@ Result remove (const juce::File& file)
 
 Result replacePreset (const juce::File& source, const juce::File& target)
 {
+    if (isSameFile (source, target))
+        return move (source, target);       // or it would be deleted in the end
+
     const auto preset = checked::parseXml (source.loadFileAsString());
 
     if (preset == nullptr)

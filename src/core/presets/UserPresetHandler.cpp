@@ -87,12 +87,25 @@ void UserPresetHandler::cancelPendingLoad()
     pendingPreset = {};
 }
 
-void UserPresetHandler::waitForPendingLoad() const
+bool UserPresetHandler::waitForPendingLoad() const
 {
     const auto* root = mainController.getMainSynthChain();
+    const auto isPending = [&] { return root != nullptr && mainController.getSampleManager().isProcessorPending (root); };
 
-    for (int i = 0; i < 2000 && root != nullptr && mainController.getSampleManager().isProcessorPending (root); ++i)
+    for (int i = 0; i < 2000 && isPending(); ++i)
         juce::Thread::sleep (1);
+
+    return ! isPending();
+}
+
+/** Notes and tags belong to its file. */
+juce::ValueTree UserPresetHandler::copyPendingPreset() const
+{
+    const juce::ScopedLock sl (lock);
+    auto preset = pendingPreset.createCopy();
+    preset.removeProperty ("Notes", nullptr);
+    preset.removeProperty ("Tags", nullptr);
+    return preset;
 }
 
 SafeFunctionCall::Status UserPresetHandler::loadPendingPreset()
@@ -101,7 +114,7 @@ SafeFunctionCall::Status UserPresetHandler::loadPendingPreset()
 
     {
         const juce::ScopedLock sl (lock);
-        std::swap (preset, pendingPreset);
+        preset = pendingPreset;
     }
 
     // A later one was loaded in its place, or the host has restored its own state meanwhile.
@@ -135,6 +148,13 @@ SafeFunctionCall::Status UserPresetHandler::loadPendingPreset()
 
     if (macros.isMacroEnabledOnFrontend())
         root.loadMacroValuesFromValueTree (preset);
+
+    {
+        const juce::ScopedLock sl (lock);
+
+        if (pendingPreset == preset)
+            pendingPreset = {};
+    }
 
     notify ([this] (Listener& l) { l.presetFileLoaded (getCurrentPresetFile()); });
     samples.preloadEverything();
@@ -186,11 +206,15 @@ void UserPresetHandler::loadAdjacentUserPreset (bool next, bool stayInDirectory)
 //==============================================================================
 juce::ValueTree UserPresetHandler::createUserPresetTree() const
 {
-    waitForPendingLoad();
+    const auto isLoaded = waitForPendingLoad();
     const auto scripts = findFrontModules();
 
     if (scripts.empty())
         return {};
+
+    // On a slow disk one still hears the sound before, which must not be saved under the name of the new one.
+    if (auto pending = isLoaded ? juce::ValueTree() : copyPendingPreset(); pending.isValid())
+        return pending;
 
     const auto& automation = mainController.getMacroManager().getMidiControlAutomationHandler();
     auto& expansions = mainController.getExpansionHandler();
@@ -341,12 +365,18 @@ static juce::int64 hashPreset (const juce::File& file)
     return xml->toString().hashCode64();
 }
 
-void UserPresetHandler::setCurrentPresetFile (const juce::File& file)
+void UserPresetHandler::setCurrentPresetFile (const juce::File& file, juce::NotificationType notification)
 {
     const auto hash = hashPreset (file);
-    const juce::ScopedLock sl (lock);
-    currentPresetFile = file;
-    currentPresetHash = hash;
+
+    {
+        const juce::ScopedLock sl (lock);
+        currentPresetFile = file;
+        currentPresetHash = hash;
+    }
+
+    if (notification != juce::dontSendNotification)
+        notify ([this] (Listener& l) { l.presetFileLoaded (getCurrentPresetFile()); });
 }
 
 bool UserPresetHandler::isCurrentPresetOutdated() const

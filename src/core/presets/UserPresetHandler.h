@@ -39,8 +39,8 @@ public:
     std::atomic<bool> undoablePresetLoads { false };
 
     /** Whoever saves the present state calls this first, or a preset that was just chosen would be saved half loaded. Waits two seconds
-        at most: a host that has stopped asking for audio delays a load by one. */
-    void waitForPendingLoad() const;
+        at most: a host that has stopped asking for audio delays a load by one. False when it isn't loaded even then. */
+    bool waitForPendingLoad() const;
 
     /** A preset that isn't loaded yet never will be. */
     void cancelPendingLoad();
@@ -48,7 +48,7 @@ public:
     //==============================================================================
     // Saving
 
-    /** The present state as a preset; invalid when the instrument has no interface. */
+    /** The present state as a preset, or that which is about to be loaded; invalid when the instrument has no interface. */
     juce::ValueTree createUserPresetTree() const;
 
     /** Saves soon, on the message thread: into the current file, or into one of that name beside it. Where that folder can't be written
@@ -69,7 +69,7 @@ public:
 
     /** The preset that was loaded or saved last. A project from another machine names a file that doesn't exist here. */
     juce::File getCurrentPresetFile() const;
-    void setCurrentPresetFile (const juce::File&);
+    void setCurrentPresetFile (const juce::File&, juce::NotificationType = juce::dontSendNotification);
 
     /** Has the current preset got another sound since it was loaded or saved here? Another instance may have it open, too. */
     bool isCurrentPresetOutdated() const;
@@ -118,6 +118,7 @@ private:
     class UndoableUserPresetLoad;
 
     SafeFunctionCall::Status loadPendingPreset();
+    juce::ValueTree copyPendingPreset() const;
     void notify (std::function<void (Listener&)>);
     void replaceWithPresentState (const juce::File&, bool notify);
     juce::File getFileForSaving (const juce::String& presetName) const;
@@ -129,7 +130,7 @@ private:
     juce::CriticalSection lock;      // for all below
     juce::File currentPresetFile;
     juce::int64 currentPresetHash = 0;
-    juce::ValueTree pendingPreset;
+    juce::ValueTree pendingPreset;      ///< until it is loaded
     juce::StringArray tagList;
 
     JUCE_DECLARE_NON_COPYABLE (UserPresetHandler)

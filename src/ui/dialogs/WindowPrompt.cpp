@@ -35,11 +35,8 @@ private:
 
 WindowPrompt::~WindowPrompt()
 {
-    // Deleting a modal window answers its question with 0.
     for (auto& window : windows)
         window.deleteAndZero();
-
-    cancelFileQuestion();
 }
 
 void WindowPrompt::open (std::unique_ptr<Window> window, std::initializer_list<Button> buttons, std::function<void (int)> callback)
@@ -49,7 +46,7 @@ void WindowPrompt::open (std::unique_ptr<Window> window, std::initializer_list<B
 
     std::erase (windows, nullptr);
     windows.emplace_back (window.get());
-    window.release()->enterModalState (true, juce::ModalCallbackFunction::create (std::move (callback)), true);
+    window.release()->enterModalState (true, juce::ModalCallbackFunction::create (whileAlive (std::move (callback))), true);
 }
 
 void WindowPrompt::showMessage (const juce::String& title, const juce::String& markdown, Icon icon, std::function<void()> closed)
@@ -138,7 +135,7 @@ void WindowPrompt::cancelFileQuestion()
     fileChooser.reset();
 
     if (auto pending = std::exchange (fileAnswer, nullptr))
-        juce::MessageManager::callAsync ([pending = std::move (pending)] { pending ({}); });
+        juce::MessageManager::callAsync ([pending = whileAlive (std::move (pending))] { pending ({}); });
 }
 
 } // namespace orva

@@ -15,7 +15,7 @@ class WindowPrompt : public UnattendedPrompt
 public:
     explicit WindowPrompt (MainController& mc) : controller (mc) {}
 
-    /** Closes what is open; its questions count as cancelled. */
+    /** Closes what is open. */
     ~WindowPrompt() override;
 
     void showMessage (const juce::String& title, const juce::String& markdown, Icon, std::function<void()> closed) override;

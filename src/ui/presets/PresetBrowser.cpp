@@ -162,6 +162,8 @@ void PresetBrowser::presetLibraryChanged()
 
     if (presetWithNotes != juce::File() && ! presetWithNotes.exists())
         showNotesOf ({});       // it was deleted
+    else if (! noteLabel.isBeingEdited() && noteLabel.getText() == savedNotes)
+        showNotesOf (presetWithNotes);
 
     for (auto& column : columns)
         column->refresh();
@@ -285,16 +287,20 @@ void PresetBrowser::showNotesOf (const juce::File& preset)
 {
     noteLabel.finishEditing();      // of the one before
     presetWithNotes = preset;
-    noteLabel.setText (PresetBrowserFileHelpers::getNotes (preset), juce::dontSendNotification);
+    savedNotes = PresetBrowserFileHelpers::getNotes (preset);
+    noteLabel.setText (savedNotes, juce::dontSendNotification);
     noteLabel.setEditable (preset != juce::File(), preset != juce::File(), false);
 }
 
+/** Only what was typed here: another instance may have written others meanwhile. */
 void PresetBrowser::saveNotes()
 {
-    if (! presetWithNotes.existsAsFile() || noteLabel.getText() == PresetBrowserFileHelpers::getNotes (presetWithNotes))
+    if (presetWithNotes == juce::File() || noteLabel.getText() == savedNotes)
         return;
 
-    if (! PresetBrowserFileHelpers::writeNotes (presetWithNotes, noteLabel.getText()))
+    if (PresetBrowserFileHelpers::writeNotes (presetWithNotes, noteLabel.getText()))
+        savedNotes = noteLabel.getText();
+    else
         showProblem ("The notes of \"" + presetWithNotes.getFileNameWithoutExtension() + "\" can't be saved.");
 }
 

@@ -107,6 +107,7 @@ private:
     void updateSearch();
     void updateSaveButton();
     void savePreset();
+    juce::String findNewerSound (const juce::File& preset) const;
 
     juce::Result add (Column::Index, const juce::String& name);
     juce::Result rename (Column::Index, const juce::File&, const juce::String& newName);
@@ -132,6 +133,7 @@ private:
 
     const juce::File defaultRoot;
     juce::File rootFolder, currentBank, currentCategory, presetWithNotes;
+    juce::String savedNotes;            ///< of that preset
     juce::WeakReference<Expansion> currentExpansion;
     PresetDatabase database;
 

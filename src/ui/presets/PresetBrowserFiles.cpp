@@ -2,6 +2,7 @@
 
 #include "ui/presets/PresetBrowser.h"
 
+#include "base/system/FileReplacement.h"
 #include "core/controller/MainController.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
 #include "core/presets/PresetFolder.h"
@@ -35,12 +36,16 @@ void PresetBrowser::savePreset()
     if (! current.existsAsFile())
         return;
 
-    PendingAction saving { .kind = PendingAction::Replace, .target = current, .newState = handler.createUserPresetTree() };
+    modalWindow->pushAction ({ .kind = PendingAction::Replace, .target = current, .newState = handler.createUserPresetTree(), .problem = findNewerSound (current) });
+}
 
-    if (handler.isCurrentPresetOutdated())
-        saving.problem = "\"" + current.getFileNameWithoutExtension() + "\" has another sound by now. Replace that one?";
+/** Another instance may have saved its sound there, also while the question was open. */
+juce::String PresetBrowser::findNewerSound (const juce::File& preset) const
+{
+    if (preset != handler.getCurrentPresetFile() || ! handler.isCurrentPresetOutdated())
+        return {};
 
-    modalWindow->pushAction (std::move (saving));
+    return "\"" + preset.getFileNameWithoutExtension() + "\" has another sound by now. Replace that one?";
 }
 
 Result PresetBrowser::add (Column::Index column, const juce::String& name)
@@ -80,7 +85,7 @@ Result PresetBrowser::rename (Column::Index column, const juce::File& file, cons
         result.failed())
         return result;
 
-    if (isPreset && target != file && target.existsAsFile())
+    if (isPreset && target.existsAsFile() && ! isSameFile (file, target))
     {
         modalWindow->pushAction ({ .kind = PendingAction::Replace, .source = file, .target = target });
         return Result::ok();
@@ -116,6 +121,9 @@ Result PresetBrowser::replace (const PendingAction& action)
 {
     if (action.newState.isValid())
     {
+        if (const auto question = findNewerSound (action.target); question.isNotEmpty() && question != action.problem)
+            return Result::fail (question);
+
         const auto result = handler.replaceFile (action.target, action.newState, true);
 
         if (result.wasOk())

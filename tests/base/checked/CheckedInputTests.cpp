@@ -178,3 +178,21 @@ TEST_CASE ("randomly damaged trees and texts do no harm")
         readCompressedValueTree (text).createCopy();
     }
 }
+
+TEST_CASE ("Checked input: a small file can't fill the memory")
+{
+    constexpr uint32_t numChildren = 20'000'000;        // of four bytes each, about a hundred in memory
+    juce::MemoryOutputStream packed;
+
+    {
+        juce::GZIPCompressorOutputStream bytes (packed, 1);
+        bytes.write ("a\0\0\4", 4);
+        bytes.writeInt ((int) numChildren);
+
+        for (uint32_t i = 0; i < numChildren; ++i)
+            bytes.write ("a\0\0\0", 4);
+    }
+
+    CHECK (packed.getDataSize() < 1'000'000);
+    CHECK_FALSE (checked::readCompressedValueTree (packed.getData(), packed.getDataSize()).isValid());
+}

@@ -92,6 +92,26 @@ TEST_CASE ("User presets: what was saved comes back, also in another instance")
         CHECK (other.presets.createUserPresetTree().isEquivalentTo (instance.presets.createUserPresetTree()));
     }
 
+    SUBCASE ("a preset that a slow disk holds up is saved as what it is, not as the sound before")
+    {
+        other.set (0.1f, 0.0f);
+        const BackgroundAudio audio (other);
+        juce::WaitableEvent isLoaded;
+        other.getKillStateHandler().deferToThread (&other.root, [&] (Processor*) { isLoaded.wait(); return SafeFunctionCall::Status::OK; },
+                                                   KillStateHandler::TargetThread::SampleLoadingThread);
+
+        CHECK (other.presets.loadUserPresetFile (file));
+        const auto copy = file.getSiblingFile ("Copy.preset");
+        CHECK (other.presets.replaceFile (copy, other.presets.createUserPresetTree(), false).wasOk());
+        CHECK (other.has (0.1f, 0.0f));
+        isLoaded.signal();
+        CHECK (waitUntil ([&] { return other.has (0.75f, 1.0f); }));
+
+        other.set (0.1f, 0.0f);
+        CHECK (other.presets.loadUserPresetFile (copy));
+        CHECK (waitUntil ([&] { return other.has (0.75f, 1.0f); }));
+    }
+
     SUBCASE ("parameters that an older version didn't have stay as they are")
     {
         auto preset = instance.presets.createUserPresetTree();

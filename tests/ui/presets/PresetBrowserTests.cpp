@@ -345,6 +345,18 @@ TEST_CASE ("Preset browser: two windows follow what the other one does")
     otherSound.setProperty ("Version", "other", nullptr);
     REQUIRE (PresetBrowserFileHelpers::writePreset (fog, *otherSound.createXml()));
     CHECK (getProblem().contains ("another sound"));
+
+    // Or while the question is open
+    f.instance.presets.loadUserPresetFile (fog);
+    CHECK (waitUntil ([&] { return getProblem() == ""; }));
+    f.clickButton ("Save Preset");
+    otherSound.setProperty ("Version", "newer", nullptr);
+    REQUIRE (PresetBrowserFileHelpers::writePreset (fog, *otherSound.createXml()));
+    f.clickButton ("OK");
+    CHECK (fog.loadFileAsString().contains ("newer"));
+    CHECK (f.browser().getModalWindow().getCurrentAction()->problem.contains ("another sound"));
+    f.clickButton ("OK");
+    CHECK (! fog.loadFileAsString().contains ("newer"));
 }
 
 TEST_CASE ("Preset browser: notes belong to the preset for which they were typed")
@@ -362,11 +374,19 @@ TEST_CASE ("Preset browser: notes belong to the preset for which they were typed
     CHECK (PresetBrowserFileHelpers::getNotes (f.instance.getPreset ("Keys/Pads/Cloud")) == "For \"ballads\" & more");
     CHECK (PresetBrowserFileHelpers::getNotes (f.instance.getPreset ("Keys/Pads/Warm Air")) == "");
 
-    // A project from another machine: its preset isn't here.
-    f.instance.presets.loadUserPresetFile (f.instance.getPreset ("Keys/Pads/Cloud"));
+    // Another instance writes others. Who only clicks on the old ones changes nothing.
+    const auto cloud = f.instance.getPreset ("Keys/Pads/Cloud");
+    f.instance.presets.loadUserPresetFile (cloud);
     CHECK (waitUntil ([&] { return notes->getText().isNotEmpty(); }));
-    f.instance.presets.setCurrentPresetFile (f.instance.getPreset ("Elsewhere/Pads/Cloud"));
-    f.instance.presets.loadUserPreset (f.instance.presets.createUserPresetTree(), false);
+    f.window.click (*notes, { 40.0f, 10.0f });
+    CHECK (PresetBrowserFileHelpers::writeNotes (cloud, "Newer"));
+    f.press (juce::KeyPress::returnKey);
+    CHECK (PresetBrowserFileHelpers::getNotes (cloud) == "Newer");
+    f.instance.presets.sendRebuildMessage();
+    CHECK (waitUntil ([&] { return notes->getText() == "Newer"; }));
+
+    // The host restores a project from another machine: its preset isn't here.
+    f.instance.presets.setCurrentPresetFile (f.instance.getPreset ("Elsewhere/Pads/Cloud"), juce::sendNotification);
     CHECK (waitUntil ([&] { return notes->getText().isEmpty(); }));
     f.instance.presets.loadUserPresetFile (f.instance.getPreset ("Keys/Pads/Warm Air"));
     CHECK (waitUntil ([&] { return f.column (2).getListBox().getSelectedRow() == 1; }));
