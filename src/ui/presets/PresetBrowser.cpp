@@ -152,6 +152,7 @@ void PresetBrowser::setOptions (const Options& newOptions)
     noteLabel.update();
     modalWindow->update();
     revealPreset (handler.getCurrentPresetFile());
+    selectOnlyBank();
     resized();
 }
 
@@ -168,8 +169,16 @@ void PresetBrowser::presetLibraryChanged()
     for (auto& column : columns)
         column->refresh();
 
-    // An only bank needs no click.
-    if (const auto& banks = getColumn (Column::banks); currentBank == juce::File() && banks.getNumRows() == 1 && options.numColumns > 1)
+    selectOnlyBank();
+}
+
+/** It needs no click. */
+void PresetBrowser::selectOnlyBank()
+{
+    const auto& banks = getColumn (Column::banks);
+    const auto showsPreset = currentBank != juce::File() || presetWithNotes != juce::File();
+
+    if (! showsPreset && banks.getNumRows() == 1 && options.numColumns > 1)
         entrySelected (Column::banks, banks.getFile (0));
 }
 

@@ -104,6 +104,7 @@ private:
     void showExpansion (const juce::File& folder);
     void showNotesOf (const juce::File&);
     void saveNotes();
+    void selectOnlyBank();
     void updateSearch();
     void updateSaveButton();
     void savePreset();
