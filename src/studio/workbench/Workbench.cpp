@@ -2,6 +2,7 @@
 
 #include "base/prompts/UserPrompt.h"
 #include "base/text/EmbeddedFonts.h"
+#include "core/controller/CodeHandler.h"
 #include "core/tree/ProcessorIterator.h"
 #include "studio/code/ScriptApiTree.h"
 #include "studio/workbench/ModuleViews.h"
@@ -103,11 +104,12 @@ Workbench::Workbench (EditedInstrument& i) : instrument (i)
     setWantsKeyboardFocus (true);
     setSize (1200, 800);
     moduleMenu.setSelectedItemIndex (0, juce::sendNotificationSync);
-    startTimer (100);
+    instrument.getMainController().getCodeHandler().getConsoleDocument().addListener (this);
 }
 
 Workbench::~Workbench()
 {
+    instrument.getMainController().getCodeHandler().getConsoleDocument().removeListener (this);
     tabs = nullptr;
     setLookAndFeel (nullptr);
 }
@@ -137,15 +139,24 @@ void Workbench::compile()
     if (auto* module = getModule())
     {
         showResult (juce::Result::ok(), "Compiling ...");
+        consoleError.clear();
 
         instrument.compile (*module, [safe = SafePointer (this)] (const JavascriptProcessor::SnippetResult& result)
         {
             if (safe == nullptr)
                 return;
 
-            const auto typingError = safe->findTypingError();
-            safe->showResult (typingError.isEmpty() ? result.result : juce::Result::fail (typingError), "Compiled");
-            safe->lastError = typingError.isEmpty() ? juce::String() : result.result.getErrorMessage();     // callbacks of controls have run, too
+            auto error = safe->findTypingError();
+
+            if (error.isEmpty())
+                error = result.result.getErrorMessage();
+
+            safe->hasCompiled = error.isEmpty();
+
+            if (error.isEmpty())
+                error = safe->consoleError;
+
+            safe->showResult (error.isEmpty() ? juce::Result::ok() : juce::Result::fail (error), "Compiled");
         });
     }
 }
@@ -188,14 +199,19 @@ void Workbench::saveNow()
     showResult (result, juce::String (hadChanges ? "Saved" : "Nothing was edited") + (instrument.hasUncompiledNodes() ? ", but for a node's code that isn't compiled" : ""));
 }
 
-/** A callback of the script may fail long after it was compiled. */
-void Workbench::timerCallback()
+/** The console also tells what goes wrong without stopping the compiler, such as a missing file, and what fails long afterwards. */
+void Workbench::codeDocumentTextInserted (const juce::String& text, int)
 {
-    const auto* module = getModule();
-    const auto result = module != nullptr ? module->getLastResult() : juce::Result::ok();
+    for (const auto& line : juce::StringArray::fromLines (text))
+    {
+        if (! line.contains ("! "))
+            continue;
 
-    if (result.getErrorMessage() != std::exchange (lastError, result.getErrorMessage()) && result.failed())
-        showResult (result, {});
+        consoleError = line.replaceFirstOccurrenceOf ("! ", " ").trim();
+
+        if (hasCompiled)
+            showResult (juce::Result::fail (consoleError), {});
+    }
 }
 
 void Workbench::showResult (const juce::Result& result, const juce::String& textWhenOk)

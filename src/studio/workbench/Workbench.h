@@ -10,7 +10,7 @@ namespace orva
 
     F5 compiles the module, Ctrl+S saves. */
 class Workbench : public juce::Component,
-                  private juce::Timer
+                  private juce::CodeDocument::Listener
 {
 public:
     explicit Workbench (EditedInstrument&);
@@ -35,7 +35,8 @@ private:
 
     juce::String findTypingError();
     void saveNow();
-    void timerCallback() override;
+    void codeDocumentTextInserted (const juce::String&, int) override;
+    void codeDocumentTextDeleted (int, int) override {}
     void showResult (const juce::Result&, const juce::String& textWhenOk);
 
     EditedInstrument& instrument;
@@ -45,7 +46,8 @@ private:
     juce::TooltipWindow tooltips { this };
     juce::TextButton compileButton { "Compile (F5)" }, saveButton { "Save (Ctrl+S)" };
     juce::Label resultLine;
-    juce::String lastError;                     // of the module
+    bool hasCompiled = true;
+    juce::String consoleError;                  // since the last compilation began
     std::unique_ptr<Tabs> tabs;
 
     JUCE_DECLARE_NON_COPYABLE (Workbench)
