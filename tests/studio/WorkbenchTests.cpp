@@ -147,6 +147,18 @@ TEST_CASE ("workbench: saving loses nothing")
         CHECK (file.loadFileAsString() == "b1\n");
     }
 
+    SUBCASE ("a link to a file elsewhere")
+    {
+        const auto shared = folder.getChildFile ("Shared.js");
+        REQUIRE (file.moveFileTo (shared));
+        REQUIRE (shared.createSymbolicLink (file, true));
+        document.insertText (0, "a");
+        CHECK (instrument.save().wasOk());
+        CHECK (shared.loadFileAsString() == "a1\n");
+        CHECK (file.isSymbolicLink());
+        file.deleteFile();
+    }
+
     SUBCASE ("another program has changed a file, or the script of a module")
     {
         write (file, "2\n");

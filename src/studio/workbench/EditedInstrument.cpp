@@ -11,9 +11,10 @@
 namespace orva
 {
 
-/** With the line ends that it has. */
-static juce::Result writeText (const juce::File& file, const juce::String& text)
+/** With the line ends that it has. Links stay links. */
+static juce::Result writeText (const juce::File& fileOrLink, const juce::String& text)
 {
+    const auto file = fileOrLink.getLinkedTarget();
     const auto isWritable = ! file.existsAsFile() || file.hasWriteAccess();
     return isWritable && replaceFileWithData (file, text.toRawUTF8(), text.getNumBytesAsUTF8()) ? juce::Result::ok()
                                                                                                 : juce::Result::fail (file.getFullPathName() + " can't be written");
