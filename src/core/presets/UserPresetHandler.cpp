@@ -295,21 +295,24 @@ void UserPresetHandler::writeUserPresetFile (const juce::File& file, bool should
     if (file == juce::File() || file.getFileName() == PresetBrowserFileHelpers::extension)
         return mainController.postOverlayMessage (OverlayMessageBroadcaster::CustomError, "The preset needs a name.");
 
+    // The sound that the user wanted to keep: hosts and controllers go on while the question is open.
+    const auto preset = createUserPresetTree();
+
+    const auto save = [=] (UserPresetHandler& self)
+    {
+        if (const auto result = self.replaceFile (file, preset, shouldNotify); result.failed())
+            self.mainController.postOverlayMessage (OverlayMessageBroadcaster::CustomError, result.getErrorMessage());
+    };
+
     if (! file.existsAsFile())
-        return replaceWithPresentState (file, shouldNotify);
+        return save (*this);
 
     mainController.getUserPrompt().askYesNo ("Confirm overwrite", "Do you want to overwrite the preset (Press cancel to create a new user preset?",
                                              [=, handler = juce::WeakReference<Dispatchable> (this)] (bool isConfirmed)
     {
         if (auto* self = static_cast<UserPresetHandler*> (handler.get()); self != nullptr && isConfirmed)
-            self->replaceWithPresentState (file, shouldNotify);
+            save (*self);
     });
-}
-
-void UserPresetHandler::replaceWithPresentState (const juce::File& file, bool shouldNotify)
-{
-    if (const auto result = replaceFile (file, createUserPresetTree(), shouldNotify); result.failed())
-        mainController.postOverlayMessage (OverlayMessageBroadcaster::CustomError, result.getErrorMessage());
 }
 
 juce::Result UserPresetHandler::replaceFile (const juce::File& file, const juce::ValueTree& preset, bool shouldNotify)

@@ -120,7 +120,6 @@ private:
     SafeFunctionCall::Status loadPendingPreset();
     juce::ValueTree copyPendingPreset() const;
     void notify (std::function<void (Listener&)>);
-    void replaceWithPresentState (const juce::File&, bool notify);
     juce::File getFileForSaving (const juce::String& presetName) const;
 
     MainController& mainController;

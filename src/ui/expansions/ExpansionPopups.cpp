@@ -261,7 +261,7 @@ void ExpansionEditPopup::unlock()
         if (! plain.existsAsFile())
             return controller->getUserPrompt().showMessage ("Unlock this expansion", "It has no " + plain.getFileName() + " that it could be made of again.", UserPrompt::Icon::warning);
 
-        if (coded != plain && ! coded.moveFileTo (coded.getNonexistentSibling().withFileExtension (coded.getFileExtension() + ".locked")))
+        if (coded != plain && ! coded.moveFileTo (coded.getSiblingFile (coded.getFileName() + ".locked").getNonexistentSibling()))
             return controller->getUserPrompt().showMessage ("Unlock this expansion", "The file " + coded.getFullPathName() + " can't be renamed.", UserPrompt::Icon::error);
 
         controller->getExpansionHandler().initialiseAllExpansions();

@@ -166,8 +166,10 @@ TEST_CASE ("User presets: a file is only replaced on demand, and keeps its notes
     pumpMessages (20);
     CHECK (file.loadFileAsString() == before);
 
+    // The host moves the knob while the question is open.
     instance.getPrompt().answers = { true };
-    instance.presets.savePreset();
+    instance.presets.writeUserPresetFile (file, true);
+    instance.set (0.9f, 0.0f);
     CHECK (waitUntil ([&] { return file.loadFileAsString() != before; }));
     CHECK (PresetBrowserFileHelpers::getNotes (file) == "For \"ballads\"");
     CHECK (PresetBrowserFileHelpers::getTags (file).joinIntoString (";") == "Soft;Old &amp; new");

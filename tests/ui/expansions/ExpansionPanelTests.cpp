@@ -156,17 +156,21 @@ TEST_CASE ("Expansion pages: the list, and the way back to an editable expansion
     CHECK_FALSE (text.contains ("secret"));
 
     const auto coded = instance.getFolder ("Bells").getChildFile ("info.oxi");
-    REQUIRE (coded.replaceWithText ("coded"));
-    ExpansionEditPopup popup (&instance);
-    popup.initialise();
-    CHECK (popup.getWidth() == 350);
 
-    for (auto* child : popup.getChildren())
-        if (auto* button = dynamic_cast<juce::TextButton*> (child); button != nullptr && button->isVisible())
-            button->triggerClick();
+    for (const auto numKept : { 1, 2 })
+    {
+        REQUIRE (coded.replaceWithText ("coded"));
+        ExpansionEditPopup popup (&instance);
+        popup.initialise();
+        CHECK (popup.getWidth() == 350);
 
-    auto& prompt = static_cast<ScriptedPrompt&> (instance.getUserPrompt());
-    prompt.answers = { true };
-    CHECK (waitUntil ([&] { return ! coded.exists(); }));
-    CHECK (instance.getFolder ("Bells").findChildFiles (juce::File::findFiles, false, "*.locked").size() == 1);
+        for (auto* child : popup.getChildren())
+            if (auto* button = dynamic_cast<juce::TextButton*> (child); button != nullptr && button->isVisible())
+                button->triggerClick();
+
+        auto& prompt = static_cast<ScriptedPrompt&> (instance.getUserPrompt());
+        prompt.answers = { true };
+        CHECK (waitUntil ([&] { return ! coded.exists(); }));
+        CHECK (instance.getFolder ("Bells").findChildFiles (juce::File::findFiles, false, "*.locked*").size() == numKept);
+    }
 }
