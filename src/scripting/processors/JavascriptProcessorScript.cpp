@@ -66,7 +66,7 @@ void JavascriptProcessor::reportMissingCallback (const juce::String& callbackNam
     const auto message = "The script you are trying to load is not a valid ORVA script file.\nThe callback " + callbackName + " is not defined.";
 
     if (juce::MessageManager::existsAndIsLockedByCurrentThread())
-        mainController->getUserPrompt().showMessage ("Invalid script", message, UserPrompt::Icon::error);
+        mainController->getUserPrompt().showMessage ("Invalid script", message.replace ("\n", "  \n"), UserPrompt::Icon::error);     // Markdown joins lines
 
     mainController->getCodeHandler().writeToConsole (message, CodeHandler::Error, getTaskProcessor());
 }

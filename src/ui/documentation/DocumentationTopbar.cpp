@@ -237,7 +237,7 @@ void MarkdownPreview::Topbar::askForRepository()
         if (! folder.getChildFile ("orva-modules").isDirectory())
         {
             self->refuseEditing();
-            return controller.getUserPrompt().showMessage ("Invalid folder", "The directory you specified isn't the repository root folder.\n"
+            return controller.getUserPrompt().showMessage ("Invalid folder", "The directory you specified isn't the repository root folder.  \n"
                                                            "Please pull the latest state and select the root folder", UserPrompt::Icon::error);
         }
 
