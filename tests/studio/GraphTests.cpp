@@ -138,6 +138,8 @@ TEST_CASE ("graph editor: nodes are added, moved, copied, folded, switched off a
     CHECK (e.graph.getNode ("gain").isBypassed());
     e.window->click (gain, { 60.0f, 12.0f });
     CHECK (e.graph.network->getSelection().isSelected (e.graph.getNode ("gain")));
+    e.window->pressKey (juce::KeyPress (juce::KeyPress::returnKey));
+    CHECK (e.graph.getNode ("gain").isBypassed());      // no button hears keys
 
     auto* title = gain.getChildComponent (0);
     title->mouseDoubleClick (juce::MouseEvent (juce::Desktop::getInstance().getMainMouseSource(), {}, {}, 0, 0, 0, 0, 0, title, title, {}, {}, {}, 2, false));
@@ -183,6 +185,11 @@ TEST_CASE ("graph editor: knobs turn parameters, follow them, and are driven by 
     e.wait();
     CHECK (knob->getValue() == -20.0);
 
+    // A right-click by a shaky hand turns nothing
+    e.window->drag (*knob, { 50.0f, 40.0f }, { 50.0f, 30.0f }, juce::ModifierKeys::rightButtonModifier);
+    CHECK (parameter.getValue() == -20.0);
+    e.editor.showModalComponent (nullptr, {});
+
     // Showing a value that is between two steps doesn't change it
     const juce::ValueTree range (PropertyIds::Parameter, { { PropertyIds::MinValue, 0.25 }, { PropertyIds::StepSize, 0.1 } });
     makePropertyComponent (e.graph.getNode ("gain"), range, PropertyIds::MinValue);
@@ -203,6 +210,32 @@ TEST_CASE ("graph editor: knobs turn parameters, follow them, and are driven by 
     UserEdit::remove (e.graph.getNode ("peak"), e.graph.getNode ("peak").asModulationSource()->getModulationTargetTree().getChild (0));
     e.wait();
     CHECK (knob->isEnabled());
+}
+
+TEST_CASE ("graph editor: a colour that is chosen while its row goes away is forgotten")
+{
+    EditedGraph e ({ "core.gain" });
+    auto& gain = e.graph.getNode ("gain");
+    auto row = makePropertyComponent (gain, gain.getValueTree(), PropertyIds::NodeColour);
+    row->setBounds (0, 0, 400, 25);
+    e.editor.addAndMakeVisible (*row);
+    e.window->click (*row, { 390.0f, 12.0f });
+    e.wait();
+
+    auto* box = dynamic_cast<juce::CallOutBox*> (e.editor.getChildren().getLast());
+    REQUIRE (box != nullptr);
+    auto* selector = dynamic_cast<juce::ColourSelector*> (box->getChildComponent (0));
+    REQUIRE (selector != nullptr);
+
+    selector->setCurrentColour (juce::Colours::red, juce::sendNotificationSync);
+    CHECK (colourFromVar (gain.getValueTree()[PropertyIds::NodeColour]) == juce::Colours::red.getARGB());
+
+    selector->setCurrentColour (juce::Colours::blue, juce::sendNotificationAsync);
+    row = nullptr;
+    e.wait();
+    CHECK (colourFromVar (gain.getValueTree()[PropertyIds::NodeColour]) == juce::Colours::red.getARGB());
+    box->dismiss();
+    e.wait();
 }
 
 TEST_CASE ("graph actions: nodes are wrapped and surrounded")

@@ -128,13 +128,15 @@ TEST_CASE ("graph editor: random clicks, drags and keys while notes sound")
             NetworkEdit::run (edited.graph.network->getLink(), [&] (DspNetwork& network)
             {
                 const auto& nodes = network.getNodes();
-                const auto node = nodes[static_cast<size_t> (random.nextInt (static_cast<int> (nodes.size())))];
+                const auto pick = [&] { return nodes[static_cast<size_t> (random.nextInt (static_cast<int> (nodes.size())))]; };
+                const auto node = pick();
 
-                switch (random.nextInt (4))
+                switch (random.nextInt (5))
                 {
                     case 0:     node->setBypassed (random.nextBool()); break;
                     case 1:     juce::ValueTree (node->getValueTree()).setProperty (PropertyIds::ShowParameters, random.nextBool(), nullptr); break;
                     case 2:     if (const auto created = network.create ("core.gain", "script")) created->setParent (random.nextBool() ? juce::var (node.get()) : juce::var(), 0); break;
+                    case 3:     if (random.nextInt (100) == 0) node->setParent (pick().get(), 0); break;        // or out of the graph
                     default:    for (const auto& parameter : node->getParameters()) parameter->setValueAndStoreAsync (random.nextDouble()); break;
                 }
             });

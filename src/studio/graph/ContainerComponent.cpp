@@ -130,15 +130,6 @@ std::unique_ptr<NodeComponent> ContainerComponent::replaceByPlaceholder (NodeCom
     return result;
 }
 
-int ContainerComponent::findPlaceholder() const
-{
-    for (size_t i = 0; i < nodeViews.size(); ++i)
-        if (dynamic_cast<DeactivatedComponent*> (nodeViews[i].get()) != nullptr)
-            return static_cast<int> (i);
-
-    return -1;
-}
-
 void ContainerComponent::setDropIndex (int newIndex)
 {
     if (std::exchange (dropIndex, newIndex) != newIndex)
@@ -181,7 +172,7 @@ void ContainerComponent::mouseUp (const juce::MouseEvent& event)
 }
 
 //==============================================================================
-void ContainerComponent::paintBackground (juce::Graphics& g, juce::Colour background, bool hasVerticalLines) const
+void ContainerComponent::paintBackground (juce::Graphics& g, juce::Colour background, float cornerOfBorder, bool hasVerticalLines) const
 {
     const auto* graph = dynamic_cast<DspNetworkGraph*> (getParentComponent());
 
@@ -192,7 +183,7 @@ void ContainerComponent::paintBackground (juce::Graphics& g, juce::Colour backgr
     g.setColour (background);
     g.fillRoundedRectangle (bounds, 5.0f);
     g.setColour (header->isDragging ? juce::Colour (0x88444444) : getBorderColour());
-    g.drawRoundedRectangle (bounds.reduced (1.5f), 5.0f, 3.0f);
+    g.drawRoundedRectangle (bounds.reduced (1.5f), cornerOfBorder, 3.0f);
 
     // One grid for all containers of the graph
     g.setColour (juce::Colours::white.withAlpha (0.03f));
@@ -213,7 +204,7 @@ void ContainerComponent::paintBackground (juce::Graphics& g, juce::Colour backgr
     }
 }
 
-void ContainerComponent::paintCommentsAndMarkers (juce::Graphics& g) const
+void ContainerComponent::paintCommentsAndMarkers (juce::Graphics& g, float alphaOfDropMarker) const
 {
     for (const auto& view : nodeViews)
         if (view->getHeight() > headerHeight)
@@ -233,7 +224,7 @@ void ContainerComponent::paintCommentsAndMarkers (juce::Graphics& g) const
     };
 
     paintMarker (hoverIndex, juce::Colours::white.withAlpha (0.01f), juce::Colours::white.withAlpha (0.08f));
-    paintMarker (dropIndex, green.withAlpha (0.05f), green.withAlpha (0.8f));
+    paintMarker (dropIndex, green.withAlpha (0.05f), green.withAlpha (alphaOfDropMarker));
 }
 
 int ContainerComponent::getNumChannels() const
@@ -276,7 +267,7 @@ juce::Rectangle<float> SerialNodeComponent::insertMarkerBounds (int index) const
 
 void SerialNodeComponent::paint (juce::Graphics& g)
 {
-    paintBackground (g, juce::Colour (0xff3f363a), false);
+    paintBackground (g, juce::Colour (0xff3f363a), 0.0f, false);
 
     const auto numChannels = getNumChannels();
     const auto top = static_cast<float> (getTop() - 22), bottom = static_cast<float> (getHeight() - 10);
@@ -303,12 +294,12 @@ void SerialNodeComponent::paint (juce::Graphics& g)
 
     g.setColour (juce::Colour (0xffaaaaaa));
     g.fillPath (path);
-    paintCommentsAndMarkers (g);
+    paintCommentsAndMarkers (g, 1.0f);
 }
 
 void ModChainNodeComponent::paint (juce::Graphics& g)
 {
-    paintBackground (g, juce::Colour (0xcd403c32), false);
+    paintBackground (g, juce::Colour (0xcd403c32), 5.0f, false);
     paintCommentsAndMarkers (g);
 }
 
@@ -347,7 +338,7 @@ bool ParallelNodeComponent::isMultiChannel() const
 void ParallelNodeComponent::paint (juce::Graphics& g)
 {
     const auto isMulti = isMultiChannel();
-    paintBackground (g, juce::Colour (isMulti ? 0xff393f36 : 0xff39363f), true);
+    paintBackground (g, juce::Colour (isMulti ? 0xff393f36 : 0xff39363f), 5.0f, true);
 
     const auto numChannels = getNumChannels();
     const auto top = static_cast<float> (getTop() - 17), bottom = static_cast<float> (getHeight() - 17);
@@ -387,7 +378,7 @@ void ParallelNodeComponent::paint (juce::Graphics& g)
             if (! isMulti)
                 connect (*nodeViews[i], ends, getOffset (channel, numChannels));
             else if (channel >= first && channel < first + number && ! nodeViews[i]->getNode().isBypassed())
-                connect (*nodeViews[i], ends, getOffset (channel - first, number));
+                connect (*nodeViews[i], ends, getOffset (channel - first, number));      // by the node's own channels: those of a wide container would miss it
 
             first += number;
         }

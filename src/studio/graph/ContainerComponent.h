@@ -36,7 +36,6 @@ public:
     // While a node is dragged
 
     std::unique_ptr<NodeComponent> replaceByPlaceholder (NodeComponent&);
-    int findPlaceholder() const;
     void setDropIndex (int);
     int getDropIndex() const noexcept                       { return dropIndex; }
 
@@ -58,10 +57,10 @@ protected:
     /** Above the nodes. */
     int getTop() const;
 
-    void paintBackground (juce::Graphics&, juce::Colour background, bool hasVerticalLines) const;
+    void paintBackground (juce::Graphics&, juce::Colour background, float cornerOfBorder, bool hasVerticalLines) const;
 
     /** The comments, and where a node would go. */
-    void paintCommentsAndMarkers (juce::Graphics&) const;
+    void paintCommentsAndMarkers (juce::Graphics&, float alphaOfDropMarker = 0.8f) const;
 
     /** Where the lines of the channels begin and end: rings below the title and at the bottom. */
     struct SignalEnds

@@ -19,13 +19,13 @@ void ModulationSourceBaseComponent::mouseDown (const juce::MouseEvent& event)
         MacroPropertyEditor::show (*this, "Edit Modulation Targets", *source, source->getValueTree(), PropertyIds::ModulationTargets);
 }
 
-void ModulationSourceBaseComponent::mouseDrag (const juce::MouseEvent&)
+void ModulationSourceBaseComponent::mouseDrag (const juce::MouseEvent& event)
 {
     auto* graph = findParentComponentOfClass<DspNetworkGraph>();
     auto* container = graph != nullptr ? dynamic_cast<juce::DragAndDropContainer*> (graph->getRootComponent()) : nullptr;
 
     // Any node of the graph may be the target.
-    if (container == nullptr || container->isDragAndDropActive())
+    if (container == nullptr || container->isDragAndDropActive() || event.mods.isRightButtonDown())
         return;
 
     juce::Image image (juce::Image::ARGB, 100, 60, true);

@@ -32,11 +32,13 @@ NodeComponent::NodeComponent (NodeBase& n) : node (&n), header (std::make_unique
     setName (node->getNodeId());
     addAndMakeVisible (*header);
     setOpaque (true);
+    setWantsKeyboardFocus (true);       // else a click gives it to the next best button, and Return presses that
 
     if (hasProgram (*node))
     {
         codeButton = std::make_unique<orva::OrvaShapeButton> ("code", nullptr, NodeIcons());
         codeButton->setTooltip ("Edit the code");
+        codeButton->setWantsKeyboardFocus (false);
         codeButton->setAlwaysOnTop (true);      // of the knobs that subclasses add
         codeButton->onClick = [this] { showCodeEditor (*node, *this); };
         addAndMakeVisible (*codeButton);

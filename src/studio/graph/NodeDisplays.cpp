@@ -35,6 +35,13 @@ namespace scriptnode
 
 using Display = std::unique_ptr<juce::Component>;
 
+/** Only shows something: clicks go to the node below it. */
+static Display leaveMouseToNode (Display display)
+{
+    display->setInterceptsMouseClicks (false, false);
+    return display;
+}
+
 /** A display above the handle of a modulation source. */
 class DisplayWithHandle : public juce::Component
 {
@@ -42,6 +49,7 @@ public:
     DisplayWithHandle (ModulationSourceNode& node, std::unique_ptr<juce::Component> d, int height)
         : display (std::move (d)), displayHeight (height), handle (node)
     {
+        setInterceptsMouseClicks (false, true);
         addAndMakeVisible (*display);
         addAndMakeVisible (handle);
     }
@@ -114,10 +122,10 @@ static Display createOscillatorDisplay (WrapperNode& node)
     if (oscillator == nullptr)
         return nullptr;
 
-    return std::make_unique<PolledDisplay<WaveformIcon>> (node, [oscillator] (auto& icon)
+    return leaveMouseToNode (std::make_unique<PolledDisplay<WaveformIcon>> (node, [oscillator] (auto& icon)
     {
         icon.setWaveform (Oscillator::getModeNames()[static_cast<int> (oscillator->getMode())].toLowerCase());
-    });
+    }));
 }
 
 //==============================================================================
@@ -151,7 +159,8 @@ static Display createTimerDisplay (WrapperNode& node)
     if (timer == nullptr)
         return nullptr;
 
-    return std::make_unique<DisplayWithHandle> (node, std::make_unique<PolledDisplay<Lamp>> (node, [timer] (auto& lamp) { lamp.tick (timer->hasFired()); }), 22);
+    auto lamp = std::make_unique<PolledDisplay<Lamp>> (node, [timer] (auto& l) { l.tick (timer->hasFired()); });
+    return std::make_unique<DisplayWithHandle> (node, leaveMouseToNode (std::move (lamp)), 22);
 }
 
 template <int NV>
@@ -164,7 +173,7 @@ static Display createMidiDisplay (WrapperNode& node)
     meter->setColour (VuMeter::backgroundColour, juce::Colour (0xff333333));
     meter->setColour (VuMeter::outlineColour, juce::Colour (0x45ffffff));
     meter->setColour (VuMeter::ledColour, juce::Colour (0xff808080));
-    return std::make_unique<DisplayWithHandle> (node, std::move (meter), 18);
+    return std::make_unique<DisplayWithHandle> (node, leaveMouseToNode (std::move (meter)), 18);
 }
 
 //==============================================================================
@@ -295,10 +304,21 @@ static Display createAnalyserDisplay (WrapperNode& node)
     display->setColour (AudioAnalyserComponent::backgroundColour, juce::Colour (0xff333333));
     display->setColour (AudioAnalyserComponent::fillColour, juce::Colours::white.withAlpha (0.7f));
     display->setColour (AudioAnalyserComponent::lineColour, juce::Colours::white);
-    return display;
+    return leaveMouseToNode (std::move (display));
 }
 
 //==============================================================================
+/** The curve tells the frequency under the mouse; clicks are the node's. */
+class FilterCurve : public FilterGraph
+{
+public:
+    void mouseDown (const juce::MouseEvent& event) override
+    {
+        if (auto* view = findParentComponentOfClass<NodeComponent>())
+            view->mouseDown (event);
+    }
+};
+
 static Display createFilterDisplay (WrapperNode& node)
 {
     auto* filter = dynamic_cast<filters::CoefficientProvider*> (&node.getAlgorithm());
@@ -306,7 +326,7 @@ static Display createFilterDisplay (WrapperNode& node)
     if (filter == nullptr)
         return nullptr;
 
-    return std::make_unique<PolledDisplay<FilterGraph>> (node, [filter] (auto& graph)
+    return std::make_unique<PolledDisplay<FilterCurve>> (node, [filter] (auto& graph)
     {
         if (std::vector<FilterGraph::Filter> filters { { filter->getCoefficients(), filter->sampleRate, true } }; filters != graph.getFilters())
             graph.setFilters (std::move (filters));
@@ -351,7 +371,7 @@ static Display createSendDisplay (WrapperNode& node)
     if (link == nullptr)
         return nullptr;
 
-    return std::make_unique<PolledDisplay<LinkColour>> (node, [link] (auto& display) { display.setLink (link->isConnected() ? link->getColour() : juce::Colour()); });
+    return leaveMouseToNode (std::make_unique<PolledDisplay<LinkColour>> (node, [link] (auto& display) { display.setLink (link->isConnected() ? link->getColour() : juce::Colour()); }));
 }
 
 //==============================================================================
@@ -364,7 +384,7 @@ static Display createFormulaDisplay (WrapperNode& node)
 static Display createPatchDisplay (WrapperNode& node)
 {
     auto* patch = dynamic_cast<core::SoulPatch*> (&node.getAlgorithm());
-    return patch != nullptr ? std::make_unique<core::SoulComponent> (node.getLink().controller.getUIUpdater(), *patch) : nullptr;
+    return patch != nullptr ? leaveMouseToNode (std::make_unique<core::SoulComponent> (node.getLink().controller.getUIUpdater(), *patch)) : nullptr;
 }
 
 //==============================================================================

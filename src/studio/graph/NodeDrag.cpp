@@ -64,13 +64,7 @@ void NodeDrag::drop()
 
     if (hovered != nullptr && hovered->getDropIndex() >= 0)
     {
-        auto index = hovered->getDropIndex();
-
-        // The node leaves its old place before it comes to the new one.
-        if (const auto placeholder = hovered->findPlaceholder(); ! copies && placeholder >= 0 && placeholder < index)
-            --index;
-
-        changeGraph (*hovered, index);
+        changeGraph (*hovered, hovered->getDropIndex());
         hovered->setDropIndex (-1);
     }
 
@@ -95,7 +89,11 @@ void NodeDrag::changeGraph (ContainerComponent& target, int index) const
         return;
 
     if (! copies)
-        return node.setParent (&container, index);
+    {
+        // The node leaves its old place before it comes to the new one.
+        const auto oldIndex = container.getNodesTree().indexOf (node.getValueTree());
+        return node.setParent (&container, juce::isPositiveAndBelow (oldIndex, index) ? index - 1 : index);
+    }
 
     if (const auto copy = network->createNodeFromTree (true, network->cloneValueTreeWithNewIds (node.getValueTree()), true))
         copy->setParent (&container, index);

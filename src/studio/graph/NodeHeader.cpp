@@ -32,7 +32,10 @@ NodeComponent::Header::Header (NodeComponent& p)
     parameterButton.setTooltip ("Show the macro parameters");
 
     for (auto* button : { &powerButton, &deleteButton, &parameterButton })
+    {
+        button->setWantsKeyboardFocus (false);
         addChildComponent (button);
+    }
 
     setViewportIgnoreDragFlag (true);       // a drag moves the node
     update();

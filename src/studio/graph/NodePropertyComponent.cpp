@@ -35,6 +35,15 @@ static juce::StringArray getReceiveNodes (NodeBase& node)
     return ids;
 }
 
+/** Its text stays the same: it is paler while it is off. */
+static void makeSwitch (juce::TextButton& button, const juce::Value& value)
+{
+    button.setClickingTogglesState (true);
+    button.onStateChange = [&button] { button.setAlpha (button.getToggleState() ? 1.0f : 0.5f); };
+    button.getToggleStateValue().referTo (value);
+    button.onStateChange();
+}
+
 /** A setting of a node, and whether it is seen from outside of a compound node. */
 class NodePropertyComponent : public juce::PropertyComponent
 {
@@ -59,8 +68,7 @@ private:
             value.addListener (this);
             valueChanged (value);
 
-            publicButton.setClickingTogglesState (true);
-            publicButton.getToggleStateValue().referTo (TreeValue::create (node, setting, PropertyIds::Public));
+            makeSwitch (publicButton, TreeValue::create (node, setting, PropertyIds::Public));
             publicButton.setLookAndFeel (&look);
             publicButton.setTooltip ("Show the setting outside of a compound node");
             addAndMakeVisible (publicButton);
@@ -77,8 +85,7 @@ private:
             if (juce::StringArray { "FillMode", "UseMidi", "UseResetValue", "UseFreqDomain" }.contains (name))
             {
                 auto button = std::make_unique<juce::TextButton> ("Enabled");
-                button->setClickingTogglesState (true);
-                button->getToggleStateValue().referTo (value);
+                makeSwitch (*button, value);
                 return button;
             }
 

@@ -67,8 +67,13 @@ ParameterComponent::ParameterComponent (ContainerComponent& container)
     dragButton.addListener (&dragButton);
     dragButton.setTooltip ("Drag the knobs to what they shall drive");
     addButton.setTooltip ("Add a macro parameter");
-    addAndMakeVisible (dragButton);
-    addAndMakeVisible (addButton);
+
+    for (auto* button : { &dragButton, &addButton })
+    {
+        button->setWantsKeyboardFocus (false);
+        addAndMakeVisible (button);
+    }
+
     setViewportIgnoreDragFlag (true);
     rebuildSliders();
 }

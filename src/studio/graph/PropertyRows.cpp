@@ -139,6 +139,12 @@ ColourSelectorPropertyComponent::ColourComp::ColourComp (const juce::Value& v) :
     refresh();
 }
 
+ColourSelectorPropertyComponent::ColourComp::~ColourComp()
+{
+    if (openSelector != nullptr)
+        openSelector->removeChangeListener (this);
+}
+
 void ColourSelectorPropertyComponent::ColourComp::refresh()
 {
     colour = juce::Colour (colourFromVar (value.getValue()));
@@ -167,9 +173,10 @@ void ColourSelectorPropertyComponent::ColourComp::mouseDown (const juce::MouseEv
     auto selector = std::make_unique<Selector> (Selector::showAlphaChannel | Selector::showSliders | Selector::showColourspace, 4, 7);
     selector->setColour (Selector::backgroundColourId, juce::Colour());
     selector->setColour (Selector::labelTextColourId, juce::Colours::white);
-    selector->setCurrentColour (colour, juce::dontSendNotification);
+    selector->setCurrentColour (colour.isTransparent() ? colour.withAlpha (1.0f) : colour, juce::dontSendNotification);     // else the first choice isn't seen
     selector->addChangeListener (this);
     selector->setSize (300, 300);
+    openSelector = selector.get();
     showCallOut (std::move (selector), *this);
 }
 

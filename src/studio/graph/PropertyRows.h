@@ -79,6 +79,7 @@ private:
                         private juce::Value::Listener
     {
         explicit ColourComp (const juce::Value&);
+        ~ColourComp() override;
 
         void refresh();
         void paint (juce::Graphics&) override;
@@ -91,6 +92,7 @@ private:
         juce::Value value;
         juce::Label label;
         juce::Colour colour;
+        SafePointer<juce::ColourSelector> openSelector;     // may outlive this for a moment
     };
 
     ColourComp content;

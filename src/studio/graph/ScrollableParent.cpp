@@ -66,6 +66,7 @@ DspNetworkGraph::ScrollableParent::ScrollableParent (DspNetwork& network)
     canvas->addAndMakeVisible (graph);
     viewport->setViewedComponent (canvas.get(), false);
     viewport->setScrollOnDragMode (juce::Viewport::ScrollOnDragMode::all);
+    viewport->setInterceptsMouseClicks (true, true);        // also the wheel beside the graph
     addAndMakeVisible (*viewport);
     addChildComponent (*overlay);
     setWantsKeyboardFocus (true);
