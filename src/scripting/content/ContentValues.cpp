@@ -145,7 +145,8 @@ void Content::runRestoredCallback (int index)
     }
     else
     {
-        currentOwner->asProcessor()->setInternalAttribute (index, static_cast<float> (toDouble (value)));
+        // The module's attributes may be others: those of a synthesiser, or of a graph
+        currentOwner->setControlValue (index, static_cast<float> (toDouble (value)));
         currentOwner->asProcessor()->sendChangeMessage();
     }
 

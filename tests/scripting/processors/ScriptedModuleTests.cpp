@@ -209,3 +209,20 @@ TEST_CASE ("A note ends also where its script envelope has no graph, or gets no 
         CHECK (instance.synth->countActiveVoices() == 0);
     }
 }
+
+TEST_CASE ("A control that gets its value back is heard by its script, and changes nothing else of the module")
+{
+    const FakeNetwork::Registration networks;
+    const juce::String code = "Engine.createDspNetwork ('dsp'); const var knob = Content.addKnob ('Knob', 0, 0); knob.set ('defaultValue', 0.25);"
+                              "var heard = -1; function onControl(number, value) { heard = value; }";
+
+    for (const auto& [type, chain] : { std::pair { "ScriptSynth", -1 }, std::pair { "ScriptFX", 3 } })
+    {
+        CAPTURE (std::string (type));
+        ScriptedSynth instance (type, chain, chain < 0 ? type : "SineSynth");
+        const auto gain = instance.synth->getAttribute (ModulatorSynth::Gain);
+        REQUIRE (instance.compile (code) == "");
+        CHECK (instance.getModuleValue ("heard") == 0.25);
+        CHECK (instance.synth->getAttribute (ModulatorSynth::Gain) == gain);
+    }
+}
