@@ -1,5 +1,6 @@
 #include "core/controller/RLottieManager.h"
 
+#include "base/system/LibraryFile.h"
 #include "core/controller/MainController.h"
 
 namespace orva
@@ -42,7 +43,7 @@ void RLottieManager::init()
 
     if (file.existsAsFile())
     {
-        if (! library->open (file.getFullPathName()))
+        if (! openLibraryFile (*library, file))
             return setError ("The file exists, but the rLottie library can't be loaded correctly");
     }
     else if (! library->open (packagedLibrary))

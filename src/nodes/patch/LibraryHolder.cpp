@@ -1,4 +1,5 @@
 #include "nodes/patch/LibraryHolder.h"
+#include "base/system/LibraryFile.h"
 
 namespace scriptnode
 {
@@ -17,7 +18,7 @@ LibraryHolder::CreatePatch LibraryHolder::getCreateFunction()
 
     const auto named = getNamedFile(), file = named.existsAsFile() ? named : named.withFileExtension ("so");
 
-    if (! file.existsAsFile() || ! library.open (file.getFullPathName()))
+    if (! orva::openLibraryFile (library, file))
         return nullptr;
 
     const auto getVersion = reinterpret_cast<int (*)()> (library.getFunction ("getSOULPatchLibraryVersion"));

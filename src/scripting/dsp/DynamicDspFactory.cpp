@@ -1,3 +1,4 @@
+#include "base/system/LibraryFile.h"
 #include "core/pools/FrontendHandler.h"
 #include "scripting/dsp/DspFactory.h"
 
@@ -39,7 +40,7 @@ void DynamicDspFactory::open()
     {
         status = NoValidLibrary;
 
-        if (opened->file.open (file.getFullPathName()))
+        if (openLibraryFile (opened->file, file))
             if (auto* initialise = opened->find<int (const char*)> ("initialise"))
                 status = initialise (arguments.toRawUTF8());
     }
