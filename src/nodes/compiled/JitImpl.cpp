@@ -63,6 +63,9 @@ juce::String JitAlgorithm::compile (const juce::String& programText)
     if (next->getNumBytes() > maxBytes)
         return "The variables of all voices need more than 256 MB";
 
+    if (next->takesTooLong())
+        return "The loops take too long";
+
     play (std::move (next));
     return {};
 }

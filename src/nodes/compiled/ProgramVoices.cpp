@@ -35,6 +35,19 @@ ProgramVoices::ProgramVoices (const snex::jit::JitObject& program, int voices)
     values.resize (names.size() * numVoices);
 }
 
+bool ProgramVoices::takesTooLong() const noexcept
+{
+    constexpr double maxSteps = 1.0e9, maxStepsForEachSample = 1.0e6;       // about a second, and a millisecond
+
+    const auto& [channel, frame, sample] = callbacks.callbacks;
+    auto numSteps = std::max ({ channel.numSteps, callbacks.prepareFunction.numSteps, callbacks.resetFunction.numSteps, callbacks.eventFunction.numSteps });
+
+    for (const auto& parameter : callbacks.parameters)
+        numSteps = std::max (numSteps, parameter.f.numSteps);
+
+    return numSteps > maxSteps || std::max (frame.numSteps, sample.numSteps) > maxStepsForEachSample;
+}
+
 //==============================================================================
 void ProgramVoices::prepare (const PrepareSpecs& newSpecs)
 {

@@ -23,6 +23,9 @@ public:
     /** For frames and for blocks: a CallbackCollection::CallbackKind. */
     const std::array<int, 2>& getUsedCallbacks() const noexcept                 { return callbacks.bestCallback; }
 
+    /** Whether the loops of a function go on for so long that the host seems dead. */
+    bool takesTooLong() const noexcept;
+
     /** What `prepare` allocates. */
     size_t getNumBytes() const noexcept         { return bytesPerVoice * numVoices; }
 

@@ -1,4 +1,5 @@
 #include "nodes/patch/CompilerCacheFolder.h"
+#include "base/system/FileReplacement.h"
 #include <juce_cryptography/juce_cryptography.h>
 
 namespace soul::patch
@@ -22,7 +23,12 @@ juce::File CompilerCacheFolder::getFile (const char* key) const
 void CompilerCacheFolder::storeItemInCache (const char* key, const void* data, uint64_t numBytes)
 {
     const juce::ScopedLock sl (lock);
-    getFile (key).replaceWithData (data, static_cast<size_t> (numBytes));
+    const auto file = getFile (key);
+
+    // Half an item would be half of a program
+    if (numBytes == 0 || ! orva::replaceFileWithData (file, data, static_cast<size_t> (numBytes)))
+        file.deleteFile();
+
     purge();
 }
 

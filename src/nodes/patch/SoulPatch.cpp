@@ -81,10 +81,11 @@ void SoulPatch::prepare (const PrepareSpecs& newSpecs)
 {
     specs = newSpecs;
     const PatchPlayerConfiguration configuration { specs.sampleRate, static_cast<uint32_t> (specs.blockSize) };
-    const auto fits = playing != nullptr && playing->numOutputs == specs.numChannels && ! playing->voices.front().player->needsRebuilding (configuration);
+    auto fits = playing != nullptr && playing->numOutputs == specs.numChannels && ! playing->voices.front().player->needsRebuilding (configuration);
 
     {
         const NetworkLock::ScopedLockType sl (node->getLink().networkLock);
+        fits = fits && ! playing->hasFailed;
         isPlayable = fits;
     }
 
@@ -360,31 +361,39 @@ void SoulPatch::Voice::startNextBlock() noexcept
 
 void SoulPatch::Voice::startNote() noexcept
 {
-    const auto end = messages.begin() + std::exchange (numMessages, 0);
-
     // A new player knows nothing of them
     if (! hasPlayed)
     {
+        numMessages = 0;
         waitingNoteOffs.reset();
         return;
     }
 
-    // While the node is bypassed they pile up. What still matters are the ends of notes, and the last value of each controller.
+    forgetThePast (false);
+    addWaitingNoteOffs();
+}
+
+void SoulPatch::Voice::forgetThePast (bool keepsHeldNotes) noexcept
+{
+    const auto end = messages.begin() + std::exchange (numMessages, 0);
+
     for (auto message = messages.begin(); message != end; ++message)
     {
         const auto [status, number, value] = message->bytes;
         const auto isForOneNumber = status < 0xc0, isNoteOn = (status & 0xf0) == 0x90 && value != 0;
 
-        const auto isReplaced = std::any_of (message + 1, end, [&] (const auto& later)
+        const auto isPast = std::any_of (message + 1, end, [&] (const auto& later)
         {
-            return later.bytes[0] == status && (! isForOneNumber || later.bytes[1] == number);
+            const auto [laterStatus, laterNumber, laterValue] = later.bytes;
+            const auto endsNotes = isNoteOn && (laterStatus & 15) == (status & 15)
+                                && (((laterStatus & 0xf0) == 0x80 && laterNumber == number) || ((laterStatus & 0xf0) == 0xb0 && (laterNumber == 120 || laterNumber == 123)));
+
+            return endsNotes || (laterStatus == status && (! isForOneNumber || laterNumber == number));
         });
 
-        if (! isNoteOn && ! isReplaced)
+        if (! isPast && (keepsHeldNotes || ! isNoteOn))
             messages[static_cast<size_t> (numMessages++)] = { 0, { status, number, value } };
     }
-
-    addWaitingNoteOffs();
 }
 
 void SoulPatch::Voice::addWaitingNoteOffs() noexcept
@@ -407,7 +416,24 @@ void SoulPatch::handleOrvaEvent (const OrvaEvent& event) noexcept
     followHeldNotes (event);
 
     for (auto& voice : getChangedVoices())
+    {
         voice.add (message, event.getTimeStamp());
+
+        if (node->isBypassed())
+            voice.forgetThePast (true);
+    }
+}
+
+static RenderResult tryToRender (PatchPlayer& player, RenderContext& context) noexcept
+{
+    try
+    {
+        return player.render (context);
+    }
+    catch (...)
+    {
+        return RenderResult::wrongNumberOfChannels;     // whatever it is, it plays no more
+    }
 }
 
 void SoulPatch::process (ProcessData& block) noexcept
@@ -430,8 +456,12 @@ void SoulPatch::process (ProcessData& block) noexcept
                             static_cast<uint32_t> (block.size), static_cast<uint32_t> (numInputs), static_cast<uint32_t> (block.numChannels),
                             static_cast<uint32_t> (voice.numMessages), 0, 0 };
 
-    if (const auto result = voice.player->render (context); result != RenderResult::ok)
+    if (const auto result = tryToRender (*voice.player.get(), context); result != RenderResult::ok)
+    {
         state = result == RenderResult::noProgramLoaded ? State::noProgram : State::error;
+        playing->hasFailed = true;
+        isPlayable = false;
+    }
 
     voice.startNextBlock();
 }

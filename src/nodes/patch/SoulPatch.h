@@ -52,6 +52,10 @@ private:
 
         /** What came since its last block belongs to earlier notes. */
         void startNote() noexcept;
+
+        /** Leaves what still matters of messages that nobody has played: the ends of notes, the last value of each controller, and the
+            notes that are held, if they are wanted. */
+        void forgetThePast (bool keepsHeldNotes) noexcept;
         void addWaitingNoteOffs() noexcept;
 
         soul::patch::RefCountingPtr<soul::patch::PatchPlayer> player;
@@ -70,6 +74,7 @@ private:
         std::vector<Voice> voices;
         PrepareSpecs specs;
         int numInputs = 0, numOutputs = 0;
+        bool hasFailed = false;                                 // since then it is silent; with the network lock held
     };
 
     void rebuildAfterEdit();

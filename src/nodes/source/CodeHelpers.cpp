@@ -1,5 +1,7 @@
 #include "nodes/source/CodeHelpers.h"
 
+#include "base/system/FileReplacement.h"
+
 #include <sstream>
 
 namespace scriptnode::CodeHelpers
@@ -41,7 +43,7 @@ juce::String writeIncludeFile (const juce::File& folder)
         if (! file.getFileName().equalsIgnoreCase (target.getFileName()))
             text << getIncludeLine (file.getFileName()) << "\r\n";
 
-    target.replaceWithText (text);
+    replaceFileWithText (target, text);
     return getIncludeLine (target.getFullPathName());
 }
 
@@ -59,7 +61,7 @@ juce::Result writeNodeClassFile (const juce::String& nodeId, const juce::String&
                       "\nnamespace " + nameSpace + "\n{\n\n" + classText + "\n}\n\n"
                       "\n}\n\n";
 
-    if (! file.replaceWithText (text))
+    if (! replaceFileWithText (file, text))
         return juce::Result::fail (file.getFullPathName() + " can't be written.");
 
     writeIncludeFile (folder);

@@ -1,9 +1,12 @@
 #include "snex/nodes/Function.h"
 
 #include "snex/codegen/CodeGenerator.h"
+#include "snex/nodes/ControlFlow.h"
+#include "snex/nodes/FunctionCall.h"
 #include "snex/nodes/FunctionInlining.h"
 #include "snex/parse/BlockParser.h"
 #include "snex/runtime/ClassScope.h"
+#include "snex/types/SpanType.h"
 
 namespace snex::jit::Operations
 {
@@ -24,6 +27,26 @@ juce::ValueTree Function::toValueTree() const
         tree.appendChild (statements->toValueTree(), nullptr);
 
     return tree;
+}
+
+static double countSteps (const Statement& statement)
+{
+    constexpr double usualViewSize = 256.0;     // how many elements it has shows only when it runs
+    double numSteps = 1.0;
+
+    for (int i = 0; i < statement.getNumChildren(); ++i)
+        numSteps += countSteps (*statement.getChild (i));
+
+    if (const auto* const call = dynamic_cast<const FunctionCall*> (&statement))
+        return numSteps + call->function.numSteps;
+
+    if (const auto* const loop = dynamic_cast<const Loop*> (&statement))
+    {
+        const auto* const span = loop->getContainer().getType().as<SpanType>();
+        return numSteps * (span != nullptr ? span->size : usualViewSize);
+    }
+
+    return numSteps;
 }
 
 void Function::work (BaseCompiler& compiler, BaseScope& scope)
@@ -61,6 +84,8 @@ void Function::parse (BaseCompiler& compiler, BaseScope& scope)
 
     for (const auto pass : { Pass::optimise1, Pass::bindNames, Pass::initialiseData, Pass::resolveSymbols, Pass::checkTypes, Pass::optimise2 })
         compiler.executePass (pass, *functionScope, *statements);
+
+    record->numSteps = countSteps (*statements);
 
     if (compiler.isInlining())
         record->inliner = createFunctionInliner (*this);

@@ -72,6 +72,10 @@ struct FunctionEntry
     /** The function was compiled from a program. Compiled code then passes its own class data in place of `object`. */
     bool isCompiled = false;
 
+    /** About how many operations a call of a compiled function takes. Loops end, and no function calls itself, but a few loops in each
+        other go on for years: who calls a function where nobody can stop it, looks here first. */
+    double numSteps = 0.0;
+
     TypeDescriptor returnType;
     std::vector<TemplateParameter> templateParameters;
     std::vector<SymbolRecord> args;

@@ -243,6 +243,20 @@ TEST_CASE ("Programs: one that has become infinite begins anew")
     CHECK (render (graph) == 0.0f);
 }
 
+TEST_CASE ("Programs: one whose loops never seem to end doesn't take the host with it")
+{
+    TestGraph graph (createProgram ("core.jit", noteTimesGain + inSamples));
+    auto& node = graph.getNode ("jit");
+
+    for (const auto* const loops : { "float processSample (float x) { for (auto& a : d) { for (auto& b : d) { x += b; } } return x; }",
+                                     "void fill() { for (auto& a : d) { a = 1.0f; } } void reset() { for (auto& a : d) { for (auto& b : d) { fill(); } } }" })
+    {
+        node.setNodeProperty ("Code", "span<float, 10000> d; " + juce::String (loops));
+        CHECK (getError (graph) == "The loops take too long");
+        render (graph);
+    }
+}
+
 TEST_CASE ("Formulas: each sample becomes what they say; a wrong one changes nothing")
 {
     TestGraph graph ({ "core.simple_jit" });

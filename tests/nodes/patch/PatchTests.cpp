@@ -38,6 +38,14 @@ float render (TestGraph& graph, int voice = ScriptNetwork::allVoices)
     return sound.getSample (0, 0);
 }
 
+/** At once. */
+void setBypassed (const TestGraph& graph, bool shouldBeBypassed)
+{
+    const auto& node = graph.getNode ("soul");
+    const NetworkEdit edit (node.getLink());
+    juce::ValueTree (node.getValueTree()).setProperty (PropertyIds::BypassRampTimeMs, 0.0, nullptr).setProperty (PropertyIds::Bypassed, shouldBeBypassed, nullptr);
+}
+
 void installLibrary()
 {
     const auto desktop = LibraryHolder::getNamedFile().getParentDirectory();
@@ -82,6 +90,11 @@ TEST_CASE ("Patches: a patch plays with its parameters, and another one takes ov
         CHECK (getPatch (graph).getErrorMessage().startsWith (error));
         CHECK (render (graph) == 1.0f);
     }
+
+    // One that fails while it plays leaves the sound alone
+    loadPatch (graph, "gain 2 2 Broken Offset");
+    CHECK (render (graph) == 0.5f);
+    CHECK (getPatch (graph).getState() == SoulPatch::State::error);
 
     loadPatch (graph, "gain 2 2 Gain");
     CHECK (graph.getNode ("soul").getParameters().size() == 1);
@@ -134,16 +147,7 @@ TEST_CASE ("Patches: a note after a long time without sound plays, and no earlie
     TestGraph graph ({ "core.soul" }, true);
     loadPatch (graph, "gain 0 2");
     render (graph, 3);
-    auto& node = graph.getNode ("soul");
-    node.setNodeProperty ("BypassRampTimeMs", 0);
-
-    const auto setBypassed = [&] (bool shouldBeBypassed)
-    {
-        const NetworkEdit edit (node.getLink());
-        juce::ValueTree (node.getValueTree()).setProperty (PropertyIds::BypassRampTimeMs, 0.0, nullptr).setProperty (PropertyIds::Bypassed, shouldBeBypassed, nullptr);
-    };
-
-    setBypassed (true);
+    setBypassed (graph, true);
 
     for (int i = 0; i < 100; ++i)
     {
@@ -152,10 +156,47 @@ TEST_CASE ("Patches: a note after a long time without sound plays, and no earlie
         graph.network->handleEvent ({ OrvaEvent::Type::NoteOff, static_cast<uint8_t> (30 + i % 50), 0 }, 3);
     }
 
-    setBypassed (false);
+    setBypassed (graph, false);
     graph.network->startVoice (3, { OrvaEvent::Type::NoteOn, 60, 100 });
     CHECK (render (graph, 3) == 60.0f);
     CHECK (render (graph, 3) == 60.0f);
+}
+
+TEST_CASE ("Patches: after a bypass the notes that are held begin, and none that are past")
+{
+    installLibrary();
+    TestGraph graph ({ "core.soul" });
+    loadPatch (graph, "gain 0 2");
+    setBypassed (graph, true);
+
+    const auto play = [&] (OrvaEvent::Type type, int number) { graph.network->handleEvent ({ type, number, 100 }, ScriptNetwork::allVoices); };
+    play (OrvaEvent::Type::NoteOn, 60);
+
+    for (int i = 0; i < 100; ++i)
+        for (const auto type : { OrvaEvent::Type::NoteOn, OrvaEvent::Type::NoteOff })
+            play (type, 61 + i % 12);
+
+    play (OrvaEvent::Type::NoteOn, 40);
+    play (OrvaEvent::Type::NoteOff, 60);
+    setBypassed (graph, false);
+    CHECK (render (graph) == 40.0f);
+}
+
+TEST_CASE ("Patches: a library that is damaged is none")
+{
+    juce::MemoryBlock library;
+    REQUIRE (juce::File (ORVA_TEST_PATCH_LIBRARY).loadFileAsData (library));
+    const auto file = LibraryHolder::getNamedFile().withFileExtension ("so");
+    REQUIRE (file.getParentDirectory().createDirectory().wasOk());
+
+    for (const auto size : { size_t (10), size_t (1000), library.getSize() / 3 })
+    {
+        REQUIRE (file.replaceWithData (library.getData(), size));
+        TestGraph graph ({ "core.soul" });
+        CHECK (getPatch (graph).getErrorMessage().startsWith ("Can't find Soul DLL at /"));
+    }
+
+    file.deleteFile();
 }
 
 TEST_CASE ("Patches: notes end, however many events come before their end")

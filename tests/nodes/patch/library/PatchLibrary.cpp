@@ -64,6 +64,9 @@ struct Player final : RefCountHelper<PatchPlayer>
 
     RenderResult render (RenderContext& context) override
     {
+        if (! knobs.empty() && std::strcmp (knobs[0]->name->getCharPointer(), "Broken") == 0)
+            throw std::string ("This patch is broken");
+
         for (uint32_t i = 0; i < context.numMIDIMessagesIn; ++i)
         {
             const auto& [frameIndex, bytes] = context.incomingMIDI[i];
