@@ -200,6 +200,7 @@ void ModulatorSynth::prepareToPlay (double sampleRate, int samplesPerBlock)
     for (auto& level : outputLevels)
         level.prepare (sampleRate);
 
+    stolenVoices.prepare (sampleRate);
     setCurrentPlaybackSampleRate (sampleRate);
     Processor::prepareToPlay (sampleRate, samplesPerBlock);
 
@@ -290,6 +291,7 @@ void ModulatorSynth::resetVoicesNow()
 
         activeVoices.clear();
         voicesToBeRemoved.clear();
+        stolenVoices.clear();
     }
 
     effectChain->resetMasterEffects();

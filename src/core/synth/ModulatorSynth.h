@@ -7,6 +7,7 @@
 #include "core/synth/FixedPointerSet.h"
 #include "core/synth/ModulatorSynthSound.h"
 #include "core/synth/ModulatorSynthVoice.h"
+#include "core/synth/StolenVoiceFade.h"
 #include "core/tree/Processor.h"
 #include "core/tree/ProcessorDocumentation.h"
 #include "dsp/GainRamp.h"
@@ -273,6 +274,7 @@ private:
     void handlePitchFade (const OrvaEvent&);
 
     std::array<GainRamp, 2> outputLevels;           // left and right
+    StolenVoiceFade stolenVoices;
     SoundCollectorBase* soundCollector = nullptr;    // changed with the audio lock held
     std::array<bool, numInternalChains> disabledChains {};
     std::atomic<int> voiceLimit { 0 }, effectiveVoiceLimit { 0 };

@@ -321,9 +321,16 @@ int ModulatorSynth::stealVoiceWithSiblings (ModulatorSynthVoice& stolen, bool ma
             continue;
 
         if (markOnly)
+        {
             voice->kill();
+        }
         else
+        {
+            if (voice->lastSample >= 0)
+                stolenVoices.add (voice->voiceBuffer, voice->lastSample);
+
             voice->resetVoice();
+        }
 
         ++numStolen;
     }

@@ -87,6 +87,8 @@ void ModulatorSynth::renderActiveVoices (int startSample, int numSamples)
         voice->renderNextBlock (internalBuffer, startSample, numSamples);
     }
 
+    stolenVoices.addTo (internalBuffer, startSample, numSamples);
+
     removeFinishedVoices();
 }
 

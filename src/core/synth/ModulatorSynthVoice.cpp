@@ -68,6 +68,7 @@ void ModulatorSynthVoice::startNote (int, float, juce::SynthesiserSound*, int)
     killThisVoice = false;
     isTailingOff = false;
     voiceUptime = startUptimeDelta = uptimeDelta = 0.0;
+    lastSample = -1;
     isActive = true;
 }
 
@@ -165,6 +166,8 @@ void ModulatorSynthVoice::renderNextBlock (juce::AudioBuffer<float>& output, int
 
     for (int i = juce::jmin (voiceBuffer.getNumChannels(), output.getNumChannels()); --i >= 0;)
         output.addFrom (i, startSample, voiceBuffer, i, startSample, numSamples);
+
+    lastSample = startSample + numSamples - 1;
 
     if (isActive)
         checkRelease();

@@ -118,6 +118,7 @@ private:
     float killFadeLevel = 1.0f;
     Relaxed<float> killFadeFactor { 0.5f };     // set on any thread
     double startUptime = std::numeric_limits<double>::max();
+    int lastSample = -1;    // in its buffer; below 0 before it has sounded
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ModulatorSynthVoice)
 };

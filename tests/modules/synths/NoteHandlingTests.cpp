@@ -61,6 +61,28 @@ TEST_CASE ("A full synthesiser frees a voice for each note, and fades out the ne
     }
 }
 
+TEST_CASE ("A chord that takes the voices of another one doesn't click")
+{
+    SineTest t;
+    t.instance.getGlobalSettingManager().voiceAmountMultiplier = 1;
+    t.synth->setAttribute (ModulatorSynth::VoiceLimit, 4.0f, juce::dontSendNotification);
+
+    // Low notes, about a quarter of their period after the start
+    t.render ({ t.noteOn (30, 1), t.noteOn (31, 2), t.noteOn (32, 3) });
+    t.renderSeconds (0.004);
+    const auto level = t.render();
+    REQUIRE (level > 0.1f);
+    auto last = t.output.getSample (0, SineTest::blockSize - 1);
+
+    t.render ({ t.noteOn (33, 4), t.noteOn (34, 5), t.noteOn (35, 6), t.noteOn (36, 7) });
+    float largestStep = 0.0f;
+
+    for (int i = 0; i < SineTest::blockSize; ++i)
+        largestStep = juce::jmax (largestStep, std::abs (t.output.getSample (0, i) - std::exchange (last, t.output.getSample (0, i))));
+
+    CHECK (largestStep < 0.05f * level);
+}
+
 TEST_CASE ("Pedals hold released notes")
 {
     const auto pedal = [] (int number, int value) { return OrvaEvent (OrvaEvent::Type::Controller, number, value); };
