@@ -185,7 +185,7 @@ TEST_CASE ("graph editor: knobs turn parameters, follow them, and are driven by 
     e.wait();
     CHECK (knob->getValue() == -20.0);
 
-    // A right-click by a shaky hand turns nothing
+    // A right-click by a shaky hand turns nothing, since a slider drags only after a press of its own
     e.window->drag (*knob, { 50.0f, 40.0f }, { 50.0f, 30.0f }, juce::ModifierKeys::rightButtonModifier);
     CHECK (parameter.getValue() == -20.0);
     e.editor.showModalComponent (nullptr, {});
@@ -397,7 +397,7 @@ TEST_CASE ("graph editor: a sequencer shows the slider pack that it reads now")
         return false;
     };
 
-    for (const auto [number, isThere] : { std::pair (0.0, true), std::pair (7.0, false), std::pair (0.0, true) })
+    for (const auto& [number, isThere] : { std::pair (0.0, true), std::pair (7.0, false), std::pair (0.0, true) })
     {
         e.graph.set ("seq", "SliderPack", number);
         CHECK (isShown() == isThere);

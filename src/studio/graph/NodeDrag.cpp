@@ -19,6 +19,7 @@ bool NodeDrag::start (NodeComponent& view, const juce::MouseEvent& event)
         return false;
 
     dragged->setBufferedToImage (true);
+    dragged->setAlpha (0.7f);       // the marker of its new place is below it
     graph.addAndMakeVisible (*dragged);
     dragged->setBounds (bounds);
     dragger.startDraggingComponent (dragged.get(), event.getEventRelativeTo (dragged.get()));

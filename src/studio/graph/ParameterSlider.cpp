@@ -147,13 +147,6 @@ void ParameterSlider::mouseDown (const juce::MouseEvent& event)
         MacroPropertyEditor::show (*this, "Edit Parameter", *node, parameter->getValueTree(), PropertyIds::Connections);
 }
 
-/** A slider goes on with its last drag, unless it has heard of the press. */
-void ParameterSlider::mouseDrag (const juce::MouseEvent& event)
-{
-    if (! event.mods.isRightButtonDown())
-        Slider::mouseDrag (event);
-}
-
 void ParameterSlider::mouseEnter (const juce::MouseEvent& event)
 {
     Slider::mouseEnter (event);

@@ -28,7 +28,6 @@ public:
     double getShownValue() const noexcept                   { return shownValue; }
 
     void mouseDown (const juce::MouseEvent&) override;
-    void mouseDrag (const juce::MouseEvent&) override;
     void mouseEnter (const juce::MouseEvent&) override;
     void mouseExit (const juce::MouseEvent&) override;
     void paint (juce::Graphics&) override;
