@@ -6,13 +6,19 @@ namespace orva
 WaveformBroadcaster::WaveformBroadcaster()
 {
     juce::WeakReference<WaveformBroadcaster> createMaster (this);
-    startTimer (30);
 }
 
 WaveformBroadcaster::~WaveformBroadcaster()
 {
     stopTimer();
     masterReference.clear();
+}
+
+/** The timer waits for the first one: it would ask a module that is still being made on another thread. */
+void WaveformBroadcaster::addWaveformDisplay (Display* display)
+{
+    displays.add (display);
+    startTimer (30);
 }
 
 void WaveformBroadcaster::timerCallback()

@@ -44,7 +44,7 @@ public:
         JUCE_DECLARE_WEAK_REFERENCEABLE (Display)
     };
 
-    void addWaveformDisplay (Display* d)          { displays.add (d); }
+    void addWaveformDisplay (Display*);
     void removeWaveformDisplay (Display* d)       { displays.remove (d); }
 
     /** Applied to every value before it is drawn. */
