@@ -1,4 +1,5 @@
 #include "core/data/AudioSampleProcessor.h"
+#include "base/data/FloatSanitizers.h"
 #include "core/controller/MainController.h"
 #include "core/pools/PoolCollection.h"
 #include "core/tree/Processor.h"
@@ -40,6 +41,21 @@ void AudioSampleProcessor::setLoadedFile (const juce::String& referenceText)
     self.sendChangeMessage();
 }
 
+void AudioSampleProcessor::loadedFileIsMissing (const juce::String& reference)
+{
+    self.getMainController()->postOverlayMessage (OverlayMessageBroadcaster::CustomError, "The audio file " + reference + " can't be read.");
+}
+
+/** A damaged file has no samples, or some that would silence the whole instrument. */
+static bool isPlayable (const juce::AudioBuffer<float>& audio)
+{
+    for (int channel = 0; channel < audio.getNumChannels(); ++channel)
+        if (! FloatSanitizers::areFinite (audio.getReadPointer (channel), audio.getNumSamples()))
+            return false;
+
+    return audio.getNumSamples() > 0;
+}
+
 /** The old file dies after the lock is released. */
 void AudioSampleProcessor::exchangeFile (AudioPool* newPool, PooledAudioFile newFile)
 {
@@ -48,6 +64,9 @@ void AudioSampleProcessor::exchangeFile (AudioPool* newPool, PooledAudioFile new
 
     const auto fileData = newFile.getAdditionalData();
     auto newData = newFile.holdData();
+
+    if (newData != nullptr && ! isPlayable (*newData))
+        newData = nullptr;
 
     {
         const juce::ScopedLock lock (getAudioFileLock());
@@ -165,7 +184,7 @@ void AudioSampleProcessor::restoreFromValueTree (const juce::ValueTree& tree)
     const int start = tree["min"], end = tree["max"];
     setRange ({ start, juce::jmax (start, end) });
 
-    if (! loadedFile && tree["FileName"].toString().isNotEmpty())
+    if (getAudioData() == nullptr && tree["FileName"].toString().isNotEmpty())
         for (const auto* name : { "FileName", "min", "max", "loopStart", "loopEnd" })
             stateOfMissingFile.set (name, tree[name]);
 }

@@ -64,8 +64,8 @@ protected:
     /** Follows without the lock, for what takes time. */
     virtual void loadedFileIsReady() {}
 
-    /** Follows last, when a file was asked for and isn't there. */
-    virtual void loadedFileIsMissing (const juce::String& /*reference*/) {}
+    /** Follows last, when a file was asked for and isn't there or is damaged. Tells the user. */
+    virtual void loadedFileIsMissing (const juce::String& reference);
 
 private:
     using AudioPool = SharedPoolBase<juce::AudioBuffer<float>>;

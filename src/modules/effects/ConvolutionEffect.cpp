@@ -117,7 +117,7 @@ void ConvolutionEffect::loadedFileChanged()
 void ConvolutionEffect::loadedFileIsMissing (const juce::String& reference)
 {
     isFileMissing = true;
-    reportProblem (reference, "it wasn't found");
+    reportProblem (reference, "it is missing or damaged");
 }
 
 void ConvolutionEffect::sampleRangeChanged()

@@ -118,6 +118,12 @@ TEST_CASE ("two oscillators are tuned, mixed and placed")
 //==============================================================================
 namespace
 {
+    struct LastMessage : OverlayMessageBroadcaster::Listener
+    {
+        void handleOverlayMessage (int, const juce::String& newText) override    { text = newText; }
+        juce::String text;
+    };
+
     juce::File getAudioFolder (MainController& instance)
     {
         const auto folder = instance.getSampleManager().getFileHandler().getSubDirectory (FileHandlerBase::AudioFiles);
@@ -199,12 +205,6 @@ TEST_CASE ("a wavetable is swept from its first period to its last")
 
 TEST_CASE ("banks of wavetables are exchanged while notes sound, and damaged ones are refused")
 {
-    struct LastMessage : OverlayMessageBroadcaster::Listener
-    {
-        void handleOverlayMessage (int, const juce::String& newText) override    { text = newText; }
-        juce::String text;
-    };
-
     SynthPlayer<WavetableSynth> player;
     LastMessage message;
     player.instance.addOverlayListener (&message);
@@ -308,6 +308,21 @@ TEST_CASE ("a file is looped, turned round and tuned")
             player.render (0.1);
         }
     }
+}
+
+TEST_CASE ("a damaged audio file is told and stays silent")
+{
+    SynthPlayer<AudioLooper> player;
+    LastMessage message;
+    player.instance.addOverlayListener (&message);
+    const auto file = testHome().getChildFile ("damaged.wav");
+    file.replaceWithText ("RIFF");
+
+    player.synth.setLoadedFile (file.getFullPathName());
+    CHECK (waitUntil ([&] { return message.text.contains ("damaged.wav"); }));
+    player.noteOn (60);
+    CHECK (player.render (0.1).getMagnitude (0, 4800) < silence);
+    player.instance.removeOverlayListener (&message);
 }
 
 TEST_CASE ("a loop lasts as many beats as it should, whatever the rates of file and host")
