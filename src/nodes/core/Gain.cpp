@@ -25,10 +25,10 @@ void gain_impl<NV>::initialise (NodeBase& node)
 template <int NV>
 void gain_impl<NV>::setGain (double decibels)
 {
-    gainFactor = juce::Decibels::decibelsToGain (decibels);
+    const auto gain = static_cast<float> (juce::Decibels::decibelsToGain (decibels));
 
-    for (auto& smoother : smoothers.getChanged())
-        smoother.setTargetValue (static_cast<float> (gainFactor));
+    for (auto& voice : voices.getChanged())
+        voice.isStarting ? voice.gain.setCurrentAndTargetValue (gain) : voice.gain.setTargetValue (gain);
 }
 
 template <int NV>
@@ -37,18 +37,18 @@ void gain_impl<NV>::setSmoothingTime (double milliseconds)
     smoothingTime = milliseconds * 0.001;
 
     if (sampleRate > 0.0)
-        for (auto& smoother : smoothers.getChanged())
-            smoother.reset (getRampLength());
+        for (auto& voice : voices.getChanged())
+            voice.gain.reset (getRampLength());
 }
 
 template <int NV>
 void gain_impl<NV>::prepare (const PrepareSpecs& specs)
 {
     sampleRate = specs.sampleRate;
-    smoothers.prepare (specs);
+    voices.prepare (specs);
 
-    for (auto& smoother : smoothers.getAll())
-        smoother.reset (getRampLength());
+    for (auto& voice : voices.getAll())
+        voice.gain.reset (getRampLength());
 }
 
 template <int NV>
@@ -57,21 +57,19 @@ void gain_impl<NV>::reset() noexcept
     if (sampleRate == 0.0)
         return;
 
-    const auto changed = smoothers.getChanged();
-    const auto isOneVoice = changed.size() == 1;
+    const auto changed = voices.getChanged();
+    const auto isOneVoice = changed.size() == 1, beginsElsewhere = isOneVoice && useResetValue.get() != 0.0f;
 
-    for (auto& smoother : changed)
+    for (auto& voice : changed)
     {
-        smoother.reset (getRampLength());
+        const auto gain = voice.gain.getTargetValue();
+        voice.gain.reset (getRampLength());         // and stands there
+        voice.isStarting = isPolyphonic && isOneVoice && ! beginsElsewhere;
 
-        if (isOneVoice && useResetValue.get() != 0.0f)
+        if (beginsElsewhere)
         {
-            smoother.setCurrentAndTargetValue (resetValue.get());
-            smoother.setTargetValue (static_cast<float> (gainFactor));
-        }
-        else
-        {
-            smoother.setCurrentAndTargetValue (static_cast<float> (gainFactor));
+            voice.gain.setCurrentAndTargetValue (resetValue.get());
+            voice.gain.setTargetValue (gain);
         }
     }
 }

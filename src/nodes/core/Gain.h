@@ -24,11 +24,19 @@ public:
 
     void prepare (const PrepareSpecs&);
     void reset() noexcept;
-    void process (ProcessData& block) noexcept    { block.multiply (smoothers.get()); }
+
+    void process (ProcessData& block) noexcept
+    {
+        auto& voice = voices.get();
+        voice.isStarting = false;
+        block.multiply (voice.gain);
+    }
 
     void processFrame (float* frame, int numChannels) noexcept
     {
-        const auto gain = smoothers.get().getNextValue();
+        auto& voice = voices.get();
+        voice.isStarting = false;
+        const auto gain = voice.gain.getNextValue();
 
         for (int i = 0; i < numChannels; ++i)
             frame[i] *= gain;
@@ -38,10 +46,16 @@ public:
     NodePropertyT<float> resetValue { "ResetValue", 0.0f }, useResetValue { "UseResetValue", 0.0f };
 
 private:
+    struct Voice
+    {
+        juce::SmoothedValue<float> gain { 1.0f };
+        bool isStarting = false;                  // it hasn't sounded yet: what its note sets is no change, and doesn't glide
+    };
+
     int getRampLength() const noexcept            { return static_cast<int> (smoothingTime * sampleRate); }
 
-    double gainFactor = 1.0, sampleRate = 0.0, smoothingTime = 0.02;
-    VoiceData<juce::SmoothedValue<float>, NV> smoothers;
+    double sampleRate = 0.0, smoothingTime = 0.02;
+    VoiceData<Voice, NV> voices;
 };
 
 } // namespace scriptnode::core

@@ -51,6 +51,31 @@ TEST_CASE ("Gain: only a single voice begins at the reset value")
     CHECK (getFirstSample (4) == 1.0f);
 }
 
+TEST_CASE ("Gain: what a voice is given at its start doesn't glide, and it keeps its own level")
+{
+    Alone<core::gain_impl<numPolyVoices>> gain;
+
+    const auto play = [&] (int voice, std::optional<double> decibels)
+    {
+        const ScopedVoice scope (gain.threads, voice);
+        gain->reset();
+
+        if (decibels.has_value())
+            gain->setGain (*decibels);
+
+        return gain.process (createConstant (1, 1, 1.0f)).getSample (0, 0);
+    };
+
+    CHECK (play (3, 0.0) == 1.0f);
+    CHECK (play (3, -20.0) == doctest::Approx (0.1));
+    CHECK (play (4, 0.0) == 1.0f);
+    CHECK (play (3, {}) == doctest::Approx (0.1));      // its source sends only changes
+
+    const ScopedVoice scope (gain.threads, 3);
+    gain->setGain (0.0);
+    CHECK (gain.process (createConstant (1, 1, 1.0f)).getSample (0, 0) < 0.11f);
+}
+
 TEST_CASE ("Ramp envelope: notes open and close it, and then it asks for the end of the voice")
 {
     Alone<core::ramp_envelope_impl<1>> envelope;
