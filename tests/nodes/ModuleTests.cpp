@@ -1,5 +1,7 @@
+#include "core/presets/UserPresetHandler.h"
 #include "core/synth/ModulatorSynth.h"
 #include "nodes/Nodes.h"
+#include "scripting/processors/JavascriptMasterEffect.h"
 #include "tests/nodes/TestGraph.h"
 #include "tests/support/Audio.h"
 
@@ -60,6 +62,51 @@ namespace
 
         return 2.0 * std::abs (sum) / sound.getNumSamples();
     }
+}
+
+TEST_CASE ("An effect's graph: its values come back with the user's state, and its echoes end when they have to")
+{
+    orva::test::ScriptInstance instance;
+    scriptnode::registerNodes();
+    auto& chain = dynamic_cast<Chain&> (*instance.root.getChildProcessor (ModulatorSynth::EffectChain));
+    auto newEffect = chain.getFactoryType()->createProcessorByType ("ScriptFX", "Effect");
+    auto& effect = dynamic_cast<JavascriptMasterEffect&> (*newEffect);
+    chain.getHandler()->add (std::move (newEffect), nullptr);
+
+    REQUIRE (instance.compile (effect, "const var nw = Engine.createDspNetwork ('echoes');"
+                                       "const var delay = nw.create ('core.fix_delay', 'delay');"
+                                       "delay.setParent (nw, -1);") == "");
+
+    const auto graph = effect.getActiveNetwork();
+    const auto delay = dynamic_cast<scriptnode::DspNetwork&> (*graph).getNodeWithId ("delay");
+    const auto time = delay->getParameter ("DelayTime");
+    time->setValueAndStoreAsync (20.0);
+
+    auto& presets = instance.getUserPresetHandler();
+    const auto state = presets.exportModuleStates ({ "Effect" });
+    time->setValueAndStoreAsync (500.0);
+    presets.restoreModuleStates (state);
+    CHECK (effect.getActiveNetwork() == graph);         // scripts hold its nodes
+    CHECK (time->getValue() == 20.0);
+    CHECK (static_cast<double> (time->getValueTree()["Value"]) == 20.0);
+
+    const auto play = [&] (float level)
+    {
+        juce::AudioBuffer<float> sound (2, 512);
+
+        for (int i = 0; i < 1024; ++i)
+            sound.setSample (i % 2, i / 2, level);
+
+        effect.processStereo (sound, 0, 512);
+        return sound.getMagnitude (0, 512);
+    };
+
+    for (int i = 0; i < 20; ++i)
+        play (1.0f);
+
+    CHECK (play (0.0f) == doctest::Approx (1.0));
+    effect.clearTail();
+    CHECK (play (0.0f) == 0.0f);
 }
 
 TEST_CASE ("A synthesiser plays a graph: each note has its pitch and its end, also after a restore")

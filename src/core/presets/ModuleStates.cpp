@@ -127,7 +127,10 @@ static void restoreModule (Processor& module, const juce::ValueTree& state)
             modulation->setIntensity (intensity);
 
     if (auto* script = dynamic_cast<ScriptModule*> (&module))
+    {
+        script->restoreNodeValues (state);      // first, since controls may turn the same parameters
         script->restoreContent (state.getChildWithName (StateIds::Content));
+    }
 
     for (int i = 0; i < module.getNumParameters(); ++i)
         if (const auto* value = state.getPropertyPointer (module.getIdentifierForParameterIndex (i)))

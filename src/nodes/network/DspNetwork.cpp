@@ -382,6 +382,37 @@ juce::ValueTree DspNetwork::copyTree() const
     return data.createCopy();
 }
 
+/** Takes over the values of what both lists have. Programs and connections are the instrument's own, as its scripts are. */
+static void copyValues (const juce::ValueTree& source, juce::ValueTree target, juce::UndoManager* undoManager)
+{
+    static const juce::StringArray ownIds { "Code", "Callback", PropertyIds::Connection.toString() };
+
+    for (auto child : target)
+        if (const auto saved = source.getChildWithProperty (PropertyIds::ID, child[PropertyIds::ID]);
+            saved.hasProperty (PropertyIds::Value) && ! ownIds.contains (saved[PropertyIds::ID].toString()))
+            child.setProperty (PropertyIds::Value, saved[PropertyIds::Value], undoManager);
+}
+
+void DspNetwork::restoreValues (const juce::ValueTree& copy)
+{
+    const NetworkEdit edit (*link);
+    storeRequests();        // what was turned just now is replaced as well
+
+    visitTree (copy, [this] (const juce::ValueTree& saved)
+    {
+        const auto node = saved.hasType (PropertyIds::Node) ? ids.find (saved[PropertyIds::ID].toString()) : nullptr;
+
+        if (node == nullptr || node->data[PropertyIds::FactoryPath] != saved[PropertyIds::FactoryPath])
+            return;
+
+        for (const auto& list : { PropertyIds::Properties, PropertyIds::Parameters })
+            copyValues (saved.getChildWithName (list), node->data.getChildWithName (list), getActiveUndoManager());
+
+        if (saved.hasProperty (PropertyIds::Bypassed))
+            node->data.setProperty (PropertyIds::Bypassed, saved[PropertyIds::Bypassed], getActiveUndoManager());
+    });
+}
+
 void DspNetwork::setNumChannels (int numChannels)
 {
     const NetworkEdit edit (*link);
@@ -402,6 +433,12 @@ void DspNetwork::prepareToPlay (double sampleRate, int blockSize)
         node->specs = {};
 
     changes.playing = true;
+}
+
+void DspNetwork::reset()
+{
+    if (rootNode != nullptr)
+        rootNode->resetFromAnyThread();
 }
 
 /** Calls the function as the thread that renders this voice. */

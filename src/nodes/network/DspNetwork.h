@@ -35,8 +35,10 @@ public:
 
     juce::String getNetworkId() const override;
     juce::ValueTree copyTree() const override;
+    void restoreValues (const juce::ValueTree& copy) override;
     void setNumChannels (int) override;
     void prepareToPlay (double sampleRate, int blockSize) override;
+    void reset() override;
     void startVoice (int voiceIndex, const OrvaEvent& noteOn) override;
     void handleEvent (const OrvaEvent&, int voiceIndex) override;
     bool process (const Block&) override;

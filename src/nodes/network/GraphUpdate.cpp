@@ -221,6 +221,7 @@ void GraphUpdate::stopWorkedOnNodes()
 
     {
         const NetworkLock::ScopedLockType lock (network.link->networkLock);
+        setWorkedOn (true);
 
         if (workedOn.contains (network.playingRoot))
             network.playingRoot = nullptr;
@@ -230,9 +231,16 @@ void GraphUpdate::stopWorkedOnNodes()
     }
 
     // Each for itself, so that no block waits for many.
-    for (const auto* node : workedOn)
+    for (auto* node : workedOn)
         for (const auto& parameter : node->parameters)
             parameter->pause();
+}
+
+/** With the network lock held. */
+void GraphUpdate::setWorkedOn (bool isWorkedOn)
+{
+    for (auto* node : workedOn)
+        node->isWorkedOn = isWorkedOn;
 }
 
 void GraphUpdate::workOnNodes()
@@ -247,7 +255,7 @@ void GraphUpdate::workOnNodes()
     for (auto* node : resets)
         node->reset();
 
-    for (const auto* node : workedOn)
+    for (auto* node : workedOn)
         for (const auto& parameter : node->parameters)
             parameter->resume (node != root && players.contains (node));
 }
@@ -261,6 +269,7 @@ void GraphUpdate::play()
         node->isPlaying = players.contains (node.get());
 
     const NetworkLock::ScopedLockType lock (network.link->networkLock);
+    setWorkedOn (false);
 
     for (auto& arrangement : arrangements)
         std::swap (arrangement.container->playing, arrangement.playing);

@@ -40,6 +40,7 @@ private:
     void planGraph();
     bool plan (NodeBase&, const PrepareSpecs&, int level);
     void stopWorkedOnNodes();
+    void setWorkedOn (bool);
     void workOnNodes();
     void play();
 
@@ -47,7 +48,7 @@ private:
     std::unordered_set<const NodeParameter*> modulated;
     std::vector<Preparation> preparations;
     std::vector<NodeBase*> resets;
-    std::unordered_set<const NodeBase*> workedOn;       // by these two
+    std::unordered_set<NodeBase*> workedOn;             // by these two
     std::unordered_set<const NodeBase*> players;
     std::vector<Arrangement> arrangements;              // of all containers
     NodeBase* root = nullptr;

@@ -27,7 +27,7 @@ NodeBase::NodeBase (DspNetwork& network, const juce::ValueTree& tree)
     setDefault (data, PropertyIds::Comment, juce::String());
     setDefault (data, PropertyIds::CommentWidth, 300);
 
-    addFunction ("reset", api<&NodeBase::resetFromScript>);
+    addFunction ("reset", api<&NodeBase::resetFromAnyThread>);
     addFunction ("set", api<&NodeBase::setNodeProperty>);
     addFunction ("get", api<&NodeBase::getNodeProperty>);
     addFunction ("setBypassed", api<&NodeBase::setBypassed>);
@@ -292,12 +292,14 @@ juce::var NodeBase::getParameterReference (const juce::var& idOrIndex)
 }
 
 //==============================================================================
-void NodeBase::resetFromScript()
+void NodeBase::resetFromAnyThread()
 {
     if (link->isOnAudioThread())
     {
         const NetworkLock::ScopedLockType lock (link->networkLock);
-        reset();
+
+        if (! isWorkedOn)       // else it is reset anyway, once its buffers are there
+            reset();
     }
     else
     {

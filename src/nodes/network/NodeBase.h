@@ -150,8 +150,10 @@ private:
     void storeRequests();
     void requestUpdate();
 
+    /** The audio thread does it at once, for others it is an edit. */
+    void resetFromAnyThread();
+
     // The functions of scripts
-    void resetFromScript();
     juce::var createRingBuffer();
     void writeModulationSignal (const juce::var& buffer);
     juce::var getParameterReference (const juce::var& idOrIndex);
@@ -181,6 +183,7 @@ private:
     int creationIndex = 0;
     size_t numBytes = 0;
     bool isPlaying = false;
+    bool isWorkedOn = false;                    // prepared or reset by an edit; with the network lock held
     bool isBeingMoved = false;                  // connections survive that
     std::atomic<bool> hasNewComment { true };
 

@@ -31,6 +31,11 @@ void JavascriptMasterEffect::prepareToPlay (double newSampleRate, int samplesPer
     rebuildChannels();
 }
 
+void JavascriptMasterEffect::clearTail()
+{
+    withActiveNetwork ([] (ScriptNetwork& network) { network.reset(); });
+}
+
 void JavascriptMasterEffect::prepareNetwork (ScriptNetwork& network)
 {
     network.setNumChannels (channels.getInstalled()->block.getNumChannels());

@@ -24,6 +24,7 @@ public:
 
     bool producesTail() const override                      { return false; }
 
+    void clearTail() override;
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void renderMasterBuffer (juce::AudioBuffer<float>&) override;
     void processStereo (juce::AudioBuffer<float>&, int startSample, int numSamples) override;

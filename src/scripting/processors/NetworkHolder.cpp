@@ -139,6 +139,13 @@ void NetworkHolder::restoreNetworks (const juce::ValueTree& moduleTree)
     });
 }
 
+void NetworkHolder::restoreNetworkValues (const juce::ValueTree& moduleTree)
+{
+    for (const auto& saved : moduleTree.getChildWithName (networksId))
+        if (const auto network = findNetwork (saved["ID"].toString()))
+            network->restoreValues (saved);
+}
+
 void NetworkHolder::deleteRetired()
 {
     Networks deleted;

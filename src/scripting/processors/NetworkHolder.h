@@ -31,6 +31,9 @@ public:
     /** Any thread but the audio thread. */
     ScriptNetwork::Ptr getActiveNetwork() const;
 
+    /** Gives the graphs the values that they have in a module's state, and leaves their nodes as they are. */
+    void restoreNetworkValues (const juce::ValueTree& moduleTree);
+
     /** Any thread: calls function (network), if one is active, which then stays alive meanwhile. False without one. */
     template <typename Function>
     bool withActiveNetwork (Function&& function) const

@@ -37,10 +37,17 @@ public:
     /** Any thread: a copy of the whole graph, to be saved. */
     virtual juce::ValueTree copyTree() const = 0;
 
+    /** Any thread but the audio thread: takes from such a copy, also from one of another version, the values of the nodes that both
+        have. */
+    virtual void restoreValues (const juce::ValueTree& copy) = 0;
+
     //==============================================================================
     /** Any thread but the audio thread. The number of channels counts from the next preparation. */
     virtual void setNumChannels (int) = 0;
     virtual void prepareToPlay (double sampleRate, int blockSize) = 0;
+
+    /** Any thread: forgets what has sounded, in all voices. */
+    virtual void reset() = 0;
 
     //==============================================================================
     /** Audio thread: forgets what the voice has played before, and then hands it its note-on. */

@@ -35,8 +35,11 @@ public:
     juce::Identifier getObjectName() const override                     { return "DspNetwork"; }
     juce::String getNetworkId() const override                          { return tree["ID"]; }
     juce::ValueTree copyTree() const override                           { return tree.createCopy(); }
+    void restoreValues (const juce::ValueTree& copy) override           { setParameter (0, copy["Level"]); }
     void setNumChannels (int newNumber) override                        { numChannels = newNumber; }
     void prepareToPlay (double newRate, int newSize) override           { sampleRate = newRate; blockSize = newSize; }
+
+    void reset() override                                               { notes.clear(); }
 
     void startVoice (int voice, const OrvaEvent& noteOn) override       { notes[voice] = noteOn.getNoteNumber(); }
 
