@@ -101,8 +101,7 @@ void JitAlgorithm::play (std::unique_ptr<ProgramVoices> next)
         followPlayingProgram();
 
         for (size_t voice = 0; voice < notes.size(); ++voice)
-            if (notes[voice].isNoteOn())
-                next->handleEvent (voice, notes[voice]);
+            notes[voice].repeat ([&] (auto& event) { next->handleEvent (voice, event); });
 
         program.swap (next);
     }
@@ -168,12 +167,7 @@ void JitAlgorithm::handleOrvaEvent (const OrvaEvent& event) noexcept
     if (voices.getLength() != 1)
         return;
 
-    auto& note = notes[voices.getStart()];
-
-    if (event.isNoteOn())
-        note = event;
-    else if (event.releasesAllKeys() || (event.isNoteOff() && event.getEventId() == note.getEventId()))
-        note = {};
+    notes[voices.getStart()].follow (event, numVoices > 1);
 
     if (program != nullptr)
         program->handleEvent (voices.getStart(), event);

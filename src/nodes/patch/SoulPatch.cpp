@@ -242,9 +242,8 @@ void SoulPatch::play (std::unique_ptr<Playing> next)
         playing.swap (next);
         isPlayable = true;
 
-        for (size_t i = 0; i < heldNotes.size(); ++i)
-            if (heldNotes[i].isNoteOn())
-                playing->voices[playing->voices.size() > 1 ? i : 0].add (heldNotes[i].toMidiMessage(), 0);
+        for (size_t i = 0; i < notes.size(); ++i)
+            notes[i].repeat ([&] (auto& event) { playing->voices[playing->voices.size() > 1 ? i : 0].add (event.toMidiMessage(), 0); });
     }
 
     static_cast<WrapperNode&> (*node).updateParameters();
@@ -317,23 +316,16 @@ void SoulPatch::reset() noexcept
 }
 
 /** A patch that takes over goes on with these notes. */
-void SoulPatch::followHeldNotes (const OrvaEvent& event) noexcept
+void SoulPatch::followNotes (const OrvaEvent& event) noexcept
 {
     if (event.releasesAllKeys())
-        heldNotes.fill ({});
+        notes.fill ({});
 
     const auto& link = node->getLink();
     const auto voice = link.isPolyphonic ? link.voiceIndex.getForThisThread() : event.getNoteNumber() & 127;
 
-    if (! event.isNoteOnOrOff() || voice == VoiceIndex::allVoices)
-        return;
-
-    auto& note = heldNotes[static_cast<size_t> (voice & (VoiceIndex::numSlots - 1))];
-
-    if (event.isNoteOn())
-        note = event;
-    else if (event.getEventId() == note.getEventId())
-        note = {};
+    if (event.isNoteOnOrOff() && voice != VoiceIndex::allVoices)
+        notes[static_cast<size_t> (voice & (VoiceIndex::numSlots - 1))].follow (event, link.isPolyphonic);
 }
 
 void SoulPatch::Voice::add (const juce::MidiMessage& message, int frameIndex) noexcept
@@ -413,7 +405,7 @@ void SoulPatch::Voice::addWaitingNoteOffs() noexcept
 void SoulPatch::handleOrvaEvent (const OrvaEvent& event) noexcept
 {
     const auto message = event.toMidiMessage();
-    followHeldNotes (event);
+    followNotes (event);
 
     for (auto& voice : getChangedVoices())
     {

@@ -151,7 +151,7 @@ TEST_CASE ("Programs: a new text takes over, with the values of its parameters; 
     CHECK (getParameterNames (graph) == "P0 P1 P2 P3 P4 P5 P6 P7 P8 P9 P10 P11 P12");
 }
 
-TEST_CASE ("Programs: a new text plays the notes that are held, and no others")
+TEST_CASE ("Programs: a new text plays the notes that sound, and no others")
 {
     for (const auto end : { OrvaEvent::Type::NoteOff, OrvaEvent::Type::AllNotesOff })
     {
@@ -163,7 +163,9 @@ TEST_CASE ("Programs: a new text plays the notes that are held, and no others")
 
         graph.network->handleEvent ({ end, 60, 0 }, 3);
         graph.getNode ("jit").setNodeProperty ("Code", noteTimesGain + inChannels);
-        CHECK (render (graph, 3) == 0.0f);
+
+        // The voice of a note that was let go sounds on
+        CHECK (render (graph, 3) == (end == OrvaEvent::Type::NoteOff ? 60.0f : 0.0f));
     }
 }
 
