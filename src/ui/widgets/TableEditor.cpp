@@ -155,11 +155,18 @@ TableEditor::TableEditor (juce::UndoManager* um, Table* table) : undoManager (um
 
 TableEditor::~TableEditor()
 {
+    // The window may be closed before the mouse is released.
+    if (draggedPoint != nullptr && editedTable != nullptr)
+        publish();
+
     setLookAndFeel (nullptr);
 }
 
 void TableEditor::setEditedTable (Table* newTable)
 {
+    if (draggedPoint != nullptr)
+        endDrag();
+
     if (editedTable != nullptr)
         editedTable->removeChangeListener (this);
 
@@ -323,8 +330,9 @@ void TableEditor::publish()
 //==============================================================================
 void TableEditor::addDragPoint (juce::Point<int> position)
 {
-    auto& added = *dragPoints.emplace_back (std::make_unique<DragPoint> (*this));
-    added.set (getGraphPoint (position), false);
+    // The last one stays the last, also when the new one snaps to its place.
+    const auto last = dragPoints.empty() ? dragPoints.end() : std::prev (dragPoints.end());
+    (*dragPoints.insert (last, std::make_unique<DragPoint> (*this)))->set (getGraphPoint (position), false);
     updateTable();
 }
 
@@ -382,6 +390,17 @@ void TableEditor::startDrag (DragPoint& point)
     listeners.call ([&] (Listener& l) { l.pointDragStarted (getPosition (point.point), point.point.x, point.point.y); });
 }
 
+/** Also when the editor was disabled or lost its table meanwhile. */
+void TableEditor::endDrag()
+{
+    draggedPoint = nullptr;
+
+    if (editedTable != nullptr)
+        publish();
+
+    listeners.call ([] (Listener& l) { l.pointDragEnded(); });
+}
+
 void TableEditor::mouseDown (const juce::MouseEvent& e)
 {
     if (! canBeEdited())
@@ -421,7 +440,9 @@ void TableEditor::mouseDrag (const juce::MouseEvent& event)
     auto moved = getGraphPoint (position);
     moved.curve = old.curve;
 
-    if (draggedPoint->isEdge || e.mods.isShiftDown())
+    if (draggedPoint->isEdge)
+        moved.x = old.x;
+    else if (e.mods.isShiftDown())
         moved.x = dragStartX;
 
     performChange (old, moved);
@@ -430,12 +451,8 @@ void TableEditor::mouseDrag (const juce::MouseEvent& event)
 
 void TableEditor::mouseUp (const juce::MouseEvent&)
 {
-    if (! canBeEdited())
-        return;
-
-    draggedPoint = nullptr;
-    publish();
-    listeners.call ([] (Listener& l) { l.pointDragEnded(); });
+    if (canBeEdited() || draggedPoint != nullptr)
+        endDrag();
 }
 
 void TableEditor::mouseDoubleClick (const juce::MouseEvent& e)

@@ -135,6 +135,7 @@ private:
 
     void createDragPoints();
     void startDrag (DragPoint&);
+    void endDrag();
     void addDragPoint (juce::Point<int>);
     void removeDragPoint (DragPoint*);
     void changePoint (Table::GraphPoint old, Table::GraphPoint changed);

@@ -125,3 +125,35 @@ TEST_CASE ("an editor outlives its table, and shows what others do to it")
     undo.undo();
     window.takePicture();
 }
+
+TEST_CASE ("a drag is heard although its window closes, and the ends of the curve stay whatever happens meanwhile")
+{
+    using Modifiers = juce::ModifierKeys;
+    const Modifiers button (Modifiers::leftButtonModifier);
+
+    SampleLookupTable table;
+    table.fillLookUpTable();
+    auto editor = std::make_unique<TableEditor> (nullptr, &table);
+    editor->setSize (200, 100);
+    test::OffscreenWindow window (*editor);
+
+    const auto hold = [&] (juce::Point<float> from, juce::Point<float> to)
+    {
+        window.moveMouse (*editor, from);
+        window.moveMouse (*editor, from, button);
+        window.moveMouse (*editor, to, button);
+    };
+
+    hold ({ 60, 50 }, { 100, 50 });
+    table.reset();                                      // such as by a preset: the held point is the last one now
+    table.sendSynchronousChangeMessage();
+    window.moveMouse (*editor, { 120, 50 }, button);
+    window.moveMouse (*editor, { 120, 50 });
+    CHECK (table.getGraphPoints().getLast().x == 1.0f);
+
+    table.reset();
+    table.sendSynchronousChangeMessage();
+    hold ({ 50, 50 }, { 100, 0 });
+    editor.reset();
+    CHECK (table.get (300) == doctest::Approx (1.0f).epsilon (0.01));
+}
