@@ -233,8 +233,8 @@ bool FloatingTile::isTitleBarDisplayed() const
     if (dynamic_cast<const FloatingTabComponent*> (parentContainer) != nullptr && ! isLayoutModeEnabled())
         return false;                                   // the tab says it
 
-    if (foldState > 0)
-        return asResizable (parentContainer) != nullptr && asResizable (parentContainer)->isVertical();
+    if (foldState > 0)                                  // a root tile must be opened again with its button
+        return parentContainer == nullptr || (asResizable (parentContainer) != nullptr && asResizable (parentContainer)->isVertical());
 
     if (layoutData.mustShowFoldButton())
         return false;
@@ -248,7 +248,7 @@ bool FloatingTile::canBeFolded() const
     if (layoutData.mustShowFoldButton())
         return true;
 
-    if (layoutData.getFoldState() < 0)
+    if (layoutData.getFoldState() < 0 || dynamic_cast<const FloatingTabComponent*> (parentContainer) != nullptr)
         return false;
 
     const auto* container = asResizable (parentContainer);
@@ -439,6 +439,11 @@ void FloatingTile::toggleFolded()
     {
         container->animateNextLayout();
         container->refreshLayout();
+    }
+    else
+    {
+        resized();
+        repaint();
     }
 }
 

@@ -59,6 +59,16 @@ namespace
         FloatingTile root;
     };
 
+    /** Clicks on a button of the tile's title bar. */
+    void press (const juce::String& name, FloatingTile& tile)
+    {
+        for (auto* c : tile.getChildren())
+            if (auto* button = dynamic_cast<juce::Button*> (c); button != nullptr && button->getName() == name && button->isVisible())
+                return button->triggerClick();
+
+        FAIL ("no such button");
+    }
+
     juce::String makeContainer (const char* type, std::initializer_list<const char*> layouts)
     {
         juce::StringArray children;
@@ -196,21 +206,23 @@ TEST_CASE ("closing a panel empties its tile, closing an empty tile removes it")
 {
     Layout layout (R"({"Type": "HorizontalTile", "Content": [{"Type": "Note"}, {"Type": "Note"}]})", 200, 200);
 
-    const auto close = [&]
-    {
-        for (auto* c : layout.child (0).getChildren())
-            if (auto* button = dynamic_cast<juce::Button*> (c); button != nullptr && button->getName() == "Close" && button->isVisible())
-                return button->triggerClick();
-
-        FAIL ("no close button");
-    };
-
-    close();
+    press ("Close", layout.child (0));
     CHECK (test::waitUntil ([&] { return dynamic_cast<EmptyComponent*> (layout.child (0).getContent()) != nullptr; }));
     CHECK (layout.container().getNumComponents() == 2);
 
-    close();
+    press ("Close", layout.child (0));
     CHECK (test::waitUntil ([&] { return layout.container().getNumComponents() == 1; }));
+}
+
+TEST_CASE ("a whole layout that was folded can be opened again")
+{
+    Layout layout (R"({"Type": "VerticalTile"})", 200, 200);
+
+    for (const auto isOpen : { false, true })
+    {
+        press ("Fold", layout.root);
+        CHECK (test::waitUntil ([&] { return layout.container().isVisible() == isOpen; }));
+    }
 }
 
 TEST_CASE ("a toggle bar controls its neighbours, or the tiles that it names")
