@@ -53,6 +53,11 @@ void JSONEditor::resized()
 
 void JSONEditor::showThatTextHasChanged()
 {
+    constexpr juce::uint32 quietTime = 1000;    // a key that was held while the editor opened is no edit
+
+    if (juce::Time::getMillisecondCounter() - creationTime < quietTime)
+        return;
+
     infoLabel.setColour (juce::Label::backgroundColourId, juce::Colour (0x22ff0000));
     infoLabel.setText ("Press F5 or Apply to apply the changes", juce::dontSendNotification);
 }

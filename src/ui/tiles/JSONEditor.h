@@ -27,6 +27,7 @@ private:
     void codeDocumentTextDeleted (int, int) override                    { showThatTextHasChanged(); }
 
     const juce::Component::SafePointer<juce::Component> panel;
+    const juce::uint32 creationTime = juce::Time::getMillisecondCounter();
     BlackTextButtonLookAndFeel look;
     JavascriptTokeniser tokeniser;
     juce::CodeDocument document;
