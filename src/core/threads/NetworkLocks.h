@@ -10,7 +10,8 @@
 namespace orva
 {
 
-/** Held by whoever reads or changes the value tree of a graph, makes its nodes or prepares them. Never taken by the audio thread. */
+/** Held by whoever reads or changes the value tree of a graph, makes its nodes or prepares them. The audio thread takes it only
+    while a host renders offline. */
 class TreeLock : public valuetree::Guard
 {
 public:

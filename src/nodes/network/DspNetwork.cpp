@@ -1,6 +1,7 @@
 #include "nodes/network/DspNetwork.h"
 #include "base/data/VariantBuffer.h"
 #include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
 #include "core/logging/DebugLogger.h"
 #include "core/threads/MessageThreadBin.h"
 #include "nodes/NodeFactories.h"
@@ -339,10 +340,29 @@ void DspNetwork::setUndoEnabled (bool shouldBeEnabled)
 //==============================================================================
 // What waits for the message thread
 
+void DspNetwork::requestUpdate() noexcept
+{
+    hasRequests = true;
+    messageThreadPart->triggerAsyncUpdate();
+}
+
 void DspNetwork::storeRequests()
 {
+    hasRequests = false;
+
     for (auto& node : nodes)
         node->storeRequests();
+}
+
+/** When a host writes a song to a file, the song may be over before the message thread has bypassed a node. Then a block may wait for
+    the tree lock. */
+void DspNetwork::storeRequestsOffline()
+{
+    if (! hasRequests || ! link->controller.getSampleManager().isNonRealtime() || holdsNetworkLocks())
+        return;
+
+    const NetworkEdit edit (*link);
+    storeRequests();
 }
 
 void DspNetwork::MessageThreadPart::handleAsyncUpdate()
@@ -484,6 +504,8 @@ void DspNetwork::handleEvent (const OrvaEvent& event, int voiceIndex)
 
 bool DspNetwork::process (const Block& block)
 {
+    storeRequestsOffline();
+
     auto shouldReset = false;
     callForVoice (*link, block.voiceIndex, [&] { shouldReset = render (block.channels, block.numChannels, block.numSamples, block.events); });
     return ! shouldReset;
@@ -585,9 +607,10 @@ void DspNetwork::prepareToPlayFromScript (double sampleRate, double blockSize)
 
 juce::var DspNetwork::createFromScript (const juce::String& factoryPath, const juce::String& id)
 {
-    NodeBase::Ptr node;
+    auto node = id.isNotEmpty() ? getNodeWithId (id) : nullptr;
 
-    if (! link->isOnAudioThread())
+    // The audio thread can't make one.
+    if (node == nullptr && ! link->isOnAudioThread())
         NetworkEdit::run (*link, [&] (DspNetwork& network) { node = network.create (factoryPath, id); });
 
     return node.get();

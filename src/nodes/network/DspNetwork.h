@@ -56,7 +56,7 @@ public:
     NetworkLink& getLink() const noexcept                           { return *link; }
 
     /** The message thread stores what nodes and parameters were asked for since the last time. Takes no lock. */
-    void requestUpdate() noexcept                                   { messageThreadPart->triggerAsyncUpdate(); }
+    void requestUpdate() noexcept;
 
     //==============================================================================
     // With the tree lock held
@@ -146,6 +146,7 @@ private:
     bool deleteOldestUnusedNode();
     void reportOverflow();
     void storeRequests();
+    void storeRequestsOffline();
     void tempoChanged (double newTempo) override        { link->tempo = newTempo; }
 
     /** With the network lock held. True when the present voice is to end. */
@@ -183,6 +184,7 @@ private:
 
     const NetworkLink::Ptr link;
     std::unique_ptr<MessageThreadPart> messageThreadPart;
+    Relaxed<bool> hasRequests { false };
     NetworkParameterHandler parameterHandler { *this };
     Relaxed<bool> forwardControls { true };
     bool undoEnabled = false;

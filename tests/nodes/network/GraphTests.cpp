@@ -453,6 +453,32 @@ TEST_CASE ("A macro that moves there and back leaves the node as it was")
     CHECK_FALSE (graph.getNode ("gain").isBypassed());
 }
 
+TEST_CASE ("Offline a node is bypassed with the next block, whatever the message thread does")
+{
+    TestGraph graph ({ "core.gain" });
+    graph.set ("gain", "Gain", -100.0);
+    graph.instance.setNonRealtime (true);
+
+    TestGraph::Sound sound (2, 512);
+    const auto play = [&]
+    {
+        for (int i = 0; i < 1024; ++i)
+            sound.setSample (i % 2, i / 2, 1.0f);
+
+        graph.process (sound);
+        return sound.getSample (0, 511);
+    };
+
+    for (int i = 0; i < 4; ++i)
+        play();
+
+    CHECK (play() == 0.0f);
+    graph.getNode ("gain").setBypassed (true);
+    play();
+    play();
+    CHECK (play() == 1.0f);
+}
+
 TEST_CASE ("A node's function may not render its own graph without end")
 {
     GraphInstance instance;
