@@ -366,11 +366,13 @@ newName.set ("text", namePrompt);
 
 const var saveButton = addPanel ("SavePreset", 464, 18, 70, 34);
 saveButton.set ("allowCallbacks", "Clicks & Hover");
-saveButton.set ("tooltip", "Save the present sound as a preset");
+saveButton.set ("tooltip", "Save the present sound as a new preset");
 saveButton.data.isNaming = false;
+saveButton.data.newName = "";
 
 inline function setNaming (isNaming)
 {
+    saveButton.stopTimer();
     saveButton.data.isNaming = isNaming;
     newName.set ("visible", isNaming);
 
@@ -397,14 +399,21 @@ saveButton.setMouseCallback (function (event)
         this.repaint();
 });
 
+// Any click ends the typing. One on "Cancel" arrives a moment later, and must not save.
 inline function onNewName (label, name)
 {
-    if (name != "" && name != namePrompt)
-    {
-        Engine.saveUserPreset ("My Presets/Saved/" + name.replace ("/", "-"));     // not among the factory's
-        setNaming (false);
-    }
+    saveButton.data.newName = name;
+    saveButton.startTimer (300);
 }
+
+saveButton.setTimerCallback (function()
+{
+    var name = this.data.newName;
+    setNaming (false);
+
+    if (name != "" && name != namePrompt)
+        Engine.saveUserPreset ("My Presets/Saved/" + name.replace ("/", "-"));     // not among the factory's
+});
 
 newName.setControlCallback (onNewName);
 

@@ -90,10 +90,24 @@ TEST_CASE ("a click on the preset's name opens a browser with the factory's pres
     auto* script = Processor::Iterator<JavascriptMidiProcessor> (plugin->getMainSynthChain()).getNextProcessor();
     const auto newName = script->getScriptingContent()->getComponentWithName ("NewName");
     REQUIRE (newName != nullptr);
-    newName->setValue ("Late Evening");
-    script->controlCallback (newName.get(), "Late Evening");
 
+    const auto type = [&] (const juce::String& name)
+    {
+        newName->setValue (name);
+        script->controlCallback (newName.get(), name);
+    };
+
+    // A click on "Cancel" ends the typing first.
+    const juce::Point saveButton (499.0f, 35.0f);
+    window.click (*editor, saveButton);
+    REQUIRE (waitUntil ([&] { return newName->isShowing(); }));
+    type ("Early Morning");
+    window.click (*editor, saveButton);
+    CHECK (waitUntil ([&] { return ! newName->isShowing(); }));
+
+    type ("Late Evening");
     CHECK (waitUntil ([&] { return isOffered ("Late Evening"); }));
+    CHECK_FALSE (isOffered ("Early Morning"));
     CHECK (plugin->getUserPresetHandler().getCurrentPresetFile() == plugin->getUserPresetHandler().getUserPresetFolder().getChildFile ("My Presets/Saved/Late Evening.preset"));
 }
 

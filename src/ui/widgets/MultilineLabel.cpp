@@ -17,11 +17,28 @@ juce::TextEditor* MultilineLabel::createEditorComponent()
     return editor;
 }
 
-/** A field that appears while the interface is open waits for what the user types. */
 void MultilineLabel::visibilityChanged()
 {
     if (isShowing() && isEditableOnSingleClick() && isEnabled())
+    {
+        textOnAppearing = getText();
         showEditor();
+    }
+}
+
+/** Another text is told by JUCE itself. */
+void MultilineLabel::editorAboutToBeHidden (juce::TextEditor* editor)
+{
+    juce::Label::editorAboutToBeHidden (editor);
+
+    if (std::exchange (textOnAppearing, std::nullopt) != getText() || onTextChange == nullptr)
+        return;
+
+    juce::MessageManager::callAsync ([label = SafePointer<MultilineLabel> (this)]
+    {
+        if (label != nullptr && label->isVisible())
+            label->onTextChange();
+    });
 }
 
 void MultilineLabel::paint (juce::Graphics& g)

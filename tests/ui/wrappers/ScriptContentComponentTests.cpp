@@ -69,6 +69,25 @@ TEST_CASE ("what the user types reaches the script")
     CHECK (test::waitUntil ([&] { return f.ScriptInstance::get ("typed").toString() == "abc"; }));
 }
 
+TEST_CASE ("a field that appears waits for the user, and tells when he leaves it as it was")
+{
+    ScriptedInterface f (R"(
+        var answers = 0;
+        inline function answered (control, value) { answers = answers + 1; }
+        const var label = Content.addLabel ("Label", 0, 0);
+        label.set ("visible", false);
+        label.setControlCallback (answered);
+    )");
+
+    test::OffscreenWindow window (*f.interface);
+    auto& label = f.get<MultilineLabel> ("Label");
+    f.script.getScriptingContent()->getComponentWithName ("Label")->setScriptObjectPropertyWithChangeMessage ("visible", true);
+    REQUIRE (test::waitUntil ([&] { return label.isBeingEdited(); }));
+
+    label.hideEditor (true);
+    CHECK (test::waitUntil ([&] { return f.ScriptInstance::get ("answers").toString() == "1"; }));
+}
+
 TEST_CASE ("a click on a row of a list selects it")
 {
     ScriptedInterface f (R"(
