@@ -135,6 +135,10 @@ pages[2].setPaintRoutine (function (g)
     g.drawAlignedText ("drag the points,", [14, 90, 110, 18], "left");
     g.drawAlignedText ("turn the wheel", [14, 108, 110, 18], "left");
     g.drawAlignedText ("for their width.", [14, 126, 110, 18], "left");
+
+    // The scale below the curve, whose ends are 20 Hz and 20 kHz
+    for (mark in [[100, "100 Hz"], [1000, "1 kHz"], [10000, "10 kHz"]])
+        g.drawText (mark[1], [132 + 720 * Math.log10 (mark[0] / 20) / 3 - 30, 143, 60, 14]);
 });
 
 inline function equaliserSwitched (button, isOn)    { setEqualiser (isOn); }
@@ -148,7 +152,7 @@ equaliserSwitch.set ("isPluginParameter", true);
 equaliserSwitch.set ("pluginParameterName", "Equaliser");
 equaliserSwitch.setControlCallback (equaliserSwitched);
 
-addTo (2, addTile ("EqualiserCurve", 120, 12, 744, 144, { "Type": "DraggableFilterPanel", "ProcessorId": "Equaliser", "Font": "Oxygen", "FontSize": 13,
+addTo (2, addTile ("EqualiserCurve", 120, 12, 744, 130, { "Type": "DraggableFilterPanel", "ProcessorId": "Equaliser", "Font": "Oxygen", "FontSize": 13,
     "ColourData": { "bgColour": "0xFF0E1C20", "textColour": "0xFFF5EBD7", "itemColour1": "0x40E59461", "itemColour2": "0xFFE59461", "itemColour3": "0x309DB4B5" } }));
 
 Engine.addModuleStateToUserPreset ("Equaliser");
