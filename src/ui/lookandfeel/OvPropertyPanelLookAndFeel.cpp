@@ -29,28 +29,35 @@ OvPropertyPanelLookAndFeel::OvPropertyPanelLookAndFeel()
 }
 
 //==============================================================================
+/** The button's own colour, if it has one. */
+static juce::Colour getButtonColour (const juce::Button& button, int id, juce::Colour otherwise)
+{
+    return button.isColourSpecified (id) ? button.findColour (id) : otherwise;
+}
+
 void OvPropertyPanelLookAndFeel::drawButtonBackground (juce::Graphics& g, juce::Button& button, const juce::Colour&, bool isHighlighted, bool isDown)
 {
-    const auto fill = [&] (juce::uint32 colour)
+    const auto fill = [&] (juce::Colour colour)
     {
-        g.setColour (juce::Colour (colour));
+        g.setColour (colour);
         g.fillRoundedRectangle (button.getLocalBounds().toFloat(), 2.0f);
     };
 
     if (button.getToggleState())
-        fill (0x6690ffb1);
+        fill (getButtonColour (button, juce::TextButton::buttonOnColourId, juce::Colour (0x6690ffb1)));
 
     if (isHighlighted)
-        fill (0x19ffffff);
+        fill (juce::Colour (0x19ffffff));
 
     if (isDown)
-        fill (0x19ffffff);
+        fill (juce::Colour (0x19ffffff));
 }
 
 void OvPropertyPanelLookAndFeel::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool, bool)
 {
     g.setFont (EmbeddedFonts::getBoldFont (14.0f));
-    g.setColour (button.getToggleState() ? juce::Colours::black : juce::Colours::white);
+    g.setColour (button.getToggleState() ? getButtonColour (button, juce::TextButton::textColourOnId, juce::Colours::black)
+                                         : getButtonColour (button, juce::TextButton::textColourOffId, juce::Colours::white));
     g.drawText (button.getButtonText(), button.getLocalBounds(), juce::Justification::centred);
 }
 

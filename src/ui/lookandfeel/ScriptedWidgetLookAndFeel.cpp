@@ -192,8 +192,11 @@ void ScriptedWidgetLookAndFeel::drawPopupMenuItem (juce::Graphics& g, const juce
 {
     const auto describe = [&]
     {
+        // JUCE leaves room for both in one line.
+        const auto wholeText = shortcutKeyText.isEmpty() ? text : text + "   " + shortcutKeyText;
+
         return juce::NamedValueSet { { "area", toVar (area) }, { "isSeparator", isSeparator }, { "isActive", isActive }, { "isHighlighted", isHighlighted },
-                                     { "isTicked", isTicked }, { "hasSubMenu", hasSubMenu }, { "text", text } };
+                                     { "isTicked", isTicked }, { "hasSubMenu", hasSubMenu }, { "text", wholeText } };
     };
 
     if (! draw (g, "drawPopupMenuItem", nullptr, describe))

@@ -45,12 +45,25 @@ namespace
         MidiControllerAutomationHandler& learning;
     };
 
+    /** What players call it, such as "Modulation Wheel"; many have no name. */
+    juce::String getControllerName (int number)
+    {
+        const juce::String name (juce::MidiMessage::getControllerName (number));
+        return name.replace (" (coarse)", {}).replace (" (on/off)", {}).replace ("Sustenuto", "Sostenuto");
+    }
+
     void addControllers (juce::PopupMenu& menu, int assigned)
     {
         juce::PopupMenu controllers;
 
         for (int number = 1; number < 127; ++number)
-            controllers.addItem (ParameterMenu::FirstController + number, "CC #" + juce::String (number), true, number == assigned);
+        {
+            juce::PopupMenu::Item item ("CC #" + juce::String (number));
+            item.itemID = ParameterMenu::FirstController + number;
+            item.isTicked = number == assigned;
+            item.shortcutKeyDescription = getControllerName (number);
+            controllers.addItem (std::move (item));
+        }
 
         menu.addSubMenu ("Assign MIDI CC", controllers);
     }

@@ -67,6 +67,9 @@ public:
     void refresh (int newRow)
     {
         row = newRow;
+        setColour (buttonOnColourId, panel.itemColour);
+        setColour (textColourOnId, panel.textColour);
+        setColour (textColourOffId, panel.textColour);
         setToggleState (panel.connections[(size_t) row].isInverted, juce::dontSendNotification);
         updateText();
     }
