@@ -177,7 +177,7 @@ TEST_CASE ("the piano answers velocity, wheels, pedals and knobs evenly")
         { "dB, tremolo between the sides",             25.0,   45.0, getTremolo<false> },
         { "dB, tremolo of the loudness",                0.0,    3.0, getTremolo<true> },
         { "dBFS, direct current with drive",         -200.0,  -85.0, getDirectCurrent },
-        { "dBFS above 9 kHz when the tone jumps",    -200.0,  -70.0, getTickOfTone },
+        { "dBFS above 9 kHz when the tone jumps",    -200.0,  -75.0, getTickOfTone },
         { "dB, twelfth stroke under the pedal",        -1.0,    1.0, repeatUnderPedal }
     };
 

@@ -22,7 +22,7 @@ struct FilterRenderData
 
 /** Filters up to 16 channels with one algorithm and smoothed settings.
 
-    While a setting glides, the coefficients are computed anew for each 4 frames, else once a call when the modulation
+    While a setting glides, the coefficients are computed anew for each 16 frames, else once a call when the modulation
     has changed. Nothing allocates or locks: the owner sees to it that setters and processing don't meet.
 
     An algorithm T is a small value that holds the coefficients. It has
@@ -37,7 +37,6 @@ class MultiChannelFilter
 {
 public:
     static constexpr int maxNumChannels = 16;
-    static constexpr int framesPerRefresh = 4;
 
     void setSampleRate (double newSampleRate) noexcept
     {
@@ -50,6 +49,13 @@ public:
     void setSmoothingTime (double seconds) noexcept
     {
         smoothingTime = std::max (0.0, seconds);
+        restart();
+    }
+
+    /** Glides in steps of 16 frames, unless told otherwise. Shorter ones are smoother, but each costs new coefficients. */
+    void setFramesPerRefresh (int frames) noexcept
+    {
+        framesPerRefresh = std::max (1, frames);
         restart();
     }
 
@@ -247,7 +253,7 @@ private:
 
     FilterSettings settings; ///< those that the coefficients were computed from
     bool dirty = true;
-    int framesUntilRefresh = 0;
+    int framesPerRefresh = 16, framesUntilRefresh = 0;
     int numChannels = 2;
 };
 

@@ -14,6 +14,7 @@ public:
     explicit Band (double sampleRate)
     {
         filter.setSmoothingTime (0.015);
+        filter.setFramesPerRefresh (2);     // the whole sound ticks otherwise when a tone control jumps
         filter.setSampleRate (sampleRate);
     }
 
