@@ -112,6 +112,29 @@ TEST_CASE ("Filter nodes: a voice's own change stays in that voice")
     CHECK (getPeak (8) < 0.01f);
 }
 
+TEST_CASE ("Filters: what a voice is given at its start doesn't glide")
+{
+    TestGraph graph ({ "filters.one_pole" }, true);
+    const auto frequency = graph.getNode ("one_pole").getParameter ("Frequency");
+
+    const auto play = [&] (bool isNewNote, double hertz)
+    {
+        const ScopedVoice scope (graph.network->getLink(), 7);
+
+        if (isNewNote)
+            graph.getNode ("one_pole").reset();
+
+        frequency->setValueAndStoreAsync (hertz);
+        auto sound = createClicks (2, 100);
+        graph.process (sound, 7);
+        return sound.getMagnitude (0, 100);
+    };
+
+    CHECK (play (true, 20000.0) > 0.2f);
+    CHECK (play (true, 20.0) < 0.01f);
+    CHECK (play (false, 20000.0) < 0.2f);
+}
+
 TEST_CASE ("FIR: the file's first 128 samples, one channel of it for each of the sound")
 {
     std::vector<float> left (200), right (200);
