@@ -23,8 +23,8 @@ juce::StringArray ConnectionProbe::getScriptAddresses()
 
 juce::StringArray ConnectionProbe::getDocumentationAddresses()
 {
-    return chooseAddresses ({ "http://www.wikipedia.org", "http://www.google.com", "http://www.amazon.com",
-                              "https://www.wikipedia.org", "https://www.google.com", "https://www.amazon.com" });
+    return chooseAddresses ({ "http://www.wikipedia.org", "http://www.debian.org", "http://www.mozilla.org",
+                              "https://www.wikipedia.org", "https://www.debian.org", "https://www.mozilla.org" });
 }
 
 bool ConnectionProbe::isAnyReachable (HttpClient& client, const juce::StringArray& addresses, std::function<bool()> shouldContinue)

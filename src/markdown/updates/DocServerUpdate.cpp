@@ -1,6 +1,6 @@
 #include "markdown/updates/DocServerUpdate.h"
 #include "base/checked/CheckedInput.h"
-#include "base/network/Connection.h"
+#include "base/network/ConnectionProbe.h"
 #include "base/system/FileReplacement.h"
 #include "markdown/database/DocumentationCache.h"
 
@@ -27,7 +27,7 @@ int DocServerUpdate::runIfOnline()
 {
     holder.updateListeners.call ([] (auto& listener) { listener.serverUpdateStateStarted(); });
 
-    if (connection::isOnline (client))
+    if (ConnectionProbe::isAnyReachable (client, ConnectionProbe::getDocumentationAddresses()))
         return run();
 
     finish (Failed);

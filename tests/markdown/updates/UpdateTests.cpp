@@ -1,4 +1,4 @@
-#include "base/network/Connection.h"
+#include "base/network/ConnectionProbe.h"
 #include "markdown/database/DocumentationCache.h"
 #include "markdown/updates/DocServerUpdate.h"
 #include "tests/markdown/TestDocumentation.h"
@@ -159,10 +159,11 @@ TEST_CASE ("an update in the background begins only when the machine is online")
 
     Listener listener;
     pages.updateListeners.add (&listener);
-    const juce::ScopedValueSetter<juce::StringArray> sites (connection::probeAddresses, { "http://127.0.0.1:1" });
+    ConnectionProbe::replaceAddresses ({ "http://127.0.0.1:1" });
     CHECK (DocServerUpdate (pages).runIfOnline() == 0);
 
-    connection::probeAddresses.add (server.server.getAddress());
+    ConnectionProbe::replaceAddresses ({ "http://127.0.0.1:1", server.server.getAddress() });
     CHECK (DocServerUpdate (pages).runIfOnline() != 0);
+    ConnectionProbe::replaceAddresses ({});
     CHECK (listener.events == "started failed started updated ");
 }
