@@ -90,29 +90,10 @@ protected:
     }
 
 private:
-    template <class List>
-    static auto find (List& list, const Processor* processor)
-    {
-        return std::find_if (list.begin(), list.end(), [=] (auto& e) { return &*e == processor; });
-    }
-
     template <class Effect>
     static void insertBefore (std::vector<std::unique_ptr<Effect>>& list, Effect* effect, const Processor* sibling)
     {
-        list.emplace (find (list, sibling), effect);
-    }
-
-    template <class Effect>
-    static std::unique_ptr<Processor> takeFrom (std::vector<std::unique_ptr<Effect>>& list, const Processor& child)
-    {
-        const auto position = find (list, &child);
-
-        if (position == list.end())
-            return nullptr;
-
-        std::unique_ptr<Processor> taken = std::move (*position);
-        list.erase (position);
-        return taken;
+        list.emplace (findIn (list, sibling), effect);
     }
 
     /** Exchanges the effect with the one `delta` places away, if there is one. */
@@ -120,7 +101,7 @@ private:
     static void swapWithNeighbour (List& list, const Processor* processor, int delta)
     {
         const auto size = static_cast<int> (list.size());
-        const auto from = static_cast<int> (find (list, processor) - list.begin());
+        const auto from = static_cast<int> (findIn (list, processor) - list.begin());
         const auto to = juce::jlimit (0, size, from + juce::jlimit (-size, size, delta));
 
         if (from < size && to < size)

@@ -129,7 +129,7 @@ void MidiProcessorChain::MidiProcessorChainHandler::insertChild (std::unique_ptr
     std::unique_ptr<MidiProcessor> processor (dynamic_cast<MidiProcessor*> (child.release()));
 
     auto& list = midiChain.processors;
-    const auto position = std::find_if (list.begin(), list.end(), [sibling] (auto& p) { return p.get() == sibling; });
+    const auto position = findIn (list, sibling);
 
     // Those that work on the whole buffer come first.
     const auto border = std::find_if (list.begin(), list.end(), [] (auto& p) { return ! p->processesWholeBuffer(); });
@@ -138,15 +138,7 @@ void MidiProcessorChain::MidiProcessorChainHandler::insertChild (std::unique_ptr
 
 std::unique_ptr<Processor> MidiProcessorChain::MidiProcessorChainHandler::takeChild (Processor& child)
 {
-    auto& list = midiChain.processors;
-    const auto found = std::find_if (list.begin(), list.end(), [&child] (auto& p) { return p.get() == &child; });
-
-    if (found == list.end())
-        return nullptr;
-
-    auto taken = std::move (*found);
-    list.erase (found);
-    return taken;
+    return takeFrom (midiChain.processors, child);
 }
 
 void MidiProcessorChain::MidiProcessorChainHandler::childAdded (Processor& child)

@@ -49,25 +49,21 @@ protected:
     void insertChild (std::unique_ptr<Processor> child, Processor* sibling) override
     {
         auto& list = modulatorChain.modulators;
-        const auto position = std::find_if (list.begin(), list.end(), [&] (auto& m) { return m.get() == sibling; });
-
-        list.emplace (position, static_cast<Modulator*> (child.release()));
+        list.emplace (findIn (list, sibling), static_cast<Modulator*> (child.release()));
         modulatorChain.refreshActiveModulators();
     }
 
     std::unique_ptr<Processor> takeChild (Processor& child) override
     {
-        auto& list = modulatorChain.modulators;
-        const auto position = std::find_if (list.begin(), list.end(), [&] (auto& m) { return m.get() == &child; });
+        auto taken = takeFrom (modulatorChain.modulators, child);
 
-        if (position == list.end())
-            return nullptr;
+        if (taken != nullptr)
+        {
+            taken->removeBypassListener (this);
+            modulatorChain.refreshActiveModulators();
+        }
 
-        child.removeBypassListener (this);
-        std::unique_ptr<Processor> removed = std::move (*position);
-        list.erase (position);
-        modulatorChain.refreshActiveModulators();
-        return removed;
+        return taken;
     }
 
     void childAdded (Processor& child) override
@@ -175,14 +171,14 @@ void ModulatorChain::refreshActiveModulators() noexcept
         if (m->isBypassed())
             continue;
 
-        active.all.add (m.get());
+        active.all.insert (m.get());
 
         if (auto* voiceStart = dynamic_cast<VoiceStartModulator*> (m.get()))
-            active.voiceStart.add (voiceStart);
+            active.voiceStart.insert (voiceStart);
         else if (auto* timeVariant = dynamic_cast<TimeVariantModulator*> (m.get()))
-            active.timeVariant.add (timeVariant);
+            active.timeVariant.insert (timeVariant);
         else if (auto* envelope = dynamic_cast<EnvelopeModulator*> (m.get()))
-            (envelope->isMonophonic() ? active.monoEnvelopes : active.polyEnvelopes).add (envelope);
+            (envelope->isMonophonic() ? active.monoEnvelopes : active.polyEnvelopes).insert (envelope);
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/data/FixedPointerSet.h"
 #include "core/modulation/EnvelopeModulator.h"
 #include "core/modulation/TimeVariantModulator.h"
 #include "core/modulation/VoiceStartModulator.h"
@@ -24,34 +25,13 @@ public:
     ~ModulatorChain() override;
 
     //==============================================================================
-    /** The running modulators of one kind. What doesn't fit stays in the chain without running. */
-    template <class Type, int capacity>
-    class ActiveList
-    {
-    public:
-        void add (Type* m) noexcept
-        {
-            if (count < capacity)
-                entries[static_cast<size_t> (count++)] = m;
-        }
-
-        void clear() noexcept                   { count = 0; }
-        bool isEmpty() const noexcept           { return count == 0; }
-        int size() const noexcept               { return count; }
-        Type* const* begin() const noexcept     { return entries.data(); }
-        Type* const* end() const noexcept       { return entries.data() + count; }
-
-    private:
-        std::array<Type*, static_cast<size_t> (capacity)> entries {};
-        int count = 0;
-    };
-
+    /** The running modulators by kind. What doesn't fit stays in the chain without running. */
     struct ActiveModulators
     {
-        ActiveList<VoiceStartModulator, 15> voiceStart;
-        ActiveList<TimeVariantModulator, 15> timeVariant;
-        ActiveList<EnvelopeModulator, 15> polyEnvelopes, monoEnvelopes;
-        ActiveList<Modulator, 47> all;
+        FixedPointerSet<VoiceStartModulator, 15> voiceStart;
+        FixedPointerSet<TimeVariantModulator, 15> timeVariant;
+        FixedPointerSet<EnvelopeModulator, 15> polyEnvelopes, monoEnvelopes;
+        FixedPointerSet<Modulator, 47> all;
     };
 
     const ActiveModulators& getActive() const noexcept    { return active; }

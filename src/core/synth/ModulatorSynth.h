@@ -1,10 +1,10 @@
 #pragma once
 
+#include "base/data/FixedPointerSet.h"
 #include "base/events/OrvaEventBuffer.h"
 #include "core/effects/RoutableProcessor.h"
 #include "core/logging/DebugLogRecords.h"
 #include "core/modulation/ModulationChainBufferArray.h"
-#include "core/synth/FixedPointerSet.h"
 #include "core/synth/ModulatorSynthSound.h"
 #include "core/synth/ModulatorSynthVoice.h"
 #include "core/synth/StolenVoiceFade.h"
@@ -171,9 +171,6 @@ public:
 
     /** Of a modulation chain that the concrete class has declared, by its index among the children. */
     ModulationChainBuffer& getOwnRecord (int childIndex) const noexcept    { return modChains[childIndex - 2]; }
-
-    OrvaEventBuffer& getEventBuffer() noexcept              { return eventBuffer; }
-    const juce::AudioBuffer<float>& getInternalBuffer() const noexcept  { return internalBuffer; }
 
     float getGain() const noexcept                          { return gain; }
     float getBalanceGain (bool right) const noexcept        { return right ? rightBalanceGain : leftBalanceGain; }

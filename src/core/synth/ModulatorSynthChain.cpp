@@ -85,21 +85,12 @@ void ModulatorSynthChain::ModulatorSynthChainHandler::prepareChild (Processor& c
 void ModulatorSynthChain::ModulatorSynthChainHandler::insertChild (std::unique_ptr<Processor> child, Processor* sibling)
 {
     auto& list = synthChain.synths;
-    const auto position = std::find_if (list.begin(), list.end(), [sibling] (auto& s) { return s.get() == sibling; });
-    list.insert (position, std::unique_ptr<ModulatorSynth> (dynamic_cast<ModulatorSynth*> (child.release())));
+    list.insert (findIn (list, sibling), std::unique_ptr<ModulatorSynth> (dynamic_cast<ModulatorSynth*> (child.release())));
 }
 
 std::unique_ptr<Processor> ModulatorSynthChain::ModulatorSynthChainHandler::takeChild (Processor& child)
 {
-    auto& list = synthChain.synths;
-    const auto found = std::find_if (list.begin(), list.end(), [&child] (auto& s) { return s.get() == &child; });
-
-    if (found == list.end())
-        return nullptr;
-
-    auto taken = std::move (*found);
-    list.erase (found);
-    return taken;
+    return takeFrom (synthChain.synths, child);
 }
 
 //==============================================================================

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <vector>
 #include "core/tree/Chain.h"
 
 namespace orva
@@ -92,6 +94,27 @@ protected:
 
     /** After the locks are released, before the listeners are told. */
     virtual void childAdded (Processor&) {}
+
+    /** Where a module stands in a list of pointers; the list's end when it isn't there. */
+    template <class List>
+    static auto findIn (List& list, const Processor* module)
+    {
+        return std::find_if (list.begin(), list.end(), [=] (auto& entry) { return &*entry == module; });
+    }
+
+    /** What `takeChild` does where one list owns the modules. */
+    template <class Module>
+    static std::unique_ptr<Module> takeFrom (std::vector<std::unique_ptr<Module>>& list, const Processor& child)
+    {
+        const auto position = findIn (list, &child);
+
+        if (position == list.end())
+            return nullptr;
+
+        auto taken = std::move (*position);
+        list.erase (position);
+        return taken;
+    }
 
     using ListenerList = WeakListenerList<Listener>;
     static void notify (ListenerList&, Listener::EventType, Processor*);

@@ -177,18 +177,17 @@ void ModulatorSynthGroup::ModulatorSynthGroupHandler::insertChild (std::unique_p
 
 std::unique_ptr<Processor> ModulatorSynthGroup::ModulatorSynthGroupHandler::takeChild (Processor& child)
 {
-    const auto found = std::find_if (group.children.begin(), group.children.end(), [&] (auto& c) { return c.get() == &child; });
+    auto taken = takeFrom (group.children, child);
 
-    if (found == group.children.end())
-        return nullptr;
+    if (taken != nullptr)
+    {
+        for (int i = 0; i < group.voices.size(); ++i)
+            group.getGroupVoice (i).resetVoicesOf (*taken);
 
-    for (int i = 0; i < group.voices.size(); ++i)
-        group.getGroupVoice (i).resetVoicesOf (**found);
+        taken->removeFinishedVoices();
+        taken->setGroup (nullptr);
+    }
 
-    auto taken = std::move (*found);
-    group.children.erase (found);
-    taken->removeFinishedVoices();
-    taken->setGroup (nullptr);
     return taken;
 }
 

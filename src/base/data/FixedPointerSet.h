@@ -6,7 +6,8 @@
 namespace orva
 {
 
-/** An unordered set of at most `Capacity` pointers that never allocates. What doesn't fit is refused. */
+/** At most `Capacity` pointers, each once, without allocating. What doesn't fit is refused. They stay in their order as long as none
+    is removed. */
 template <class Element, int Capacity = 256>
 class FixedPointerSet
 {
