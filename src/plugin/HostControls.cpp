@@ -35,7 +35,7 @@ void HostControls::applyInBlock()
     const KillStateHandler::ScopedAudioThread audioThread (controller.getKillStateHandler());
 
     // The modules and their scripts stay as they are as long as this is held.
-    if (const LockHelpers::TryAudioLock lock (controller); lock.isLocked())
+    if (const LockHelpers::TryLock lock (controller, LockHelpers::Type::AudioLock); lock.isLocked())
         applyNow();
 }
 

@@ -41,7 +41,7 @@ void BlockRenderer::render (juce::AudioBuffer<float>& output, juce::MidiBuffer& 
 
     const auto startTicks = juce::Time::getHighResolutionTicks();
     const juce::ScopedNoDenormals noDenormals;
-    const LockHelpers::TryAudioLock lock (controller, getPatience (output.getNumSamples()));
+    const LockHelpers::TryLock lock (controller, LockHelpers::Type::AudioLock, getPatience (output.getNumSamples()));
     auto* root = lock.isLocked() ? controller.getRootChain() : nullptr;
 
     controller.getDebugLogger().startBlock (getSampleRate(), output.getNumSamples());

@@ -101,34 +101,19 @@ static bool tryToLock (LockHelpers::Mutex& mutex, double seconds) noexcept
     return true;
 }
 
-LockHelpers::TryAudioLock::TryAudioLock (MainController& c, double seconds) noexcept : controller (c), locked (tryToLock (c.getLock(), seconds))
+LockHelpers::TryLock::TryLock (MainController& c, Type t, double seconds) noexcept
+    : controller (c), type (t), mutex (getMutex (c, t)), locked (tryToLock (mutex, seconds))
 {
     if (locked)
-        previousHolder = setHolder (controller, Type::AudioLock, juce::Thread::getCurrentThreadId());
+        previousHolder = setHolder (controller, type, juce::Thread::getCurrentThreadId());
 }
 
-LockHelpers::TryAudioLock::~TryAudioLock() noexcept
+LockHelpers::TryLock::~TryLock() noexcept
 {
     if (locked)
     {
-        setHolder (controller, Type::AudioLock, previousHolder);
-        controller.getLock().unlock();
-    }
-}
-
-LockHelpers::TryScriptLock::TryScriptLock (MainController& c, int timeoutMilliseconds) noexcept
-    : controller (c), locked (tryToLock (c.getJavascriptThreadPool().getLock(), 0.001 * timeoutMilliseconds))
-{
-    if (locked)
-        previousHolder = setHolder (controller, Type::ScriptLock, juce::Thread::getCurrentThreadId());
-}
-
-LockHelpers::TryScriptLock::~TryScriptLock() noexcept
-{
-    if (locked)
-    {
-        setHolder (controller, Type::ScriptLock, previousHolder);
-        controller.getJavascriptThreadPool().getLock().unlock();
+        setHolder (controller, type, previousHolder);
+        mutex.unlock();
     }
 }
 

@@ -51,39 +51,24 @@ struct LockHelpers
         JUCE_DECLARE_NON_COPYABLE (SafeLock)
     };
 
-    /** Audio thread: the audio lock, if it is free within that time. */
-    class TryAudioLock
+    /** One of the locks, if it is free within that time: the audio lock for the audio thread, or the script lock for what can't wait
+        for a compilation, such as drawing. */
+    class TryLock
     {
     public:
-        explicit TryAudioLock (MainController&, double seconds = 0.0) noexcept;
-        ~TryAudioLock() noexcept;
+        TryLock (MainController&, Type, double seconds = 0.0) noexcept;
+        ~TryLock() noexcept;
 
         bool isLocked() const noexcept     { return locked; }
 
     private:
         MainController& controller;
+        const Type type;
+        Mutex& mutex;
         const bool locked;
         juce::Thread::ThreadID previousHolder = nullptr;
 
-        JUCE_DECLARE_NON_COPYABLE (TryAudioLock)
-    };
-
-    /** Message thread: the script lock, if it is free within that time. For what can't wait for a compilation, such as
-        drawing. */
-    class TryScriptLock
-    {
-    public:
-        TryScriptLock (MainController&, int timeoutMilliseconds) noexcept;
-        ~TryScriptLock() noexcept;
-
-        bool isLocked() const noexcept     { return locked; }
-
-    private:
-        MainController& controller;
-        const bool locked;
-        juce::Thread::ThreadID previousHolder = nullptr;
-
-        JUCE_DECLARE_NON_COPYABLE (TryScriptLock)
+        JUCE_DECLARE_NON_COPYABLE (TryLock)
     };
 
     static bool isLockedBySameThread (const MainController*, Type) noexcept;

@@ -79,7 +79,7 @@ ScriptedLookAndFeel::Function ScriptedLookAndFeel::findFunction (const juce::Ide
     return nullptr;
 }
 
-static constexpr int longestWait = 10;      // for a busy script, in milliseconds
+static constexpr auto longestWait = 0.01;      // for a busy script
 
 juce::var ScriptedLookAndFeel::callFunction (const juce::Identifier& name, const juce::var& object)
 {
@@ -87,7 +87,7 @@ juce::var ScriptedLookAndFeel::callFunction (const juce::Identifier& name, const
     juce::var result;
 
     if (function != nullptr)
-        if (const LockHelpers::TryScriptLock lock (*controller, longestWait); lock.isLocked())
+        if (const LockHelpers::TryLock lock (*controller, LockHelpers::Type::ScriptLock, longestWait); lock.isLocked())
             WeakCallbackHolder (*function).callNow ({ &object, 1 }, &result);
 
     return result;
@@ -102,7 +102,7 @@ bool ScriptedLookAndFeel::callDrawFunction (juce::Graphics& g, const juce::Ident
 
     juce::ReferenceCountedObjectPtr<LastDrawing> drawing;
 
-    if (const LockHelpers::TryScriptLock lock (*controller, longestWait); lock.isLocked())
+    if (const LockHelpers::TryLock lock (*controller, LockHelpers::Type::ScriptLock, longestWait); lock.isLocked())
     {
         const juce::var arguments[] { graphics.get(), drawObject };
         WeakCallbackHolder (*function).callNow (arguments);

@@ -139,8 +139,8 @@ void JavascriptProcessor::deleteEngine()
 
 bool JavascriptProcessor::readProvider (const std::function<void (ApiProviderBase&)>& function)
 {
-    constexpr auto longestWait = 5;
-    const LockHelpers::TryScriptLock lock (*mainController, longestWait);
+    constexpr auto longestWait = 0.005;
+    const LockHelpers::TryLock lock (*mainController, LockHelpers::Type::ScriptLock, longestWait);
 
     if (! lock.isLocked() || engine == nullptr)
         return false;

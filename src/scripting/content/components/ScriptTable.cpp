@@ -142,7 +142,7 @@ void ScriptTable::setTablePopupFunction (const juce::var& newFunction)
 
 std::optional<juce::String> ScriptTable::getPopupText (double x, double y)
 {
-    constexpr int longestWait = 10;
+    constexpr auto longestWait = 0.01;
 
     const auto function = popupFunction.get();
     auto* script = getScriptProcessor()->asJavascriptProcessor();
@@ -150,7 +150,7 @@ std::optional<juce::String> ScriptTable::getPopupText (double x, double y)
     if (! function.isObject() || script == nullptr || script->getScriptEngine() == nullptr)
         return {};
 
-    const LockHelpers::TryScriptLock lock (*getController(), longestWait);
+    const LockHelpers::TryLock lock (*getController(), LockHelpers::Type::ScriptLock, longestWait);
 
     if (! lock.isLocked())
         return {};
