@@ -56,12 +56,7 @@ void ControlModulator::setInputValue (float newValue) noexcept
 void ControlModulator::calculateBlock (int startValue, int numValues)
 {
     SmoothedInputModulator::calculateBlock (startValue, numValues);
-
-    if (useTable && inputValue != shownInputValue)
-    {
-        shownInputValue = inputValue;
-        sendTableIndexChangeMessage (false, &table, inputValue);
-    }
+    showInput (inputValue);
 }
 
 } // namespace orva

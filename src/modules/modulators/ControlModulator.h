@@ -46,7 +46,6 @@ private:
     Relaxed<bool> inverted { false };
     Relaxed<int> controllerNumber { 1 };
     Relaxed<float> defaultValue { 0.0f }, inputValue { 0.0f };
-    float shownInputValue = -1.0f;    // audio thread
 };
 
 } // namespace orva

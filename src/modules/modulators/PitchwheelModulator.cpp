@@ -37,12 +37,7 @@ void PitchwheelModulator::handleOrvaEvent (const OrvaEvent& event)
 void PitchwheelModulator::calculateBlock (int startValue, int numValues)
 {
     SmoothedInputModulator::calculateBlock (startValue, numValues);
-
-    if (useTable && inputValue != shownInputValue)
-    {
-        shownInputValue = inputValue;
-        sendTableIndexChangeMessage (false, &table, inputValue);
-    }
+    showInput (inputValue);
 }
 
 } // namespace orva

@@ -32,9 +32,7 @@ private:
 
     mutable MidiTable table;
     Relaxed<bool> inverted { false };
-
-    // Audio thread
-    float inputValue = 0.5f, shownInputValue = -1.0f;
+    float inputValue = 0.5f;    // audio thread
 };
 
 } // namespace orva

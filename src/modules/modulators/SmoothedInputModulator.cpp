@@ -39,4 +39,13 @@ void SmoothedInputModulator::calculateBlock (int startValue, int numValues)
     smoother.fill (getCalculatedValues() + startValue, numValues, targetValue);
 }
 
+void SmoothedInputModulator::showInput (float input)
+{
+    if (useTable && input != shownInput)
+    {
+        shownInput = input;
+        sendTableIndexChangeMessage (false, getTable (0), input);
+    }
+}
+
 } // namespace orva

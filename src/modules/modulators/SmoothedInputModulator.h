@@ -24,13 +24,19 @@ protected:
     /** The table is saved under its name while it is in use. */
     SmoothedInputModulator (MainController*, const juce::String& id, Mode, const char* tableName, float initialValue = 1.0f);
 
+    /** Once for each block: the table's displays show where the input stands. */
+    void showInput (float input);
+
     Relaxed<bool> useTable { false };
     Relaxed<float> smoothTime { 200.0f };    // ms
     Relaxed<float> targetValue;
 
 private:
     const juce::Identifier tableId;
-    ControlSmoother smoother;    // audio thread
+
+    // Audio thread
+    ControlSmoother smoother;
+    float shownInput = -1.0f;
 };
 
 } // namespace orva
