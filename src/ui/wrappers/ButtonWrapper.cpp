@@ -1,7 +1,6 @@
 #include "ui/wrappers/ButtonWrapper.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 #include "ui/lookandfeel/FilmstripLookAndFeel.h"
-#include "ui/lookandfeel/WidgetColourIds.h"
 #include "ui/wrappers/ScriptContentComponent.h"
 
 namespace orva
@@ -39,7 +38,7 @@ void ButtonWrapper::updateComponent (int propertyIndex, const juce::var& newValu
         case PropertyIndex::bgColour:
         case PropertyIndex::itemColour:
         case PropertyIndex::itemColour2:
-        case PropertyIndex::textColour:         return updateColours();
+        case PropertyIndex::textColour:         return updateWidgetColours();
 
         case Control::Index::filmstripImage:
         case Control::Index::numStrips:
@@ -48,14 +47,6 @@ void ButtonWrapper::updateComponent (int propertyIndex, const juce::var& newValu
         case Control::Index::isMomentary:       button.isMomentary = newValue; return;
         default:                                return;
     }
-}
-
-void ButtonWrapper::updateColours()
-{
-    button.setColour (WidgetColourIds::textColourId, getColour (PropertyIndex::textColour));
-    button.setColour (WidgetColourIds::bgColourId, getColour (PropertyIndex::bgColour));
-    button.setColour (WidgetColourIds::itemColourId, getColour (PropertyIndex::itemColour));
-    button.setColour (WidgetColourIds::itemColour2Id, getColour (PropertyIndex::itemColour2));
 }
 
 void ButtonWrapper::updateFilmstrip()

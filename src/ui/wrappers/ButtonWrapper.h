@@ -19,7 +19,6 @@ public:
     void updateValue (const juce::var&) override    { button.updateValue (juce::dontSendNotification); }
 
 private:
-    void updateColours();
     void updateFilmstrip();
 
     Control& control;

@@ -2,7 +2,6 @@
 #include "core/controller/MainController.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 #include "ui/lookandfeel/GlobalOrvaLookAndFeel.h"
-#include "ui/lookandfeel/WidgetColourIds.h"
 #include "ui/wrappers/ControlFont.h"
 #include "ui/wrappers/ScriptContentComponent.h"
 
@@ -36,7 +35,7 @@ void ComboBoxWrapper::updateComponent (int propertyIndex, const juce::var& newVa
         case PropertyIndex::bgColour:
         case PropertyIndex::itemColour:
         case PropertyIndex::itemColour2:
-        case PropertyIndex::textColour:         return updateColours();
+        case PropertyIndex::textColour:         return updateWidgetColours();
 
         case Control::Index::items:             return updateItems();
         case Control::Index::fontName:
@@ -51,14 +50,6 @@ void ComboBoxWrapper::updateItems()
     box.clear (juce::dontSendNotification);
     box.addItemList (control.getItemList(), 1);
     updateValue ({});
-}
-
-void ComboBoxWrapper::updateColours()
-{
-    box.setColour (WidgetColourIds::bgColourId, getColour (PropertyIndex::bgColour));
-    box.setColour (WidgetColourIds::itemColourId, getColour (PropertyIndex::itemColour));
-    box.setColour (WidgetColourIds::itemColour2Id, getColour (PropertyIndex::itemColour2));
-    box.setColour (WidgetColourIds::textColourId, getColour (PropertyIndex::textColour));
 }
 
 void ComboBoxWrapper::updateFont()

@@ -20,7 +20,6 @@ public:
 
 private:
     void updateItems();
-    void updateColours();
     void updateFont();
 
     Control& control;

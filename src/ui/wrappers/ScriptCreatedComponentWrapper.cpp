@@ -1,6 +1,7 @@
 #include "ui/wrappers/ScriptCreatedComponentWrapper.h"
 
 #include "scripting/processors/ProcessorWithScriptingContent.h"
+#include "ui/lookandfeel/WidgetColourIds.h"
 #include "ui/widgets/MacroControlledWidget.h"
 #include "ui/wrappers/ScriptContentComponent.h"
 #include "ui/wrappers/ValuePopup.h"
@@ -36,6 +37,14 @@ void ScriptCreatedComponentWrapper::initAllProperties()
     for (int i = 0; i < scriptComponent->getProperties().size(); ++i)
         if (i != PropertyIndex::parentComponent)
             updateComponent (i, getProperty (i));
+}
+
+void ScriptCreatedComponentWrapper::updateWidgetColours()
+{
+    component->setColour (WidgetColourIds::bgColourId, getColour (PropertyIndex::bgColour));
+    component->setColour (WidgetColourIds::itemColourId, getColour (PropertyIndex::itemColour));
+    component->setColour (WidgetColourIds::itemColour2Id, getColour (PropertyIndex::itemColour2));
+    component->setColour (WidgetColourIds::textColourId, getColour (PropertyIndex::textColour));
 }
 
 void ScriptCreatedComponentWrapper::reportHolding (MacroControlledWidget& widget)

@@ -56,6 +56,9 @@ protected:
     /** Applies all properties but the parent. */
     void initAllProperties();
 
+    /** Gives the widget the control's colours, by the ids that all looks draw with (see WidgetColourIds). */
+    void updateWidgetColours();
+
     /** Tells the host, which may be recording automation, when the user holds the widget. */
     void reportHolding (MacroControlledWidget&);
 
