@@ -7,7 +7,9 @@
 namespace orva
 {
 
-/** A long task that shows its progress inside the plug-in window. What the user sees of it belongs to the interface. */
+/** A long task that shows its progress inside the plug-in window. What the user sees of it belongs to the interface.
+
+    The instrument has none today. Where a person starts a single task, use a DialogWindowWithBackgroundThread. */
 class ThreadWithQuasiModalProgressWindow : public juce::Thread
 {
 public:
