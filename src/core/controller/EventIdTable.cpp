@@ -109,13 +109,6 @@ juce::uint16 EventIdTable::getLastArtificialNoteOnId (int channel, int noteNumbe
     return lastArtificialIds[(size_t) channel % numChannels][(size_t) noteNumber % numNotes];
 }
 
-OrvaEvent EventIdTable::getArtificialNoteOn (juce::uint16 eventId) const noexcept
-{
-    const juce::SpinLock::ScopedLockType lock (scriptNotesLock);
-    const auto& event = artificialNotes[eventId % numRememberedNotes];
-    return event.getEventId() == eventId ? event : OrvaEvent();
-}
-
 OrvaEvent EventIdTable::takeArtificialNoteOn (juce::uint16 eventId) noexcept
 {
     const juce::SpinLock::ScopedLockType lock (scriptNotesLock);

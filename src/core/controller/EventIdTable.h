@@ -26,10 +26,7 @@ public:
     /** The id of the last artificial note-on of this channel and note, or 0. */
     juce::uint16 getLastArtificialNoteOnId (int channel, int noteNumber) const noexcept;
 
-    /** The artificial note-on with this id, or an empty event when it was too long ago. */
-    OrvaEvent getArtificialNoteOn (juce::uint16 eventId) const noexcept;
-
-    /** The same, for whoever stops the note: the table forgets it. */
+    /** The artificial note-on with this id, for whoever stops the note: the table forgets it. Empty when it was too long ago. */
     OrvaEvent takeArtificialNoteOn (juce::uint16 eventId) noexcept;
 
     /** The note from the host with this id, for a script that stops it; empty when it was too long ago or is stopped already. */

@@ -30,7 +30,6 @@ public:
     /** Builds the chains. A module's children exist from here on. */
     void finalise();
 
-    bool isFinalised() const noexcept                                { return finalised; }
     int size() const noexcept                                        { return static_cast<int> (records.size()); }
     ModulationChainBuffer& operator[] (int index) const noexcept     { return *records[static_cast<size_t> (index)]; }
     ModulatorChain* getChain (int index) const noexcept;

@@ -24,8 +24,8 @@ enum class LoadPolicy : unsigned
     LoadFreshStrong,
     ReuseOnly,                  ///< never loads anything
     LoadFreshUnlisted,          ///< an embedded item that no list holds
-    ReuseOrLoadWeakAlt,
-    ReuseOrLoadStrongShared
+    ReuseOrLoadWeakAlt,         ///< the same as ReuseOrLoadWeak
+    ReuseOrLoadStrongShared     ///< as ReuseOrLoadStrong, but other instances use the entry as well
 };
 
 /** The name of one resource: a text, the way that text is resolved, and a hash of it by which pools tell resources

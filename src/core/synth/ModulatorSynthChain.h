@@ -79,9 +79,6 @@ public:
     /** As MidiChannelFilterData takes it. Also releases the notes that are held. */
     void setChannelFilter (int data);
 
-    const juce::String& getPackageName() const noexcept     { return packageName; }
-    void setPackageName (const juce::String& newName)       { packageName = newName; }
-
 private:
     void handleOwnEvents();
     void mixSumInto (juce::AudioBuffer<float>& output, int numSamples);
@@ -92,7 +89,7 @@ private:
     std::vector<std::unique_ptr<ModulatorSynth>> synths;
     std::unique_ptr<FactoryType> factoryType;
     std::unique_ptr<FactoryType::Constrainer> childChainConstrainer;
-    juce::String packageName;
+    juce::String packageName;       // of presets that have one; only kept
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (ModulatorSynthChain)
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ModulatorSynthChain)

@@ -68,8 +68,9 @@ public:
     bool deferToThread (Processor*, const SafeFunctionCall::Function&, TargetThread);
 
     /** Worker threads only; false at once for others. The caller holds a ticket. Waits for silence, at most for the given
-        milliseconds or one second, and writes back how much time it spent. After a wait in vain, which means that the host
-        has stopped asking for audio, the next ones don't wait until it asks again. */
+        milliseconds or one second, and writes back how much longer the script may run that had to wait: with a limit of one
+        second, two and a half times the wait. After a wait in vain, which means that the host has stopped asking for audio, the
+        next ones don't wait until it asks again. */
     bool waitUntilVoicesAreKilled (int* timeoutMilliseconds = nullptr);
 
     /** May the caller do heavy work on the module tree right now? */

@@ -29,13 +29,8 @@ bool LockFreeDispatcher::callOnMessageThread (Dispatchable* target, Dispatchable
     Job job { target, std::move (function) };
     const auto thread = mainController.getKillStateHandler().getCurrentThread();
 
-    if (thread == Thread::MessageThread && ! isSuspended())
-    {
-        const juce::ScopedValueSetter<bool> callback (inCallback, true);
-
-        if (job.run() == Dispatchable::Status::OK)
-            return true;
-    }
+    if (thread == Thread::MessageThread && ! isSuspended() && job.run() == Dispatchable::Status::OK)
+        return true;
 
     jobs.push (std::move (job), thread == Thread::AudioThread);
     return false;
@@ -60,8 +55,6 @@ void LockFreeDispatcher::timerCallback()
 {
     if (isSuspended())
         return;
-
-    const juce::ScopedValueSetter<bool> callback (inCallback, true);
 
     jobs.callForEveryElement ([] (Job& job)
     {

@@ -38,8 +38,6 @@ public:
 
     void clearQueueWithoutCalling();
 
-    bool isInCallback() const noexcept    { return inCallback; }
-
     //==============================================================================
     /** Message thread. */
     void addPresetLoadListener (PresetLoadListener* l)       { presetLoadListeners.add (l); }
@@ -61,7 +59,6 @@ private:
     MainController& mainController;
     WeakListenerList<PresetLoadListener> presetLoadListeners;
     MultiProducerQueue<Job> jobs;
-    bool inCallback = false;   // message thread only
 
     JUCE_DECLARE_NON_COPYABLE (LockFreeDispatcher)
 };

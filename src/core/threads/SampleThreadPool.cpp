@@ -89,20 +89,6 @@ bool SampleThreadPool::addJob (Job* job, bool canWait)
     return true;
 }
 
-void SampleThreadPool::clearPendingJobs()
-{
-    for (juce::WeakReference<Job> waiting; jobQueue.pop (waiting);)
-    {
-        const juce::SpinLock::ScopedLockType lock (lifetimeLock);
-
-        if (auto* job = waiting.get())
-        {
-            job->queued = false;
-            job->requestStop();
-        }
-    }
-}
-
 //==============================================================================
 void SampleThreadPool::run()
 {

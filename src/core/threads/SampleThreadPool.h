@@ -65,9 +65,6 @@ public:
         A job that can wait for a few milliseconds spares the audio thread the waking. */
     bool addJob (Job*, bool canWait = false);
 
-    /** Takes out every job that waits, without running it. */
-    void clearPendingJobs();
-
     /** Lets the thread end without waiting for it. */
     void requestStop();
 

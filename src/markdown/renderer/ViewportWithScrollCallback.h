@@ -25,18 +25,13 @@ public:
     void addListener (Listener* listener)       { listeners.add (listener); }
     void removeListener (Listener* listener)    { listeners.remove (listener); }
 
-    /** The last one that the listeners were told */
-    juce::Rectangle<int> getLastVisibleArea() const noexcept    { return lastVisibleArea; }
-
     void visibleAreaChanged (const juce::Rectangle<int>& newArea) override
     {
-        lastVisibleArea = newArea;
         listeners.call ([newArea] (Listener& listener) { listener.scrolled (newArea); });
     }
 
 private:
     WeakListenerList<Listener> listeners;
-    juce::Rectangle<int> lastVisibleArea;
 };
 
 } // namespace orva

@@ -76,9 +76,9 @@ private:
     Algorithm algorithm;
 };
 
-/** The rows of a factory:
+/** What a factory needs of a node type:
 
-        NodeForms getGainForms()    { return makeForms<gain_impl<1>, gain_impl<numPolyVoices>>(); } */
+        NodeForms getGain()    { return makeForms<gain_impl<1>, gain_impl<numPolyVoices>>(); } */
 template <typename Single, typename Polyphonic = void, BypassTime time = BypassTime::FromProperty>
 NodeForms makeForms()
 {

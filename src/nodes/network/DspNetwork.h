@@ -74,7 +74,7 @@ public:
     /** What the module was prepared for; without samples until then. */
     const PrepareSpecs& getSpecs() const noexcept                   { return specs; }
 
-    /** Null: changes are not recorded. */
+    /** Null: changes are not recorded. So it is in every graph as long as nobody enables it. */
     juce::UndoManager* getActiveUndoManager() noexcept;
 
     /** From now on every second and a half begins another step. */

@@ -50,8 +50,6 @@ public:
     /** Offline rendering loads on the calling thread, and is never late. */
     void setNonRealtime (bool shouldLoadAtOnce) noexcept        { nonRealtime = shouldLoadAtOnce; }
 
-    int getBufferSize() const noexcept                          { return bufferLength; }
-
 private:
     /** Gives sounds back on the loading thread, so that their files are never closed, or their memory freed, by a voice. */
     class Unmapper : public SampleThreadPool::Job

@@ -86,9 +86,6 @@ public:
     /** Reads them, and compiles unless the instance compiles all scripts later. */
     void restoreScriptState (const juce::ValueTree& moduleTree);
 
-    /** "UIData", with one "ContentProperties" tree for each kind of device. */
-    juce::ValueTree getInterfaceData() const                { return interfaceData; }
-
     /** The interface for this device; invalid when there is none. */
     juce::ValueTree getContentPropertiesForDevice() const;
 
@@ -175,6 +172,7 @@ private:
     std::unique_ptr<OrvaJavascriptEngine> createEngine();
     void replaceEngine (std::unique_ptr<OrvaJavascriptEngine>);
     void stopRunningScript();
+
     /** Reports an error that is not the same as before. The report may say more than the result. */
     void setLastResult (const juce::Result&, const juce::String& report = {});
     void forgetLastResult();
@@ -206,7 +204,7 @@ private:
 
     juce::DynamicObject::Ptr libraries;     // stay open while the script is compiled again
     juce::String externalScriptName;
-    juce::ValueTree interfaceData { "UIData" };
+    juce::ValueTree interfaceData { "UIData" };     // one "ContentProperties" tree for each kind of device
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (JavascriptProcessor)
     JUCE_DECLARE_NON_COPYABLE (JavascriptProcessor)

@@ -10,25 +10,22 @@ namespace snex::jit
 namespace Operations { class Statement; }
 class CppText;
 
-/** What happens to a program, in this order: the class first, then the body of each function, then its code.
+/** What happens to the class of a program, and then to each of its functions. `Compiler` and `Function` say in which order.
 
-    The optimisation stages come in between when there are optimisation passes. */
+    The optimisation stages are left out when there are no optimisation passes. */
 enum class Pass
 {
     parseClass,
     completeTypes,          /**< members of structs get their places */
-    unnamed2,
     optimise1,
     bindNames,              /**< class data is laid out, and references find their variables */
     initialiseData,
     resolveSymbols,         /**< calls find their candidates */
     checkTypes,             /**< and conversions are inserted, calls inlined */
     optimise2,
-    unnamed9,
     parseFunctions,
     compileFunctions,
     optimise3,
-    allocateRegisters,
     generateCode
 };
 

@@ -119,15 +119,6 @@ TypedValue FunctionClass::getConstantValue (const NamespacedIdentifier& id) cons
     return {};
 }
 
-FunctionClass* FunctionClass::findSubClass (const NamespacedIdentifier& id) const
-{
-    for (auto* const subClass : subClasses)
-        if (subClass->classSymbol == id)
-            return subClass;
-
-    return nullptr;
-}
-
 bool FunctionClass::fillJitFunctionPointer (FunctionEntry& target) const
 {
     std::vector<FunctionEntry> matches;

@@ -52,8 +52,6 @@ public:
     TypedValue getConstantValue (const NamespacedIdentifier&) const;
     bool hasConstant (const NamespacedIdentifier& id) const     { return ! getConstantValue (id).isVoid(); }
 
-    FunctionClass* findSubClass (const NamespacedIdentifier&) const;
-
     /** Looks for the code of a function: only one that takes exactly the same types will do. @returns whether there is one */
     bool fillJitFunctionPointer (FunctionEntry&) const;
 
