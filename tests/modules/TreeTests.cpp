@@ -42,7 +42,8 @@ namespace
 
         auto* chain = dynamic_cast<Chain*> (&module);
 
-        if (chain != nullptr && depth < 3)
+        // There are thousands of chains on the third level: some of each kind are enough.
+        if (chain != nullptr && (depth < 2 || (depth == 2 && random.nextInt (3) == 0)))
         {
             for (const auto& type : chain->getFactoryType()->getAllowedTypes())
                 if (ModuleRegistry::contains (type.typeId))
