@@ -234,8 +234,8 @@ std::unique_ptr<juce::PropertyComponent> makePropertyComponent (NodeBase& node, 
     const auto isComment = id == PropertyIds::Comment;
     auto row = std::make_unique<juce::TextPropertyComponent> (value, name, isComment ? 2048 : 256, isComment);
 
-    // The node finds the stored value of its own parameter by that name.
-    if (id == PropertyIds::ID && part.hasType (PropertyIds::Parameter) && node.asContainer() == nullptr)
+    // When the graph is opened again, the node is made by its path, and finds the stored values of its own parameters by their names.
+    if (id == PropertyIds::FactoryPath || (id == PropertyIds::ID && part.hasType (PropertyIds::Parameter) && node.asContainer() == nullptr))
         row->setEnabled (false);
 
     return row;
