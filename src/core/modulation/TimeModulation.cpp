@@ -52,6 +52,10 @@ void TimeModulation::applyValuesToBuffer (float* destination, int startValue, in
         Vector::add (destination, values, numValues);
     else
         Vector::multiply (destination, values, numValues);
+
+    // What the modulator does, not what the whole chain does
+    if (hasPlotter() && isCurrentVoiceLastStarted())
+        plot (values, numValues);
 }
 
 void TimeModulation::applyIntensity (float* values, int numValues) noexcept

@@ -90,6 +90,23 @@ TEST_CASE ("A rising pitch is a line, a falling one its mean")
     checkValues (chain.render (0, 0, 32), { 1.5f, 1.5f, 1.5f, 1.5f });
 }
 
+TEST_CASE ("The plot of a modulator shows what it does to the chain")
+{
+    TestChain chain (Modulation::GainMode);
+    chain.add<TestTimeVariant> (0.5f).value = 0.0f;
+    auto& other = chain.add<TestTimeVariant>();
+    other.value = 0.75f;
+
+    const auto plot = std::make_shared<PlotBuffer>();
+    other.setPlotter (plot);
+    chain.startVoice (0, 127);
+    chain.render (0, 0, 16);
+
+    std::vector<float> plotted;
+    plot->drain ([&] (float value) { plotted.push_back (value); });
+    checkValues (plotted, { 0.75f, 0.75f });
+}
+
 TEST_CASE ("Voices don't hear each other's modulation")
 {
     TestChain chain (Modulation::GainMode);
