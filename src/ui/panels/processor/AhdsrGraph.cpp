@@ -141,7 +141,9 @@ std::optional<juce::Point<float>> AhdsrGraph::findMarker() const
 
     const auto x = segment->width.getStart() + segment->width.getLength() * progress, bottom = (float) getHeight() - 4.0f;
     const auto line = envelopePath.getClippedLine ({ x, 0.0f, x, bottom }, false);
-    return line.getStartY() < bottom ? std::optional (line.getStart()) : std::nullopt;
+
+    // Where the envelope is silent, nothing of the line is inside.
+    return line.getLength() > 0.0f ? std::optional (line.getStart()) : std::nullopt;
 }
 
 void AhdsrGraph::paint (juce::Graphics& g)
