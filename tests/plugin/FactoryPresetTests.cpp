@@ -122,9 +122,9 @@ TEST_CASE ("damaged and foreign presets do the instrument no harm")
         CHECK (play() < 1.0f);
     }
 
-    juce::Random random (1);
+    juce::Random random (randomTestSeed());
 
-    for (int i = 0; i < 100; ++i)
+    for (int i = 0; i < (isLongRun() ? 20000 : 100); ++i)
     {
         auto text = goodPreset;
         const auto start = random.nextInt (text.length()), length = random.nextInt (20);

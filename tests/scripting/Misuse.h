@@ -2,6 +2,7 @@
 
 #include "scripting/content/PathObject.h"
 #include "tests/scripting/ScriptInstance.h"
+#include "tests/support/player/RunLength.h"
 
 namespace orva::test
 {
@@ -10,7 +11,7 @@ namespace orva::test
 class Misuse
 {
 public:
-    Misuse (ScriptInstance& instance, int seed) : path (new ScriptingObjects::PathObject (&instance.script)), random (seed)
+    Misuse (ScriptInstance& instance, int seed) : path (new ScriptingObjects::PathObject (&instance.script)), random (randomTestSeed() + seed)
     {
         juce::DynamicObject::Ptr object (new juce::DynamicObject());
         object->setProperty ("Type", "Keyboard");
@@ -46,6 +47,9 @@ public:
             call ([&] (const juce::var* arguments) { method ({ self, arguments, random.nextInt (4) }); });
         }
     }
+
+    /** How often threads that work at once do so. */
+    static int getNumRounds()       { return isLongRun() ? 10000 : 200; }
 
     const juce::ReferenceCountedObjectPtr<ScriptingObjects::PathObject> path;
     juce::Array<juce::var> values;

@@ -47,10 +47,16 @@ void ScriptExpansionHandler::setFunction (WeakCallbackHolder& holder, const juce
     }
 }
 
+/** Calls a copy: who holds the lock must not wait for the script, which may be about to set the other callback. */
 void ScriptExpansionHandler::call (const WeakCallbackHolder& holder, std::span<const juce::var> arguments) const
 {
-    const juce::ScopedLock sl (lock);
-    holder.call (arguments);
+    const auto callback = [&]
+    {
+        const juce::ScopedLock sl (lock);
+        return holder;
+    }();
+
+    callback.call (arguments);
 }
 
 void ScriptExpansionHandler::expansionPackLoaded (Expansion* expansion)

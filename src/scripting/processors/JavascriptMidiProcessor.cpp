@@ -208,7 +208,7 @@ void JavascriptMidiProcessor::timerCallback()
     {
         self.timerCallbackWaits = false;
 
-        if (self.isBypassed() || self.hasError() || ! self.isTimerRunning())
+        if (self.isBypassed() || self.hasError() || ! self.isDeferredTimerRunning())
             return;
 
         self.runCallback (onTimer);
@@ -238,7 +238,7 @@ void JavascriptMidiProcessor::deferCallbacks (bool shouldBeDeferred)
 /** Only one of the two runs, as the callbacks are deferred or not. */
 void JavascriptMidiProcessor::stopTimers()
 {
-    stopTimer();
+    stopDeferredTimer();
 
     if (const auto timer = getSynthTimerIndex(); timer != -1)
     {
@@ -251,10 +251,18 @@ void JavascriptMidiProcessor::startDeferredTimer (double seconds)
 {
     constexpr auto longest = 1.0e6;     // a script may pass anything
     timerCallbackWaits = false;
-    startTimer (seconds > 0.0 ? static_cast<int> (juce::jmin (seconds, longest) * 1000.0) : 0);
+
+    const juce::ScopedLock lock (deferredTimerLock);
+    deferredInterval = seconds > 0.0 ? juce::jmax (1, static_cast<int> (juce::jmin (seconds, longest) * 1000.0)) : 1;
+    startTimer (deferredInterval);
 }
 
-void JavascriptMidiProcessor::stopDeferredTimer()                    { stopTimer(); }
+void JavascriptMidiProcessor::stopDeferredTimer()
+{
+    const juce::ScopedLock lock (deferredTimerLock);
+    deferredInterval = 0;
+    stopTimer();
+}
 
 void JavascriptMidiProcessor::suspendStateChanged (bool shouldBeSuspended)
 {

@@ -57,8 +57,8 @@ public:
     /** The timer of a script whose callbacks are deferred. */
     void startDeferredTimer (double seconds);
     void stopDeferredTimer();
-    bool isDeferredTimerRunning() const                     { return isTimerRunning(); }
-    double getDeferredTimerInterval() const                 { return getTimerInterval() * 0.001; }
+    bool isDeferredTimerRunning() const noexcept            { return deferredInterval > 0; }
+    double getDeferredTimerInterval() const noexcept        { return deferredInterval * 0.001; }
 
     /** The state of these modules becomes a part of user presets. An empty name forgets them. */
     void addModuleStateToUserPreset (const juce::String& moduleId);
@@ -81,6 +81,8 @@ private:
     void stopTimers();
 
     std::atomic<bool> front { false }, deferred { false }, timerCallbackWaits { false };
+    std::atomic<int> deferredInterval { 0 };    // in milliseconds, 0 when stopped: JUCE's timer can't be asked on other threads
+    juce::CriticalSection deferredTimerLock;
 
     juce::CriticalSection userPresetLock;
     juce::StringArray modulesInUserPreset;

@@ -31,8 +31,9 @@ struct DocumentationServer
     {
         const auto send = [&] (const juce::MemoryBlock& file)
         {
-            connection.send ("HTTP/1.1 200 OK\r\nContent-Length: " + String (file.getSize()) + "\r\n\r\n");
-            connection.send (file.getData(), isCutOff ? file.getSize() / 2 : file.getSize());
+            const auto size = file.getSize() - (isShort ? 5 : 0);
+            connection.send ("HTTP/1.1 200 OK\r\nContent-Length: " + String (size) + "\r\n\r\n");
+            connection.send (file.getData(), isCutOff ? size / 2 : size);
 
             if (isSilent)
                 connection.keepSilent();
@@ -47,7 +48,7 @@ struct DocumentationServer
     juce::MemoryBlock contentFile, imageFile;
     String hashes { R"({ "content-hash": 5, "image-hash": 6, "version": "2" })" };
     int status = 200;
-    std::atomic<bool> isCutOff { false }, isSilent { false };
+    std::atomic<bool> isCutOff { false }, isShort { false }, isSilent { false };
     LocalServer server { [this] (auto& request, auto& connection) { serve (request, connection); } };
 };
 
@@ -110,7 +111,7 @@ TEST_CASE ("a server that is broken or gone changes nothing")
     server.isCutOff = true;
     check ("The update is incomplete: one of its files is corrupt");
     server.isCutOff = false;
-    server.contentFile.setSize (server.contentFile.getSize() - 5);
+    server.isShort = true;
     CHECK (DocServerUpdate::getMessage (DocServerUpdate (pages).run()) == "The update is incomplete: one of its files is corrupt");
     CHECK (pages.getTitle() == "Old");
 

@@ -63,7 +63,7 @@ TEST_CASE ("The script API survives whatever a script passes to it, before and w
         Misuse own (instance, seed);
         ScriptingApi::Message message (&instance.script);
 
-        for (int i = 0; i < 200; ++i)
+        for (int i = 0; i < Misuse::getNumRounds(); ++i)
         {
             OrvaEvent event (static_cast<OrvaEvent::Type> (i % 14), 60, 100);
             message.setOrvaEvent (&event);

@@ -75,7 +75,7 @@ TEST_CASE ("Controls and graphics are used by a note callback and the scripting 
     {
         Misuse misuse (instance, seed);
 
-        for (int i = 0; i < 200; ++i)
+        for (int i = 0; i < Misuse::getNumRounds(); ++i)
         {
             misuse.callAll (*instance.content.getComponent (misuse.random.nextInt (instance.content.getNumComponents())), 1);
             misuse.callAll (*instance.graphics, 1);

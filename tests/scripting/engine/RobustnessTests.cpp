@@ -124,7 +124,7 @@ TEST_SUITE ("Scripts that go wrong")
     {
         const auto numMutations = isLongRun() ? 1000000 : 4000;
         const auto tokens = splitIntoTokens (workingScript);
-        juce::Random random (1);
+        juce::Random random (randomTestSeed());
 
         {
             ScriptFixture script;
