@@ -57,12 +57,20 @@ static juce::var toVar (const ScriptNetwork::Ptr& network)
 juce::var Engine::createDspNetwork (const juce::String& id) const
 {
     auto* script = getScriptProcessor()->asJavascriptProcessor();
-    return script != nullptr ? toVar (script->getOrCreateNetwork (id)) : juce::var();
+
+    if (script == nullptr)
+        return {};
+
+    // The audio thread finds graphs, but makes none.
+    return toVar (isOnAudioThread() ? script->findNetwork (id) : script->getOrCreateNetwork (id));
 }
 
 juce::var Engine::getDspNetworkReference (const juce::String& moduleId, const juce::String& id) const
 {
     ScriptNetwork::Ptr network;
+
+    if (isOnAudioThread())
+        return {};
 
     for (Processor::Iterator<JavascriptProcessor> all (getRootProcessor (&getController())); auto* script = all.getNextProcessor();)
         if (network == nullptr && script->getTaskProcessor()->getId() == moduleId)
