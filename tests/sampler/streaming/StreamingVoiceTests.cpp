@@ -1,6 +1,7 @@
 #include "sampler/streaming/StreamingSamplerVoice.h"
 #include "tests/sampler/streaming/StreamedSamples.h"
 #include "tests/support/Messages.h"
+#include <thread>
 #include <doctest/doctest.h>
 
 namespace orva::test
@@ -29,12 +30,35 @@ struct Player
         voice.renderNextBlock (output, 0, numSamples);
     }
 
+    struct WakeUp : SampleThreadPool::Job
+    {
+        WakeUp() : Job ("Wake up") {}
+        ~WakeUp() override              { retire(); }
+        Status runJob() override        { return Status::finished; }
+    };
+
     static constexpr int blockSize = 256;
     SampleThreadPool pool;
+    WakeUp wakeUp;
     StreamingSamplerVoice voice { pool };
     juce::AudioBuffer<float> output { 2, blockSize };
     juce::AudioBuffer<float> tempBuffer { 2, StreamingSamplerVoice::getTempBufferSize (blockSize) };
 };
+
+/** The thread that loads lets refills wait for some milliseconds, but a note needs many: another job wakes it at once. */
+static bool waitForNextBuffer (const StreamingSamplerSound& sound, Player& player)
+{
+    const auto isThere = [&] { return sound.isWholeSampleLoaded() || player.voice.getLoader().getNextBuffer() != nullptr; };
+
+    if (! isThere())
+        player.pool.addJob (&player.wakeUp);
+
+    for (const auto start = juce::Time::getMillisecondCounter(); ! isThere(); std::this_thread::yield())
+        if (juce::Time::getMillisecondCounter() - start > 5000)
+            return false;
+
+    return true;
+}
 
 /** The largest difference between a streamed note and the same note computed from the audio. */
 static double compareNote (const Samples& samples, Player& player, StreamingSamplerSound& sound, const Loop& loop, double pitch, int offset)
@@ -46,7 +70,7 @@ static double compareNote (const Samples& samples, Player& player, StreamingSamp
 
     for (int block = 0; block < numBlocks && player.voice.isPlaying(); ++block)
     {
-        REQUIRE (waitUntil ([&] { return sound.isWholeSampleLoaded() || player.voice.getLoader().getNextBuffer() != nullptr; }, 5000));
+        REQUIRE (waitForNextBuffer (sound, player));
         player.render();
 
         for (int i = 0; i < Player::blockSize; ++i, position += pitch)

@@ -1,6 +1,7 @@
 #include "tests/snex/support/TreeWalker.h"
 
 #include <cstring>
+#include <typeinfo>
 #include "snex/types/DynType.h"
 #include "snex/types/WrapType.h"
 
@@ -9,6 +10,13 @@ namespace snex::test
 
 using namespace jit;
 using namespace jit::Operations;
+
+/** The node, if it is of that class. All of them are final: one comparison tells, where a dynamic_cast would take most of the walk's time. */
+template <typename Node>
+static Node* as (Statement& statement) noexcept
+{
+    return &typeid (statement) == &typeid (Node) ? static_cast<Node*> (&statement) : nullptr;
+}
 
 /** What one run of a function knows. */
 struct TreeWalker::Frame
@@ -24,7 +32,7 @@ TreeWalker::TreeWalker (SyntaxTree& tree, const RootClassData& classData) : data
 
     tree.forEachRecursive ([this] (Statement& s)
     {
-        if (auto* const function = dynamic_cast<Function*> (&s))
+        if (auto* const function = as<Function> (s))
             functions.push_back (function);
 
         return false;
@@ -107,10 +115,10 @@ TreeWalker::Value TreeWalker::callFunction (Function& function, char* object, st
 //==============================================================================
 TreeWalker::Flow TreeWalker::run (Statement& statement)
 {
-    if (auto* const block = dynamic_cast<StatementBlock*> (&statement))
+    if (auto* const block = as<StatementBlock> (statement))
         return block->isInlinedFunction ? (runInlinedFunction (*block), Flow::Next) : runChildren (*block);
 
-    if (auto* const branches = dynamic_cast<IfStatement*> (&statement))
+    if (auto* const branches = as<IfStatement> (statement))
     {
         if (evaluate (branches->getCondition()).number.toInt() != 0)
             return run (branches->getTrueBranch());
@@ -118,23 +126,23 @@ TreeWalker::Flow TreeWalker::run (Statement& statement)
         return branches->getFalseBranch() != nullptr ? run (*branches->getFalseBranch()) : Flow::Next;
     }
 
-    if (dynamic_cast<ReturnStatement*> (&statement) != nullptr)
+    if (as<ReturnStatement> (statement) != nullptr)
     {
         frame->result = statement.getNumChildren() > 0 ? evaluate (*statement.getExpression (0)) : Value();
         return Flow::Return;
     }
 
-    if (auto* const loop = dynamic_cast<Loop*> (&statement))
+    if (auto* const loop = as<Loop> (statement))
         return runLoop (*loop);
 
-    if (const auto* const jump = dynamic_cast<ControlFlowStatement*> (&statement))
+    if (const auto* const jump = as<ControlFlowStatement> (statement))
         return jump->isBreak ? Flow::Break : Flow::Continue;
 
-    if (auto* const definition = dynamic_cast<ComplexTypeDefinition*> (&statement))
+    if (auto* const definition = as<ComplexTypeDefinition> (statement))
         define (*definition);
-    else if (auto* const assignment = dynamic_cast<Assignment*> (&statement))
+    else if (auto* const assignment = as<Assignment> (statement))
         assign (*assignment);
-    else if (dynamic_cast<Noop*> (&statement) == nullptr)
+    else if (as<Noop> (statement) == nullptr)
         evaluate (*statement.asExpression());
 
     return Flow::Next;
@@ -154,7 +162,7 @@ TreeWalker::Flow TreeWalker::runInlinedFunction (StatementBlock& block)
     std::vector<InlinedArgument*> arguments;
 
     for (int i = 0; i < block.getNumChildren(); ++i)
-        if (auto* const argument = dynamic_cast<InlinedArgument*> (block.getChild (i)))
+        if (auto* const argument = as<InlinedArgument> (*block.getChild (i)))
             arguments.push_back (argument);
 
     std::sort (arguments.begin(), arguments.end(), [] (auto* a, auto* b) { return a->argumentIndex < b->argumentIndex; });
@@ -298,20 +306,20 @@ TreeWalker::Value TreeWalker::evaluate (Expression& expression)
     if (expression.isConstExpr())
         return { expression.getConstExprValue(), {}, nullptr };
 
-    if (auto* const op = dynamic_cast<BinaryOp*> (&expression))
+    if (auto* const op = as<BinaryOp> (expression))
         return evaluateBinaryOp (*op);
 
-    if (auto* const call = dynamic_cast<FunctionCall*> (&expression))
+    if (auto* const call = as<FunctionCall> (expression))
         return evaluateCall (*call);
 
-    if (auto* const block = dynamic_cast<StatementBlock*> (&expression))
+    if (auto* const block = as<StatementBlock> (expression))
     {
         const auto outer = std::exchange (frame->result, Value());
         runInlinedFunction (*block);
         return std::exchange (frame->result, outer);
     }
 
-    if (auto* const compare = dynamic_cast<Compare*> (&expression))
+    if (auto* const compare = as<Compare> (expression))
     {
         const auto a = evaluate (compare->getLeft()).number.toDouble(), b = evaluate (compare->getRight()).number.toDouble();
 
@@ -326,19 +334,19 @@ TreeWalker::Value TreeWalker::evaluate (Expression& expression)
         }
     }
 
-    if (dynamic_cast<LogicalNot*> (&expression) != nullptr)
+    if (as<LogicalNot> (expression) != nullptr)
         return { TypedValue (evaluate (*expression.getExpression (0)).number.toInt() ^ 1), {}, nullptr };
 
-    if (dynamic_cast<TernaryOp*> (&expression) != nullptr)
+    if (as<TernaryOp> (expression) != nullptr)
         return evaluate (*expression.getExpression (evaluate (*expression.getExpression (0)).number.toInt() != 0 ? 1 : 2));
 
-    if (dynamic_cast<Negation*> (&expression) != nullptr)
+    if (as<Negation> (expression) != nullptr)
     {
         const auto value = evaluate (*expression.getExpression (0)).number;
         return { type.typeId == Types::Integer ? TypedValue ((int) (0u - (unsigned) value.toInt())) : TypedValue (-value.toDouble()).convertedTo (type.typeId), {}, nullptr };
     }
 
-    if (const auto* const increment = dynamic_cast<Increment*> (&expression))
+    if (const auto* const increment = as<Increment> (expression))
     {
         auto* const address = getAddress (*expression.getExpression (0));
         const auto before = TypedValue::readFrom (address, Types::Integer);
@@ -347,13 +355,13 @@ TreeWalker::Value TreeWalker::evaluate (Expression& expression)
         return { increment->isPre ? after : before, {}, nullptr };
     }
 
-    if (auto* const cast = dynamic_cast<Cast*> (&expression))
+    if (auto* const cast = as<Cast> (expression))
     {
         auto& source = *cast->getExpression (0);
         return { (source.getType().isComplex() ? TypedValue::readFrom (getAddress (source), Types::Integer) : evaluate (source).number).convertedTo (cast->targetType), {}, nullptr };
     }
 
-    if (auto* const subscript = dynamic_cast<Subscript*> (&expression); subscript != nullptr && ! subscript->getExpression (0)->isPlace())
+    if (auto* const subscript = as<Subscript> (expression); subscript != nullptr && ! subscript->getExpression (0)->isPlace())
     {
         const auto object = evaluate (*subscript->getExpression (0));
         return { TypedValue (object.lanes[(size_t) evaluate (*subscript->getExpression (1)).number.toInt()]), {}, nullptr };
@@ -493,7 +501,7 @@ TreeWalker::Value TreeWalker::callNative (const FunctionEntry& function, const s
 //==============================================================================
 char* TreeWalker::getAddress (Expression& expression)
 {
-    if (const auto* const reference = dynamic_cast<VariableReference*> (&expression))
+    if (const auto* const reference = as<VariableReference> (expression))
     {
         const auto& variable = *reference->variable;
 
@@ -503,16 +511,16 @@ char* TreeWalker::getAddress (Expression& expression)
         return variable.home == Variable::Home::member ? frame->object + variable.position : frame->variables[&variable];
     }
 
-    if (const auto* const parameter = dynamic_cast<InlinedParameter*> (&expression))
+    if (const auto* const parameter = as<InlinedParameter> (expression))
         return frame->variables[parameter->argument->variable.get()];
 
-    if (auto* const dot = dynamic_cast<DotOperator*> (&expression))
+    if (auto* const dot = as<DotOperator> (expression))
         return getAddress (dot->getObject()) + dot->memberOffset;
 
-    if (auto* const subscript = dynamic_cast<Subscript*> (&expression))
+    if (auto* const subscript = as<Subscript> (expression))
         return getElement (*subscript);
 
-    if (const auto* const reference = dynamic_cast<MemoryReference*> (&expression))
+    if (const auto* const reference = as<MemoryReference> (expression))
         return getAddress (*expression.getExpression (0)) + reference->offset;
 
     return getAddress (*expression.getExpression (0));      // a cast to float4
