@@ -6,7 +6,7 @@ namespace orva
 {
 
 /** Runs one function on the message thread whenever it is sent a message: `sendPooledChangeMessage` from the audio
-    thread, `sendSynchronousChangeMessage` from others. */
+    thread, `sendSynchronousChangeMessage` from others. A class that has work of its own there derives from LockfreeAsyncUpdater. */
 class LockFreeUpdater : public SafeChangeBroadcaster,
                         public SafeChangeListener
 {

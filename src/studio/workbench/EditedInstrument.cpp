@@ -250,8 +250,25 @@ juce::Result EditedInstrument::save()
 {
     const auto oldPreset = getPresetFile().loadFileAsString();
     PresetXml preset (oldPreset);
-    std::map<juce::String, juce::String> newScripts, newFiles;
+    Texts newScripts, newFiles;
 
+    if (const auto result = collectEdits (preset, newScripts, newFiles); result.failed())
+        return result;
+
+    if (const auto result = writeFiles (newFiles); result.failed())
+        return result;
+
+    if (preset.toString() != oldPreset)
+        if (const auto result = writeText (getPresetFile(), preset.toString()); result.failed())
+            return result;
+
+    rememberSaved (preset, newScripts);
+    return juce::Result::ok();
+}
+
+/** Brings the preset up to date, and finds the scripts of modules and the files whose texts are new. */
+juce::Result EditedInstrument::collectEdits (PresetXml& preset, Texts& newScripts, Texts& newFiles)
+{
     for (auto& [name, file] : files)
         if (file.isEdited())
             newFiles[name] = file.document.getAllContent();
@@ -287,6 +304,11 @@ juce::Result EditedInstrument::save()
         }
     }
 
+    return juce::Result::ok();
+}
+
+juce::Result EditedInstrument::writeFiles (const Texts& newFiles)
+{
     for (const auto& [name, text] : newFiles)
     {
         if (const auto result = writeText (getScriptFile (name), text); result.failed())
@@ -299,10 +321,11 @@ juce::Result EditedInstrument::save()
             file.document.replaceAllContent (text);
     }
 
-    if (preset.toString() != oldPreset)
-        if (const auto result = writeText (getPresetFile(), preset.toString()); result.failed())
-            return result;
+    return juce::Result::ok();
+}
 
+void EditedInstrument::rememberSaved (const PresetXml& preset, const Texts& newScripts)
+{
     for (const auto& [id, script] : newScripts)
         savedScripts[id] = script;
 
@@ -317,8 +340,6 @@ juce::Result EditedInstrument::save()
             if (auto* graph = dynamic_cast<scriptnode::DspNetwork*> (network.get()))
                 graph->getLink().hasUnsavedEdits = false;
     }
-
-    return juce::Result::ok();
 }
 
 } // namespace orva

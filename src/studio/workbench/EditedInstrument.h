@@ -7,6 +7,8 @@
 namespace orva
 {
 
+class PresetXml;
+
 /** The instrument that the workbench has opened, and what has been edited of it. Message thread.
 
     Scripts are edited in their documents: those of a module in its SnippetDocuments, included files in the ones below. Signal
@@ -62,6 +64,12 @@ private:
     juce::File getPresetFile() const                            { return folder.getChildFile ("preset.xml"); }
     void readNewFiles();
     void readFilesChangedOutside();
+
+    // Steps of saving
+    using Texts = std::map<juce::String, juce::String>;
+    juce::Result collectEdits (PresetXml&, Texts& newScripts, Texts& newFiles);
+    juce::Result writeFiles (const Texts&);
+    void rememberSaved (const PresetXml&, const Texts& newScripts);
 
     MainController& controller;
     const juce::File folder;
