@@ -208,6 +208,14 @@ look.registerFunction ("drawPopupMenuBackground", function (g, obj)
     g.drawRect ([0, 0, obj.width, obj.height], 1);
 });
 
+// What players call the MIDI controllers, for the menu that assigns them.
+const var controllerNames =
+{
+    "CC #1": "Modulation wheel", "CC #2": "Breath", "CC #4": "Foot pedal", "CC #7": "Volume", "CC #10": "Pan", "CC #11": "Expression",
+    "CC #64": "Sustain pedal", "CC #66": "Sostenuto pedal", "CC #67": "Soft pedal", "CC #71": "Resonance", "CC #74": "Brightness",
+    "CC #91": "Reverb", "CC #93": "Chorus"
+};
+
 look.registerFunction ("drawPopupMenuItem", function (g, obj)
 {
     var area = obj.area;
@@ -228,6 +236,13 @@ look.registerFunction ("drawPopupMenuItem", function (g, obj)
     g.setColour (obj.isTicked ? Paint.copper : (obj.isActive ? Paint.cream : Paint.quiet));
     g.setFont ("Oxygen", 15);
     g.drawAlignedText (obj.text, [23, area[1], area[2] - 23, area[3]], "left");
+
+    if (isDefined (controllerNames[obj.text]))
+    {
+        g.setColour (Paint.quiet);
+        g.drawAlignedText (controllerNames[obj.text], [75, area[1], area[2] - 83, area[3]], "left");
+        g.setColour (obj.isTicked ? Paint.copper : Paint.cream);
+    }
 
     if (obj.isTicked)
         g.fillEllipse ([10, area[1] + area[3] / 2 - 3, 6, 6]);

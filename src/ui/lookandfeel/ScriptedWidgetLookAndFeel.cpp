@@ -192,11 +192,8 @@ void ScriptedWidgetLookAndFeel::drawPopupMenuItem (juce::Graphics& g, const juce
 {
     const auto describe = [&]
     {
-        // JUCE leaves room for both in one line.
-        const auto wholeText = shortcutKeyText.isEmpty() ? text : text + "   " + shortcutKeyText;
-
         return juce::NamedValueSet { { "area", toVar (area) }, { "isSeparator", isSeparator }, { "isActive", isActive }, { "isHighlighted", isHighlighted },
-                                     { "isTicked", isTicked }, { "hasSubMenu", hasSubMenu }, { "text", wholeText } };
+                                     { "isTicked", isTicked }, { "hasSubMenu", hasSubMenu }, { "text", text } };
     };
 
     if (! draw (g, "drawPopupMenuItem", nullptr, describe))
