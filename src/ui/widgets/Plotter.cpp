@@ -107,10 +107,23 @@ void Plotter::paint (juce::Graphics& g)
     g.fillAll (findColour (backgroundColourId));
 
     const auto isBipolar = buffer->mode != Modulation::GainMode;
+    const auto valueText = getHoveredText();
+    const auto valueBox = getValueBox (valueText);
+
+    // The value hides the end of the range that it would cover.
+    const auto drawEnd = [&] (float value, juce::Justification place)
+    {
+        const auto text = getText (value);
+        const juce::Rectangle<int> size ((int) std::ceil (font.getStringWidthFloat (text)), (int) font.getHeight());
+
+        if (! place.appliedToRectangle (size, getLocalBounds()).intersects (valueBox))
+            g.drawText (text, getLocalBounds(), place);
+    };
+
     g.setFont (font);
     g.setColour (findColour (textColourId));
-    g.drawText (getText (1.0f), getLocalBounds(), juce::Justification::topRight);
-    g.drawText (getText (isBipolar ? -1.0f : 0.0f), getLocalBounds(), juce::Justification::bottomRight);
+    drawEnd (1.0f, juce::Justification::topRight);
+    drawEnd (isBipolar ? -1.0f : 0.0f, juce::Justification::bottomRight);
 
     if (isBipolar)
         g.drawHorizontalLine (getHeight() / 2, 0.0f, (float) getWidth());
@@ -118,22 +131,29 @@ void Plotter::paint (juce::Graphics& g)
     g.setGradientFill ({ findColour (topColourId), 0.0f, 0.0f, findColour (bottomColourId), 0.0f, (float) getHeight(), false });
     g.fillPath (path);
 
-    if (! hoverPosition.isOrigin() && getHeight() > 0)
-        paintValue (g);
+    g.setColour (findColour (topColourId));
+    g.fillRect (valueBox);
+    g.setColour (findColour (textColourId));
+    g.drawText (valueText, valueBox, juce::Justification::centred);
 }
 
-void Plotter::paintValue (juce::Graphics& g) const
+/** The value at the height of the mouse; empty while it is elsewhere. */
+juce::String Plotter::getHoveredText() const
 {
+    if (hoverPosition.isOrigin() || getHeight() == 0)
+        return {};
+
     const auto proportion = (float) hoverPosition.y / (float) getHeight();
-    const auto text = getText (buffer->mode != Modulation::GainMode ? 1.0f - 2.0f * proportion : 1.0f - proportion);
+    return getText (buffer->mode != Modulation::GainMode ? 1.0f - 2.0f * proportion : 1.0f - proportion);
+}
+
+juce::Rectangle<int> Plotter::getValueBox (const juce::String& text) const
+{
+    if (text.isEmpty())
+        return {};
 
     const auto width = (int) std::ceil (font.getStringWidthFloat (text)) + 20, height = (int) font.getHeight() + 4;
-    const auto box = juce::Rectangle<int> (hoverPosition.x - width / 2, hoverPosition.y - height - 10, width, height).constrainedWithin (getLocalBounds());
-
-    g.setColour (findColour (topColourId));
-    g.fillRect (box);
-    g.setColour (findColour (textColourId));
-    g.drawText (text, box, juce::Justification::centred);
+    return juce::Rectangle<int> (hoverPosition.x - width / 2, hoverPosition.y - height - 10, width, height).constrainedWithin (getLocalBounds());
 }
 
 //==============================================================================

@@ -57,7 +57,8 @@ private:
     void updatePath();
     float getProportion (float value) const;
     juce::String getText (float value) const;
-    void paintValue (juce::Graphics&) const;
+    juce::String getHoveredText() const;
+    juce::Rectangle<int> getValueBox (const juce::String& text) const;
 
     const std::shared_ptr<PlotBuffer> buffer = std::make_shared<PlotBuffer>();
     std::vector<float> history;         ///< a ring
