@@ -3,8 +3,8 @@
 namespace orva
 {
 
-FileDownload::FileDownload (HttpRequest r, const juce::File& t, Mode m, Listener* l)
-    : juce::Thread ("Download"), request (std::move (r)), target (t), mode (m), listener (l != nullptr ? l : &noListener)
+FileDownload::FileDownload (HttpRequest r, const juce::File& t, juce::int64 p, Listener* l)
+    : juce::Thread ("Download"), request (std::move (r)), target (t), position (p), listener (l != nullptr ? l : &noListener)
 {
     startThread();
 }
@@ -51,14 +51,8 @@ bool FileDownload::begin (const HttpAnswer& answer)
 
     auto file = std::make_unique<juce::FileOutputStream> (target);
 
-    if (file->failedToOpen())
+    if (file->failedToOpen() || ! file->setPosition (position) || file->truncate().failed())
         return false;
-
-    if (mode == Mode::replaceFile)
-    {
-        file->setPosition (0);
-        file->truncate();
-    }
 
     length = answer.length;
     output = std::move (file);

@@ -23,14 +23,9 @@ public:
         virtual void downloadFinished (const HttpAnswer&, bool /*success*/) {}
     };
 
-    enum class Mode
-    {
-        replaceFile,
-        appendToFile        ///< for requests of a range
-    };
-
-    /** It begins at once. */
-    FileDownload (HttpRequest, const juce::File& target, Mode, Listener* = nullptr);
+    /** It begins at once. What comes takes the place of all that the file has from the position on, which is 0 unless a range is
+        requested. */
+    FileDownload (HttpRequest, const juce::File& target, juce::int64 position, Listener* = nullptr);
     ~FileDownload() override;
 
     bool isFinished() const noexcept                { return finished; }
@@ -49,7 +44,7 @@ private:
     HttpClient client;
     const HttpRequest request;
     const juce::File target;
-    const Mode mode;
+    const juce::int64 position;
     Listener* const listener;
     Listener noListener;
 

@@ -14,19 +14,27 @@ static juce::String encodeParameters (const juce::URL& url)
     return pairs.joinIntoString ("&");
 }
 
+/** Names of files have blanks, which libcurl refuses. */
+static juce::String getAddress (const juce::URL& url)
+{
+    return url.toString (false).replace (" ", "%20");
+}
+
 HttpRequest HttpRequest::get (const juce::URL& url)
 {
-    const auto parameters = encodeParameters (url);
-
     HttpRequest request;
-    request.address = url.toString (false) + (parameters.isEmpty() ? "" : "?" + parameters);
+    request.address = getAddress (url);
+
+    if (const auto parameters = encodeParameters (url); parameters.isNotEmpty())
+        request.address << (request.address.containsChar ('?') ? "&" : "?") << parameters;
+
     return request;
 }
 
 HttpRequest HttpRequest::post (const juce::URL& url)
 {
     HttpRequest request;
-    request.address = url.toString (false);
+    request.address = getAddress (url);
     request.formData = encodeParameters (url);
     return request;
 }

@@ -28,4 +28,15 @@ void webBrowser::open (const juce::String& address)
     launch (encodeForShell (address));
 }
 
+void webBrowser::reveal (const juce::File& file)
+{
+    auto folder = file;
+
+    while (! folder.isDirectory() && folder != folder.getParentDirectory())
+        folder = folder.getParentDirectory();
+
+    if (folder.isDirectory())
+        open ("file://" + folder.getFullPathName().replace ("%", "%25").replace ("?", "%3F").replace ("#", "%23"));
+}
+
 } // namespace orva

@@ -1,5 +1,6 @@
 #include "core/logging/DebugLogger.h"
 #include "base/ProductInfo.h"
+#include "base/system/WebBrowser.h"
 #include "core/controller/MainController.h"
 #include "core/controller/RootChain.h"
 #include "core/pools/FrontendHandler.h"
@@ -73,7 +74,7 @@ struct DebugLogger::RecordDumper : juce::AsyncUpdater
             }
 
         audio.setSize (2, 0);
-        file.revealToUser();
+        webBrowser::reveal (file);
         logger.listeners.call ([] (Listener& l) { l.dumpStateChanged (false); });
     }
 

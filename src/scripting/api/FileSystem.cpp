@@ -6,6 +6,7 @@
 #include "core/pools/FrontendHandler.h"
 #include "core/threads/LockFreeDispatcher.h"
 #include "scripting/objects/ScriptFile.h"
+#include "scripting/processors/JavascriptProcessor.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 #include "scripting/processors/WeakCallbackHolder.h"
 
@@ -72,9 +73,20 @@ juce::var FileSystem::findFiles (const juce::var& folder, const juce::String& wi
     juce::Array<juce::var> files;
     const auto* start = ScriptingObjects::getFileObject (folder);
 
-    if (start != nullptr && start->isDirectory())
-        for (auto& file : start->file.findChildFiles (juce::File::findFilesAndDirectories, recursive, wildcard, juce::File::FollowSymlinks::noCycles))
-            files.add (createFileObject (file));
+    if (start == nullptr || ! start->isDirectory())
+        return files;
+
+    const auto* script = getScriptProcessor()->asJavascriptProcessor();
+    const auto* engine = script != nullptr ? script->getScriptEngine() : nullptr;
+
+    for (auto& entry : juce::RangedDirectoryIterator (start->file, recursive, wildcard, juce::File::findFilesAndDirectories, juce::File::FollowSymlinks::noCycles))
+    {
+        // A whole disk takes minutes, and the instance may be closed meanwhile.
+        if (engine != nullptr && engine->isStopping())
+            break;
+
+        files.add (createFileObject (entry.getFile()));
+    }
 
     return files;
 }

@@ -111,6 +111,10 @@ void DspInstance::prepareToPlay (double sampleRate, int samplesPerBlock)
 
 void DspInstance::setParameter (int index, float newValue)
 {
+    // A filter that has heard of infinity stays silent for ever.
+    if (! std::isfinite (newValue))
+        return;
+
     const Lock l (lock);
 
     if (index < module->getNumParameters())
@@ -237,17 +241,27 @@ void DspInstance::processBlock (const juce::var& bufferOrArray)
         return;
 
     auto channels = readChannels (bufferOrArray);
+    logger.addFailure (getProcessor(), Location::ScriptFXRendering, channels.count == 2 || ! bufferOrArray.isArray(), 165.0);
+    checkForLog (channels, Location::DspInstanceRendering);
     sanitise (channels);
 
-    if (bypassChangePending && bufferOrArray.isArray())
+    if (bypassChangePending && bufferOrArray.isArray() && channels.count < 2)
+        throw juce::String ("Array wasn't initialized correctly");
+
+    if (bypassChangePending)
         processWithFade (channels);
     else
         module->processBlock (channels.data.data(), channels.count, channels.numSamples);
 
-    for (int i = 0; i < juce::jmin (2, channels.count); ++i)
-        logger.checkSampleData (getProcessor(), Location::DspInstanceRenderingPost, i == 0, channels.data[static_cast<size_t> (i)], channels.numSamples);
-
+    checkForLog (channels, Location::DspInstanceRenderingPost);
     sanitise (channels);
+}
+
+void DspInstance::checkForLog (const Channels& channels, DebugLogger::Location location) const
+{
+    for (int i = 0; i < juce::jmin (2, channels.count); ++i)
+        getScriptProcessor()->getController()->getDebugLogger()
+            .checkSampleData (getProcessor(), location, i == 0, channels.data[static_cast<size_t> (i)], channels.numSamples);
 }
 
 void DspInstance::sanitise (const Channels& channels) const noexcept
@@ -258,10 +272,9 @@ void DspInstance::sanitise (const Channels& channels) const noexcept
 
 void DspInstance::processWithFade (Channels& channels)
 {
-    if (channels.count < 2)
-        throw juce::String ("Array wasn't initialized correctly");
+    const auto numFaded = juce::jmin (2, channels.count);
 
-    for (int i = 0; i < 2; ++i)
+    for (int i = 0; i < numFaded; ++i)
         dryBuffer.copyFrom (i, 0, channels.data[static_cast<size_t> (i)], channels.numSamples);
 
     module->processBlock (channels.data.data(), channels.count, channels.numSamples);
@@ -269,7 +282,7 @@ void DspInstance::processWithFade (Channels& channels)
 
     const auto step = 1.0f / static_cast<float> (juce::jmax (1, channels.numSamples));
 
-    for (int channel = 0; channel < 2; ++channel)
+    for (int channel = 0; channel < numFaded; ++channel)
     {
         auto* wet = channels.data[static_cast<size_t> (channel)];
         const auto* dry = dryBuffer.getReadPointer (channel);

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <memory>
+#include "core/logging/DebugLogger.h"
 #include "scripting/dsp/DspBaseObject.h"
 #include "scripting/engine/api/AssignableObject.h"
 #include "scripting/engine/api/BufferProcessor.h"
@@ -43,7 +44,7 @@ public:
     juce::String getStringParameter (int index) const;
     int getNumParameters() const;
 
-    /** Fades within the next block, which has to have two channels. */
+    /** Fades within the next block. An array has to have two channels then. */
     void setBypassed (bool shouldBeBypassed);
     bool isBypassed() const noexcept                    { return bypassed; }
 
@@ -72,6 +73,7 @@ private:
     Channels readChannels (const juce::var& bufferOrArray) const;
     void processWithFade (Channels&);
     void sanitise (const Channels&) const noexcept;
+    void checkForLog (const Channels&, DebugLogger::Location) const;
 
     const juce::String moduleName;
     const std::shared_ptr<DspBaseObject> module;

@@ -89,15 +89,12 @@ juce::var ScriptDspFactory::createModule (const juce::String& name)
 
 juce::var ScriptDspFactory::getModuleList() const
 {
-    if (factory->getErrorCode() == DspFactory::MissingLibrary)
-        return juce::var::undefined();
-
     juce::Array<juce::var> names;
 
     for (auto& name : factory->getModuleList())
         names.add (name);
 
-    return names;
+    return names.isEmpty() ? juce::var::undefined() : juce::var (names);
 }
 
 } // namespace orva

@@ -1,4 +1,5 @@
 #include "scripting/objects/ScriptDownloadObject.h"
+#include <set>
 #include "base/variables/SharedProperties.h"
 #include "scripting/objects/ScriptFile.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
@@ -30,6 +31,7 @@ ScriptDownloadObject::ScriptDownloadObject (ProcessorWithScriptingContent* p, co
 ScriptDownloadObject::~ScriptDownloadObject()
 {
     transfer = nullptr;     // its thread uses all the rest
+    releaseFile();
 }
 
 //==============================================================================
@@ -87,10 +89,43 @@ int ScriptDownloadObject::getDownloadSpeed() const
 }
 
 //==============================================================================
+/** The files that downloads of this process write. Several instances of an instrument begin with the same one: the first fetches it,
+    the others wait and then find that nothing is missing. */
+struct FilesInUse
+{
+    juce::CriticalSection lock;
+    std::set<juce::String> paths;
+};
+
+static FilesInUse& getFilesInUse()
+{
+    static FilesInUse files;
+    return files;
+}
+
+bool ScriptDownloadObject::takeFile()
+{
+    const juce::ScopedLock l (getFilesInUse().lock);
+    return hasFile = hasFile || getFilesInUse().paths.insert (target.getFullPathName()).second;
+}
+
+void ScriptDownloadObject::releaseFile()
+{
+    const juce::ScopedLock l (getFilesInUse().lock);
+
+    if (std::exchange (hasFile, false))
+        getFilesInUse().paths.erase (target.getFullPathName());
+}
+
 void ScriptDownloadObject::update (bool mayRun)
 {
-    if (mayRun && ! isConnected() && startRequested.exchange (false))
-        start();
+    if (! isConnected())
+    {
+        releaseFile();
+
+        if (mayRun && startRequested && takeFile())
+            start();
+    }
 
     if (stopRequested.exchange (false))
         stopTransfer();
@@ -98,6 +133,7 @@ void ScriptDownloadObject::update (bool mayRun)
 
 void ScriptDownloadObject::start()
 {
+    startRequested = false;
     transfer = nullptr;
     existingBytes = target.existsAsFile() ? target.getSize() : 0;
     secondStart = juce::Time::getMillisecondCounter();
@@ -109,8 +145,7 @@ void ScriptDownloadObject::start()
     if (existingBytes > 0)
         request.headers = "Range: bytes=" + juce::String (existingBytes) + "-";
 
-    const auto mode = existingBytes > 0 ? FileDownload::Mode::appendToFile : FileDownload::Mode::replaceFile;
-    transfer.reset (new FileDownload (std::move (request), target, mode, this));
+    transfer.reset (new FileDownload (std::move (request), target, existingBytes, this));
 }
 
 void ScriptDownloadObject::stopTransfer()
@@ -146,7 +181,7 @@ bool ScriptDownloadObject::shouldAcceptDownload (const HttpAnswer& answer)
         return false;
 
     running = true;
-    totalBytes = existingBytes + answer.length;
+    totalBytes = juce::jmax (answer.rangeTotal, existingBytes + answer.length);
     writeState (existingBytes, totalBytes, false, false);
     return true;
 }
@@ -172,9 +207,17 @@ void ScriptDownloadObject::downloadProgressed (juce::int64 numBytes)
 
 void ScriptDownloadObject::downloadFinished (const HttpAnswer& answer, bool success)
 {
+    if (success && answer.status == 206 && existingBytes + answer.length < totalBytes)
+    {
+        startRequested = true;      // some servers send a long rest in pieces
+        return;
+    }
+
     if (! running)
     {
-        const auto isComplete = answer.status == 416 && answer.rangeTotal == existingBytes;
+        // The second is what servers say that know no ranges.
+        const auto isComplete = (answer.status == 416 && answer.rangeTotal == existingBytes)
+                             || (answer.status == 200 && answer.length == existingBytes);
 
         if (existingBytes > 0 && ! isComplete)
             return;     // idle, until the script asks again

@@ -48,6 +48,8 @@ public:
 private:
     void start();
     void stopTransfer();
+    bool takeFile();
+    void releaseFile();
     void writeState (juce::int64 numDownloaded, juce::int64 numTotal, bool hasEnded, bool success);
 
     bool shouldAcceptDownload (const HttpAnswer&) override;
@@ -69,6 +71,7 @@ private:
 
     std::atomic<juce::int64> bytesInSecond { 0 }, bytesInLastSecond { 0 };
     std::unique_ptr<FileDownload> transfer;             // the server's thread only
+    bool hasFile = false;                               // the same
 };
 
 } // namespace orva::ScriptingObjects

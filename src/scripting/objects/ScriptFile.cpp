@@ -2,6 +2,7 @@
 #include <juce_cryptography/juce_cryptography.h>
 #include "base/checked/CheckedInput.h"
 #include "base/system/FileReplacement.h"
+#include "base/system/WebBrowser.h"
 #include "scripting/engine/run/DeepValues.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
@@ -72,6 +73,12 @@ bool ScriptFile::writeString (const juce::String& text) const
     return replaceFileWithText (file, text);
 }
 
+juce::String ScriptFile::loadAsString() const
+{
+    constexpr juce::int64 longestText = 256 << 20;
+    return file.getSize() <= longestText ? file.loadFileAsString() : juce::String();
+}
+
 juce::var ScriptFile::loadAsObject() const
 {
     juce::var data;
@@ -101,6 +108,7 @@ juce::var ScriptFile::loadEncryptedObject (const juce::String& key) const
     if (checked::decodeBase64 (loadAsString(), bytes))
     {
         createCipher (key).decrypt (bytes);
+        bytes.append ("\0\0\0", 4);        // a wrong key may leave half a character at the end
         checked::parseJson (juce::String::fromUTF8 (static_cast<const char*> (bytes.getData()), static_cast<int> (bytes.getSize())), data);
     }
 
@@ -110,7 +118,7 @@ juce::var ScriptFile::loadEncryptedObject (const juce::String& key) const
 void ScriptFile::show() const
 {
     if (file != juce::File())
-        juce::MessageManager::callAsync ([shown = file] { shown.revealToUser(); });
+        juce::MessageManager::callAsync ([shown = file] { webBrowser::reveal (shown); });
 }
 
 } // namespace orva::ScriptingObjects

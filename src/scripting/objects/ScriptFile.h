@@ -32,8 +32,8 @@ public:
     bool writeString (const juce::String& text) const;
     bool writeEncryptedObject (const juce::var& data, const juce::String& key) const;
 
-    /** Nothing for what can't be read. */
-    juce::String loadAsString() const                   { return file.loadFileAsString(); }
+    /** Nothing for what can't be read, nor for files that are too large to be a text. */
+    juce::String loadAsString() const;
     juce::var loadAsObject() const;
     juce::var loadEncryptedObject (const juce::String& key) const;
 

@@ -24,17 +24,6 @@ void JavascriptEnvelopeModulator::handleOrvaEvent (const OrvaEvent& event)
         lastNoteOn = event;
     else if (event.isAllNotesOff())
         allNotesOff();
-    else if (event.isNoteOff())
-    {
-        withActiveNetwork ([&] (ScriptNetwork& network)
-        {
-            voices.forEachVoiceOf (event, [&] (int voice)
-            {
-                getVoice (voice).isReleased = true;
-                network.handleEvent (event, voice);
-            });
-        });
-    }
 }
 
 float JavascriptEnvelopeModulator::startVoice (int voiceIndex)
@@ -47,18 +36,12 @@ float JavascriptEnvelopeModulator::startVoice (int voiceIndex)
     return hasNetwork ? 0.0f : getNeutralRawValue();
 }
 
-/** A voice can also stop without a note-off, which the graph then gets here. */
 void JavascriptEnvelopeModulator::stopVoice (int voiceIndex)
 {
     if (! voices.contains (voiceIndex) || std::exchange (getVoice (voiceIndex).isReleased, true))
         return;
 
-    withActiveNetwork ([&] (ScriptNetwork& network)
-    {
-        auto noteOff = voices.getNoteOn (voiceIndex);
-        noteOff.setType (OrvaEvent::Type::NoteOff);
-        network.handleEvent (noteOff, voiceIndex);
-    });
+    withActiveNetwork ([&] (ScriptNetwork& network) { network.stopVoice (voiceIndex, voices.getNoteOn (voiceIndex)); });
 }
 
 void JavascriptEnvelopeModulator::calculateBlock (int startValue, int numValues)

@@ -30,18 +30,18 @@ void JavascriptPolyphonicEffect::startVoice (int voiceIndex, const OrvaEvent& no
     });
 }
 
+void JavascriptPolyphonicEffect::stopVoice (int voiceIndex)
+{
+    if (voices.contains (voiceIndex))
+        withActiveNetwork ([&] (ScriptNetwork& network) { network.stopVoice (voiceIndex, voices.getNoteOn (voiceIndex)); });
+}
+
 void JavascriptPolyphonicEffect::handleEvent (const OrvaEvent& event)
 {
-    if (event.isNoteOn())
-        return;     // comes with its voice
+    const auto comesWithVoice = event.isNoteOn() || (event.isNoteOff() && voices.haveNoteOf (event));
 
-    withActiveNetwork ([&] (ScriptNetwork& network)
-    {
-        const auto isOfVoices = event.isNoteOff() && voices.forEachVoiceOf (event, [&] (int voice) { network.handleEvent (event, voice); });
-
-        if (! isOfVoices)
-            network.handleEvent (event);
-    });
+    if (! comesWithVoice)
+        withActiveNetwork ([&] (ScriptNetwork& network) { network.handleEvent (event); });
 }
 
 void JavascriptPolyphonicEffect::renderVoiceBlock (int voiceIndex, juce::AudioBuffer<float>& buffer, int startSample, int numSamples)

@@ -23,6 +23,7 @@ public:
     bool producesTail() const override                      { return false; }
 
     void startVoice (int voiceIndex, const OrvaEvent&) override;
+    void stopVoice (int voiceIndex) override;
     void resetVoice (int voiceIndex) override               { voices.end (voiceIndex); }
     void handleEvent (const OrvaEvent&) override;
     void renderVoiceBlock (int voiceIndex, juce::AudioBuffer<float>&, int startSample, int numSamples) override;

@@ -128,6 +128,7 @@ void JavascriptProcessor::stopRunningScript()
 
 void JavascriptProcessor::deleteEngine()
 {
+    isEnding = true;
     stopRunningScript();
     mainController->getControlSelection().clear();
 

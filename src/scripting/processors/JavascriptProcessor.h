@@ -196,6 +196,7 @@ private:
     std::unique_ptr<OrvaJavascriptEngine> engine;
     AudioSlot<AudioAccess> audioAccess;
     Relaxed<bool> compiled { false };
+    std::atomic<bool> isEnding { false };       // no script runs any more, also none that is waiting to be compiled
     bool keepsPendingValues = false;    // the next compilation takes the control values that were restored
 
     mutable juce::SpinLock resultLock;

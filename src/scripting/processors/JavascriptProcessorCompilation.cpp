@@ -74,6 +74,10 @@ JavascriptProcessor::SnippetResult JavascriptProcessor::compileInternal()
     content.beginInitialisation();
     forgetLastResult();
     replaceEngine (createEngine());
+
+    if (isEnding)
+        engine->stop();
+
     registerApi();
 
     const auto result = runSnippets (content, part.pendingControlValues);

@@ -16,6 +16,14 @@ public:
         synth.withActiveNetwork ([this] (ScriptNetwork& network) { network.startVoice (getVoiceIndex(), getCurrentEvent()); });
     }
 
+    void stopNote (float velocity, bool allowTailOff) override
+    {
+        if (! isReleased())
+            synth.withActiveNetwork ([this] (ScriptNetwork& network) { network.stopVoice (getVoiceIndex(), getCurrentEvent()); });
+
+        ModulatorSynthVoice::stopNote (velocity, allowTailOff);
+    }
+
     void calculateBlock (int startSample, int numSamples) override
     {
         voiceBuffer.clear (startSample, numSamples);
@@ -120,14 +128,13 @@ void JavascriptSynthesiser::forwardEventToChains (const OrvaEvent& event)
 {
     ModulatorSynth::forwardEventToChains (event);
 
-    if (event.isNoteOn())
-        return;     // comes with its voice
+    if (event.isNoteOnOrOff())
+        return;     // come with the voice
 
     withActiveNetwork ([&] (ScriptNetwork& network)
     {
         for (auto* voice : getActiveVoices())
-            if (! event.isNoteOff() || voice->getCurrentEvent().getEventId() == event.getEventId())
-                network.handleEvent (event, voice->getVoiceIndex());
+            network.handleEvent (event, voice->getVoiceIndex());
     });
 }
 

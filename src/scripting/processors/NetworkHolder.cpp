@@ -1,4 +1,5 @@
 #include "scripting/processors/NetworkHolder.h"
+#include "base/events/OrvaEvent.h"
 #include "core/controller/MainController.h"
 #include "core/threads/LockFreeDispatcher.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
@@ -12,6 +13,13 @@ static std::atomic<ScriptNetwork::Creator> networkCreator { nullptr };
 
 void ScriptNetwork::setCreator (Creator newCreator)                 { networkCreator = newCreator; }
 ScriptNetwork::Creator ScriptNetwork::getCreator() noexcept         { return networkCreator; }
+
+void ScriptNetwork::stopVoice (int voiceIndex, const OrvaEvent& noteOn)
+{
+    auto noteOff = noteOn;
+    noteOff.setType (OrvaEvent::Type::NoteOff);
+    handleEvent (noteOff, voiceIndex);
+}
 
 //==============================================================================
 NetworkHolder::NetworkHolder (MainController* c) : controller (c) {}

@@ -53,7 +53,10 @@ public:
     /** Audio thread: forgets what the voice has played before, and then hands it its note-on. */
     virtual void startVoice (int voiceIndex, const OrvaEvent& noteOn) = 0;
 
-    /** Audio thread. */
+    /** Audio thread: hands the voice the end of its note, once neither key nor pedal holds it. */
+    void stopVoice (int voiceIndex, const OrvaEvent& noteOn);
+
+    /** Audio thread. Notes come with their voices. */
     virtual void handleEvent (const OrvaEvent&, int voiceIndex = allVoices) = 0;
 
     /** Audio thread. False when the graph asks for the end of the voice. */

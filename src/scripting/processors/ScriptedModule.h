@@ -150,7 +150,8 @@ private:
         if (const auto network = getActiveNetwork())
             prepareNetwork (*network);
 
-        preparationWaits = getPreparationCallbackIndex() >= 0;
+        // A success here would hide the error of a script that couldn't be compiled.
+        preparationWaits = getPreparationCallbackIndex() >= 0 && wasCompiled();
         runWaitingPreparation();
     }
 

@@ -7,8 +7,7 @@
 namespace orva
 {
 
-/** Remembers which note-on has started each voice, so that a signal graph hears the end of the note in the right voices.
-    For the audio thread. */
+/** Remembers which note-on has started each voice. For the audio thread. */
 class StartedVoices
 {
 public:
@@ -22,22 +21,14 @@ public:
     bool contains (int voiceIndex) const noexcept               { return started[static_cast<size_t> (voiceIndex)]; }
     const OrvaEvent& getNoteOn (int voiceIndex) const noexcept  { return noteOns[static_cast<size_t> (voiceIndex)]; }
 
-    /** Calls function (voiceIndex) for each voice of the note that ends. False without one. */
-    template <typename Function>
-    bool forEachVoiceOf (const OrvaEvent& noteOff, Function&& function) const
+    /** Whether a voice plays the note that ends. */
+    bool haveNoteOf (const OrvaEvent& noteOff) const noexcept
     {
-        auto found = false;
-
         for (size_t i = 0; i < noteOns.size() && started.any(); ++i)
-        {
             if (started[i] && noteOns[i].getEventId() == noteOff.getEventId())
-            {
-                found = true;
-                function (static_cast<int> (i));
-            }
-        }
+                return true;
 
-        return found;
+        return false;
     }
 
 private:

@@ -1,5 +1,6 @@
 #include "ui/dialogs/DebugLoggerComponent.h"
 
+#include "base/system/WebBrowser.h"
 #include "base/text/EmbeddedFonts.h"
 #include "core/controller/MainController.h"
 #include "ui/lookandfeel/AlertWindowLookAndFeel.h"
@@ -10,7 +11,7 @@ namespace orva
 DebugLoggerComponent::DebugLoggerComponent (MainController* controller)
     : logger (controller->getDebugLogger()), laf (createAlertWindowLookAndFeel (*controller))
 {
-    openButton.onClick = [] { DebugLogger::getLogFolder().revealToUser(); };
+    openButton.onClick = [] { webBrowser::reveal (DebugLogger::getLogFolder()); };
     stopButton.onClick = [this] { stopAndShowFile(); };
 
     warningLevel.addItemList ({ "Low", "Mid", "High" }, 1);
@@ -45,7 +46,7 @@ void DebugLoggerComponent::stopAndShowFile()
 {
     const auto file = logger.getLogFile();
     logger.disableLogging();
-    file.revealToUser();
+    webBrowser::reveal (file);
 }
 
 void DebugLoggerComponent::errorsWritten()

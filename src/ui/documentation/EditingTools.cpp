@@ -1,4 +1,5 @@
 #include "base/prompts/UserPrompt.h"
+#include "base/system/WebBrowser.h"
 #include "core/controller/MainController.h"
 #include "markdown/website/NewPageFile.h"
 #include "ui/documentation/MarkdownPreview.h"
@@ -56,9 +57,9 @@ void MarkdownPreview::performEditingMenuItem (int result, const MarkdownLink& sh
 
         case showFileItem:
             if (const auto folder = link.toFile (FileKind::Directory); folder.isDirectory())
-                folder.revealToUser();
+                webBrowser::reveal (folder);
             else if (const auto page = link.toFile (FileKind::MarkdownPage); page.existsAsFile())
-                page.revealToUser();
+                webBrowser::reveal (page);
 
             break;
 
@@ -72,7 +73,7 @@ void MarkdownPreview::editPage (const MarkdownLink& link)
     const auto file = link.toFile (FileKind::MarkdownPage, getHolder().getRootDirectory());
 
     if (file.existsAsFile())
-        return file.revealToUser();
+        return webBrowser::reveal (file);
 
     controller.getUserPrompt().askYesNo ("No file found", "Do you want to create the file " + file.getFullPathName(), [self = SafePointer (this), file, link] (bool answer)
     {
@@ -80,7 +81,7 @@ void MarkdownPreview::editPage (const MarkdownLink& link)
             return;
 
         if (const auto page = createNewPageFile (file); page.existsAsFile())
-            page.revealToUser();
+            webBrowser::reveal (page);
         else
             self->controller.getUserPrompt().showMessage ("File not found", "The file for the URL " + link.toString (Format::Complete) + " + wasn't found.",
                                                           UserPrompt::Icon::information);

@@ -1,5 +1,6 @@
 #include "ui/pools/PoolTable.h"
 
+#include "base/system/WebBrowser.h"
 #include "base/text/EmbeddedFonts.h"
 #include "core/controller/CodeHandler.h"
 #include "core/controller/MainController.h"
@@ -133,7 +134,7 @@ void PoolTable::cellClicked (int row, int, const juce::MouseEvent& e)
     // The rows may have moved when the user has chosen.
     const auto reference = pool->getReference (row);
     add (1, "Properties", [row, reference] (PoolTable& t)   { t.showInfo (reference, row); });
-    add (2, "Show in Finder", [reference] (PoolTable&)      { reference.getFile().revealToUser(); });
+    add (2, "Show in Finder", [reference] (PoolTable&)      { webBrowser::reveal (reference.getFile()); });
     add (4, "Reload File", [reference] (PoolTable& t)       { t.reload (reference); });
     add (3, "Load all " + getIdentifierForBaseClass().toString() + " into pool", [] (PoolTable& t) { t.loadEverything(); });
     menu.showMenuAsync (juce::PopupMenu::Options());

@@ -3,6 +3,7 @@
 #include "ui/presets/PresetBrowser.h"
 
 #include "base/prompts/UserPrompt.h"
+#include "base/system/WebBrowser.h"
 #include "core/controller/MainController.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
 #include "core/presets/PresetCollection.h"
@@ -29,7 +30,7 @@ void PresetBrowser::showMenu()
         });
     };
 
-    add ("Show Preset Folder", [] (PresetBrowser& b) { b.rootFolder.revealToUser(); });
+    add ("Show Preset Folder", [] (PresetBrowser& b) { webBrowser::reveal (b.rootFolder); });
     menu.addSeparator();
     add ("Import " + what + " from Clipboard", [] (PresetBrowser& b) { b.importFromClipboard(); });
     add ("Export " + what + " to Clipboard", [] (PresetBrowser& b) { b.exportPresets (true); });

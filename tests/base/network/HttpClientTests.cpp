@@ -34,6 +34,7 @@ TEST_CASE ("A request brings status and body, and says when the body is not whol
     {
         { HttpRequest::get (url), 200, true, "GET /echo?a%20key=1%262%3D3&b=%C3%A4  " },
         { post, 200, true, "POST /echo a%20key=1%262%3D3&b=%C3%A4 secret" },
+        { HttpRequest::get (juce::URL (server.getAddress()).getChildURL ("echo?c=1 2").withParameter ("d", "3")), 200, true, "GET /echo?c=1%202&d=3  " },
         { get ("/moved"), 200, true, "GET /echo  " },
         { get ("/loop"), 302, false, "" },
         { get ("/file"), 302, false, "" },
@@ -90,9 +91,9 @@ TEST_CASE ("Downloads write a file only when the answer is the right one")
     const juce::TemporaryFile folder;
     const auto target = folder.getFile();
 
-    const auto download = [&] (const char* path, FileDownload::Mode mode)
+    const auto download = [&] (const char* path, int position)
     {
-        FileDownload transfer (HttpRequest::get (juce::URL (server.getAddress() + path)), target, mode);
+        FileDownload transfer (HttpRequest::get (juce::URL (server.getAddress() + path)), target, position);
 
         while (! transfer.isFinished())
             juce::Thread::sleep (1);
@@ -102,12 +103,12 @@ TEST_CASE ("Downloads write a file only when the answer is the right one")
 
     target.replaceWithText ("old ");
 
-    CHECK_FALSE (download ("/other", FileDownload::Mode::replaceFile));
+    CHECK_FALSE (download ("/other", 0));
     CHECK (target.loadFileAsString() == "old ");
-    CHECK (download ("/echo", FileDownload::Mode::appendToFile));
+    CHECK (download ("/echo", 4));
     CHECK (target.loadFileAsString() == "old GET /echo  ");
-    CHECK_FALSE (download ("/half", FileDownload::Mode::replaceFile));
+    CHECK_FALSE (download ("/half", 0));
     CHECK (target.loadFileAsString() == "{\"a\": 1}");
-    CHECK (download ("/empty", FileDownload::Mode::replaceFile));
+    CHECK (download ("/empty", 0));
     CHECK (target.getSize() == 0);
 }

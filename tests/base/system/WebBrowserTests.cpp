@@ -13,4 +13,11 @@ TEST_CASE ("addresses are no commands for the shell that starts the browser")
     CHECK (opened == "https://a.b/c?d=e&f=g#h%20i");
     webBrowser::open ("https://a.b/\"$(touch x)`y`\\\n");
     CHECK (opened == "https://a.b/%22%24(touch%20x)%60y%60%5C%0A");
+
+    const auto folder = juce::File::createTempFile ("a $(touch x)#%");
+    folder.createDirectory();
+    webBrowser::reveal (folder.getChildFile ("missing/file"));
+    CHECK (juce::URL::removeEscapeChars (opened) == "file://" + folder.getFullPathName());
+    CHECK (! opened.containsAnyOf ("$ #"));
+    folder.deleteRecursively();
 }

@@ -10,7 +10,8 @@ namespace
 {
     const juce::String content = juce::String::repeatedString ("0123456789abcdef", 4096);
 
-    void answerRange (const LocalServer::Request& request, LocalServer::Connection& connection)
+    /** Like some servers, it sends a rest in pieces of the given length. */
+    void answerRange (const LocalServer::Request& request, LocalServer::Connection& connection, int longestPiece)
     {
         const auto start = request.getHeader ("Range").fromFirstOccurrenceOf ("=", false, false).getIntValue();
         const auto size = juce::String (content.length());
@@ -20,7 +21,10 @@ namespace
         else if (start >= content.length())
             connection.answer (416, "", "Content-Range: bytes */" + size + "\r\n");
         else
-            connection.answer (206, content.substring (start), "Content-Range: bytes " + juce::String (start) + "-" + juce::String (content.length() - 1) + "/" + size + "\r\n");
+        {
+            const auto end = juce::jmin (content.length(), start + longestPiece);
+            connection.answer (206, content.substring (start, end), "Content-Range: bytes " + juce::String (start) + "-" + juce::String (end - 1) + "/" + size + "\r\n");
+        }
     }
 
     void answerAsScriptsNeed (const LocalServer::Request& request, LocalServer::Connection& connection)
@@ -33,7 +37,8 @@ namespace
         else if (path == "/api/half")       connection.send ("HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\n{\"a\": 1}");
         else if (path == "/api/denied")     connection.answer (403, "{\"reason\": 5}");
         else if (path == "/api/silent")     connection.keepSilent();
-        else if (path == "/api/file")       answerRange (request, connection);
+        else if (path == "/api/a%20file")   answerRange (request, connection, content.length());
+        else if (path == "/api/pieces")     answerRange (request, connection, 30000);
         else if (path == "/api/whole")      connection.answer (200, content);
         else if (path == "/api/broken")     connection.send ("HTTP/1.1 200 OK\r\nContent-Length: 100000\r\n\r\n" + content.substring (0, 5000));
 
@@ -99,9 +104,11 @@ TEST_CASE ("Downloads say how they go, and a resumed one is the whole file")
 
     const Case cases[] =
     {
-        { "file", 0, true, true, size },
-        { "file", 20000, true, true, size },
-        { "file", size, true, true, size },         // nothing is missing
+        { "a file", 0, true, true, size },
+        { "a file", 20000, true, true, size },
+        { "a file", size, true, true, size },       // nothing is missing
+        { "pieces", 20000, true, true, size },
+        { "whole", size, true, true, size },
         { "whole", 20000, false, false, 20000 },    // a server that knows no ranges
         { "none", 0, true, false, 0 },
         { "broken", 0, true, false, 5000 }
@@ -143,6 +150,39 @@ TEST_CASE ("Downloads say how they go, and a resumed one is the whole file")
     }
 }
 
+TEST_CASE ("Instances that fetch one file at the same time all get it whole")
+{
+    const juce::TemporaryFile folder;
+    std::atomic<bool> isAnswered { false };
+
+    LocalServer server ([&] (auto& request, auto& connection)
+    {
+        if (request.getHeader ("Range").isNotEmpty())
+            return answerRange (request, connection, content.length());
+
+        connection.send ("HTTP/1.1 200 OK\r\nContent-Length: " + juce::String (content.length()) + "\r\n\r\n" + content.substring (0, 20000));
+        isAnswered = true;
+        juce::Thread::sleep (300);
+        connection.send (content.substring (20000));
+    });
+
+    ScriptInstance instances[2];
+
+    for (auto& instance : instances)
+    {
+        REQUIRE (instance.compile ("Server.setBaseURL ('" + server.getAddress() + "'); var isWhole = false;"
+                                   "const var target = FileSystem.getFolder (FileSystem.UserHome).getChildFile ('" + folder.getFile().getFullPathName() + "');"
+                                   "Server.downloadFile ('file', {}, target, function() { if (this.data.success) { isWhole = target.loadAsString().length == "
+                                   + juce::String (content.length()) + "; } });") == "");
+        CHECK (waitUntil ([&] { return isAnswered.load(); }));
+    }
+
+    for (auto& instance : instances)
+        CHECK (waitUntil ([&] { return static_cast<bool> (instance.get ("isWhole")); }));
+
+    CHECK (folder.getFile().loadFileAsString() == content);
+}
+
 TEST_CASE ("A download is stopped and goes on; closing the instance waits for nobody")
 {
     const juce::TemporaryFile folder;
@@ -151,12 +191,14 @@ TEST_CASE ("A download is stopped and goes on; closing the instance waits for no
     {
         auto& s = *closed;
         REQUIRE (s.instance.compile (s.getHead()
-            + "const var changed = function() { results.push (this.isRunning()); };"
+            + "const var none = Server.downloadFile ('slow', {}, FileSystem.getFolder (FileSystem.UserHome).getChildFile ('lib.so'), 5);"
+              "const var changed = function() { results.push (this.isRunning()); };"
               "const var target = FileSystem.getFolder (FileSystem.UserHome).getChildFile ('" + folder.getFile().getFullPathName() + "');"
               "const var download = Server.downloadFile ('slow', {}, target, changed);"
               "const var knob = Content.addButton ('Stop', 0, 0);"
               "function onControl(number, value) { value ? download.stop() : download.resume(); }") == "");
 
+        CHECK (! s.instance.get ("none").isObject());      // native code stays on the server
         REQUIRE (s.waitForResults (2));
         s.instance.script.setAttribute (0, 1.0f, juce::sendNotification);
         REQUIRE (s.waitForResults (3));

@@ -63,6 +63,8 @@ TEST_CASE ("A DSP object says what it can't do, and fades when it is bypassed")
         { "const var m = make ('fft'); m.processBlock (both);", "config mismatch for FFT" },
         { "const var m = make ('ms_encoder'); m[m.Width] = 0; 1 >> left; 0 >> right; m.setBypassed (true); m >> both; r = [left[0], left[4], right[4]];", "[0.5 0.75 0.25]" },
         { "const var m = make ('ms_encoder'); m[m.Width] = 0; m.setBypassed (true); m >> both; 1 >> left; 0 >> right; m >> both; r = [left[0], right[0], m.isBypassed()];", "[1.0 0.0 true]" },
+        { "const var m = make ('noise'); 0 >> left; m.setBypassed (true); m >> left; 0 >> left; m >> left; r = peak();", "0.0" },
+        { "const var m = make ('biquad'); m[m.Frequency] = Math.log (0); m[m.Frequency] = 20000; m >> both; r = peak() > 0;", "true" },
         { "const var m = make ('ms_encoder'); m.setBypassed (true); m.processBlock ([left]);", "Array wasn't initialized correctly" },
         { "const var m = make ('moog'); r = [m.getNumParameters(), m.getNumConstants(), m.getConstantId (5), m.getStringParameter (0)];", "[2 0 '' '']" },
         { "const var m = make ('ms_encoder'); r = m.getInfo();", "'Name: ms_encoder\nParameters: 1\nParameter #0: current value: 1\n\nConstants: 1\nConstant #0: Width = 0\n'" }
@@ -84,6 +86,7 @@ TEST_CASE ("Scripts use DSP modules of a dynamic library")
         { "const var f = Libraries.load ('testlib', 'arguments'); r = [f.getErrorCode(), f.getModuleList()];", "[0 ['half']]" },
         { "const var m = Libraries.load ('testlib').createModule ('half'); m.prepareToPlay (44100, 8); left[0] = 1; m >> both; r = [left[0], m.answer, m.text, m.data[1]];", "[0.5 42 'words' 2.0]" },
         { "const var f = Libraries.load ('testlib'); const var m = f.createModule ('half'); m.prepareToPlay (44100, 8); left[0] = 1; f.unloadToRecompile(); m >> both; r = left[0];", "0.5" },
+        { "r = Libraries.load ('testlib').getModuleList();", "undefined" },
         { "Libraries.load ('testlib').createModule ('half');", "Can't load modules for \"unloaded for recompile\" Libraries" },
         { "const var f = Libraries.load ('testlib'); f.reloadAfterRecompile(); r = f.createModule ('half').getNumParameters();", "0" },
         { "r = Libraries.list().indexOf ('testlib') > 0;", "true" }

@@ -169,7 +169,9 @@ TEST_CASE ("Modules that sound through a graph give it each voice, and end with 
         if (isPolyphonic)
         {
             CHECK (graph.notes == std::map<int, int> { { 0, 69 }, { 1, 50 } });
-            instance.play ({ Midi::noteOff (1, 69) });
+            instance.play ({ Midi::controllerEvent (1, 64, 127), Midi::noteOff (1, 69) });
+            CHECK (graph.notes.size() == 2);
+            instance.play ({ Midi::controllerEvent (1, 64, 0) });
             CHECK (graph.notes == std::map<int, int> { { 1, 50 } });
         }
 

@@ -44,7 +44,7 @@ public:
 
     void setParameter (int index, float newValue) override
     {
-        if (juce::isPositiveAndBelow (index, numHarmonics) && std::isfinite (newValue))
+        if (juce::isPositiveAndBelow (index, numHarmonics))
             targets[static_cast<size_t> (index)] = newValue;
     }
 

@@ -9,7 +9,7 @@
 namespace orva::ScriptingDsp
 {
 
-/** The base of the built-in modules. Those with more or less than two channels process the first one only. */
+/** The base of the built-in modules, whose parameters are only ever set to finite values. Those with more or less than two channels process the first one only. */
 class CoreModule : public DspBaseObject
 {
 public:

@@ -40,9 +40,6 @@ public:
 
     void setParameter (int index, float newValue) override
     {
-        if (! std::isfinite (newValue))
-            return;
-
         switch (index)
         {
             case ResetPhase:    angle = 0.0; break;

@@ -48,9 +48,6 @@ public:
 
     void setParameter (int index, float newValue) override
     {
-        if (! std::isfinite (newValue))
-            return;
-
         switch (index)
         {
             case Gain:          gain = newValue; break;
