@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/effects/BypassFade.h"
 #include "core/modulation/ModulationChainBuffer.h"
 #include "core/modulation/ModulationChainBufferArray.h"
 
@@ -30,7 +31,7 @@ public:
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
 
     /** Whether the chain calls the effect at all. */
-    virtual bool isRunning() const noexcept         { return ! isBypassed(); }
+    virtual bool isRunning() const noexcept         { return ! isBypassed() || bypassFade.isHeard(); }
 
     /** Whether the last output was audible. */
     bool isTailActive() const noexcept              { return tailActive; }
@@ -48,6 +49,9 @@ public:
     juce::Colour getColour() const override         { return juce::Colour (effectColour); }
 
     ModulationChainBufferArray modChains;
+
+    /** Used by the effect chain. Master effects have a longer fade of their own. */
+    BypassFade bypassFade;
 
 protected:
     /** True when the first two channels are louder than about -60 dB anywhere in the range. */

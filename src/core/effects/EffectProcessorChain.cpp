@@ -175,6 +175,12 @@ void EffectProcessorChain::prepareToPlay (double newSampleRate, int samplesPerBl
 
     for (auto* effect : allEffects)
         effect->prepareToPlay (newSampleRate, samplesPerBlock);
+
+    for (auto& effect : voiceEffects)
+        effect->bypassFade.skip (effect->isBypassed());
+
+    for (auto& effect : monoEffects)
+        effect->bypassFade.skip (effect->isBypassed());
 }
 
 //==============================================================================
@@ -231,7 +237,11 @@ void EffectProcessorChain::resetEffectVoice (int voiceIndex)
 //==============================================================================
 void EffectProcessorChain::computeVoiceEffectChains (int startSample, int numSamples)
 {
-    forEachRunning (voiceEffects, [=] (auto& e) { e.computeMonoChainValues (startSample, numSamples); });
+    forEachRunning (voiceEffects, [=, this] (auto& e)
+    {
+        e.bypassFade.startRange (e.isBypassed(), startSample, numSamples, getSampleRate());
+        e.computeMonoChainValues (startSample, numSamples);
+    });
 }
 
 void EffectProcessorChain::renderVoiceEffects (int voiceIndex, juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
@@ -240,7 +250,11 @@ void EffectProcessorChain::renderVoiceEffects (int voiceIndex, juce::AudioBuffer
         return;
 
     const DebugLogger::ScopedPerformanceWarning measure (DebugLogger::Location::VoiceEffectRendering, this);
-    forEachRunning (voiceEffects, [&] (auto& e) { e.renderVoiceBlock (voiceIndex, buffer, startSample, numSamples); });
+
+    forEachRunning (voiceEffects, [&] (auto& e)
+    {
+        e.bypassFade.render (buffer, startSample, numSamples, dryBuffer, [&] { e.renderVoiceBlock (voiceIndex, buffer, startSample, numSamples); });
+    });
 }
 
 void EffectProcessorChain::processSubBlock (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
@@ -251,7 +265,12 @@ void EffectProcessorChain::processSubBlock (juce::AudioBuffer<float>& buffer, in
     if (voiceEffectsOnSum)
         computeVoiceEffectChains (startSample, numSamples);
 
-    forEachRunning (allEffects, [&] (auto& e) { e.processSubBlock (buffer, startSample, numSamples); });
+    forEachRunning (monoEffects, [=, this] (auto& e) { e.bypassFade.startRange (e.isBypassed(), startSample, numSamples, getSampleRate()); });
+
+    forEachRunning (allEffects, [&] (auto& e)
+    {
+        e.bypassFade.render (buffer, startSample, numSamples, dryBuffer, [&] { e.processSubBlock (buffer, startSample, numSamples); });
+    });
 }
 
 void EffectProcessorChain::processMasterEffects (juce::AudioBuffer<float>& buffer)

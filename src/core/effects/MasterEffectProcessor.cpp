@@ -17,8 +17,8 @@ void MasterEffectProcessor::prepareToPlay (double newSampleRate, int samplesPerB
 
     if (newSampleRate > 0.0 && samplesPerBlock > 0)
     {
-        // A tenth of a second in whole blocks: the last one ends at the target.
-        fadeLength = static_cast<int> (newSampleRate / samplesPerBlock * 0.1) * samplesPerBlock;
+        // A tenth of a second in whole blocks, and at least one: the last one ends at the target.
+        fadeLength = juce::jmax (1, static_cast<int> (newSampleRate / samplesPerBlock * 0.1)) * samplesPerBlock;
         wetGain.jumpTo (wetGain.getTarget());
     }
 

@@ -167,18 +167,24 @@ void ModulationChainBuffer::calculateVoiceValues (int voiceIndex, int startSampl
     chain->currentVoice = -1;
 }
 
-/** A line from the voice's previous constant to the present one: it changes when voice-start modulators are switched. */
+/** When voice-start modulators are switched, the voice glides to its new constant within some milliseconds. */
 void ModulationChainBuffer::fillWithConstant (size_t voice, int startValue, int numValues) noexcept
 {
-    const auto previous = voiceConstantValues[voice];
-    constantValue = voiceConstantValues[voice] = chain->getConstantVoiceValue (static_cast<int> (voice));
+    auto& present = voiceConstantValues[voice];
     auto* values = voiceValues.data() + startValue;
-
-    if (std::abs (previous - constantValue) <= 0.01f)
-        return Vector::fill (values, constantValue, numValues);
+    constantValue = chain->getConstantVoiceValue (static_cast<int> (voice));
 
     for (int i = 0; i < numValues; ++i)
-        values[i] = previous + static_cast<float> (i) * (constantValue - previous) / static_cast<float> (numValues);
+    {
+        if (std::abs (present - constantValue) <= 0.01f)
+        {
+            present = constantValue;
+            return Vector::fill (values + i, constantValue, numValues - i);
+        }
+
+        values[i] = present;
+        present += (constantValue - present) / 32.0f;
+    }
 }
 
 void ModulationChainBuffer::combine (const float* source, float* destination, int startValue, int numValues) const noexcept

@@ -168,15 +168,27 @@ void ModulatorChain::refreshActiveModulators() noexcept
 
     for (const auto& m : modulators)
     {
+        auto* timeVariant = dynamic_cast<TimeVariantModulator*> (m.get());
+
         if (m->isBypassed())
-            continue;
+        {
+            const auto isHeard = timeVariant != nullptr && isInAudioTree() && ! isBypassed() && ! timeVariant->isFadedOut();
+
+            if (timeVariant != nullptr && ! isHeard)
+                timeVariant->skipFade();
+
+            if (! isHeard)
+                continue;
+
+            activeListsAreOld = true;       // until it has faded out
+        }
 
         active.all.insert (m.get());
 
-        if (auto* voiceStart = dynamic_cast<VoiceStartModulator*> (m.get()))
-            active.voiceStart.insert (voiceStart);
-        else if (auto* timeVariant = dynamic_cast<TimeVariantModulator*> (m.get()))
+        if (timeVariant != nullptr)
             active.timeVariant.insert (timeVariant);
+        else if (auto* voiceStart = dynamic_cast<VoiceStartModulator*> (m.get()))
+            active.voiceStart.insert (voiceStart);
         else if (auto* envelope = dynamic_cast<EnvelopeModulator*> (m.get()))
             (envelope->isMonophonic() ? active.monoEnvelopes : active.polyEnvelopes).insert (envelope);
     }

@@ -11,7 +11,13 @@ void TimeModulation::prepareToModulate (double sampleRate, int)
 {
     controlRate = sampleRate / samplesPerValue;
     intensityRampLength = static_cast<int> (controlRate * 0.05);
-    intensityRamp.jumpTo (getIntensity());
+    skipFade();
+}
+
+/** A bypass fades the modulation out, like any other change of its intensity. */
+float TimeModulation::getWantedIntensity()
+{
+    return getProcessor()->isBypassed() ? 0.0f : getIntensity();
 }
 
 bool TimeModulation::isInitialised()
@@ -19,20 +25,21 @@ bool TimeModulation::isInitialised()
     return getProcessor()->getSampleRate() > 0.0;
 }
 
-/** Turns octaves into frequency ratios: one straight line through the range, or its mean when the pitch doesn't rise. */
+/** Turns octaves into frequency ratios. Mostly, the pitch rests. */
 static void convertOctavesToRatios (float* values, int numValues) noexcept
 {
-    const auto first = std::exp2 (values[0]), last = std::exp2 (values[numValues - 1]);
-    const auto rise = last - first;
-
-    if (rise < 0.0003f)
-    {
-        Vector::fill (values, 0.5f * (first + last), numValues);
-        return;
-    }
+    auto octaves = values[0], ratio = std::exp2 (octaves);
 
     for (int i = 0; i < numValues; ++i)
-        values[i] = first + static_cast<float> (i) * rise / static_cast<float> (numValues);
+    {
+        if (values[i] != octaves)
+        {
+            octaves = values[i];
+            ratio = std::exp2 (octaves);
+        }
+
+        values[i] = ratio;
+    }
 }
 
 void TimeModulation::applyValuesToBuffer (float* destination, int startValue, int numValues) noexcept
@@ -69,8 +76,8 @@ void TimeModulation::applyIntensity (float* values, int numValues) noexcept
     // What the intensity takes away from a gain is filled up with 1.
     const auto restOfGain = [this] (float intensity) { return getMode() == GainMode ? 1.0f - intensity : 0.0f; };
 
-    if (intensityRamp.getTarget() != getIntensity())
-        intensityRamp.rampTo (getIntensity(), intensityRampLength);
+    if (const auto wanted = getWantedIntensity(); intensityRamp.getTarget() != wanted)
+        intensityRamp.rampTo (wanted, intensityRampLength);
 
     if (intensityRamp.isRamping())
     {

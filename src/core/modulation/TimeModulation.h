@@ -34,11 +34,18 @@ public:
 
     double getControlRate() const noexcept            { return controlRate; }
 
+    /** Nothing of it is heard any more, or not yet. */
+    bool isFadedOut() const noexcept                  { return intensityRamp.getCurrent() == 0.0f; }
+
+    /** The next values have the full intensity, or none if it is bypassed. */
+    void skipFade()                                   { intensityRamp.jumpTo (getWantedIntensity()); }
+
 protected:
     /** For modulations whose intensity changes at once. */
     void disableIntensityRamp() noexcept              { intensityRampLength = 0; }
 
 private:
+    float getWantedIntensity();
     void applyIntensity (float* values, int numValues) noexcept;
 
     float* blockValues = nullptr;

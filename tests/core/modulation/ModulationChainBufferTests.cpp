@@ -74,20 +74,20 @@ TEST_CASE ("Values per sample are straight lines between control values")
     }
 }
 
-TEST_CASE ("A rising pitch is a line, a falling one its mean")
+TEST_CASE ("A pitch follows each value, however long the range is")
 {
     TestChain chain (Modulation::PitchMode);
     auto& ramp = chain.add<TestTimeVariant>();
     ramp.setBipolar (false);
     ramp.value = 0.0f;
-    ramp.step = 1.0f / 3.0f;
+    ramp.step = 0.5f;
     chain.startVoice (0, 127);
 
-    checkValues (chain.render (0, 0, 32), { 1.0f, 1.25f, 1.5f, 1.75f });
+    checkValues (chain.render (0, 0, 24), { 1.0f, 1.41421f, 2.0f });
 
     ramp.value = 1.0f;
-    ramp.step = -1.0f / 3.0f;
-    checkValues (chain.render (0, 0, 32), { 1.5f, 1.5f, 1.5f, 1.5f });
+    ramp.step = -0.5f;
+    checkValues (chain.render (0, 0, 24), { 2.0f, 1.41421f, 1.0f });
 }
 
 TEST_CASE ("The plot of a modulator shows what it does to the chain")

@@ -1,0 +1,66 @@
+#include <doctest/doctest.h>
+#include "core/factory/FactoryType.h"
+#include "core/tree/ChainHandler.h"
+#include "core/tree/ProcessorIterator.h"
+#include "modules/modulators/LfoModulator.h"
+#include "tests/modules/synths/SynthPlayer.h"
+
+using namespace orva;
+using namespace orva::test;
+
+/** The sharpest bend of a sound: a step is as large as itself, a low sine next to nothing. */
+static float getSharpestBend (const juce::AudioBuffer<float>& audio)
+{
+    auto sharpest = 0.0f;
+
+    for (int c = 0; c < audio.getNumChannels(); ++c)
+        for (int i = 2; i < audio.getNumSamples(); ++i)
+            sharpest = juce::jmax (sharpest, std::abs (audio.getSample (c, i) - 2.0f * audio.getSample (c, i - 1) + audio.getSample (c, i - 2)));
+
+    return sharpest;
+}
+
+TEST_CASE ("Effects and modulators are switched off and on during a chord without a click")
+{
+    const std::pair<const char*, const char*> modules[]
+    {
+        { "FX", "PolyphonicFilter" }, { "FX", "PolyshapeFX" }, { "FX", "HarmonicFilter" }, { "FX", "HarmonicFilterMono" },
+        { "FX", "Chorus" }, { "FX", "PhaseFX" }, { "FX", "SimpleReverb" },
+        { "GainModulation", "LFO" }, { "GainModulation", "PitchWheel" }, { "GainModulation", "Velocity" }, { "PitchModulation", "LFO" }
+    };
+
+    for (const auto& [chainId, type] : modules)
+    {
+        for (const int blockSize : { 16, 512, 8192 })
+        {
+            CAPTURE (std::string (type));
+            CAPTURE (blockSize);
+            SynthPlayer<SineSynth> player (44100.0, blockSize);
+
+            for (Processor::Iterator<Processor> iterator (&player.synth); auto* p = iterator.getNextProcessor();)
+            {
+                if (p->getId() != chainId)
+                    continue;
+
+                auto& chain = dynamic_cast<Chain&> (*p);
+                chain.getHandler()->add (chain.getFactoryType()->createProcessorByType (type, "Module"), nullptr);
+                break;
+            }
+
+            auto* module = Processor::findProcessorWithId (&player.synth, "Module");
+            REQUIRE (module != nullptr);
+            player.render (0.2);
+
+            for (const int note : { 36, 40, 43 })
+                player.noteOn (note);
+
+            player.render (0.3);
+
+            for (const bool isBypassed : { true, false, true, false })
+            {
+                module->setBypassed (isBypassed, juce::dontSendNotification);
+                CHECK (getSharpestBend (player.render (0.3)) < 0.02f);
+            }
+        }
+    }
+}
