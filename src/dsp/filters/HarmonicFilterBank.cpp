@@ -60,16 +60,22 @@ void HarmonicFilterBank::process (float* samples, int numSamples) noexcept
         {
             auto& band = bands[static_cast<size_t> (b)];
 
+            // A flat band rests. What it remembers would ring when it comes back, perhaps long after the note.
+            if (band.gain == 0.0f && band.wantedGain == 0.0f)
+            {
+                band.band = band.low = 0.0f;
+                continue;
+            }
+
+            auto m1 = band.m1;
+
             if (band.gain != band.wantedGain)
             {
                 const auto distance = band.wantedGain - band.gain;
-                band.setGain (std::abs (distance) < 0.05f ? band.wantedGain : band.gain + 0.15f * distance);
+                band.setGain (std::abs (distance) < 0.05f ? band.wantedGain : band.gain + 0.05f * distance);
             }
 
-            if (band.gain == 0.0f && band.wantedGain == 0.0f)
-                continue;
-
-            const auto a1 = band.a1, a2 = band.a2, a3 = band.a3, m1 = band.m1;
+            const auto a1 = band.a1, a2 = band.a2, a3 = band.a3, step = (band.m1 - m1) / static_cast<float> (end - start);
             auto state1 = band.band, state2 = band.low;
 
             for (int i = start; i < end; ++i)
@@ -79,6 +85,7 @@ void HarmonicFilterBank::process (float* samples, int numSamples) noexcept
                 const auto lowPass = state2 + a2 * state1 + a3 * difference;
                 state1 = 2.0f * bandPass - state1;
                 state2 = 2.0f * lowPass - state2;
+                m1 += step;
                 samples[i] += m1 * bandPass;
             }
 

@@ -16,37 +16,41 @@ void mdaLimiter::setParameter (int index, float value)
     const auto tenTo = [] (float exponent) { return std::pow (10.0f, exponent); };
 
     isSoft = values[Knee] > 0.5f;
-    threshold = isSoft ? tenTo (1.0f - 2.0f * values[Threshold]) : tenTo (2.0f * values[Threshold] - 2.0f);
+    softThreshold = tenTo (1.0f - 2.0f * values[Threshold]);
+    hardThreshold = tenTo (2.0f * values[Threshold] - 2.0f);
     trim = tenTo (2.0f * values[Output] - 1.0f);
     release = tenTo (-3.0f * values[Release] - 2.0f);
     attack = tenTo (-2.0f * values[Attack]);
 }
 
-/** Returns the gain for the next frame. */
+void mdaLimiter::reset()
+{
+    softGain = hardGain = 1.0f;
+    softness = isSoft ? 1.0f : 0.0f;
+}
+
+/** Returns the gain for the next frame. Both knees follow the level, so that a change from one to the other can fade. */
 float mdaLimiter::followLevel (float sum) noexcept
 {
     const auto loudness = std::abs (sum);
 
-    if (isSoft)
-    {
-        const auto wanted = static_cast<float> (1.0 / (1.0 + static_cast<double> (threshold) * loudness));
-        gain += (wanted - gain) * (gain > wanted ? attack : release);
-    }
+    const auto wanted = static_cast<float> (1.0 / (1.0 + static_cast<double> (softThreshold) * loudness));
+    softGain += (wanted - softGain) * (softGain > wanted ? attack : release);
+
+    const auto level = 0.5f * hardGain * loudness;
+
+    // A peak far above full scale would turn the polarity, and what isn't finite would stay.
+    if (level > hardThreshold)
+        hardGain = juce::jmax (0.0f, hardGain - (level - hardThreshold) * attack);
     else
-    {
-        const auto level = 0.5f * gain * loudness;
+        hardGain += (1.0f - hardGain) * release;
 
-        // A peak far above full scale would turn the polarity, and what isn't finite would stay.
-        if (level > threshold)
-            gain = juce::jmax (0.0f, gain - (level - threshold) * attack);
-        else
-            gain += (1.0f - gain) * release;
-    }
+    if (! std::isfinite (softGain + hardGain))
+        softGain = hardGain = 1.0f;
 
-    if (! std::isfinite (gain))
-        gain = 1.0f;
-
-    return gain;
+    const auto step = sampleRate > 0.0 ? static_cast<float> (100.0 / sampleRate) : 1.0f;
+    softness = juce::jlimit (0.0f, 1.0f, softness + (isSoft ? step : -step));
+    return hardGain + softness * (softGain - hardGain);
 }
 
 void mdaLimiter::process (const float* const* inputs, float* const* outputs, int numSamples)

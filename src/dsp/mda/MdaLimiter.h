@@ -33,14 +33,16 @@ public:
     juce::String getParameterDisplay (int index) const override;
     int getNumParameters() const override                       { return numParameters; }
     juce::String getEffectName() const override                 { return "Limiter"; }
-    void reset() override                                       { gain = 1.0f; }
+    void reset() override;
 
 private:
     float followLevel (float sum) noexcept;
 
     std::array<float, numParameters> values { 0.6f, 0.6f, 0.5f, 0.15f, 0.4f };
-    float threshold = 0.0f, trim = 0.0f, attack = 0.0f, release = 0.0f, gain = 1.0f;
+    float softThreshold = 0.0f, hardThreshold = 0.0f, trim = 0.0f, attack = 0.0f, release = 0.0f;
+    float softGain = 1.0f, hardGain = 1.0f;
     bool isSoft = false;
+    float softness = 0.0f;      // follows the switch
 };
 
 } // namespace orva

@@ -41,8 +41,11 @@ void ChorusEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
     feedbackRamp.jumpTo (feedbackRamp.getTarget());
 }
 
+/** What enters in the middle of a note fades in: its start would click when the delay has passed. */
 void ChorusEffect::clearTail()
 {
+    inputRamp.jumpTo (0.0f);
+    inputRamp.rampTo (1.0f, static_cast<int> (0.005 * getSampleRate()));
     frames.fill ({});
     lastTaps = {};
 }
@@ -82,9 +85,9 @@ void ChorusEffect::processStereo (juce::AudioBuffer<float>& buffer, int startSam
 
     for (int i = 0; i < numSamples; ++i)
     {
-        const auto amount = feedbackRamp.next();
+        const auto amount = feedbackRamp.next(), input = inputRamp.next();
         writeIndex = (writeIndex - 1) & mask;
-        frames[static_cast<size_t> (writeIndex)] = { taps[0] * amount + left[i], taps[1] * amount + right[i] };
+        frames[static_cast<size_t> (writeIndex)] = { taps[0] * amount + left[i] * input, taps[1] * amount + right[i] * input };
 
         phase += phaseStep;
 

@@ -28,6 +28,9 @@ public:
         wakeUp.wake();
     }
 
+    /** Any thread: something may have changed that needs no new impulse. */
+    void wake() noexcept            { wakeUp.wake(); }
+
     bool isBusy() const noexcept    { return isThreadRunning() && numDone != numRequested; }
 
 private:
@@ -46,6 +49,7 @@ private:
                 wait (50);    // a knob that is being turned asks all the time
             }
 
+            effect.updateBackgroundThreads();
             wakeUp.wait (effect.convolution.freePreviousImpulse() ? -1 : 200);
         }
     }
@@ -88,6 +92,8 @@ void ConvolutionEffect::attributeChanged (int index)
         convolution.setEnabled (processInput);
     else if (index == Predelay)
         predelayChanged = true;
+    else if (index == UseBackgroundThread)
+        loadingThread->wake();
     else if (index != DryGain && index != WetGain)
         loadingThread->request();
 }
@@ -154,7 +160,12 @@ void ConvolutionEffect::prepareImpulse()
 void ConvolutionEffect::nonRealtimeModeChanged (bool isNonRealtime)
 {
     nonRealtime = isNonRealtime;
-    convolution.setUseBackgroundThread (useBackgroundThread && ! isNonRealtime);
+    updateBackgroundThreads();
+}
+
+void ConvolutionEffect::updateBackgroundThreads()
+{
+    convolution.setUseBackgroundThread (useBackgroundThread && ! nonRealtime);
 }
 
 /** A host that renders offline would else be through before the room is there. */

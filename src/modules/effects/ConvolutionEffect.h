@@ -68,6 +68,7 @@ private:
     void loadedFileIsMissing (const juce::String& reference) override;
     void sampleRangeChanged() override;
     void prepareImpulse();
+    void updateBackgroundThreads();
     void reportProblem (const juce::String& fileName, const juce::String& problem);
     float getDryLevel() const noexcept;
     void updatePredelay() noexcept;

@@ -198,8 +198,17 @@ void HarmonicMonophonicFilter::prepareToPlay (double newSampleRate, int samplesP
 void HarmonicMonophonicFilter::startMonoVoice (const OrvaEvent& event)
 {
     modChains[CrossfadeChain].startVoice (0);
+    nextNote = event;
+}
+
+/** Of a chord, or of notes that come faster than the fade, only the last one counts. */
+void HarmonicMonophonicFilter::tuneToNextNote() noexcept
+{
+    if (fade.isRamping() || nextNote.isEmpty())
+        return;
+
     std::swap (banks[0], banks[1]);
-    startNote (banks[0], event);
+    startNote (banks[0], std::exchange (nextNote, {}));
     fade.jumpTo (0.0f);
     fade.rampTo (1.0f, static_cast<int> (0.01 * getSampleRate()));
 }
@@ -216,6 +225,7 @@ void HarmonicMonophonicFilter::processSubBlock (juce::AudioBuffer<float>& buffer
     for (int start = startSample, end = startSample + numSamples; start < end; start += maxChunkSize)
     {
         const auto length = juce::jmin (maxChunkSize, end - start);
+        tuneToNextNote();
 
         if (! fade.isRamping())
         {

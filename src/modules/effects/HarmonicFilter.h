@@ -122,8 +122,11 @@ private:
 
     void attributeChanged (int index) override      { settingChanged (*this, index); }
 
+    void tuneToNextNote() noexcept;
+
     static constexpr int maxChunkSize = VoiceEffectProcessor::maxChunkSize;
 
+    OrvaEvent nextNote;                             // none while it is empty
     std::array<HarmonicFilterBank, 2> banks;        // of the last note, and of the one before
     LinearRamp<float> fade { 1.0f };                // from that to this one
 };

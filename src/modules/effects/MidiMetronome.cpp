@@ -3,6 +3,7 @@
 #include "core/threads/LockFreeDispatcher.h"
 #include "core/threads/LockHelpers.h"
 #include "core/tree/ProcessorIterator.h"
+#include "dsp/RateFactor.h"
 
 namespace orva
 {
@@ -135,12 +136,13 @@ void MidiMetronome::processStereo (juce::AudioBuffer<float>& buffer, int startSa
 
 void MidiMetronome::addClick (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
 {
-    constexpr double decay = 0.9988;        // of each sample: half as loud after 12 ms
     constexpr double inaudible = 1.0e-6;
 
     if (gain < inaudible)
         return;
 
+    const auto speed = 1.0 / getRateFactor (getSampleRate());
+    const auto decay = std::pow (0.9988, speed);        // of each sample: half as loud after 12 ms
     auto* left = buffer.getWritePointer (0, startSample);
     auto* right = buffer.getWritePointer (1, startSample);
 
@@ -149,7 +151,7 @@ void MidiMetronome::addClick (juce::AudioBuffer<float>& buffer, int startSample,
         gain *= decay;
         const auto noise = (0.5 * random.nextFloat() - 0.5) * gain;
         const auto sample = static_cast<float> (((1.0 - noiseAmount) * gain * std::sin (phase) + noise * noiseAmount) * volume);
-        phase += phaseIncrement;
+        phase += phaseIncrement * speed;
         left[i] += sample;
         right[i] += sample;
     }

@@ -161,14 +161,8 @@ void ShapeFX::prepareToPlay (double newSampleRate, int samplesPerBlock)
     limiter.setRelease (100.0);
     limiter.setThresh (-0.5);
 
-    for (auto* smoother : { &gainSmoother, &autogainSmoother })
-    {
-        smoother->prepare (newSampleRate);
-        smoother->setTime (40.0f);
-    }
-
-    gainSmoother.reset (juce::Decibels::decibelsToGain (gain.get()));
-    autogainSmoother.reset (autogainFactor);
+    gainRamp.jumpTo (gain);
+    autogainRamp.jumpTo (juce::Decibels::gainToDecibels (autogainFactor.get()));
     mixRamp.jumpTo (mix);
     biasRamps[0].jumpTo (biasLeft);
     biasRamps[1].jumpTo (biasRight);
@@ -222,6 +216,8 @@ void ShapeFX::processStereo (juce::AudioBuffer<float>& buffer, int startSample, 
 
     rampTo (pathFade, wantedPath == path ? 1.0f : 0.0f, fadeLength);
     rampTo (mixRamp, mix, glideLength);
+    rampTo (gainRamp, gain, glideLength);
+    rampTo (autogainRamp, juce::Decibels::gainToDecibels (autogainFactor.get()), glideLength);
     rampTo (biasRamps[0], biasLeft, glideLength);
     rampTo (biasRamps[1], biasRight, glideLength);
     highPassFilter.setFrequency (highPass);
@@ -251,6 +247,18 @@ void ShapeFX::processStereo (juce::AudioBuffer<float>& buffer, int startSample, 
     }
 }
 
+/** In decibels the gain and its counterpart glide at the same pace: otherwise their product would be far too loud between two
+    settings. */
+static void applyGain (LinearRamp<float>& ramp, float* const* samples, int numSamples) noexcept
+{
+    const auto from = juce::Decibels::decibelsToGain (ramp.getCurrent()), to = juce::Decibels::decibelsToGain (ramp.advance (numSamples));
+    const auto step = (to - from) / static_cast<float> (numSamples);
+
+    for (int c = 0; c < 2; ++c)
+        for (int i = 0; i < numSamples; ++i)
+            samples[c][i] *= from + step * static_cast<float> (i + 1);
+}
+
 void ShapeFX::processWet (float* const* wet, int numSamples) noexcept
 {
     juce::AudioBuffer<float> buffer (wet, 2, numSamples);
@@ -267,15 +275,11 @@ void ShapeFX::processWet (float* const* wet, int numSamples) noexcept
         lowPassFilter.processBlock (data);
     }
 
-    const auto wantedGain = juce::Decibels::decibelsToGain (gain.get());
+    applyGain (gainRamp, wet, numSamples);
 
-    for (int i = 0; i < numSamples; ++i)
-    {
-        const auto factor = gainSmoother.next (wantedGain);
-
-        for (size_t c = 0; c < 2; ++c)
-            wet[c][i] = wet[c][i] * factor + biasRamps[c].next();
-    }
+    for (size_t c = 0; c < 2; ++c)
+        for (int i = 0; i < numSamples; ++i)
+            wet[c][i] += biasRamps[c].next();
 
     if (path.isLimited)
     {
@@ -302,18 +306,13 @@ void ShapeFX::processWet (float* const* wet, int numSamples) noexcept
     if (path.hasFilters)
         offsetFilter.processBlock (data);
 
-    for (int i = 0; i < numSamples; ++i)
-    {
-        const auto factor = autogainSmoother.next (autogainFactor);
-        wet[0][i] *= factor;
-        wet[1][i] *= factor;
-    }
+    applyGain (autogainRamp, wet, numSamples);
 }
 
 void ShapeFX::processCurve (float* const* samples, int numSamples) noexcept
 {
     if (path.mode == Saturate)
-        saturator.setAmount (getSaturation (juce::Decibels::gainToDecibels (gainSmoother.getCurrent())));
+        saturator.setAmount (getSaturation (gainRamp.getCurrent()));
 
     shapers[path.mode].processBlock (samples[0], samples[1], numSamples);
 
@@ -324,16 +323,15 @@ void ShapeFX::processCurve (float* const* samples, int numSamples) noexcept
 /** The steps are those of the final level, which the automatic gain sets later. */
 void ShapeFX::reduceBits (float* const* samples, int numSamples) const noexcept
 {
-    const auto loudness = autogainSmoother.getCurrent();
+    const auto level = juce::Decibels::decibelsToGain (autogainRamp.getCurrent());
 
-    if (loudness < 0.00001f)
+    if (level <= 0.0f)
         return;
-
     const auto numSteps = std::exp2 (16.0f - juce::jlimit (0.0f, 16.0f, reduce.get())), step = 1.0f / numSteps;
 
     for (int c = 0; c < 2; ++c)
         for (int i = 0; i < numSamples; ++i)
-            samples[c][i] = (std::ceil (samples[c][i] * loudness * numSteps) * step - 0.5f * step) / loudness;
+            samples[c][i] = (std::ceil (samples[c][i] * level * numSteps) * step - 0.5f * step) / level;
 }
 
 } // namespace orva

@@ -5,7 +5,6 @@
 #include "core/data/WaveformBroadcaster.h"
 #include "core/effects/MasterEffectProcessor.h"
 #include "core/modulation/LinearRamp.h"
-#include "dsp/ControlSmoother.h"
 #include "dsp/DelayLine.h"
 #include "dsp/Oversampler.h"
 #include "dsp/dynamics/SimpleLimit.h"
@@ -110,9 +109,8 @@ private:
 
     // Audio thread
     Path path;
-    LinearRamp<float> pathFade { 1.0f }, mixRamp { 1.0f };
+    LinearRamp<float> pathFade { 1.0f }, mixRamp { 1.0f }, gainRamp, autogainRamp;      // the last two in dB
     std::array<LinearRamp<float>, 2> biasRamps;
-    ControlSmoother gainSmoother, autogainSmoother;
     Filter highPassFilter, lowPassFilter, offsetFilter;
     chunkware_simple::SimpleLimit limiter;
     std::vector<std::unique_ptr<Oversampler>> oversamplers;     // for one doubling and more

@@ -152,3 +152,56 @@ TEST_CASE ("Harmonic filter: high notes and odd settings stay stable")
 
     CHECK (peak < 20.0f);
 }
+
+TEST_CASE ("Harmonic filter: a band that comes back has forgotten what it heard, and chords don't cut the last one off")
+{
+    HeadlessInstance instance;
+    HarmonicMonophonicFilter filter (&instance, "Filter");
+    filter.getSliderPackData (0)->setValue (0, 24.0f, juce::dontSendNotification);
+    filter.setInternalAttribute (BaseHarmonicFilter::Crossfade, 0.0f);
+    filter.prepareToPlay (48000.0, 512);
+    filter.startMonoVoice (noteA);
+
+    auto position = 0;
+    auto last = 0.0f, largestStep = 0.0f;
+
+    const auto play = [&] (int numBlocks, float level)
+    {
+        juce::AudioBuffer<float> audio (2, 512);
+        auto peak = 0.0f;
+
+        for (int block = 0; block < numBlocks; ++block)
+        {
+            for (int i = 0; i < 512; ++i, ++position)
+                audio.setSample (0, i, level * static_cast<float> (std::sin (juce::MathConstants<double>::twoPi * 440.0 * position / 48000.0)));
+
+            filter.beginBlock();
+            filter.processSubBlock (audio, 0, 512);
+            peak = juce::jmax (peak, audio.getMagnitude (0, 512));
+
+            for (int i = 0; i < 512; ++i)
+            {
+                largestStep = juce::jmax (largestStep, std::abs (audio.getSample (0, i) - last));
+                last = audio.getSample (0, i);
+            }
+        }
+
+        return peak;
+    };
+
+    CHECK (play (100, 0.05f) == doctest::Approx (0.8).epsilon (0.05));
+
+    for (const int note : { 60, 64, 67 })
+        filter.startMonoVoice ({ OrvaEvent::Type::NoteOn, note, 100 });
+
+    play (20, 0.05f);
+    CHECK (largestStep < 0.06f);        // that of the sine at its loudest is 0.046
+
+    filter.startMonoVoice (noteA);
+    play (50, 0.05f);
+    filter.setInternalAttribute (BaseHarmonicFilter::Crossfade, 1.0f);
+    play (50, 0.05f);
+    play (50, 0.0f);
+    filter.setInternalAttribute (BaseHarmonicFilter::Crossfade, 0.0f);
+    CHECK (play (50, 0.0f) == 0.0f);
+}
