@@ -324,7 +324,7 @@ OrvaMidiSequence::Ptr MidiPlayer::getRecordedSequence()
     OrvaMidiSequence::Ptr sequence = new OrvaMidiSequence();
     auto track = recorder.getLastPass (getTransport().tick);
     OrvaMidiSequence::sortAndPair (*track);
-    sequence->exchangeCurrentTrack (track);
+    sequence->exchangeTrack (0, track);
 
     if (const auto current = getCurrentSequence())
         sequence->setTimeSignature (current->getTimeSignature());
@@ -349,8 +349,7 @@ struct MidiPlayer::EditAction : juce::UndoableAction
         if (player == nullptr || player->getCurrentSequence() != sequence)
             return false;
 
-        sequence->setCurrentTrackIndex (trackIndex);
-        sequence->exchangeCurrentTrack (otherTrack);
+        sequence->exchangeTrack (trackIndex, otherTrack);
         sequence->setTimeSignature (signature);
         player->sendSequenceUpdateMessage();
         return true;

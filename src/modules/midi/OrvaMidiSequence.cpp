@@ -217,7 +217,7 @@ void OrvaMidiSequence::createEmptyTrack()
 {
     currentTrackIndex = getNumTracks();
     auto track = std::make_unique<Track>();
-    exchangeCurrentTrack (track);
+    exchangeTrack (currentTrackIndex, track);
 }
 
 //==============================================================================
@@ -334,16 +334,16 @@ void OrvaMidiSequence::sortAndPair (Track& track)
 void OrvaMidiSequence::replaceCurrentTrack (const EventList& events, double sampleRate, double tempo)
 {
     auto track = createTrack (events, sampleRate, tempo, getLengthInTicks());
-    exchangeCurrentTrack (track);
+    exchangeTrack (currentTrackIndex, track);
 }
 
-void OrvaMidiSequence::exchangeCurrentTrack (std::unique_ptr<Track>& track)
+void OrvaMidiSequence::exchangeTrack (int trackIndex, std::unique_ptr<Track>& track)
 {
     if (track == nullptr)
         track = std::make_unique<Track>();
 
     const juce::ScopedLock oneWriter (writerLock);
-    const auto index = static_cast<size_t> (juce::jmax (0, currentTrackIndex.get()));
+    const auto index = static_cast<size_t> (juce::jmax (0, trackIndex));
 
     if (index < tracks.size())
     {

@@ -91,8 +91,8 @@ public:
     /** Puts the events in the place of the current track. */
     void replaceCurrentTrack (const EventList&, double sampleRate, double tempo);
 
-    /** Swaps the current track, or adds one if there is none, which leaves null. Null stands for an empty one. */
-    void exchangeCurrentTrack (std::unique_ptr<Track>&);
+    /** Swaps a track, or adds one if there is none, which leaves null. Null stands for an empty one. */
+    void exchangeTrack (int index, std::unique_ptr<Track>&);
 
     /** The notes of the current track, the highest at the top, for a picture of this size; or for one of 1 by 1 when it is empty. */
     juce::RectangleList<float> getRectangleList (float width, float height) const;

@@ -25,7 +25,12 @@ MPEModulator::MPEModulator (MainController* controller, const juce::String& id, 
     addAttributes (attributes);
     createStates();
 
-    table.xConverter = valueToMidiText;
+    table.xConverter = [modulator = juce::WeakReference<Processor> (this)] (float x)
+    {
+        const auto* m = static_cast<const MPEModulator*> (modulator.get());
+        return m != nullptr && m->gesture == Slide ? valueToPitchWheelText (x) : valueToMidiText (x);
+    };
+
     table.fillLookUpTable();
     defaultValue = getDefaultOfGesture();
     clearChannels();
@@ -77,10 +82,7 @@ float MPEModulator::getDefaultValue (int index) const
 void MPEModulator::attributeChanged (int index)
 {
     if (index == GestureCC)
-    {
-        table.xConverter = gesture == Slide ? valueToPitchWheelText : valueToMidiText;
         defaultValue = getDefaultOfGesture();
-    }
 
     if (index == GestureCC || index == Monophonic)
         mustForgetNotes = true;

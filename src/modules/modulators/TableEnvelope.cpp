@@ -121,10 +121,12 @@ bool TableEnvelope::isPlaying (int voiceIndex) const
 }
 
 //==============================================================================
-/** Where in its table a phase of that length is. */
-static double toTablePosition (float position, int numValues) noexcept
+/** False at the end of a phase. When its time changes meanwhile, it goes on from where it is, at another pace. */
+bool TableEnvelope::advance (TableEnvelopeState& state, double milliseconds, float speed, double controlRate) noexcept
 {
-    return numValues > 0 ? position * 512.0 / numValues : 0.0;
+    const auto numValues = std::floor (milliseconds * 0.001 * controlRate);
+    state.position += numValues > 0.0 ? speed / numValues : 1.0;
+    return state.position * numValues < numValues - 1.0;
 }
 
 float TableEnvelope::getNextValue (TableEnvelopeState& state) noexcept
@@ -133,11 +135,9 @@ float TableEnvelope::getNextValue (TableEnvelopeState& state) noexcept
     {
         case Phase::Attack:
         {
-            const auto length = toNumValues (attackTime);
-            state.value = attackTable.getInterpolatedValue (toTablePosition (state.position, length));
-            state.position += state.attackSpeed;
+            state.value = attackTable.getInterpolatedValue (state.position * 512.0);
 
-            if (static_cast<int> (state.position) < length - 1)
+            if (advance (state, attackTime, state.attackSpeed, getControlRate()))
                 break;
 
             // A voice whose attack ends in silence is over.
@@ -170,12 +170,9 @@ float TableEnvelope::getNextValue (TableEnvelopeState& state) noexcept
 
         case Phase::Release:
         {
-            const auto length = toNumValues (releaseTime);
-            state.position += state.releaseSpeed;
-
-            if (static_cast<int> (state.position) < length - 1)
+            if (advance (state, releaseTime, state.releaseSpeed, getControlRate()))
             {
-                state.value = state.releaseStartValue * releaseTable.getInterpolatedValue (toTablePosition (state.position, length));
+                state.value = state.releaseStartValue * releaseTable.getInterpolatedValue (state.position * 512.0);
                 break;
             }
 
@@ -207,8 +204,7 @@ void TableEnvelope::calculateBlock (int startValue, int numValues)
 void TableEnvelope::showPosition (const TableEnvelopeState& state)
 {
     const auto isInAttack = state.phase == Phase::Attack || state.phase == Phase::Sustain;
-    const auto length = toNumValues (isInAttack ? attackTime : releaseTime);
-    const auto position = state.phase == Phase::Sustain ? 1.0f : static_cast<float> (toTablePosition (state.position, length) / 512.0);
+    const auto position = state.phase == Phase::Sustain ? 1.0f : static_cast<float> (state.position);
 
     if (position != shownPosition)
     {

@@ -62,19 +62,19 @@ private:
         void begin (Phase newPhase) noexcept
         {
             phase = newPhase;
-            position = 0.0f;
+            position = 0.0;
         }
 
         Phase phase = Phase::Idle;
         float value = 0.0f, releaseStartValue = 1.0f;
-        float position = 0.0f;                          // in control values since the phase began,
-        float attackSpeed = 1.0f, releaseSpeed = 1.0f;  // scaled by these
+        double position = 0.0;                          // the part of the phase that has passed
+        float attackSpeed = 1.0f, releaseSpeed = 1.0f;
     };
 
     std::unique_ptr<ModulatorState> createSubclassedState (int voiceIndex) const override    { return std::make_unique<TableEnvelopeState> (voiceIndex); }
     TableEnvelopeState& getEnvelopeState (int voiceIndex) const noexcept    { return static_cast<TableEnvelopeState&> (getState (voiceIndex)); }
 
-    int toNumValues (float milliseconds) const noexcept    { return static_cast<int> (milliseconds * 0.001 * getControlRate()); }
+    static bool advance (TableEnvelopeState&, double milliseconds, float speed, double controlRate) noexcept;
     float getNextValue (TableEnvelopeState&) noexcept;
     void showPosition (const TableEnvelopeState&);
     void release (TableEnvelopeState&) noexcept;

@@ -117,8 +117,10 @@ void Arpeggiator::onNoteOn()
         chordStart = engine->getUptime();
         playNextStep();
     }
-    else if (mode == Chords && engine->getUptime() - chordStart < chordSeconds)
+    else if (mode == Chords && noteLength > 0 && engine->getUptime() - chordStart < chordSeconds)
     {
+        const juce::ScopedValueSetter<int> stepOfChord (step, playedStep);
+
         if (const auto id = sendNote ({ note.number + getTransposition(), note.channel }); id > 0)
         {
             synth->noteOffDelayedByEventId (id, juce::jmax (shortestNote, noteLength));
@@ -219,6 +221,7 @@ void Arpeggiator::playNextStep()
         noteIndex += direction;
 
     currentStepKnob->setValue (step + 1);
+    playedStep = step;
     step = getNextStep (intOf (numStepsKnob));
     ++stepsSinceReset;
 }

@@ -126,7 +126,7 @@ private:
     std::array<Expression, 17> expressions;         // by channel
 
     bool isPlaying = false, isTiePending = false, isShuffled = false, isHolding = false, wasMpe = false;
-    int mode = Up, direction = 1, noteIndex = 0, step = 0, stepsSinceReset = 0;
+    int mode = Up, direction = 1, noteIndex = 0, step = 0, playedStep = 0, stepsSinceReset = 0;
     HeldNote currentNote, tiedNote;
     double stepSeconds = 1.0, chordStart = 0.0;
     int noteLength = 0, shortestNote = 0;           // samples

@@ -33,18 +33,14 @@ void LegatoProcessor::onNoteOn()
 
 void LegatoProcessor::onNoteOff()
 {
-    if (sounding.isKeyOf (*currentEvent))
-    {
-        message->ignoreEvent (true);
-        synth->noteOffByEventId (soundingId);
-    }
-
     if (waiting.isKeyOf (*currentEvent))
         waiting = {};
 
-    if (currentEvent->getNoteNumber() != sounding.note)
+    if (! sounding.isKeyOf (*currentEvent))
         return;
 
+    message->ignoreEvent (true);
+    synth->noteOffByEventId (soundingId);
     sounding = std::exchange (waiting, {});
 
     if (sounding.exists() && ! isBypassed())

@@ -146,7 +146,10 @@ void ScriptedMidiPlayer::create (int nominator, int denominator, int numBars)
 {
     auto* p = getPlayerToEdit();
 
-    if (p == nullptr || nominator <= 0 || denominator <= 0 || numBars <= 0)
+    if (p == nullptr)
+        return;
+
+    if (nominator <= 0 || denominator <= 0 || numBars <= 0)
         return reportObjectError ([] { return "A sequence needs a time signature and a length"; });
 
     OrvaMidiSequence::Ptr sequence = new OrvaMidiSequence();

@@ -152,6 +152,16 @@ TEST_CASE ("MIDI player: what is recorded becomes part of the track, and can be 
     CHECK (empty->getLengthInTicks() > 0.0);
     CHECK (player.undo());
     CHECK (empty->getLengthInTicks() == 0.0);
+
+    // An edit is undone in its own track, and the selected one plays on.
+    empty->createEmptyTrack();
+    player.setAttribute (MidiPlayer::CurrentTrack, 1.0f, juce::dontSendNotification);
+    player.flushEdit (sequence->getEventList (48000.0, 240.0));
+    player.setAttribute (MidiPlayer::CurrentTrack, 2.0f, juce::dontSendNotification);
+    CHECK (empty->copyTrack (0)->getNumEvents() > 0);
+    CHECK (player.undo());
+    CHECK (empty->copyTrack (0)->getNumEvents() == 0);
+    CHECK (empty->getCurrentTrackIndex() == 1);
 }
 
 TEST_CASE ("MIDI player: its state comes back, and each sequence keeps its file")

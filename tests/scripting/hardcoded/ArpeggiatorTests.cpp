@@ -167,6 +167,23 @@ TEST_CASE ("arpeggiator: transposition, velocity, rests, lengths and ties of the
     CHECK (instance.getHangingNotes().empty());
 }
 
+TEST_CASE ("arpeggiator: all notes of a chord belong to the same step")
+{
+    ArpeggiatorInstance instance;
+    instance.set ("SequenceComboBox", 6);
+    instance.setSlider (0, 0, 12.0f);
+    instance.setSlider (1, 1, 50.0f);
+    instance.render ({ on (60), on (64), on (67) }, 1000);
+    CHECK (instance.heard->takeText() == "on 72 127, on 76 127, on 79 127");
+
+    // Nor do those of a rest sound.
+    instance.render ({ off (60), off (64), off (67) }, 2 * step);
+    instance.setSlider (2, 0, 0.0f);
+    instance.getNotes();
+    instance.render ({ on (60), on (64), on (67) }, 1000);
+    CHECK (instance.getNotes() == "");
+}
+
 TEST_CASE ("arpeggiator: it keeps the host's tempo for ten minutes")
 {
     for (auto tempo : { 120.0, 137.0 })

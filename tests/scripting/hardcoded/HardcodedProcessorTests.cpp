@@ -1,5 +1,7 @@
 #include "tests/scripting/ScriptInstance.h"
 
+#include <set>
+
 using namespace orva;
 using namespace orva::test;
 
@@ -101,6 +103,23 @@ TEST_CASE ("legato: one note at a time, and the held key sounds again")
     CHECK (instance.send ({ Midi::allNotesOff (1) }, 2).contains ("off 60"));
     CHECK (instance.send ({ on (64) }, 2) == "on 64 100");
     CHECK (instance.send ({ off (64) }, 2) == "off 64");
+
+    // Nor does the same key on another channel.
+    std::set<int> soundingNotes;
+    instance.heard->takeText();
+    instance.play ({ on (60, 100, 1), on (60, 100, 2) });
+    instance.play ({ off (60, 1) });
+    instance.play ({ off (60, 2) }, 2);
+
+    for (auto& e : instance.heard->events)
+    {
+        if (e.isNoteOn())
+            soundingNotes.insert (e.getEventId());
+        else if (e.isNoteOff())
+            soundingNotes.erase (e.getEventId());
+    }
+
+    CHECK (soundingNotes.empty());
 
     // A key that is held while the module is switched off doesn't hang.
     instance.play ({ on (60) });
