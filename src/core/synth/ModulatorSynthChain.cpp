@@ -214,10 +214,16 @@ void ModulatorSynthChain::setChannelFilter (int data)
     }
 }
 
+/** Missed, the pedal would hold all notes once its channel is on again. */
+static bool liftsPedal (const OrvaEvent& event) noexcept
+{
+    return (event.isControllerOfType (64) || event.isControllerOfType (66)) && event.getControllerValue() < 64;
+}
+
 void ModulatorSynthChain::applyChannelFilter (OrvaEventBuffer& events) const noexcept
 {
     for (auto& event : events)
-        if (! event.isAllNotesOff() && ! channelFilter.isChannelEnabled (event.getChannel()))
+        if (! event.isAllNotesOff() && ! liftsPedal (event) && ! channelFilter.isChannelEnabled (event.getChannel()))
             event.ignoreEvent (true);
 }
 

@@ -190,6 +190,28 @@ TEST_CASE ("Only the enabled channels play, and a held note of another one ends"
     CHECK (sendNote (3) == 3);
 }
 
+TEST_CASE ("A pedal that comes up while its channel is off doesn't hold later notes")
+{
+    TestInstrument instrument;
+    instrument.prepare (sampleRate, largestBlock);
+    const auto send = [&] (std::initializer_list<juce::MidiMessage> messages)
+    {
+        juce::MidiBuffer midi;
+
+        for (const auto& message : messages)
+            midi.addEvent (message, 0);
+
+        instrument.play (midi, 48000, [] { return 512; });
+    };
+
+    send ({ juce::MidiMessage::controllerEvent (1, 64, 127) });
+    instrument.root.setChannelFilter (1 << 3);
+    send ({ juce::MidiMessage::controllerEvent (1, 64, 0) });
+    instrument.root.setChannelFilter (1);
+    send ({ juce::MidiMessage::noteOn (1, 60, 1.0f), juce::MidiMessage::noteOff (1, 60) });
+    CHECK (instrument.root.countActiveVoices() == 0);
+}
+
 TEST_CASE ("Rendering neither allocates nor waits")
 {
     TestInstrument instrument;
