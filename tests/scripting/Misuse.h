@@ -27,7 +27,8 @@ public:
         juce::Array<juce::Identifier> names;
         object.getAllFunctionNames (names);
 
-        names.removeFirstMatchingValue ("openWebsite");     // it really does
+        for (auto* name : { "openWebsite", "show", "browse", "isOnline" })      // they really do
+            names.removeFirstMatchingValue (name);
 
         for (int i = 0; i < numRounds * names.size(); ++i)
         {

@@ -1,4 +1,5 @@
 #include "base/network/HttpClient.h"
+#include "base/ProductInfo.h"
 #include "base/network/CurlLibrary.h"
 
 namespace orva
@@ -39,6 +40,8 @@ HttpRequest HttpRequest::post (const juce::URL& url)
     return request;
 }
 
+static const juce::String userAgent = juce::String (ProductInfo::name).removeCharacters (" ") + "/" + ProductInfo::version;
+
 //==============================================================================
 /** One request: what libcurl calls back while it runs. */
 struct HttpClient::Transfer
@@ -55,6 +58,7 @@ struct HttpClient::Transfer
         set (CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
         set (CURLOPT_FOLLOWLOCATION, 1L);
         set (CURLOPT_MAXREDIRS, 5L);
+        set (CURLOPT_USERAGENT, userAgent.toRawUTF8());     // some servers answer nobody without a name
         set (CURLOPT_HTTPHEADER, headers);
         set (CURLOPT_CONNECTTIMEOUT_MS, static_cast<long> (request.connectMilliseconds));
         set (CURLOPT_LOW_SPEED_LIMIT, 1L);

@@ -16,6 +16,7 @@ public:
 
     juce::Identifier getObjectName() const override     { return "File"; }
     juce::String getDebugValue() const override         { return file.getFullPathName(); }
+    void secondaryMouseAction (const juce::MouseEvent&, juce::Component*) override    { show(); }
     bool objectExists() const override                  { return true; }
 
     juce::var getParentDirectory() const;

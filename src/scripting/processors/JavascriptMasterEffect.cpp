@@ -31,6 +31,13 @@ void JavascriptMasterEffect::prepareToPlay (double newSampleRate, int samplesPer
     rebuildChannels();
 }
 
+/** A script may have damaged the array of channels that it is given. */
+void JavascriptMasterEffect::afterCompilation()
+{
+    rebuildChannels();
+    ScriptedModule::afterCompilation();
+}
+
 void JavascriptMasterEffect::clearTail()
 {
     withActiveNetwork ([] (ScriptNetwork& network) { network.reset(); });

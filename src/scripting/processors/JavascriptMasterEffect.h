@@ -41,6 +41,7 @@ private:
     void registerApiClasses (OrvaJavascriptEngine&) override;
     void prepareNetwork (ScriptNetwork&) override;
     int getPreparationCallbackIndex() const override        { return prepareToPlayCallback; }
+    void afterCompilation() override;
     void rebuildChannels();
     bool isStereo() const;
     void processChannels (Channels&, float* const* samples, int numSamples);

@@ -1,7 +1,9 @@
 #include "core/factory/FactoryType.h"
 #include "scripting/api/Console.h"
 #include "scripting/api/Engine.h"
+#include "scripting/api/FileSystem.h"
 #include "scripting/api/Message.h"
+#include "scripting/api/Server.h"
 #include "scripting/api/Synth.h"
 #include "tests/scripting/Misuse.h"
 #include "tests/support/Messages.h"
@@ -14,6 +16,8 @@ namespace orva::test
 static constexpr auto createObjects = R"(
 inline function callback (a, b) { return a; }
 Synth.addEffect ("SimpleReverb", "Effect", 0);
+Synth.addEffect ("SlotFX", "Slot", 0);
+Synth.addEffect ("SlotFX", "OtherSlot", 0);
 Synth.addModulator (1, "LFO", "Modulator");
 const var sine = Synth.getChildSynth ("Sine");
 sine.addModulator (1, "Velocity", "Velocity");
@@ -21,7 +25,13 @@ var objects = [sine, Synth.getChildSynth ("Root"), Synth.getChildSynth ("None"),
                Synth.getModulator ("Modulator"), Synth.getModulator ("Velocity"), Synth.getModulator ("None"),
                Synth.getMidiProcessor ("Recorder"), Synth.getMidiProcessor ("None"),
                Engine.createMidiList(), Engine.createMessageHolder(), Engine.createSliderPackData(), Engine.getFilterModeList(),
-               Engine.createAndRegisterTableData (0), Engine.createAndRegisterAudioFile (0)];
+               Engine.createAndRegisterTableData (0), Engine.createAndRegisterAudioFile (0),
+               Synth.getSlotFX ("Slot"), Synth.getSlotFX ("OtherSlot"), Synth.getSlotFX ("None"), Synth.getRoutingMatrix ("Sine"), Synth.getRoutingMatrix ("None"),
+               Synth.getTableProcessor ("Velocity"), Synth.getTableProcessor ("None"), Synth.getAudioSampleProcessor ("Looper"), Synth.getAudioSampleProcessor ("None"),
+               FileSystem.getFolder (FileSystem.AppData).getChildFile ("misused"), Libraries.load ("core")];
+
+for (name in Libraries.load ("core").getModuleList())
+    objects.push (Libraries.load ("core").createModule (name));
 )";
 
 struct ApiInstance : ScriptInstance
@@ -30,6 +40,7 @@ struct ApiInstance : ScriptInstance
     {
         testHome();
         root.getHandler()->add (root.getFactoryType()->createProcessorByType ("SineSynth", "Sine"), nullptr);
+        root.getHandler()->add (root.getFactoryType()->createProcessorByType ("AudioLooper", "Looper"), nullptr);
         REQUIRE (compile (createObjects) == "");
 
         const auto created = get ("objects");
@@ -40,6 +51,8 @@ struct ApiInstance : ScriptInstance
         objects.add (new ScriptingApi::Engine (&script));
         objects.add (new ScriptingApi::Synth (&script, &root));
         objects.add (new ScriptingApi::Console (&script));
+        objects.add (new ScriptingApi::FileSystem (&script));
+        objects.add (new ScriptingApi::Server (&script));
     }
 
     juce::ReferenceCountedArray<ApiClass> objects;

@@ -1,6 +1,7 @@
 #include "scripting/processors/JavascriptMasterEffect.h"
 #include "tests/scripting/ScriptInstance.h"
 #include "tests/scripting/processors/FakeNetwork.h"
+#include "tests/support/Messages.h"
 #include "tests/support/RealtimeGuard.h"
 
 using namespace orva;
@@ -128,6 +129,12 @@ TEST_CASE ("Script effects hear the channels that their matrix connects")
     effect.renderMasterBuffer (audio);
     CHECK (audio.getMagnitude (0, 0, 64) == 0.0f);
     CHECK (audio.getMagnitude (3, 0, 64) == 1.0f);
+
+    // What a script does to the array is gone with the script.
+    instance.compile ("var n = -1; function processBlock(channels) { channels.clear(); n = 0; }");
+    CHECK (waitUntil ([&] { return countChannels() == 0; }));
+    instance.compile ("var n = -1; function processBlock(channels) { n = channels.length; }");
+    CHECK (waitUntil ([&] { return countChannels() == 1; }));
 
     // Other than a stereo pair it can't fade, so it is switched.
     effect.setBypassed (true, juce::sendNotification);
