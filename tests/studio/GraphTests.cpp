@@ -3,6 +3,7 @@
 #include "nodes/NodeFactories.h"
 #include "nodes/network/GraphActions.h"
 #include "nodes/network/ModulationSourceNode.h"
+#include "studio/graph/NodeDescription.h"
 #include "studio/graph/ParameterSlider.h"
 #include "studio/graph/PropertyRows.h"
 #include "studio/playground/SnexPlayground.h"
@@ -73,6 +74,19 @@ TEST_CASE ("graph editor: every node has its place, and nothing overlaps")
 
     orva::test::pumpMessages (200);
     orva::test::checkPicture (view.createComponentSnapshot (view.getLocalBounds()), "studio/data/nodes.png");
+}
+
+TEST_CASE ("graph editor: every kind of node tells of itself")
+{
+    TestGraph graph ({ "core.gain" });
+    const auto& root = *graph.network->getRootNode();
+    CHECK (describeNode (root, "core.unknown").isEmpty());
+    CHECK (describeNode (root, "core.gain") == "### core.gain\n| Parameter | Values | At first |\n| --- | ---- | --- |\n"
+                                               "| Gain | -100 to 0 | 0 |\n| Smoothing | 0 to 1000 | 20 |\n\nProperties: ResetValue, UseResetValue\n");
+
+    for (const auto* factory : getNodeFactories())
+        for (const auto& item : factory->getItems())
+            CHECK (describeNode (root, factory->getId() + "." + item.id).startsWith ("### "));
 }
 
 TEST_CASE ("graph editor: containers, knobs, a comment and a panel look as they should")

@@ -1,5 +1,7 @@
 #include <doctest/doctest.h>
+#include "core/pools/FrontendHandler.h"
 #include "core/tree/ProcessorIterator.h"
+#include "markdown/database/DocumentationCache.h"
 #include "studio/workbench/PresetXml.h"
 #include "studio/workbench/Workbench.h"
 #include "core/settings/OrvaSettings.h"
@@ -274,6 +276,9 @@ TEST_CASE ("workbench: a graph is built, heard, wrapped, taken apart, saved and 
     preset.replaceWithText (effectPreset, false, false, nullptr);
     juce::String nodes;
 
+    const juce::ValueTree page ("Item", { { "URL", "/scriptnode/list/core/gain" }, { "Content", juce::String::repeatedString ("Louder.\n\n", 100) } });
+    REQUIRE (DocumentationCache::writeFiles (FrontendHandler::getAppDataDirectory().getChildFile ("Documentation"), page, juce::ValueTree ("Images")).wasOk());
+
     {
         const auto instance = openInstrument (folder);
         EditedInstrument instrument (*instance, folder);
@@ -293,8 +298,12 @@ TEST_CASE ("workbench: a graph is built, heard, wrapped, taken apart, saved and 
         auto* popup = dynamic_cast<scriptnode::KeyboardPopup*> (editor.getModalComponent());
         REQUIRE (popup != nullptr);
 
-        for (auto letter : std::string ("gain"))
+        for (auto letter : std::string ("core.gain"))
             window.pressKey ({ letter, 0, static_cast<juce::juce_wchar> (letter) });
+
+        // Its page of the documentation
+        window.pressKey (juce::KeyPress (juce::KeyPress::F1Key));
+        CHECK (dynamic_cast<juce::Viewport&> (*popup->getChildren().getLast()).getViewedComponent()->getHeight() > 2000);
 
         window.pressKey (juce::KeyPress (juce::KeyPress::returnKey));
         pumpMessages (100);

@@ -6,6 +6,7 @@
 #include "markdown/database/MarkdownContentProcessor.h"
 #include "markdown/renderer/MarkdownRenderer.h"
 #include "nodes/NodeFactories.h"
+#include "studio/graph/NodeDescription.h"
 #include "studio/graph/ScrollableParent.h"
 
 namespace scriptnode
@@ -82,15 +83,16 @@ private:
     std::vector<std::unique_ptr<Tag>> tags;
 };
 
-/** The page about a kind of node, from the documentation that came with the instrument. */
+/** The page about a kind of node, from the documentation that came with the instrument. Without one, the node speaks for itself. */
 class KeyboardPopup::Help : public juce::Component
 {
 public:
-    explicit Help (MainController& controller)
+    explicit Help (const NodeBase& c) : container (c)
     {
-        if (auto* holder = controller.getProjectDocHolder())
+        if (auto* holder = c.getLink().controller.getProjectDocHolder())
         {
             resolvers = std::make_unique<MarkdownContentProcessor> (*holder);
+            holder->addContentProcessor (*resolvers);
             resolvers->copyResolversTo (renderer);
         }
     }
@@ -100,7 +102,10 @@ public:
         renderer.gotoLink ({ {}, "/scriptnode/list/" + path.replaceCharacter ('.', '/') + "/" });
 
         if (renderer.getText().startsWith ("Can't resolve"))
-            renderer.setNewText ("There is no page about `" + path + "`.");
+        {
+            const auto description = describeNode (container, path);
+            renderer.setNewText (description.isNotEmpty() ? description : "There is no page about `" + path + "`.");
+        }
 
         setSize (width, juce::roundToInt (renderer.getHeightForWidth (static_cast<float> (width - 20))) + 20);
         repaint();
@@ -113,6 +118,7 @@ public:
     }
 
 private:
+    const NodeBase& container;
     std::unique_ptr<MarkdownContentProcessor> resolvers;
     MarkdownRenderer renderer;
 };
@@ -191,7 +197,7 @@ void KeyboardPopup::setSearchText (const juce::String& text)
 
 void KeyboardPopup::toggleHelp()
 {
-    help = help == nullptr ? std::make_unique<Help> (container->getLink().controller) : nullptr;
+    help = help == nullptr ? std::make_unique<Help> (*container) : nullptr;
     helpButton.setToggleStateAndUpdateIcon (help != nullptr);
     helpViewport.setViewedComponent (help.get(), false);
     setSize (tagList->getWidth() + (help != nullptr ? helpWidth : 0), help != nullptr ? upperRowsHeight + helpHeight : getHeight());

@@ -1,0 +1,66 @@
+#include "studio/graph/NodeDescription.h"
+
+#include "nodes/NodeFactories.h"
+#include "nodes/network/DspNetwork.h"
+#include "nodes/network/ModulationSourceNode.h"
+#include "studio/graph/UserEdit.h"
+
+namespace scriptnode
+{
+
+static juce::String describeValues (const NodeParameter& parameter)
+{
+    if (! parameter.getValueNames().isEmpty())
+        return parameter.getValueNames().joinIntoString (", ");
+
+    const auto& data = parameter.getValueTree();
+    return juce::String (static_cast<float> (data[PropertyIds::MinValue])) + " to " + juce::String (static_cast<float> (data[PropertyIds::MaxValue]));
+}
+
+static juce::String describeStart (const NodeParameter& parameter)
+{
+    const auto value = parameter.getValue();
+    const auto& names = parameter.getValueNames();
+    return names.isEmpty() ? juce::String (static_cast<float> (value)) : names[juce::roundToInt (value - static_cast<double> (parameter.getValueTree()[PropertyIds::MinValue]))];
+}
+
+juce::String describeNode (const NodeBase& neighbour, const juce::String& factoryPath)
+{
+    const auto isPolyphonic = neighbour.getLink().isPolyphonic;
+
+    if (neighbour.getScriptProcessor() == nullptr || findNodeForm (factoryPath, isPolyphonic) == nullptr)
+        return {};
+
+    const juce::ValueTree tree (PropertyIds::Network, {}, { { PropertyIds::Node, { { PropertyIds::ID, "node" }, { PropertyIds::FactoryPath, factoryPath } } } });
+    const DspNetwork::Ptr network = new DspNetwork (*neighbour.getScriptProcessor(), tree, isPolyphonic);
+    const TreeReader lock (*network);
+    auto* node = network->getRootNode();
+
+    if (node == nullptr)
+        return {};
+
+    auto text = "### " + factoryPath + "\n";
+
+    if (const auto* source = node->asModulationSource(); source != nullptr && source->isModulationSource())
+        text << "Drives parameters of other nodes.\n\n";
+
+    if (node->getParameters().empty())
+        text << "It has no parameters.\n\n";
+    else
+        text << "| Parameter | Values | At first |\n| --- | ---- | --- |\n";
+
+    for (const auto& parameter : node->getParameters())
+        text << "| " << parameter->getParameterId() << " | " << describeValues (*parameter) << " | " << describeStart (*parameter) << " |\n";
+
+    juce::StringArray properties;
+
+    for (const auto& property : node->getValueTree().getChildWithName (PropertyIds::Properties))
+        properties.add (property[PropertyIds::ID].toString());
+
+    if (! properties.isEmpty())
+        text << "\nProperties: " << properties.joinIntoString (", ") << "\n";
+
+    return text;
+}
+
+} // namespace scriptnode

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "nodes/network/NodeBase.h"
+
+namespace scriptnode
+{
+
+/** What a kind of node, such as "core.gain", tells of itself: its parameters and properties, as Markdown. Makes one of them beside the graph that the
+    given node is in. Empty for an unknown path. */
+juce::String describeNode (const NodeBase& neighbour, const juce::String& factoryPath);
+
+} // namespace scriptnode
