@@ -32,6 +32,19 @@ void check (const juce::Result& result)
         throw std::runtime_error (result.getErrorMessage().toStdString());
 }
 
+/** Damaged pages are no part of the documentation. */
+void reportDamagedPages (const juce::File& folder, ConsoleLogger& logger)
+{
+    for (const auto& entry : juce::RangedDirectoryIterator (folder, true, "*.md"))
+    {
+        MarkdownParser page (entry.getFile().loadFileAsString());
+        page.parse();
+
+        if (page.getParseResult().failed())
+            logger.logMessage ("ERROR: " + entry.getFile().getFullPathName() + ": " + page.getParseResult().getErrorMessage());
+    }
+}
+
 bool makeDocumentation (const juce::File& pages, const juce::File& cache, const juce::File& site, const juce::String& baseURL)
 {
     FolderDocumentation documentation (pages, cache);
@@ -40,6 +53,7 @@ bool makeDocumentation (const juce::File& pages, const juce::File& cache, const 
         throw std::runtime_error ("No such folder: " + pages.getFullPathName().toStdString());
 
     ConsoleLogger logger;
+    reportDamagedPages (pages, logger);
     documentation.rebuildDatabase();
 
     DatabaseCrawler crawler (documentation, &logger);

@@ -4,6 +4,7 @@
 #include "markdown/providers/CacheImageProvider.h"
 #include "markdown/providers/FileBasedImageProvider.h"
 #include "markdown/providers/GlobalPathProvider.h"
+#include "markdown/providers/URLImageProvider.h"
 #include "markdown/resolvers/CacheResolver.h"
 #include "markdown/website/Markdown2HtmlConverter.h"
 
@@ -15,12 +16,19 @@ using Format = MarkdownLink::Format;
 DatabaseCrawler::DatabaseCrawler (MarkdownDatabaseHolder& holder, Logger* loggerToUse)
     : MarkdownContentProcessor (holder)
     , logger (loggerToUse)
+    , webImages (juce::File::createTempFile ({}))
 {
     const auto root = holder.getRootDirectory();
     addLinkResolver (std::make_unique<MarkdownParser::FolderTocCreator> (root));
     addLinkResolver (std::make_unique<MarkdownParser::FileLinkResolver> (root));
     addImageProvider (std::make_unique<MarkdownParser::GlobalPathProvider> (nullptr));
     addImageProvider (std::make_unique<MarkdownParser::FileBasedImageProvider> (nullptr, root));
+    addImageProvider (std::make_unique<MarkdownParser::URLImageProvider> (nullptr, webImages));
+}
+
+DatabaseCrawler::~DatabaseCrawler()
+{
+    webImages.deleteRecursively();
 }
 
 void DatabaseCrawler::log (const juce::String& message) const
@@ -128,6 +136,11 @@ void DatabaseCrawler::addImage (const MarkdownLink& link, const MarkdownParser& 
     {
         juce::Image image;
 
+        if (link.getType() == Type::WebLink)
+        {
+            image = reader.getImage (link, 1000.0f);    // may take seconds
+        }
+        else
         {
             // Icons and drawings may need typefaces.
             const juce::MessageManagerLock lock (juce::Thread::getCurrentThread());
@@ -146,7 +159,7 @@ void DatabaseCrawler::addImage (const MarkdownLink& link, const MarkdownParser& 
     }
 
     if (data.isEmpty())
-        return;
+        return log ("Can't resolve image " + link.toString (Format::UrlAndAnchor));
 
     log ("Writing image " + link.toString (Format::UrlAndAnchor));
     imageTree.appendChild ({ "Image", { { "URL", link.toString (Format::UrlAndAnchor) }, { "Data", data } } }, nullptr);

@@ -27,6 +27,7 @@ public:
 
     /** Reads the files of the holder's root folder until the holder gives it other resolvers. The logger may be null. */
     explicit DatabaseCrawler (MarkdownDatabaseHolder&, Logger* = nullptr);
+    ~DatabaseCrawler() override;
 
     /** Its progress from 0 to 1; may be null. */
     void setProgressCounter (std::atomic<double>* counter) noexcept     { progressCounter = counter; }
@@ -62,6 +63,7 @@ private:
     void log (const juce::String&) const;
 
     Logger* const logger;
+    const juce::File webImages;         // while it works
     std::atomic<double>* progressCounter = nullptr;
     MarkdownStyleData styleData;
     juce::ValueTree contentTree, imageTree;

@@ -75,7 +75,7 @@ void MarkdownParser::CodeBlock::searchInContent (const juce::String& searchStrin
     searchResults.clear();
 
     for (const auto& range : MarkdownLayout::getMatchRanges (code, searchString, true))
-        searchResults.addWithoutMerging (getComponent().getTextBounds (range).toFloat().translated (0.0f, 10.0f));
+        searchResults.addWithoutMerging (getComponent().getTextBounds (range).toFloat());
 }
 
 void MarkdownParser::CodeBlock::addImageLinks (juce::Array<MarkdownLink>& links)

@@ -92,6 +92,9 @@ int MarkdownCodeEditor::getPreferredHeight()
 
 juce::Rectangle<int> MarkdownCodeEditor::getTextBounds (juce::Range<int> characters) const
 {
+    if (isCollapsed())
+        return getLocalBounds();
+
     juce::Rectangle<int> bounds;
 
     for (int i = characters.getStart(); i < characters.getEnd(); ++i)

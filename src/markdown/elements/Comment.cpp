@@ -17,7 +17,7 @@ float MarkdownParser::Comment::layOut (float width)
 void MarkdownParser::Comment::draw (juce::Graphics& g, juce::Rectangle<float> area)
 {
     area.removeFromBottom (2.0f * getInset());
-    drawHighlight (g, area);
+    drawHighlight (g, area, area.getPosition());
 
     // The bar at the left is painted twice.
     g.setColour (juce::Colours::grey.withAlpha ((juce::uint8) 0x33));

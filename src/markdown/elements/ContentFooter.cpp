@@ -1,5 +1,5 @@
 #include "markdown/elements/ContentFooter.h"
-#include "base/system/WebBrowser.h"
+#include "base/system/OtherPrograms.h"
 #include "markdown/database/DocumentationAddresses.h"
 #include "markdown/database/MarkdownDatabaseHolder.h"
 #include "markdown/layout/MarkdownHtml.h"
@@ -30,12 +30,17 @@ MarkdownParser::ContentFooter::FooterLinks MarkdownParser::ContentFooter::findLi
     const auto isCurrent = [&] (const MarkdownDataBase::Item* item) { return item->url.withAnchor ({}) == links.current; };
 
     const auto current = std::ranges::find_if (items, isCurrent);
-    const auto next = std::find_if_not (current, items.end(), isCurrent);
+
+    // Folders without a page of their own, such as that of the pictures, are left out.
+    const auto next = std::find_if (current, items.end(), [&] (const MarkdownDataBase::Item* item)
+    {
+        return ! isCurrent (item) && (item->tocString.isNotEmpty() || item->url.getType() != MarkdownLink::Type::Folder);
+    });
 
     if (next != items.end())
     {
         links.next = database->getLink ((*next)->url.toString (Format::PathOnly));
-        links.nextTitle = (*next)->tocString;
+        links.nextTitle = (*next)->tocString.isNotEmpty() ? (*next)->tocString : links.next.getFallbackTitle();
     }
 
     return links;
@@ -58,7 +63,7 @@ public:
         }
 
         discussionButton.setEnabled (links.discussion.isValid());
-        discussionButton.onClick = [this] { webBrowser::open (links.discussion.toString (Format::UrlAndAnchor)); };
+        discussionButton.onClick = [this] { otherPrograms::openWebsite (links.discussion.toString (Format::UrlAndAnchor)); };
 
         // The next page deletes this component, so the click has to end first.
         nextButton.setEnabled (links.next.isValid());

@@ -50,21 +50,21 @@ juce::StringArray MarkdownParser::Element::prepareLinksForHtmlExport()
     return missing;
 }
 
-void MarkdownParser::Element::drawHighlight (juce::Graphics& g, juce::Rectangle<float> area) const
+void MarkdownParser::Element::drawHighlight (juce::Graphics& g, juce::Rectangle<float> selectedArea, juce::Point<float> elementPosition) const
 {
     if (selected)
     {
         const auto isBright = parent.getStyleData().backgroundColour.getPerceivedBrightness() >= 0.5f;
         g.setColour ((isBright ? juce::Colours::black : juce::Colours::white).withAlpha ((juce::uint8) 0x0c));
-        g.fillRoundedRectangle (area.expanded (0.0f, 6.0f), 3.0f);
+        g.fillRoundedRectangle (selectedArea.expanded (0.0f, 6.0f), 3.0f);
     }
 
     g.setColour (juce::Colours::red.withAlpha ((juce::uint8) 0x7f));
 
     for (const auto& result : searchResults)
     {
-        g.fillRoundedRectangle (result + area.getPosition(), 3.0f);
-        g.drawRoundedRectangle (result + area.getPosition(), 3.0f, 1.0f);
+        g.fillRoundedRectangle (result + elementPosition, 3.0f);
+        g.drawRoundedRectangle (result + elementPosition, 3.0f, 1.0f);
     }
 }
 

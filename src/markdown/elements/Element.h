@@ -30,7 +30,7 @@ public:
     /** What has to be more than drawn, such as buttons. The same one each time; null for most. */
     virtual juce::Component* createComponent (int maxWidth)     { return nullptr; }
 
-    /** Finds the places of a text, which `draw` then marks. */
+    /** Finds the places of a text, from below the margin on, which `draw` then marks. */
     virtual void searchInContent (const juce::String&)          {}
 
     virtual void addImageLinks (juce::Array<MarkdownLink>&)     {}
@@ -49,8 +49,8 @@ public:
 protected:
     virtual float layOut (float width) = 0;
 
-    /** Marks the selection and what was searched for. */
-    void drawHighlight (juce::Graphics&, juce::Rectangle<float> area) const;
+    /** Marks the selection, and what was searched for in the element that begins there. */
+    void drawHighlight (juce::Graphics&, juce::Rectangle<float> selectedArea, juce::Point<float> elementPosition) const;
 
     MarkdownParser& parent;
     float lastWidth = -1.0f, lastHeight = 0.0f;

@@ -31,6 +31,12 @@ float MarkdownParser::Headline::getTopGap() const
     return isFirst ? 0.0f : 20.0f * parent.getStyleData().getUnit();
 }
 
+/** In the element, beside its icon */
+juce::Point<float> MarkdownParser::Headline::getTextPosition() const
+{
+    return { image.isValid() ? (float) image.getWidth() + 5.0f : 0.0f, getTopGap() };
+}
+
 float MarkdownParser::Headline::layOut (float width)
 {
     auto style = parent.getStyleData();
@@ -45,12 +51,13 @@ float MarkdownParser::Headline::layOut (float width)
 
     const auto margin = (float) getTopMargin();
     layout.addYOffset (margin);
-    layout.updateLinkAreas (hyperLinks, { image.isValid() ? (float) image.getWidth() + 5.0f : 0.0f, margin + getTopGap() });
+    layout.updateLinkAreas (hyperLinks, getTextPosition().translated (0.0f, margin));
     return getTopGap() + height + 10.0f * parent.getStyleData().getUnit();
 }
 
 void MarkdownParser::Headline::draw (juce::Graphics& g, juce::Rectangle<float> area)
 {
+    const auto position = area.getPosition();
     area.removeFromTop (getTopGap());
     auto lineIndent = 0.0f;
 
@@ -63,7 +70,7 @@ void MarkdownParser::Headline::draw (juce::Graphics& g, juce::Rectangle<float> a
         lineIndent = 15.0f;
     }
 
-    drawHighlight (g, area);
+    drawHighlight (g, area, position);
 
     if (level <= 3)
     {
@@ -78,7 +85,7 @@ void MarkdownParser::Headline::draw (juce::Graphics& g, juce::Rectangle<float> a
 void MarkdownParser::Headline::searchInContent (const juce::String& searchString)
 {
     searchResults = MarkdownLayout::findMatches (content, searchString, lastWidth);
-    searchResults.offsetAll (0.0f, (float) getTopMargin());
+    searchResults.offsetAll (getTextPosition().translated (0.0f, (float) getTopMargin()));
 }
 
 void MarkdownParser::Headline::addImageLinks (juce::Array<MarkdownLink>& links)

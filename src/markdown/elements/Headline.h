@@ -34,6 +34,7 @@ public:
 private:
     float layOut (float width) override;
     float getTopGap() const;
+    juce::Point<float> getTextPosition() const;
 
     const juce::String anchorURL;
     const juce::AttributedString content;

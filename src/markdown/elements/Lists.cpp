@@ -36,7 +36,7 @@ float MarkdownParser::BulletPointList::layOut (float width)
 
 void MarkdownParser::BulletPointList::draw (juce::Graphics& g, juce::Rectangle<float> area)
 {
-    drawHighlight (g, area);
+    drawHighlight (g, area, area.getPosition());
     area.removeFromTop (listOuterGap);
 
     for (size_t i = 0; i < rows.size(); ++i)
@@ -76,6 +76,12 @@ void MarkdownParser::BulletPointList::searchInContent (const juce::String& searc
 
         y += row.layout.getHeight() + listRowGap;
     }
+}
+
+/** The bold numbers of long lists need more room. */
+float MarkdownParser::EnumerationList::getIndent() const
+{
+    return BulletPointList::getIndent() + 0.6f * parent.getStyleData().fontSize * (float) (getMarker (getNumRows() - 1).length() - 2);
 }
 
 juce::String MarkdownParser::BulletPointList::getTextForSearch() const

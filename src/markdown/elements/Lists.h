@@ -28,10 +28,11 @@ protected:
     virtual juce::String getListTag() const                 { return "ul"; }
     virtual juce::String getMarker (int row) const          { return "-"; }
     virtual void drawMarker (juce::Graphics&, int row, juce::Point<float> position) const;
+    virtual float getIndent() const                         { return 1.2f * parent.getStyleData().fontSize; }
+    int getNumRows() const noexcept                         { return (int) rows.size(); }
 
 private:
     float layOut (float width) override;
-    float getIndent() const                                 { return 1.2f * parent.getStyleData().fontSize; }
 
     std::vector<Row> rows;
 };
@@ -46,6 +47,7 @@ private:
     juce::String getListTag() const override                { return "ol"; }
     juce::String getMarker (int row) const override         { return juce::String (row + 1) + "."; }
     void drawMarker (juce::Graphics&, int row, juce::Point<float> position) const override;
+    float getIndent() const override;
 };
 
 } // namespace orva

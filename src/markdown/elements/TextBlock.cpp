@@ -17,15 +17,16 @@ float MarkdownParser::TextBlock::layOut (float width)
 
 void MarkdownParser::TextBlock::draw (juce::Graphics& g, juce::Rectangle<float> area)
 {
+    const auto position = area.getPosition();
     area = area.withTrimmedTop (paragraphPadding).withTrimmedBottom (paragraphPadding);
-    drawHighlight (g, area);
+    drawHighlight (g, area, position);
     layout.draw (g, area.getPosition());
 }
 
 void MarkdownParser::TextBlock::searchInContent (const juce::String& searchString)
 {
     searchResults = MarkdownLayout::findMatches (content, searchString, lastWidth);
-    searchResults.offsetAll (0.0f, (float) getTopMargin());
+    searchResults.offsetAll (0.0f, (float) getTopMargin() + paragraphPadding);
 }
 
 juce::String MarkdownParser::TextBlock::generateHtml() const

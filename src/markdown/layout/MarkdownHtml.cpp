@@ -29,7 +29,7 @@ juce::String markdownHtml::styledTextToHtml (const juce::AttributedString& text,
         const auto& run = text.getAttribute (i);
         const auto isCode = run.font.getTypefaceName() == codeFace;
         const juce::String written (position, (size_t) run.range.getLength());
-        const auto content = replaceAll (isCode ? replaceAll (written, "<", "&lt;") : written, "\n", "<br>");     // other text may hold tags
+        const auto content = replaceAll (isCode ? replaceAll (replaceAll (written, "&", "&amp;"), "<", "&lt;") : written, "\n", "<br>");     // other text may hold tags
         position += run.range.getLength();
 
         if (run.font.isUnderlined())

@@ -148,20 +148,27 @@ void MarkdownLayout::move (juce::Point<float> offset)
 
 void MarkdownLayout::draw (juce::Graphics& g, juce::Point<float> origin) const
 {
+    // A paragraph may be as long as a book.
+    const auto clip = g.getClipBounds().toFloat() - origin;
+    const auto isSeen = [clip] (const juce::Rectangle<float>& box) { return box.getBottom() >= clip.getY() && box.getY() <= clip.getBottom(); };
+
     g.setColour (styleData.codeBackgroundColour);
 
     for (const auto& box : codeBoxes)
-        g.fillRoundedRectangle (box + origin, 2.0f);
+        if (isSeen (box))
+            g.fillRoundedRectangle (box + origin, 2.0f);
 
     g.setColour (styleData.linkBackgroundColour);
 
     for (const auto& link : linkRanges)
-        g.fillRoundedRectangle (link.area + origin, 2.0f);
+        if (isSeen (link.area))
+            g.fillRoundedRectangle (link.area + origin, 2.0f);
 
     g.setColour (styleData.linkColour);
 
     for (const auto& line : underlines)
-        g.fillRect (line + origin);
+        if (isSeen (line))
+            g.fillRect (line + origin);
 
     for (size_t i = 0; i < runs.size(); ++i)
     {
@@ -169,9 +176,11 @@ void MarkdownLayout::draw (juce::Graphics& g, juce::Point<float> origin) const
         const auto end = i + 1 < runs.size() ? runs[i + 1].firstGlyph : glyphs.size();
         g.setColour (run.kind == Kind::code ? styleData.codeColour : run.kind == Kind::link ? styleData.linkColour : styleData.textColour);
         g.setFont (run.font);
+        const auto seenLines = juce::Range<float> (clip.getY(), clip.getBottom()).expanded (2.0f * run.font.getHeight());
 
         for (auto glyph = run.firstGlyph; glyph < end; ++glyph)
-            g.getInternalContext().drawGlyph (glyphs[glyph].number, juce::AffineTransform::translation (glyphs[glyph].position + origin));
+            if (seenLines.contains (glyphs[glyph].position.y))
+                g.getInternalContext().drawGlyph (glyphs[glyph].number, juce::AffineTransform::translation (glyphs[glyph].position + origin));
     }
 }
 
@@ -232,7 +241,7 @@ juce::RectangleList<float> MarkdownLayout::findMatches (const juce::AttributedSt
     {
         juce::Rectangle<float> match;
 
-        for (int i = range.getStart(); i < range.getEnd(); ++i)
+        for (int i = range.getStart(); i < juce::jmin (range.getEnd(), (int) boxes.size()); ++i)
             match = match.getUnion (boxes[(size_t) i]);
 
         matches.addWithoutMerging (match);

@@ -15,6 +15,9 @@ public:
     /** In characters */
     int getLength() const noexcept      { return length; }
 
+    /** Whether the next word would stand apart from the last one. */
+    bool endsWithBlank() const          { return runs.empty() || (unsigned char) runs.back().text.back() <= ' '; }
+
     juce::AttributedString create() const;
 
 private:

@@ -15,12 +15,6 @@ namespace orva
 
 static bool isDigit (juce::juce_wchar character) noexcept       { return character >= '0' && character <= '9'; }
 
-/** Whether a line with this first character goes on with the paragraph or the numbered line before it. */
-static bool continuesText (juce::juce_wchar firstCharacter) noexcept
-{
-    return firstCharacter != 0 && ! isDigit (firstCharacter) && ! juce::String ("\n!#->|").containsChar (firstCharacter);
-}
-
 /** A dash and the like, and one blank after it */
 static void skipMarker (MarkdownIterator& it)
 {
@@ -111,9 +105,10 @@ void MarkdownParser::parseTextBlock()
     auto text = startText();
     text.setColour (styleData.textColour.withAlpha ((juce::uint8) 0xcc));
 
-    do
-        text.parseText();
-    while (continuesText (it.peek()));
+    text.parseText();
+
+    while (Iterator::continuesText (it.peek()))
+        text.parseNextLine();
 
     elements.add (new TextBlock (*this, text.getText(), text.getLinks()));
 }
@@ -186,9 +181,10 @@ void MarkdownParser::parseEnumerationList()
         skipMarker (it);
         auto text = startText();
 
-        do
-            text.parseText();
-        while (continuesText (it.peek()));
+        text.parseText();
+
+        while (Iterator::continuesText (it.peek()))
+            text.parseNextLine();
 
         rows.push_back ({ text.getText(), text.getLinks(), {} });
     }
@@ -241,13 +237,13 @@ static bool isAtLineEnd (const MarkdownIterator& it) noexcept
     return it.isAtEnd() || it.peek() == '\n' || it.peek() == '\r';
 }
 
-/** Text like "---" is a share of the width, ":200" a number of pixels. */
+/** Text like "---" is a share of the width, ":200" a number of pixels. Other colons, as in ":---:", say nothing here. */
 static int readColumnWidth (const juce::String& text)
 {
-    if (text.containsChar (':'))
-        return MarkdownParser::MarkdownTable::absoluteWidth + juce::jlimit (0, 10000, text.fromFirstOccurrenceOf (":", false, false).getIntValue());
+    if (const auto pixels = text.fromFirstOccurrenceOf (":", false, false).getIntValue(); pixels > 0)
+        return MarkdownParser::MarkdownTable::absoluteWidth + juce::jmin (10000, pixels);
 
-    if (! text.containsOnly ("-=_ "))
+    if (! text.containsOnly ("-=_ :"))
         throw "Table lines illegal text: " + text;
 
     return juce::jmin (10000, text.trim().length());

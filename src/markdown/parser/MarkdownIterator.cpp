@@ -48,4 +48,50 @@ bool MarkdownIterator::readUntil (juce::juce_wchar end, juce::String& result)
     return next() != 0;
 }
 
+bool MarkdownIterator::continuesText (juce::juce_wchar firstCharacter) noexcept
+{
+    const auto isDigit = firstCharacter >= '0' && firstCharacter <= '9';
+    return firstCharacter != 0 && ! isDigit && ! juce::String ("\n!#->|").containsChar (firstCharacter);
+}
+
+bool MarkdownIterator::readLinkText (juce::String& result)
+{
+    for (auto end = position; ! end.isEmpty() && *end != '['; ++end)
+    {
+        if (*end == ']')
+        {
+            result = juce::String (position, end).replaceCharacter ('\n', ' ');
+            position = ++end;
+            return true;
+        }
+
+        if (*end == '\n' && ! continuesText (end[1]))
+            break;
+    }
+
+    return false;
+}
+
+bool MarkdownIterator::readLinkTarget (juce::String& result)
+{
+    if (peek() != '(' || getAddress() < targetsMissingBefore)
+        return false;
+
+    const auto start = position + 1;
+    auto end = start;
+
+    while (! end.isEmpty() && *end != ')' && *end != '\n')
+        ++end;
+
+    if (*end != ')')
+    {
+        targetsMissingBefore = end.getAddress();
+        return false;
+    }
+
+    result = juce::String (start, end);
+    position = ++end;
+    return true;
+}
+
 } // namespace orva

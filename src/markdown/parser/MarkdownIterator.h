@@ -30,7 +30,17 @@ public:
     /** Reads up to and including a character, which the result leaves out. False when the text ends before. */
     bool readUntil (juce::juce_wchar end, juce::String& result);
 
+    /** Reads what stands between the brackets of a link, after the first one. It may go on in the next line, but not in another block. False, and
+        nothing is read, when the text has no such end. */
+    bool readLinkText (juce::String& result);
+
+    /** Reads the "(target)" that follows. It ends on its line. */
+    bool readLinkTarget (juce::String& result);
+
     void skipWhitespace() noexcept                  { position = position.findEndOfWhitespace(); }
+
+    /** Whether a line with this first character goes on with the text before it. */
+    static bool continuesText (juce::juce_wchar firstCharacter) noexcept;
 
     /** The bytes from here on, for readers that copy them. */
     const char* getAddress() const noexcept         { return position.getAddress(); }
@@ -38,6 +48,7 @@ public:
 private:
     juce::String text;      // shared with the caller, so the position stays valid in copies
     juce::String::CharPointerType position;
+    const char* targetsMissingBefore = nullptr;     // or a long line would be searched again and again
 };
 
 } // namespace orva

@@ -81,6 +81,14 @@ MarkdownParser::TextReader::End MarkdownParser::TextReader::parseText (bool isIn
     }
 }
 
+void MarkdownParser::TextReader::parseNextLine()
+{
+    if (! text.endsWithBlank() && it.peek() != ' ')
+        text.append (" ", currentFont, currentColour);
+
+    parseText();
+}
+
 //==============================================================================
 // The embedded faces have no flags: JUCE would look for others of their name among the system's fonts.
 
@@ -119,24 +127,24 @@ void MarkdownParser::TextReader::toggleCode()
 }
 
 //==============================================================================
-juce::String MarkdownParser::TextReader::readLinkText (bool& hasEnd, bool& hasCode)
-{
-    juce::String linkText;
-    hasEnd = it.readUntil (']', linkText);
-    hasCode = linkText.containsChar ('`');
-    linkText = linkText.removeCharacters ("`");
-
-    static const juce::String buttonPrefix ("button: ");
-    return linkText.startsWithIgnoreCase (buttonPrefix) ? linkText.substring (buttonPrefix.length()) : linkText;
-}
-
+/** After its bracket, which stands for itself when no link follows. */
 void MarkdownParser::TextReader::parseLink()
 {
-    auto hasEnd = false, hasCode = false;
-    const auto linkText = readLinkText (hasEnd, hasCode);
-    juce::String target;
+    juce::String linkText, target;
 
-    if (! hasEnd || ! it.advanceIfNextIs ('(') || ! it.readUntil (')', target))
+    if (! it.readLinkText (linkText))
+    {
+        text.append ("[", currentFont, currentColour);
+        return;
+    }
+
+    const auto hasCode = linkText.containsChar ('`');
+    linkText = linkText.removeCharacters ("`");
+
+    if (static const juce::String buttonPrefix ("button: "); linkText.startsWithIgnoreCase (buttonPrefix))
+        linkText = linkText.substring (buttonPrefix.length());
+
+    if (! it.readLinkTarget (target))
     {
         text.append ("[" + linkText + "]", currentFont, currentColour);
         return;

@@ -20,6 +20,9 @@ public:
     /** Reads a line with its end. In a table, a bar outside of code ends the text as well. */
     End parseText (bool isInTable = false);
 
+    /** Reads on in the next line of the same paragraph. */
+    void parseNextLine();
+
     juce::AttributedString getText() const              { return text.create(); }
     const juce::Array<HyperLink>& getLinks() const      { return links; }
 
@@ -28,7 +31,6 @@ private:
     void toggleItalic();
     void toggleCode();
     void parseLink();
-    juce::String readLinkText (bool& hasEnd, bool& hasCode);
 
     Iterator& it;
     const MarkdownStyleData& styleData;

@@ -210,7 +210,7 @@ void MarkdownPreview::Topbar::startEditing()
     if (preview.getHolder().hasRootDirectory())
         return setEditing (true);
 
-    const auto question = "You haven't setup a folder for the orva_documentation repository. Do you want to do this now?\n"
+    const auto question = "You haven't setup a folder for the orva_documentation repository. Do you want to do this now?  \n"
                           "If you want to edit this documentation, you have to clone the orva_documentation repository and select the folder here.";
 
     preview.getMainController().getUserPrompt().askYesNo ("Setup documentation repository for editing", question, [self = SafePointer (this)] (bool answer)
@@ -269,6 +269,7 @@ void MarkdownPreview::Topbar::stopEditing()
 void MarkdownPreview::Topbar::setEditing (bool isOn)
 {
     preview.editingEnabled = isOn;
+    preview.getHolder().setForceCachedData (! isOn);        // what is edited is seen
     auto* tile = preview.findParentComponentOfClass<FloatingTile>();
 
     if (tile == nullptr || tile->getContent() == nullptr)

@@ -36,6 +36,10 @@ void MarkdownPreview::InternalComponent::setWidth (int newWidth)
     if (newWidth <= 0)
         return;
 
+    // Nothing of a damaged page shows but what is wrong with it.
+    if (errorMessage.isNotEmpty())
+        return setSize (newWidth, preview.getViewport().getHeight());
+
     const auto isFirstLayout = getWidth() == 0;
     const auto height = (int) std::ceil (renderer.getHeightForWidth ((float) newWidth));
     setSize (newWidth, height);
@@ -58,11 +62,9 @@ void MarkdownPreview::InternalComponent::markdownWasParsed (const juce::Result& 
     highlightRect = {};
 
     if (result.wasOk())
-    {
         preview.getToc().selectLink (renderer.getLastLink());
-        setWidth (getWidth());
-    }
 
+    setWidth (getWidth());
     repaint();
 }
 
@@ -91,7 +93,10 @@ void MarkdownPreview::InternalComponent::paint (juce::Graphics& g)
         g.setColour (preview.getStyleData().headlineColour.withAlpha ((juce::uint8) 0x33));
         g.fillRect (selectionRect);
     }
+}
 
+void MarkdownPreview::InternalComponent::paintOverChildren (juce::Graphics& g)
+{
     if (! highlightRect.isEmpty())
     {
         g.setColour (juce::Colours::red);

@@ -52,7 +52,7 @@ TEST_CASE ("texts that follow other rules of Markdown are read to their end")
 
 TEST_CASE ("long runs of the same markup take no longer than other text")
 {
-    for (auto* part : { "a", "a ", "*", "**a", "`", "`a` ", "[", "[a](b)", "![a](b) ", "|", "| a ", "#", "# a\n", "- a\n", "1. a\n", "> a\n", "a\n\n", "a\r\n", "$[a](b)\n",
+    for (auto* part : { "a", "a ", "*", "**a", "`", "`a` ", "[", "[a](b)", "[a](b", "[a", "- [\n", "![a](b) ", "|", "| a ", "#", "# a\n", "- a\n", "1. a\n", "> a\n", "a\n\n", "a\r\n", "$[a](b)\n",
                         "| a |\n| - |\n| a |\n", "---\n", "\n", "  ", "\xf0\x9f\x8e\xb9" })
     {
         CAPTURE (std::string (part));

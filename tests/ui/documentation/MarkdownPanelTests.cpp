@@ -138,6 +138,18 @@ TEST_CASE ("new files of the documentation show at once")
     CHECK (f.getTitle() == "New");
 }
 
+TEST_CASE ("a damaged page shows nothing but what is wrong with it")
+{
+    DocumentationPanel f;
+    auto& holder = f.preview.getHolder();
+    const juce::ValueTree content ("Item", { { "URL", "/" }, { "LinkType", 4 }, { "Content", "```\ncode\n```\n```\nno end" } });
+    REQUIRE (DocumentationCache::writeFiles (holder.getCacheDirectory(), content, juce::ValueTree ("Images")).wasOk());
+    holder.rebuildDatabase();
+    f.preview.setSize (900, 600);
+    CHECK (f.preview.getPageView().getHeight() == f.preview.getViewport().getHeight());
+    CHECK (f.preview.getPageView().getNumChildComponents() == 0);
+}
+
 TEST_CASE ("settings of the documentation panel")
 {
     using Options = MarkdownPreview::ViewOptions;
