@@ -21,11 +21,18 @@ static juce::String encodeForShell (const juce::String& address)
     return encoded;
 }
 
+/** JUCE starts the program whose path is no address. */
+static bool hasScheme (const juce::String& address)
+{
+    const auto end = address.indexOfChar (':');
+    return end > 1 && ! address.substring (0, end).containsAnyOf ("/.? ");
+}
+
 std::function<void (const juce::String&)> webBrowser::launch = [] (const juce::String& address) { juce::Process::openDocument (address, {}); };
 
 void webBrowser::open (const juce::String& address)
 {
-    launch (encodeForShell (address));
+    launch (encodeForShell (hasScheme (address) ? address : "https://" + address));
 }
 
 void webBrowser::reveal (const juce::File& file)

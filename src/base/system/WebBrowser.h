@@ -5,7 +5,8 @@
 namespace orva::webBrowser
 {
 
-/** Opens an address in the user's browser. Whatever the address holds, it reaches no shell as a command. */
+/** Opens an address in the user's browser. Whatever the address holds, it reaches no shell as a command
+    and starts no other program. */
 void open (const juce::String& address);
 
 /** Opens the folder of a file, or the nearest one that exists, in the user's file manager. juce::File::revealToUser runs what stands

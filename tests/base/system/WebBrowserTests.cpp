@@ -14,6 +14,11 @@ TEST_CASE ("addresses are no commands for the shell that starts the browser")
     webBrowser::open ("https://a.b/\"$(touch x)`y`\\\n");
     CHECK (opened == "https://a.b/%22%24(touch%20x)%60y%60%5C%0A");
 
+    webBrowser::open ("/bin/true");                     // would run
+    CHECK (opened == "https:///bin/true");
+    webBrowser::open ("www.a.b:80");
+    CHECK (opened == "https://www.a.b:80");
+
     const auto folder = juce::File::createTempFile ("a $(touch x)#%");
     folder.createDirectory();
     webBrowser::reveal (folder.getChildFile ("missing/file"));
