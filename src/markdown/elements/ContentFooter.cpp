@@ -1,5 +1,5 @@
 #include "markdown/elements/ContentFooter.h"
-#include "base/system/OtherPrograms.h"
+#include "base/system/WebBrowser.h"
 #include "markdown/database/DocumentationAddresses.h"
 #include "markdown/database/MarkdownDatabaseHolder.h"
 #include "markdown/layout/MarkdownHtml.h"
@@ -63,7 +63,7 @@ public:
         }
 
         discussionButton.setEnabled (links.discussion.isValid());
-        discussionButton.onClick = [this] { otherPrograms::openWebsite (links.discussion.toString (Format::UrlAndAnchor)); };
+        discussionButton.onClick = [this] { webBrowser::open (links.discussion.toString (Format::UrlAndAnchor)); };
 
         // The next page deletes this component, so the click has to end first.
         nextButton.setEnabled (links.next.isValid());
