@@ -1,5 +1,6 @@
 #include "dsp/Oversampler.h"
 #include "nodes/NodeFactories.h"
+#include "nodes/network/DspHelpers.h"
 #include "tests/nodes/TestGraph.h"
 #include "tests/support/RealtimeGuard.h"
 
@@ -37,12 +38,12 @@ namespace
     }
 
     /** Plays a note in one voice, in blocks of the given sizes, one after the other and again. */
-    Sound play (TestGraph& graph, const Sound& input, std::initializer_list<int> blockSizes)
+    Sound play (TestGraph& graph, const Sound& input, std::initializer_list<int> blockSizes, int velocity = 100)
     {
         const auto voice = graph.network->isPolyphonic() ? 3 : ScriptNetwork::allVoices;
         auto sound = input;
         const orva::test::RealtimeGuard guard ("a block of a node");
-        graph.network->startVoice (voice, OrvaEvent (OrvaEvent::Type::NoteOn, 60, 100));
+        graph.network->startVoice (voice, OrvaEvent (OrvaEvent::Type::NoteOn, 60, velocity));
 
         auto size = blockSizes.begin();
 
@@ -164,6 +165,71 @@ TEST_CASE ("Every node comes back as it was saved")
         const TestGraph restored (saved.createCopy());
         CHECK (restored.network->copyTree().toXmlString().toStdString() == saved.toXmlString().toStdString());
     }
+}
+
+TEST_CASE ("A voice sounds the same, whatever it has played before")
+{
+    // Resonances that no reset ends, and noise that never comes again
+    const juce::StringArray remember { "filters.allpass", "stk.plucked", "stk.guitar" };
+
+    for (const auto& path : getAllPaths())
+    {
+        const auto playSoftNote = [&path] (size_t parameter, std::initializer_list<int> velocitiesBefore)
+        {
+            TestGraph graph ({ "core.midi", path }, true);
+            graph.set ("midi", "Mode", 1.0);
+            graph.network->getNodes()[1]->getParameters()[parameter]->addConnectionFrom ("midi");
+
+            for (const auto velocity : velocitiesBefore)
+                play (graph, createNoise (2, 2000), { 512 }, velocity);
+
+            return play (graph, createNoise (2, 2000), { 512 }, 30);
+        };
+
+        const TestGraph graph ({ path }, true);
+        const auto& node = *graph.network->getNodes().front();
+
+        for (size_t i = 0; i < node.getParameters().size() && node.isPolyphonic() && ! remember.contains (path); ++i)
+        {
+            CAPTURE (path.toStdString());
+            CAPTURE (node.getParameters()[i]->getParameterId().toStdString());
+            CHECK (getDifference (playSoftNote (i, {}), playSoftNote (i, { 127, 1, 110 })) < 1.0e-5f);
+        }
+    }
+}
+
+TEST_CASE ("A graph that comes back from other rates, blocks and channels sounds as if it had just been loaded")
+{
+    // Resonances that no reset ends, settings that glide, gains and a slow sine that stay where they are, and noise that never comes again
+    const juce::StringArray remember { "filters.allpass", "filters.svf_eq", "meta.tremolo", "meta.transient_designer", "stk.chorus", "stk.plucked", "stk.guitar" };
+
+    for (const auto& path : getAllPaths())
+        for (const auto isPolyphonic : { false, true })
+        {
+            if (remember.contains (path) || ! givesNumbers (path))
+                continue;
+
+            CAPTURE (path.toStdString());
+            CAPTURE (isPolyphonic);
+            TestGraph graph ({ path }, isPolyphonic);
+
+            for (const auto& parameter : graph.network->getNodes().front()->getParameters())
+            {
+                const auto range = DspHelpers::getRangeFromValueTree (parameter->getValueTree());
+                parameter->setValueAndStoreAsync (range.start + 0.4 * (range.end - range.start));
+            }
+
+            for (const auto& [numChannels, blockSize, sampleRate] : { std::tuple { 1, 64, 96000.0 }, { 16, 2048, 22050.0 }, { 2, 512, TestGraph::sampleRate } })
+            {
+                graph.network->setNumChannels (numChannels);
+                graph.network->prepareToPlay (sampleRate, blockSize);
+                play (graph, createNoise (numChannels, 4096), { blockSize });
+            }
+
+            graph.network->reset();
+            TestGraph restored (graph.network->copyTree(), isPolyphonic);
+            CHECK (getDifference (play (graph, createNoise (2, 8192), { 512 }), play (restored, createNoise (2, 8192), { 512 })) < 1.0e-5f);
+        }
 }
 
 TEST_CASE ("No node gets lost when its parameters are swept, or when it hears what is no sound")

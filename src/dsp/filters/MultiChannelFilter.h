@@ -29,7 +29,8 @@ struct FilterRenderData
     - `getStaticId()` and `modes`, an array of FilterSubMode,
     - `update (settings)`, which computes the coefficients,
     - a `State` for each channel, and `process (state, input)`, which returns the output for one sample,
-    - optionally `nextFrame()` for what moves on with every sample of all channels, and `clear()` for its own state,
+    - optionally `nextFrame()` for what moves on with every sample of all channels, `endGlide()` if that includes the coefficients,
+      and `clear()` for its own state,
     - optionally `keepsState`: the channels' states survive a reset.
 */
 template <typename T>
@@ -85,6 +86,16 @@ public:
             algorithm.clear();
     }
 
+    /** A reset for a note that begins: its settings hold from the first sample on. */
+    void start() noexcept
+    {
+        reset();
+        refresh (frequency.target, q.target, gain.target);
+
+        if constexpr (requires (T& t) { t.endGlide(); })
+            algorithm.endGlide();
+    }
+
     /** Forgets what sounded, also where that survives a reset. */
     void clear() noexcept    { states.fill ({}); }
 
@@ -134,10 +145,9 @@ public:
     /** The curve for the values last set, without modulation. */
     juce::IIRCoefficients getDisplayCoefficients() const
     {
-        const auto isKnown = juce::isPositiveAndBelow (settings.mode, std::size (T::modes));
-        const auto shape = isKnown ? T::modes[settings.mode].shape : FilterShape::lowPass;
+        const auto mode = juce::isPositiveAndBelow (settings.mode, std::size (T::modes)) ? settings.mode : 0;
 
-        return makeShape (shape, { settings.sampleRate, frequency.target, q.target, gain.target, settings.mode });
+        return makeShape (T::modes[mode].shape, { settings.sampleRate, frequency.target, q.target, gain.target, settings.mode });
     }
 
 private:

@@ -53,6 +53,8 @@ struct StateVariableEqSubType
             current.*value = 0.99 * current.*value + 0.01 * target.*value;
     }
 
+    void endGlide() noexcept    { current = target; }
+
     float process (State& s, float x) const noexcept
     {
         const auto difference = x - s.ic2;

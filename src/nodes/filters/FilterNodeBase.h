@@ -16,9 +16,9 @@ class FilterNodeBase : public OrvaDspBase,
 public:
     static constexpr bool isPolyphonic = NV > 1;
 
-    void setFrequency (double hertz)             { set ([=] (auto& filter) { filter.setFrequency (hertz); }); }
-    void setQ (double q)                         { set ([=] (auto& filter) { filter.setQ (q); }); }
-    void setGain (double decibels)               { set ([gain = juce::Decibels::decibelsToGain (decibels)] (auto& filter) { filter.setGain (gain); }); }
+    void setFrequency (double hertz)             { change ([=] (auto& filter) { filter.setFrequency (hertz); }); }
+    void setQ (double q)                         { change ([=] (auto& filter) { filter.setQ (q); }); }
+    void setGain (double decibels)               { change ([gain = juce::Decibels::decibelsToGain (decibels)] (auto& filter) { filter.setGain (gain); }); }
 
     /** Also ends what sounds. */
     void setSmoothingTime (double seconds)       { change ([=] (auto& filter) { filter.setSmoothingTime (seconds); }); }
@@ -96,7 +96,7 @@ private:
     struct Voice
     {
         MultiChannelFilter<SubType> filter;
-        bool isStarting = false;                 // it hasn't sounded yet: what its note sets is no change, and doesn't glide
+        bool isStarting = false;                 // what its note sets before it sounds is no change, and doesn't glide
     };
 
     template <typename Function>
@@ -106,22 +106,13 @@ private:
             function (voice.filter);
     }
 
-    template <typename Function>
-    void set (Function&& function)
-    {
-        for (auto& voice : voices.getChanged())
-        {
-            function (voice.filter);
-
-            if (voice.isStarting)
-                voice.filter.reset();
-        }
-    }
-
     MultiChannelFilter<SubType>& getSoundingFilter() noexcept
     {
         auto& voice = voices.get();
-        voice.isStarting = false;
+
+        if (std::exchange (voice.isStarting, false))
+            voice.filter.start();
+
         return voice.filter;
     }
 
