@@ -17,8 +17,11 @@ void ramp_envelope_impl<NV>::createParameters (ParameterList& list)
 template <int NV>
 void ramp_envelope_impl<NV>::setGate (double value)
 {
-    for (auto& ramp : ramps.getChanged())
-        ramp.setTargetValue (value > 0.5 ? 1.0f : 0.0f);
+    for (auto& voice : voices.getChanged())
+    {
+        voice.gate = value > 0.5 ? 1.0f : 0.0f;
+        voice.gain.setTargetValue (voice.gate);
+    }
 }
 
 template <int NV>
@@ -27,40 +30,43 @@ void ramp_envelope_impl<NV>::setRampTime (double milliseconds)
     rampTime = milliseconds * 0.001;
 
     if (sampleRate > 0.0)
-        for (auto& ramp : ramps.getChanged())
-            ramp.reset (getRampLength());
+        for (auto& voice : voices.getChanged())
+            voice.gain.reset (getRampLength());
 }
 
 template <int NV>
 void ramp_envelope_impl<NV>::prepare (const PrepareSpecs& specs)
 {
     sampleRate = specs.sampleRate;
-    ramps.prepare (specs);
+    voices.prepare (specs);
 
-    for (auto& ramp : ramps.getAll())
-        ramp.reset (getRampLength());
+    for (auto& voice : voices.getAll())
+        voice.gain.reset (getRampLength());
 }
 
 template <int NV>
 void ramp_envelope_impl<NV>::reset() noexcept
 {
-    for (auto& ramp : ramps.getChanged())
-        ramp.setCurrentAndTargetValue (0.0f);
+    for (auto& voice : voices.getChanged())
+    {
+        voice.gain.setCurrentAndTargetValue (0.0f);
+        voice.gain.setTargetValue (voice.gate);    // a gate that is shown as open opens again
+    }
 }
 
 template <int NV>
 void ramp_envelope_impl<NV>::handleOrvaEvent (const OrvaEvent& event) noexcept
 {
     if (useMidi.get() && event.isNoteOnOrOff())
-        ramps.get().setTargetValue (event.isNoteOn() ? 1.0f : 0.0f);
+        voices.get().gain.setTargetValue (event.isNoteOn() ? 1.0f : 0.0f);
 }
 
 template <int NV>
 void ramp_envelope_impl<NV>::process (ProcessData& block) noexcept
 {
-    auto& ramp = ramps.get();
-    block.shouldReset = ! ramp.isSmoothing() && ramp.getTargetValue() == 0.0f;
-    block.multiply (ramp);
+    auto& gain = voices.get().gain;
+    block.shouldReset = ! gain.isSmoothing() && gain.getTargetValue() == 0.0f;
+    block.multiply (gain);
 }
 
 template class ramp_envelope_impl<1>;

@@ -34,10 +34,16 @@ public:
     NodePropertyT<bool> useMidi { "UseMidi", true };
 
 private:
+    struct Voice
+    {
+        juce::SmoothedValue<float> gain;
+        float gate = 0.0f;                                 // what the parameter says, whatever the notes do
+    };
+
     int getRampLength() const noexcept                     { return static_cast<int> (rampTime * sampleRate); }
 
     double rampTime = 0.01, sampleRate = 0.0;
-    VoiceData<juce::SmoothedValue<float>, NV> ramps;
+    VoiceData<Voice, NV> voices;
 };
 
 } // namespace scriptnode::core

@@ -104,6 +104,11 @@ TEST_CASE ("Ramp envelope: notes open and close it, and then it asks for the end
     CHECK (envelope.process (createConstant (1, 500, 1.0f)).getSample (0, 499) == 0.0f);
     envelope->setGate (1.0);
     CHECK (envelope.process (createConstant (1, 500, 1.0f)).getSample (0, 499) == 1.0f);
+
+    envelope->reset();
+    sound = envelope.process (createConstant (1, 500, 1.0f));
+    CHECK (sound.getSample (0, 0) == doctest::Approx (1.0 / 441.0));
+    CHECK (sound.getSample (0, 499) == 1.0f);
 }
 
 TEST_CASE ("Ramp: from 0 to 1 in its period, then from the loop start")
