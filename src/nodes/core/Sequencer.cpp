@@ -23,7 +23,14 @@ void seq_impl<NV>::createParameters (ParameterList& list)
 template <int NV>
 void seq_impl<NV>::setSliderPack (double index)
 {
-    sliderPack = owner != nullptr && index > -1.0 ? owner->getSliderPackData (static_cast<int> (juce::jmin (index, 1.0e6))) : nullptr;
+    packIndex = index > -1.0 ? static_cast<int> (juce::jmin (index, 1.0e6)) : -1;
+    findSliderPack();
+}
+
+template <int NV>
+void seq_impl<NV>::findSliderPack() noexcept
+{
+    sliderPack = owner != nullptr ? owner->getSliderPackData (packIndex) : nullptr;
 }
 
 template <int NV>
@@ -39,6 +46,9 @@ void seq_impl<NV>::reset() noexcept
 template <int NV>
 void seq_impl<NV>::processStep (ProcessData& block, bool showsStep) noexcept
 {
+    if (sliderPack == nullptr)
+        findSliderPack();
+
     auto* pack = sliderPack.load();
 
     if (pack == nullptr)

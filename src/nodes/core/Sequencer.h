@@ -20,7 +20,7 @@ public:
     static constexpr bool isPolyphonic = NV > 1;
     static constexpr bool isModulationSource = true;
 
-    /** The number of a slider pack. The new one is read when the step changes. */
+    /** The number of a slider pack, which the script may register later. The new one is read when the step changes. */
     void setSliderPack (double index);
     SliderPackData* getSliderPack() const noexcept     { return sliderPack; }
 
@@ -42,9 +42,11 @@ private:
         ModValue value;
     };
 
+    void findSliderPack() noexcept;
     void processStep (ProcessData&, bool showsStep) noexcept;
 
     SliderPackProcessor* owner = nullptr;
+    int packIndex = -1;
     std::atomic<SliderPackData*> sliderPack { nullptr };
     VoiceData<Voice, NV> voices;
 };

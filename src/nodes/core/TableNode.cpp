@@ -20,7 +20,13 @@ void TableNode::createParameters (ParameterList& list)
 
 void TableNode::setTableIndex (double index)
 {
-    table = owner != nullptr && index > -1.0 ? dynamic_cast<SampleLookupTable*> (owner->getTable (static_cast<int> (juce::jmin (index, 1.0e6)))) : nullptr;
+    tableIndex = index > -1.0 ? static_cast<int> (juce::jmin (index, 1.0e6)) : -1;
+    findTable();
+}
+
+void TableNode::findTable() noexcept
+{
+    table = owner != nullptr ? dynamic_cast<SampleLookupTable*> (owner->getTable (tableIndex)) : nullptr;
 }
 
 void TableNode::reset() noexcept
@@ -31,6 +37,9 @@ void TableNode::reset() noexcept
 
 void TableNode::process (ProcessData& block) noexcept
 {
+    if (table == nullptr)
+        findTable();
+
     const auto* readTable = table.load();
 
     if (readTable == nullptr)

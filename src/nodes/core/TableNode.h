@@ -20,7 +20,7 @@ public:
 
     TableNode()                                        { reset(); }
 
-    /** The number of a table. */
+    /** The number of a table, which the script may register later. */
     void setTableIndex (double index);
     SampleLookupTable* getTable() const noexcept       { return table; }
 
@@ -36,7 +36,10 @@ public:
     bool checkModulationValue (double& v) noexcept     { return values.get().getChanged (v); }
 
 private:
+    void findTable() noexcept;
+
     LookupTableProcessor* owner = nullptr;
+    int tableIndex = -1;
     std::atomic<SampleLookupTable*> table { nullptr };
     VoiceData<ModValue, numPolyVoices> values;    // each voice hears of its own changes
 };

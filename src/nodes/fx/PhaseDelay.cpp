@@ -16,7 +16,7 @@ void phase_delay_impl<NV>::setFrequency (double hertz)
 {
     for (auto& voice : voices.getChanged())
     {
-        voice.frequency = juce::jmax (0.0, hertz);
+        voice.frequency = juce::jlimit (0.0, 1.0e6, hertz);
         voice.updateCoefficient (halfSampleRate);
     }
 }

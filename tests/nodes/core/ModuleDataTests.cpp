@@ -29,8 +29,6 @@ TEST_CASE ("Sequencer: the level of the signal chooses a slider of the module")
     for (int i = 0; i < 8; ++i)
         pack.setValue (i, static_cast<float> (i) * 0.125f, juce::dontSendNotification);
 
-    graph.set ("seq", "SliderPack", 0.0);
-
     for (const auto& [level, slider] : { std::pair { 0.5f, 4 }, { -0.3f, 2 }, { 1.5f, 7 }, { 0.0f, 0 } })
     {
         CHECK (processConstant (graph, level) == static_cast<float> (slider) * 0.125f);
@@ -45,7 +43,6 @@ TEST_CASE ("Table: the level of the signal is looked up in a table of the module
     auto& table = *graph.instance.script.getTable (0);
     table.setGraphPoints ({ Table::GraphPoint { 0.0f, 1.0f, 0.5f }, Table::GraphPoint { 1.0f, 0.0f, 0.5f } });
     table.fillLookUpTable();
-    graph.set ("table", "TableIndex", 0.0);
 
     for (const auto& [level, value] : { std::pair { 0.0f, 1.0f }, { -0.25f, 0.75f }, { 2.0f, 0.0f } })
         CHECK (processConstant (graph, level) == doctest::Approx (value).epsilon (0.01));
