@@ -1,4 +1,6 @@
 #include "nodes/algorithm/ScriptFunctionManager.h"
+#include "core/controller/CodeHandler.h"
+#include "core/controller/MainController.h"
 #include "nodes/network/NodeBase.h"
 #include "scripting/processors/JavascriptProcessor.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
@@ -31,10 +33,25 @@ double ScriptFunctionManager::callWithDouble (double value) noexcept
             const auto* nameSpace = engine.getRootObject().specialData.findNamespace (name.nameSpace);
 
             if (auto* function = nameSpace != nullptr ? nameSpace->findInlineFunction (name.function) : nullptr)
-                result = engine.runInlineFunction (juce::var (function), &argument, 1);
+            {
+                auto outcome = juce::Result::ok();
+                result = engine.runInlineFunction (juce::var (function), &argument, 1, &outcome);
+
+                if (outcome.failed())
+                    report ({ &engine, outcome.getErrorMessage() });
+            }
         });
 
     return std::isfinite (result) ? result : value;
+}
+
+void ScriptFunctionManager::report (const Error& error)
+{
+    if (error == lastError)
+        return;
+
+    lastError = error;
+    getNode().getLink().controller.getCodeHandler().writeToConsole (name.function.toString() + ": " + error.message, CodeHandler::Error, script->getTaskProcessor());
 }
 
 } // namespace scriptnode

@@ -5,6 +5,7 @@
 namespace orva
 {
 class JavascriptProcessor;
+class OrvaJavascriptEngine;
 }
 
 namespace scriptnode
@@ -27,10 +28,23 @@ private:
         juce::Identifier nameSpace, function;
     };
 
+    struct Error
+    {
+        bool operator== (const Error&) const = default;
+
+        const OrvaJavascriptEngine* engine = nullptr;    // each compilation makes another
+        juce::String message;
+    };
+
     void valueChanged (const juce::var& newValue) override;
 
+    /** Tells the user, but not again at each call. */
+    void report (const Error&);
+
+    // Under the network lock
     JavascriptProcessor* script = nullptr;
-    FunctionName name;      // under the network lock
+    FunctionName name;
+    Error lastError;
 };
 
 } // namespace scriptnode

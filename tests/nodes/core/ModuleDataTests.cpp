@@ -1,5 +1,7 @@
+#include "core/controller/CodeHandler.h"
 #include "core/data/SliderPackProcessor.h"
 #include "tests/nodes/TestGraph.h"
+#include "tests/support/Messages.h"
 
 using namespace scriptnode;
 using scriptnode::test::TestGraph;
@@ -64,4 +66,16 @@ TEST_CASE ("Timer: what the script's function returns becomes the signal, also a
     CHECK (processConstant (graph, 0.5f) == 0.0f);
     graph.getNode ("timer").setNodeProperty ("Callback", "other");
     CHECK (processConstant (graph, 0.5f) == 1.0f);
+
+    // The maker hears of an error, once for each compilation
+    const auto getConsole = [&] { return graph.instance.getCodeHandler().getConsoleDocument().getAllContent(); };
+
+    for (const auto numErrors : { 1, 2 })
+    {
+        REQUIRE (graph.instance.compile ("inline function other () { return 1; }") == "");
+        processConstant (graph, 0.5f);
+        processConstant (graph, 0.5f);
+        CHECK (orva::test::waitUntil ([&] { return juce::StringArray::fromLines (getConsole().trimEnd()).size() >= numErrors; }));
+        CHECK (getConsole() == juce::String::repeatedString ("Script:! other: Argument amount mismatch.\n", numErrors));
+    }
 }
