@@ -189,11 +189,12 @@ TEST_CASE ("A voice sounds the same, whatever it has played before")
         const TestGraph graph ({ path }, true);
         const auto& node = *graph.network->getNodes().front();
 
-        for (size_t i = 0; i < node.getParameters().size() && node.isPolyphonic() && ! remember.contains (path); ++i)
+        for (size_t i = 0; i < node.getParameters().size(); ++i)
         {
             CAPTURE (path.toStdString());
             CAPTURE (node.getParameters()[i]->getParameterId().toStdString());
-            CHECK (getDifference (playSoftNote (i, {}), playSoftNote (i, { 127, 1, 110 })) < 1.0e-5f);
+            const auto difference = getDifference (playSoftNote (i, {}), playSoftNote (i, { 127, 1, 110 }));
+            CHECK ((difference < 1.0e-5f || ! node.isPolyphonic() || remember.contains (path)));
         }
     }
 }

@@ -19,10 +19,9 @@ CombinedParameter::Input* CombinedParameter::find (const juce::Identifier& opera
     return name == "SetValue" ? &value : name == "Multiply" ? &factor : name == "Add" ? &offset : nullptr;
 }
 
-void CombinedParameter::set (const juce::Identifier& operation, double newValue)
+void CombinedParameter::change (Input& input, double newValue)
 {
-    if (auto* input = find (operation))
-        input->value = newValue;
+    input.value = newValue;
 
     if (callback != nullptr)
         callback (value.get() * factor.get() + offset.get());

@@ -15,8 +15,12 @@ public:
 
     const juce::String& getId() const noexcept    { return id; }
 
-    /** The operations are "SetValue", "Multiply" and "Add". Others change nothing. */
-    void set (const juce::Identifier& operation, double value);
+    // While it plays, too
+    void setValue (double newValue)               { change (value, newValue); }
+    void multiply (double newFactor)              { change (factor, newFactor); }
+    void add (double newOffset)                   { change (offset, newOffset); }
+
+    /** The operations are "SetValue", "Multiply" and "Add", as connections name them. Others change nothing. */
     void setRange (const juce::Identifier& operation, const ParameterRange&);
 
     /** One of the converters of connections, such as "SubtractFromOne". It comes before the range. */
@@ -33,6 +37,7 @@ private:
     };
 
     Input* find (const juce::Identifier& operation);
+    void change (Input&, double newValue);
 
     const ParameterData::Callback callback;
     const juce::String id;

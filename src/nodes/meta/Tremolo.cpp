@@ -59,10 +59,10 @@ void instance::createParameters (ParameterList& list)
     addParameter (list, { "Stereo Amount", amountRange, 0.0, [&monoDepth, stereoDepth = getParameter ("stereo_tremolo.Value", amountRange)] (double v)
     {
         stereoDepth (v);
-        monoDepth.set ("Multiply", 1.0 - v);
+        monoDepth.multiply (1.0 - v);
     } });
 
-    addParameter (list, { "Mono Amount", amountRange, 0.0, [&monoDepth] (double v) { monoDepth.set ("SetValue", v); } });
+    addParameter (list, { "Mono Amount", amountRange, 0.0, [&monoDepth] (double v) { monoDepth.setValue (v); } });
 }
 
 //==============================================================================

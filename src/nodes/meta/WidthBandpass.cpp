@@ -36,14 +36,14 @@ void instance::createParameters (ParameterList& list)
     addParameter (list, { "Frequency", frequencies, 20000.0, [&low, &high, frequencies] (double v)
     {
         const auto position = DspHelpers::convertTo0To1 (frequencies, v);
-        low.set ("SetValue", position);
-        high.set ("SetValue", position);
+        low.setValue (position);
+        high.setValue (position);
     } });
 
     addParameter (list, { "Width", { 0.0, 1.0, 0.01 }, 0.0, [&low, &high, lowQ = getParameter ("hp.Q", resonanceRange), highQ = getParameter ("lp.Q", resonanceRange)] (double v)
     {
-        low.set ("Multiply", v);
-        high.set ("Multiply", v);
+        low.multiply (v);
+        high.multiply (v);
         lowQ (v);
         highQ (v);
     } });
