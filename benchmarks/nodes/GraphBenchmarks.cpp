@@ -203,8 +203,8 @@ void delayLines (benchmark::State& state)
             (*lines)[c].processBlock (audio.channels[c], blockSize);
 }
 
-BENCHMARK (delayNode);
-BENCHMARK (delayLines);
+BENCHMARK (delayNode)->Repetitions (30)->MinTime (0.02);
+BENCHMARK (delayLines)->Repetitions (30)->MinTime (0.02);
 const Comparison delays ("delayNode", "delayLines", 1.2);
 
 //==============================================================================
