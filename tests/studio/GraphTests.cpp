@@ -236,7 +236,7 @@ TEST_CASE ("graph editor: a colour that is chosen while its row goes away is for
     e.window->click (*row, { 390.0f, 12.0f });
     e.wait();
 
-    auto* box = dynamic_cast<juce::CallOutBox*> (e.editor.getChildren().getLast());
+    const juce::Component::SafePointer<juce::CallOutBox> box (dynamic_cast<juce::CallOutBox*> (e.editor.getChildren().getLast()));
     REQUIRE (box != nullptr);
     auto* selector = dynamic_cast<juce::ColourSelector*> (box->getChildComponent (0));
     REQUIRE (selector != nullptr);
@@ -248,7 +248,10 @@ TEST_CASE ("graph editor: a colour that is chosen while its row goes away is for
     row = nullptr;
     e.wait();
     CHECK (colourFromVar (gain.getValueTree()[PropertyIds::NodeColour]) == juce::Colours::red.getARGB());
-    box->dismiss();
+
+    if (box != nullptr)    // JUCE closes it after a while, since the test isn't in the foreground
+        box->dismiss();
+
     e.wait();
 }
 
