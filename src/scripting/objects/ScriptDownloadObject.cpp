@@ -155,6 +155,7 @@ void ScriptDownloadObject::stopTransfer()
     // It may have ended by itself meanwhile.
     if (running.exchange (false))
     {
+        startRequested = false;
         SharedProperties (*data).write (DownloadIds::success, false);
         SharedProperties (*data).write (DownloadIds::finished, true);
         callback.call();

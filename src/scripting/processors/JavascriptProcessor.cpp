@@ -1,4 +1,7 @@
 #include "scripting/processors/JavascriptProcessor.h"
+#include <set>
+#include "base/variables/SharedArray.h"
+#include "base/variables/SharedProperties.h"
 #include "core/controller/CodeHandler.h"
 #include "core/controller/ControlSelection.h"
 #include "core/controller/MainController.h"
@@ -126,6 +129,52 @@ void JavascriptProcessor::stopRunningScript()
         script->stop();
 }
 
+/** Whether the value is, or contains, an object that belongs to the module. */
+static bool containsObjectOf (const ProcessorWithScriptingContent& module, const juce::var& value, std::set<const void*>& seen)
+{
+    const auto isIn = [&] (const juce::var& element) { return containsObjectOf (module, element, seen); };
+
+    if (value.isArray())
+    {
+        if (! seen.insert (value.getArray()).second)
+            return false;
+
+        const SharedArray array (value);
+        juce::var element;
+
+        for (int i = 0; array.read (i, element); ++i)
+            if (isIn (std::exchange (element, {})))
+                return true;
+
+        return false;
+    }
+
+    if (const auto* object = dynamic_cast<ScriptingObject*> (value.getObject()))
+        return object->getScriptProcessor() == &module;
+
+    auto* object = value.getDynamicObject();
+
+    if (object == nullptr || ! seen.insert (object).second)
+        return false;
+
+    const auto properties = SharedProperties (*object).copy();
+    return std::any_of (properties.begin(), properties.end(), [&] (auto& property) { return isIn (property.value); });
+}
+
+/** Other scripts would go on using objects of a module that is gone. */
+void JavascriptProcessor::takeObjectsOutOfGlobals()
+{
+    auto& globals = mainController->getGlobalVariables().getVariables();
+
+    for (int i = 0; i < globals.size(); ++i)
+    {
+        std::set<const void*> seen;
+
+        if (containsObjectOf (getContentPart(), globals[i].value.get(), seen))
+            globals[i].value.set (juce::var::undefined());
+    }
+}
+
 void JavascriptProcessor::deleteEngine()
 {
     isEnding = true;
@@ -135,6 +184,7 @@ void JavascriptProcessor::deleteEngine()
     const LockHelpers::SafeLock lock (mainController, LockHelpers::Type::ScriptLock);
     dropTasks();
     replaceEngine (nullptr);
+    takeObjectsOutOfGlobals();
     releaseNetworks();
 }
 

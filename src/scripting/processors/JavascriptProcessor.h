@@ -172,6 +172,7 @@ private:
     std::unique_ptr<OrvaJavascriptEngine> createEngine();
     void replaceEngine (std::unique_ptr<OrvaJavascriptEngine>);
     void stopRunningScript();
+    void takeObjectsOutOfGlobals();
 
     /** Reports an error that is not the same as before. The report may say more than the result. */
     void setLastResult (const juce::Result&, const juce::String& report = {});

@@ -290,6 +290,17 @@ TEST_CASE ("Script processor: a note callback neither allocates nor waits")
 }
 
 //==============================================================================
+TEST_CASE ("Script processor: the globals lose the objects of a module that is deleted")
+{
+    ScriptInstance instance;
+    auto& second = instance.add (std::make_unique<JavascriptMidiProcessor> (&instance, "Second"));
+    REQUIRE (ScriptInstance::compile (second, "Globals.file = FileSystem.getFolder (FileSystem.AppData); Globals.list = [1, { 'core': Libraries.load ('core') }]; Globals.text = 'stays';") == "");
+
+    delete instance.root.getMidiProcessorChain().getHandler()->remove (&second).release();
+    instance.compile ("var r = [isDefined (Globals.file), isDefined (Globals.list), Globals.text];");
+    CHECK (instance.get ("r") == juce::var (juce::Array<juce::var> { 0, 0, "stays" }));
+}
+
 TEST_CASE ("Script data objects: tables, slider packs and audio files")
 {
     struct Case { const char* code; const char* result; };
