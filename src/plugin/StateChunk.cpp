@@ -79,6 +79,9 @@ void StateChunk::read (const void* data, int numBytes)
     {
         const ScopedStateRestore silence (processor);
         restore (checked::readValueTree (data, (size_t) juce::jmax (0, numBytes)));
+
+        // Rooms are computed on threads of their own. The first notes are to have theirs.
+        processor.getKillStateHandler().waitForTickets (500);
     }
 
     if (wasHidden)

@@ -49,14 +49,16 @@ public:
         for (const auto& event : events)
             received.push_back ({ numRendered + event.getTimeStamp(), event });
 
-        for (int i = 0; i < output.getNumSamples(); ++i)
+        for (int i = 0; i < output.getNumSamples() && isSounding(); ++i)
             for (int channel = 0; channel < output.getNumChannels(); ++channel)
                 output.addSample (channel, i, (float) (numRendered + i));
 
         largestBlock = juce::jmax (largestBlock, output.getNumSamples());
         allOnRaster = allOnRaster && output.getNumSamples() % 8 == 0;
         numRendered += output.getNumSamples();
-        blocksLeft = juce::jmax (blocksLeft > 0 ? 0 : -1, blocksLeft - 1);
+
+        if (blocksLeft > 0)
+            --blocksLeft;
 
         if (whileRendering != nullptr)
             whileRendering();

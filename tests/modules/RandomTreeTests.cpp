@@ -4,6 +4,7 @@
 #include "core/tree/ChainHandler.h"
 #include "core/tree/ProcessorIterator.h"
 #include "modules/Modules.h"
+#include "modules/synths/WaveSynth.h"
 #include "tests/core/TestModules.h"
 #include "tests/support/HeadlessInstance.h"
 #include "tests/support/RandomTest.h"
@@ -28,8 +29,17 @@ namespace
 
         void addModule (Chain& chain, const juce::Identifier& type, Processor* sibling)
         {
-            if (auto module = chain.getFactoryType()->createProcessorByType (type, "Module " + juce::String (++numModules)))
-                chain.getHandler()->add (std::move (module), sibling);
+            auto module = chain.getFactoryType()->createProcessorByType (type, "Module " + juce::String (++numModules));
+
+            if (module == nullptr)
+                return;
+
+            // A short low note of a wave with jumps would look like a click.
+            if (type == juce::Identifier ("WaveSynth"))
+                for (const auto wave : { WaveSynth::WaveForm1, WaveSynth::WaveForm2 })
+                    module->setInternalAttribute (wave, 1.0f);      // a sine
+
+            chain.getHandler()->add (std::move (module), sibling);
         }
 
         /** Runs the change once the voices have faded, as all changes of a live tree do. */

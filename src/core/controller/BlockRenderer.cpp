@@ -66,6 +66,7 @@ void BlockRenderer::render (juce::AudioBuffer<float>& output, juce::MidiBuffer& 
     collectEvents (midi, output.getNumSamples());
     renderTree (*root, output.getNumSamples());
     handOut (output);
+    killState.finishBlock (output);
     measureCpuUsage (startTicks, output.getNumSamples());
 }
 

@@ -39,6 +39,7 @@ public:
     double getSampleRate() const noexcept       { return hostSampleRate * oversamplingFactor; }
     int getBlockSize() const noexcept           { return hostBlockSize * oversamplingFactor; }
 
+    double getHostSampleRate() const noexcept   { return hostSampleRate; }
     int getHostBlockSize() const noexcept       { return hostBlockSize; }
 
     /** Share of a block's duration that its rendering takes, in percent: the peak, which decays slowly. */

@@ -282,7 +282,10 @@ void EffectProcessorChain::processMasterEffects (juce::AudioBuffer<float>& buffe
     forEachRunning (masterEffects, [&] (auto& e) { e.renderMasterBuffer (buffer); });
 
     if (tailCountdown > 0 && (tailCountdown -= buffer.getNumSamples()) <= 0)
-        resetMasterEffects();
+    {
+        restoreMasterEffects();
+        clearMasterTails();
+    }
 }
 
 bool EffectProcessorChain::hasTailingVoiceEffects() const noexcept
@@ -316,13 +319,26 @@ void EffectProcessorChain::restoreMasterEffects()
         e->updateSoftBypassState();
 }
 
-void EffectProcessorChain::resetMasterEffects()
+/** What a filter remembers would sound on as well, if only for a moment. */
+void EffectProcessorChain::clearMasterTails()
 {
-    restoreMasterEffects();
-
-    // What a filter remembers would sound on as well, if only for a moment.
     for (auto& e : masterEffects)
         e->clearTail();
+}
+
+/** The next note would begin without its effects if these came back with a fade, or still went over to new settings. */
+void EffectProcessorChain::resetEffects()
+{
+    tailCountdown = -1;
+
+    for (auto* e : allEffects)
+        e->clearTail();
+
+    for (auto& e : masterEffects)
+    {
+        e->setSoftBypass (e->isBypassed(), false);
+        e->rest();
+    }
 }
 
 } // namespace orva

@@ -50,9 +50,11 @@ public:
 
     bool isFadingOutTails() const noexcept    { return tailCountdown > 0 && ! isBypassed(); }
 
-    /** Ends such a fade: the effects return with a fade, or with their tails cleared. */
+    /** Ends such a fade: the effects return with a fade. */
     void restoreMasterEffects();
-    void resetMasterEffects();
+
+    /** Nothing sounds any more: all effects are there at once and have forgotten what they heard. */
+    void resetEffects();
 
     //==============================================================================
     /** In a container, voice effects run on the sum. Set it before effects are added. */
@@ -80,6 +82,8 @@ public:
     int getNumChildProcessors() const override;
 
 private:
+    void clearMasterTails();
+
     Processor& owner;
     RoutableProcessor& ownerRouting;
     const OrvaEventBuffer& eventBuffer;

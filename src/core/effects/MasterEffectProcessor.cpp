@@ -29,6 +29,12 @@ void MasterEffectProcessor::beginBlock() noexcept
 {
     modChains.beginBlock();
     serveSoftBypassRequest();
+
+    if (wasSilenced && wasSilenced.exchange (false))
+    {
+        isResting = true;
+        silentSamples = std::numeric_limits<int>::max() / 2;
+    }
 }
 
 void MasterEffectProcessor::processSubBlock (juce::AudioBuffer<float>&, int startSample, int numSamples)

@@ -23,9 +23,15 @@ public:
     virtual void processStereo (juce::AudioBuffer<float>& stereoBuffer, int startSample, int numSamples) = 0;
 
     /** An effect may rest while it hears nothing, if it tells its longest echo: input and output have then been silent for that many
-        seconds. `endRest` comes before the next sound, since its settings may have changed meanwhile. */
+        seconds. */
     virtual std::optional<double> getLongestEcho() const    { return {}; }
+
+    /** Comes before the first sound after a rest, or after the instrument was silent for a change such as another preset: takes the
+        present settings at once. */
     virtual void endRest()                                  {}
+
+    /** Any thread: the instrument is silent. */
+    virtual void rest() noexcept                            { wasSilenced = true; }
 
     /** Routes, fades and meters around `processStereo`. */
     virtual void renderMasterBuffer (juce::AudioBuffer<float>&);
@@ -92,6 +98,7 @@ private:
     std::atomic<SoftBypassState> softBypassState { SoftBypassState::Active };
     LinearRamp<float> wetGain { 1.0f };
     int fadeLength = 0;    // in samples
+    std::atomic<bool> wasSilenced { false };
     int silentSamples = 0;
     bool isResting = false;
 };

@@ -294,7 +294,7 @@ void ModulatorSynth::resetVoicesNow()
         stolenVoices.clear();
     }
 
-    effectChain->resetMasterEffects();
+    effectChain->resetEffects();
 }
 
 void ModulatorSynth::fadeOutAllVoices()

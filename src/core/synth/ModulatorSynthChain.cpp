@@ -172,7 +172,7 @@ void ModulatorSynthChain::resetVoicesNow()
     for (auto& synth : synths)
         synth->resetVoicesNow();
 
-    effectChain->resetMasterEffects();
+    effectChain->resetEffects();
 }
 
 void ModulatorSynthChain::fadeOutAllVoices()

@@ -1,5 +1,6 @@
 #include "core/threads/KillStateHandler.h"
 
+#include "core/controller/BlockRenderer.h"
 #include "core/controller/MainController.h"
 #include "core/controller/RootChain.h"
 #include "core/controller/SampleManager.h"
@@ -156,6 +157,12 @@ bool KillStateHandler::waitUntilVoicesAreKilled (int* timeoutMilliseconds)
     return true;
 }
 
+void KillStateHandler::waitForTickets (int milliseconds) const
+{
+    for (int i = 0; i < milliseconds && numTickets != 0; ++i)
+        juce::Thread::sleep (1);
+}
+
 //==============================================================================
 bool KillStateHandler::handleKillState()
 {
@@ -199,6 +206,7 @@ bool KillStateHandler::handleKillState()
             if (auto* root = mainController.getRootChain())
                 root->resetVoicesNow();
 
+            outputGain.setCurrentAndTargetValue (1.0f);
             return true;
 
         case State::ShuttingDown:
@@ -221,8 +229,30 @@ bool KillStateHandler::letVoicesFadeOut()
     if (auto* root = mainController.getRootChain(); root != nullptr && root->isSounding())
         return true;
 
+    // The delay line of a chorus, a resonant filter and the like sound on after the last voice, some of them for ever.
+    if (isOutputAudible)
+    {
+        if (outputGain.getTargetValue() != 0.0f)
+        {
+            outputGain.reset (mainController.getBlockRenderer().getHostSampleRate(), 0.01);
+            outputGain.setTargetValue (0.0f);
+        }
+
+        return true;
+    }
+
     moveState (State::KillingVoices, State::Suspended);
     return false;
+}
+
+void KillStateHandler::finishBlock (juce::AudioBuffer<float>& output) noexcept
+{
+    constexpr auto inaudible = 0.0001f;     // -80 dB
+
+    outputGain.applyGain (output, output.getNumSamples());
+
+    if (output.getNumSamples() > 0)
+        isOutputAudible = output.getMagnitude (0, output.getNumSamples()) > inaudible;
 }
 
 //==============================================================================

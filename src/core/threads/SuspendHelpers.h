@@ -19,6 +19,10 @@ class ScopedTicket
 public:
     ScopedTicket() = default;
     explicit ScopedTicket (MainController*);
+
+    /** Holds in every state, for work that audio must not start into. */
+    explicit ScopedTicket (KillStateHandler&) noexcept;
+
     ScopedTicket (ScopedTicket&&) noexcept;
     ScopedTicket& operator= (ScopedTicket&&) noexcept;
     ~ScopedTicket();
@@ -26,11 +30,6 @@ public:
     bool isHeld() const noexcept    { return handler != nullptr; }
 
 private:
-    friend class orva::KillStateHandler;
-
-    /** Holds in every state, for work that audio must not start into. */
-    explicit ScopedTicket (KillStateHandler&) noexcept;
-
     KillStateHandler* handler = nullptr;
 };
 

@@ -95,4 +95,10 @@ void HarmonicFilterBank::process (float* samples, int numSamples) noexcept
     }
 }
 
+void HarmonicFilterBank::clear() noexcept
+{
+    for (auto& band : bands)
+        band.band = band.low = 0.0f;
+}
+
 } // namespace orva

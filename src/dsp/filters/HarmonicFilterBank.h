@@ -22,6 +22,9 @@ public:
 
     void process (float* samples, int numSamples) noexcept;
 
+    /** Forgets the sound. */
+    void clear() noexcept;
+
 private:
     static constexpr int stepLength = 16;       // samples between two steps of the gains
 

@@ -21,10 +21,19 @@ public:
         stopThread (-1);
     }
 
-    /** Any thread. */
+    /** Any thread. An instrument that is silent for a change, such as a preset's, stays so until the new impulse is there. */
     void request() noexcept
     {
-        ++numRequested;
+        {
+            const juce::SpinLock::ScopedLockType lock (silenceLock);
+            auto& killState = effect.getMainController()->getKillStateHandler();
+
+            if (! silence.isHeld() && isThreadRunning() && ! effect.nonRealtime && killState.isChanging())
+                silence = SuspendHelpers::ScopedTicket (killState);
+
+            ++numRequested;
+        }
+
         wakeUp.wake();
     }
 
@@ -40,13 +49,15 @@ private:
 
         while (! threadShouldExit())
         {
-            const auto request = numRequested.load();
+            const auto request = getNewestRequest();
 
             if (numDone != request)
             {
                 effect.prepareImpulse();
                 numDone = request;
-                wait (50);    // a knob that is being turned asks all the time
+
+                if (! endSilence())
+                    wait (50);    // a knob that is being turned asks all the time
             }
 
             effect.updateBackgroundThreads();
@@ -54,8 +65,29 @@ private:
         }
     }
 
+    /** A file that is being exchanged asks more than once. */
+    int getNewestRequest() const
+    {
+        const juce::ScopedLock lock (effect.getAudioFileLock());
+        return numRequested;
+    }
+
+    /** Unless there is more to do. True when the instrument has waited for this thread. */
+    bool endSilence()
+    {
+        const juce::SpinLock::ScopedLockType lock (silenceLock);
+        const auto wasSilent = silence.isHeld();
+
+        if (numDone == numRequested)
+            silence = {};
+
+        return wasSilent;
+    }
+
     ConvolutionEffect& effect;
     WakeUp wakeUp;
+    juce::SpinLock silenceLock;
+    SuspendHelpers::ScopedTicket silence;
     std::atomic<int> numRequested { 0 }, numDone { 0 };
 };
 

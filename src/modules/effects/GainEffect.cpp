@@ -51,9 +51,15 @@ void GainEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
     for (auto& value : modulation)
         value.reset();
 
+    balanceSmoother.prepare (newSampleRate / frameSize);
+    endRest();
+}
+
+/** Nothing glides to settings that were changed in silence. */
+void GainEffect::endRest()
+{
     gainRamp.jumpTo (getTargetGain());
     widthRamp.jumpTo (width);
-    balanceSmoother.prepare (newSampleRate / frameSize);
     balanceSmoother.reset (balance);
     lastWidth = width;
     lastBalance = balance;

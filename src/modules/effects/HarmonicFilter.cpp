@@ -195,6 +195,12 @@ void HarmonicMonophonicFilter::prepareToPlay (double newSampleRate, int samplesP
         bank.setSampleRate (newSampleRate);
 }
 
+void HarmonicMonophonicFilter::clearTail()
+{
+    for (auto& bank : banks)
+        bank.clear();
+}
+
 void HarmonicMonophonicFilter::startMonoVoice (const OrvaEvent& event)
 {
     modChains[CrossfadeChain].startVoice (0);

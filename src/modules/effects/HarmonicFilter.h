@@ -111,6 +111,7 @@ public:
     void restoreFromValueTree (const juce::ValueTree&) override;
 
     bool producesTail() const override              { return true; }
+    void clearTail() override;
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void startMonoVoice (const OrvaEvent&) override;
     void stopMonoVoice() override;

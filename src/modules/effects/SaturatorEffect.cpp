@@ -26,6 +26,11 @@ SaturatorEffect::SaturatorEffect (MainController* controller, const juce::String
 void SaturatorEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
 {
     MasterEffectProcessor::prepareToPlay (newSampleRate, samplesPerBlock);
+    endRest();
+}
+
+void SaturatorEffect::endRest()
+{
     lastCurve = getCurve();
 }
 

@@ -25,6 +25,7 @@ public:
 
     bool producesTail() const override              { return false; }
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+    void endRest() override;
     void processStereo (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
 
 private:

@@ -76,6 +76,7 @@ public:
     bool isRunning() const noexcept override                            { return hosted->isRunning(); }
     void setSoftBypass (bool shouldBeSoftBypassed, bool useRamp) override;
     void updateSoftBypassState() override;
+    void rest() noexcept override                                       { hosted->rest(); }
 
 private:
     std::unique_ptr<MasterEffectProcessor> create (const juce::Identifier& typeId) const;
