@@ -40,7 +40,7 @@ void MarkdownParser::MarkdownTable::layOutCell (Cell& cell, float y)
     {
         cell.layout = MarkdownLayout (cell.content, textWidth, parent.getStyleData());
         height = cell.layout.getHeight();
-        cell.layout.addYOffset (2.0f * cellInset + 10.0f);
+        cell.layout.addYOffset (cellInset + parent.getStyleData().getFont().getAscent());
         cell.layout.addXOffset (cellInset + cell.area.getX());
         cell.layout.updateLinkAreas (cell.cellLinks, { 0.0f, (float) getTopMargin() + tableGap + y });
         hyperLinks.addArray (cell.cellLinks);

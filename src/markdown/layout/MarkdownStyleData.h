@@ -34,7 +34,7 @@ struct MarkdownStyleData
     }
 
     juce::Font getFont() const                { return font.withHeight (fontSize); }
-    juce::Font getBoldFont() const            { return useSpecialBoldFont ? boldFont : EmbeddedFonts::getBoldVariant (getFont()); }
+    juce::Font getBoldFont() const            { return useSpecialBoldFont ? boldFont.withHeight (fontSize) : EmbeddedFonts::getBoldVariant (getFont()); }
     juce::Font getMonospacedFont() const      { return EmbeddedFonts::getMonospacedFont (fontSize); }
 
     /** Margins and gaps grow with the text. */

@@ -6,6 +6,13 @@ namespace orva
 static bool isOxygen (const juce::Font& font)       { return font.getTypefaceName().startsWith ("Oxygen"); }
 static bool isMonospaced (const juce::Font& font)   { return font.getTypefaceName().startsWith ("Source"); }
 
+/** As in "2 * 3": such an asterisk stands for itself. */
+static bool isBetweenBlanks (const char* lineStart, const char* position)
+{
+    const auto isBlank = [] (char c) { return (unsigned char) c <= ' '; };
+    return (position == lineStart || isBlank (position[-1])) && isBlank (position[1]);
+}
+
 MarkdownParser::TextReader::TextReader (Iterator& iteratorToUse, const MarkdownStyleData& style)
     : it (iteratorToUse)
     , styleData (style)
@@ -16,7 +23,8 @@ MarkdownParser::TextReader::TextReader (Iterator& iteratorToUse, const MarkdownS
 
 MarkdownParser::TextReader::End MarkdownParser::TextReader::parseText (bool isInTable)
 {
-    auto* start = it.getAddress();      // of the plain text that is not in `text` yet
+    auto* const lineStart = it.getAddress();
+    auto* start = lineStart;            // of the plain text that is not in `text` yet
     const auto addTextBefore = [&] (const char* end) { text.append (start, (size_t) (end - start), currentFont, currentColour); };
 
     for (;;)
@@ -48,7 +56,7 @@ MarkdownParser::TextReader::End MarkdownParser::TextReader::parseText (bool isIn
                 break;
 
             case '*':
-                if (isCode)
+                if (isCode || isBetweenBlanks (lineStart, position))
                     continue;
 
                 addTextBefore (position);

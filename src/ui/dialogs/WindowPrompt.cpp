@@ -25,12 +25,33 @@ public:
         : Window (controller, title)
     {
         message = std::make_unique<MessageWithIcon> (icon, *look, markdown);
-        addCustomComponent (message.get());
+        juce::Component* shown = message.get();
+
+        // A licence, perhaps: the buttons below it stay on the screen.
+        if (const auto maxHeight = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay()->userArea.getHeight() * 2 / 3; message->getHeight() > maxHeight)
+        {
+            scroller.setViewedComponent (message.get(), false);
+            scroller.setScrollBarsShown (true, false);
+            scroller.getVerticalScrollBar().setColour (juce::ScrollBar::thumbColourId, juce::Colours::white.withAlpha (0.5f));
+            scroller.setSize (message->getWidth() + scroller.getScrollBarThickness(), maxHeight);
+            shown = &scroller;
+        }
+
+        addCustomComponent (shown);
+
+        // JUCE leaves a twentieth of the height below the buttons, which would lie on the end of a long text.
+        if (shown->getHeight() > 300)
+        {
+            space.setSize (1, shown->getHeight() / 20);
+            addCustomComponent (&space);
+        }
     }
 
 private:
     const std::unique_ptr<juce::LookAndFeel> look;
     std::unique_ptr<MessageWithIcon> message;
+    juce::Viewport scroller;
+    juce::Component space;
 };
 
 WindowPrompt::~WindowPrompt()

@@ -33,6 +33,7 @@ TEST_CASE ("blocks and text of a page")
         { "a  b   c", "<p>a<br>b<br> c</p>" },
         { "a **b *c*** `d*e*|f` g", "<p>a <b>b c</b> <code>d*e*|f</code> g</p>" },
         { "`Array<int>` `&lt;`<br>", "<p><code>Array&lt;int></code> <code>&amp;lt;</code><br></p>" },
+        { "2 * 3 *\n* a", "<p>2 * 3 * * a</p>" },
         { "open **bold\n\nnext", "<p>open <b>bold</b></p><p>next</p>" },
         { "a | b", "<p>a | b</p>" },
         { "see [*x* `y`](/p) or [this] (not)", "<p>see <a href=\"{LINK0}\">*x* y</a> or [this] (not)</p>" },
