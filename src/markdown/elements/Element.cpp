@@ -42,9 +42,12 @@ juce::StringArray MarkdownParser::Element::prepareLinksForHtmlExport()
             target = resolver->resolveURL (target);
 
         if (target.getType() == MarkdownLink::Type::Unresolved)
+        {
             missing.add (link.url.toString (Format::UrlAndAnchor));
-        else
-            link.url = target;
+            target = parent.getLastLink();      // it might lead out of the site
+        }
+
+        link.url = target;
     }
 
     return missing;

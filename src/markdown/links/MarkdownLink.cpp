@@ -141,7 +141,7 @@ juce::String MarkdownLink::toString (Format format, const juce::File& otherRoot)
         case Format::WebSubPath:        return juce::URL (url).getSubPath();
         case Format::AnchorWithHash:    return anchor;
         case Format::AnchorName:        return anchor.substring (1);
-        case Format::HtmlHref:          return getHtmlHref();
+        case Format::HtmlHref:          return getHtmlHref().replace ("\"", "%22");      // it stands between quotes
         case Format::MarkdownLinkText:  return getLinkText (otherRoot);
         case Format::MarkdownImageText: return "!" + getLinkText ({});
         case Format::IconName:          return url.fromFirstOccurrenceOf (iconPrefix, false, false);
@@ -166,7 +166,7 @@ juce::String MarkdownLink::toString (Format format, const juce::File& otherRoot)
 juce::String MarkdownLink::getHtmlHref() const
 {
     if (type == Type::WebLink)
-        return url.replace ("\"", "%22");      // it stands between quotes
+        return url;
 
     if (type == Type::Folder && url == "/")
         return "index.html" + (anchor == "#" ? juce::String() : anchor);

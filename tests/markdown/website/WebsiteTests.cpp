@@ -87,7 +87,7 @@ TEST_CASE ("pages and pictures that would leave the folder of the web site are l
 {
     test::TestDocumentation pages;
     const auto site = test::testHome().getChildFile ("a/site");
-    juce::ValueTree root ("Item", { { "URL", "/" }, { "LinkType", 4 }, { "Content", "text" } });
+    juce::ValueTree root ("Item", { { "URL", "/" }, { "LinkType", 4 }, { "Content", "[up](/../../x)" } });
     root.appendChild ({ "Item", { { "URL", "/../../page" }, { "LinkType", 3 }, { "Content", "![x](/../../x.png)" } } }, nullptr);
     root.appendChild ({ "Item", { { "URL", "/~/page" }, { "LinkType", 3 }, { "Content", "text" } } }, nullptr);
     juce::ValueTree images ("Images");
@@ -98,7 +98,7 @@ TEST_CASE ("pages and pictures that would leave the folder of the web site are l
     ExportLog log;
     REQUIRE (LocalHtmlExport (pages, log).run (site, {}, nullptr).wasOk());
 
-    CHECK (site.getChildFile ("index.html").existsAsFile());
+    CHECK (site.getChildFile ("index.html").loadFileAsString().contains ("<a href=\"index.html\">up</a>"));
     CHECK (log.lines.contains ("ERROR: The page /../../page would leave the folder"));
 
     for (const auto& file : test::testHome().findChildFiles (juce::File::findFiles, true))
