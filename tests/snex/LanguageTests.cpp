@@ -60,8 +60,14 @@ static const std::vector<Example> variables
     { "int f (int a) { int b = a++; return b * 10 + a; }",                                                             TypedValue (1),     "12" },
     { "int f (int a) { int b = --a; return b * 10 + a; }",                                                             TypedValue (2),     "11" },
 
+    { "int f (int a) { Math; return a; }",                                                                             TypedValue (7),     "7" },
+    { "static const int N = 7 % -1; int f (int a) { return N; }",                                                      TypedValue (7),     "0" },
+
     // Whoever looks at the nodes inside twice at each level never comes to the end.
     { "float f (float x) { return " + juce::String::repeatedString ("x * 2.0f + ", 60) + "x; }",                         TypedValue (1.0f),  "121.f" },
+
+    // The same goes for whoever counts all blocks of a line, or all lines above them, for each block.
+    { "void g (int a) { " + juce::String::repeatedString ("{ a = 1; } ", 4000) + "} int f (int a) { return a; }",        TypedValue (1),     "1" },
 };
 
 static const std::vector<Example> containers
@@ -84,6 +90,9 @@ static const std::vector<Example> containers
     { "int f (int a) { span<int, 3> d = { 1, 2, 3 }; dyn<int> v = d; int r = 0; for (auto& x : v) { r += x; x = a; } return r + d[1]; }", TypedValue (4), "10" },
     { "span<float, 8> d = { 2.0f }; float f (float x) { for (auto& v : d.toSimd()) { v *= x; } return d[7]; }",                TypedValue (3.0f),  "6.f" },
     { "span<span<int, 2>, 2> d = { { 1, 2 }, { 3, 4 } }; int f (int a) { int r = 0; for (auto& p : d) { for (auto& x : p) { r = (r * 10) + x; } } return r + d[1][0]; }", TypedValue (0), "1237" },
+    { "int f (int a) { float4 v = { 1.0f, 2.0f, 3.0f, 4.0f }; dyn<float> d; d = v; for (auto& x : d) { a += (int)x; } return a; }", TypedValue (0), "10" },
+    { "float4 v = { 1.0f, 2.0f, 3.0f, 4.0f }; float f (float x) { v = 2 * v; float4 w = x + v; return w[2]; }",                TypedValue (1.0f),  "7.f" },
+    { "static const block none = 1; float f (float x) { for (auto& s : none) { x += 1.0f; } none[3] = x; return x; }",          TypedValue (1.0f),  "1.f" },
     { "struct P { int x = 1; int y = 2; }; span<P, 3> d; int f (int a) { for (auto& p : d) { p.x += a; } return d[0].x + d[2].x; }", TypedValue (4), "10" },
 };
 

@@ -90,6 +90,7 @@ TEST_SUITE ("Signal language")
             { "span<float, 2> s = { 1, 2.0f };",            "Line 1: type mismatch at index 0: int" },
             { "wrap<4> s = { 1, 2 };",                      "Line 1: Can't initialise with more than one value" },
             { "span<span<float, 1000000>, 1000000> s;",     "Line 1: The variables need more than 64 MB" },
+            { "span<span<span<span<int, 1048576>, 1048576>, 1048576>, 4> s;", "Line 1: The variables need more than 64 MB" },
             { "dyn<int> d = 3;",                            "Line 1: Can't initialise dyn<int> with this value" },
             { "int& x = 1;",                                "Line 1: Can't define a reference here" },
             { "struct S { void x = 1; };",                  "Line 1: Can't use auto on member variables" },
@@ -126,10 +127,21 @@ TEST_SUITE ("Signal language")
             { "span<int, 8> s; void f() { s.toSimd(); }",   "Line 1: Can't convert non-float to SIMD" },
             { "span<float, 6> s; void f() { s.toSimd(); }", "Line 1: Span needs to be multiple of 4 to be convertible to SIMD" },
             { "float4 x; void f() { x = x % x; }",          "Line 1: Can't use % with float4" },
+            { "float4 x; void f() { x = 1.0f - x; }",       "Line 1: Can't cast float4 to const float" },
             { "span<block, 2> s; void f (block b) { s[0] = b; }", "Line 1: Can't keep a block" },
             { "span<int, 2> s; dyn<double> d; void f() { d = s; }", "Line 1: Can't assignspan<int, 2> to dyn<double>" },
             { "dyn<float> d; void f (float x) { d = x; }",  "Line 1: Can't assignfloat to dyn<float>" },
             { "struct A {int a = 1;}; struct B {int a = 1;}; A a; B b; void f() { a = b; }", "Line 1: Can't cast B to A" },
         });
+    }
+
+    TEST_CASE ("More names than a compile can bear")
+    {
+        juce::String code;
+
+        for (int i = 0; i <= 10000; ++i)
+            code << "static const int n" << i << " = 1;";
+
+        CHECK (Program (code).getError() == "The program has too many names");
     }
 }

@@ -60,3 +60,25 @@ TEST_CASE ("Signal language: headers of test files")
     CHECK (run ("f: main\nret: float\nargs: int\ninput: 1") == "Compiled function doesn't match test data");
     CHECK (run ("f: main\nret: int\nargs: int\ninput: 1", "int main (int& a) { return a; }") == "Compiled function doesn't match test data");
 }
+
+TEST_CASE ("Signal language: a test file only writes new audio files")
+{
+    const auto folder = orva::test::testHome().getChildFile ("test_files"), waves = folder.getChildFile ("wave_files"), notes = waves.getChildFile ("notes.txt");
+    waves.createDirectory();
+    orva::test::testFile ("snex/test_files/wave_files/ramp.wav").copyFileTo (waves.getChildFile ("ramp.wav"));
+    notes.replaceWithText ("mine");
+    TestFileCase::setTestFolder (folder);
+
+    const auto runWithOutput = [] (const juce::String& name)
+    {
+        return run ("f: main\nret: block\nargs: block\ninput: ramp.wav\noutput: " + name, "block main (block b) { return b; }");
+    };
+
+    CHECK (runWithOutput ("new.wav") == waves.getChildFile ("new.wav").getFullPathName() + " was created");
+    CHECK (runWithOutput ("new.wav") == "");
+    CHECK (runWithOutput ("notes.txt") == "File notes.txt can not be opened");
+    CHECK (notes.loadFileAsString() == "mine");
+    CHECK (runWithOutput ("../outside.wav") == "File " + folder.getChildFile ("outside.wav").getFullPathName() + " does not exist");
+    CHECK (! folder.getChildFile ("outside.wav").exists());
+    TestFileCase::setTestFolder ({});
+}

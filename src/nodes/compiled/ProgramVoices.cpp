@@ -6,11 +6,11 @@ namespace scriptnode
 using snex::CallbackCollection;
 using Block = snex::jit::TypedValue;
 
-/** No two voices share a cache line. */
+/** No two voices share a cache line. The last event lies behind the program's data. */
 static size_t getVoiceSize (const snex::jit::JitObject& program)
 {
     constexpr size_t lineSize = 64;
-    return (program->getData().getDataSize() + lineSize) / lineSize * lineSize;
+    return (program->getData().getDataSize() + sizeof (OrvaEvent) + lineSize - 1) / lineSize * lineSize;
 }
 
 ProgramVoices::ProgramVoices (const snex::jit::JitObject& program, int voices)
@@ -95,8 +95,13 @@ void ProgramVoices::handleEvent (size_t voice, OrvaEvent event) const noexcept
 {
     static_assert (sizeof (event) == 16, "Programs see events as four numbers");
 
-    if (callbacks.eventFunction && data != nullptr)
-        callbacks.eventFunction.callWith (getData (voice), &event);
+    if (! callbacks.eventFunction || data == nullptr)
+        return;
+
+    // The program may keep a view of it.
+    auto* const lastEvent = getData (voice) + bytesPerVoice - sizeof (event);
+    std::memcpy (lastEvent, &event, sizeof (event));
+    callbacks.eventFunction.callWith (getData (voice), lastEvent);
 }
 
 //==============================================================================

@@ -8,11 +8,17 @@ namespace snex::jit
 using namespace Operations;
 using namespace asmjit;
 
-void FunctionGenerator::visit (VariableReference& e)        { readPlace (e); }
 void FunctionGenerator::visit (InlinedParameter& e)         { readPlace (e); }
 void FunctionGenerator::visit (DotOperator& e)              { readPlace (e); }
 void FunctionGenerator::visit (CastedSimd& e)               { readPlace (e); }
 void FunctionGenerator::visit (MemoryReference& e)          { readPlace (e); }
+
+void FunctionGenerator::visit (VariableReference& e)
+{
+    // The name of a built-in object, such as "Math;", is no value.
+    if (e.variable != nullptr)
+        readPlace (e);
+}
 
 void FunctionGenerator::visit (Subscript& subscript)
 {

@@ -295,7 +295,7 @@ void FunctionGenerator::findAddressedVariables()
         const auto isChanged = use != nullptr && (use->getChild (1) == subscript || (use->isFirstAssignment && use->getTarget().getType().isRef));
         const auto isRead = subscript != nullptr && subscript->getChild (1)->isConstExpr() && ! isChanged;
 
-        const auto isWhole = assignment != nullptr || dynamic_cast<BinaryOp*> (parent) != nullptr || dynamic_cast<TernaryOp*> (parent) != nullptr
+        const auto isWhole = (assignment != nullptr && assignment->getTarget().getType().isFloat4()) || dynamic_cast<BinaryOp*> (parent) != nullptr || dynamic_cast<TernaryOp*> (parent) != nullptr
                              || (definition != nullptr && ! definition->type.isRef && definition->type.isFloat4())
                              || (argument != nullptr && ! argument->symbol.type.isRef);
 
@@ -341,7 +341,7 @@ void FunctionGenerator::assignWrap (const Place& target, const WrapType& type, c
     const auto number = gen.toOwnRegister (value, ValueKind::Integer);
 
     if (juce::isPowerOfTwo (type.size))
-        cc.and_ (number.as<Gp>(), type.size - 1);
+        cc.and_ (number.as<Gp>(), juce::jmax (0, type.size - 1));
     else
         gen.calculate (Token::modulo, number, { Imm (type.size) }, ValueKind::Integer);
 

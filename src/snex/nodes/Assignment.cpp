@@ -144,12 +144,14 @@ void Assignment::checkTypes (BaseCompiler& compiler)
     if (const auto functions = targetType.isComplex() ? targetType.complexType->getFunctionClass() : nullptr)
         overloadedAssignOp = functions->getSpecialFunction (FunctionClass::SpecialFunctionKind::Assign, targetType, { targetType, valueType });
 
-    if (const auto* const dyn = targetType.as<DynType>())
+    if (auto* const dyn = targetType.as<DynType>())
     {
         const auto* const span = valueType.as<SpanType>();
 
         if (span == nullptr || ! getValue().isPlace() || ! span->elementType.isSameTypeAs (dyn->elementType))
             throwError ("Can't assign" + valueType.toString() + " to " + targetType.toString());
+
+        dyn->maxNumElements = juce::jmax (dyn->maxNumElements, span->size);
     }
 
     if (! overloadedAssignOp.isCallable())

@@ -147,13 +147,14 @@ void ComplexTypeDefinition::initialiseData (BaseScope& scope)
         if (initValues == nullptr)
         {
             // A view begins with a span of the same class.
-            const auto* const dyn = type.as<DynType>();
+            auto* const dyn = type.as<DynType>();
             const auto* const reference = dynamic_cast<const VariableReference*> (value);
             const auto* const span = reference != nullptr ? reference->getType().as<SpanType>() : nullptr;
 
             if (dyn == nullptr || span == nullptr || classScope.rootData == nullptr || ! span->elementType.isSameTypeAs (dyn->elementType))
                 throwError ("Can't initialise " + type.toString() + " with this value");
 
+            dyn->maxNumElements = juce::jmax (dyn->maxNumElements, span->size);
             classScope.rootData->initView (*classScope.rootData->findVariable (id), *reference->variable);
         }
         else if (classScope.structType != nullptr)
@@ -187,12 +188,14 @@ void ComplexTypeDefinition::checkInitialValue (BaseCompiler& compiler, BaseScope
     if (const auto functions = type.complexType->getFunctionClass())
         overloadedAssignOp = functions->getSpecialFunction (FunctionClass::SpecialFunctionKind::Assign, type, { type, valueType });
 
-    if (const auto* const dyn = type.as<DynType>(); dyn != nullptr && ! type.isRef)
+    if (auto* const dyn = type.as<DynType>(); dyn != nullptr && ! type.isRef)
     {
         const auto* const span = valueType.as<SpanType>();
 
         if (span == nullptr || ! span->elementType.isSameTypeAs (dyn->elementType))
             throwError ("Can't assign" + valueType.toString() + " to " + type.toString());
+
+        dyn->maxNumElements = juce::jmax (dyn->maxNumElements, span->size);
     }
     else if (type.isFloat4() && ! type.isRef && ! valueType.isFloat4())
     {

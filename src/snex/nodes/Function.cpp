@@ -1,12 +1,11 @@
 #include "snex/nodes/Function.h"
 
 #include "snex/codegen/CodeGenerator.h"
-#include "snex/nodes/ControlFlow.h"
-#include "snex/nodes/FunctionCall.h"
 #include "snex/nodes/FunctionInlining.h"
+#include "snex/nodes/NodeVisitor.h"
 #include "snex/parse/BlockParser.h"
 #include "snex/runtime/ClassScope.h"
-#include "snex/types/SpanType.h"
+#include "snex/types/DynType.h"
 
 namespace snex::jit::Operations
 {
@@ -29,10 +28,41 @@ juce::ValueTree Function::toValueTree() const
     return tree;
 }
 
+/** How much a node copies, 16 bytes in each step. */
+static double countCopies (const Statement& statement)
+{
+    double numBytes = 0.0;
+
+    if (const auto* const definition = dynamic_cast<const ComplexTypeDefinition*> (&statement))
+        numBytes = definition->type.isRef ? 0.0 : (double) definition->type.getSize() * (double) definition->ids.size();
+    else if (const auto* const argument = dynamic_cast<const InlinedArgument*> (&statement))
+        numBytes = argument->symbol.type.isRef ? 0.0 : (double) argument->symbol.type.getSize();
+    else if (dynamic_cast<const Assignment*> (&statement) != nullptr)
+        numBytes = (double) statement.getType().getSize();
+    else if (const auto* const call = dynamic_cast<const FunctionCall*> (&statement))
+        for (const auto& parameter : call->function.args)
+            numBytes += parameter.type.isRef ? 0.0 : (double) parameter.type.getSize();
+
+    return numBytes / 16.0;
+}
+
+static double getNumTurns (const Loop& loop)
+{
+    const auto container = loop.getContainer().getType();
+
+    if (const auto* const span = container.as<SpanType>())
+        return span->size;
+
+    if (const auto* const dyn = container.as<DynType>())
+        return dyn->maxNumElements;
+
+    constexpr double usualBlockSize = 256.0;        // how many samples it has shows only when it runs
+    return usualBlockSize;
+}
+
 static double countSteps (const Statement& statement)
 {
-    constexpr double usualViewSize = 256.0;     // how many elements it has shows only when it runs
-    double numSteps = 1.0;
+    double numSteps = 1.0 + countCopies (statement);
 
     for (int i = 0; i < statement.getNumChildren(); ++i)
         numSteps += countSteps (*statement.getChild (i));
@@ -40,13 +70,8 @@ static double countSteps (const Statement& statement)
     if (const auto* const call = dynamic_cast<const FunctionCall*> (&statement))
         return numSteps + call->function.numSteps;
 
-    if (const auto* const loop = dynamic_cast<const Loop*> (&statement))
-    {
-        const auto* const span = loop->getContainer().getType().as<SpanType>();
-        return numSteps * (span != nullptr ? span->size : usualViewSize);
-    }
-
-    return numSteps;
+    const auto* const loop = dynamic_cast<const Loop*> (&statement);
+    return loop != nullptr ? numSteps * juce::jmax (1.0, getNumTurns (*loop)) : numSteps;
 }
 
 void Function::work (BaseCompiler& compiler, BaseScope& scope)
@@ -85,8 +110,6 @@ void Function::parse (BaseCompiler& compiler, BaseScope& scope)
     for (const auto pass : { Pass::optimise1, Pass::bindNames, Pass::initialiseData, Pass::resolveSymbols, Pass::checkTypes, Pass::optimise2 })
         compiler.executePass (pass, *functionScope, *statements);
 
-    record->numSteps = countSteps (*statements);
-
     if (compiler.isInlining())
         record->inliner = createFunctionInliner (*this);
 }
@@ -117,6 +140,7 @@ void Function::compile (BaseCompiler& compiler)
     const auto listing = generateCode (*this, compiler);
     compiler.assembly << "; function " << data.getSignature() << "\n" << listing;
     record->function = data.function;
+    record->numSteps = countSteps (*statements);        // by now all functions have said what they view
 }
 
 } // namespace snex::jit::Operations

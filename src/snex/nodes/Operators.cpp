@@ -40,6 +40,13 @@ void BinaryOp::work (BaseCompiler& compiler, BaseScope&)
     if (compiler.getCurrentPass() != Pass::checkTypes)
         return;
 
+    // "2 * v" is "v * 2" when v is a float4.
+    if ((op == Token::plus || op == Token::times) && Types::isNumber (getLeft().getType().typeId) && getRight().getType().isFloat4())
+    {
+        setTypeForChild (compiler, 0, Types::Float);
+        swapChildren (0, 1);
+    }
+
     if (isLogical())
     {
         checkAndSetType (compiler, 0, Types::Integer);
@@ -54,6 +61,9 @@ void BinaryOp::work (BaseCompiler& compiler, BaseScope&)
     }
     else
     {
+        if (getRight().getType().isFloat4())
+            setTypeForChild (compiler, 1, getLeft().getType());
+
         convertToNumber (compiler, 1);
         noteDivision (compiler, op, 1, getRight().getType().typeId);
         setTypeForChild (compiler, 0, getRight().getType().withFlags (false, false));

@@ -129,10 +129,10 @@ TypedValue ConstExprEvaluator::evalBinaryOp (const TypedValue& left, const Typed
         case Token::divide:                 result = a / b; break;
 
         case Token::modulo:
-            if (right.toInt() == 0 || right.toInt() == -1)
+            if (right.toInt() == 0)
                 return {};
 
-            result = left.toInt() % right.toInt();
+            result = right.toInt() == -1 ? 0 : left.toInt() % right.toInt();       // which would trap for the smallest int
             break;
 
         case Token::logicalAnd:             return TypedValue (left.toInt() != 0 && right.toInt() != 0 ? 1 : 0);

@@ -176,15 +176,9 @@ BlockParser::Statement BlockParser::parseComplexTypeDefinition()
     return definition;
 }
 
-NamespacedIdentifier makeAnonymousScopeId (const CodeLocation& location, const NamespacedIdentifier& enclosing, const NamespaceHandler& handler)
+NamespacedIdentifier makeAnonymousScopeId (const CodeLocation& location, const NamespacedIdentifier& enclosing, NamespaceHandler& handler)
 {
-    const auto name = "AnonymousScopeLine" + juce::String (location.getLineNumber());
-    auto id = enclosing.getChildId (name);
-
-    for (int number = 2; handler.findNamespace (id) != nullptr; ++number)
-        id = enclosing.getChildId (name + "_" + juce::String (number));
-
-    return id;
+    return handler.makeUnique (enclosing.getChildId ("AnonymousScopeLine" + juce::String (location.getLineNumber())));
 }
 
 } // namespace snex::jit

@@ -85,7 +85,7 @@ private:
 };
 
 /** The id of a block that has no name: its line, and a number if the line has several. */
-NamespacedIdentifier makeAnonymousScopeId (const CodeLocation&, const NamespacedIdentifier& enclosing, const NamespaceHandler&);
+NamespacedIdentifier makeAnonymousScopeId (const CodeLocation&, const NamespacedIdentifier& enclosing, NamespaceHandler&);
 
 /** Reads what stands outside of functions. Their bodies are only skipped. */
 class NewClassParser final : public BlockParser

@@ -6,10 +6,20 @@
 namespace snex::jit
 {
 
+/** Names and types are looked for one after the other, so many thousands would keep the host busy for minutes. */
+static void checkNumber (size_t number, size_t limit, const char* what)
+{
+    if (number >= limit)
+        throw "The program has too many " + juce::String (what);
+}
+
 void NamespaceHandler::Namespace::addSymbol (const NamespacedIdentifier& name, const TypeDescriptor& type, SymbolKind kind)
 {
-    if (name.isChildOf (id) && ! containsSymbol (name))
-        symbols.push_back ({ name, type, kind, {} });
+    if (! name.isChildOf (id) || containsSymbol (name))
+        return;
+
+    checkNumber (symbols.size(), 10000, "names");
+    symbols.push_back ({ name, type, kind, {} });
 }
 
 NamespaceHandler::SymbolEntry* NamespaceHandler::Namespace::findSymbol (const NamespacedIdentifier& name) noexcept
@@ -115,6 +125,8 @@ ComplexType::Ptr NamespaceHandler::registerComplexType (ComplexType::Ptr type)
         if ((! other->aliasId.isEmpty() && other->aliasId == type->aliasId) || other->appendTypeName() == name)
             return other;
 
+    checkNumber ((size_t) complexTypes.size(), 2000, "types");
+
     if (currentNamespace == nullptr)
         switchToNamespace ({});
 
@@ -150,11 +162,8 @@ void NamespaceHandler::addSymbol (const NamespacedIdentifier& id, const TypeDesc
 //==============================================================================
 NamespaceHandler::SymbolEntry* NamespaceHandler::findSymbolEntry (const NamespacedIdentifier& id) const noexcept
 {
-    for (auto* const n : namespaces)
-        if (id.isChildOf (n->id))
-            return n->findSymbol (id);
-
-    return nullptr;
+    auto* const n = findNamespace (id.getParent());
+    return n != nullptr ? n->findSymbol (id) : nullptr;
 }
 
 SymbolKind NamespaceHandler::getKindOfSymbol (const NamespacedIdentifier& id) const noexcept
@@ -197,11 +206,14 @@ juce::Result NamespaceHandler::setTypeInfo (const NamespacedIdentifier& id, Symb
 
 NamespaceHandler::Namespace* NamespaceHandler::findNamespace (const NamespacedIdentifier& id) const noexcept
 {
-    for (auto* const n : namespaces)
-        if (n->id == id)
-            return n;
+    const auto found = namespaces.find (id);
+    return found != namespaces.end() ? found->second.get() : nullptr;
+}
 
-    return nullptr;
+NamespacedIdentifier NamespaceHandler::makeUnique (const NamespacedIdentifier& name)
+{
+    const auto number = ++numUses[name];
+    return number == 1 ? name : name.getParent().getChildId (name.id + "_" + juce::String (number));
 }
 
 void NamespaceHandler::switchToNamespace (const NamespacedIdentifier& id)
@@ -214,7 +226,9 @@ NamespaceHandler::Namespace* NamespaceHandler::getOrCreateNamespace (const Names
     if (auto* const existing = findNamespace (id))
         return existing;
 
-    return namespaces.add (new Namespace (id, id.isEmpty() ? nullptr : getOrCreateNamespace (id.getParent())));
+    const Namespace::Ptr created (new Namespace (id, id.isEmpty() ? nullptr : getOrCreateNamespace (id.getParent())));
+    namespaces.emplace (id, created);
+    return created.get();
 }
 
 } // namespace snex::jit

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <unordered_map>
 #include "snex/types/VariadicType.h"
 
 namespace snex::jit
@@ -103,6 +104,9 @@ public:
 
     Namespace* findNamespace (const NamespacedIdentifier&) const noexcept;
 
+    /** The name, with a number if somebody has asked for it before. */
+    NamespacedIdentifier makeUnique (const NamespacedIdentifier&);
+
     /** Makes the levels that don't exist. */
     void switchToNamespace (const NamespacedIdentifier&);
 
@@ -116,7 +120,8 @@ private:
     Namespace* getOrCreateNamespace (const NamespacedIdentifier&);
 
     juce::ReferenceCountedArray<ComplexType> complexTypes;
-    juce::ReferenceCountedArray<Namespace> namespaces;      /**< the root comes first */
+    std::unordered_map<NamespacedIdentifier, Namespace::Ptr, NamespacedIdentifier::Hash> namespaces;
+    std::unordered_map<NamespacedIdentifier, int, NamespacedIdentifier::Hash> numUses;          // of names that makeUnique() has got
     Namespace* currentNamespace = nullptr;
 
     JUCE_DECLARE_NON_COPYABLE (NamespaceHandler)

@@ -194,6 +194,13 @@ void TestFileCase::parseOutput (const juce::StringPairArray& values)
             throw juce::String ("Can't find the name of the output file");
 
         waveFileToCreate = getWaveFile (text);
+
+        // Whoever runs a program of somebody else must not lose a file by it.
+        if (waveFileToCreate.exists() || ! waveFileToCreate.isAChildOf (getWaveFile ({})))
+        {
+            waveFileToCreate = juce::File();
+            throw;
+        }
     }
 }
 

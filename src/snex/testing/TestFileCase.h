@@ -20,7 +20,7 @@ namespace snex::jit
           filename: ""              the name under which the playground saves the program
         END_TEST_DATA
 
-    A block's output file that doesn't exist is written. */
+    A block's output file that doesn't exist is written, if it lies in the folder of the audio files. */
 class TestFileCase
 {
 public:

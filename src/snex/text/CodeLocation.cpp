@@ -10,9 +10,10 @@ void CodeLocation::throwError (const juce::String& message) const
     throw Error { message, *this };
 }
 
-int CodeLocation::getLineNumber() const noexcept
+void CodeLocation::moveTo (const char* place) noexcept
 {
-    return 1 + (int) std::count (program.getCharPointer().getAddress(), location.getAddress(), '\n');
+    line += (int) std::count (static_cast<const char*> (location.getAddress()), place, '\n');
+    location = juce::CharPointer_UTF8 (place);
 }
 
 juce::String CodeLocation::Error::toString() const

@@ -15,11 +15,17 @@ struct CodeLocation
 
     [[noreturn]] void throwError (const juce::String& message) const;
 
+    /** Goes on to a later place. */
+    void moveTo (const char* place) noexcept;
+
     /** Counted from 1. */
-    int getLineNumber() const noexcept;
+    int getLineNumber() const noexcept      { return line; }
 
     juce::String program;
     juce::String::CharPointerType location;
+
+private:
+    int line = 1;
 };
 
 struct CodeLocation::Error

@@ -48,7 +48,7 @@ void TokenIterator::skip()
 {
     endOfPrevious = p;
     skipWhitespaceAndComments();
-    location.location = juce::CharPointer_UTF8 (p);
+    location.moveTo (p);
     currentType = readNextToken();
 }
 
@@ -144,7 +144,7 @@ void TokenIterator::skipWhitespaceAndComments()
 
             if (end == nullptr)
             {
-                location.location = juce::CharPointer_UTF8 (p);
+                location.moveTo (p);
                 throwError ("Unterminated '/*' comment");
             }
 

@@ -15,6 +15,9 @@ constexpr size_t alignUp (size_t position, size_t alignment) noexcept
     return alignment == 0 ? position : (position + alignment - 1) / alignment * alignment;
 }
 
+/** Sizes in bytes don't grow beyond this: spans of spans could need more than a number can hold. No program may have nearly as much. */
+constexpr size_t maxObjectSize = (size_t) 1 << 40;
+
 /** A type that is more than one number: what its values look like in memory, and what can be done with them.
 
     A compile has one object for each type, see NamespaceHandler::registerComplexType. */

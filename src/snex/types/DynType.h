@@ -31,6 +31,9 @@ public:
     juce::String appendTypeName() const override                { return "dyn<" + elementType.toString() + ">"; }
 
     const TypeDescriptor elementType;
+
+    /** How many elements the largest span has that a program views with this type. */
+    int maxNumElements = 0;
 };
 
 } // namespace snex::jit

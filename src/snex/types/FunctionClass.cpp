@@ -131,6 +131,7 @@ bool FunctionClass::fillJitFunctionPointer (FunctionEntry& target) const
             target.function = match.function;
             target.object = match.object;
             target.isCompiled = match.isCompiled;
+            target.numSteps = match.numSteps;
             return match.function != nullptr;
         }
     }

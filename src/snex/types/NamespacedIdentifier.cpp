@@ -57,4 +57,15 @@ juce::String NamespacedIdentifier::toString() const
     return text + id;
 }
 
+size_t NamespacedIdentifier::Hash::operator() (const NamespacedIdentifier& name) const noexcept
+{
+    const auto hash = [] (const juce::Identifier& i) { return std::hash<const void*>() (i.getCharPointer().getAddress()); };
+    auto result = hash (name.id);
+
+    for (const auto& n : name.namespaces)
+        result = result * 31 + hash (n);
+
+    return result;
+}
+
 } // namespace snex::jit

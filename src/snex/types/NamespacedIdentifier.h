@@ -35,6 +35,12 @@ public:
     /** Joined by "::". */
     juce::String toString() const;
 
+    /** For tables. Equal names of a process lie at the same address. */
+    struct Hash
+    {
+        size_t operator() (const NamespacedIdentifier&) const noexcept;
+    };
+
     std::vector<juce::Identifier> namespaces;       /**< outermost first */
     juce::Identifier id;
 };

@@ -18,23 +18,28 @@ void SpanType::dumpTable (juce::String& text, int& indentation, const void* bloc
 {
     ++indentation;
     const auto stride = elementType.getStride();
+    juce::StringArray elements;         // whoever appended them one by one would look for the end of a long text each time
 
     for (int i = 0; i < size; ++i)
     {
         const auto index = "[" + juce::String (i) + "]";
         const auto* const element = (const char*) data + (size_t) i * stride;
+        juce::String line;
 
         if (elementType.isComplex())
         {
-            text << juce::String::repeatedString ("  ", indentation) << (aliasId.isEmpty() ? juce::String ("Span") : aliasId.toString()) << index << ": \n";
-            elementType.complexType->dumpTable (text, indentation, blockStart, element);
+            line << juce::String::repeatedString ("  ", indentation) << (aliasId.isEmpty() ? juce::String ("Span") : aliasId.toString()) << index << ": \n";
+            elementType.complexType->dumpTable (line, indentation, blockStart, element);
         }
         else
         {
-            dumpItem (text, indentation, index, blockStart, element, stride, elementType.typeId);
+            dumpItem (line, indentation, index, blockStart, element, stride, elementType.typeId);
         }
+
+        elements.add (line);
     }
 
+    text << elements.joinIntoString ({});
     --indentation;
 }
 

@@ -80,7 +80,7 @@ TypeDescriptor TypeDescriptor::withFlags (bool shouldBeConst, bool shouldBeRef) 
 
 size_t TypeDescriptor::getSize() const
 {
-    return isComplex() ? complexType->getRequiredByteSize() : Types::getSize (typeId);
+    return isComplex() ? juce::jmin (complexType->getRequiredByteSize(), maxObjectSize) : Types::getSize (typeId);
 }
 
 size_t TypeDescriptor::getAlignment() const

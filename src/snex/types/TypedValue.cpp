@@ -62,8 +62,13 @@ juce::String TypedValue::toString() const
 
     const auto value = toDouble();
     const auto isWhole = std::fmod (value, 1.0) == 0.0;
-    const auto text = isWhole ? juce::String ((juce::int64) juce::jlimit (-1.0e18, 1.0e18, value)) + ".0" : juce::String (value);
-    return text.trimCharactersAtEnd ("0") + (type == Types::Float ? "f" : "");
+    auto text = isWhole ? juce::String ((juce::int64) juce::jlimit (-1.0e18, 1.0e18, value)) : juce::String (value);
+
+    // Six digits may be those of a whole number.
+    if (text.containsOnly ("-0123456789"))
+        text << ".";
+
+    return text + (type == Types::Float ? "f" : "");
 }
 
 void TypedValue::writeTo (void* address) const noexcept

@@ -22,7 +22,7 @@ size_t VariadicTypeBase::getOffset (int index) const
     size_t offset = 0;
 
     for (int i = 0; i < juce::jmin (index, types.size()); ++i)
-        offset += types.getUnchecked (i)->getRequiredByteSize();
+        offset += juce::jmin (types.getUnchecked (i)->getRequiredByteSize(), maxObjectSize);
 
     return offset;
 }

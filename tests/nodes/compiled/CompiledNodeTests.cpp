@@ -257,6 +257,28 @@ TEST_CASE ("Programs: one whose loops never seem to end doesn't take the host wi
         CHECK (getError (graph) == "The loops take too long");
         render (graph);
     }
+
+    // It depends on what a view shows, also when that is said later, and copies take their time as well.
+    for (const auto* const code : { "dyn<float> d; float processSample (float x) { for (auto& a : d) { for (auto& b : d) { x += b; } } return x; } span<float, 10000> s; void reset() { d = s; }",
+                                    "struct S { span<float, 1000000> s; }; S a; S b; span<int, 10> n; float processSample (float x) { for (auto& i : n) { a = b; } return x; }" })
+    {
+        node.setNodeProperty ("Code", code);
+        CHECK (getError (graph) == "The loops take too long");
+    }
+
+    node.setNodeProperty ("Code", "span<float, 10000> s; span<int, 2> n; dyn<int> d = n; float processSample (float x) { for (auto& a : d) { for (auto& b : d) { x += 1.0f; } } return x; }");
+    CHECK (getError (graph) == "");
+    CHECK (render (graph) == 4.0f);
+}
+
+TEST_CASE ("Programs: one may keep a view of its last event")
+{
+    TestGraph graph (createProgram ("core.jit", "struct Event { span<int, 1> words; }; dyn<int> last; void handleEvent (Event& e) { last = e.words; }"
+                                                "float processSample (float x) { for (auto& w : last) { x += (float)((w / 65536) % 256); } return x; }"), true);
+    graph.network->startVoice (3, { OrvaEvent::Type::NoteOn, 60, 100 });
+    graph.network->startVoice (4, { OrvaEvent::Type::NoteOn, 72, 100 });
+    CHECK (render (graph, 3) == 60.0f);
+    CHECK (render (graph, 4) == 72.0f);
 }
 
 TEST_CASE ("Formulas: each sample becomes what they say; a wrong one changes nothing")

@@ -107,7 +107,7 @@ void ProgramGenerator::addBlock (int depth, bool isInLoop)
 
 void ProgramGenerator::addStatement (int depth, bool isInLoop)
 {
-    switch (depth > 0 ? choose (18) : 0)
+    switch (depth > 0 ? choose (19) : 0)
     {
         default:
             addAssignment();
@@ -178,6 +178,15 @@ void ProgramGenerator::addStatement (int depth, bool isInLoop)
         {
             const auto type = objectTypes[choose (3)];
             code << getVariable (type, true) << " = " << (type == "S" && choose (2) == 0 ? juce::String ("ss[1]") : getVariable (type, true)) << ";\n";
+            break;
+        }
+
+        case 18:
+        {
+            // A view of a variable of the function, for as long as that exists
+            const auto name = getName(), q = getVariable ("float4", true);
+            code << "{\nfloat4 " << name << " = " << getOperand ("float", 1) << (choose (2) == 0 ? " + " : " * ") << q << ";\nlanes = " << name
+                 << ";\nfor (auto& v : lanes) { v *= " << getNumber ("float") << "; }\n" << q << " = " << name << ";\nlanes = q;\n}\n";
             break;
         }
 

@@ -288,7 +288,7 @@ void TreeWalker::assign (Assignment& assignment)
     if (const auto* const wrap = type.as<WrapType>(); wrap != nullptr && ! assignment.getValue().getType().isComplex())
     {
         // Negative numbers are wrapped too when the limit is a power of two.
-        const auto number = juce::isPowerOfTwo (wrap->size) ? value.number.toInt() & (wrap->size - 1) : value.number.toInt() % wrap->size;
+        const auto number = juce::isPowerOfTwo (wrap->size) ? value.number.toInt() & juce::jmax (0, wrap->size - 1) : value.number.toInt() % wrap->size;
         return TypedValue (number).writeTo (address);
     }
 
@@ -304,7 +304,13 @@ TreeWalker::Value TreeWalker::evaluate (Expression& expression)
     const auto type = expression.getType();
 
     if (expression.isConstExpr())
-        return { expression.getConstExprValue(), {}, nullptr };
+    {
+        static TypedValue emptyBlock (nullptr, 0);
+        return { expression.getConstExprValue(), {}, (char*) &emptyBlock };
+    }
+
+    if (type.typeId == Types::Pointer && ! type.isComplex())
+        return {};      // the name of a built-in object
 
     if (auto* const op = as<BinaryOp> (expression))
         return evaluateBinaryOp (*op);
@@ -361,7 +367,7 @@ TreeWalker::Value TreeWalker::evaluate (Expression& expression)
         return { (source.getType().isComplex() ? TypedValue::readFrom (getAddress (source), Types::Integer) : evaluate (source).number).convertedTo (cast->targetType), {}, nullptr };
     }
 
-    if (auto* const subscript = as<Subscript> (expression); subscript != nullptr && ! subscript->getExpression (0)->isPlace())
+    if (auto* const subscript = as<Subscript> (expression); subscript != nullptr && subscript->kind == Subscript::Kind::Span && ! subscript->getExpression (0)->isPlace())
     {
         const auto object = evaluate (*subscript->getExpression (0));
         return { TypedValue (object.lanes[(size_t) evaluate (*subscript->getExpression (1)).number.toInt()]), {}, nullptr };
