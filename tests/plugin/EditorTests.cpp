@@ -2,8 +2,10 @@
 
 #include <thread>
 #include "core/pools/FrontendHandler.h"
+#include "core/presets/UserPresetHandler.h"
 #include "plugin/FrontendFactory.h"
 #include "plugin/FrontendProcessor.h"
+#include "tests/support/Messages.h"
 #include "tests/support/OffscreenWindow.h"
 #include "tests/support/player/RunLength.h"
 
@@ -12,33 +14,60 @@ namespace orva::test
 
 namespace
 {
-    /** An instance that plays a chord over and over on a thread of its own, as in a host. */
-    class PlayingPlugin
+    /** An instance as a host has it: a thread of its own plays it and its automation, while its editor comes and goes. */
+    class Track
     {
     public:
-        PlayingPlugin()
+        explicit Track (juce::int64 seed) : random (seed)
         {
             processor->prepareToPlay (48000.0, 256);
             thread = std::thread ([this] { play(); });
         }
 
-        ~PlayingPlugin()
+        ~Track()
         {
             stopping = true;
             thread.join();
+            closeEditor();
+        }
+
+        void openEditor()
+        {
+            closeEditor();
+            editor.reset (processor->createEditor());
+            window = std::make_unique<OffscreenWindow> (*editor);
+            window->takePicture();
+        }
+
+        void closeEditor()
+        {
+            window = nullptr;
+            editor = nullptr;
+        }
+
+        void restartAudio (double sampleRate, int largestBlock)
+        {
+            const std::lock_guard lock (renderLock);
+            processor->releaseResources();
+            processor->prepareToPlay (sampleRate, largestBlock);
+            blockSize = largestBlock;
         }
 
         const std::unique_ptr<FrontendProcessor> processor = createFrontendProcessor();
         std::atomic<bool> hasSounded { false }, hasFailed { false };
+        std::unique_ptr<OffscreenWindow> window;
 
     private:
         void play()
         {
-            juce::AudioBuffer<float> audio (4, 256);
+            const auto& parameters = processor->getParameters();
+            juce::AudioBuffer<float> audio (4, 4096);
             juce::MidiBuffer midi;
 
-            for (int block = 0; ! stopping; ++block)
+            for (int block = 0; ! stopping; ++block, std::this_thread::sleep_for (std::chrono::milliseconds (1)))
             {
+                const std::lock_guard lock (renderLock);
+                juce::AudioBuffer<float> part (audio.getArrayOfWritePointers(), 4, 1 + random.nextInt (blockSize));
                 midi.clear();
 
                 for (const auto note : { 48, 55, 64 })
@@ -47,48 +76,77 @@ namespace
                     if (block % 64 == 40)    midi.addEvent (juce::MidiMessage::noteOff (1, note), 0);
                 }
 
-                processor->processBlock (audio, midi);
-                const auto peak = audio.getMagnitude (0, 256);
+                if (block % 8 == 0)
+                    parameters[random.nextInt (parameters.size())]->setValue (random.nextFloat());
+
+                if (block % 1000 < 990)
+                    processor->processBlock (part, midi);
+                else
+                    processor->processBlockBypassed (part, midi);
+
+                const auto peak = part.getMagnitude (0, part.getNumSamples());
                 hasSounded = hasSounded || peak > 0.001f;
                 hasFailed = hasFailed || ! std::isfinite (peak);
-                std::this_thread::sleep_for (std::chrono::milliseconds (1));
             }
         }
 
+        juce::Random random;                    // the audio thread's
+        std::mutex renderLock;                  // guards what follows
+        int blockSize = 256;
+
+        std::unique_ptr<juce::AudioProcessorEditor> editor;
         std::atomic<bool> stopping { false };
         std::thread thread;
     };
 }
 
-TEST_CASE ("editors open and close while four instances play")
+TEST_CASE ("a host with four tracks opens editors, loads and saves presets and projects, and replaces instances, while all of them play")
 {
     FrontendHandler::writeSampleFolderLink (juce::File (ORVA_SAMPLES));
-    PlayingPlugin plugins[4];
-    const auto numRounds = isLongRun() ? 250 : 8;
+    const auto seed = randomTestSeed();
+    CAPTURE (seed);
+    juce::Random random (seed);
+    std::unique_ptr<Track> tracks[4];
+    juce::MemoryBlock project;
 
-    for (int round = 0; round < numRounds; ++round)
+    for (auto& track : tracks)
+        track = std::make_unique<Track> (random.nextInt64());
+
+    /** Some hosts save on a thread of their own. */
+    const auto save = [&] (Track& track)
     {
-        std::vector<std::unique_ptr<juce::AudioProcessorEditor>> editors;
+        std::atomic<bool> isDone { false };
+        std::thread saving ([&] { track.processor->getStateInformation (project); isDone = true; });
+        CHECK (waitUntil ([&] { return isDone.load(); }, 60000));
+        saving.join();
+    };
 
-        for (auto& plugin : plugins)
-            editors.emplace_back (plugin.processor->createEditor());
+    const auto end = juce::Time::getMillisecondCounterHiRes() + randomTestSeconds() * 1000.0;
 
-        for (auto& editor : editors)
+    while (juce::Time::getMillisecondCounterHiRes() < end)
+    {
+        auto& track = tracks[random.nextInt (4)];
+        auto& presets = track->processor->getUserPresetHandler();
+
+        switch (random.nextInt (12))
         {
-            OffscreenWindow window (*editor);
-            window.takePicture();
-            juce::MessageManager::getInstance()->runDispatchLoopUntil (5);
+            case 0: case 1: case 2:     track->openEditor(); break;
+            case 3: case 4:             track->closeEditor(); break;
+            case 5: case 6:             presets.loadAdjacentUserPreset (random.nextBool(), random.nextBool()); break;
+            case 7:                     presets.replaceFile (presets.getUserPresetFolder().getChildFile ("Mine/Soft/Late.preset"), presets.createUserPresetTree(), true); break;
+            case 8:                     save (*track); break;
+            case 9:                     track->processor->setStateInformation (project.getData(), static_cast<int> (project.getSize())); break;
+            case 10:                    track->restartAudio (random.nextBool() ? 44100.0 : 96000.0, 16 << random.nextInt (8)); break;
+            case 11:                    track = nullptr; track = std::make_unique<Track> (random.nextInt64()); break;
         }
 
-        // Hosts close them in any order.
-        std::rotate (editors.begin(), editors.begin() + round % 4, editors.end());
-        editors.clear();
+        pumpMessages (random.nextInt (50));
     }
 
-    for (auto& plugin : plugins)
+    for (auto& track : tracks)
     {
-        CHECK (plugin.hasSounded);
-        CHECK_FALSE (plugin.hasFailed);
+        CHECK (waitUntil ([&] { return track->hasSounded.load(); }, 20000));
+        CHECK_FALSE (track->hasFailed);
     }
 }
 

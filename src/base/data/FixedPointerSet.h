@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/threads/Relaxed.h"
+
 #include <algorithm>
 #include <array>
 
@@ -7,7 +9,7 @@ namespace orva
 {
 
 /** At most `Capacity` pointers, each once, without allocating. What doesn't fit is refused. They stay in their order as long as none
-    is removed. */
+    is removed. One thread uses it; others may ask for its size. */
 template <class Element, int Capacity = 256>
 class FixedPointerSet
 {
@@ -21,7 +23,8 @@ public:
         if (count == Capacity)
             return false;
 
-        elements[static_cast<size_t> (count++)] = element;
+        elements[static_cast<size_t> (count)] = element;
+        count = count + 1;
         return true;
     }
 
@@ -33,12 +36,13 @@ public:
         if (found == end())
             return false;
 
-        *found = elements[static_cast<size_t> (--count)];
+        count = count - 1;
+        *found = elements[static_cast<size_t> (count)];
         return true;
     }
 
     bool contains (const Element* element) const noexcept   { return std::find (begin(), end(), element) != end(); }
-    void truncate (int newSize) noexcept                    { count = std::clamp (newSize, 0, count); }
+    void truncate (int newSize) noexcept                    { count = std::clamp (newSize, 0, count.get()); }
     void clear() noexcept                                   { count = 0; }
 
     int size() const noexcept                               { return count; }
@@ -52,7 +56,7 @@ public:
 
 private:
     std::array<Element*, static_cast<size_t> (Capacity)> elements {};
-    int count = 0;
+    Relaxed<int> count { 0 };
 };
 
 } // namespace orva

@@ -8,44 +8,61 @@ void SafeChangeListener::handlePooledMessage (PooledUIUpdater::Broadcaster* broa
     changeListenerCallback (dynamic_cast<SafeChangeBroadcaster*> (broadcaster));
 }
 
-SafeChangeBroadcaster::SafeChangeBroadcaster (const juce::String& nameToUse) : name (nameToUse), dispatcher (*this)
+//==============================================================================
+void SafeChangeBroadcaster::Notice::send()
+{
+    if (! isOnItsWay.exchange (true) && ! post())
+        cancel();
+}
+
+void SafeChangeBroadcaster::Notice::messageCallback()
+{
+    if (isOnItsWay.exchange (false))
+        callListeners();
+}
+
+void SafeChangeBroadcaster::Notice::callListeners()
+{
+    listeners.callWhileLocked ([this] (SafeChangeListener& listener) { listener.changeListenerCallback (&sender); });
+}
+
+//==============================================================================
+SafeChangeBroadcaster::SafeChangeBroadcaster (const juce::String& nameToUse) : name (nameToUse), notice (new Notice (*this))
 {
     masterReference.getSharedPointer (this);
 }
 
 SafeChangeBroadcaster::~SafeChangeBroadcaster()
 {
-    dispatcher.cancelPendingUpdate();
+    notice->cancel();
+    notice->listeners.clear();      // waits until those that hear of it right now are done
     masterReference.clear();
 }
 
 void SafeChangeBroadcaster::addChangeListener (SafeChangeListener* listener)
 {
-    listeners.add (listener);
+    notice->listeners.add (listener);
     addPooledListener (listener);
 }
 
 void SafeChangeBroadcaster::removeChangeListener (SafeChangeListener* listener)
 {
-    listeners.remove (listener);
+    notice->listeners.remove (listener);
     removePooledListener (listener);
 }
 
 void SafeChangeBroadcaster::removeAllChangeListeners()
 {
-    dispatcher.cancelPendingUpdate();
-    listeners.clear();
+    notice->cancel();
+    notice->listeners.clear();
 }
 
 void SafeChangeBroadcaster::sendSynchronousChangeMessage()
 {
-    if (! juce::MessageManager::existsAndIsLockedByCurrentThread())
-    {
-        dispatcher.triggerAsyncUpdate();
-        return;
-    }
-
-    listeners.callWhileLocked ([this] (SafeChangeListener& listener) { listener.changeListenerCallback (this); });
+    if (juce::MessageManager::existsAndIsLockedByCurrentThread())
+        notice->callListeners();
+    else
+        notice->send();
 }
 
 } // namespace orva

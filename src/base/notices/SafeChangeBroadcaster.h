@@ -27,6 +27,8 @@ private:
     the message lock.
 
     On the audio thread use `sendPooledChangeMessage` alone: the other messages go through the system's message queue.
+
+    Any thread may delete it, unless it sends pooled messages. Scripts do so with the data that they own.
 */
 class SafeChangeBroadcaster : public PooledUIUpdater::Broadcaster
 {
@@ -44,25 +46,30 @@ public:
     void removeAllChangeListeners();
 
     /** Calls the listeners later, once for all messages until then. */
-    void sendChangeMessage() { dispatcher.triggerAsyncUpdate(); }
+    void sendChangeMessage() { notice->send(); }
 
     /** Calls the listeners before it returns, or later when this isn't the message thread. Other threads that add or
         remove listeners wait meanwhile. */
     void sendSynchronousChangeMessage();
 
 private:
-    struct AsyncBroadcaster : juce::AsyncUpdater
+    /** A message, and whom it reaches. It may be on its way when its sender dies: without listeners it doesn't touch that. */
+    struct Notice : juce::MessageManager::MessageBase
     {
-        explicit AsyncBroadcaster (SafeChangeBroadcaster& o) : owner (o) {}
-        ~AsyncBroadcaster() override { cancelPendingUpdate(); }
-        void handleAsyncUpdate() override { owner.sendSynchronousChangeMessage(); }
+        explicit Notice (SafeChangeBroadcaster& s) : sender (s) {}
 
-        SafeChangeBroadcaster& owner;
+        void send();
+        void cancel() noexcept              { isOnItsWay = false; }
+        void callListeners();
+        void messageCallback() override;
+
+        SafeChangeBroadcaster& sender;
+        std::atomic<bool> isOnItsWay { false };
+        WeakListenerList<SafeChangeListener> listeners;
     };
 
     const juce::String name;
-    AsyncBroadcaster dispatcher;
-    WeakListenerList<SafeChangeListener> listeners;
+    const juce::ReferenceCountedObjectPtr<Notice> notice;
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (SafeChangeBroadcaster)
 };

@@ -47,7 +47,7 @@ void BlockRenderer::allocateBuffers()
 
     rendered.setSize (root != nullptr ? root->getNumRenderChannels() : 2, numSamples);
     rendered.clear();
-    numLeftOver = 0;
+    dropLeftOver();     // the audio thread may be skipping a block
 
     if (oversampler != nullptr)
         oversampler->initProcessing ((size_t) numSamples);

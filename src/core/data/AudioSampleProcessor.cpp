@@ -1,7 +1,9 @@
 #include "core/data/AudioSampleProcessor.h"
 #include "base/data/FloatSanitizers.h"
 #include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
 #include "core/pools/PoolCollection.h"
+#include "core/threads/LockFreeDispatcher.h"
 #include "core/tree/Processor.h"
 
 namespace orva
@@ -19,6 +21,24 @@ AudioSampleProcessor::~AudioSampleProcessor()
 
 void AudioSampleProcessor::setLoadedFile (const juce::String& referenceText)
 {
+    const auto request = ++numRequests;
+    auto& controller = *self.getMainController();
+
+    if (controller.getKillStateHandler().getCurrentThread() != KillStateHandler::TargetThread::AudioThread || controller.getSampleManager().isNonRealtime())
+        return load (referenceText);
+
+    controller.getLockFreeDispatcher().callOnMessageThread (&self, [this, request, referenceText] (Dispatchable*)
+    {
+        if (request == numRequests)     // nobody has chosen another file since
+            load (referenceText);
+
+        return Dispatchable::Status::OK;
+    });
+}
+
+void AudioSampleProcessor::load (const juce::String& referenceText)
+{
+    const juce::ScopedLock lock (loadingLock);
     const PoolHelpers::Reference reference (self.getMainController(), referenceText, FileHandlerBase::AudioFiles);
     stateOfMissingFile.clear();
 
@@ -152,6 +172,8 @@ AudioSampleProcessor::DisplayedFile AudioSampleProcessor::getDisplayedFile() con
 
 void AudioSampleProcessor::poolEntryReloaded (PoolHelpers::Reference reference)
 {
+    const juce::ScopedLock lock (loadingLock);
+
     if (loadedFile && loadedFile.getReference() == reference)
     {
         setLoadedFile ({});
@@ -162,6 +184,8 @@ void AudioSampleProcessor::poolEntryReloaded (PoolHelpers::Reference reference)
 //==============================================================================
 void AudioSampleProcessor::saveToValueTree (juce::ValueTree& tree) const
 {
+    const juce::ScopedLock lock (loadingLock);
+
     if (! stateOfMissingFile.isEmpty())
     {
         for (const auto& property : stateOfMissingFile)
@@ -179,6 +203,7 @@ void AudioSampleProcessor::saveToValueTree (juce::ValueTree& tree) const
 
 void AudioSampleProcessor::restoreFromValueTree (const juce::ValueTree& tree)
 {
+    const juce::ScopedLock lock (loadingLock);
     setLoadedFile (tree["FileName"].toString());
 
     const int start = tree["min"], end = tree["max"];

@@ -17,8 +17,9 @@ public:
     explicit AudioSampleProcessor (Processor& self);
     ~AudioSampleProcessor() override;
 
-    /** Loads a file by its reference text. What names no file unloads the present one. Not on the audio thread.
-        The state of a file that is missing is kept and saved again. */
+    /** Loads a file by its reference text. What names no file unloads the present one. The state of a file that is missing is kept
+        and saved again. Any thread: the audio thread, where a host may turn a menu of files, leaves the work to the message thread
+        unless it renders offline. */
     void setLoadedFile (const juce::String& referenceText);
 
     /** The part that is played, limited to the file. An empty range changes nothing. */
@@ -70,11 +71,15 @@ protected:
 private:
     using AudioPool = SharedPoolBase<juce::AudioBuffer<float>>;
 
+    void load (const juce::String& referenceText);
     void poolEntryReloaded (PoolHelpers::Reference) override;
     void exchangeFile (AudioPool*, PooledAudioFile);
     void readLoop (const juce::var& fileData);
 
     Processor& self;
+    std::atomic<int> numRequests { 0 };
+
+    juce::CriticalSection loadingLock;      // a preset may be loaded while the user chooses a file: guards what follows
     juce::WeakReference<AudioPool> pool;
     PooledAudioFile loadedFile;
     std::shared_ptr<const juce::AudioBuffer<float>> audioData;      // the file's, also while the pool reads it again

@@ -273,7 +273,7 @@ void ModulatorSynth::setSoftBypass (bool shouldBeSoftBypassed)
 //==============================================================================
 int ModulatorSynth::countActiveVoices() const
 {
-    return activeVoices.size() - voicesToBeRemoved.size();
+    return juce::jmax (0, activeVoices.size() - voicesToBeRemoved.size());      // an interface may ask while both change
 }
 
 bool ModulatorSynth::isSounding() const

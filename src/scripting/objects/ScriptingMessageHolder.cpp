@@ -41,16 +41,23 @@ ScriptingMessageHolder::ScriptingMessageHolder (ProcessorWithScriptingContent* p
         addConstant (OrvaEvent::getTypeString (static_cast<OrvaEvent::Type> (type)), type);
 }
 
+OrvaEvent ScriptingMessageHolder::getEvent() const noexcept
+{
+    const juce::SpinLock::ScopedLockType sl (lock);
+    return event;
+}
+
 void ScriptingMessageHolder::setType (int newType)
 {
     if (juce::isPositiveAndBelow (newType, numTypes))
-        event.setType (static_cast<OrvaEvent::Type> (newType));
+        change ([=] (OrvaEvent& e) { e.setType (static_cast<OrvaEvent::Type> (newType)); });
     else
         reportObjectError ([=] { return "Unknown Type: " + juce::String (newType); });
 }
 
 juce::String ScriptingMessageHolder::dump() const
 {
+    const auto event = getEvent();
     juce::String text;
     text << "Type: " << OrvaEvent::getTypeString (event.getType()) << ", Channel: " << event.getChannel()
          << ", Number: " << event.getNoteNumber() << ", Value: " << event.getVelocity()

@@ -126,6 +126,12 @@ void JavascriptMidiProcessor::processEvent (OrvaEvent& event)
         if (message == nullptr)
             return;     // never compiled
 
+        // Taken when the script has only just come back to the audio thread: then an earlier event still uses the message.
+        const juce::ScopedTryLock lock (messageLock);
+
+        if (! lock.isLocked())
+            return;
+
         const juce::ScopedValueSetter<OrvaEvent*> current (currentEvent, &event);
 
         message->setOrvaEvent (&event);
@@ -192,6 +198,7 @@ void JavascriptMidiProcessor::postDeferred (std::function<void (JavascriptMidiPr
 
 void JavascriptMidiProcessor::runDeferredEvent (const OrvaEvent& event)
 {
+    const juce::ScopedLock lock (messageLock);
     auto copy = event;
     message->setOrvaEvent (event);
     runEventCallback (copy);

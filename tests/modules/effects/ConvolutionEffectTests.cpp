@@ -1,7 +1,9 @@
 #include <doctest/doctest.h>
+#include "core/controller/MainController.h"
 #include "modules/effects/ConvolutionEffect.h"
 #include "tests/modules/effects/EffectPlayer.h"
 #include "tests/support/Audio.h"
+#include "tests/support/Messages.h"
 #include "tests/support/TestHome.h"
 
 using namespace orva;
@@ -124,6 +126,27 @@ TEST_CASE ("Convolution: a file that is missing or damaged leaves the sound as i
         CHECK (room.waitForEcho (1, 4800, 0.25f));
         CHECK (room.playClick().getSample (0, 0) == doctest::Approx (0.5).epsilon (0.01));
     }
+}
+
+TEST_CASE ("Convolution: a room that a host chooses while it plays is loaded on the message thread, and the last choice counts")
+{
+    Room room;
+    const auto hall = writeRoom ("hall.wav", 48000.0), cellar = writeRoom ("cellar.wav", 48000.0);
+
+    const auto chooseWhilePlaying = [&] (const juce::String& file)
+    {
+        const KillStateHandler::ScopedAudioThread audioThread (room.get().getMainController()->getKillStateHandler());
+        room.get().setLoadedFile (file);
+    };
+
+    chooseWhilePlaying (hall);
+    CHECK (room.get().getFileName() == "");
+    CHECK (waitUntil ([&] { return room.get().getFileName() == hall; }));
+
+    chooseWhilePlaying (cellar);
+    room.get().setLoadedFile ({});      // as by a preset that comes meanwhile
+    pumpMessages (100);
+    CHECK (room.get().getFileName() == "");
 }
 
 TEST_CASE ("Convolution: a render that is faster than real time has the room from the start")
