@@ -3,7 +3,7 @@
 namespace orva
 {
 
-bool OrvaEventBuffer::addEvent (const OrvaEvent& event) noexcept
+bool OrvaEventBuffer::addEvent (const OrvaEvent& event, int firstPlace) noexcept
 {
     if (isFull())
         return false;
@@ -11,7 +11,7 @@ bool OrvaEventBuffer::addEvent (const OrvaEvent& event) noexcept
     const auto added = event; // it may be one of ours
     auto* place = end();
 
-    for (; place > events && place[-1].getTimeStamp() > added.getTimeStamp(); --place)
+    for (; place > events + firstPlace && place[-1].getTimeStamp() > added.getTimeStamp(); --place)
         *place = place[-1];
 
     *place = added;

@@ -15,8 +15,8 @@ public:
     /** Modulation runs at one value for 8 samples, and events act only there. */
     static constexpr int rasterSize = 8;
 
-    /** Inserts the event behind all that have the same time stamp. Returns false if the buffer is full. */
-    bool addEvent (const OrvaEvent&) noexcept;
+    /** Inserts the event behind all that have the same time stamp, and not before the given place. Returns false if the buffer is full. */
+    bool addEvent (const OrvaEvent&, int firstPlace = 0) noexcept;
     void addEvents (const OrvaEventBuffer& others) noexcept;
 
     void clear() noexcept;

@@ -58,9 +58,16 @@ void MidiProcessorChain::renderEventBuffer (OrvaEventBuffer& buffer, int numSamp
         buffer.alignEventsToRaster (numSamples);
     }
 
-    for (auto& event : buffer)
-        if (! event.isIgnored())
-            processEvent (event);
+    for (int i = 0; i < buffer.getNumUsed(); ++i)
+    {
+        if (buffer[i].isIgnored())
+            continue;
+
+        processEvent (buffer[i]);
+
+        if (auto* synth = getOwnerSynth())
+            synth->updateTimerEvents (buffer, i, numSamples);
+    }
 
     buffer.sortTimeStamps();
     futureEvents.exchangeWith (buffer, numSamples);

@@ -153,6 +153,9 @@ public:
         False when all are taken. Any thread. */
     bool startSynthTimer (MidiProcessor&, double intervalInSeconds, int timeStamp = 0);
     void stopSynthTimer (int timerIndex);
+
+    /** Audio thread: after an event has been processed, adds the next tick of a timer that has just ticked, or was started meanwhile. */
+    void updateTimerEvents (OrvaEventBuffer&, int processedEvent, int numSamples);
     double getTimerInterval (int timerIndex) const noexcept     { return timerIntervals[static_cast<size_t> (timerIndex)]; }
 
     /** The grid of the root's clock events as a power of two of the quarter note, or `noClock`. */
@@ -258,7 +261,7 @@ private:
     void checkSamples (debuglog::Location, int startSample, int numSamples);
     void renderSubBlock (int startSample, int numSamples);
     int takeFreeTimer (double interval) noexcept;
-    void insertTimerEvents (int timerIndex, int numSamples);
+    void insertNextTick (int timerIndex, OrvaEventBuffer&, int firstPlace, int numSamples);
     void insertTransportEvents (int numSamples);
 
     int stealVoiceWithSiblings (ModulatorSynthVoice&, bool markOnly);
@@ -282,6 +285,7 @@ private:
 
     std::array<std::atomic<double>, numTimers> timerIntervals {}, nextTimerTimes {}, lastTickTimes {};
     std::atomic<bool> timersInUse { false };
+    std::atomic<juce::uint32> changedTimers { 0 };      // a bit for each
     std::atomic<int> clockExponent { noClock };
     std::atomic<bool> killsRetriggeredNotes { true };
     bool lastPlayState = false;

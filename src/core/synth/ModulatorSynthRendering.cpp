@@ -181,8 +181,12 @@ void ModulatorSynth::processEventBuffer (const OrvaEventBuffer& incoming, int nu
     eventBuffer.copyFrom (incoming);
 
     if (timersInUse)
+    {
+        changedTimers = 0;
+
         for (int i = 0; i < numTimers; ++i)
-            insertTimerEvents (i, numSamples);
+            insertNextTick (i, eventBuffer, 0, numSamples);
+    }
 
     if (isRootChain())
         insertTransportEvents (numSamples);
@@ -214,6 +218,7 @@ bool ModulatorSynth::startSynthTimer (MidiProcessor& processor, double interval,
 
     timerIntervals[i] = interval;
     nextTimerTimes[i] = start + interval;
+    changedTimers |= 1u << timerIndex;
     timersInUse = true;
     return true;
 }
@@ -231,10 +236,11 @@ void ModulatorSynth::stopSynthTimer (int timerIndex)
 {
     timerIntervals[static_cast<size_t> (timerIndex)] = 0.0;
     nextTimerTimes[static_cast<size_t> (timerIndex)] = 0.0;
+    changedTimers |= 1u << timerIndex;
 }
 
-/** A timer that is overdue fires at the start of the block. */
-void ModulatorSynth::insertTimerEvents (int timerIndex, int numSamples)
+/** Only one tick at a time is in the buffer, since it may set another interval. One that is overdue comes at once. */
+void ModulatorSynth::insertNextTick (int timerIndex, OrvaEventBuffer& buffer, int firstPlace, int numSamples)
 {
     const auto i = static_cast<size_t> (timerIndex);
     const auto interval = timerIntervals[i].load();
@@ -244,21 +250,38 @@ void ModulatorSynth::insertTimerEvents (int timerIndex, int numSamples)
         return;
 
     const DebugLogger::ScopedPerformanceWarning measure (DebugLogger::Location::TimerCallback, this);
+    constexpr double roundingError = 0.001;     // or a tick on the raster would come a step early
 
-    for (auto next = nextTimerTimes[i].load(); interval > 0.0; next += interval)
+    const auto next = nextTimerTimes[i].load();
+    const auto offset = static_cast<int> (juce::jlimit (0.0, 1.0e9, (next - now) * getSampleRate() + roundingError));
+    const auto timeStamp = offset - offset % OrvaEventBuffer::rasterSize;
+
+    if (timeStamp >= numSamples || ! buffer.addEvent (OrvaEvent::createTimerEvent (timerIndex, timeStamp), firstPlace))
+        return;
+
+    lastTickTimes[i] = next;
+    nextTimerTimes[i] = next + interval;
+}
+
+void ModulatorSynth::updateTimerEvents (OrvaEventBuffer& buffer, int processedEvent, int numSamples)
+{
+    const auto& event = buffer[processedEvent];
+
+    if (! timersInUse || (changedTimers == 0 && ! event.isTimerEvent()))
+        return;
+
+    const auto changed = changedTimers.exchange (0) | (event.isTimerEvent() ? 1u << event.getTimerIndex() : 0u);
+
+    for (int timer = 0; timer < numTimers; ++timer)
     {
-        constexpr double roundingError = 0.001;     // or a tick on the raster would come a step early
-        const auto offset = static_cast<int> (juce::jlimit (0.0, 1.0e9, (next - now) * getSampleRate() + roundingError));
-        const auto timeStamp = offset - offset % OrvaEventBuffer::rasterSize;
+        if ((changed & (1u << timer)) == 0)
+            continue;
 
-        if (timeStamp >= numSamples)
-        {
-            nextTimerTimes[i] = next;
-            return;
-        }
+        for (int i = processedEvent + 1; i < buffer.getNumUsed(); ++i)
+            if (buffer[i].isTimerEvent() && buffer[i].getTimerIndex() == timer)
+                buffer[i].ignoreEvent (true);
 
-        lastTickTimes[i] = next;
-        eventBuffer.addEvent (OrvaEvent::createTimerEvent (timerIndex, timeStamp));
+        insertNextTick (timer, buffer, processedEvent + 1, numSamples);
     }
 }
 

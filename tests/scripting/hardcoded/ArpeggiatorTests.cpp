@@ -204,6 +204,28 @@ TEST_CASE ("arpeggiator: it keeps the host's tempo for ten minutes")
     }
 }
 
+TEST_CASE ("arpeggiator: steps that are shorter than the block come in time, also with shuffle")
+{
+    ArpeggiatorInstance instance;
+    instance.prepareForPlayback (48000.0, 4096);
+    instance.set ("SpeedKnob", 14);     // 1/32: 3000 samples
+    instance.set ("Shuffle", 1);
+    instance.render ({ on (60), on (64) }, 40 * 3000, 4096);
+
+    auto numNotes = 0;
+
+    for (size_t i = 0; i < instance.heard->events.size(); ++i)
+    {
+        if (! instance.heard->events[i].isNoteOn())
+            continue;
+
+        CHECK (std::abs (instance.times[i] - 3000 * numNotes - (numNotes % 2 == 1 ? 1500 : 0)) <= 8);
+        ++numNotes;
+    }
+
+    CHECK (numNotes >= 40);
+}
+
 TEST_CASE ("arpeggiator: playing is fit for the audio thread")
 {
     ArpeggiatorInstance instance;
