@@ -1,8 +1,9 @@
 #include <doctest/doctest.h>
+#include "core/effects/EffectProcessorChain.h"
 #include "core/factory/FactoryType.h"
 #include "core/tree/ChainHandler.h"
 #include "core/tree/ProcessorIterator.h"
-#include "modules/modulators/LfoModulator.h"
+#include "modules/effects/SlotFX.h"
 #include "tests/modules/synths/SynthPlayer.h"
 
 using namespace orva;
@@ -61,6 +62,29 @@ TEST_CASE ("Effects and modulators are switched off and on during a chord withou
                 module->setBypassed (isBypassed, juce::dontSendNotification);
                 CHECK (getSharpestBend (player.render (0.3)) < 0.02f);
             }
+        }
+    }
+}
+
+TEST_CASE ("An effect slot gets other effects during a chord without a click")
+{
+    for (const int blockSize : { 16, 512, 8192 })
+    {
+        CAPTURE (blockSize);
+        SynthPlayer<SineSynth> player (44100.0, blockSize);
+        auto& chain = player.synth.getEffectChain();
+        chain.getHandler()->add (chain.getFactoryType()->createProcessorByType ("SlotFX", "Slot"), nullptr);
+        auto& slot = dynamic_cast<SlotFX&> (*chain.getChildProcessor (0));
+
+        for (const int note : { 36, 40, 43 })
+            player.noteOn (note);
+
+        player.render (0.3);
+
+        for (const auto* type : { "Chorus", "PhaseFX", "SimpleGain", "" })
+        {
+            slot.setEffect (type);
+            CHECK (getSharpestBend (player.render (0.3)) < 0.02f);
         }
     }
 }

@@ -72,7 +72,7 @@ void HarmonicFilterBank::process (float* samples, int numSamples) noexcept
             if (band.gain != band.wantedGain)
             {
                 const auto distance = band.wantedGain - band.gain;
-                band.setGain (std::abs (distance) < 0.05f ? band.wantedGain : band.gain + 0.05f * distance);
+                band.setGain (std::abs (distance) < 0.05f ? band.wantedGain : band.gain + 0.05f * distance * static_cast<float> (end - start) / stepLength);
             }
 
             const auto a1 = band.a1, a2 = band.a2, a3 = band.a3, step = (band.m1 - m1) / static_cast<float> (end - start);

@@ -1,6 +1,7 @@
 #include "modules/effects/SlotFX.h"
 #include "core/controller/MainController.h"
 #include "core/factory/ModuleFactories.h"
+#include "core/threads/LockFreeDispatcher.h"
 #include "core/tree/ScopedTreeChange.h"
 #include "core/tree/ScriptModule.h"
 
@@ -75,18 +76,25 @@ void SlotFX::clearEffect()
     host (std::make_unique<EmptyFX> (getMainController(), getId() + "_Empty"));
 }
 
-/** The new effect is ready to play before the audio thread meets it. */
+/** The new effect is ready to play before the audio thread meets it. It fades in behind the old one, which fades out. */
 void SlotFX::host (std::unique_ptr<MasterEffectProcessor> effect)
 {
-    prepareFor (*effect, *this);
+    const auto isPlaying = isInAudioTree();
 
-    if (isBypassed())
-        effect->setSoftBypass (true, false);
+    prepareFor (*effect, *this);
+    effect->setSoftBypass (true, false);
 
     {
         const ScopedTreeChange change (*this);
         std::swap (hosted, effect);
         adoptEffect();
+
+        if (isPlaying)
+        {
+            std::swap (leaving, effect);
+            leaving->setSoftBypass (true, true);
+            isLeavingHeard = true;
+        }
 
         if (effect != nullptr)
             effect->setFlagRecursive (false);
@@ -94,8 +102,28 @@ void SlotFX::host (std::unique_ptr<MasterEffectProcessor> effect)
 
     passChannelsOn();
 
+    if (! isBypassed())
+        hosted->setSoftBypass (false, isPlaying);
+
     if (effect != nullptr)
         getMainController()->getGlobalAsyncModuleHandler().removeAsync (effect.release(), {});
+}
+
+void SlotFX::removeLeavingEffect()
+{
+    std::unique_ptr<MasterEffectProcessor> effect;
+
+    {
+        const ScopedTreeChange change (*this);
+
+        if (isLeavingHeard || leaving == nullptr)
+            return;
+
+        std::swap (leaving, effect);
+        effect->setFlagRecursive (false);
+    }
+
+    getMainController()->getGlobalAsyncModuleHandler().removeAsync (effect.release(), {});
 }
 
 void SlotFX::prepareFor (MasterEffectProcessor& effect, const SlotFX& newPlace) const
@@ -170,24 +198,51 @@ void SlotFX::prepareToPlay (double newSampleRate, int samplesPerBlock)
 {
     MasterEffectProcessor::prepareToPlay (newSampleRate, samplesPerBlock);
     hosted->prepareToPlay (newSampleRate, samplesPerBlock);
+
+    if (leaving != nullptr)
+        leaving->prepareToPlay (newSampleRate, samplesPerBlock);
+}
+
+/** All that sounds, in the order of the signal. */
+template <typename Function>
+void SlotFX::forEachHeard (Function&& function)
+{
+    if (isLeavingHeard)
+        function (*leaving);
+
+    function (*hosted);
 }
 
 void SlotFX::beginBlock() noexcept
 {
-    hosted->dryBuffer = dryBuffer;
-    hosted->parentEventBuffer = parentEventBuffer;
-    hosted->beginBlock();
+    forEachHeard ([this] (auto& effect)
+    {
+        effect.dryBuffer = dryBuffer;
+        effect.parentEventBuffer = parentEventBuffer;
+        effect.beginBlock();
+    });
 }
 
 void SlotFX::processSubBlock (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
 {
-    hosted->processSubBlock (buffer, startSample, numSamples);
+    forEachHeard ([&] (auto& effect) { effect.processSubBlock (buffer, startSample, numSamples); });
 }
 
 void SlotFX::renderMasterBuffer (juce::AudioBuffer<float>& buffer)
 {
-    hosted->renderMasterBuffer (buffer);
+    forEachHeard ([&] (auto& effect) { effect.renderMasterBuffer (buffer); });
     tailActive = hosted->isTailActive();
+
+    if (! isLeavingHeard || leaving->isFadingOut())
+        return;
+
+    isLeavingHeard = false;
+
+    getMainController()->getLockFreeDispatcher().callOnMessageThread (this, [] (Dispatchable* slot)
+    {
+        static_cast<SlotFX*> (slot)->removeLeavingEffect();
+        return Status::OK;
+    });
 }
 
 /** An effect that is bypassed itself stays so. */

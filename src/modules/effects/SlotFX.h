@@ -84,8 +84,14 @@ private:
     void prepareFor (MasterEffectProcessor&, const SlotFX& newPlace) const;
     void adoptEffect();
     void passChannelsOn();
+    void removeLeavingEffect();
+
+    template <typename Function>
+    void forEachHeard (Function&&);
 
     std::unique_ptr<MasterEffectProcessor> hosted;    // never null once the slot is built
+    std::unique_ptr<MasterEffectProcessor> leaving;   // the one before, until it has faded out
+    bool isLeavingHeard = false;                      // changed with the audio lock held
 };
 
 } // namespace orva
