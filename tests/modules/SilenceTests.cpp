@@ -102,6 +102,25 @@ TEST_CASE ("an instrument falls silent without a click, whatever its effects sti
     }
 }
 
+TEST_CASE ("an effect that is switched on while the instrument falls silent doesn't click")
+{
+    SilencedInstrument played (441);
+    auto& reverb = played.addEffect (*played.synth, "SimpleReverb");
+    played.press (60);
+    played.play (0.5);
+
+    {
+        const SuspendHelpers::ScopedTicket ticket (&played.instance);
+        played.play (0.04);
+        reverb.setBypassed (false, juce::dontSendNotification);
+        played.play (0.4);
+        CHECK (played.instance.getKillStateHandler().getState() == KillStateHandler::State::Suspended);
+    }
+
+    played.play (0.1);
+    CHECK (played.numClicks == 0);
+}
+
 TEST_CASE ("the first note after a silence has its effects from the start")
 {
     SilencedInstrument played (441);

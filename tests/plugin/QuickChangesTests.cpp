@@ -58,6 +58,41 @@ TEST_CASE ("presets, effects, rooms and the bypass change many times a second, a
     playAtRandom (played, actions, { .releaseSeconds = 30.0, .actionsPerSecond = 20.0, .restartsAudio = false });
 }
 
+TEST_CASE ("no control clicks when it jumps from end to end while a low note sounds")
+{
+    Piano piano;
+    ClickDetector detector;
+    detector.prepare (piano.sampleRate);
+
+    for (auto* parameter : piano.plugin->getParameters())
+    {
+        const auto name = parameter->getName (100);
+        const auto usual = parameter->getValue();
+        CAPTURE (name);
+
+        const auto play = [&] (double seconds)
+        {
+            const auto audio = piano.play (seconds);
+            detector.process (audio.getReadPointer (0), audio.getNumSamples(), [&] (ClickDetector::Click click)
+            {
+                FAIL_CHECK ("A click of " << juce::Decibels::gainToDecibels (click.size) << " dB");
+            });
+        };
+
+        piano.press (40, 80);
+        play (0.3);
+
+        for (const auto position : { 0.0f, 1.0f, 0.0f, 1.0f, usual })
+        {
+            piano.turn (name, position);
+            play (0.2);
+        }
+
+        piano.release (40);
+        play (0.5);
+    }
+}
+
 namespace
 {
     /** Plays in real time, since rooms and loudspeakers are computed meanwhile. */

@@ -281,11 +281,9 @@ void EffectProcessorChain::processMasterEffects (juce::AudioBuffer<float>& buffe
     const DebugLogger::ScopedPerformanceWarning measure (DebugLogger::Location::MasterEffectRendering, this);
     forEachRunning (masterEffects, [&] (auto& e) { e.renderMasterBuffer (buffer); });
 
+    // Those that have faded out have forgotten their tails. One that was switched on meanwhile sounds.
     if (tailCountdown > 0 && (tailCountdown -= buffer.getNumSamples()) <= 0)
-    {
         restoreMasterEffects();
-        clearMasterTails();
-    }
 }
 
 bool EffectProcessorChain::hasTailingVoiceEffects() const noexcept
@@ -317,13 +315,6 @@ void EffectProcessorChain::restoreMasterEffects()
 
     for (auto& e : masterEffects)
         e->updateSoftBypassState();
-}
-
-/** What a filter remembers would sound on as well, if only for a moment. */
-void EffectProcessorChain::clearMasterTails()
-{
-    for (auto& e : masterEffects)
-        e->clearTail();
 }
 
 /** The next note would begin without its effects if these came back with a fade, or still went over to new settings. */

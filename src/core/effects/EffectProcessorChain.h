@@ -82,8 +82,6 @@ public:
     int getNumChildProcessors() const override;
 
 private:
-    void clearMasterTails();
-
     Processor& owner;
     RoutableProcessor& ownerRouting;
     const OrvaEventBuffer& eventBuffer;

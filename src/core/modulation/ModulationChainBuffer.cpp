@@ -5,6 +5,7 @@ namespace orva
 
 using Vector = juce::FloatVectorOperations;
 static constexpr int samplesPerValue = TimeModulation::samplesPerValue;
+static constexpr float smallestGlide = 0.01f;
 
 ModulationChainBuffer::ModulationChainBuffer (std::unique_ptr<ModulatorChain> c)
     : chain (std::move (c)), constantValue (chain->getNeutralValue()), lastMonoValue (chain->getNeutralValue())
@@ -138,9 +139,12 @@ void ModulationChainBuffer::calculateVoiceValues (int voiceIndex, int startSampl
 
     const auto hasMono = includeMonoValues && chain->hasMonophonicValues();
 
+    // Someone turns the intensity of a voice-start modulator.
+    const auto isGliding = chain->hasVoiceStart() && std::abs (voiceConstantValues[voice] - chain->getConstantVoiceValue (voiceIndex)) > smallestGlide;
+
     chain->currentVoice = voiceIndex;
 
-    if (chain->hasPolyEnvelopes() || (chain->hasVoiceStart() && hasMono))
+    if (chain->hasPolyEnvelopes() || isGliding || (chain->hasVoiceStart() && hasMono))
     {
         fillWithConstant (voice, start, num);
 
@@ -167,7 +171,7 @@ void ModulationChainBuffer::calculateVoiceValues (int voiceIndex, int startSampl
     chain->currentVoice = -1;
 }
 
-/** When voice-start modulators are switched, the voice glides to its new constant within some milliseconds. */
+/** When voice-start modulators are switched or turned, the voice glides to its new constant within some milliseconds. */
 void ModulationChainBuffer::fillWithConstant (size_t voice, int startValue, int numValues) noexcept
 {
     auto& present = voiceConstantValues[voice];
@@ -176,7 +180,7 @@ void ModulationChainBuffer::fillWithConstant (size_t voice, int startValue, int 
 
     for (int i = 0; i < numValues; ++i)
     {
-        if (std::abs (present - constantValue) <= 0.01f)
+        if (std::abs (present - constantValue) <= smallestGlide)
         {
             present = constantValue;
             return Vector::fill (values + i, constantValue, numValues - i);
