@@ -38,6 +38,15 @@ TEST_CASE ("Signal language: a breakpoint halts the program and shows its variab
     CHECK (run.get() == 7);
 }
 
+TEST_CASE ("Signal language: a breakpoint doesn't look for variables that don't exist there")
+{
+    GlobalScope scope;
+    const auto program = compile (scope, "span<int, 4> s; wrap<4> w; int f (int a) { if (a > 5) { int& r = s[w]; r = 1; } for (auto& x : s) { x += 1; } Console.stop (1); return a; }");
+    scope.breakpointHandler.abort();
+    program->getFunction (NamespacedIdentifier ("f")).call<int> (1);
+    CHECK (scope.breakpointHandler.numUsedEntries == 1);
+}
+
 TEST_CASE ("Signal language: a program that would run for hours can be aborted")
 {
     GlobalScope scope;

@@ -57,6 +57,7 @@ static const std::vector<Example> variables
     { "struct S { int a = 5; int add (int x) { int b = x; a += b; return a; } }; S s; int f (int i) { s.add (i); return s.add (1); }", TypedValue (2), "8" },
     { "struct S { int a = 1; int get (int a) { return a; } }; S s; int f (int i) { return s.get (i); }",                 TypedValue (7),     "7" },
     { "namespace n { static const int N = 2 * 3; int g (int x) { return x * N; } } int f (int x) { return n::g (x) + n::N; }", TypedValue (2), "18" },
+    { "float& g (float x) { return x; } float f (float x) { return g (x); }",                                           TypedValue (1.5f),  "1.5f" },
     { "int f (int a) { int b = a++; return b * 10 + a; }",                                                             TypedValue (1),     "12" },
     { "int f (int a) { int b = --a; return b * 10 + a; }",                                                             TypedValue (2),     "11" },
 

@@ -60,7 +60,7 @@ FuncSignatureBuilder FunctionGenerator::createSignature (const FunctionEntry& f,
     };
 
     FuncSignatureBuilder signature (CallConvId::kHost);
-    signature.setRet (getTypeId (f.returnType));
+    signature.setRet (getTypeId (f.returnType.withFlags (false, false)));       // "float&" returns a number as well
 
     if (f.isCompiled || (f.object != nullptr && ! hasObject))
         signature.addArg (TypeId::kIntPtr);

@@ -175,7 +175,7 @@ private:
     Value result;                               // of the expression that was visited last
 
     std::vector<Place> places;                  // by Variable::slot
-    std::vector<Variable*> namedVariables;      // what a breakpoint shows
+    std::vector<Variable*> namedVariables;      // what a breakpoint shows: those that exist where code is generated now
     std::vector<const Variable*> addressedVariables;        // float4 that can't stay in a register
     std::vector<LoopLabels> loops;
     std::vector<LoopRegister> loopRegisters;

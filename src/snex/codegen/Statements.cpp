@@ -16,10 +16,14 @@ void FunctionGenerator::visit (SyntaxTree& tree)
 
 void FunctionGenerator::visit (StatementBlock& block)
 {
+    const auto numVariablesBefore = namedVariables.size();
+
     if (block.isInlinedFunction)
         runInlinedFunction (block);
     else
         runChildren (block);
+
+    namedVariables.resize (numVariablesBefore);
 }
 
 void FunctionGenerator::runInlinedFunction (StatementBlock& block)
@@ -320,7 +324,7 @@ void FunctionGenerator::visit (Loop& loop)
         cc.jae (labels.end);
     }
 
-    const auto numRegistersBefore = loopRegisters.size(), numBroadcastsBefore = broadcasts.size();
+    const auto numRegistersBefore = loopRegisters.size(), numBroadcastsBefore = broadcasts.size(), numVariablesBefore = namedVariables.size();
     keepMembersInRegisters (loop);
     broadcastBeforeLoop (loop);
     loops.push_back (labels);
@@ -353,6 +357,7 @@ void FunctionGenerator::visit (Loop& loop)
     loops.pop_back();
     loopRegisters.resize (numRegistersBefore);
     broadcasts.resize (numBroadcastsBefore);
+    namedVariables.resize (numVariablesBefore);
 }
 
 void FunctionGenerator::visit (ControlFlowStatement& statement)

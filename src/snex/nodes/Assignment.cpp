@@ -124,8 +124,14 @@ void Assignment::checkTypes (BaseCompiler& compiler)
         throwError ("Can't cast " + valueType.toString() + " to " + targetType.toString());
 
     // What is kept longer than the function runs must not know blocks, which belong to the caller.
-    if (targetType.typeId == Types::Block && dynamic_cast<VariableReference*> (&getTarget()) == nullptr && dynamic_cast<InlinedParameter*> (&getTarget()) == nullptr)
-        throwError ("Can't keep a block");
+    if (targetType.typeId == Types::Block)
+    {
+        const auto* const reference = dynamic_cast<VariableReference*> (&getTarget());
+        const auto isElement = reference != nullptr && reference->variable->home == Variable::Home::loopIterator;
+
+        if (isElement || (reference == nullptr && dynamic_cast<InlinedParameter*> (&getTarget()) == nullptr))
+            throwError ("Can't keep a block");
+    }
 
     if (assignmentType != Token::assign && ! Types::isNumber (targetType.typeId) && ! targetType.isFloat4())
         throwError ("Can't cast " + targetType.toString() + " to int");

@@ -113,6 +113,7 @@ private:
     void finaliseSyntaxTree (Operations::SyntaxTree&) override;
 
     Statement parseIf();
+    Statement parseBranch();
     Statement parseReturn();
     Statement parseBreakOrContinue();
     Statement parseLoop();

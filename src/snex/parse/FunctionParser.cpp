@@ -1,5 +1,6 @@
 #include "snex/nodes/Assignment.h"
 #include "snex/nodes/ControlFlow.h"
+#include "snex/nodes/Definitions.h"
 #include "snex/parse/BlockParser.h"
 #include "snex/parse/SymbolParser.h"
 
@@ -73,9 +74,28 @@ BlockParser::Statement FunctionParser::parseIf()
     const auto condition = parseNotOperator();
     match (Token::closeParen);
 
-    const auto trueBranch = parseStatement();
-    const auto falseBranch = matchIf (Token::elseKeyword) ? parseStatement() : nullptr;
+    const auto trueBranch = parseBranch();
+    const auto falseBranch = matchIf (Token::elseKeyword) ? parseBranch() : nullptr;
     return new Operations::IfStatement (start, condition, trueBranch, falseBranch);
+}
+
+/** What is defined in a branch exists only there, also without braces: behind it, nobody knows whether the program has come that way. */
+BlockParser::Statement FunctionParser::parseBranch()
+{
+    if (currentType == Token::openBrace)
+        return parseStatement();
+
+    const auto scopeId = makeScopeId();
+    const NamespaceHandler::ScopedNamespace inside (compiler.handler, scopeId);
+    const auto statement = parseStatement();
+    const auto* const assignment = dynamic_cast<Operations::Assignment*> (statement.get());
+
+    if (assignment != nullptr ? ! assignment->isFirstAssignment : dynamic_cast<Operations::ComplexTypeDefinition*> (statement.get()) == nullptr)
+        return statement;
+
+    juce::ReferenceCountedObjectPtr<Operations::StatementBlock> block (new Operations::StatementBlock (statement->location, scopeId));
+    block->addStatement (statement.get());
+    return block;
 }
 
 BlockParser::Statement FunctionParser::parseReturn()

@@ -35,7 +35,8 @@ Variable* ClassScope::findVariable (const NamespacedIdentifier& id)
     if (const auto* const member = structType->findMember (id))
         return members.add (new Variable ({ id, member->type }, Variable::Home::member, member->getPosition()));
 
-    return BaseScope::findVariable (id);
+    // The members of a struct around this one belong to another object.
+    return getRootClassScope().findVariable (id);
 }
 
 } // namespace snex::jit

@@ -379,9 +379,11 @@ void OrvaJITUnitTest::runTest()
     for (const auto& pass : optimizations)
         memory.addOptimizationPass (pass);
 
+    const auto soloName = soloFile.isEmpty() || soloFile.endsWith (".h") ? soloFile : soloFile + ".h";
+
     for (const auto& file : files)
     {
-        if (soloFile.isNotEmpty() && file.getFileName() != soloFile)
+        if (soloName.isNotEmpty() && file.getFileName() != soloName)
             continue;
 
         const auto numTypesBefore = ComplexType::numInstances.load();
