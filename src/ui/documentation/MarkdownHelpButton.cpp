@@ -129,16 +129,17 @@ void MarkdownHelpButton::clicked()
 
     std::unique_ptr<juce::Component> content = std::make_unique<MarkdownHelp> (renderer, popupWidth);
 
-    if (content->getHeight() > maxHelpHeight)
+    auto* window = getTopLevelComponent();
+
+    if (const auto maxHeight = juce::jlimit (100, maxHelpHeight, window->getHeight() - 60); content->getHeight() > maxHeight)
     {
         auto viewport = std::make_unique<juce::Viewport>();
-        viewport->setSize (content->getWidth() + viewport->getScrollBarThickness(), maxHelpHeight);
+        viewport->setSize (content->getWidth() + viewport->getScrollBarThickness(), maxHeight);
         viewport->setScrollBarsShown (true, false, true, false);
         viewport->setViewedComponent (content.release(), true);
         content = std::move (viewport);
     }
 
-    auto* window = getTopLevelComponent();
     currentPopup = &juce::CallOutBox::launchAsynchronously (std::move (content), window->getLocalArea (this, getLocalBounds()), window);
 }
 
