@@ -37,12 +37,11 @@ juce::Image MarkdownParser::URLImageProvider::getImage (const MarkdownLink& link
     if (link.getType() != MarkdownLink::Type::WebLink || width <= 0.0f)
         return {};
 
-    const auto file = markdownFiles::getBelow (imageDirectory, link.toString (MarkdownLink::Format::WebSubPath));
+    const auto address = link.toString (MarkdownLink::Format::UrlAndAnchor), path = link.toString (MarkdownLink::Format::WebSubPath);
+    const auto file = markdownFiles::getBelow (imageDirectory, juce::URL (address).getDomain() + "/" + path);     // other sites may have the same path
 
-    if (file == juce::File() || file == imageDirectory)
+    if (file == juce::File() || path.isEmpty())
         return {};
-
-    const auto address = link.toString (MarkdownLink::Format::UrlAndAnchor);
 
     if (! file.existsAsFile() && (missing.contains (address) || ! download (address, file)))
     {

@@ -2,6 +2,7 @@
 #include "markdown/database/DirectoryItemGenerator.h"
 #include "markdown/database/DocumentationCache.h"
 #include "tests/markdown/TestDocumentation.h"
+#include "tests/support/LocalServer.h"
 #include "tests/support/Messages.h"
 
 #include <doctest/doctest.h>
@@ -167,4 +168,27 @@ TEST_CASE ("a rebuild that is stopped, or finds a damaged cache, leaves somethin
     pages.rebuildDatabase();
     CHECK_FALSE (pages.isCacheMissing());
     CHECK (pages.getDatabase()->getRootItem().children.size() == 1);
+}
+
+TEST_CASE ("pictures of the web come with the documentation")
+{
+    juce::MemoryBlock picture;
+    test::testFile ("markdown/pages/images/keys.png").loadFileAsData (picture);
+
+    LocalServer server ([&] (auto&, auto& connection)
+    {
+        connection.send ("HTTP/1.1 200 OK\r\nContent-Length: " + String (picture.getSize()) + "\r\n\r\n");
+        connection.send (picture.getData(), picture.getSize());
+    });
+
+    test::TestDocumentation pages;
+    pages.rootDirectory = test::testHome().getChildFile ("pages");
+    REQUIRE (pages.rootDirectory.createDirectory().wasOk());
+    pages.rootDirectory.getChildFile ("Readme.md").replaceWithText ("![keys](" + server.getAddress() + "/keys.png:50%)");
+    pages.rebuildDatabase();
+
+    DatabaseCrawler crawler (pages);
+    crawler.createContentTree();
+    crawler.createImageTree();
+    CHECK (crawler.getImageTree().getChild (0)["URL"].toString() == server.getAddress() + "/keys.png");
 }

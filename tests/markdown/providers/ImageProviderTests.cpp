@@ -64,6 +64,6 @@ TEST_CASE ("pictures of the web are fetched once, and missing ones are asked for
     CHECK (server.getNumRequests() == 2);
     CHECK (getWidth ("/../../outside.png") == 0);
     CHECK (folder.getNumberOfChildFiles (juce::File::findFiles, "*") == 0);
-    CHECK (folder.getChildFile ("a").getNumberOfChildFiles (juce::File::findFiles) == 1);
+    CHECK (folder.getChildFile ("127.0.0.1/a").getNumberOfChildFiles (juce::File::findFiles) == 1);
     CHECK (server.getNumRequests() == 2);
 }
