@@ -1,4 +1,5 @@
 #include "scripting/objects/ScriptAudioFile.h"
+#include "base/data/FloatSanitizers.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
@@ -42,6 +43,7 @@ void ScriptAudioFile::publish (RefCountedBuffer::Ptr next)
     std::swap (buffer, next);
 }
 
+/** In a damaged file some samples may be no numbers. They would silence the whole instrument. */
 static std::vector<VariantBuffer::Ptr> copyChannels (const juce::AudioBuffer<float>& source)
 {
     std::vector<VariantBuffer::Ptr> channels;
@@ -50,6 +52,7 @@ static std::vector<VariantBuffer::Ptr> copyChannels (const juce::AudioBuffer<flo
     {
         channels.push_back (new VariantBuffer (source.getNumSamples()));
         channels.back()->buffer.copyFrom (0, 0, source, i, 0, source.getNumSamples());
+        FloatSanitizers::sanitizeValues (channels.back()->buffer.getWritePointer (0), source.getNumSamples());
     }
 
     return channels;

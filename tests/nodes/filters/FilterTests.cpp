@@ -140,7 +140,8 @@ TEST_CASE ("FIR: the file's first 128 samples, one channel of it for each of the
     std::vector<float> left (200), right (200);
     std::iota (left.begin(), left.end(), 1.0f);
     std::iota (right.begin(), right.end(), 1001.0f);
-    const auto stereo = writeFile ("taps.wav", { left, right }), delay = writeFile ("delay.wav", { { 0.0f, 0.0f, 1.0f } });
+    const auto stereo = writeFile ("taps.wav", { left, right }), delay = writeFile ("delay.wav", { { 0.0f, 0.0f, 1.0f } }),
+               damaged = writeFile ("damaged.wav", { { 0.5f, std::numeric_limits<float>::quiet_NaN(), 0.25f } });
 
     for (const auto isPolyphonic : { false, true })
     {
@@ -179,6 +180,11 @@ TEST_CASE ("FIR: the file's first 128 samples, one channel of it for each of the
         sound = play();
         CHECK (sound.getSample (1, 10) == 0.0f);
         CHECK (sound.getSample (1, 12) == 1.0f);
+
+        graph.getNode ("fir").setNodeProperty ("File", damaged);
+        sound = play();
+        CHECK (sound.getSample (0, 11) == 0.0f);
+        CHECK (sound.getSample (0, 12) == 0.25f);
     }
 }
 
