@@ -107,6 +107,18 @@ TEST_CASE ("An effect's graph: its values come back with the user's state, and i
     CHECK (play (0.0f) == doctest::Approx (1.0));
     effect.clearTail();
     CHECK (play (0.0f) == 0.0f);
+
+    // There is no root of -1, which mustn't reach the other modules
+    REQUIRE (instance.compile (effect, "const var nw = Engine.createDspNetwork ('echoes'); nw.create ('math.sqrt', 'root').setParent (nw, -1);") == "");
+    time->setValueAndStoreAsync (0.0);
+
+    for (const auto& [level, root] : { std::pair { 0.25f, 0.5f }, { -1.0f, 0.0f }, { 0.25f, 0.5f } })
+    {
+        for (int i = 0; i < 4; ++i)
+            play (level);
+
+        CHECK (play (level) == root);
+    }
 }
 
 TEST_CASE ("A synthesiser plays a graph: each note has its pitch and its end, also after a restore")

@@ -52,7 +52,7 @@ void JavascriptEnvelopeModulator::calculateBlock (int startValue, int numValues)
     {
         juce::FloatVectorOperations::clear (values[0], numValues);
 
-        if (! network.process ({ values, 1, numValues, currentVoice }))
+        if (! network.processForModule ({ values, 1, numValues, currentVoice }))
             reset (currentVoice);
     });
 

@@ -116,7 +116,7 @@ void JavascriptMasterEffect::processChannels (Channels& present, float* const* s
 
     const auto isRenderedByNetwork = withActiveNetwork ([&] (ScriptNetwork& network)
     {
-        network.process ({ samples, numChannels, numSamples, ScriptNetwork::allVoices, parentEventBuffer });
+        network.processForModule ({ samples, numChannels, numSamples, ScriptNetwork::allVoices, parentEventBuffer });
     });
 
     if (isRenderedByNetwork || hasError())

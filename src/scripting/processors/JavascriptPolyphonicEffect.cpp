@@ -54,7 +54,7 @@ void JavascriptPolyphonicEffect::renderVoiceBlock (int voiceIndex, juce::AudioBu
         for (int i = 0; i < numChannels; ++i)
             samples[static_cast<size_t> (i)] = buffer.getWritePointer (i, startSample);
 
-        network.process ({ samples.data(), numChannels, numSamples, voiceIndex });
+        network.processForModule ({ samples.data(), numChannels, numSamples, voiceIndex });
     });
 }
 

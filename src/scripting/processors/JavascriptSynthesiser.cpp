@@ -37,7 +37,7 @@ public:
             for (int i = 0; i < numChannels; ++i)
                 samples[static_cast<size_t> (i)] = voiceBuffer.getWritePointer (i, startSample);
 
-            network.process ({ samples.data(), numChannels, numSamples, getVoiceIndex() });
+            network.processForModule ({ samples.data(), numChannels, numSamples, getVoiceIndex() });
         });
 
         if (hasNetwork)

@@ -42,7 +42,7 @@ void JavascriptTimeVariantModulator::calculateBlock (int startValue, int numValu
     if (withActiveNetwork ([&] (ScriptNetwork& network)
         {
             juce::FloatVectorOperations::clear (values[0], numValues);
-            network.process ({ values, 1, numValues });
+            network.processForModule ({ values, 1, numValues });
         }))
         return;
 

@@ -1,4 +1,5 @@
 #include "scripting/processors/NetworkHolder.h"
+#include "base/data/FloatSanitizers.h"
 #include "base/events/OrvaEvent.h"
 #include "core/controller/MainController.h"
 #include "core/threads/LockFreeDispatcher.h"
@@ -19,6 +20,17 @@ void ScriptNetwork::stopVoice (int voiceIndex, const OrvaEvent& noteOn)
     auto noteOff = noteOn;
     noteOff.setType (OrvaEvent::Type::NoteOff);
     handleEvent (noteOff, voiceIndex);
+}
+
+bool ScriptNetwork::processForModule (const Block& block)
+{
+    const auto goesOn = process (block);
+
+    for (int i = 0; i < block.numChannels; ++i)
+        if (! FloatSanitizers::areFinite (block.channels[i], block.numSamples))
+            FloatSanitizers::sanitizeValues (block.channels[i], block.numSamples);
+
+    return goesOn;
 }
 
 //==============================================================================

@@ -62,6 +62,9 @@ public:
     /** Audio thread. False when the graph asks for the end of the voice. */
     virtual bool process (const Block&) = 0;
 
+    /** The same for modules: what is no number becomes silence, and doesn't mute the whole instrument. */
+    bool processForModule (const Block&);
+
     //==============================================================================
     /** The parameters of the root node. */
     virtual ScriptParameterHandler& getParameterHandler() = 0;
