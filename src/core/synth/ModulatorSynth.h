@@ -129,7 +129,9 @@ public:
     virtual bool isSounding() const;
     virtual void resetVoicesNow();
     virtual void fadeOutAllVoices();
-    void stopVoiceInChains (int voiceIndex);
+
+    /** The note of the voice has ended, and no pedal holds it. */
+    virtual void stopVoiceInChains (int voiceIndex);
     void resetVoiceInChains (int voiceIndex);
     ModulatorSynthVoice* getSynthVoice (int index) const noexcept;
     void voiceWasReset (ModulatorSynthVoice&) noexcept;

@@ -242,7 +242,10 @@ void DspInstance::processBlock (const juce::var& bufferOrArray)
 
     auto channels = readChannels (bufferOrArray);
     logger.addFailure (getProcessor(), Location::ScriptFXRendering, channels.count == 2 || ! bufferOrArray.isArray(), 165.0);
-    checkForLog (channels, Location::DspInstanceRendering);
+
+    if (logger.isRecording())
+        checkForLog (logger, channels, Location::DspInstanceRendering);
+
     sanitise (channels);
 
     if (bypassChangePending && bufferOrArray.isArray() && channels.count < 2)
@@ -253,15 +256,16 @@ void DspInstance::processBlock (const juce::var& bufferOrArray)
     else
         module->processBlock (channels.data.data(), channels.count, channels.numSamples);
 
-    checkForLog (channels, Location::DspInstanceRenderingPost);
+    if (logger.isRecording())
+        checkForLog (logger, channels, Location::DspInstanceRenderingPost);
+
     sanitise (channels);
 }
 
-void DspInstance::checkForLog (const Channels& channels, DebugLogger::Location location) const
+void DspInstance::checkForLog (DebugLogger& logger, const Channels& channels, DebugLogger::Location location) const
 {
     for (int i = 0; i < juce::jmin (2, channels.count); ++i)
-        getScriptProcessor()->getController()->getDebugLogger()
-            .checkSampleData (getProcessor(), location, i == 0, channels.data[static_cast<size_t> (i)], channels.numSamples);
+        logger.checkSampleData (getProcessor(), location, i == 0, channels.data[static_cast<size_t> (i)], channels.numSamples);
 }
 
 void DspInstance::sanitise (const Channels& channels) const noexcept

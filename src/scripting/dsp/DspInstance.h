@@ -73,7 +73,7 @@ private:
     Channels readChannels (const juce::var& bufferOrArray) const;
     void processWithFade (Channels&);
     void sanitise (const Channels&) const noexcept;
-    void checkForLog (const Channels&, DebugLogger::Location) const;
+    void checkForLog (DebugLogger&, const Channels&, DebugLogger::Location) const;
 
     const juce::String moduleName;
     const std::shared_ptr<DspBaseObject> module;

@@ -16,14 +16,6 @@ public:
         synth.withActiveNetwork ([this] (ScriptNetwork& network) { network.startVoice (getVoiceIndex(), getCurrentEvent()); });
     }
 
-    void stopNote (float velocity, bool allowTailOff) override
-    {
-        if (! isReleased())
-            synth.withActiveNetwork ([this] (ScriptNetwork& network) { network.stopVoice (getVoiceIndex(), getCurrentEvent()); });
-
-        ModulatorSynthVoice::stopNote (velocity, allowTailOff);
-    }
-
     void calculateBlock (int startSample, int numSamples) override
     {
         voiceBuffer.clear (startSample, numSamples);
@@ -136,6 +128,12 @@ void JavascriptSynthesiser::forwardEventToChains (const OrvaEvent& event)
         for (auto* voice : getActiveVoices())
             network.handleEvent (event, voice->getVoiceIndex());
     });
+}
+
+void JavascriptSynthesiser::stopVoiceInChains (int voiceIndex)
+{
+    withActiveNetwork ([&] (ScriptNetwork& network) { network.stopVoice (voiceIndex, getSynthVoice (voiceIndex)->getCurrentEvent()); });
+    ModulatorSynth::stopVoiceInChains (voiceIndex);
 }
 
 } // namespace orva

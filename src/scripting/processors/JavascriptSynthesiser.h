@@ -35,6 +35,7 @@ public:
     juce::Identifier getIdentifierForParameterIndex (int index) const override;
 
     void forwardEventToChains (const OrvaEvent&) override;
+    void stopVoiceInChains (int voiceIndex) override;
 
     /** Audio thread, for nodes: the values of the voice that is being rendered. Gain, pitch, Extra1 and Extra2. */
     ModulationChainBuffer& getModulation (int chain) noexcept       { return modChains[chain]; }

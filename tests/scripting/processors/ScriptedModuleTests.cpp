@@ -198,6 +198,23 @@ TEST_CASE ("Modules that sound through a graph give it each voice, and end with 
     }
 }
 
+TEST_CASE ("A graph hears the end of its notes also within a group")
+{
+    const FakeNetwork::Registration networks;
+    ScriptedSynth instance ("", -1, "SynthGroup");
+
+    auto created = instance.root.getFactoryType()->createProcessorByType ("ScriptSynth", "Child");
+    auto* child = dynamic_cast<JavascriptProcessor*> (created.get());
+    dynamic_cast<Chain&> (*instance.synth).getHandler()->add (std::move (created), nullptr);
+    REQUIRE (ScriptInstance::compile (*child, "Engine.createDspNetwork ('dsp');") == "");
+    auto& graph = static_cast<FakeNetwork&> (*child->getActiveNetwork());
+
+    instance.play ({ Midi::noteOn (1, 69, juce::uint8 (100)) }, 2);
+    CHECK (graph.notes.size() == 1);
+    instance.play ({ Midi::noteOff (1, 69) });
+    CHECK (graph.notes.empty());
+}
+
 TEST_CASE ("A note ends also where its script envelope has no graph, or gets no note-off")
 {
     const FakeNetwork::Registration networks;
