@@ -153,6 +153,14 @@ TEST_SUITE ("Signal language: library")
         CHECK (! callbacks.eventFunction);
         CHECK (! callbacks.prepareFunction);
         CHECK (callbacks.bestCallback[0] == CallbackCollection::None);
+
+        // The bytes of an event would be taken for an address or an index.
+        for (const auto* const member : { "dyn<float> m;", "span<block, 1> m;", "span<wrap<4>, 2> m;" })
+        {
+            callbacks.obj = compile (scope, "struct Event { " + juce::String (member) + " }; void handleEvent (Event& e) {}");
+            callbacks.setupCallbacks();
+            CHECK (! callbacks.eventFunction);
+        }
     }
 
     TEST_CASE ("Formulas")

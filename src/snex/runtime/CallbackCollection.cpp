@@ -1,5 +1,8 @@
 #include "snex/runtime/CallbackCollection.h"
 
+#include <algorithm>
+#include "snex/types/SpanType.h"
+
 namespace snex
 {
 
@@ -11,11 +14,23 @@ static FunctionEntry findFunction (const jit::JitObject& object, const juce::Ide
     return function.matchesReturnAndArgumentTypes (returnType, argumentTypes) ? function : FunctionEntry();
 }
 
+/** Programs trust their views, blocks and wrapped indexes. No bytes from outside may take the place of one. */
+static bool holdsOnlyNumbers (const jit::TypeDescriptor& type)
+{
+    if (const auto* const span = type.as<jit::SpanType>())
+        return holdsOnlyNumbers (span->elementType);
+
+    if (const auto* const object = type.as<jit::StructType>())
+        return std::all_of (object->members.begin(), object->members.end(), [] (const auto& member) { return holdsOnlyNumbers (member.type); });
+
+    return Types::isNumber (type.typeId);
+}
+
 /** Events are passed as 16 bytes. */
 static bool takesEvent (const FunctionEntry& function)
 {
     return function.args.size() == 1 && function.args[0].type.isRef && function.args[0].type.as<jit::StructType>() != nullptr
-           && function.args[0].type.getSize() <= 16 && function.returnType.isVoid();
+           && function.args[0].type.getSize() <= 16 && holdsOnlyNumbers (function.args[0].type) && function.returnType.isVoid();
 }
 
 void CallbackCollection::setupCallbacks()

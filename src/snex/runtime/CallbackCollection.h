@@ -10,7 +10,7 @@ namespace snex
 
         void prepare (double sampleRate, int blockSize, int numChannels)
         void reset()
-        void handleEvent (Event&)                       where Event is any struct of at most 16 bytes. The program may keep a view of it
+        void handleEvent (Event&)                       where Event is any struct of numbers in at most 16 bytes. The program may keep a view of it
         float processSample (float)
         void processFrame (block)
         void processChannel (block, int channel)
