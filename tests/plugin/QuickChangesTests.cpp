@@ -58,38 +58,43 @@ TEST_CASE ("presets, effects, rooms and the bypass change many times a second, a
     playAtRandom (played, actions, { .releaseSeconds = 30.0, .actionsPerSecond = 20.0, .restartsAudio = false });
 }
 
-TEST_CASE ("no control clicks when it jumps from end to end while a low note sounds")
+TEST_CASE ("no control clicks when it jumps from end to end while a note sounds")
 {
     Piano piano;
     ClickDetector detector;
     detector.prepare (piano.sampleRate);
+    juce::String moved;
 
-    for (auto* parameter : piano.plugin->getParameters())
+    const auto play = [&] (double seconds)
     {
-        const auto name = parameter->getName (100);
-        const auto usual = parameter->getValue();
-        CAPTURE (name);
-
-        const auto play = [&] (double seconds)
+        const auto audio = piano.play (seconds);
+        detector.process (audio.getReadPointer (0), audio.getNumSamples(), [&] (ClickDetector::Click click)
         {
-            const auto audio = piano.play (seconds);
-            detector.process (audio.getReadPointer (0), audio.getNumSamples(), [&] (ClickDetector::Click click)
+            FAIL_CHECK (moved.toStdString() << ": a click of " << juce::Decibels::gainToDecibels (click.size) << " dB");
+        });
+    };
+
+    for (const auto key : { 40, 64 })
+    {
+        for (const auto velocity : { 40, 80 })
+        {
+            for (auto* parameter : piano.plugin->getParameters())
             {
-                FAIL_CHECK ("A click of " << juce::Decibels::gainToDecibels (click.size) << " dB");
-            });
-        };
+                const auto usual = parameter->getValue();
+                moved = parameter->getName (100);
+                piano.press (key, velocity);
+                play (0.3);
 
-        piano.press (40, 80);
-        play (0.3);
+                for (const auto position : { 0.0f, 1.0f, 0.0f, 1.0f, usual })
+                {
+                    piano.turn (moved, position);
+                    play (0.21);
+                }
 
-        for (const auto position : { 0.0f, 1.0f, 0.0f, 1.0f, usual })
-        {
-            piano.turn (name, position);
-            play (0.2);
+                piano.release (key);
+                play (0.5);
+            }
         }
-
-        piano.release (40);
-        play (0.5);
     }
 }
 

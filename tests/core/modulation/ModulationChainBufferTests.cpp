@@ -191,6 +191,21 @@ TEST_CASE ("Intensity changes of time-variant modulators take 50 ms")
     CHECK (numValues == doctest::Approx (300).epsilon (0.03));
 }
 
+TEST_CASE ("A voice-start modulator that is turned while its voice sounds glides")
+{
+    TestChain chain (Modulation::GainMode);
+    auto& velocity = chain.add<TestVoiceStart>();
+    chain.startVoice (0, 0);
+    velocity.setIntensity (0.0f);       // from 0 to 1
+
+    const auto values = chain.render (0, 0, 512);
+    CHECK (values.front() == 0.0f);
+    CHECK (values.back() > 0.8f);
+
+    for (size_t i = 1; i < values.size(); ++i)
+        CHECK (values[i] - values[i - 1] < 0.05f);
+}
+
 TEST_CASE ("A modulator that is bypassed while it plays leaves at the next block")
 {
     TestChain chain (Modulation::GainMode);
