@@ -213,8 +213,10 @@ void JavascriptThreadPool::repaintPanels()
 {
     const ScopedTaskKind repainting (*this, Kind::LowPriorityCallback);
 
-    deferredPanels.callForEveryElement ([] (juce::WeakReference<DeferredRepaintTarget>& panel)
+    deferredPanels.callForEveryElement ([this] (juce::WeakReference<DeferredRepaintTarget>& panel)
     {
+        const LockHelpers::SafeLock lock (getController(), LockHelpers::Type::ScriptLock);      // panels are deleted with it
+
         if (panel != nullptr)
             panel->repaintDeferred();
 

@@ -1,5 +1,7 @@
 #include "scripting/content/Content.h"
 
+#include "core/controller/MainController.h"
+#include "core/threads/LockHelpers.h"
 #include "scripting/content/ComponentRegistry.h"
 #include "scripting/processors/JavascriptMidiProcessor.h"
 
@@ -36,6 +38,7 @@ void Content::detachFromOwner()
 
     const juce::ScopedLock sl (treeLock);
     removedComponents.clear();
+    subComponents.clear();
 }
 
 //==============================================================================
@@ -135,6 +138,39 @@ void Content::removeAllComponents()
 
     if (! old->isEmpty())
         removedComponents.push_back (old);
+}
+
+/** A script may drop it on any thread, while a message to the widgets is on its way. */
+void Content::keepSubComponent (ScriptComponent* component)
+{
+    const juce::ScopedLock sl (treeLock);
+
+    if (owner != nullptr)
+        subComponents.push_back (component);
+}
+
+/** Message thread. A script that is running may be about to use them: then they wait for the next change. */
+void Content::deleteUnusedSubComponents()
+{
+    if (owner == nullptr)
+        return;
+
+    const LockHelpers::TryLock scriptLock (*controller, LockHelpers::Type::ScriptLock);
+
+    if (! scriptLock.isLocked())
+        return;
+
+    std::vector<ScriptComponent::Ptr> unused;
+
+    do
+    {
+        unused.clear();     // which may have been the last to hold others
+        const juce::ScopedLock sl (treeLock);
+        const auto firstUnused = std::stable_partition (subComponents.begin(), subComponents.end(), [] (auto& c) { return c->getReferenceCount() > 1; });
+        unused.assign (firstUnused, subComponents.end());
+        subComponents.erase (firstUnused, subComponents.end());
+    }
+    while (! unused.empty());
 }
 
 void Content::clearScriptReferences()

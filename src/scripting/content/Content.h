@@ -191,6 +191,8 @@ private:
     void prepareNode (const juce::Identifier& type, const juce::Identifier& name, int x, int y);
     void appendComponent (ScriptComponent*);
     void removeAllComponents();
+    void keepSubComponent (ScriptComponent*);
+    void deleteUnusedSubComponents();
     void clearScriptReferences();
 
     // Rebuild
@@ -216,6 +218,7 @@ private:
     UpdateDispatcher updateDispatcher;
     Snapshot<ComponentArray> components;
     std::vector<Snapshot<ComponentArray>::Ptr> removedComponents;      // they die on the message thread, where widgets use them
+    std::vector<ScriptComponent::Ptr> subComponents;                    // so do these, which belong to the script and other controls
 
     Relaxed<bool> creationAllowed { true }, initialised { false }, highResolutionForPanels { false };
     Relaxed<int> width { 600 }, height { 50 };

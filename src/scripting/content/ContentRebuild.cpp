@@ -91,10 +91,15 @@ void Content::RebuildBroadcaster::handleAsyncUpdate()
     content.controller->getControlSelection().clear();
     content.rebuildListeners.call ([] (RebuildListener& l) { l.contentWasRebuilt(); });
 
-    // The widgets have let go of the old controls.
-    decltype (content.removedComponents) toRelease;
-    const juce::ScopedLock sl (content.treeLock);
-    toRelease.swap (content.removedComponents);
+    // The widgets have let go of the old controls. A script that runs may be using them: then they wait for the next change.
+    if (const LockHelpers::TryLock scriptLock (*content.controller, LockHelpers::Type::ScriptLock); scriptLock.isLocked())
+    {
+        decltype (content.removedComponents) toRelease;
+        const juce::ScopedLock sl (content.treeLock);
+        toRelease.swap (content.removedComponents);
+    }
+
+    content.deleteUnusedSubComponents();
 }
 
 } // namespace orva::ScriptingApi

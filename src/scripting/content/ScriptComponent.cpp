@@ -223,9 +223,12 @@ void ScriptComponent::sendSubComponentChangeMessage (ScriptComponent* subCompone
 {
     using WeakPtr = juce::WeakReference<ScriptComponent>;
 
+    if (wasAdded)
+        content->keepSubComponent (subComponent);
+
     juce::MessageManager::callAsync ([weakParent = WeakPtr (this), weakChild = WeakPtr (subComponent), wasAdded]
     {
-        const Ptr parent (weakParent.get()), child (weakChild.get());
+        Ptr parent (weakParent.get()), child (weakChild.get());
 
         if (parent == nullptr || child == nullptr)
             return;
@@ -237,6 +240,10 @@ void ScriptComponent::sendSubComponentChangeMessage (ScriptComponent* subCompone
             else
                 l.subComponentRemoved (child.get());
         });
+
+        const juce::ReferenceCountedObjectPtr<Content> keepAlive (parent->content);
+        parent = child = nullptr;
+        keepAlive->deleteUnusedSubComponents();
     });
 }
 
