@@ -1,4 +1,6 @@
 #include <doctest/doctest.h>
+#include "base/data/SliderPackData.h"
+#include "core/data/SliderPackProcessor.h"
 #include "core/effects/EffectProcessorChain.h"
 #include "core/factory/FactoryType.h"
 #include "core/tree/ChainHandler.h"
@@ -86,5 +88,29 @@ TEST_CASE ("An effect slot gets other effects during a chord without a click")
             slot.setEffect (type);
             CHECK (getSharpestBend (player.render (0.3)) < 0.02f);
         }
+    }
+}
+
+TEST_CASE ("A voice effect that is switched on during a note knows the note")
+{
+    for (const auto* type : { "HarmonicFilter", "HarmonicFilterMono" })
+    {
+        CAPTURE (std::string (type));
+        SynthPlayer<SineSynth> player;
+        auto& chain = player.synth.getEffectChain();
+        chain.getHandler()->add (chain.getFactoryType()->createProcessorByType (type, "Filter"), nullptr);
+        auto& filter = *chain.getChildProcessor (0);
+
+        for (int i = 0; i < 2; ++i)
+            dynamic_cast<SliderPackProcessor&> (filter).getSliderPackData (i)->setValue (0, 12.0f, juce::dontSendNotification);
+
+        filter.setBypassed (true, juce::dontSendNotification);
+        player.render (0.1);
+        player.noteOn (60);
+        player.render (0.2);
+        const auto level = player.render (0.2).getMagnitude (0, 9600);
+        filter.setBypassed (false, juce::dontSendNotification);
+        player.render (0.5);
+        CHECK (player.render (0.2).getMagnitude (0, 9600) == doctest::Approx (4.0f * level).epsilon (0.05));
     }
 }

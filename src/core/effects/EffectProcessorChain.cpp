@@ -192,6 +192,14 @@ static void forEachRunning (const Effects& effects, Function&& function)
             function (*effect);
 }
 
+/** Voice and monophonic effects hear of notes while they are bypassed, too: they may be switched on before a note ends. */
+template <class Effects, typename Function>
+static void forEachEffect (const Effects& effects, Function&& function)
+{
+    for (const auto& effect : effects)
+        function (*effect);
+}
+
 void EffectProcessorChain::beginBlock() noexcept
 {
     for (auto* e : allEffects)
@@ -200,8 +208,12 @@ void EffectProcessorChain::beginBlock() noexcept
 
 void EffectProcessorChain::handleEffectEvent (const OrvaEvent& event)
 {
-    if (! isBypassed())
-        forEachRunning (allEffects, [&] (auto& e) { e.handleEvent (event); });
+    if (isBypassed())
+        return;
+
+    forEachEffect (voiceEffects, [&] (auto& e) { e.handleEvent (event); });
+    forEachEffect (monoEffects, [&] (auto& e) { e.handleEvent (event); });
+    forEachRunning (masterEffects, [&] (auto& e) { e.handleEvent (event); });
 }
 
 void EffectProcessorChain::startEffectVoice (int voiceIndex, const OrvaEvent& event)
@@ -209,8 +221,8 @@ void EffectProcessorChain::startEffectVoice (int voiceIndex, const OrvaEvent& ev
     if (isBypassed())
         return;
 
-    forEachRunning (voiceEffects, [&] (auto& e) { e.startVoice (voiceIndex, event); });
-    forEachRunning (monoEffects, [&] (auto& e) { e.startMonoVoice (event); });
+    forEachEffect (voiceEffects, [&] (auto& e) { e.startVoice (voiceIndex, event); });
+    forEachEffect (monoEffects, [&] (auto& e) { e.startMonoVoice (event); });
     forEachRunning (masterEffects, [] (auto& e) { e.startMonoVoice(); });
 }
 
@@ -219,8 +231,8 @@ void EffectProcessorChain::stopEffectVoice (int voiceIndex)
     if (isBypassed())
         return;
 
-    forEachRunning (voiceEffects, [=] (auto& e) { e.stopVoice (voiceIndex); });
-    forEachRunning (monoEffects, [] (auto& e) { e.stopMonoVoice(); });
+    forEachEffect (voiceEffects, [=] (auto& e) { e.stopVoice (voiceIndex); });
+    forEachEffect (monoEffects, [] (auto& e) { e.stopMonoVoice(); });
     forEachRunning (masterEffects, [] (auto& e) { e.stopMonoVoice(); });
 }
 
@@ -229,8 +241,8 @@ void EffectProcessorChain::resetEffectVoice (int voiceIndex)
     if (isBypassed())
         return;
 
-    forEachRunning (voiceEffects, [=] (auto& e) { e.resetVoice (voiceIndex); });
-    forEachRunning (monoEffects, [] (auto& e) { e.resetMonoVoice(); });
+    forEachEffect (voiceEffects, [=] (auto& e) { e.resetVoice (voiceIndex); });
+    forEachEffect (monoEffects, [] (auto& e) { e.resetMonoVoice(); });
     forEachRunning (masterEffects, [] (auto& e) { e.resetMonoVoice(); });
 }
 
