@@ -161,6 +161,11 @@ void FrontendProcessor::processBlockBypassed (juce::AudioBuffer<float>& audio, j
 
 void FrontendProcessor::render (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi)
 {
+    // A host that asks for more than it has announced gets it. JUCE's wrapper has no memory for that, but copies to the host
+    // whatever this buffer refers to.
+    if (wrapperType == wrapperType_VST3 && audio.getNumSamples() > getBlockSize())
+        audio = juce::AudioBuffer<float> (audio.getNumChannels(), audio.getNumSamples());
+
     const KillStateHandler::ScopedAudioThread audioThread (getKillStateHandler());
     renderingThread = juce::Thread::getCurrentThreadId();
     lastBlockTime = juce::Time::getMillisecondCounter();

@@ -62,6 +62,10 @@ void checkRestarts (Plugin& plugin, const Arguments& arguments)
         if (peak < 0.01f || peak > 1.0f)
             juce::ConsoleApplication::fail ("A chord has a peak of " + juce::String (peak) + " after a restart" + place);
 
+        // Some hosts ask for more at once than they have announced.
+        if (const auto longer = playFor (*instance, 0.1, rate, 3 * block + 5, makeChord (true)); longer < 0.01f || longer > 1.0f)
+            juce::ConsoleApplication::fail ("Blocks that are too long have a peak of " + juce::String (longer) + place);
+
         if (random.nextBool())
             instance->getStateInformation (state);
         else if (! state.isEmpty())
