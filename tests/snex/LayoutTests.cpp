@@ -36,6 +36,14 @@ TEST_CASE ("Signal language: where members lie")
     CHECK (*(char**) (other + offset ("d") + 8) == other + offset ("ps"));
 }
 
+TEST_CASE ("Signal language: the second variable of a name changes nothing")
+{
+    snex::test::Program program ("span<int, 2> s; int d = 7; int e = 8; dyn<int> d = s;");
+    REQUIRE (program.getError() == "");
+    CHECK (*(int*) program.functionClass->getData().getDataPointer (NamespacedIdentifier ("d")) == 7);
+    CHECK (*(int*) program.functionClass->getData().getDataPointer (NamespacedIdentifier ("e")) == 8);
+}
+
 TEST_CASE ("Signal language: one type, one object")
 {
     const auto numBefore = ComplexType::numInstances.load();

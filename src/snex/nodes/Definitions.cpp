@@ -155,7 +155,10 @@ void ComplexTypeDefinition::initialiseData (BaseScope& scope)
                 throwError ("Can't initialise " + type.toString() + " with this value");
 
             dyn->maxNumElements = juce::jmax (dyn->maxNumElements, span->size);
-            classScope.rootData->initView (*classScope.rootData->findVariable (id), *reference->variable);
+
+            // There may be another variable of that name, which came first and stays what it is.
+            if (const auto& variable = *classScope.rootData->findVariable (id); variable.getType().isSameTypeAs (type))
+                classScope.rootData->initView (variable, *reference->variable);
         }
         else if (classScope.structType != nullptr)
         {
