@@ -59,6 +59,9 @@ void ModulatorSamplerVoice::startNote (int midiNoteNumber, float velocity, juce:
         voice.setStep (pitchRatio);
         voice.startNote (note, velocity, source, -1);
 
+        if (! voice.isPlaying())
+            continue;   // its file can't be read: the others keep their speed
+
         voiceUptime = voice.getVoicePosition();
         uptimeDelta = voice.getStep();
     }

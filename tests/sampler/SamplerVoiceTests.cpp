@@ -283,6 +283,65 @@ TEST_CASE ("each microphone position sounds through its own channels, and can be
     checkSameAudio (player.play (2048, 60), close, -100.0);
 }
 
+TEST_CASE ("a microphone whose file is damaged is silent, and the others play on")
+{
+    const auto audio = olac::test::makeSignal (1, 30000);
+    PlayedSampler player;
+    player.folder.addWave ("close.wav", audio);
+    player.folder["room.wav"].replaceWithText ("no audio at all");
+
+    auto sample = player.makeSample ("close.wav");
+
+    for (const auto* name : { "close.wav", "room.wav" })
+        sample.appendChild ({ "file", { { "FileName", "{PROJECT_FOLDER}" + juce::String (name) } } }, nullptr);
+
+    player.start ({ "samplemap", { { "MicPositions", "Close;Room;" } }, { sample } });
+    checkSameAudio (player.play (2048, 60), resample (audio, 0, 44100.0 / outputRate, 2048, 1.0f), -100.0);
+}
+
+TEST_CASE ("groups that sound together are mixed as their tables say")
+{
+    const std::array audio { olac::test::makeSignal (1, 60000, 1), olac::test::makeSignal (1, 60000, 2) };
+    PlayedSampler player;
+    juce::ValueTree map ("samplemap");
+
+    for (int i = 0; i < 2; ++i)
+    {
+        const auto name = "group" + juce::String (i) + ".wav";
+        player.folder.addWave (name, audio[(size_t) i]);
+        map.appendChild (player.makeSample (name, { { "RRGroup", i + 1 } }), nullptr);
+    }
+
+    player.start (map);
+    auto& sampler = *player.sampler;
+    sampler.setAttribute (ModulatorSampler::CrossfadeGroups, 1.0f, juce::dontSendNotification);
+    sampler.getTable (0)->setGraphPoint (0, { 0.0f, 1.0f, 0.5f });
+    sampler.getTable (0)->setGraphPoint (1, { 1.0f, 0.0f, 0.5f });
+    sampler.getTable (0)->fillLookUpTable();
+
+    const auto getMix = [&] (float second)
+    {
+        auto mix = resample (audio[0], 0, 44100.0 / outputRate, 2048, 1.0f - second);
+        const auto other = resample (audio[1], 0, 44100.0 / outputRate, 2048, second);
+
+        for (int channel = 0; channel < 2; ++channel)
+            mix.addFrom (channel, 0, other, channel, 0, mix.getNumSamples());
+
+        return mix;
+    };
+
+    auto& chain = dynamic_cast<ModulatorChain&> (*sampler.getChildProcessor (ModulatorSampler::CrossFadeModulation));
+    chain.getHandler()->add (chain.getFactoryType()->createProcessorByType ("Velocity", "Dynamics"), nullptr);
+    player.render (blockSize);
+
+    for (const auto velocity : { 1, 64, 127 })
+    {
+        CAPTURE (velocity);
+        checkSameAudio (player.play (2048, 60, velocity), getMix ((float) velocity / 127.0f), -45.0);
+        player.endAllNotes();
+    }
+}
+
 TEST_CASE ("a sampler's state is restored as it was saved")
 {
     SamplerInstance saved, restored;

@@ -146,14 +146,14 @@ olac::SampleBuffer StreamingSamplerSound::makeBuffer (int numSamples) const
     return olac::SampleBuffer (! file.isMonolithic(), file.isStereo() ? 2 : 1, numSamples);
 }
 
-olac::SampleBuffer StreamingSamplerSound::readFaded (int filePosition, float startGain, float endGain)
+olac::SampleBuffer StreamingSamplerSound::readFaded (int filePosition, int length, float startGain, float endGain)
 {
-    auto buffer = makeBuffer (crossfadeLength);
-    file.read (buffer, 0, crossfadeLength, filePosition);
+    auto buffer = makeBuffer (length);
+    file.read (buffer, 0, length, filePosition);
     buffer.flattenNormalisation();
 
     for (int channel = 0; channel < buffer.getNumChannels(); ++channel)
-        buffer.applyGainRamp (channel, crossfadeLength, startGain, endGain);
+        buffer.applyGainRamp (channel, length, startGain, endGain);
 
     return buffer;
 }
@@ -183,18 +183,21 @@ void StreamingSamplerSound::buildCrossfade()
     crossfadeArea = {};
     crossfadeBuffer = makeBuffer (0);
 
-    if (! isLooping() || sampleRate <= 0.0 || crossfadeLength == 0 || loopStart < crossfadeLength)
+    // A longer one than the loop would begin before it, and jump at every turn.
+    const auto length = juce::jmin (crossfadeLength, loopEnd - loopStart);
+
+    if (! isLooping() || sampleRate <= 0.0 || length == 0 || loopStart < length)
         return;
 
-    auto intoLoop = readFaded (loopStart - crossfadeLength, 0.0f, 1.0f);
-    const auto outOfLoop = readFaded (loopEnd - crossfadeLength, 1.0f, 0.0f);
+    auto intoLoop = readFaded (loopStart - length, length, 0.0f, 1.0f);
+    const auto outOfLoop = readFaded (loopEnd - length, length, 1.0f, 0.0f);
 
     if (! intoLoop.hasSamples() || ! outOfLoop.hasSamples())
         return;
 
     addSamples (intoLoop, outOfLoop);
     crossfadeBuffer = std::move (intoLoop);
-    crossfadeArea = { loopEnd - crossfadeLength, loopEnd };
+    crossfadeArea = { loopEnd - length, loopEnd };
 }
 
 //==============================================================================

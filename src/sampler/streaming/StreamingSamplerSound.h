@@ -95,7 +95,7 @@ private:
     void limitRanges();
     void rebuildLoopData();
     void buildCrossfade();
-    olac::SampleBuffer readFaded (int filePosition, float startGain, float endGain);
+    olac::SampleBuffer readFaded (int filePosition, int length, float startGain, float endGain);
 
     void freePreload();
     void choosePreloadLength();

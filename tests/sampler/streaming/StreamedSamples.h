@@ -68,13 +68,14 @@ struct Samples
         if (position >= loop.end)
             position = loop.start + (position - loop.start) % (loop.end - loop.start);
 
-        const auto faded = position - (loop.end - loop.crossfade);
+        const auto crossfade = juce::jmin (loop.crossfade, loop.end - loop.start);
+        const auto faded = position - (loop.end - crossfade);
 
         if (faded < 0)
             return at (position);
 
-        const auto gain = (double) faded / (fixedPoint ? loop.crossfade - 1 : loop.crossfade);
-        return gain * at (loop.start - loop.crossfade + faded) + (1.0 - gain) * at (position);
+        const auto gain = (double) faded / (fixedPoint ? crossfade - 1 : crossfade);
+        return gain * at (loop.start - crossfade + faded) + (1.0 - gain) * at (position);
     }
 
     StreamingSamplerSoundPool pool;

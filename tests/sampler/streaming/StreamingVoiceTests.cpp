@@ -99,6 +99,7 @@ TEST_CASE ("a streamed note equals the one computed from its audio")
         { "a short loop that stays in memory", { 40000, 45000, 1000 } },
         { "a loop inside the preload", { 1500, 5000, 500 } },
         { "a tiny loop", { 30000, 30100, 0 } },
+        { "a loop shorter than its crossfade", { 30000, 31000, 5000 } },
         { "a loop up to the sample's end", { 35000, Samples::length, 2000 } }
     };
 
