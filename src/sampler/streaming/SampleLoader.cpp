@@ -53,8 +53,9 @@ bool SampleLoader::beginNote (StreamingSamplerSound& newSound)
     writeBuffer = &bufferA;
     writeBufferPosition = readBuffer->getNumSamples();
 
+    // With a short start in memory, a high note needs its next samples within milliseconds.
     if (! sound->isWholeSampleLoaded())
-        requestRefill();
+        requestRefill (false);
 
     return true;
 }
@@ -81,31 +82,29 @@ const olac::SampleBuffer* SampleLoader::getNextBuffer() const noexcept
     return finishedRefill.load() == newestRefill.load() ? writeBuffer : nullptr;
 }
 
-void SampleLoader::swapBuffers()
+void SampleLoader::swapBuffers (double samplesPerSecond)
 {
+    constexpr auto enoughSeconds = 0.02;    // several times what a job that can wait may wait
     jassert (getNextBuffer() != nullptr);
 
     readBuffer = writeBuffer;
     readBufferPosition = writeBufferPosition;
     writeBuffer = readBuffer == &bufferA ? &bufferB : &bufferA;
     writeBufferPosition += readBuffer->getNumSamples();
-    requestRefill();
+    requestRefill (readBuffer->getNumSamples() > enoughSeconds * samplesPerSecond);
 }
 
 //==============================================================================
-void SampleLoader::requestRefill()
+void SampleLoader::requestRefill (bool canWait)
 {
     // When a queue is full, the refill never finishes, and the voice ends as it does with any slow disk.
     if (! refills.push ({ sound, writeBuffer, writeBufferPosition, ++newestRefill }))
         return;
 
-    // A high note with a short start in memory needs its next samples within milliseconds.
-    const auto isStart = readBuffer != &bufferA && readBuffer != &bufferB;
-
     if (nonRealtime)
         runJob();
     else
-        pool.addJob (this, ! isStart);
+        pool.addJob (this, canWait);
 }
 
 SampleThreadPool::Job::Status SampleLoader::runJob()

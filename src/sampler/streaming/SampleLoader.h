@@ -32,8 +32,9 @@ public:
     /** What follows the read buffer; null while it is still being loaded, and when the whole sample is in memory. */
     const olac::SampleBuffer* getNextBuffer() const noexcept;
 
-    /** Goes on to the next buffer, which must be there, and has the one after it loaded. */
-    void swapBuffers();
+    /** Goes on to the next buffer, which must be there, and has the one after it loaded: in time for a voice that reads so
+        many samples in a second. */
+    void swapBuffers (double samplesPerSecond);
 
     /** The largest share of its time that the disk was busy for this voice since the last call. Any thread. */
     float takeDiskUsage() noexcept                              { return diskUsage.exchange (0.0f); }
@@ -75,7 +76,7 @@ private:
     };
 
     void refreshBufferSizes();
-    void requestRefill();
+    void requestRefill (bool canWait);
     Status runJob() override;
     void fill (const Refill&);
     bool makeRoom (olac::SampleBuffer&) const;

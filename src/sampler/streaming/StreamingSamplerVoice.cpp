@@ -70,7 +70,7 @@ void StreamingSamplerVoice::renderNextBlock (juce::AudioBuffer<float>& output, i
     else
     {
         fadeTo (getGainAt (readPosition + samplesThisBlock), output, startSample, numSamples);
-        advance();
+        advance (numSamples);
     }
 }
 
@@ -127,7 +127,7 @@ void StreamingSamplerVoice::interpolate (const float* source, double start, floa
     }
 }
 
-void StreamingSamplerVoice::advance()
+void StreamingSamplerVoice::advance (int numSamples)
 {
     const auto& sound = *loader.getSound();
     voicePosition += samplesThisBlock;
@@ -135,7 +135,7 @@ void StreamingSamplerVoice::advance()
     if (! sound.isLooping() && voicePosition >= sound.getSampleLength())
         resetVoice();
     else if (! sound.isWholeSampleLoaded() && voicePosition - (double) loader.getReadBufferPosition() >= loader.getReadBuffer().getNumSamples())
-        loader.swapBuffers();
+        loader.swapBuffers (samplesThisBlock / numSamples * getSampleRate());
 }
 
 //==============================================================================

@@ -70,7 +70,7 @@ private:
     void interpolate (const float* source, double position, float* output, const float* steps, int numSamples) const;
     float getGainAt (double positionInReadBuffer) const noexcept;
     void fadeTo (float newGain, juce::AudioBuffer<float>& output, int startSample, int numSamples);
-    void advance();
+    void advance (int numSamples);
 
     SampleLoader loader;
     juce::AudioBuffer<float>* tempBuffer = nullptr;
