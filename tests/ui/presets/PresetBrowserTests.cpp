@@ -93,8 +93,8 @@ namespace
 
         void clickRow (int columnIndex, const juce::String& name)
         {
-            const auto row = juce::StringArray::fromTokens (getRows (columnIndex), "|", {}).indexOf (name);
-            REQUIRE (row >= 0);
+            int row = -1;
+            REQUIRE (waitUntil ([&] { return (row = juce::StringArray::fromTokens (getRows (columnIndex), "|", {}).indexOf (name)) >= 0; }));
             auto& list = column (columnIndex).getListBox();
             window.click (list, list.getRowPosition (row, true).toFloat().getCentre().translated (20.0f, 0.0f));
             pumpMessages (10);
@@ -102,8 +102,8 @@ namespace
 
         void clickButton (const juce::String& name, int index = 0)
         {
-            auto* button = findComponent<juce::Button> (browser(), name, index);
-            REQUIRE_MESSAGE (button != nullptr, name.toStdString());
+            juce::Button* button = nullptr;
+            REQUIRE_MESSAGE (waitUntil ([&] { return (button = findComponent<juce::Button> (browser(), name, index)) != nullptr; }), name.toStdString());
             window.click (*button, button->getLocalBounds().toFloat().getCentre());
             pumpMessages (10);
         }
