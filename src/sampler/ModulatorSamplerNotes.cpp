@@ -11,7 +11,9 @@ void ModulatorSampler::renderBlock (juce::AudioBuffer<float>& output, const Orva
     if (groupsHaveChanged.exchange (false))
         allNotesOff (1, true);
 
-    if (! isSilent)
+    if (isSilent)
+        skipBlock (incoming);
+    else
         ModulatorSynth::renderBlock (output, incoming);
 }
 

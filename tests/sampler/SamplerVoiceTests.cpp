@@ -1,4 +1,5 @@
 #include <doctest/doctest.h>
+#include "core/controller/SampleManager.h"
 #include "core/modulation/ModulatorChain.h"
 #include "modules/modulators/SimpleEnvelope.h"
 #include "tests/sampler/SamplerInstance.h"
@@ -247,6 +248,40 @@ TEST_CASE ("one-shot samples play on after their note")
         player.render (4 * blockSize, player.midi (juce::MidiMessage::noteOff (1, 60)));
         CHECK (player.sampler->countActiveVoices() == (isOneShot ? 1 : 0));
         player.endAllNotes();
+    }
+}
+
+TEST_CASE ("a pedal that is lifted while the sampler is purged or bypassed holds none of its next notes")
+{
+    PlayedSampler player;
+    player.folder.addWave ("a.wav", olac::test::makeSignal (1, 60000));
+    player.start ({ "samplemap", {}, { player.makeSample ("a.wav") } });
+
+    const auto movePedal = [&] (int value) { player.render (blockSize, player.midi (juce::MidiMessage::controllerEvent (1, 64, value))); };
+    const auto purge = [&] (bool isOn) { player.sampler->setAttribute (ModulatorSampler::Purged, isOn, juce::dontSendNotification); };
+    const auto bypass = [&] (bool isOn) { player.sampler->setBypassed (isOn, juce::dontSendNotification); };
+
+    const auto countHeldNotes = [&]
+    {
+        player.play (blockSize, 60);
+        player.render (4 * blockSize, player.midi (juce::MidiMessage::noteOff (1, 60)));
+        return player.sampler->countActiveVoices();
+    };
+
+    for (const auto& rest : { std::function<void (bool)> (purge), std::function<void (bool)> (bypass) })
+    {
+        const auto setResting = [&] (bool isOn)
+        {
+            rest (isOn);
+            REQUIRE (waitUntil ([&] { player.render (blockSize); return ! player.instance.getSampleManager().isPreloading(); }));
+        };
+
+        movePedal (127);
+        CHECK (countHeldNotes() == 1);
+        setResting (true);
+        movePedal (0);
+        setResting (false);
+        CHECK (countHeldNotes() == 0);
     }
 }
 

@@ -96,6 +96,9 @@ public:
     /** Adds this block into `output`, whose length is a multiple of 8. */
     virtual void renderBlock (juce::AudioBuffer<float>& output, const OrvaEventBuffer& incoming);
 
+    /** Instead of the above while it is left out of rendering: a pedal that is lifted meanwhile holds none of its next notes. */
+    virtual void skipBlock (const OrvaEventBuffer& incoming) noexcept;
+
     /** Before the events of a block. Synthesisers in a group have theirs called by it. */
     void beginBlock();
 

@@ -251,7 +251,9 @@ void ModulatorSynthChain::renderBlock (juce::AudioBuffer<float>& output, const O
     juce::AudioBuffer<float> block (internalBuffer.getArrayOfWritePointers(), internalBuffer.getNumChannels(), numSamples);
 
     for (auto& synth : synths)
-        if (! synth->isSoftBypassed())
+        if (synth->isSoftBypassed())
+            synth->skipBlock (eventBuffer);
+        else
             synth->renderBlock (block, eventBuffer);
 
     handleOwnEvents();
@@ -262,6 +264,12 @@ void ModulatorSynthChain::renderBlock (juce::AudioBuffer<float>& output, const O
     effectChain->processMasterEffects (block);
     mixSumInto (output, numSamples);
     updateOutputDisplay (numSamples);
+}
+
+void ModulatorSynthChain::skipBlock (const OrvaEventBuffer& incoming) noexcept
+{
+    for (auto& synth : synths)
+        synth->skipBlock (incoming);
 }
 
 /** A stereo container always plays left on left and right on right; only one with more channels asks its matrix. */

@@ -60,6 +60,7 @@ public:
     void sourceChannelCountChanged() override;
     void destinationChannelCountChanged() override          {}
     void renderBlock (juce::AudioBuffer<float>& output, const OrvaEventBuffer& incoming) override;
+    void skipBlock (const OrvaEventBuffer& incoming) noexcept override;
     int countActiveVoices() const override;
     bool isSounding() const override;
     void resetVoicesNow() override;

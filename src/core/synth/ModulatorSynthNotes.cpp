@@ -239,6 +239,13 @@ void ModulatorSynth::handleSustainPedal (int midiChannel, bool isDown)
     }
 }
 
+void ModulatorSynth::skipBlock (const OrvaEventBuffer& incoming) noexcept
+{
+    for (const auto& event : incoming)
+        if (event.isControllerOfType (64) && event.getControllerValue() <= 63)
+            sustainPedals.reset (static_cast<size_t> (juce::jlimit (1, 16, event.getChannel())));
+}
+
 void ModulatorSynth::handleSostenutoPedal (int midiChannel, bool isDown)
 {
     for (auto* voice : activeVoices)
