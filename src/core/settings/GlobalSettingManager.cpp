@@ -5,6 +5,7 @@
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/settings/AudioProcessorDriver.h"
+#include "core/settings/MidiChannelFilterData.h"
 #include "core/settings/OrvaSettings.h"
 #include "core/synth/ModulatorSynthChain.h"
 
@@ -63,7 +64,12 @@ void GlobalSettingManager::loadGlobalSettings (MainController* controller)
 
     diskMode = xml->getIntAttribute (Attributes::diskMode, 0);
     scaleFactor = xml->getDoubleAttribute (Attributes::scaleFactor, 1.0);
-    channelData = xml->getIntAttribute (Attributes::midiChannels, 1);
+
+    // If the last instance listened to no channel, new ones would be silent in every project.
+    MidiChannelFilterData filter;
+    filter.restoreFromData (xml->getIntAttribute (Attributes::midiChannels, 1));
+    channelData = filter.isEmpty() ? 1 : filter.exportData();
+
     voiceAmountMultiplier = xml->getIntAttribute (Attributes::voiceAmountMultiplier, 2);
     useOpenGL = xml->getBoolAttribute (Attributes::openGL, false);
 

@@ -20,6 +20,7 @@ public:
     }
 
     bool areAllChannelsEnabled() const noexcept    { return allChannels; }
+    bool isEmpty() const noexcept                  { return exportData() == 0; }
 
     /** Bit 0 stands for all channels, bits 1 to 16 for the single ones. The sign is ignored, as are further bits. */
     void restoreFromData (int data) noexcept

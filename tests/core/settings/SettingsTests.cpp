@@ -21,7 +21,8 @@ TEST_CASE ("global settings: defaults, what a file gives, and what is written at
         { "not XML", 1.0, false, 2 },
         { "<Other SCALE_FACTOR=\"1.5\"/>", 1.5, false, 2 },
         { "<GLOBAL_SETTINGS OPEN_GL=\"yes\" VOICE_AMOUNT_MULTIPLIER=\"4\" SAMPLES_FOUND=\"1\"/>", 1.0, true, 4 },
-        { "<GLOBAL_SETTINGS OPEN_GL=\"no\" SAMPLES_FOUND=\"1\"/>", 1.0, false, 2 }
+        { "<GLOBAL_SETTINGS OPEN_GL=\"no\" SAMPLES_FOUND=\"1\"/>", 1.0, false, 2 },
+        { "<GLOBAL_SETTINGS MIDI_CHANNELS=\"0\"/>", 1.0, false, 2 }
     };
 
     for (const auto& c : cases)
