@@ -21,14 +21,15 @@ public:
         stopThread (-1);
     }
 
-    /** Any thread. An instrument that is silent for a change, such as a preset's, stays so until the new impulse is there. */
-    void request() noexcept
+    /** Any thread. An instrument that is silent for a change, such as a preset's, stays so until the new impulse is there. After a
+        restart of the audio it plays at once. */
+    void request (bool isRestart = false) noexcept
     {
         {
             const juce::SpinLock::ScopedLockType lock (silenceLock);
             auto& killState = effect.getMainController()->getKillStateHandler();
 
-            if (! silence.isHeld() && isThreadRunning() && ! effect.nonRealtime && killState.isChanging())
+            if (! isRestart && ! silence.isHeld() && isThreadRunning() && ! effect.nonRealtime && killState.isChanging())
                 silence = SuspendHelpers::ScopedTicket (killState);
 
             ++numRequested;
@@ -224,7 +225,7 @@ void ConvolutionEffect::prepareToPlay (double newSampleRate, int samplesPerBlock
     clearTail();
 
     if (isNew)
-        loadingThread->request();
+        loadingThread->request (true);
 
     if (! loadingThread->isThreadRunning())
         loadingThread->startThread (juce::Thread::Priority::normal);
