@@ -59,6 +59,32 @@ TEST_CASE ("a state restores all that the user can change")
     CHECK (automation.getMPEData().isMpeEnabled());
 }
 
+TEST_CASE ("a project that is saved during a restore never holds a half of two states")
+{
+    const auto processor = createTestInstrument();
+    const auto before = getState (*processor);
+    changeEverything (*processor);
+    const auto after = getState (*processor);
+
+    std::atomic<bool> isDone { false };
+    int numSaved = 0, numMixed = 0;
+
+    std::thread saving ([&]
+    {
+        for (; ! isDone; ++numSaved)
+            if (const auto saved = getState (*processor); saved != before && saved != after)
+                ++numMixed;
+    });
+
+    for (int i = 0; i < 300; ++i)
+        setState (*processor, i % 2 == 0 ? before : after);
+
+    isDone = true;
+    saving.join();
+    CHECK (numSaved > 0);
+    CHECK (numMixed == 0);
+}
+
 TEST_CASE ("a host's audio thread never waits for a restore")
 {
     const auto source = createTestInstrument(), target = createTestInstrument();
