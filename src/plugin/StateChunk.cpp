@@ -38,13 +38,6 @@ private:
     const bool previous;
 };
 
-/** A host may save its project on one thread while it restores a state on another: what it saves must not be a half of each. The
-    wait has a limit, since the other thread may want the message lock, which this one may hold. */
-static std::unique_lock<std::recursive_timed_mutex> waitForOthers (std::recursive_timed_mutex& mutex)
-{
-    return std::unique_lock (mutex, std::chrono::seconds (2));
-}
-
 //==============================================================================
 void StateChunk::write (juce::MemoryBlock& data) const
 {
@@ -52,7 +45,7 @@ void StateChunk::write (juce::MemoryBlock& data) const
     const auto& automation = processor.getMacroManager().getMidiControlAutomationHandler();
 
     processor.getUserPresetHandler().waitForPendingLoad();
-    const auto exclusive = waitForOthers (processor.stateMutex);
+    const auto exclusive = processor.getUserPresetHandler().lockState();
     processor.hostControls->applyNow();     // what the host has set since the last block
 
     juce::ValueTree state (ChunkIds::ControlData);
@@ -77,7 +70,6 @@ void StateChunk::read (const void* data, int numBytes)
 {
     // The host's thread is not the one on which timers run.
     const juce::MessageManagerLock messageLock;
-    const auto exclusive = waitForOthers (processor.stateMutex);
     const auto wasHidden = std::exchange (processor.updater.interfaceHidden, false);
 
     if (wasHidden)
@@ -87,6 +79,7 @@ void StateChunk::read (const void* data, int numBytes)
 
     {
         const ScopedStateRestore silence (processor);
+        const auto exclusive = processor.getUserPresetHandler().lockState();
         restore (checked::readValueTree (data, (size_t) juce::jmax (0, numBytes)));
 
         // Rooms are computed on threads of their own. The first notes are to have theirs.

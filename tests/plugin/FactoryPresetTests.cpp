@@ -1,4 +1,5 @@
 #include <doctest/doctest.h>
+#include <thread>
 #include "base/checked/CheckedInput.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
@@ -133,6 +134,45 @@ TEST_CASE ("damaged and foreign presets do the instrument no harm")
 
     load (goodPreset);
     CHECK (play() > 0.05f);
+}
+
+TEST_CASE ("a project that is saved while presets are loaded holds one of them")
+{
+    Product product;
+    auto& presets = product.getPresets();
+    const auto files = PresetBrowserFileHelpers::findPresets (product.plugin.get(), presets.getUserPresetFolder(), true);
+    REQUIRE (files.size() > 1);
+
+    const auto load = [&] (int index) { presets.loadUserPreset (juce::ValueTree::fromXml (files[index].loadFileAsString()), false); };
+    const auto save = [&]
+    {
+        juce::MemoryBlock state;
+        product.plugin->getStateInformation (state);
+        return state;
+    };
+
+    load (0);
+    const auto first = save();
+    load (1);
+    const auto second = save();
+    REQUIRE (first != second);
+
+    std::atomic<bool> isDone { false };
+    int numMixed = 0;
+
+    std::thread saving ([&]
+    {
+        while (! isDone)
+            if (const auto state = save(); state != first && state != second)
+                ++numMixed;
+    });
+
+    for (int i = 0; i < 100; ++i)
+        load (i % 2);
+
+    isDone = true;
+    saving.join();
+    CHECK (numMixed == 0);
 }
 
 TEST_CASE ("presets are loaded at random while notes sound")

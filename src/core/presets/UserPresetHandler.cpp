@@ -110,6 +110,7 @@ juce::ValueTree UserPresetHandler::copyPendingPreset() const
 
 SafeFunctionCall::Status UserPresetHandler::loadPendingPreset()
 {
+    const auto exclusive = lockState();
     juce::ValueTree preset;
 
     {
@@ -216,6 +217,7 @@ juce::ValueTree UserPresetHandler::createUserPresetTree() const
     if (auto pending = isLoaded ? juce::ValueTree() : copyPendingPreset(); pending.isValid())
         return pending;
 
+    const auto exclusive = lockState();
     const auto& automation = mainController.getMacroManager().getMidiControlAutomationHandler();
     auto& expansions = mainController.getExpansionHandler();
     juce::ValueTree preset (PresetIds::Preset);

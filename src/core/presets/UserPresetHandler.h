@@ -1,5 +1,6 @@
 #pragma once
 
+#include <mutex>
 #include <juce_data_structures/juce_data_structures.h>
 #include "base/notices/WeakListenerList.h"
 #include "core/presets/PresetLibrary.h"
@@ -41,6 +42,10 @@ public:
     /** Whoever saves the present state calls this first, or a preset that was just chosen would be saved half loaded. Waits two seconds
         at most: a host that has stopped asking for audio delays a load by one. False when it isn't loaded even then. */
     bool waitForPendingLoad() const;
+
+    /** For whoever exports or restores the present state: a project may be saved on one thread while another restores it or loads a
+        preset, and must not hold a half of both. The wait has a limit, since the other thread may want the message lock. */
+    std::unique_lock<std::recursive_timed_mutex> lockState() const      { return std::unique_lock (stateMutex, std::chrono::seconds (2)); }
 
     /** A preset that isn't loaded yet never will be. */
     void cancelPendingLoad();
@@ -125,6 +130,8 @@ private:
     MainController& mainController;
     WeakListenerList<Listener> listeners;
     juce::SharedResourcePointer<PresetLibrary> library;
+
+    mutable std::recursive_timed_mutex stateMutex;
 
     juce::CriticalSection lock;      // for all below
     juce::File currentPresetFile;
