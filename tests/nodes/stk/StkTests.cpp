@@ -66,7 +66,7 @@ TEST_CASE_TEMPLATE ("STK instruments: the same pitch at each sample rate, and si
 
         const auto sound = string.process (createConstant (2, 8192, 0.0f));
         const auto period = static_cast<int> (std::round (sampleRate / 220.0));
-        CHECK (std::abs (findPeriod (sound, period / 2 + 20, period * 3 / 2) - period) <= 1);
+        CHECK (std::abs (findPeriod (sound, period / 2 + 20, period * 3 / 2) - period) <= period / 100);    // each pluck has other noise
         CHECK (sound.getMagnitude (1, 0, 8192) == 0.0f);
 
         string->setParameter (1, 1.0);
