@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <mutex>
 #include <juce_data_structures/juce_data_structures.h>
 #include "base/notices/WeakListenerList.h"
@@ -45,7 +46,11 @@ public:
 
     /** For whoever exports or restores the present state: a project may be saved on one thread while another restores it or loads a
         preset, and must not hold a half of both. The wait has a limit, since the other thread may want the message lock. */
-    std::unique_lock<std::recursive_timed_mutex> lockState() const      { return std::unique_lock (stateMutex, std::chrono::seconds (2)); }
+    std::unique_lock<std::recursive_timed_mutex> lockState() const
+    {
+        // The thread sanitizer doesn't know waits by the steady clock.
+        return std::unique_lock (stateMutex, std::chrono::system_clock::now() + std::chrono::seconds (2));
+    }
 
     /** A preset that isn't loaded yet never will be. */
     void cancelPendingLoad();
