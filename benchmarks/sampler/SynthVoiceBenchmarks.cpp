@@ -22,31 +22,17 @@ void renderVoices (benchmark::State& state, AddSynths&& addSynths)
     addSynths (root);
     instance.prepareForPlayback (sampleRate, blockSize);
 
-    juce::AudioBuffer<float> audio (2, blockSize);
-    juce::MidiBuffer midi;
-    Notes notes;
-
-    const auto renderNextNote = [&]
-    {
-        notes.next ([&] (int key) { midi.addEvent (juce::MidiMessage::noteOn (1, key, (juce::uint8) Notes::velocity), 0); },
-                    [&] (int key) { midi.addEvent (juce::MidiMessage::noteOff (1, key), 0); });
-
-        for (int i = 0; i < blocksPerIteration; ++i)
-        {
-            instance.renderBlock (audio, midi);
-            midi.clear();
-        }
-    };
+    NotePlayer player (instance);
 
     for (int i = 0; i < numVoices + 4; ++i)
     {
-        renderNextNote();
+        player.renderNext();
         const LoaderIsDone wait (instance.getSampleThreadPool());
     }
 
     for (auto _ : state)
     {
-        renderNextNote();
+        player.renderNext();
         state.PauseTiming();
         const LoaderIsDone wait (instance.getSampleThreadPool());
         state.ResumeTiming();

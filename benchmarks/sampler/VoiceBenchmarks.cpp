@@ -29,23 +29,12 @@ void streamedVoices (benchmark::State& state)
     product.instance.prepareForPlayback (sampleRate, blockSize);
 
     auto& loader = product.instance.getSampleThreadPool();
-    juce::AudioBuffer<float> audio (2, blockSize);
-    juce::MidiBuffer midi;
-    Notes notes;
-
-    const auto renderNextNote = [&]
-    {
-        notes.next ([&] (int key) { midi.addEvent (juce::MidiMessage::noteOn (1, key, (juce::uint8) Notes::velocity), 0); },
-                    [&] (int key) { midi.addEvent (juce::MidiMessage::noteOff (1, key), 0); });
-
-        for (int i = 0; i < blocksPerIteration; ++i)
-            product.instance.renderBlock (audio, midi);
-    };
+    NotePlayer player (product.instance);
 
     // Much faster than real time, the disk would be late.
     for (int i = 0; i < numVoices + 4; ++i)
     {
-        renderNextNote();
+        player.renderNext();
         const LoaderIsDone wait (loader);
     }
 
@@ -53,7 +42,7 @@ void streamedVoices (benchmark::State& state)
 
     for (auto _ : state)
     {
-        renderNextNote();
+        player.renderNext();
         state.PauseTiming();
         const LoaderIsDone wait (loader);
         state.ResumeTiming();

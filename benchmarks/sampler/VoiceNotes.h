@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 
 namespace orva::bench
@@ -24,6 +25,28 @@ struct Notes
 
     static constexpr int velocity = 20;     // of a single layer
     int numStarted = 0;
+};
+
+/** Plays them into an instance. */
+class NotePlayer
+{
+public:
+    explicit NotePlayer (MainController& c) : controller (c) {}
+
+    void renderNext()
+    {
+        notes.next ([&] (int key) { midi.addEvent (juce::MidiMessage::noteOn (1, key, (juce::uint8) Notes::velocity), 0); },
+                    [&] (int key) { midi.addEvent (juce::MidiMessage::noteOff (1, key), 0); });
+
+        for (int i = 0; i < blocksPerIteration; ++i)
+            controller.renderBlock (audio, midi);
+    }
+
+private:
+    MainController& controller;
+    juce::AudioBuffer<float> audio { 2, blockSize };
+    juce::MidiBuffer midi;      // empty after each block
+    Notes notes;
 };
 
 //==============================================================================

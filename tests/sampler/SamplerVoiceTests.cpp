@@ -313,7 +313,7 @@ TEST_CASE ("each microphone position sounds through its own channels, and can be
 
     sampler.getChannelData (1).enabled = false;
     sampler.purgeDisabledMicPositions();
-    REQUIRE (waitUntil ([&] { player.render (blockSize); return player.getSound (0)->getStreamingSound (1)->isPurged(); }, 2000));
+    REQUIRE (waitUntil ([&] { player.render (blockSize); return ! player.instance.getSampleManager().isPreloading() && player.getSound (0)->getStreamingSound (1)->isPurged(); }, 2000));
 
     checkSameAudio (player.play (2048, 60), close, -100.0);
 }

@@ -6,6 +6,7 @@ namespace orva
 {
 
 /** Like juce::Timer, but all timers of the same interval run in one go: a hundred of them wake the process no more often than one.
+    The first call may come sooner than an interval after the start. For a delay take juce::Timer.
 
     Callbacks run on the message thread. Stop the timer, or hold the message lock, before a derived class dies on another thread. */
 class GroupedTimer

@@ -148,6 +148,18 @@ TEST_CASE ("Voice shaper: the curve for each voice, with and without oversamplin
         }
 }
 
+/** Renders the next block of a slow sine, and moves on by it. */
+static void shapeSine (PolyshapeFX& effect, juce::AudioBuffer<float>& audio, int& position)
+{
+    for (int i = 0; i < audio.getNumSamples(); ++i, ++position)
+        for (int c = 0; c < audio.getNumChannels(); ++c)
+            audio.setSample (c, i, 0.4f * std::sin (static_cast<float> (position) * 0.01f));
+
+    effect.beginBlock();
+    effect.computeMonoChainValues (0, audio.getNumSamples());
+    effect.renderVoiceBlock (0, audio, 0, audio.getNumSamples());
+}
+
 TEST_CASE ("Voice shaper: settings that jump neither click nor blow up, and are saved")
 {
     HeadlessInstance instance;
@@ -169,13 +181,7 @@ TEST_CASE ("Voice shaper: settings that jump neither click nor blow up, and are 
         effect.setInternalAttribute (PolyshapeFX::Oversampling, random.nextFloat());
         effect.setInternalAttribute (PolyshapeFX::Bias, 0.4f * random.nextFloat());
 
-        for (int i = 0; i < 512; ++i, ++position)
-            for (int c = 0; c < 2; ++c)
-                audio.setSample (c, i, 0.4f * std::sin (static_cast<float> (position) * 0.01f));
-
-        effect.beginBlock();
-        effect.computeMonoChainValues (0, 512);
-        effect.renderVoiceBlock (0, audio, 0, 512);
+        shapeSine (effect, audio, position);
 
         for (int i = 0; i < 512; ++i)
         {
@@ -210,13 +216,7 @@ TEST_CASE ("Voice shaper: a bias that ends does not click")
         if (block == 100)
             effect.setInternalAttribute (PolyshapeFX::Bias, 0.0f);
 
-        for (int i = 0; i < 512; ++i, ++position)
-            for (int c = 0; c < 2; ++c)
-                audio.setSample (c, i, 0.4f * std::sin (static_cast<float> (position) * 0.01f));
-
-        effect.beginBlock();
-        effect.computeMonoChainValues (0, 512);
-        effect.renderVoiceBlock (0, audio, 0, 512);
+        shapeSine (effect, audio, position);
 
         for (int i = 0; i < 512; ++i)
         {
