@@ -34,7 +34,10 @@ NetworkEdit::~NetworkEdit()
     std::vector<std::function<void()>> functions;
 
     if (isOutermost)
+    {
+        link->isEditRecorded = false;
         functions.swap (link->afterwards);
+    }
 
     --link->editDepth;
     link->treeLock->exit();
