@@ -137,9 +137,6 @@ void FrontendHandler::checkAllSamplesPresent()
 
 void FrontendHandler::applySampleCheckResult()
 {
-    if (auto* processor = getController()->getAudioProcessor())
-        processor->suspendProcessing (! allSamplesFound);
-
     if (allSamplesFound)
         getController()->getSampleManager().preloadEverything();
 }
