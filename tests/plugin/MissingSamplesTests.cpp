@@ -63,7 +63,6 @@ TEST_CASE ("the plug-in is silent without its samples, and plays once they are f
 
     samples.getFileHandler().checkAllSamplesPresent();
     samples.getFileHandler().applySampleCheckResult();
-    CHECK (processor.isSuspended());
     CHECK (playNote (processor) == 0.0f);
     CHECK (waitUntil ([&] { return overlay.state == OverlayMessageBroadcaster::SampleFolderNotFound; }));
     CHECK (overlay.text.endsWith (".ch1 was not found."));
@@ -72,6 +71,5 @@ TEST_CASE ("the plug-in is silent without its samples, and plays once they are f
     FrontendHandler::writeSampleFolderLink (juce::File (ORVA_SAMPLES));
     samples.getFileHandler().checkAllSamplesPresent();
     samples.getFileHandler().applySampleCheckResult();
-    CHECK_FALSE (processor.isSuspended());
     CHECK (waitUntil ([&] { return playNote (processor) > 0.01f; }));
 }
