@@ -1,7 +1,6 @@
 #include "plugin/FrontendFactory.h"
 
 #include <mutex>
-#include "ProductData.h"
 #include "base/compression/Dictionaries.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
@@ -65,12 +64,6 @@ static void startPlaying (FrontendProcessor& processor)
     auto& samples = processor.getSampleManager();
     samples.setDiskMode (processor.diskMode);
     samples.getFileHandler().applySampleCheckResult();
-}
-
-std::unique_ptr<FrontendProcessor> createFrontendProcessor()
-{
-    return createFrontendProcessor ({ product::preset, product::externalFiles, product::userPresets,
-                                      product::images, product::audioFiles, product::sampleMaps, product::midiFiles });
 }
 
 std::unique_ptr<FrontendProcessor> createFrontendProcessor (const InstrumentResources& resources)
