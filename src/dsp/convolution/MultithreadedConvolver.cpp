@@ -59,7 +59,7 @@ void MultithreadedConvolver::startBackgroundProcessing() noexcept
 {
     if (! useBackgroundThread)
     {
-        processTail();
+        beginTail();
         return;
     }
 
@@ -69,6 +69,7 @@ void MultithreadedConvolver::startBackgroundProcessing() noexcept
 
 void MultithreadedConvolver::waitForBackgroundProcessing() noexcept
 {
+    endTail();
     runPendingJob();
 
     while (job != Job::none)
