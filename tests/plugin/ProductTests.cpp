@@ -27,7 +27,7 @@ TEST_CASE ("the product's scripts run without an error, and its knobs start wher
         CHECK (script->getSnippet (1)->getText().isNotEmpty());
     }
 
-    CHECK (numScripts == 2);
+    CHECK (numScripts == 3);
 
     const auto& parameters = plugin->getParameters();
     REQUIRE (parameters.size() >= 8);

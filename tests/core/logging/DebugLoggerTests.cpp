@@ -51,7 +51,7 @@ TEST_CASE ("each start of the log makes a new file with a head")
     l.log.enableLogging();
     const auto first = l.log.getLogFile();
     CHECK (first == DebugLogger::getLogFolder().getChildFile ("Debuglog.txt"));
-    CHECK (first.loadFileAsString().startsWith ("# Debug Log file\n\n\r\nProduct: **Quenvick Audio - Bellquist EP**  \r\n"));
+    CHECK (first.loadFileAsString().startsWith ("# Debug Log file\n\n\r\nProduct: **Orva - Instrument**  \r\n"));
 
     l.log.disableLogging();
     l.log.logMessage ("While it was off");
