@@ -1,5 +1,6 @@
 #include "tools/resources/InstrumentFiles.h"
 
+#include "base/ProductInfo.h"
 #include "base/checked/CheckedInput.h"
 #include "base/compression/Dictionaries.h"
 #include "base/pools/PoolBlob.h"
@@ -167,6 +168,10 @@ void writePool (const juce::File& folder, const juce::String& pattern, const juc
 
 void makeResources (const juce::File& instrument, const juce::File& target, const juce::File& maps)
 {
+    const auto product = checked::readText (instrument.getChildFile ("product.json"));
+    ProductInfo::fromJson (product);
+    require (target.getChildFile ("product.json").replaceWithText (product), target, "can't be written");
+
     writeFrame<PresetDictionaryProvider> (readXml (instrument.getChildFile ("preset.xml")), target.getChildFile ("preset.frame"));
     writeFrame<JavascriptDictionaryProvider> (readScripts (instrument.getChildFile ("scripts")), target.getChildFile ("externalFiles.frame"));
     writeFrame<UserPresetDictionaryProvider> (readUserPresets (instrument.getChildFile ("presets")), target.getChildFile ("userPresets.frame"));

@@ -2,6 +2,7 @@
 
     Turns the readable files of an instrument into the resources that the plug-in carries:
 
+        product.json                name, maker, version, codes         product.json
         preset.xml                  the module tree                     preset.frame
         scripts/NAME.js             what interface scripts include      externalFiles.frame
         presets/BANK/NAME.preset    the factory user presets            userPresets.frame
