@@ -61,6 +61,9 @@ static const std::vector<Example> variables
     { "int f (int a) { int b = a++; return b * 10 + a; }",                                                             TypedValue (1),     "12" },
     { "int f (int a) { int b = --a; return b * 10 + a; }",                                                             TypedValue (2),     "11" },
 
+    { "float f (float x) { return -(x * 2.0f) - -Math.abs (x); }",                                                       TypedValue (1.5f),  "-1.5f" },
+    { "int n = 1; void g (int a) { if (a > 2) { n = a; } } int f (int a) { g (a); g (1); return n; }",                    TypedValue (5),     "5" },
+
     { "int f (int a) { Math; return a; }",                                                                             TypedValue (7),     "7" },
     { "static const int N = 7 % -1; int f (int a) { return N; }",                                                      TypedValue (7),     "0" },
 
@@ -76,6 +79,8 @@ static const std::vector<Example> containers
     { "span<float, 8> d = { 1.0f }; float f (float x) { for (auto& s : d) { if (x > 0.0f) { s = 0.0f; } } return d[0]; }",      TypedValue (-1.0f), "1.f" },
     { "span<float, 8> d = { 1.0f }; float f (float x) { for (auto& s : d) { s += x; } return d[0]; }",                         TypedValue (2.0f),  "3.f" },
     { "span<float, 8> d = { 1.0f }; float f (float x) { for (auto& s : d) { s *= 0.5f; s = Math.sin (s); } return d[7]; }",     TypedValue (2.0f),  "0.479426f" },
+    { "struct Sum { float y = 0.0f; void run (float& x) { y += x; x = y; } }; Sum sum; span<float, 3> d = { 1.0f }; float f (float x) { for (auto& s : d) { sum.run (s); } return d[2]; }", TypedValue (0.0f), "3.f" },
+    { "wrap<4> w = { 2 }; span<int, 4> d = { 1, 2, 3, 4 }; int f (int a) { w = w + 1; w = w + 1; return d[w]; }",               TypedValue (0),     "1" },
     { "span<float, 4> d = { 1.0f }; float f (float x) { for (auto& s : d) { s = 0.0f; break; } return d[0]; }",                TypedValue (2.0f),  "1.f" },
     { "span<float, 4> d = { 1.0f }; float f (float x) { for (auto& s : d) { s = 0.0f; continue; } return d[0]; }",             TypedValue (2.0f),  "0.f" },
     { "float4 v = { 1.0f }; dyn<float> d = v; span<float, 2> z; float f (float x) { for (auto& q : z) { v *= x; for (auto& s : d) { s += 1.0f; } } return v[0]; }", TypedValue (2.0f), "7.f" },

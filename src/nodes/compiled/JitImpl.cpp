@@ -100,10 +100,10 @@ void JitAlgorithm::play (std::unique_ptr<ProgramVoices> next)
         const NetworkLock::ScopedLockType sl (lock);
         followPlayingProgram();
 
-        for (size_t voice = 0; voice < notes.size(); ++voice)
-            notes[voice].repeat ([&] (auto& event) { next->handleEvent (voice, event); });
-
         program.swap (next);
+
+        for (size_t voice = 0; voice < notes.size(); ++voice)
+            repeatNote (voice);
     }
 
     // Other nodes may be connected to what comes or goes now, so the present edit has to end first
@@ -173,16 +173,22 @@ void JitAlgorithm::handleOrvaEvent (const OrvaEvent& event) noexcept
         program->handleEvent (voices.getStart(), event);
 }
 
+/** For a program that has begun anew while the note sounds. */
+void JitAlgorithm::repeatNote (size_t voice) const noexcept
+{
+    notes[voice].repeat ([&] (auto& event) { program->handleEvent (voice, event); });
+}
+
 void JitAlgorithm::process (ProcessData& block) noexcept
 {
-    if (program != nullptr)
-        program->process (getPlayedVoice(), block);
+    if (const auto voice = getPlayedVoice(); program != nullptr && ! program->process (voice, block))
+        repeatNote (voice);
 }
 
 void JitAlgorithm::processFrame (float* frame, int numChannels) noexcept
 {
-    if (program != nullptr)
-        program->processFrame (getPlayedVoice(), frame, numChannels);
+    if (const auto voice = getPlayedVoice(); program != nullptr && ! program->processFrame (voice, frame, numChannels))
+        repeatNote (voice);
 }
 
 } // namespace scriptnode::core

@@ -43,6 +43,7 @@ private:
     juce::String compile (const juce::String& program);
     void play (std::unique_ptr<ProgramVoices>);
     void setParameter (const juce::Identifier& name, double value) noexcept;
+    void repeatNote (size_t voice) const noexcept;
 
     size_t getPlayedVoice() const noexcept;
     juce::Range<size_t> getChangedVoices() const noexcept;

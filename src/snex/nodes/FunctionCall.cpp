@@ -137,8 +137,16 @@ void FunctionCall::chooseFunction (BaseCompiler& compiler, BaseScope& scope)
         throwError ("Can't call a function that returns an object");
 
     for (int i = 0; i < getNumArguments(); ++i)
-        if (match->args[(size_t) i].type.isRef && (! getArgument (i).isPlace() || dynamic_cast<Subscript*> (&getArgument (i)) != nullptr))
+    {
+        if (! match->args[(size_t) i].type.isRef)
+            continue;
+
+        if (dynamic_cast<Subscript*> (&getArgument (i)) != nullptr)
+            throwError ("Can't use an element for a reference parameter: copy it into a variable, and back after the call");
+
+        if (! getArgument (i).isPlace())
             throwError ("Can't use rvalues for reference parameters");
+    }
 
     if (match->inliner != nullptr && match->inliner->highLevelInliner != nullptr && inlineCall (compiler, scope, *match))
         return;

@@ -62,7 +62,7 @@ void BinaryOp::work (BaseCompiler& compiler, BaseScope&)
     else
     {
         if (getRight().getType().isFloat4())
-            setTypeForChild (compiler, 1, getLeft().getType());
+            throwError ("Can't use " + juce::String (getText (op)) + " between a number and a float4: make the number a float4 first");
 
         convertToNumber (compiler, 1);
         noteDivision (compiler, op, 1, getRight().getType().typeId);
@@ -250,6 +250,9 @@ void Increment::work (BaseCompiler& compiler, BaseScope&)
 
     if (dynamic_cast<const Increment*> (&operand) != nullptr)
         throwError ("Can't combine incrementors");
+
+    if (operand.getType().as<WrapType>() != nullptr)
+        throwError ("Can't use ++ and -- with a wrap: write i = i + 1");
 
     if (operand.getType().typeId != Types::Integer)
         throwError ("Can't increment non integer variables.");

@@ -227,7 +227,7 @@ BlockParser::Expression BlockParser::parseUnary()
         if (afterMinus.currentType != Token::literal)
         {
             skip();
-            auto operand = parseReference();
+            auto operand = parseFactor();
             return new Operations::Negation (location, operand);
         }
     }

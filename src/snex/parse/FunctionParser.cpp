@@ -213,7 +213,7 @@ NamespacedIdentifier FunctionParser::makeScopeId() const
     return makeAnonymousScopeId (location, compiler.handler.getCurrentId(), compiler.handler);
 }
 
-/** Lets every path end in a return statement. One without a value is an error later, if the function has one. */
+/** Lets every path end in a return statement. One without a value is an error later, if the function returns one. */
 void FunctionParser::finaliseSyntaxTree (Operations::SyntaxTree& tree)
 {
     Operations::Statement* last = &tree;
@@ -226,7 +226,9 @@ void FunctionParser::finaliseSyntaxTree (Operations::SyntaxTree& tree)
 
     auto* const branches = dynamic_cast<Operations::IfStatement*> (last);
 
-    if (branches == nullptr)
+    const auto returnsNothing = scope.getFunctionScope()->function.data.returnType.isVoid();
+
+    if (branches == nullptr || (returnsNothing && branches->getFalseBranch() == nullptr))
     {
         tree.addStatement (new Operations::ReturnStatement (location));
         return;
