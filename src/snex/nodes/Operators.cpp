@@ -1,5 +1,7 @@
 #include "snex/nodes/Operators.h"
 
+#include "snex/types/WrapType.h"
+
 namespace snex::jit::Operations
 {
 

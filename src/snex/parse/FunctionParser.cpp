@@ -1,6 +1,7 @@
 #include "snex/nodes/Assignment.h"
 #include "snex/nodes/ControlFlow.h"
 #include "snex/nodes/Definitions.h"
+#include "snex/nodes/Function.h"
 #include "snex/parse/BlockParser.h"
 #include "snex/parse/SymbolParser.h"
 

@@ -293,6 +293,48 @@ TEST_CASE ("Formulas: each sample becomes what they say; a wrong one changes not
     CHECK (static_cast<core::simple_jit&> (static_cast<WrapperNode&> (node).getAlgorithm()).getErrorMessage() == "Line 1: inputs can't be resolved");
 }
 
+TEST_CASE ("Programs that see one sample at a time remember something for each channel")
+{
+    const juce::String counts = "float n = 0.0f; float step = 0.0f; void setStep (double s) { step = (float)s; } float processSample (float x) { n += step; return n + x; }";
+
+    for (const auto* container : { "container.chain", "container.frame2_block" })
+    {
+        CAPTURE (container);
+        auto tree = createProgram ("core.jit", counts);
+        tree.getChild (0).setProperty (PropertyIds::FactoryPath, container, nullptr);
+        TestGraph graph (tree);
+        graph.set ("jit", "Step", 1.0);
+
+        for (int block = 0; block < 2; ++block)
+        {
+            const auto sound = graph.render (64);
+            CHECK (sound.getSample (0, 63) == 64.0f * static_cast<float> (block + 1));
+            CHECK (sound.getSample (1, 63) == sound.getSample (0, 63));
+        }
+    }
+}
+
+TEST_CASE ("Programs: a sample that is no number doesn't end the note")
+{
+    TestGraph graph (createProgram ("core.jit", noteTimesGain + "float processSample (float x) { note += x; return note * gain; }"), true);
+    graph.set ("jit", "Gain", 0.5);
+    graph.network->startVoice (3, { OrvaEvent::Type::NoteOn, 60, 100 });
+    CHECK (render (graph, 3) == 30.0f);
+    render (graph, 3, std::numeric_limits<float>::infinity());
+    CHECK (render (graph, 3) == 30.0f);
+}
+
+TEST_CASE ("Programs whose start takes long for all voices together are refused")
+{
+    const juce::String code = "span<float, 1000> d; void prepare (double a, int b, int c) { for (auto& x : d) { for (auto& y : d) { for (auto& z : d) { z = 1.0f; } } } }"
+                              "float processSample (float x) { return x; }";
+    TestGraph graph ({ "core.jit" }, true);
+    graph.getNode ("jit").setNodeProperty ("Code", code.replace ("1000", "40"));
+    CHECK (getError (graph) == "");
+    graph.getNode ("jit").setNodeProperty ("Code", code.replace ("1000", "100"));
+    CHECK (getError (graph) == "The loops take too long");
+}
+
 TEST_CASE ("Programs are edited at random while their notes sound")
 {
     constexpr auto numVoices = 6;

@@ -229,7 +229,8 @@ TreeWalker::Flow TreeWalker::runLoop (Loop& loop)
         else if (flow == Flow::Break)
             break;
 
-        if (isCopy && type.isRef && std::memcmp (original.data(), copy, type.getSize()) != 0)
+        // The compiler may write back more than it has to, which shows where views overlap, but never less: what has changed is seen here.
+        if (isCopy && (loop.changesElements || (type.isRef && std::memcmp (original.data(), copy, type.getSize()) != 0)))
             std::memcpy (element, copy, type.getSize());
     }
 
