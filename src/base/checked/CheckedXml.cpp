@@ -1,0 +1,314 @@
+#include "base/checked/CheckedInput.h"
+
+#include <algorithm>
+#include <string>
+#include <strings.h>
+#include <vector>
+
+namespace orva::checked
+{
+
+namespace
+{
+/** Reads what juce::XmlDocument reads, in the same way, but for what harms there: it follows any depth of nesting and references that contain
+    themselves, hangs at some instructions, and passes the end of some texts. It is as forgiving, since people write such files by hand. */
+class XmlReader
+{
+public:
+    explicit XmlReader (const char* text) : start (text), next (text) {}
+
+    std::unique_ptr<juce::XmlElement> readDocument()
+    {
+        for (;;)
+        {
+            skipSpace();
+
+            if (skipComment())
+                continue;
+
+            if (! startsWith ("<!"))
+                return *next == '<' ? readElement (0) : fail ("An element is missing");
+
+            next = std::strpbrk (next, "[>");       // of a DOCTYPE
+
+            if (next == nullptr || *next == '[')
+                return fail ("Entities aren't allowed");
+
+            ++next;
+        }
+    }
+
+    juce::String getFault() const
+    {
+        return "line " + juce::String (1 + std::count (start, faultPosition, '\n')) + ": " + fault;
+    }
+
+private:
+    using Element = std::unique_ptr<juce::XmlElement>;
+
+    // Each new attribute is compared with all others of its element.
+    static constexpr int maxAttributes = 1 << 14;
+
+    std::nullptr_t fail (const char* reason)
+    {
+        if (fault == nullptr)
+        {
+            fault = reason;
+            faultPosition = next != nullptr ? next : start;
+        }
+
+        return nullptr;
+    }
+
+    bool startsWith (const char* text) const { return std::strncmp (next, text, std::strlen (text)) == 0; }
+
+    bool skip (const char* text)
+    {
+        const auto isThere = startsWith (text);
+        next += isThere ? std::strlen (text) : 0;
+        return isThere;
+    }
+
+    /** Past an ending that may be missing. */
+    void skipPast (const char* ending)
+    {
+        const auto* found = std::strstr (next, ending);
+        next = found != nullptr ? found + std::strlen (ending) : next + std::strlen (next);
+    }
+
+    void skipSpace() { next += std::strspn (next, " \t\r\n\v\f"); }
+
+    /** Instructions to other programs count as comments. */
+    bool skipComment()
+    {
+        const auto* ending = startsWith ("<!--") ? "-->" : startsWith ("<?") ? "?>" : nullptr;
+
+        if (ending != nullptr)
+        {
+            next += 2;
+            skipPast (ending);
+        }
+
+        return ending != nullptr;
+    }
+
+    juce::String readName()
+    {
+        const auto* first = next;
+
+        while (juce::CharacterFunctions::isLetterOrDigit (*next) || (*next != 0 && std::strchr ("_-:.", *next) != nullptr) || (*next & 0x80) != 0)
+            ++next;
+
+        return toString (first, next);
+    }
+
+    static juce::String toString (const char* from, const char* to) { return { juce::CharPointer_UTF8 (from), juce::CharPointer_UTF8 (to) }; }
+
+    Element readElement (int depth)
+    {
+        const auto* opening = next++;
+        const auto name = readName();
+
+        if (name.isEmpty())
+            return fail ("The name of an element is missing");
+
+        if (depth >= maxDepth)
+            return fail ("Too many levels");
+
+        auto element = std::make_unique<juce::XmlElement> (name);
+
+        for (int numAttributes = 0;; ++numAttributes)
+        {
+            skipSpace();
+
+            if (skip ("/>"))
+                return element;
+
+            if (skip (">"))
+            {
+                if (readContent (*element, depth))
+                    return element;
+
+                next = fault == nullptr ? opening : next;
+                return fail ("An element isn't closed");
+            }
+
+            if (numAttributes >= maxAttributes || ! readAttribute (*element))
+                return fail ("An attribute is damaged");
+        }
+    }
+
+    bool readAttribute (juce::XmlElement& element)
+    {
+        const auto name = readName();
+        skipSpace();
+
+        if (name.isEmpty() || ! skip ("="))
+            return false;
+
+        skipSpace();
+        const auto quote = *next;
+        const auto* end = quote == '"' || quote == '\'' ? std::strchr (next + 1, quote) : nullptr;
+
+        if (end == nullptr)
+            return false;
+
+        std::string value;
+        appendText (value, next + 1, end);
+
+        // juce::ValueTree::fromXml allocates what these announce.
+        if (juce::MemoryBlock data; name.startsWith ("base64:") && ! decodeBase64 (value.c_str(), data))
+            return false;
+
+        next = end + 1;
+
+        if (! element.hasAttribute (name))
+            element.setAttribute (name, toString (value.data(), value.data() + value.size()));
+
+        return true;
+    }
+
+    bool readContent (juce::XmlElement& parent, int depth)
+    {
+        std::vector<Element> children;
+        std::string text;
+
+        const auto addText = [&]
+        {
+            if (text.find_first_not_of (" \t\r\n\v\f") != std::string::npos)
+                children.emplace_back (juce::XmlElement::createTextElement (toString (text.data(), text.data() + text.size())));
+
+            text.clear();
+        };
+
+        while (! startsWith ("</"))
+        {
+            const auto* end = std::strchr (next, '<');
+
+            if (end == nullptr)
+                return false;
+
+            if (end > next)
+            {
+                appendLines (text, next, end);
+                next = end;
+            }
+            else if (! skipComment())
+            {
+                addText();
+
+                if (skip ("<![CDATA["))
+                {
+                    end = std::strstr (next, "]]>");
+
+                    if (end == nullptr)
+                        return false;
+
+                    children.emplace_back (juce::XmlElement::createTextElement (toString (next, end)));
+                    next = end + 3;
+                }
+                else if (auto child = readElement (depth + 1))
+                    children.push_back (std::move (child));
+                else
+                    return false;
+            }
+        }
+
+        addText();
+        skipPast (">");
+
+        // Adding one at the end would walk through all others.
+        for (auto child = children.rbegin(); child != children.rend(); ++child)
+            parent.prependChildElement (child->release());
+
+        return true;
+    }
+
+    static void appendLines (std::string& target, const char* from, const char* to)
+    {
+        for (const auto* end = from; from < to; from = end + 1)
+        {
+            end = std::find (from, to, '\r');
+            appendText (target, from, end);
+
+            if (end < to && end[1] != '\n')
+                target += '\n';
+        }
+    }
+
+    /** Replaces references to characters. An ampersand that begins none stays. */
+    static void appendText (std::string& target, const char* from, const char* to)
+    {
+        while (from < to)
+        {
+            const auto* reference = std::find (from, to, '&');
+            target.append (from, reference);
+            from = reference;
+
+            if (from < to && ! appendCharacter (target, from))
+                target += *from++;
+        }
+    }
+
+    static bool appendCharacter (std::string& target, const char*& reference)
+    {
+        static constexpr std::pair<const char*, char> named[] { { "&amp;", '&' }, { "&quot;", '"' }, { "&apos;", '\'' }, { "&lt;", '<' }, { "&gt;", '>' } };
+
+        for (const auto& [name, character] : named)
+        {
+            if (strncasecmp (reference, name, std::strlen (name)) == 0)
+            {
+                target += character;
+                reference += std::strlen (name);
+                return true;
+            }
+        }
+
+        if (reference[1] != '#')
+            return false;
+
+        const auto isHex = reference[2] == 'x' || reference[2] == 'X';
+        const auto* digits = reference + (isHex ? 3 : 2);
+        char* end = nullptr;
+        const auto code = std::isxdigit (static_cast<unsigned char> (*digits)) ? std::strtoul (digits, &end, isHex ? 16 : 10) : 0;
+
+        if (code == 0 || code > 0x10ffff || *end != ';')
+            return false;
+
+        target += juce::String::charToString (static_cast<juce::juce_wchar> (code)).toRawUTF8();
+        reference = end + 1;
+        return true;
+    }
+
+    const char* const start;
+    const char* next;
+    const char* fault = nullptr;
+    const char* faultPosition = nullptr;
+};
+} // namespace
+
+juce::Result parseXml (const juce::String& text, std::unique_ptr<juce::XmlElement>& result)
+{
+    XmlReader reader (text.toRawUTF8());
+    auto parsed = reader.readDocument();
+
+    if (parsed == nullptr)
+        return juce::Result::fail (reader.getFault());
+
+    result = std::move (parsed);
+    return juce::Result::ok();
+}
+
+std::unique_ptr<juce::XmlElement> parseXml (const juce::String& text)
+{
+    std::unique_ptr<juce::XmlElement> result;
+    parseXml (text, result);
+    return result;
+}
+
+std::unique_ptr<juce::XmlElement> parseXml (const juce::File& file)
+{
+    return parseXml (readText (file));
+}
+
+} // namespace orva::checked
