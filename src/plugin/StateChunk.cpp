@@ -9,6 +9,9 @@
 #include "plugin/FrontendProcessor.h"
 #include "plugin/HostControls.h"
 
+#include <dlfcn.h>
+#include <malloc.h>
+
 namespace orva
 {
 
@@ -69,6 +72,23 @@ void StateChunk::write (juce::MemoryBlock& data) const
     state.writeToStream (output);
 }
 
+/** How many bytes are there to be read. JUCE's VST3 wrapper subtracts from their number a length that it finds behind the state, where a
+    project may be damaged like anywhere else. But it has allocated the memory itself, and a tree says where it ends. */
+static size_t findNumBytes (const juce::AudioProcessor& processor, const void* data, int numBytes)
+{
+    const auto findLibrary = [] (void* function)
+    {
+        Dl_info info {};
+        return dladdr (function, &info) != 0 ? info.dli_fbase : nullptr;
+    };
+
+    // A host may bring an allocator of its own.
+    const auto isSizeKnown = processor.wrapperType == juce::AudioProcessor::wrapperType_VST3 && data != nullptr
+                          && findLibrary (reinterpret_cast<void*> (&malloc)) == findLibrary (reinterpret_cast<void*> (&malloc_usable_size));
+
+    return isSizeKnown ? malloc_usable_size (const_cast<void*> (data)) : static_cast<size_t> (juce::jmax (0, numBytes));
+}
+
 void StateChunk::read (const void* data, int numBytes)
 {
     // The host's thread is not the one on which timers run.
@@ -83,7 +103,7 @@ void StateChunk::read (const void* data, int numBytes)
     {
         const ScopedStateRestore silence (processor);
         const auto exclusive = processor.getUserPresetHandler().lockState();
-        restore (checked::readValueTree (data, (size_t) juce::jmax (0, numBytes)));
+        restore (checked::readValueTree (data, findNumBytes (processor, data, numBytes)));
 
         // Rooms are computed on threads of their own. The first notes are to have theirs.
         processor.getKillStateHandler().waitForTickets (500);

@@ -1,4 +1,5 @@
 #include "base/system/OpenFileLimit.h"
+#include "base/system/WindowManagerNames.h"
 #include "plugin/FrontendFactory.h"
 #include "plugin/FrontendProcessor.h"
 
@@ -6,5 +7,6 @@
 juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter()
 {
     orva::raiseOpenFileLimit();
+    orva::registerWindowManagerNames();
     return orva::createFrontendProcessor().release();
 }

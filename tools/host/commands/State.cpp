@@ -35,6 +35,53 @@ bool hasSameMeaning (juce::AudioPluginInstance& restored, int index, float origi
     render (restored, song, settings);
     return saveState (restored) == before;
 }
+
+/** Projects get damaged. Changes each of the last bytes that the plug-in has written itself, which JUCE's host packs as Base64 within XML. The
+    last of all belong to JUCE's wrapper: without them the plug-in's own part is still whole, and is to come back. */
+void damageEnd (juce::AudioPluginInstance& plugin, const juce::MemoryBlock& state)
+{
+    constexpr size_t numDamaged = 100, numOfWrapper = 31;
+    const auto xml = juce::AudioProcessor::getXmlFromBinary (state.getData(), static_cast<int> (state.getSize()));
+    auto* component = xml != nullptr ? xml->getChildByName ("IComponent") : nullptr;
+    juce::MemoryBlock bytes;
+
+    if (component == nullptr || ! bytes.fromBase64Encoding (component->getAllSubText()) || bytes.getSize() < numDamaged)
+        juce::ConsoleApplication::fail ("The state has no part of the plug-in's own");
+
+    for (size_t position = bytes.getSize() - numDamaged; position < bytes.getSize(); ++position)
+    {
+        for (const auto change : { 1, 0x80, 0xff })
+        {
+            auto damaged = bytes;
+            damaged[position] = static_cast<char> (damaged[position] ^ change);
+            component->deleteAllChildElements();
+            component->addTextElement (damaged.toBase64Encoding());
+
+            juce::MemoryBlock project;
+            juce::AudioProcessor::copyXmlToBinary (*xml, project);
+            plugin.setStateInformation (project.getData(), static_cast<int> (project.getSize()));
+
+            if (position >= bytes.getSize() - numOfWrapper && saveState (plugin) != state)
+                juce::ConsoleApplication::fail ("A project with a damaged byte " + juce::String (bytes.getSize() - position) + " before its end doesn't come back");
+        }
+    }
+}
+
+void checkBypass (juce::AudioPluginInstance& plugin)
+{
+    auto& bypass = *plugin.getBypassParameter();
+
+    for (const auto value : { 1.0f, 0.0f })
+    {
+        bypass.setValue (value);
+        const auto state = saveState (plugin);
+        bypass.setValue (1.0f - value);
+        plugin.setStateInformation (state.getData(), static_cast<int> (state.getSize()));
+
+        if (std::abs (bypass.getValue() - value) > 0.5f)
+            juce::ConsoleApplication::fail ("The state doesn't keep whether the plug-in is bypassed");
+    }
+}
 }
 
 void checkState (Plugin& plugin, const Arguments& arguments)
@@ -77,6 +124,9 @@ void checkState (Plugin& plugin, const Arguments& arguments)
 
     if (difference > tolerance)
         juce::ConsoleApplication::fail ("The restored instance sounds different");
+
+    checkBypass (*restored);
+    damageEnd (*restored, state);
 }
 
 } // namespace host
