@@ -1,4 +1,6 @@
 #include "codec/OlacArchiver.h"
+#include "base/checked/CheckedInput.h"
+#include "base/pools/SafeDecoding.h"
 #include "base/system/FileReplacement.h"
 #include "codec/FlacCheck.h"
 #include "codec/OrvaLosslessAudioFormatWriter.h"
@@ -70,10 +72,10 @@ private:
     //==============================================================================
     void openPart (const juce::File& file)
     {
-        auto stream = std::make_unique<juce::FileInputStream> (file);
+        auto stream = orva::checked::openFile (file);
         input.reset();
 
-        if (stream->openedOk())
+        if (stream != nullptr)
             input = std::make_unique<juce::BufferedInputStream> (stream.release(), 65536, true);
         else
             input = std::make_unique<juce::MemoryInputStream> (nullptr, 0, false);
@@ -101,7 +103,7 @@ private:
 
             if (byte == 0)
             {
-                text = juce::String::fromUTF8 (bytes.data(), (int) bytes.size());
+                text = orva::checked::toText (bytes.data(), bytes.size());
                 return juce::CharPointer_UTF8::isValidString (bytes.data(), (int) bytes.size()) || fail ("Read error");
             }
 
@@ -270,7 +272,8 @@ private:
         if (! isIntactFlacFile (flacFile, archiver.thread))
             return ! shouldExit() && fail ("Read error");
 
-        const std::unique_ptr<juce::AudioFormatReader> reader (juce::FlacAudioFormat().createReaderFor (flacFile.createInputStream().release(), true));
+        juce::FlacAudioFormat format;
+        const auto reader = orva::SafeDecoding::openAudio (format, orva::checked::openFile (flacFile));
 
         if (reader == nullptr || reader->numChannels < 1 || reader->numChannels > 2)
             return fail ("Read error");

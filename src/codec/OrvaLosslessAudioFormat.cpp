@@ -1,4 +1,5 @@
 #include "codec/OrvaLosslessAudioFormat.h"
+#include "base/checked/CheckedInput.h"
 #include "codec/OlacMemoryMappedAudioFormatReader.h"
 #include "codec/OrvaLosslessAudioFormatWriter.h"
 
@@ -38,7 +39,7 @@ juce::AudioFormatReader* OrvaLosslessAudioFormat::createReaderFor (juce::InputSt
 
 juce::MemoryMappedAudioFormatReader* OrvaLosslessAudioFormat::createMemoryMappedReader (const juce::File& file)
 {
-    return createMemoryMappedReader (file.createInputStream().release());
+    return createMemoryMappedReader (orva::checked::openFile (file).release());
 }
 
 juce::MemoryMappedAudioFormatReader* OrvaLosslessAudioFormat::createMemoryMappedReader (juce::FileInputStream* source)

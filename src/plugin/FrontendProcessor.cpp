@@ -1,6 +1,7 @@
 #include "plugin/FrontendProcessor.h"
 
 #include "base/ProductInfo.h"
+#include "base/checked/CheckedInput.h"
 #include "base/notices/PooledUIUpdater.h"
 #include "core/controller/BlockRenderer.h"
 #include "core/controller/HostBlockAdapter.h"
@@ -100,7 +101,7 @@ void FrontendProcessor::loadPool (Stream stream, FileHandlerBase::SubDirectories
             return;
         }
 
-        stream = file.createInputStream();
+        stream = checked::openFile (file);
     }
 
     if (stream != nullptr)

@@ -182,7 +182,7 @@ juce::Result ZCompressorBase::writeToMemory (const juce::String& input, juce::Me
 juce::Result ZCompressorBase::writeToMemory (const juce::File& input, juce::MemoryBlock& bytes)
 {
     bytes.reset();
-    return writingFailedUnless (input.getSize() == 0 || input.loadFileAsData (bytes));
+    return writingFailedUnless (input.getSize() == 0 || orva::checked::readFile (input, bytes));
 }
 
 juce::Result ZCompressorBase::createFromMemory (const juce::MemoryBlock& bytes, juce::MemoryBlock& output)
@@ -204,8 +204,7 @@ juce::Result ZCompressorBase::createFromMemory (const juce::MemoryBlock& bytes, 
 
 juce::Result ZCompressorBase::createFromMemory (const juce::MemoryBlock& bytes, juce::String& output)
 {
-    const auto* text = static_cast<const char*> (bytes.getData());
-    output = juce::String::createStringFromData (text, (int) strnlen (text, bytes.getSize()));
+    output = orva::checked::toText (bytes);
     return creationFailedUnless (output.isNotEmpty());
 }
 

@@ -1,5 +1,6 @@
 #include "base/network/HttpClient.h"
 #include "base/ProductInfo.h"
+#include "base/checked/CheckedInput.h"
 #include "base/network/CurlLibrary.h"
 
 namespace orva
@@ -134,7 +135,7 @@ struct HttpClient::Transfer
 
     static size_t headerCallback (char* data, size_t, size_t size, void* self)
     {
-        static_cast<Transfer*> (self)->readHeader (juce::String::fromUTF8 (data, static_cast<int> (size)));
+        static_cast<Transfer*> (self)->readHeader (checked::toText (data, size));
         return size;
     }
 

@@ -1,5 +1,6 @@
 #include "base/pools/PoolItemCodec.h"
 
+#include "base/checked/CheckedInput.h"
 #include "base/compression/Dictionaries.h"
 #include "base/pools/SafeDecoding.h"
 
@@ -46,7 +47,7 @@ void PoolItemCodec::writeItem (juce::OutputStream& output, const juce::Image& im
         return SafeDecoding::readImage (stream).isValid();
     };
 
-    if (sourceFile.loadFileAsData (source) && source.getSize() < png.getDataSize() && isImage())
+    if (checked::readFile (sourceFile, source) && source.getSize() < png.getDataSize() && isImage())
         output.write (source.getData(), source.getSize());
     else
         output.write (png.getData(), png.getDataSize());
@@ -81,7 +82,8 @@ void PoolItemCodec::writeItem (juce::OutputStream& output, const juce::AudioBuff
 void PoolItemCodec::readItem (std::unique_ptr<juce::InputStream> input, juce::AudioBuffer<float>& buffer)
 {
     const auto numBytes = input->getTotalLength();
-    const std::unique_ptr<juce::AudioFormatReader> reader (juce::FlacAudioFormat().createReaderFor (input.release(), true));
+    juce::FlacAudioFormat format;
+    const auto reader = SafeDecoding::openAudio (format, std::move (input));
 
     if (reader != nullptr)
         SafeDecoding::readAudio (*reader, numBytes, buffer);
@@ -105,7 +107,7 @@ void PoolItemCodec::writeItem (juce::OutputStream& output, const TextFileReferen
 
 void PoolItemCodec::readItem (std::unique_ptr<juce::InputStream> input, TextFileReference& text)
 {
-    text.getFile() = input->readEntireStreamAsString();
+    text.getFile() = checked::readText (*input);
 }
 
 } // namespace orva

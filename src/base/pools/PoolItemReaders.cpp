@@ -71,11 +71,8 @@ juce::String describeSize (int width, int height)
 
 void loadFromStream (juce::AudioFormatManager& formats, std::unique_ptr<juce::InputStream> input, juce::AudioBuffer<float>& data, juce::var& metadata)
 {
-    if (input == nullptr)
-        return;
-
-    const auto numBytes = input->getTotalLength();
-    const std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (std::move (input)));
+    const auto numBytes = input != nullptr ? input->getTotalLength() : 0;
+    const auto reader = SafeDecoding::openAudio (formats, std::move (input));
 
     if (reader == nullptr || ! SafeDecoding::readAudio (*reader, numBytes, data))
         return;
@@ -134,7 +131,7 @@ void loadFromStream (std::unique_ptr<juce::InputStream> input, MidiFileReference
 void loadFromStream (std::unique_ptr<juce::InputStream> input, TextFileReference& data, juce::var& metadata)
 {
     if (input != nullptr)
-        data.getFile() = input->readEntireStreamAsString();
+        data.getFile() = checked::readText (*input);
 
     getObject (metadata);
 }

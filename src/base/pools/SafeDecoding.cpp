@@ -1,9 +1,39 @@
 #include "base/pools/SafeDecoding.h"
 
+#include "base/checked/CheckedInput.h"
+
+#include <cmath>
 #include <limits>
 
 namespace orva
 {
+
+static std::unique_ptr<juce::AudioFormatReader> refuseImpossible (std::unique_ptr<juce::AudioFormatReader> reader)
+{
+    constexpr unsigned int mostChannels = 64;
+    const auto isPossible = reader != nullptr && reader->numChannels <= mostChannels && reader->lengthInSamples >= 0 && std::isfinite (reader->sampleRate);
+    return isPossible ? std::move (reader) : nullptr;
+}
+
+std::unique_ptr<juce::AudioFormatReader> SafeDecoding::openAudio (juce::AudioFormatManager& formats, std::unique_ptr<juce::InputStream> input)
+{
+    return input != nullptr ? refuseImpossible (std::unique_ptr<juce::AudioFormatReader> (formats.createReaderFor (std::move (input)))) : nullptr;
+}
+
+std::unique_ptr<juce::AudioFormatReader> SafeDecoding::openAudio (juce::AudioFormat& format, std::unique_ptr<juce::InputStream> input)
+{
+    return input != nullptr ? refuseImpossible (std::unique_ptr<juce::AudioFormatReader> (format.createReaderFor (input.release(), true))) : nullptr;
+}
+
+std::unique_ptr<juce::AudioFormatReader> SafeDecoding::openAudio (juce::AudioFormatManager& formats, const juce::File& file)
+{
+    for (auto* format : formats)
+        if (format->canHandleFile (file))
+            if (auto reader = openAudio (*format, checked::openFile (file)))
+                return reader;
+
+    return nullptr;
+}
 
 juce::int64 SafeDecoding::getNumSamples (const juce::AudioFormatReader& reader, juce::int64 numBytesInFile)
 {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <juce_audio_formats/juce_audio_formats.h>
-#include <juce_graphics/juce_graphics.h>
+#include <juce_gui_basics/juce_gui_basics.h>
 
 namespace orva
 {
@@ -9,6 +9,13 @@ namespace orva
 /** Decoders allocate whatever size a file declares. These refuse files that can't hold what they promise. */
 namespace SafeDecoding
 {
+    /** A reader for what one of the formats takes for its own, or null. */
+    std::unique_ptr<juce::AudioFormatReader> openAudio (juce::AudioFormatManager&, std::unique_ptr<juce::InputStream>);
+    std::unique_ptr<juce::AudioFormatReader> openAudio (juce::AudioFormat&, std::unique_ptr<juce::InputStream>);
+
+    /** The same with a format that fits the name of the file. */
+    std::unique_ptr<juce::AudioFormatReader> openAudio (juce::AudioFormatManager&, const juce::File&);
+
     /** How many samples the file can have: a damaged header may declare gigabytes. */
     juce::int64 getNumSamples (const juce::AudioFormatReader& reader, juce::int64 numBytesInFile);
 
@@ -19,6 +26,9 @@ namespace SafeDecoding
 
     /** PNG, JPEG or GIF; a null image when it can't be decoded or is larger than any picture of an interface. */
     juce::Image readImage (juce::InputStream& input);
+
+    /** An SVG without what it names outside of itself; null when it can't be drawn. */
+    std::unique_ptr<juce::Drawable> readDrawing (const juce::String& svg);
 }
 
 } // namespace orva

@@ -1,5 +1,7 @@
 #include "base/system/LibraryFile.h"
 
+#include "base/checked/CheckedInput.h"
+
 #include <elf.h>
 
 namespace orva
@@ -8,17 +10,17 @@ namespace orva
 /** Whether all that the system is going to map lies in the file. */
 static bool isWhole (const juce::File& file)
 {
-    juce::FileInputStream stream (file);
-    const auto length = static_cast<uint64_t> (stream.getTotalLength());
+    const auto stream = checked::openFile (file);
+    const auto length = stream != nullptr ? static_cast<uint64_t> (stream->getTotalLength()) : 0;
 
     const auto read = [&stream] (uint64_t position, auto& record)
     {
-        return stream.setPosition (static_cast<juce::int64> (position)) && stream.read (&record, sizeof (record)) == static_cast<int> (sizeof (record));
+        return stream->setPosition (static_cast<juce::int64> (position)) && stream->read (&record, sizeof (record)) == static_cast<int> (sizeof (record));
     };
 
     Elf64_Ehdr header;
 
-    if (! stream.openedOk() || ! read (0, header) || std::memcmp (header.e_ident, ELFMAG, SELFMAG) != 0 || header.e_phentsize != sizeof (Elf64_Phdr))
+    if (stream == nullptr || ! read (0, header) || std::memcmp (header.e_ident, ELFMAG, SELFMAG) != 0 || header.e_phentsize != sizeof (Elf64_Phdr))
         return false;
 
     for (uint64_t i = 0; i < header.e_phnum; ++i)

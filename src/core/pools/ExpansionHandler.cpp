@@ -238,7 +238,9 @@ static juce::String readExpansionName (const juce::File& resourceFile)
     constexpr int longestHeader = 1 << 20;
 
     juce::MemoryBlock header;
-    juce::FileInputStream (resourceFile).readIntoMemoryBlock (header, longestHeader);
+
+    if (const auto input = checked::openFile (resourceFile))
+        input->readIntoMemoryBlock (header, longestHeader);
 
     olac::OlacArchiver archiver (nullptr, nullptr);
     juce::MemoryInputStream input (header, false);

@@ -69,8 +69,8 @@ bool writeArchive (const juce::ValueTree& collection, const juce::File& file)
 
 juce::ValueTree readArchive (const juce::File& file)
 {
-    juce::FileInputStream input (file);
-    return input.openedOk() ? checked::readCompressedValueTree (input) : juce::ValueTree();
+    const auto input = checked::openFile (file);
+    return input != nullptr ? checked::readCompressedValueTree (*input) : juce::ValueTree();
 }
 
 //==============================================================================

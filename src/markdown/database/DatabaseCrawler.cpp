@@ -170,7 +170,7 @@ juce::MemoryBlock DatabaseCrawler::readSvg (const MarkdownLink& link) const
 {
     juce::MemoryBlock data;
 
-    if (link.toFile (MarkdownLink::FileKind::ImageFile).loadFileAsData (data) && ! data.isEmpty())
+    if (checked::readFile (link.toFile (MarkdownLink::FileKind::ImageFile), data) && ! data.isEmpty())
         return data;
 
     const auto* known = cache != nullptr ? cache->findImage (link) : nullptr;

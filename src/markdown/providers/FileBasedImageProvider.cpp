@@ -12,8 +12,8 @@ juce::Image MarkdownParser::FileBasedImageProvider::loadImage (const juce::File&
     if (const auto known = juce::ImageCache::getFromHashCode (hash); known.isValid())
         return known;
 
-    juce::FileInputStream stream (file);
-    const auto image = stream.openedOk() ? SafeDecoding::readImage (stream) : juce::Image();
+    const auto stream = checked::openFile (file);
+    const auto image = stream != nullptr ? SafeDecoding::readImage (*stream) : juce::Image();
 
     if (image.isValid())
         juce::ImageCache::addImageToCache (image, hash);

@@ -1,5 +1,5 @@
 #include "markdown/providers/ImageProvider.h"
-#include "base/checked/CheckedInput.h"
+#include "base/pools/SafeDecoding.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
@@ -52,8 +52,7 @@ juce::Image MarkdownParser::ImageProvider::fit (const juce::Image& image, float 
 
 juce::Image MarkdownParser::ImageProvider::drawSvg (const juce::String& svg, float width)
 {
-    const auto xml = checked::parseXml (svg);
-    const auto drawable = xml != nullptr ? juce::Drawable::createFromSVG (*xml) : nullptr;
+    const auto drawable = SafeDecoding::readDrawing (svg);
     const auto bounds = drawable != nullptr ? drawable->getDrawableBounds() : juce::Rectangle<float>();
 
     if (bounds.isEmpty() || width <= 0.0f)

@@ -42,7 +42,7 @@ bool DocServerUpdate::fetch (const juce::String& path, const std::function<bool 
     if (url.isLocalFile())
     {
         juce::MemoryBlock bytes;
-        return url.getLocalFile().loadFileAsData (bytes) && receive (bytes.getData(), bytes.getSize());
+        return checked::readFile (url.getLocalFile(), bytes) && receive (bytes.getData(), bytes.getSize());
     }
 
     auto length = juce::int64 (0), received = juce::int64 (0);

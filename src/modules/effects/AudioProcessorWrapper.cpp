@@ -1,5 +1,7 @@
 #include "modules/effects/AudioProcessorWrapper.h"
 
+#include "base/checked/CheckedInput.h"
+
 namespace orva
 {
 
@@ -85,7 +87,7 @@ void AudioProcessorWrapper::restoreFromValueTree (const juce::ValueTree& tree)
     const juce::ScopedLock lock (processorLock);
     processorId = tree.getProperty ("AudioProcessorId", "unused").toString();
 
-    if (juce::MemoryBlock state; processor != nullptr && state.fromBase64Encoding (tree["AudioProcessorData"].toString()) && ! state.isEmpty())
+    if (juce::MemoryBlock state; processor != nullptr && checked::decodeBase64 (tree["AudioProcessorData"].toString(), state) && ! state.isEmpty())
         processor->setStateInformation (state.getData(), static_cast<int> (state.getSize()));
 }
 

@@ -1,4 +1,5 @@
 #include "modules/midi/OrvaMidiSequence.h"
+#include "base/checked/CheckedInput.h"
 #include "base/compression/ZCompressor.h"
 
 #include <unordered_map>
@@ -147,7 +148,7 @@ void OrvaMidiSequence::restoreFromValueTree (const juce::ValueTree& tree)
 
     juce::MemoryBlock bytes, expanded;
 
-    if (! bytes.fromBase64Encoding (tree["Data"].toString()))
+    if (! checked::decodeBase64 (tree["Data"].toString(), bytes))
         return;
 
     if (zstd::PlainCompressor (zstd::ZCompressorBase::decompressOnly).expand (bytes, expanded).failed())

@@ -249,7 +249,7 @@ WavetableSynth::SoundList WavetableSynth::readBank() const
         return newSounds;
 
     juce::MemoryBlock data;
-    file.loadFileAsData (data);
+    checked::readFile (file, data);
     const auto bank = checked::readValueTree (data);
 
     for (const auto& set : bank)

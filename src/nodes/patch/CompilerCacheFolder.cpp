@@ -1,4 +1,5 @@
 #include "nodes/patch/CompilerCacheFolder.h"
+#include "base/checked/CheckedInput.h"
 #include "base/system/FileReplacement.h"
 #include <juce_cryptography/juce_cryptography.h>
 
@@ -41,9 +42,9 @@ uint64_t CompilerCacheFolder::readItemFromCache (const char* key, void* destinat
     if (size == 0 || destination == nullptr || destinationSize < size)
         return size;
 
-    juce::FileInputStream stream (file);
+    const auto stream = checked::openFile (file);
 
-    if (! stream.openedOk() || stream.read (destination, static_cast<size_t> (size)) != static_cast<ssize_t> (size))
+    if (stream == nullptr || stream->read (destination, static_cast<size_t> (size)) != static_cast<ssize_t> (size))
         return 0;
 
     file.setLastModificationTime (juce::Time::getCurrentTime());

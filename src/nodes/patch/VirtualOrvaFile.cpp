@@ -1,4 +1,5 @@
 #include "nodes/patch/VirtualOrvaFile.h"
+#include "base/checked/CheckedInput.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/Expansion.h"
@@ -40,8 +41,8 @@ VirtualOrvaFile::VirtualOrvaFile (MainController& c, const PoolHelpers::Referenc
 {
     if (reference.isEmbedded())
         stream = openEmbedded (controller, reference);
-    else if (reference.getFile().existsAsFile())
-        stream = reference.getFile().createInputStream();
+    else
+        stream = checked::openFile (reference.getFile());
 }
 
 juce::String VirtualOrvaFile::getFileName() const

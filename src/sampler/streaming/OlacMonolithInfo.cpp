@@ -1,5 +1,8 @@
 #include "sampler/streaming/OlacMonolithInfo.h"
 
+#include "base/checked/CheckedInput.h"
+#include "base/pools/SafeDecoding.h"
+
 namespace orva
 {
 
@@ -137,12 +140,8 @@ std::unique_ptr<juce::AudioFormatReader> OlacMonolithInfo::createSubsectionReade
     if (entry == nullptr)
         return {};
 
-    auto stream = channelFiles[channelIndex].createInputStream();
-
-    if (stream == nullptr)
-        return {};
-
-    std::unique_ptr<juce::AudioFormatReader> file (olac::OrvaLosslessAudioFormat().createReaderFor (stream.release(), true));
+    olac::OrvaLosslessAudioFormat format;
+    auto file = SafeDecoding::openAudio (format, checked::openFile (channelFiles[channelIndex]));
 
     if (file == nullptr)
         return {};

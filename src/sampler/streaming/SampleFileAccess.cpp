@@ -77,7 +77,7 @@ std::unique_ptr<juce::AudioFormatReader> SampleFileAccess::createReader() const
     if (isMonolithic())
         return monolith->createSubsectionReader (monolithSampleIndex, monolithChannel);
 
-    return std::unique_ptr<juce::AudioFormatReader> (file.existsAsFile() ? pool->audioFormats.createReaderFor (file) : nullptr);
+    return SafeDecoding::openAudio (pool->audioFormats, file);
 }
 
 void SampleFileAccess::openFile()

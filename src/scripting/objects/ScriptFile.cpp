@@ -109,7 +109,7 @@ juce::var ScriptFile::loadEncryptedObject (const juce::String& key) const
     {
         createCipher (key).decrypt (bytes);
         bytes.append ("\0\0\0", 4);        // a wrong key may leave half a character at the end
-        checked::parseJson (juce::String::fromUTF8 (static_cast<const char*> (bytes.getData()), static_cast<int> (bytes.getSize())), data);
+        checked::parseJson (checked::toText (bytes), data);
     }
 
     return data;
