@@ -16,9 +16,14 @@ struct HttpRequest
 
     juce::String address;                       // http or https
     std::optional<juce::String> formData;       // makes it a POST
-    juce::String headers;                       // one a line
+    juce::String headers;                       // one a line; only for this server
+    juce::int64 firstByte = 0;                  // asks for the rest of a file
+    juce::int64 longestUnannounced = 1 << 30;   // of a body whose length the server doesn't say: there are endless ones
     int connectMilliseconds = 30000;
     int stallSeconds = 30;                      // gives up when nothing comes for so long
+
+    /** The next request after an answer that names another address. None when it would leave https for http, or the web. */
+    std::optional<HttpRequest> redirect (int status, const juce::String& newAddress) const;
 };
 
 struct HttpAnswer
@@ -59,6 +64,7 @@ public:
 
 private:
     struct Transfer;
+    int perform (Transfer&);        // returns libcurl's result
 
     std::atomic<void*> multi { nullptr };       // made by the first request; keeps the connection for the next one
     std::atomic<bool> stopped { false };

@@ -1,5 +1,6 @@
 #include "markdown/updates/DocServerUpdate.h"
 #include "base/checked/CheckedInput.h"
+#include "base/system/FileReplacement.h"
 #include "base/network/ConnectionProbe.h"
 #include "base/system/FileReplacement.h"
 #include "markdown/database/DocumentationCache.h"
@@ -90,7 +91,7 @@ int DocServerUpdate::run()
     if (isStopped())
         return finish (Failed | Aborted);
 
-    const auto serverHashes = hasAnswered ? parseHashes (text.toString()) : nullptr;
+    const auto serverHashes = hasAnswered ? parseHashes (checked::toText (text.getData(), text.getDataSize())) : nullptr;
 
     if (serverHashes == nullptr)
         return finish (Failed);
@@ -154,7 +155,7 @@ int DocServerUpdate::download (const char* name, int updatedBit)
     {
         juce::FileOutputStream output (temporary.getFile());
 
-        if (! output.openedOk() || ! fetch (name, [&output] (const void* data, size_t size) { return output.write (data, size); }))
+        if (! output.openedOk() || ! fetch (name, [&output] (const void* data, size_t size) { return output.write (data, size); }) || ! finishWriting (output))
             return Failed | updatedBit;
     }
 

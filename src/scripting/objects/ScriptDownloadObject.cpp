@@ -141,9 +141,7 @@ void ScriptDownloadObject::start()
     bytesInSecond = bytesInLastSecond = 0;
 
     auto request = HttpRequest::get (url);
-
-    if (existingBytes > 0)
-        request.headers = "Range: bytes=" + juce::String (existingBytes) + "-";
+    request.firstByte = existingBytes;
 
     transfer.reset (new FileDownload (std::move (request), target, existingBytes, this));
 }

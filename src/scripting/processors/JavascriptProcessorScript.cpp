@@ -85,7 +85,7 @@ bool JavascriptProcessor::readCompressedScript (const juce::String& packedScript
     juce::MemoryOutputStream script;
     script.writeFromInputStream (decompressor, maxBytes);
 
-    return splitScriptIntoCallbacks (script.toUTF8(), false);
+    return splitScriptIntoCallbacks (checked::toText (script.getData(), script.getDataSize()), false);
 }
 
 //==============================================================================

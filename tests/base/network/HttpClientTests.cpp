@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 #include "base/network/FileDownload.h"
+#include "tests/support/FullDisk.h"
 #include "tests/support/LocalServer.h"
 
 using namespace orva;
@@ -15,6 +16,14 @@ static void answerAsTold (const LocalServer::Request& request, LocalServer::Conn
     else if (path == "/half")       connection.send ("HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\n{\"a\": 1}");
     else if (path == "/silent")     connection.keepSilent();
     else if (path == "/empty")      connection.answer (200, "");
+    else if (path == "/away")       connection.answer (307, "", "Location: " + request.path.fromFirstOccurrenceOf ("?", false, false) + "/echo\r\n");
+    else if (path == "/endless")
+    {
+        connection.send ("HTTP/1.1 200 OK\r\n\r\n");
+
+        while (connection.isOpen())
+            connection.send (juce::String::repeatedString ("x", 10000));
+    }
     else                            connection.answer (404, "nothing here");
 }
 
@@ -54,6 +63,30 @@ TEST_CASE ("A request brings status and body, and says when the body is not whol
         CHECK (answer.error.isEmpty() == isComplete);
         CHECK (body == expectedBody);
     }
+}
+
+TEST_CASE ("Another server gets none of the request's headers, and nothing that was sent safely")
+{
+    LocalServer server (answerAsTold), other (answerAsTold);
+    HttpClient client;
+    juce::String body;
+
+    for (const auto& [target, key] : { std::pair (server.getAddress(), "secret"), { other.getAddress(), "" } })
+    {
+        auto request = HttpRequest::post (juce::URL (server.getAddress()));
+        request.address << "/away?" << target;
+        request.formData = "a=b";
+        request.headers = "X-Key: secret";
+        CHECK (client.fetchText (request, body).status == 200);
+        CHECK (body == "POST /echo a=b " + juce::String (key));
+    }
+
+    HttpRequest safe { "https://a.b/c", "form", "X-Key: secret" };
+    CHECK_FALSE (safe.redirect (302, "http://a.b/d").has_value());
+    CHECK (safe.redirect (302, "https://A.b/d")->headers.isNotEmpty());
+    CHECK (safe.redirect (302, "https://a.b.c/d")->headers.isEmpty());
+    CHECK (safe.redirect (302, "https://a.b@c/d")->headers.isEmpty());
+    CHECK_FALSE (safe.redirect (303, "https://a.b/d")->formData.has_value());
 }
 
 TEST_CASE ("A silent server holds nobody who wants to go, nor those who wait longer than they asked for")
@@ -111,4 +144,19 @@ TEST_CASE ("Downloads write a file only when the answer is the right one")
     CHECK (target.loadFileAsString() == "{\"a\": 1}");
     CHECK (download ("/empty", 0));
     CHECK (target.getSize() == 0);
+
+    {
+        const test::ScopedFileSizeLimit fullDisk (10);
+        CHECK_FALSE (download ("/echo", 0));
+    }
+
+    auto endless = HttpRequest::get (juce::URL (server.getAddress() + "/endless"));
+    endless.longestUnannounced = 100000;
+    FileDownload transfer (endless, target, 0);
+
+    while (! transfer.isFinished())
+        juce::Thread::sleep (1);
+
+    CHECK_FALSE (transfer.wasSuccessful());
+    CHECK (target.getSize() <= 100000);
 }
