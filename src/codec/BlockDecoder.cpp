@@ -139,6 +139,20 @@ void BlockDecoder::readUncompressed (Channels<SampleType> dest, juce::int64 star
     }
 }
 
+bool BlockDecoder::hasAllBlocks() const
+{
+    if (header.isOldFormat() || header.getNumBlocks() == 0)
+        return header.getNumFrames() > 0;
+
+    ByteSource::Room room;
+    ChannelBlockDecoder<int16_t> decoder (getBlockData (header.getNumBlocks() - 1, room), {});
+
+    for (int i = 0; i < header.numChannels; ++i)
+        decoder.decode (nullptr, header.hasNormalisation());
+
+    return header.numChannels > 0 && ! decoder.wasDamaged();
+}
+
 std::span<const uint8_t> BlockDecoder::getBlockData (juce::int64 blockIndex, ByteSource::Room& room) const
 {
     // Even when each sample has a sub-block of its own

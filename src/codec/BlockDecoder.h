@@ -24,6 +24,9 @@ public:
         that the file doesn't have are silent. */
     void readIntoDestination (int* const* dest, int numDestChannels, int destOffset, juce::int64 startSample, int numSamples) const;
 
+    /** Whether the file goes on to the end of the last block that its header names. */
+    bool hasAllBlocks() const;
+
 private:
     template <typename SampleType>
     using Channels = std::array<SampleType*, 2>;    // null where a channel isn't wanted

@@ -52,12 +52,15 @@ public:
 
         if (numDecoded < samplesPerBlock)
         {
+            damaged = true;
             bytes = {};
             silence (dest, { numDecoded, samplesPerBlock });
         }
 
         return shifts;
     }
+
+    bool wasDamaged() const noexcept    { return damaged; }
 
 private:
     /** Gives the number of samples before the end or the first damage. */
@@ -168,6 +171,7 @@ private:
 
     std::span<const uint8_t> bytes;
     const juce::Range<int> window;
+    bool damaged = false;
 
     int16_t samples[samplesPerBlock];
 

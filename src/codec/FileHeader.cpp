@@ -82,6 +82,18 @@ juce::int64 FileHeader::getNumFrames() const noexcept
                          : getNumBlocks() * samplesPerBlock;
 }
 
+juce::String FileHeader::getFingerprint() const
+{
+    auto hash = 14695981039346656037ull;        // FNV-1a, with words for bytes
+    const auto add = [&hash] (juce::int64 value) { hash = (hash ^ (uint64_t) value) * 1099511628211ull; };
+
+    for (const auto offset : blockOffsets)
+        add (offset);
+
+    add (fileSize - headerSize);
+    return juce::String::toHexString ((juce::int64) hash);
+}
+
 juce::int64 FileHeader::getBlockPosition (juce::int64 blockIndex) const noexcept
 {
     return blockIndex < getNumBlocks() ? headerSize + blockOffsets[(size_t) blockIndex] : fileSize;

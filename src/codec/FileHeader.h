@@ -42,6 +42,10 @@ public:
     juce::int64 getBlockPosition (juce::int64 blockIndex) const noexcept;
     juce::int64 getNumBlocks() const noexcept   { return (juce::int64) blockOffsets.size(); }
 
+    /** Tells a file from others, since the sizes of its blocks follow from what they hold. Sample maps keep it, so an encoder must go on making
+        the same blocks of the same audio. */
+    juce::String getFingerprint() const;
+
     uint8_t version = currentVersion;
     int numChannels = 0;
     double sampleRate = oldFormatSampleRate;

@@ -205,8 +205,9 @@ private:
             return false;
 
         const auto target = data.targetDirectory.getChildFile (name);
+        entryTime = juce::Time::fromISO8601 (time);
 
-        if (! shouldExtract (target, juce::Time::fromISO8601 (time)))
+        if (! shouldExtract (target))
         {
             archiver.sendVerbose ("  Skipping File ");
             return readMonolith (nullptr, name);
@@ -216,12 +217,14 @@ private:
         return extractEntry (target);
     }
 
-    bool shouldExtract (const juce::File& target, juce::Time time) const
+    /** An extracted file has the time of its entry. Another one is of another version, whichever was installed first. */
+    bool shouldExtract (const juce::File& target) const
     {
         if (! target.existsAsFile() || data.overwriteMode == overwriteAlways)
             return true;
 
-        return data.overwriteMode == overwriteIfNewer && time > target.getCreationTime();
+        const auto toSeconds = [] (juce::Time time) { return time.toMilliseconds() / 1000; };     // files keep no more
+        return data.overwriteMode == overwriteIfNewer && entryTime != juce::Time() && toSeconds (entryTime) != toSeconds (target.getLastModificationTime());
     }
 
     /** Reads the data of an entry, which may go on in further parts. */
@@ -264,6 +267,7 @@ private:
 
         const juce::TemporaryFile monolith (target);
         return decompress (flac.getFile(), monolith.getFile(), target.getFileName())
+            && (entryTime == juce::Time() || monolith.getFile().setLastModificationTime (entryTime) || fail ("File write error for " + target.getFileName()))
             && (monolith.overwriteTargetFileWithTemporary() || fail ("File write error for " + target.getFileName()));
     }
 
@@ -328,6 +332,7 @@ private:
     const ExtractData& data;
     const int numParts;
     int partNumber = 1;
+    juce::Time entryTime;
     std::unique_ptr<juce::InputStream> input;
 };
 

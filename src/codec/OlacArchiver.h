@@ -38,7 +38,7 @@ public:
 
     enum OverwriteMode : int
     {
-        overwriteIfNewer,
+        overwriteIfNewer,       // in truth when it isn't the same version
         keepExistingFiles,
         overwriteAlways
     };

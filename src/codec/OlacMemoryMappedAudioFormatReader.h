@@ -24,6 +24,7 @@ public:
     /** Single samples can't be read: always 0. */
     void getSample (juce::int64 sampleIndex, float* result) const noexcept override;
 
+    const FileHeader& getHeader() const noexcept        { return header; }
     const BlockDecoder& getDecoder() const noexcept     { return decoder; }
 
 private:

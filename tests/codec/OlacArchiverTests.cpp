@@ -115,13 +115,19 @@ TEST_CASE ("An archive gives the files that it was made from")
 
     SUBCASE ("and again, where they exist already")
     {
-        struct Case { int mode; bool replaces; };
+        struct Case { int mode; bool replaces; juce::Time time; };
 
-        for (const auto& c : { Case { OlacArchiver::overwriteIfNewer, false }, Case { OlacArchiver::keepExistingFiles, false }, Case { OlacArchiver::overwriteAlways, true } })
+        // An update is often made before the version that it replaces is installed.
+        const auto ownTime = juce::Time::fromISO8601 ("2020-01-01T12:00:00.000Z"), otherTime = juce::Time::fromISO8601 ("2026-01-01T12:00:00.000Z");
+        CHECK (target ("Keys.ch1").getLastModificationTime() == ownTime);
+
+        for (const auto& [mode, replaces, time] : { Case { OlacArchiver::overwriteIfNewer, false, ownTime }, { OlacArchiver::overwriteIfNewer, true, otherTime },
+                                                    { OlacArchiver::keepExistingFiles, false, otherTime }, { OlacArchiver::overwriteAlways, true, ownTime } })
         {
             REQUIRE (target ("Keys.ch1").replaceWithText ("old"));
-            REQUIRE (extract (archive, c.mode));
-            CHECK ((target ("Keys.ch1").getSize() > 3) == c.replaces);
+            REQUIRE (target ("Keys.ch1").setLastModificationTime (time));
+            REQUIRE (extract (archive, mode));
+            CHECK ((target ("Keys.ch1").getSize() > 3) == replaces);
             CHECK (holds (target ("header.dat"), header));
         }
 

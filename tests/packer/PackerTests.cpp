@@ -110,6 +110,21 @@ TEST_CASE ("Maps point to their samples, and the archive installs the same chann
     for (const auto* name : { "Keys_Main.ch1", "Room.ch1", "Room.ch2" })
         CHECK (data.targetDirectory.getChildFile (name).hasIdenticalContentTo (settings.sampleFolder.getChildFile (name)));
 
+    // The map knows its files, with whichever dynamics they were installed.
+    for (const auto fullDynamics : { false, true })
+    {
+        data.fullDynamics = fullDynamics;
+        data.overwriteMode = olac::OlacArchiver::overwriteAlways;
+        REQUIRE (olac::OlacArchiver (nullptr, nullptr).extractSampleData (data));
+        const auto fingerprints = juce::StringArray::fromTokens (room["MonolithFingerprints"].toString(), ";", {});
+
+        for (int i = 0; i < 2; ++i)
+        {
+            juce::FileInputStream file (data.targetDirectory.getChildFile ("Room.ch" + juce::String (i + 1)));
+            CHECK (juce::StringArray::fromTokens (fingerprints[i], ",", {})[fullDynamics] == olac::FileHeader (file).getFingerprint());
+        }
+    }
+
     // A smaller archive leaves no parts of the older one behind.
     auto unsplit = settings;
     unsplit.maxPartSize = 1 << 30;

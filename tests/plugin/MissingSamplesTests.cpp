@@ -67,6 +67,12 @@ TEST_CASE ("the plug-in is silent without its samples, and plays once they are f
     CHECK (waitUntil ([&] { return overlay.state == OverlayMessageBroadcaster::SampleFolderNotFound; }));
     CHECK (overlay.text.endsWith (".ch1 was not found."));
 
+    // A host may ask for more than it has announced.
+    juce::AudioBuffer<float> longBlock (4, 2000);
+    juce::MidiBuffer noMidi;
+    processor.processBlock (longBlock, noMidi);
+    CHECK (longBlock.getMagnitude (0, 2000) == 0.0f);
+
     // What the user does in the overlay
     FrontendHandler::writeSampleFolderLink (juce::File (ORVA_SAMPLES));
     samples.getFileHandler().checkAllSamplesPresent();

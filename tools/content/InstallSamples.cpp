@@ -7,14 +7,16 @@
 
 #include <iostream>
 
-/** What a playing instance reads stays as it was until the new file is whole. */
+/** What a playing instance reads stays as it was until the new file is whole. A copy has the time of its source, which tells it from others. */
 static bool copyIfChanged (const juce::File& source, const juce::File& target)
 {
-    if (target.getSize() == source.getSize() && target.getLastModificationTime() >= source.getLastModificationTime())
+    const auto time = juce::Time (source.getLastModificationTime().toMilliseconds() / 1000 * 1000);
+
+    if (target.getSize() == source.getSize() && target.getLastModificationTime() == time)
         return true;
 
     juce::TemporaryFile copy (target);
-    return source.copyFileTo (copy.getFile()) && copy.overwriteTargetFileWithTemporary();
+    return source.copyFileTo (copy.getFile()) && copy.getFile().setLastModificationTime (time) && copy.overwriteTargetFileWithTemporary();
 }
 
 int main (int argc, char** argv)

@@ -1,4 +1,5 @@
 #include "tools/packer/Packer.h"
+#include "base/checked/CheckedInput.h"
 #include "codec/OrvaLosslessAudioFormatWriter.h"
 #include "tools/packer/ArchiveWriter.h"
 #include "tools/packer/ConcatenatedReader.h"
@@ -13,12 +14,14 @@ static void require (bool condition, const juce::String& problem)
 }
 
 //==============================================================================
+static const juce::Identifier fingerprintsId ("MonolithFingerprints");
+
 /** A sample without one of these answers no note, or is never found. */
 static constexpr const char* requiredProperties[] = { "FileName", "Root", "LoKey", "HiKey", "LoVel", "HiVel", "RRGroup" };
 
 static juce::ValueTree readMap (const juce::File& file)
 {
-    const auto xml = juce::parseXML (file);
+    const auto xml = checked::parseXml (file);
     require (xml != nullptr && xml->hasTagName ("samplemap"), file.getFullPathName() + " isn't a sample map");
 
     const auto map = juce::ValueTree::fromXml (*xml);
@@ -72,6 +75,8 @@ public:
         auto map = readMap (mapFile);
         checkMap (map);
 
+        map.removeProperty (fingerprintsId, nullptr);
+
         for (int mic = 0; mic < getNumMics (map); ++mic)
             packChannel (map, mic);
 
@@ -114,34 +119,48 @@ private:
         }
 
         const auto name = map["ID"].toString().replaceCharacter ('/', '_') + ".ch" + juce::String (mic + 1);
-        writeChannelFile (samples, settings.sampleFolder.getChildFile (name));
+        map.setProperty (fingerprintsId, map[fingerprintsId].toString() + writeChannelFile (samples, settings.sampleFolder.getChildFile (name)) + ";", nullptr);
 
         if (archive != nullptr)
             archive->addMonolith (name, newest, encodeAsFlac (samples));
     }
 
-    void writeChannelFile (ConcatenatedReader& samples, const juce::File& target)
+    /** Returns the fingerprints by which the map knows the file, and the one that the archive makes of the same samples with the other dynamics. */
+    juce::String writeChannelFile (ConcatenatedReader& samples, const juce::File& target)
     {
         const auto problem = "Can't write " + target.getFullPathName();
         require (target.getParentDirectory().createDirectory(), problem);
-        const juce::TemporaryFile temporary (target);
+        const juce::TemporaryFile temporary (target), other (target);
+
+        auto fingerprints = encode (samples, temporary.getFile(), settings.fullDynamics);
+
+        if (archive != nullptr)
+            fingerprints << "," << encode (samples, other.getFile(), ! settings.fullDynamics);
+
+        require (temporary.overwriteTargetFileWithTemporary(), problem);
+        log (target.getFileName() + ": " + juce::File::descriptionOfSizeInBytes (target.getSize()) + ", "
+             + juce::String (50.0 * (double) target.getSize() / (double) (samples.lengthInSamples * samples.numChannels), 1) + " % of 16-bit WAV files");
+        return fingerprints;
+    }
+
+    static juce::String encode (ConcatenatedReader& samples, const juce::File& file, bool fullDynamics)
+    {
+        const auto problem = "Can't write " + file.getFullPathName();
+        auto output = std::make_unique<juce::FileOutputStream> (file);
+        require (output->openedOk(), problem);
 
         {
-            auto output = std::make_unique<juce::FileOutputStream> (temporary.getFile());
-            require (output->openedOk(), problem);
-
             olac::OrvaLosslessAudioFormatWriter writer (output.release(), samples.sampleRate, (int) samples.numChannels);
-            require (writer.canHoldSampleRate(), target.getFileName() + ": samples have 44100, 48000, 88200 or 96000 Hz");
+            require (writer.canHoldSampleRate(), file.getFileName() + ": samples have 44100, 48000, 88200 or 96000 Hz");
 
-            if (settings.fullDynamics)
+            if (fullDynamics)
                 writer.options.normalisation = olac::EncoderOptions::Normalisation::perChunk;
 
             require (writer.writeFromAudioReader (samples, 0, -1) && writer.flush(), problem);
         }
 
-        require (temporary.overwriteTargetFileWithTemporary(), problem);
-        log (target.getFileName() + ": " + juce::File::descriptionOfSizeInBytes (target.getSize()) + ", "
-             + juce::String (50.0 * (double) target.getSize() / (double) (samples.lengthInSamples * samples.numChannels), 1) + " % of 16-bit WAV files");
+        juce::FileInputStream written (file);
+        return olac::FileHeader (written).getFingerprint();
     }
 
     static juce::MemoryBlock encodeAsFlac (ConcatenatedReader& samples)

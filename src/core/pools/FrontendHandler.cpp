@@ -129,10 +129,25 @@ void FrontendHandler::checkAllSamplesPresent()
     if (missing.isEmpty())
         missing = findMissingSampleInUse();
 
+    const auto isFile = juce::File::isAbsolutePath (missing);       // else it says that there is no folder
+    const auto text = missing.isEmpty() ? juce::String()
+                                        : "The sample " + missing + (isFile && juce::File (missing).existsAsFile() ? " is incomplete, or belongs to another version." : " was not found.");
+
+    {
+        const juce::ScopedLock lock (faultLock);
+        sampleFault = isFile ? text : juce::String();
+    }
+
     allSamplesFound = missing.isEmpty();
 
     if (! allSamplesFound)
-        getController()->postOverlayMessage (OverlayMessageBroadcaster::SampleFolderNotFound, "The sample " + missing + " was not found.");
+        getController()->postOverlayMessage (OverlayMessageBroadcaster::SampleFolderNotFound, text);
+}
+
+juce::String FrontendHandler::getSampleFault() const
+{
+    const juce::ScopedLock lock (faultLock);
+    return sampleFault;
 }
 
 void FrontendHandler::applySampleCheckResult()

@@ -42,9 +42,16 @@ public:
 
     std::atomic<bool> allSamplesFound { true };
 
+    /** What the last check says of the first sample that is missing or damaged, as a sentence for the user. Empty when all are there, or
+        when there is no folder. */
+    juce::String getSampleFault() const;
+
 private:
     juce::String findMissingSampleInPool();
     juce::String findMissingSampleInUse() const;
+
+    juce::CriticalSection faultLock;
+    juce::String sampleFault;
 };
 
 } // namespace orva

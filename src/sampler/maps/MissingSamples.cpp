@@ -8,14 +8,21 @@
 namespace orva
 {
 
+/** Also one that is there, but damaged or not made for this map. */
 static juce::String findMissingChannelFile (const juce::ValueTree& map, const juce::File& sampleFolder)
 {
     for (int i = 0; i < OlacMonolithInfo::getNumChannelFiles (map); ++i)
     {
         const auto file = sampleFolder.getChildFile (OlacMonolithInfo::getChannelFileName (SampleMap::getMonolithReference (map), i));
 
-        if (! file.existsAsFile())
+        try
+        {
+            OlacMonolithInfo::openChannelFile (map, i, file);
+        }
+        catch (const SampleLoadingError&)
+        {
             return file.getFullPathName();
+        }
     }
 
     return {};

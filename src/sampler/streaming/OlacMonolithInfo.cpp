@@ -18,10 +18,10 @@ OlacMonolithInfo::OlacMonolithInfo (const juce::ValueTree& sampleMap, const juce
 {
     readSampleTables (sampleMap);
 
-    for (const auto& file : channelFiles)
+    for (int i = 0; i < channelFiles.size(); ++i)
     {
-        modificationTimes.add (file.getLastModificationTime());
-        mapChannelFile (file);
+        modificationTimes.add (channelFiles[i].getLastModificationTime());
+        memoryReaders.push_back (openChannelFile (sampleMap, i, channelFiles[i]));
     }
 }
 
@@ -83,19 +83,36 @@ void OlacMonolithInfo::addSample (const juce::ValueTree& sample)
     }
 }
 
-void OlacMonolithInfo::mapChannelFile (const juce::File& file)
+/** The end of the last sample in a channel file, in frames. */
+static juce::int64 findEnd (const juce::ValueTree& sampleMap, int channelIndex)
 {
-    if (file.getSize() <= 0)
-        throw SampleLoadingError { file.getFileName(), "File is corrupt" };
+    juce::int64 end = 0;
 
-    std::unique_ptr<juce::MemoryMappedAudioFormatReader> reader (olac::OrvaLosslessAudioFormat().createMemoryMappedReader (file));
-    auto* olacReader = dynamic_cast<olac::OlacMemoryMappedAudioFormatReader*> (reader.get());
+    for (const auto& sample : sampleMap)
+        if ((int) sample.getProperty ("MonolithSplitIndex", channelIndex) == channelIndex)
+            end = juce::jmax (end, (juce::int64) sample["MonolithOffset"] + (juce::int64) sample["MonolithLength"]);
 
-    if (olacReader == nullptr || ! olacReader->mapEntireFile() || olacReader->getMappedSection().isEmpty())
-        throw SampleLoadingError { file.getFileName(), "Error at memory mapping" };
+    return end;
+}
 
-    reader.release();
-    memoryReaders.emplace_back (olacReader);
+std::unique_ptr<OlacMonolithInfo::Reader> OlacMonolithInfo::openChannelFile (const juce::ValueTree& sampleMap, int channelIndex, const juce::File& file)
+{
+    const auto fail = [&file] (const char* reason) { throw SampleLoadingError { file.getFileName(), reason }; };
+
+    std::unique_ptr<juce::MemoryMappedAudioFormatReader> opened (olac::OrvaLosslessAudioFormat().createMemoryMappedReader (file));
+    std::unique_ptr<Reader> reader (dynamic_cast<Reader*> (opened.release()));
+
+    if (reader == nullptr || ! reader->mapEntireFile() || reader->getMappedSection().isEmpty() || ! reader->getDecoder().hasAllBlocks())
+        fail ("File is corrupt");
+
+    // Maps that were packed before there were fingerprints have none.
+    const auto fingerprints = juce::StringArray::fromTokens (sampleMap["MonolithFingerprints"].toString(), ";", {})[channelIndex];
+    const auto isKnown = fingerprints.isEmpty() || juce::StringArray::fromTokens (fingerprints, ",", {}).contains (reader->getHeader().getFingerprint());
+
+    if (! isKnown || findEnd (sampleMap, channelIndex) > reader->lengthInSamples)
+        fail ("The file belongs to another version of the sample map");
+
+    return reader;
 }
 
 int OlacMonolithInfo::findSample (const juce::ValueTree& sampleNode) const
@@ -128,7 +145,7 @@ const OlacMonolithInfo::SampleEntry* OlacMonolithInfo::getEntry (int channelInde
     return juce::isPositiveAndBelow (sampleIndex, table.size()) ? &table[(size_t) sampleIndex] : nullptr;
 }
 
-olac::OlacMemoryMappedAudioFormatReader* OlacMonolithInfo::getReader (int channelIndex) const noexcept
+OlacMonolithInfo::Reader* OlacMonolithInfo::getReader (int channelIndex) const noexcept
 {
     return juce::isPositiveAndBelow (channelIndex, memoryReaders.size()) ? memoryReaders[(size_t) channelIndex].get() : nullptr;
 }

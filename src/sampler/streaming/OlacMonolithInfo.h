@@ -35,6 +35,10 @@ public:
     /** The name of a channel file, counted from 0, of a monolith reference like "Piano/Sustain". */
     static juce::String getChannelFileName (const juce::String& monolithReference, int channelIndex);
 
+    /** Throws a SampleLoadingError when the file isn't whole, or not the one that the map was made with. */
+    using Reader = olac::OlacMemoryMappedAudioFormatReader;
+    static std::unique_ptr<Reader> openChannelFile (const juce::ValueTree& sampleMap, int channelIndex, const juce::File&);
+
     /** The monolith reference that the first file's name stands for. */
     const juce::String& getId() const noexcept      { return id; }
     bool hasReference (const juce::String& monolithReference) const;
@@ -52,7 +56,7 @@ public:
     const SampleEntry* getEntry (int channelIndex, int sampleIndex) const noexcept;
 
     /** Null when there is no such file. Any thread may read from it. */
-    olac::OlacMemoryMappedAudioFormatReader* getReader (int channelIndex) const noexcept;
+    Reader* getReader (int channelIndex) const noexcept;
 
     /** A reader of one sample with a file stream of its own, for work beside the streaming; null when there is none. */
     std::unique_ptr<juce::AudioFormatReader> createSubsectionReader (int sampleIndex, int channelIndex) const;
@@ -60,13 +64,12 @@ public:
 private:
     void readSampleTables (const juce::ValueTree& sampleMap);
     void addSample (const juce::ValueTree& sample);
-    void mapChannelFile (const juce::File&);
 
     const juce::String id;
     const juce::Array<juce::File> channelFiles;
     juce::Array<juce::Time> modificationTimes;
     std::vector<std::vector<SampleEntry>> sampleTables;     // one per channel file
-    std::vector<std::unique_ptr<olac::OlacMemoryMappedAudioFormatReader>> memoryReaders;
+    std::vector<std::unique_ptr<Reader>> memoryReaders;
 };
 
 } // namespace orva

@@ -80,7 +80,10 @@ juce::String DeactiveOverlay::getText() const
         case OverlayState::SamplesNotInstalled:
             return "Please click below to point to the location where you've already installed the samples.";
         case OverlayState::SampleFolderNotFound:
-            return "The sample directory could not be located. \nClick below to choose the sample folder.";
+        {
+            const auto fault = getController()->getSampleManager().getFileHandler().getSampleFault();
+            return (fault.isEmpty() ? "The sample directory could not be located. " : fault) + "\nClick below to choose the sample folder.";
+        }
         default:
             return customMessage;
     }

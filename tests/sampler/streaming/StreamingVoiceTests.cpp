@@ -250,8 +250,32 @@ TEST_CASE ("a damaged monolith is refused with its reason")
     map.getChild (1).removeProperty ("MonolithLength", nullptr);
     CHECK (build (map) == "Error at loading sample second.wav: \nhas no monolith metadata (probably an export error)");
 
-    samples.channelFile().replaceWithText ({});
-    CHECK (build (Samples::makeMap()) == "Error at loading sample Test_Map.ch1: File is corrupt");
+    // Half of it, a bit less than all, and nothing
+    juce::MemoryBlock whole;
+    REQUIRE (samples.channelFile().loadFileAsData (whole));
+
+    for (const auto size : { whole.getSize() / 2, whole.getSize() - 1, (size_t) 20, (size_t) 0 })
+    {
+        CAPTURE (size);
+        samples.channelFile().replaceWithData (whole.getData(), size);
+        CHECK (build (Samples::makeMap()) == "Error at loading sample Test_Map.ch1: File is corrupt");
+    }
+
+    samples.channelFile().replaceWithData (whole.getData(), whole.getSize());
+    const auto ofAnother = "Error at loading sample Test_Map.ch1: The file belongs to another version of the sample map";
+    juce::MemoryInputStream input (whole, false);
+    const auto fingerprint = olac::FileHeader (input).getFingerprint();
+
+    for (const auto& [fingerprints, isRight] : { std::pair<juce::String, bool> ("12ab;", false), { "12ab," + fingerprint + ";", true }, { fingerprint + ";", true }, { ";" + fingerprint, true } })
+    {
+        map = Samples::makeMap();
+        map.setProperty ("MonolithFingerprints", fingerprints, nullptr);
+        CHECK (build (map) == (isRight ? "" : ofAnother));
+    }
+
+    map = Samples::makeMap();
+    map.getChild (1).setProperty ("MonolithLength", 2 * Samples::length, nullptr);
+    CHECK (build (map) == ofAnother);
 }
 
 } // namespace orva::test
