@@ -17,15 +17,6 @@ juce::String OlacArchiver::getFlagName (Flag flag)
     return juce::isPositiveAndBelow ((int) flag, std::size (flagNames)) ? flagNames[flag] : "Undefined";
 }
 
-/** Names come from the archive: one that leads out of the target folder, or that JUCE takes for an absolute path, is refused. */
-static bool isSafeFileName (const juce::String& name, const juce::File& folder)
-{
-    return name.isNotEmpty()
-        && ! name.containsAnyOf ("/\\:") && ! name.contains ("..")
-        && folder.getChildFile (name).getParentDirectory() == folder
-        && folder.getChildFile (name) != folder;
-}
-
 //==============================================================================
 /** One run through an archive. Its steps give false as soon as something is wrong. */
 class OlacArchiver::Extraction
@@ -193,7 +184,7 @@ private:
 
         archiver.sendVerbose ("  Reading Monolith " + name);
 
-        if (! isSafeFileName (name, data.targetDirectory))
+        if (! orva::checked::isPlainFileName (name))
             return fail ("Read error");
 
         archiver.sendStatus ("Extracting " + name);

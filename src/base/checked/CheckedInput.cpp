@@ -271,6 +271,11 @@ juce::String readClipboard()
     return toText (text.toRawUTF8(), text.getNumBytesAsUTF8());
 }
 
+bool isPlainFileName (const juce::String& name)
+{
+    return name.isNotEmpty() && name != "." && ! name.startsWithChar ('~') && ! name.contains ("..") && ! name.containsAnyOf ("/\\:");
+}
+
 std::unique_ptr<juce::FileInputStream> openFile (const juce::File& file)
 {
     std::error_code error;

@@ -252,8 +252,7 @@ static juce::String readExpansionName (const juce::File& resourceFile)
         return {};
 
     const auto name = metadata["OxiName"].toString();
-    const auto isPlainName = ! name.containsAnyOf ("/\\:") && name != "." && name != "..";
-    return isPlainName ? name : juce::String();
+    return checked::isPlainFileName (name) ? name : juce::String();
 }
 
 bool ExpansionHandler::installFromResourceFile (const juce::File& resourceFile)

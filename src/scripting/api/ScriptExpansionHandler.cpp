@@ -9,7 +9,7 @@ namespace orva::ScriptingApi
 {
 
 ScriptExpansionHandler::ScriptExpansionHandler (ProcessorWithScriptingContent* p)
-    : ScriptingObject (p, p->asProcessor()), ApiClass (2), handler (p->getController()->getExpansionHandler())
+    : ConstScriptingObject (p, p->asProcessor(), 2), handler (p->getController()->getExpansionHandler())
     , errorCallback (p, {}, 2), expansionCallback (p, {}, 1)
 {
     addConstant ("FileBased", Expansion::FileBased);

@@ -1,15 +1,14 @@
 #pragma once
 
 #include "core/pools/ExpansionHandler.h"
-#include "scripting/engine/api/ApiClass.h"
+#include "scripting/engine/api/ConstScriptingObject.h"
 #include "scripting/processors/WeakCallbackHolder.h"
 
 namespace orva::ScriptingApi
 {
 
 /** "ExpansionHandler": lists, chooses and installs expansions, and calls functions of the script when something happens to them. */
-class ScriptExpansionHandler : public ScriptingObject,
-                               public ApiClass,
+class ScriptExpansionHandler : public ConstScriptingObject,
                                private ExpansionHandler::Listener
 {
 public:

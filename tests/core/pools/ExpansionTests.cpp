@@ -169,7 +169,7 @@ TEST_CASE_FIXTURE (Fixture, "expansions: damaged and hostile packs change nothin
     const auto file = test::testHome().getChildFile ("pack.or1");
     const auto folder = handler.getExpansionFolder();
 
-    for (const auto* metadata : { "{}", "no json", "{\"OxiName\": \"../../x\"}", "{\"OxiName\": \"/x\"}", "{\"OxiName\": \"..\"}" })
+    for (const auto* metadata : { "{}", "no json", "{\"OxiName\": \"~\"}", "{\"OxiName\": \"~root\"}", "{\"OxiName\": \"../../x\"}", "{\"OxiName\": \"/x\"}", "{\"OxiName\": \"..\"}" })
     {
         CAPTURE (metadata);
         CHECK_FALSE (handler.installFromResourceFile (writeArchive (file, metadata)));

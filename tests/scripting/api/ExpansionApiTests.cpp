@@ -63,7 +63,12 @@ TEST_CASE ("scripts find expansions, choose one, and keep data in it")
         var hasInstalled = ExpansionHandler.installExpansionFromPackage ("pack.or1");
         var isCurrent = ExpansionHandler.setCurrentExpansion ("Air");
         ExpansionHandler.setErrorMessage ("Hello");
+
+        const var handler = Engine.createExpansionHandler();
+        var numOfNewHandler = handler.getExpansionList().length + 10 * handler.Intermediate;
     )") == "");
+
+    CHECK ((int) instance.get ("numOfNewHandler") == 12);
 
     CHECK ((bool) instance.get ("isNew"));
     CHECK ((int) instance.get ("numPacks") == 22);
