@@ -1,8 +1,12 @@
 #include "base/system/FileReplacement.h"
 
+#include "base/checked/CheckedInput.h"
+
 #include <cstdio>
 #include <fcntl.h>
 #include <filesystem>
+#include <sys/file.h>
+#include <unistd.h>
 
 namespace orva
 {
@@ -44,6 +48,45 @@ bool replaceFileWithData (const juce::File& file, const void* data, size_t numBy
     return replaceFile (file, [&] (juce::OutputStream& output) { return output.write (data, numBytes); });
 }
 
+//==============================================================================
+namespace
+{
+/** Of the folder, since the file itself is another one after each change. */
+class FolderLock
+{
+public:
+    explicit FolderLock (const juce::File& folder) : handle (open (folder.getFullPathName().toRawUTF8(), O_RDONLY | O_DIRECTORY | O_CLOEXEC))
+    {
+        // Changes take milliseconds. A process that was stopped amid one must not hold up all others for good.
+        constexpr juce::uint32 longestWait = 2000;
+        const auto start = juce::Time::getMillisecondCounter();
+
+        while (flock (handle, LOCK_EX | LOCK_NB) != 0 && (errno == EWOULDBLOCK || errno == EINTR) && juce::Time::getMillisecondCounter() - start < longestWait)
+            juce::Thread::sleep (1);
+    }
+
+    ~FolderLock()
+    {
+        if (handle >= 0)
+            close (handle);
+    }
+
+private:
+    const int handle;
+
+    JUCE_DECLARE_NON_COPYABLE (FolderLock)
+};
+}
+
+bool changeSharedFile (const juce::File& file, const std::function<std::optional<juce::String> (const juce::String&)>& change)
+{
+    const FolderLock lock (file.getParentDirectory());
+    const auto presentText = checked::readText (file);
+    const auto newText = change (presentText);
+    return newText && (*newText == presentText || replaceFileWithText (file, *newText));
+}
+
+//==============================================================================
 bool isSameFile (const juce::File& first, const juce::File& second)
 {
     std::error_code error;

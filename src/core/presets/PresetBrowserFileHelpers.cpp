@@ -40,13 +40,16 @@ static std::unique_ptr<juce::XmlElement> parse (const juce::File& preset)
 
 static bool writeAttribute (const juce::File& preset, const juce::Identifier& name, const juce::String& value)
 {
-    const auto xml = parse (preset);
+    return changeSharedFile (preset, [&] (const juce::String& text) -> std::optional<juce::String>
+    {
+        const auto xml = checked::parseXml (text);
 
-    if (xml == nullptr)
-        return false;
+        if (xml == nullptr)
+            return {};
 
-    xml->setAttribute (name, value);
-    return PresetBrowserFileHelpers::writePreset (preset, *xml);
+        xml->setAttribute (name, value);
+        return xml->toString();
+    });
 }
 
 juce::StringArray PresetBrowserFileHelpers::getTags (const juce::File& preset)

@@ -3,6 +3,8 @@
 #include "tests/support/TestHome.h"
 
 #include <doctest/doctest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace orva::test
 {
@@ -22,6 +24,33 @@ TEST_CASE ("a file that can't be written whole stays what it was")
     CHECK (replaceFileWithText (file, "new\n"));
     CHECK (file.loadFileAsString() == "new\r\n");
     CHECK (! replaceFileWithText (file.getChildFile ("below a file"), "new"));
+}
+
+TEST_CASE ("two processes change a file at once, and nothing is lost")
+{
+    constexpr int numProcesses = 4, numChanges = 50;
+    const auto file = testHome().getChildFile ("Shared.txt");
+    std::vector<pid_t> others;
+
+    for (int i = 0; i < numProcesses; ++i)
+    {
+        others.push_back (fork());
+
+        if (others.back() == 0)
+        {
+            for (int n = 0; n < numChanges; ++n)
+                changeSharedFile (file, [] (const juce::String& text) { return text + "x"; });
+
+            _exit (0);
+        }
+    }
+
+    for (auto other : others)
+        waitpid (other, nullptr, 0);
+
+    CHECK (file.getSize() == numProcesses * numChanges);
+    CHECK_FALSE (changeSharedFile (file, [] (const juce::String&) -> std::optional<juce::String> { return {}; }));
+    CHECK (file.getSize() == numProcesses * numChanges);
 }
 
 TEST_CASE ("a new name never costs another file")
