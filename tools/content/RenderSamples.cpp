@@ -177,7 +177,7 @@ int main (int argc, char** argv)
         return 2;
     }
 
-    const auto folder = juce::File::getCurrentWorkingDirectory().getChildFile (juce::String (argv[1]));
+    const auto folder = juce::File::getCurrentWorkingDirectory().getChildFile (juce::CharPointer_UTF8 (argv[1]));
 
     try
     {

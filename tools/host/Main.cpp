@@ -1,3 +1,4 @@
+#include "tools/host/CommandLine.h"
 #include "tools/host/Display.h"
 #include "tools/host/commands/Commands.h"
 
@@ -85,7 +86,7 @@ void run (const host::Arguments& arguments)
 
 int main (int argc, char** argv)
 {
-    const host::Arguments arguments (argc, argv);
+    const auto arguments = host::readCommandLine (argc, argv);
     std::unique_ptr<CleanHome> home;
 
     if (arguments.containsOption ("--clean-home"))

@@ -1,3 +1,4 @@
+#include "tools/host/CommandLine.h"
 #include "tools/packer/Packer.h"
 #include <iostream>
 
@@ -15,7 +16,7 @@ static constexpr auto usage = R"(Packs WAV files and sample maps into what the s
 
 int main (int argc, char* argv[])
 {
-    juce::ArgumentList arguments (argc, argv);
+    auto arguments = host::readCommandLine (argc, argv);
     const auto getFile = [&] (const char* option) { return juce::File::getCurrentWorkingDirectory().getChildFile (arguments.removeValueForOption (option)); };
 
     const auto wantsHelp = arguments.removeOptionIfFound ("--help|-h");

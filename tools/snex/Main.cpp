@@ -5,7 +5,11 @@
 int main (int argc, char** argv)
 {
     juce::ScopedJuceInitialiser_GUI juce;
-    juce::StringArray names (argv + 1, argc - 1);
+    juce::StringArray names;
+
+    for (int i = 1; i < argc; ++i)
+        names.add (juce::CharPointer_UTF8 (argv[i]));
+
     const auto showsCode = names.contains ("-a");
     names.removeString ("-a");
 

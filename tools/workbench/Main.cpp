@@ -1,6 +1,7 @@
 #include <iostream>
 #include "base/prompts/UserPrompt.h"
 #include "studio/workbench/Workbench.h"
+#include "tools/host/CommandLine.h"
 #include "tools/host/Display.h"
 #include "tools/host/LivePlayer.h"
 #include "tools/host/PluginWindow.h"
@@ -137,7 +138,7 @@ int main (int argc, char** argv)
     {
         try
         {
-            run ({ argc, argv });
+            run (host::readCommandLine (argc, argv));
         }
         catch (const std::runtime_error& error)
         {
