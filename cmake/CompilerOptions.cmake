@@ -14,6 +14,9 @@ set (ORVA_SANITIZE "" CACHE STRING "address or thread: build everything under th
 if (ORVA_SANITIZE STREQUAL "address")
     add_compile_options (-fsanitize=address,undefined -fno-sanitize=vptr,alignment -fno-omit-frame-pointer)
     add_link_options (-fsanitize=address,undefined)
+
+    # Tells the fuzzers which inputs lead to new places.
+    set (ORVA_COUNT_COVERAGE -fsanitize-coverage=inline-8bit-counters,indirect-calls,trace-cmp,pc-table)
 elseif (ORVA_SANITIZE STREQUAL "thread")
     add_compile_options (-fsanitize=thread -fno-omit-frame-pointer)
     add_link_options (-fsanitize=thread)

@@ -27,6 +27,8 @@ foreach (module ${ORVA_JUCE_MODULES})
     target_link_libraries (orva_juce PRIVATE juce::${module})
 endforeach()
 
+target_compile_options (orva_juce PRIVATE ${ORVA_COUNT_COVERAGE})
+
 target_compile_definitions (orva_juce
     PRIVATE ${ORVA_JUCE_DEFINITIONS}
     INTERFACE $<TARGET_PROPERTY:orva_juce,COMPILE_DEFINITIONS>)
