@@ -124,7 +124,13 @@ struct HttpClient::Transfer
     void readHeader (const juce::String& line)
     {
         if (line.startsWithIgnoreCase ("HTTP/"))
+        {
             answer = {};
+            namesAddress = false;
+        }
+
+        if (line.startsWithIgnoreCase ("Location:"))
+            namesAddress = true;
 
         if (line.startsWithIgnoreCase ("Content-Range:"))
         {
@@ -148,12 +154,12 @@ struct HttpClient::Transfer
 
     bool receiveBody (const void* data, size_t size)
     {
+        // What goes with a redirection is for programs that don't follow it.
+        if (namesAddress && answer.status / 100 == 3)
+            return (numBytes += static_cast<juce::int64> (size)) < 100000;
+
         if (! std::exchange (bodyHasBegun, true))
         {
-            readStatus();
-
-            if (getRedirection().isNotEmpty())
-                return false;
 
             if (receiver.answerBegins != nullptr && ! receiver.answerBegins (answer))
                 return false;
@@ -189,7 +195,7 @@ struct HttpClient::Transfer
     curl_slist* headers = nullptr;
     HttpAnswer answer;
     juce::int64 numBytes = 0;
-    bool bodyHasBegun = false;
+    bool bodyHasBegun = false, namesAddress = false;
 };
 
 //==============================================================================

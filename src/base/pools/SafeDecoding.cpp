@@ -1,6 +1,7 @@
 #include "base/pools/SafeDecoding.h"
 
 #include "base/checked/CheckedInput.h"
+#include "base/pools/PictureReaders.h"
 
 #include <cmath>
 #include <limits>
@@ -61,34 +62,13 @@ bool SafeDecoding::readAudio (juce::AudioFormatReader& reader, juce::int64 numBy
     return true;
 }
 
-/** The width times the height that the file declares, or 0 when its header is incomplete. */
-static juce::int64 getNumPixels (const juce::uint8* data, size_t size)
-{
-    using Bytes = juce::ByteOrder;
-
-    if (size >= 24 && memcmp (data, "\x89PNG", 4) == 0)
-        return (juce::int64) Bytes::bigEndianInt (data + 16) * Bytes::bigEndianInt (data + 20);
-
-    if (size >= 10 && memcmp (data, "GIF8", 4) == 0)
-        return (juce::int64) Bytes::littleEndianShort (data + 6) * Bytes::littleEndianShort (data + 8);
-
-    // JPEG: a chain of segments, marker and length each; one of the markers C0 to CF holds the size.
-    for (size_t i = 2; i + 9 < size && data[i] == 0xff; i += 2 + Bytes::bigEndianShort (data + i + 2))
-        if ((data[i + 1] & 0xf0) == 0xc0 && data[i + 1] != 0xc4 && data[i + 1] != 0xc8 && data[i + 1] != 0xcc)
-            return (juce::int64) Bytes::bigEndianShort (data + i + 5) * Bytes::bigEndianShort (data + i + 7);
-
-    return 0;
-}
-
 juce::Image SafeDecoding::readImage (juce::InputStream& input)
 {
-    constexpr juce::int64 mostPixels = 1 << 27;
-
     juce::MemoryBlock bytes;
     input.readIntoMemoryBlock (bytes);
-    const auto numPixels = getNumPixels (static_cast<const juce::uint8*> (bytes.getData()), bytes.getSize());
-
-    return numPixels > 0 && numPixels <= mostPixels ? juce::ImageFileFormat::loadFrom (bytes.getData(), bytes.getSize()) : juce::Image();
+    const auto begins = [&bytes] (const char* text) { return bytes.getSize() > 4 && std::memcmp (bytes.getData(), text, 4) == 0; };
+    const auto read = begins ("\x89PNG") ? PictureReaders::readPng : begins ("GIF8") ? PictureReaders::readGif : PictureReaders::readJpeg;
+    return read (bytes.getData(), bytes.getSize());
 }
 
 } // namespace orva
