@@ -154,18 +154,19 @@ struct HttpClient::Transfer
 
     bool receiveBody (const void* data, size_t size)
     {
-        // What goes with a redirection is for programs that don't follow it.
-        if (namesAddress && answer.status / 100 == 3)
-            return (numBytes += static_cast<juce::int64> (size)) < 100000;
-
-        if (! std::exchange (bodyHasBegun, true))
-        {
-
-            if (receiver.answerBegins != nullptr && ! receiver.answerBegins (answer))
-                return false;
-        }
-
+        constexpr juce::int64 longestRedirection = 100000;      // whose text is for programs that don't follow it
+        const auto isBeginning = numBytes == 0;
         numBytes += static_cast<juce::int64> (size);
+
+        if (isBeginning)
+            readStatus();
+
+        if (namesAddress && answer.status / 100 == 3)
+            return numBytes < longestRedirection;
+
+        if (isBeginning && receiver.answerBegins != nullptr && ! receiver.answerBegins (answer))
+            return false;
+
         return (answer.length >= 0 || numBytes <= longestUnannounced) && (receiver.receive == nullptr || receiver.receive (data, size));
     }
 
@@ -195,7 +196,7 @@ struct HttpClient::Transfer
     curl_slist* headers = nullptr;
     HttpAnswer answer;
     juce::int64 numBytes = 0;
-    bool bodyHasBegun = false, namesAddress = false;
+    bool namesAddress = false;
 };
 
 //==============================================================================
