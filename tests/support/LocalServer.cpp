@@ -1,5 +1,7 @@
 #include "tests/support/LocalServer.h"
 
+#include <sys/socket.h>
+
 juce::String LocalServer::Request::getHeader (const juce::String& name) const
 {
     for (auto& line : juce::StringArray::fromLines (headers))
@@ -12,7 +14,7 @@ juce::String LocalServer::Request::getHeader (const juce::String& name) const
 //==============================================================================
 void LocalServer::Connection::send (const void* data, size_t size)
 {
-    socket->write (data, static_cast<int> (size));
+    ::send (socket->getRawSocketHandle(), data, size, MSG_NOSIGNAL);       // the client may be gone already, which would end the test
 }
 
 void LocalServer::Connection::answer (int status, const juce::String& body, const juce::String& headers)
