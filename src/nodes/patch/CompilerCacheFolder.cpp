@@ -42,7 +42,7 @@ uint64_t CompilerCacheFolder::readItemFromCache (const char* key, void* destinat
     if (size == 0 || destination == nullptr || destinationSize < size)
         return size;
 
-    const auto stream = checked::openFile (file);
+    const auto stream = orva::checked::openFile (file);
 
     if (stream == nullptr || stream->read (destination, static_cast<size_t> (size)) != static_cast<ssize_t> (size))
         return 0;

@@ -42,7 +42,7 @@ VirtualOrvaFile::VirtualOrvaFile (MainController& c, const PoolHelpers::Referenc
     if (reference.isEmbedded())
         stream = openEmbedded (controller, reference);
     else
-        stream = checked::openFile (reference.getFile());
+        stream = orva::checked::openFile (reference.getFile());
 }
 
 juce::String VirtualOrvaFile::getFileName() const
