@@ -12,6 +12,7 @@
 #include "core/pools/FrontendHandler.h"
 #include "core/pools/PoolCollection.h"
 #include "core/pools/PoolDataProvider.h"
+#include "core/presets/UserPresetHandler.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "core/threads/LockHelpers.h"
 #include "core/tree/ProcessorIterator.h"
@@ -127,6 +128,8 @@ void FrontendProcessor::restoreInstrument (const juce::ValueTree& preset)
 
     if (getSampleRate() > 0.0)
         rootChain->prepareToPlay (getSampleRate(), getBlockSize());
+
+    getUserPresetHandler().getInstrumentState().rememberStart();
 }
 
 //==============================================================================

@@ -20,9 +20,6 @@ public:
     void read (const void* data, int numBytes);
 
 private:
-    juce::ValueTree exportModules() const;
-    juce::ValueTree exportInterfaces() const;
-    void restoreInterfaces (const juce::ValueTree& interfaces);
     void restore (const juce::ValueTree& state);
 
     FrontendProcessor& processor;

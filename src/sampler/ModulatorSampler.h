@@ -262,6 +262,8 @@ private:
 
     bool restoreChannels (const juce::ValueTree&);
     void restoreSampleMap (const juce::ValueTree&, bool hasOtherChannels);
+    void restoreWhatMapsSet (const juce::ValueTree&);
+    juce::ValueTree getStartFor (const juce::ValueTree& state) const override;
     void addSampleMapTo (juce::ValueTree&) const;
 
     // Attributes

@@ -6,6 +6,8 @@
 namespace orva
 {
 
+static const juce::Identifier mapId ("SampleMapID"), embeddedMap ("samplemap");
+
 static juce::Identifier getTableId (int index)
 {
     return "Group" + juce::String (index) + "Table";
@@ -47,7 +49,7 @@ void ModulatorSampler::addSampleMapTo (juce::ValueTree& tree) const
     if (sampleMap->wasEdited() || (! reference.isValid() && data.getNumChildren() > 0))
         tree.appendChild (data.createCopy(), nullptr);
     else
-        tree.setProperty ("SampleMapID", reference.getReferenceText(), nullptr);
+        tree.setProperty (mapId, reference.getReferenceText(), nullptr);
 }
 
 void ModulatorSampler::restoreFromValueTree (const juce::ValueTree& tree)
@@ -68,20 +70,43 @@ void ModulatorSampler::restoreFromValueTree (const juce::ValueTree& tree)
     restore (Reversed);
     restore (SamplerRepeatMode);
     restore (Purged);
-    restoreSampleMap (tree, hasOtherChannels);
     restore (CrossfadeGroups);
-    restore (RRGroupAmount);
 
     for (int i = 0; i < numCrossfadeTables; ++i)
         getTable (i)->restoreData (tree.getProperty (getTableId (i)).toString());
 
     ModulatorSynth::restoreFromValueTree (tree);
+    restoreSampleMap (tree, hasOtherChannels);
+}
+
+/** What belongs to a map is the map's own when a state with another one doesn't say it. */
+juce::ValueTree ModulatorSampler::getStartFor (const juce::ValueTree& state) const
+{
+    auto start = ModulatorSynth::getStartFor (state).createCopy();
+
+    if (state.hasProperty (mapId) || state.getChildWithName (embeddedMap).isValid())
+    {
+        for (const auto& id : { mapId, juce::Identifier ("NumChannels"), juce::Identifier ("RRGroupAmount") })
+            start.removeProperty (id, nullptr);
+
+        for (const auto& id : { embeddedMap, juce::Identifier ("channels"), juce::Identifier ("RoutingMatrix") })
+            start.removeChild (start.getChildWithName (id), nullptr);
+    }
+
+    return start;
+}
+
+/** A new map brings its number of groups, and a routing for its microphones. */
+void ModulatorSampler::restoreWhatMapsSet (const juce::ValueTree& tree)
+{
+    loadAttribute (tree, getIdentifierForParameterIndex (RRGroupAmount), RRGroupAmount, static_cast<float> (rrGroupAmount));
+    getMatrix().restoreFromValueTree (tree.getChildWithName ("RoutingMatrix"));
 }
 
 /** True when a microphone was switched on or off. */
 bool ModulatorSampler::restoreChannels (const juce::ValueTree& tree)
 {
-    const int numPositions = tree.getProperty ("NumChannels", 1);
+    const int numPositions = tree.getProperty ("NumChannels", numMicPositions.get());
     auto hasChanged = false;
 
     if (numPositions != numMicPositions)
@@ -100,26 +125,26 @@ bool ModulatorSampler::restoreChannels (const juce::ValueTree& tree)
 
 void ModulatorSampler::restoreSampleMap (const juce::ValueTree& tree, bool hasOtherChannels)
 {
-    if (const auto embedded = tree.getChildWithName ("samplemap"); embedded.isValid())
-        return loadEmbeddedValueTree (embedded.createCopy());   // edits must not reach the preset
+    const auto embedded = tree.getChildWithName (embeddedMap).createCopy();     // edits must not reach the preset
+    const PoolHelpers::Reference reference (getMainController(), tree.getProperty (mapId).toString(), FileHandlerBase::SampleMaps);
 
-    const PoolHelpers::Reference reference (getMainController(), tree.getProperty ("SampleMapID").toString(), FileHandlerBase::SampleMaps);
-
-    killAllVoicesAndCall ([reference, hasOtherChannels] (ModulatorSampler& s)
+    killAllVoicesAndCall ([=] (ModulatorSampler& s)
     {
         auto& map = s.getSampleMap();
 
         // What was edited since is no part of the state.
-        if (map.wasEdited() || (! reference.isValid() && s.getNumSounds() > 0))
+        if (! embedded.isValid() && (map.wasEdited() || (! reference.isValid() && s.getNumSounds() > 0)))
             map.clear (juce::sendNotificationAsync);
 
-        const auto isLoaded = map.getReference() == reference;
+        if (hasOtherChannels && map.getReference() == reference)
+            s.refreshPreloadSizes();
 
-        if (reference.isValid())
+        if (embedded.isValid())
+            s.loadEmbeddedValueTree (embedded);
+        else if (reference.isValid())
             s.loadSampleMap (reference);
 
-        if (isLoaded && hasOtherChannels)
-            s.refreshPreloadSizes();
+        s.killAllVoicesAndCall ([tree] (ModulatorSampler& sampler) { sampler.restoreWhatMapsSet (tree); }, ! embedded.isValid());
     }, false);
 }
 

@@ -82,10 +82,9 @@ TEST_CASE ("An effect's graph: its values come back with the user's state, and i
     const auto time = delay->getParameter ("DelayTime");
     time->setValueAndStoreAsync (20.0);
 
-    auto& presets = instance.getUserPresetHandler();
-    const auto state = presets.exportModuleStates ({ "Effect" });
+    const auto state = effect.exportState (false);
     time->setValueAndStoreAsync (500.0);
-    presets.restoreModuleStates (state);
+    effect.restoreState (state);
     CHECK (effect.getActiveNetwork() == graph);         // scripts hold its nodes
     CHECK (time->getValue() == 20.0);
     CHECK (static_cast<double> (time->getValueTree()["Value"]) == 20.0);

@@ -113,8 +113,12 @@ void SliderPackData::fromBase64 (const juce::String& text)
     data.copyTo (restored.data(), 0, restored.size() * sizeof (float));
     FloatSanitizers::sanitizeValues (restored.data(), (int) restored.size());
 
-    const Writing writing (lock);
-    values.swap (restored);
+    {
+        const Writing writing (lock);
+        values.swap (restored);
+    }
+
+    sendChangeMessage();
 }
 
 //==============================================================================

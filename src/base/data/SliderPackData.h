@@ -60,7 +60,8 @@ public:
 
     juce::UndoManager* getUndoManager() const noexcept         { return undoManager; }
 
-    /** The text form of presets. An empty text, or one that can't be read, changes nothing. Nobody is told. */
+    /** The text form of presets. An empty text, or one that can't be read, changes nothing. The listeners are
+        told of what is restored. */
     juce::String toBase64() const;
     void fromBase64 (const juce::String&);
 

@@ -202,7 +202,10 @@ juce::String Table::exportData() const
 void Table::restoreData (const juce::String& text)
 {
     if (text.isEmpty())
-        return reset();
+    {
+        reset();
+        return sendChangeMessage();
+    }
 
     juce::MemoryBlock data;
 
@@ -212,6 +215,7 @@ void Table::restoreData (const juce::String& text)
     const auto numPoints = (int) (data.getSize() / sizeof (GraphPoint));
     setGraphPoints (juce::Array<GraphPoint> (static_cast<const GraphPoint*> (data.getData()), numPoints));
     fillLookUpTable();
+    sendChangeMessage();
 }
 
 //==============================================================================
@@ -231,6 +235,7 @@ void DiscreteTable::restoreData (const juce::String& text)
     std::memcpy (values.data(), data.getData(), values.size() * sizeof (float));
     FloatSanitizers::sanitizeValues (values.data(), (int) values.size());
     copyIntoBuffer (values.data(), (int) values.size());
+    sendChangeMessage();
 }
 
 } // namespace orva

@@ -48,7 +48,8 @@ public:
     virtual const float* getReadPointer() const = 0;
     virtual float* getWritePointer() = 0;
 
-    /** The text form of presets. A text that can't be read changes nothing; an empty one restores the diagonal. */
+    /** The text form of presets. A text that can't be read changes nothing; an empty one restores the diagonal. The listeners are told
+        of what is restored. */
     virtual juce::String exportData() const;
     virtual void restoreData (const juce::String&);
 

@@ -134,12 +134,13 @@ void BlockRenderer::keepForLater (const OrvaEvent& event)
 }
 
 /** Before all events that are there. */
-void BlockRenderer::startWithAllNotesOff()
+void BlockRenderer::startWith (std::initializer_list<OrvaEvent> first)
 {
-    controller.getKeyboardState().releaseAllKeys();
     events.copyFrom (waitingEvents);
     waitingEvents.clear();
-    waitingEvents.addEvent (OrvaEvent (OrvaEvent::Type::AllNotesOff, 0, 0));
+
+    for (const auto& event : first)
+        waitingEvents.addEvent (event);
 
     for (const auto& event : events)
         addWaitingEvent (event);
@@ -147,8 +148,14 @@ void BlockRenderer::startWithAllNotesOff()
 
 void BlockRenderer::collectEvents (juce::MidiBuffer& midi, int numSamples)
 {
+    if (wheelsAtRestRequested.exchange (false))
+        startWith ({ OrvaEvent (juce::MidiMessage::controllerEvent (1, 74, 64)), OrvaEvent (juce::MidiMessage::pitchWheel (1, 8192)) });
+
     if (allNotesOffRequested.exchange (false))
-        startWithAllNotesOff();
+    {
+        controller.getKeyboardState().releaseAllKeys();
+        startWith ({ OrvaEvent (OrvaEvent::Type::AllNotesOff, 0, 0) });
+    }
 
     // Only what the player sends moves learned controls, not what the instrument's keyboard adds.
     controller.getKeyboardState().showMessages (midi);

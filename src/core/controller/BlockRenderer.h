@@ -54,6 +54,9 @@ public:
     /** Any thread: the next block starts with an all-notes-off. */
     void requestAllNotesOff() noexcept          { allNotesOffRequested = true; }
 
+    /** Any thread: the next block starts with the pitch wheel and controller 74 in the middle. */
+    void requestWheelsAtRest() noexcept         { wheelsAtRestRequested = true; }
+
     /** Any thread: another number than before means that messages have arrived. */
     unsigned getMidiInputCount() const noexcept { return midiInputCount; }
 
@@ -73,7 +76,7 @@ private:
     void keepForLater (const OrvaEvent&);
     void collectEvents (juce::MidiBuffer&, int numSamples);
     void addWaitingEvent (const OrvaEvent&);
-    void startWithAllNotesOff();
+    void startWith (std::initializer_list<OrvaEvent>);
     void renderTree (RootChain&, int numSamples);
     void renderRoot (RootChain&, juce::AudioBuffer<float>&);
     void recoverFromBadBlock (RootChain&);
@@ -95,7 +98,7 @@ private:
     std::atomic<int> numPauses { 0 };
     std::atomic<float> cpuUsage { 0.0f };
     std::atomic<double> uptime { 0.0 };
-    std::atomic<bool> allNotesOffRequested { false }, leftOverIsOld { false };
+    std::atomic<bool> allNotesOffRequested { false }, wheelsAtRestRequested { false }, leftOverIsOld { false };
     std::atomic<unsigned> midiInputCount { 0 };
 
     std::unique_ptr<Oversampler> oversampler;

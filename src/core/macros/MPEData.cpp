@@ -1,5 +1,5 @@
 #include "core/macros/MPEData.h"
-#include "core/controller/CustomKeyboardState.h"
+#include "core/controller/BlockRenderer.h"
 #include "core/controller/MainController.h"
 #include "core/controller/RootChain.h"
 #include "core/threads/LockFreeDispatcher.h"
@@ -22,12 +22,13 @@ Processor* MPEData::getRoot() const
 //==============================================================================
 void MPEData::setMpeMode (bool shouldBeEnabled)
 {
-    auto& keyboard = getController()->getKeyboardState();
-    keyboard.addNextMidiMessage (juce::MidiMessage::controllerEvent (1, 74, 64));
-    keyboard.addNextMidiMessage (juce::MidiMessage::pitchWheel (1, 8192));
-    getController()->allNotesOff();
+    // What the wheels say belongs to all notes in one mode, and to single ones in the other.
+    if (mpeEnabled.exchange (shouldBeEnabled) != shouldBeEnabled)
+    {
+        getController()->getBlockRenderer().requestWheelsAtRest();
+        getController()->allNotesOff();
+    }
 
-    mpeEnabled = shouldBeEnabled;
     listeners.call ([=] (auto& l) { l.mpeModeChanged (shouldBeEnabled); });
 }
 

@@ -19,7 +19,7 @@ class MPEData : public ControlledObject,
 public:
     explicit MPEData (MainController*);
 
-    /** Also runs a reset: when the two messages reach the modules, all notes are off and the expression is neutral. */
+    /** A change ends all notes, and puts the wheels to rest before the next events. The listeners are told in any case. */
     void setMpeMode (bool shouldBeEnabled);
     bool isMpeEnabled() const noexcept      { return mpeEnabled; }
 

@@ -70,7 +70,8 @@ int MacroControlBroadcaster::MacroControlData::indexOf (const std::function<bool
     return found != list.end() ? static_cast<int> (found - list.begin()) : -1;
 }
 
-void MacroControlBroadcaster::MacroControlData::addParameter (Processor* p, int attributeIndex, const juce::String& name, juce::NormalisableRange<double> range)
+void MacroControlBroadcaster::MacroControlData::addParameter (Processor* p, int attributeIndex, const juce::String& name, juce::NormalisableRange<double> range,
+                                                               Value value)
 {
     MacroControlledParameterData added;
     added.processorId = p->getId();
@@ -82,11 +83,18 @@ void MacroControlBroadcaster::MacroControlData::addParameter (Processor* p, int 
     {
         const juce::ScopedLock sl (broadcaster->editLock);
         auto next = *getParameters().list;
+
+        if (next.empty() && value == Value::MayComeFromFirst && range.start < range.end)
+            currentValue = static_cast<float> (127.0 * range.convertTo0to1 (juce::jlimit (range.start, range.end, static_cast<double> (p->getAttribute (attributeIndex)))));
+        else
+            added.apply (currentValue);
+
         next.push_back (added);
         setParameters (std::move (next));
     }
 
     broadcaster->connectionChanged (macroIndex, p, attributeIndex, true);
+    broadcaster->ownerChain.sendChangeMessage();
 }
 
 void MacroControlBroadcaster::MacroControlData::removeParameter (int index)
@@ -213,6 +221,26 @@ void MacroControlBroadcaster::removeProcessorFromMacros (const Processor* proces
         macro.removeAllParametersOf (processor);
 
     ownerChain.sendChangeMessage();
+}
+
+void MacroControlBroadcaster::followControls (const Processor& processor)
+{
+    const juce::ScopedLock sl (editLock);
+
+    for (auto& macro : macroControls)
+    {
+        auto connections = *macro.getParameters().list;
+
+        if (std::none_of (connections.begin(), connections.end(), [&] (auto& c) { return c.processor == &processor; }))
+            continue;
+
+        for (auto& c : connections)
+            if (c.processor == &processor)
+                c.parameterIndex = findSavedParameter (processor, c.parameterName, c.parameterIndex);
+
+        std::erase_if (connections, [&] (auto& c) { return c.processor == &processor && c.parameterIndex < 0; });
+        macro.setParameters (std::move (connections));
+    }
 }
 
 void MacroControlBroadcaster::resetMacro (int macroIndex)

@@ -71,8 +71,11 @@ public:
 
         ParameterList getParameters() const;
 
-        /** Connects an attribute; its controls are read-only from then on. */
-        void addParameter (Processor*, int attributeIndex, const juce::String& name, juce::NormalisableRange<double>);
+        enum class Value { MayComeFromFirst, IsTheMacros };
+
+        /** Connects an attribute, which then has the macro's value; its controls are read-only from then on. The first one gives its own
+            value to the macro, so that nothing jumps, unless it has none. */
+        void addParameter (Processor*, int attributeIndex, const juce::String& name, juce::NormalisableRange<double>, Value = Value::MayComeFromFirst);
         void removeParameter (int index);
 
         /** Removes the first connection with the name, of this module when one is given. */
@@ -115,6 +118,9 @@ public:
     /** When it returns, no thread is setting an attribute of this module through a macro. */
     void removeProcessorFromMacros (const Processor*);
 
+    /** A script was compiled again: connections follow its controls by their names, and those of controls that are gone end. */
+    void followControls (const Processor&);
+
     /** Back to the first name, value 0, no connections and no MIDI controller. */
     void resetMacro (int macroIndex);
 
@@ -122,7 +128,9 @@ public:
     void saveMacrosToValueTree (juce::ValueTree& parent) const;
 
     /** Replaces all macros by the parent's "macro_controls" child; without a complete one they stay. */
-    void loadMacrosFromValueTree (const juce::ValueTree& parent, bool loadMacroValues = true);
+    void loadMacrosFromValueTree (const juce::ValueTree& parent);
+
+    /** Only the values, of macros that have been moved since. */
     void loadMacroValuesFromValueTree (const juce::ValueTree& parent);
 
     //==============================================================================

@@ -18,11 +18,13 @@ namespace
                    { "max", connection.parameterRange.end },
                    { "low", connection.macroRange.start },
                    { "high", connection.macroRange.end },
+                   { "skew", connection.macroRange.skew },
+                   { "interval", connection.macroRange.interval },
                    { "inverted", connection.inverted ? "1" : "0" },
                    { "readonly", connection.readOnly ? "1" : "0" } } };
     }
 
-    /** The bounds are taken as they stand, also when they are equal or fall. */
+    /** The bounds are taken as they stand, also when they are equal or fall. Older trees have straight ranges only. */
     juce::NormalisableRange<double> loadRange (const juce::ValueTree& tree, const char* startName, const char* endName)
     {
         juce::NormalisableRange<double> range { 0.0, 1.0 };
@@ -33,6 +35,12 @@ namespace
             range.start = start;
             range.end = end;
         }
+
+        if (const double skew = tree.getProperty ("skew", 1.0); std::isfinite (skew) && skew > 0.0)
+            range.skew = skew;
+
+        if (const double interval = tree["interval"]; std::isfinite (interval) && interval > 0.0)
+            range.interval = interval;
 
         return range;
     }
@@ -63,25 +71,22 @@ void MacroControlBroadcaster::saveMacrosToValueTree (juce::ValueTree& parent) co
     parent.appendChild (macros, nullptr);
 }
 
-void MacroControlBroadcaster::loadMacrosFromValueTree (const juce::ValueTree& parent, bool loadMacroValues)
+void MacroControlBroadcaster::loadMacrosFromValueTree (const juce::ValueTree& parent)
 {
     const auto macros = parent.getChildWithName ("macro_controls");
 
-    if (macros.getNumChildren() == numMacros)
-    {
-        sendMacroConnectionChangeMessageForAll (false);
+    if (macros.getNumChildren() != numMacros)
+        return;
 
-        for (auto& macro : macroControls)
-            loadMacro (macro, macros.getChild (macro.macroIndex));
+    sendMacroConnectionChangeMessageForAll (false);
 
-        sendMacroConnectionChangeMessageForAll (true);
+    for (auto& macro : macroControls)
+        loadMacro (macro, macros.getChild (macro.macroIndex));
 
-        for (auto& macro : macroControls)
-            setMacroControl (macro.macroIndex, macro.currentValue, juce::sendNotification);
-    }
+    sendMacroConnectionChangeMessageForAll (true);
 
-    if (loadMacroValues)
-        loadMacroValuesFromValueTree (parent);
+    for (auto& macro : macroControls)
+        setMacroControl (macro.macroIndex, macro.currentValue, juce::sendNotification);
 }
 
 void MacroControlBroadcaster::loadMacroValuesFromValueTree (const juce::ValueTree& parent)
@@ -89,7 +94,8 @@ void MacroControlBroadcaster::loadMacroValuesFromValueTree (const juce::ValueTre
     const auto macros = parent.getChildWithName ("macro_controls");
 
     for (int i = 0; i < juce::jmin (numMacros, macros.getNumChildren()); ++i)
-        setMacroControl (i, loadValue (macros.getChild (i)), juce::sendNotification);
+        if (const auto value = loadValue (macros.getChild (i)); value != macroControls[static_cast<size_t> (i)].currentValue)
+            setMacroControl (i, value, juce::sendNotification);
 }
 
 void MacroControlBroadcaster::loadMacro (MacroControlData& macro, const juce::ValueTree& tree)
@@ -114,23 +120,22 @@ float MacroControlBroadcaster::loadValue (const juce::ValueTree& macroTree)
     return std::isfinite (value) ? juce::jlimit (0.0f, 127.0f, value) : 0.0f;
 }
 
-/** Without its module when the chain has none with that id. An attribute that has moved is found by its name. */
+/** Without its module when the chain has none with that id, or the module no control with that name. */
 MacroControlBroadcaster::MacroControlledParameterData MacroControlBroadcaster::loadConnection (const juce::ValueTree& tree) const
 {
     MacroControlledParameterData connection;
     connection.processorId = tree["id"].toString();
-    connection.parameterIndex = tree.getProperty ("parameter", -1);
     connection.parameterName = tree["parameter_name"].toString();
     connection.parameterRange = loadRange (tree, "min", "max");
     connection.macroRange = loadRange (tree, "low", "high");
     connection.inverted = loadFlag (tree, "inverted", false);
     connection.readOnly = loadFlag (tree, "readonly", true);
-    connection.processor = Processor::findProcessorWithId (&ownerChain, connection.processorId);
 
-    if (const auto* processor = connection.processor.get())
-        if (processor->getIdentifierForParameterIndex (connection.parameterIndex).toString() != connection.parameterName)
-            if (const auto index = findParameterIndex (*processor, connection.parameterName); index >= 0)
-                connection.parameterIndex = index;
+    if (auto* processor = Processor::findProcessorWithId (&ownerChain, connection.processorId))
+    {
+        connection.parameterIndex = findSavedParameter (*processor, connection.parameterName, tree.getProperty ("parameter", -1));
+        connection.processor = connection.parameterIndex >= 0 ? processor : nullptr;
+    }
 
     return connection;
 }

@@ -21,6 +21,14 @@ void MacroManager::setMidiController (int macroIndex, int ccNumber) noexcept
         midiControllers[static_cast<size_t> (macroIndex)] = ccNumber;
 }
 
+void MacroManager::followControls (Processor& processor)
+{
+    automationHandler.followControls (processor);
+
+    if (auto* macros = getMacroChain())
+        macros->followControls (processor);
+}
+
 void MacroManager::forgetProcessor (Processor& processor)
 {
     for (int i = 0; i < processor.getNumChildProcessors(); ++i)

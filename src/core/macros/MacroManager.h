@@ -24,6 +24,9 @@ public:
         sets an attribute of theirs through them. */
     void forgetProcessor (Processor&);
 
+    /** After a script was compiled: its controls may have other indexes, or be gone. */
+    void followControls (Processor&);
+
     /** The MIDI controller of a macro, or -1. */
     int getMidiController (int macroIndex) const noexcept;
     void setMidiController (int macroIndex, int ccNumber) noexcept;

@@ -1,4 +1,6 @@
 #include "core/macros/MidiControllerAutomationHandler.h"
+
+#include <map>
 #include "core/controller/MainController.h"
 #include "core/macros/MacroManager.h"
 #include "core/macros/ParameterLookup.h"
@@ -39,12 +41,13 @@ void MidiControllerAutomationHandler::AutomationData::restoreFromValueTree (cons
 
     // Older trees hold the index itself.
     const auto attributeText = tree.getProperty ("Attribute", attribute).toString();
-    const auto isName = attributeText.containsAnyOf ("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ");
+    attribute = processor != nullptr ? findParameterIndex (*processor, attributeText) : -1;
 
-    if (! isName)
+    if (attribute < 0 && attributeText.isNotEmpty() && attributeText.containsOnly ("0123456789"))
         attribute = attributeText.getIntValue();
-    else if (processor != nullptr)
-        attribute = findParameterIndex (*processor, attributeText);
+
+    if (processor != nullptr)
+        attributeId = processor->getIdentifierForParameterIndex (attribute);
 
     parameterRange.start = getNumber ("Start", 0.0);
     parameterRange.end = getNumber ("End", 0.0);
@@ -97,7 +100,8 @@ void MidiControllerAutomationHandler::restoreFromValueTree (const juce::ValueTre
         AutomationData data;
         data.restoreFromValueTree (child, mainController->getRootChain()->getRootProcessor());
 
-        if (juce::isPositiveAndBelow (data.ccNumber, numControllers))
+        // What is gone leaves its controller free.
+        if (juce::isPositiveAndBelow (data.ccNumber, numControllers) && data.isLive() && data.attribute >= 0)
             addIfNew (restored, std::move (data));
     }
 
@@ -135,6 +139,7 @@ void MidiControllerAutomationHandler::setPendingLearn (Processor* processor, int
     AutomationData data;
     data.processor = processor;
     data.attribute = attributeIndex;
+    data.attributeId = processor->getIdentifierForParameterIndex (attributeIndex);
     data.parameterRange = data.fullRange = range;
     data.macroIndex = macroIndex;
     data.used = true;
@@ -206,6 +211,27 @@ void MidiControllerAutomationHandler::updateAssignment (const AutomationData& ch
                 data = changed;
     }
 
+    sendPooledChangeMessage();
+}
+
+void MidiControllerAutomationHandler::followControls (const Processor& processor)
+{
+    std::map<juce::String, int> indexes;
+
+    for (const auto& data : getAssignments())
+        if (data.processor == &processor)
+            indexes[data.attributeId.toString()] = findParameterIndex (processor, data.attributeId.toString());
+
+    if (indexes.empty())
+        return;
+
+    const std::scoped_lock sl (mainController->getLock());
+
+    for (auto& data : automationData)
+        if (const auto found = indexes.find (data.attributeId.toString()); data.processor == &processor && found != indexes.end())
+            data.attribute = found->second;
+
+    std::erase_if (automationData, [&] (auto& data) { return data.processor == &processor && data.attribute < 0; });
     sendPooledChangeMessage();
 }
 

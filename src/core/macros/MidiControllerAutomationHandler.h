@@ -5,8 +5,6 @@
 #include "base/notices/SafeChangeBroadcaster.h"
 #include "core/macros/MPEData.h"
 
-#include <vector>
-
 namespace orva
 {
 
@@ -35,6 +33,7 @@ public:
 
         juce::WeakReference<Processor> processor;
         int attribute = -1;
+        juce::Identifier attributeId;                                   ///< for a script that is compiled again
         juce::NormalisableRange<double> parameterRange { 0.0, 1.0 };    ///< what the controller sweeps
         juce::NormalisableRange<double> fullRange { 0.0, 1.0 };
         float lastValue = std::numeric_limits<float>::quiet_NaN();      ///< none yet
@@ -81,6 +80,9 @@ public:
 
     /** Replaces the assignment of the same target, for editors of ranges and directions. */
     void updateAssignment (const AutomationData&);
+
+    /** A script was compiled again: assignments follow its controls by their names, and those of controls that are gone end. */
+    void followControls (const Processor&);
 
     /** The module is about to be deleted. When this returns, the audio thread no longer reaches it from here. */
     void forgetProcessor (const Processor*);

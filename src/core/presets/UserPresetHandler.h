@@ -4,6 +4,7 @@
 #include <mutex>
 #include <juce_data_structures/juce_data_structures.h>
 #include "base/notices/WeakListenerList.h"
+#include "core/presets/InstrumentState.h"
 #include "core/presets/PresetLibrary.h"
 #include "core/threads/Dispatchable.h"
 #include "core/threads/SafeFunctionCall.h"
@@ -12,13 +13,11 @@ namespace orva
 {
 
 class MainController;
-class ScriptModule;
 
 /** Loads user presets into the running instrument, saves them, and steps through their files.
 
-    A preset holds the values of the interface's controls, the states of the modules that the interface's script has named, learned
-    controllers and the settings for per-note expression; also the macros, if the interface offers them. Loading silences the
-    instrument first. Any thread but the audio thread may ask for it. */
+    What a preset holds is told by InstrumentState. Loading silences the instrument first. Any thread but the audio thread may ask for
+    it. */
 class UserPresetHandler : public Dispatchable
 {
 public:
@@ -108,21 +107,8 @@ public:
     /** Files have come or gone. Any thread. */
     void sendRebuildMessage();
 
-    //==============================================================================
-    // Modules: also for the host's state
-
-    /** The scripts that make up the interface, in the order of the tree. */
-    std::vector<ScriptModule*> findFrontModules() const;
-
-    /** The modules that these scripts want in presets. */
-    juce::StringArray getStoredModules() const;
-
-    /** "Modules" with the states of the modules of these names. */
-    juce::ValueTree exportModuleStates (const juce::StringArray& moduleIds) const;
-
-    /** Gives the modules their values back. Which modules and scripts the instrument has never changes: a state of another version only
-        reaches what both have. */
-    void restoreModuleStates (const juce::ValueTree& modules) const;
+    /** What the host's projects hold as well. */
+    InstrumentState& getInstrumentState() noexcept                  { return instrumentState; }
 
 private:
     class UndoableUserPresetLoad;
@@ -133,6 +119,7 @@ private:
     juce::File getFileForSaving (const juce::String& presetName) const;
 
     MainController& mainController;
+    InstrumentState instrumentState { mainController };
     WeakListenerList<Listener> listeners;
     juce::SharedResourcePointer<PresetLibrary> library;
 

@@ -47,6 +47,7 @@ public:
     const Processor* getChildProcessor (int index) const override;
     int getNumChildProcessors() const override;
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+    void restoreOwnState (const juce::ValueTree& state) override        { ModulatorSynth::restoreFromValueTree (state); }
 
     // --- Chain ---
     Processor* getParentProcessor() override                { return nullptr; }

@@ -281,6 +281,9 @@ void Processor::restoreFromValueTree (const juce::ValueTree& tree)
 
     const auto childTrees = tree.getChildWithName (TreeIds::ChildProcessors);
 
+    if (isRestoringState)
+        return;
+
     if (auto* asChain = dynamic_cast<Chain*> (this))
         if (! refillChain (*asChain, childTrees))
             return;

@@ -36,9 +36,6 @@ public:
     /** The values of the controls. */
     virtual juce::ValueTree exportContent() const = 0;
     virtual void restoreContent (const juce::ValueTree&) = 0;
-
-    /** Gives the nodes of its signal graphs the values that they have in a module's state. */
-    virtual void restoreNodeValues (const juce::ValueTree& moduleState) = 0;
 };
 
 } // namespace orva

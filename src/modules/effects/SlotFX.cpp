@@ -79,7 +79,7 @@ void SlotFX::clearEffect()
 /** The new effect is ready to play before the audio thread meets it. It fades in behind the old one, which fades out. */
 void SlotFX::host (std::unique_ptr<MasterEffectProcessor> effect)
 {
-    const auto isPlaying = isInAudioTree();
+    const auto fades = isInAudioTree() && getMainController()->isSoftBypassAllowed();
 
     prepareFor (*effect, *this);
     effect->setSoftBypass (true, false);
@@ -89,12 +89,13 @@ void SlotFX::host (std::unique_ptr<MasterEffectProcessor> effect)
         std::swap (hosted, effect);
         adoptEffect();
 
-        if (isPlaying)
+        if (fades)
         {
             std::swap (leaving, effect);
             leaving->setSoftBypass (true, true);
-            isLeavingHeard = true;
         }
+
+        isLeavingHeard = fades;
 
         if (effect != nullptr)
             effect->setFlagRecursive (false);
@@ -103,10 +104,12 @@ void SlotFX::host (std::unique_ptr<MasterEffectProcessor> effect)
     passChannelsOn();
 
     if (! isBypassed())
-        hosted->setSoftBypass (false, isPlaying);
+        hosted->setSoftBypass (false, fades);
 
     if (effect != nullptr)
         getMainController()->getGlobalAsyncModuleHandler().removeAsync (effect.release(), {});
+
+    removeLeavingEffect();
 }
 
 void SlotFX::removeLeavingEffect()
@@ -187,11 +190,20 @@ void SlotFX::swapEffects (EffectSlot& otherSlot)
 //==============================================================================
 void SlotFX::restoreFromValueTree (const juce::ValueTree& tree)
 {
-    MasterEffectProcessor::restoreFromValueTree (tree);
+    auto ownTree = tree.createCopy();
+    const auto effects = ownTree.getChildWithName ("ChildProcessors");
+    ownTree.removeChild (effects, nullptr);
+    MasterEffectProcessor::restoreFromValueTree (ownTree);
 
-    const auto effectTree = tree.getChildWithName ("ChildProcessors").getChild (0);
+    const auto effectTree = effects.getChild (0);
+    const auto isThere = effectTree["Type"].toString() == hosted->getType().toString();
     setEffect (effectTree["Type"].toString());
-    hosted->restoreFromValueTree (effectTree);
+
+    // One that goes on keeps its script, and the handles to what is in it.
+    if (isThere)
+        hosted->restoreState (effectTree);
+    else
+        hosted->restoreFromValueTree (effectTree);
 }
 
 void SlotFX::prepareToPlay (double newSampleRate, int samplesPerBlock)

@@ -57,6 +57,7 @@ public:
     const Processor* getChildProcessor (int) const override             { return hosted.get(); }
 
     void restoreFromValueTree (const juce::ValueTree&) override;
+    bool isFilledByUser() const override                                { return true; }
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void sourceChannelCountChanged() override                           { passChannelsOn(); }
     void destinationChannelCountChanged() override                      { passChannelsOn(); }

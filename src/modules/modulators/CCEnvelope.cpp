@@ -50,8 +50,9 @@ juce::ValueTree CCEnvelope::exportAsValueTree() const
 {
     auto tree = EnvelopeModulator::exportAsValueTree();
 
-    if (useTable)
-        tree.setProperty ("ControllerTableData", table.exportData(), nullptr);
+    // One that is drawn and switched off is kept.
+    if (const auto curve = table.exportData(); useTable || curve.isNotEmpty())
+        tree.setProperty ("ControllerTableData", curve, nullptr);
 
     return tree;
 }
@@ -59,9 +60,8 @@ juce::ValueTree CCEnvelope::exportAsValueTree() const
 void CCEnvelope::restoreFromValueTree (const juce::ValueTree& tree)
 {
     EnvelopeModulator::restoreFromValueTree (tree);
-
-    if (useTable)
-        table.restoreData (tree["ControllerTableData"]);
+    table.restoreData (tree["ControllerTableData"]);
+    startsAnew = true;
 }
 
 //==============================================================================
@@ -71,6 +71,8 @@ void CCEnvelope::prepareToPlay (double newSampleRate, int samplesPerBlock)
 
     for (const auto& state : states)
         static_cast<CCEnvelopeState&> (*state).controller.prepare (newSampleRate);
+
+    startsAnew = true;
 }
 
 void CCEnvelope::handleOrvaEvent (const OrvaEvent& event)
@@ -88,7 +90,11 @@ void CCEnvelope::handleOrvaEvent (const OrvaEvent& event)
 void CCEnvelope::setInputValue (float newValue) noexcept
 {
     inputValue = juce::jlimit (0.0f, 1.0f, newValue);
-    targetValue = useTable ? table.getInterpolatedValue (inputValue * table.getTableSize()) : inputValue.get();
+}
+
+float CCEnvelope::getTarget() const noexcept
+{
+    return useTable ? table.getInterpolatedValue (inputValue * table.getTableSize()) : inputValue.get();
 }
 
 //==============================================================================
@@ -111,6 +117,10 @@ float CCEnvelope::startVoice (int voiceIndex)
     state.decayLength = toLength (decayTime * getFactor (DecayTimeModulation));
     state.position = 0;
     state.isPlaying = true;
+
+    if (startsAnew.exchange (false))
+        smoothedValue = getTarget();
+
     state.controller.reset (smoothedValue);
     return 0.0f;
 }
@@ -160,9 +170,10 @@ void CCEnvelope::calculateBlock (int startValue, int numValues)
         return juce::FloatVectorOperations::fill (values, state.value, numValues);
 
     state.controller.setTime (smoothTime);
+    const auto target = getTarget();
 
     for (int i = 0; i < numValues; ++i)
-        values[i] = state.value = getNextValue (state, state.controller.next (targetValue));
+        values[i] = state.value = getNextValue (state, state.controller.next (target));
 
     smoothedValue = state.controller.getCurrent();
 

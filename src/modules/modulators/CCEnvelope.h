@@ -75,6 +75,7 @@ private:
 
     void attributeChanged (int index) override;
     void setInputValue (float) noexcept;
+    float getTarget() const noexcept;
     static float getNextValue (CCEnvelopeState&, float controllerValue) noexcept;
 
     mutable SampleLookupTable table;
@@ -83,10 +84,11 @@ private:
     Relaxed<float> smoothTime { 200.0f }, defaultValue { 0.0f };
     Relaxed<float> startLevel { 1.0f }, endLevel { 1.0f };
     Relaxed<float> holdTime { 20.0f }, decayTime { 20.0f };
-    Relaxed<float> inputValue { 0.0f }, targetValue { 0.0f };
+    Relaxed<float> inputValue { 0.0f };
+    std::atomic<bool> startsAnew { true };      // then there is nothing to glide from
 
     // Audio thread
-    float smoothedValue = 1.0f;    // where voices that start now find the controller
+    float smoothedValue = 0.0f;    // where voices that start now find the controller
     float shownInputValue = -1.0f;
 };
 

@@ -16,7 +16,7 @@ const Attribute ControlModulator::attributes[]
 };
 
 ControlModulator::ControlModulator (MainController* controller, const juce::String& id, Mode m)
-    : Modulation (m), SmoothedInputModulator (controller, id, m, "ControllerTableData")
+    : Modulation (m), SmoothedInputModulator (controller, id, m, "ControllerTableData", 0.0f)
 {
     addAttributes (attributes);
     table.xConverter = valueToMidiText;
@@ -49,14 +49,12 @@ void ControlModulator::handleOrvaEvent (const OrvaEvent& event)
 void ControlModulator::setInputValue (float newValue) noexcept
 {
     inputValue = juce::jlimit (0.0f, 1.0f, newValue);
-    const auto value = useTable ? table.getInterpolatedValue (inputValue * table.getTableSize()) : inputValue.get();
-    targetValue = inverted ? 1.0f - value : value;
 }
 
-void ControlModulator::calculateBlock (int startValue, int numValues)
+float ControlModulator::getTarget() const
 {
-    SmoothedInputModulator::calculateBlock (startValue, numValues);
-    showInput (inputValue);
+    const auto value = useTable ? table.getInterpolatedValue (inputValue * table.getTableSize()) : inputValue.get();
+    return inverted ? 1.0f - value : value;
 }
 
 } // namespace orva

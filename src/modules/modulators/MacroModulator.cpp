@@ -16,7 +16,7 @@ const Attribute MacroModulator::attributes[]
 };
 
 MacroModulator::MacroModulator (MainController* controller, const juce::String& id, Mode m)
-    : Modulation (m), SmoothedInputModulator (controller, id, m, "MacroTableData")
+    : Modulation (m), SmoothedInputModulator (controller, id, m, "MacroTableData", 1.0f)
 {
     addAttributes (attributes);
     table.fillLookUpTable();
@@ -25,15 +25,15 @@ MacroModulator::MacroModulator (MainController* controller, const juce::String& 
 
 void MacroModulator::setMacroValue (float value)
 {
-    if (! useTable)
-    {
-        targetValue = value;
-        return;
-    }
+    inputValue = value;
 
-    const auto position = juce::jlimit (0.0f, 1.0f, value);
-    targetValue = table.get (static_cast<int> (position * 127.0f));
-    sendTableIndexChangeMessage (false, &table, position);
+    if (useTable)
+        sendTableIndexChangeMessage (false, &table, juce::jlimit (0.0f, 1.0f, value));
+}
+
+float MacroModulator::getTarget() const
+{
+    return useTable ? table.get (static_cast<int> (juce::jlimit (0.0f, 1.0f, inputValue.get()) * 127.0f)) : inputValue.get();
 }
 
 void MacroModulator::setMacroIndex (int newIndex)
@@ -47,8 +47,12 @@ void MacroModulator::setMacroIndex (int newIndex)
 
     macros->removeProcessorFromMacros (this);
 
+    using Macro = MacroControlBroadcaster::MacroControlData;
+
     if (auto* macro = macros->getMacroControlData (newIndex))
-        macro->addParameter (this, MacroValue, "Macro Modulator", getRange());
+        macro->addParameter (this, MacroValue, "Macro Modulator", getRange(), Macro::Value::IsTheMacros);
+    else
+        setMacroValue (1.0f);
 }
 
 } // namespace orva

@@ -30,14 +30,12 @@ void PitchwheelModulator::handleOrvaEvent (const OrvaEvent& event)
         return;
 
     inputValue = juce::jmin (1.0f, static_cast<float> (event.getPitchBendValue()) / 16383.0f);
-    const auto value = useTable ? table.get (static_cast<int> (inputValue * 127.0f)) : inputValue;
-    targetValue = inverted ? 1.0f - value : value;
 }
 
-void PitchwheelModulator::calculateBlock (int startValue, int numValues)
+float PitchwheelModulator::getTarget() const
 {
-    SmoothedInputModulator::calculateBlock (startValue, numValues);
-    showInput (inputValue);
+    const auto value = useTable ? table.get (static_cast<int> (inputValue * 127.0f)) : inputValue.get();
+    return inverted ? 1.0f - value : value;
 }
 
 } // namespace orva

@@ -23,16 +23,16 @@ public:
     juce::String getDescription() const override    { return "Creates a monophonic modulation signal from the pitch-wheel"; }
 
     void handleOrvaEvent (const OrvaEvent&) override;
-    void calculateBlock (int startValue, int numValues) override;
 
     Table* getTable (int) const override            { return &table; }
 
 private:
     static const Attribute attributes[];
 
+    float getTarget() const override;
+
     mutable MidiTable table;
     Relaxed<bool> inverted { false };
-    float inputValue = 0.5f;    // audio thread
 };
 
 } // namespace orva

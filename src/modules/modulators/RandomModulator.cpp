@@ -19,8 +19,9 @@ juce::ValueTree RandomModulator::exportAsValueTree() const
 {
     auto tree = VoiceStartModulator::exportAsValueTree();
 
-    if (useTable)
-        tree.setProperty ("RandomTableData", table.exportData(), nullptr);
+    // One that is drawn and switched off is kept.
+    if (const auto curve = table.exportData(); useTable || curve.isNotEmpty())
+        tree.setProperty ("RandomTableData", curve, nullptr);
 
     return tree;
 }
@@ -28,9 +29,7 @@ juce::ValueTree RandomModulator::exportAsValueTree() const
 void RandomModulator::restoreFromValueTree (const juce::ValueTree& tree)
 {
     VoiceStartModulator::restoreFromValueTree (tree);
-
-    if (useTable)
-        table.restoreData (tree["RandomTableData"]);
+    table.restoreData (tree["RandomTableData"]);
 }
 
 float RandomModulator::calculateVoiceStartValue (const OrvaEvent&)

@@ -3,18 +3,18 @@
 namespace orva
 {
 
-SmoothedInputModulator::SmoothedInputModulator (MainController* controller, const juce::String& id, Mode m, const char* tableName, float initialValue)
-    : Modulation (m), TimeVariantModulator (controller, id, m), LookupTableProcessor (controller), targetValue (initialValue), tableId (tableName)
+SmoothedInputModulator::SmoothedInputModulator (MainController* controller, const juce::String& id, Mode m, const char* tableName, float firstInput)
+    : Modulation (m), TimeVariantModulator (controller, id, m), LookupTableProcessor (controller), inputValue (firstInput), tableId (tableName)
 {
-    smoother.reset (targetValue);
 }
 
 juce::ValueTree SmoothedInputModulator::exportAsValueTree() const
 {
     auto tree = TimeVariantModulator::exportAsValueTree();
 
-    if (useTable)
-        tree.setProperty (tableId, getTable (0)->exportData(), nullptr);
+    // One that is drawn and switched off is kept.
+    if (const auto curve = getTable (0)->exportData(); useTable || curve.isNotEmpty())
+        tree.setProperty (tableId, curve, nullptr);
 
     return tree;
 }
@@ -22,26 +22,28 @@ juce::ValueTree SmoothedInputModulator::exportAsValueTree() const
 void SmoothedInputModulator::restoreFromValueTree (const juce::ValueTree& tree)
 {
     TimeVariantModulator::restoreFromValueTree (tree);
-
-    if (useTable)
-        getTable (0)->restoreData (tree[tableId]);
+    getTable (0)->restoreData (tree[tableId]);
+    startsAnew = true;
 }
 
 void SmoothedInputModulator::prepareToPlay (double newSampleRate, int samplesPerBlock)
 {
     TimeVariantModulator::prepareToPlay (newSampleRate, samplesPerBlock);
     smoother.prepare (getControlRate());
+    startsAnew = true;
 }
 
 void SmoothedInputModulator::calculateBlock (int startValue, int numValues)
 {
-    smoother.setTime (smoothTime);
-    smoother.fill (getCalculatedValues() + startValue, numValues, targetValue);
-}
+    const auto target = getTarget();
 
-void SmoothedInputModulator::showInput (float input)
-{
-    if (useTable && input != shownInput)
+    if (startsAnew.exchange (false))
+        smoother.reset (target);
+
+    smoother.setTime (smoothTime);
+    smoother.fill (getCalculatedValues() + startValue, numValues, target);
+
+    if (const float input = inputValue; useTable && input != shownInput)
     {
         shownInput = input;
         sendTableIndexChangeMessage (false, getTable (0), input);

@@ -9,7 +9,7 @@ namespace orva
 
 /** Base of modulators that follow a value from outside, smoothed and on request shaped by a curve.
 
-    The concrete class owns the table and sets the target value. */
+    The concrete class owns the table, sets the input and says what becomes of it. */
 class SmoothedInputModulator : public TimeVariantModulator,
                                public LookupTableProcessor
 {
@@ -21,18 +21,18 @@ public:
     void calculateBlock (int startValue, int numValues) override;
 
 protected:
-    /** The table is saved under its name while it is in use. */
-    SmoothedInputModulator (MainController*, const juce::String& id, Mode, const char* tableName, float initialValue = 1.0f);
+    SmoothedInputModulator (MainController*, const juce::String& id, Mode, const char* tableName, float firstInput);
 
-    /** Once for each block: the table's displays show where the input stands. */
-    void showInput (float input);
+    /** The input through the curve, as both are now. */
+    virtual float getTarget() const = 0;
 
     Relaxed<bool> useTable { false };
     Relaxed<float> smoothTime { 200.0f };    // ms
-    Relaxed<float> targetValue;
+    Relaxed<float> inputValue;
 
 private:
     const juce::Identifier tableId;
+    std::atomic<bool> startsAnew { true };      // then there is nothing to glide from
 
     // Audio thread
     ControlSmoother smoother;

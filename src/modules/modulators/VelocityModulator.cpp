@@ -23,8 +23,9 @@ juce::ValueTree VelocityModulator::exportAsValueTree() const
 {
     auto tree = VoiceStartModulator::exportAsValueTree();
 
-    if (useTable)
-        tree.setProperty ("VelocityTableData", table.exportData(), nullptr);
+    // One that is drawn and switched off is kept.
+    if (const auto curve = table.exportData(); useTable || curve.isNotEmpty())
+        tree.setProperty ("VelocityTableData", curve, nullptr);
 
     return tree;
 }
@@ -32,9 +33,7 @@ juce::ValueTree VelocityModulator::exportAsValueTree() const
 void VelocityModulator::restoreFromValueTree (const juce::ValueTree& tree)
 {
     VoiceStartModulator::restoreFromValueTree (tree);
-
-    if (useTable)
-        table.restoreData (tree["VelocityTableData"]);
+    table.restoreData (tree["VelocityTableData"]);
 }
 
 float VelocityModulator::calculateVoiceStartValue (const OrvaEvent& event)

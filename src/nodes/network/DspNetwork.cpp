@@ -430,24 +430,28 @@ static void copyValues (const juce::ValueTree& source, juce::ValueTree target, j
             child.setProperty (PropertyIds::Value, saved[PropertyIds::Value], undoManager);
 }
 
-void DspNetwork::restoreValues (const juce::ValueTree& copy)
+void DspNetwork::restoreValues (const juce::ValueTree& copy, const juce::ValueTree& start)
 {
     const NetworkEdit edit (*link);
     storeRequests();        // what was turned just now is replaced as well
 
-    visitTree (copy, [this] (const juce::ValueTree& saved)
-    {
-        const auto node = saved.hasType (PropertyIds::Node) ? ids.find (saved[PropertyIds::ID].toString()) : nullptr;
+    for (const auto& source : { start, copy })
+        visitTree (source, [this] (const juce::ValueTree& saved)
+        {
+            const auto node = saved.hasType (PropertyIds::Node) ? ids.find (saved[PropertyIds::ID].toString()) : nullptr;
 
-        if (node == nullptr || node->data[PropertyIds::FactoryPath] != saved[PropertyIds::FactoryPath])
-            return;
+            if (node == nullptr || node->data[PropertyIds::FactoryPath] != saved[PropertyIds::FactoryPath])
+                return;
 
-        for (const auto& list : { PropertyIds::Properties, PropertyIds::Parameters })
-            copyValues (saved.getChildWithName (list), node->data.getChildWithName (list), getActiveUndoManager());
+            for (const auto& list : { PropertyIds::Properties, PropertyIds::Parameters })
+                copyValues (saved.getChildWithName (list), node->data.getChildWithName (list), getActiveUndoManager());
 
-        if (saved.hasProperty (PropertyIds::Bypassed))
-            node->data.setProperty (PropertyIds::Bypassed, saved[PropertyIds::Bypassed], getActiveUndoManager());
-    });
+            // A node that was never bypassed doesn't say so.
+            if (saved.hasProperty (PropertyIds::Bypassed))
+                node->data.setProperty (PropertyIds::Bypassed, saved[PropertyIds::Bypassed], getActiveUndoManager());
+            else
+                node->data.removeProperty (PropertyIds::Bypassed, getActiveUndoManager());
+        });
 }
 
 void DspNetwork::setNumChannels (int numChannels)

@@ -35,7 +35,7 @@ public:
 
     juce::String getNetworkId() const override;
     juce::ValueTree copyTree() const override;
-    void restoreValues (const juce::ValueTree& copy) override;
+    void restoreValues (const juce::ValueTree& copy, const juce::ValueTree& start) override;
     void setNumChannels (int) override;
     void prepareToPlay (double sampleRate, int blockSize) override;
     void reset() override;

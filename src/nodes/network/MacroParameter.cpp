@@ -62,7 +62,7 @@ private:
         return [&node, start, end, isInverted, scale] (double value)
         {
             const auto isInside = value * scale >= start && value * scale < end;
-            node.followBypassSwitch (isInside == isInverted);
+            node.setBypassed (isInside == isInverted);
         };
     }
 

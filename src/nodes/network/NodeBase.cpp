@@ -116,16 +116,6 @@ int NodeBase::getNumChannels() const
 //==============================================================================
 void NodeBase::setBypassed (bool shouldBeBypassed)
 {
-    if (shouldBeBypassed == bypassed)
-        return;
-
-    requestedBypass = shouldBeBypassed;
-    hasBypassRequest = true;
-    requestUpdate();
-}
-
-void NodeBase::followBypassSwitch (bool shouldBeBypassed)
-{
     if (requestedBypass.exchange (shouldBeBypassed) == shouldBeBypassed && shouldBeBypassed == bypassed)
         return;
 

@@ -85,11 +85,8 @@ public:
     int getNumChannels() const;
 
     //==============================================================================
-    /** Any thread: the tree, and with it the sound, follows within 30 ms. */
+    /** Any thread, also for sources that send all the time: the tree, and with it the sound, follows the last request within 30 ms. */
     void setBypassed (bool shouldBeBypassed);
-
-    /** The same for sources that send all the time: the last request counts, also when it takes back one that waits. */
-    void followBypassSwitch (bool shouldBeBypassed);
 
     /** Any thread. What the tree says, not what was asked for since. */
     bool isBypassed() const noexcept                            { return bypassed; }

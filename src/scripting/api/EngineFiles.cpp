@@ -39,14 +39,8 @@ void Engine::addModuleStateToUserPreset (const juce::String& moduleId)
     if (module == nullptr)
         return reportObjectError ([=] { return "Can't find processor " + moduleId; });
 
-    Processor::Iterator<Chain> chains (module);
-    auto* chain = chains.getNextProcessor();
-
-    if (chain == dynamic_cast<Chain*> (module))
-        chain = chains.getNextProcessor();
-
-    if (chain != nullptr)
-        return reportObjectError ([] { return "Can't store modules with child modules"; });
+    if (dynamic_cast<Chain*> (module) != nullptr)
+        return reportObjectError ([=] { return moduleId + " only holds other modules: name those"; });
 
     script->addModuleStateToUserPreset (moduleId);
 }

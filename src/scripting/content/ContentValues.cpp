@@ -158,24 +158,6 @@ void Content::runRestoredCallback (int index)
         currentOwner->setControlValue (index, static_cast<float> (toDouble (value)));
         currentOwner->asProcessor()->sendChangeMessage();
     }
-
-    moveMacroOf (*component);
-}
-
-void Content::moveMacroOf (const ScriptComponent& component) const
-{
-    const auto macroName = component.getPropertyByIndex (PropertyIndex::macroControl).toString();
-    const auto macroIndex = component.ScriptComponent::getPropertyChoices (PropertyIndex::macroControl).indexOf (macroName) - 1;
-    auto* macros = controller->getMacroManager().getMacroChain();
-
-    if (macroIndex < 0 || macros == nullptr)
-        return;
-
-    const auto numberOf = [&component] (int property) { return static_cast<float> (toDouble (component.getPropertyByIndex (property))); };
-    const auto minimum = numberOf (PropertyIndex::min), maximum = numberOf (PropertyIndex::max);
-    const auto proportion = (static_cast<float> (toDouble (component.getValue())) - minimum) / (maximum - minimum);
-
-    macros->setMacroControl (macroIndex, std::isfinite (proportion) ? 127.0f * juce::jlimit (0.0f, 1.0f, proportion) : 0.0f, juce::sendNotification);
 }
 
 //==============================================================================

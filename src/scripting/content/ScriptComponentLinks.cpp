@@ -273,8 +273,10 @@ bool ScriptComponent::sendToMacro()
     if (macroIndex < 0 || macros == nullptr || isSendingToMacro.exchange (true))
         return false;
 
-    const auto newValue = FloatSanitizers::sanitizeValue (static_cast<float> (toDouble (getValue())));
-    macros->setMacroControl (macroIndex, juce::jlimit (0.0f, 127.0f, newValue), juce::sendNotification);
+    const auto numberOf = [this] (int property) { return static_cast<float> (toDouble (getPropertyByIndex (property))); };
+    const auto minimum = numberOf (PropertyIndex::min), maximum = numberOf (PropertyIndex::max);
+    const auto proportion = (static_cast<float> (toDouble (getValue())) - minimum) / (maximum - minimum);
+    macros->setMacroControl (macroIndex, std::isfinite (proportion) ? 127.0f * juce::jlimit (0.0f, 1.0f, proportion) : 0.0f, juce::sendNotification);
     isSendingToMacro = false;
     return true;
 }

@@ -23,25 +23,30 @@ void ChannelFilterScriptProcessor::onInit()
     channelKnob = addKnob ("channelNumber", 0, "MIDI Channel", 1.0);
     firstMpeKnob = addKnob ("mpeStart", 150, "MPE Start Channel", 2.0);
     lastMpeKnob = addKnob ("mpeEnd", 340, "MPE End Channel", 2.0);
+    channelKnob->setValue (1);
+    firstMpeKnob->setValue (2);
     lastMpeKnob->setValue (16);
 
     channel = 1;
-    mpeChannels = 0xfffe;
+    updateMpeChannels();
 }
+
+/** Older modules that nobody has touched were saved with 0. */
+static int toChannel (double value)     { return static_cast<int> (juce::jlimit (1.0, 16.0, value)); }
 
 void ChannelFilterScriptProcessor::onControl (ScriptComponent& component, double newValue)
 {
-    const auto toChannel = [] (double value)    { return static_cast<int> (juce::jlimit (0.0, 16.0, value)); };
-
     if (&component == channelKnob.get())
-    {
         channel = toChannel (newValue);
-        return;
-    }
+    else
+        updateMpeChannels();
+}
 
+void ChannelFilterScriptProcessor::updateMpeChannels()
+{
     auto channels = channelBit (1);
 
-    for (auto c = juce::jmax (1, toChannel (valueOf (*firstMpeKnob))); c <= toChannel (valueOf (*lastMpeKnob)); ++c)
+    for (auto c = toChannel (valueOf (*firstMpeKnob)); c <= toChannel (valueOf (*lastMpeKnob)); ++c)
         channels |= channelBit (c);
 
     mpeChannels = channels;

@@ -25,6 +25,7 @@ private:
     void onController() override;
     void onControl (ScriptComponent&, double newValue) override;
 
+    void updateMpeChannels();
     bool passes() const;
 
     static constexpr juce::uint32 channelBit (int c) noexcept   { return 1u << (c - 1); }

@@ -7,7 +7,9 @@ namespace orva
 void ChannelSetterScriptProcessor::onInit()
 {
     content().setSize (content().getWidth(), 50);
-    add<ScriptingApi::ScriptSlider> ("channelNumber", 0, 0, "MIDI Channel")->setRange (1.0, 16.0, 1.0);
+    auto knob = add<ScriptingApi::ScriptSlider> ("channelNumber", 0, 0, "MIDI Channel");
+    knob->setRange (1.0, 16.0, 1.0);
+    knob->setValue (1);
     channel = 1;
 }
 

@@ -66,10 +66,7 @@ juce::String ScriptingTableProcessor::exportAsBase64 (int tableIndex) const
 void ScriptingTableProcessor::restoreFromBase64 (int tableIndex, const juce::String& data)
 {
     if (auto* table = getTable (tableIndex))
-    {
         table->restoreData (data);
-        table->sendPooledChangeMessage();
-    }
 }
 
 } // namespace orva::ScriptingObjects

@@ -48,7 +48,10 @@ template ScriptingObjects::ScriptAudioFile* ComplexDataHolder::getOrCreate (Numb
 //==============================================================================
 static const juce::Identifier numSliderPacks ("NumSliderPacks"), numTables ("NumTables"), numAudioFiles ("NumAudioFiles");
 
-void ComplexDataHolder::saveObjectCounts (juce::ValueTree& moduleTree) const
+/** Each object has properties of its own: a state of another version may know fewer. */
+static juce::Identifier getId (const char* kind, int index, const char* part = "")      { return kind + juce::String (index) + part; }
+
+void ComplexDataHolder::saveObjects (juce::ValueTree& moduleTree) const
 {
     const std::pair<const juce::Identifier&, int> counts[] =
     {
@@ -58,16 +61,50 @@ void ComplexDataHolder::saveObjectCounts (juce::ValueTree& moduleTree) const
     for (auto& [id, count] : counts)
         if (count > 0)
             moduleTree.setProperty (id, count, nullptr);
+
+    for (int i = 0; i < sliderPacks.size(); ++i)
+        moduleTree.setProperty (getId ("SliderPack", i), sliderPacks.get (i)->getData().toBase64(), nullptr);
+
+    for (int i = 0; i < tables.size(); ++i)
+        moduleTree.setProperty (getId ("Table", i), tables.get (i)->getTable().exportData(), nullptr);
+
+    for (int i = 0; i < audioFiles.size(); ++i)
+    {
+        const auto file = audioFiles.get (i)->getBuffer();
+        moduleTree.setProperty (getId ("AudioFile", i), file->reference, nullptr);
+        moduleTree.setProperty (getId ("AudioFile", i, "Start"), file->range.getStart(), nullptr);
+        moduleTree.setProperty (getId ("AudioFile", i, "End"), file->range.getEnd(), nullptr);
+    }
 }
 
 void ComplexDataHolder::restoreObjects (const juce::ValueTree& moduleTree)
 {
     // Objects are small, but the number comes from outside.
     const auto readCount = [&] (const juce::Identifier& id) { return juce::jlimit (0, 1024, static_cast<int> (moduleTree[id])); };
+    const Counts present { sliderPacks.size(), tables.size(), audioFiles.size() };
 
     addObjects (sliderPacks, readCount (numSliderPacks));
     addObjects (tables, readCount (numTables));
     addObjects (audioFiles, readCount (numAudioFiles));
+    restoreObjectContents (moduleTree, present);
+}
+
+void ComplexDataHolder::restoreObjectContents (const juce::ValueTree& moduleTree, const Counts& first)
+{
+    const auto forEachSaved = [&] (auto& list, int firstIndex, const char* kind, auto&& restore)
+    {
+        for (int i = 0; firstIndex + i < list.size(); ++i)
+            if (const auto* content = moduleTree.getPropertyPointer (getId (kind, i)))
+                restore (*list.get (firstIndex + i), content->toString(), i);
+    };
+
+    forEachSaved (sliderPacks, first.sliderPacks, "SliderPack", [] (auto& pack, const juce::String& values, int) { pack.getData().fromBase64 (values); });
+    forEachSaved (tables, first.tables, "Table", [] (auto& table, const juce::String& points, int) { table.getTable().restoreData (points); });
+    forEachSaved (audioFiles, first.audioFiles, "AudioFile", [&] (auto& file, const juce::String& reference, int i)
+    {
+        file.loadFile (reference);
+        file.setRange (moduleTree[getId ("AudioFile", i, "Start")], moduleTree[getId ("AudioFile", i, "End")]);
+    });
 }
 
 } // namespace orva

@@ -72,10 +72,19 @@ public:
     int getNumTables() const override                                           { return tables.size(); }
 
 protected:
-    void saveObjectCounts (juce::ValueTree& moduleTree) const;
+    void saveObjects (juce::ValueTree& moduleTree) const;
+
+    /** Appends new ones for a module that is loaded. */
     void restoreObjects (const juce::ValueTree& moduleTree);
 
+    /** Gives the present ones their content, as far as the tree has it. */
+    void restoreObjectContents (const juce::ValueTree& moduleState)     { restoreObjectContents (moduleState, {}); }
+
 private:
+    struct Counts { int sliderPacks = 0, tables = 0, audioFiles = 0; };
+
+    void restoreObjectContents (const juce::ValueTree& moduleTree, const Counts& firstIndexes);
+
     template <typename Object>
     Object* getOrCreate (NumberedObjects<Object>&, int index);
 

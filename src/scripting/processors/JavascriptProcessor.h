@@ -86,6 +86,10 @@ public:
     /** Reads them, and compiles unless the instance compiles all scripts later. */
     void restoreScriptState (const juce::ValueTree& moduleTree);
 
+    /** Gives the data objects and the nodes of signal graphs the values that they have in a module's state. Nodes that it doesn't know
+        return to the start. */
+    void restoreScriptValues (const juce::ValueTree& moduleState, const juce::ValueTree& startState);
+
     /** The interface for this device; invalid when there is none. */
     juce::ValueTree getContentPropertiesForDevice() const;
 

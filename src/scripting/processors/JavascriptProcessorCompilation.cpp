@@ -1,5 +1,6 @@
 #include "core/controller/GlobalScriptCompileBroadcaster.h"
 #include "core/controller/MainController.h"
+#include "core/macros/MacroManager.h"
 #include "core/settings/SettingIds.h"
 #include "core/threads/LockFreeDispatcher.h"
 #include "core/threads/LockHelpers.h"
@@ -127,7 +128,10 @@ JavascriptProcessor::SnippetResult JavascriptProcessor::compileInternal()
     audioAccess.install (std::make_unique<AudioAccess> (*engine));
 
     if (compiled)
+    {
+        mainController->getMacroManager().followControls (*getTaskProcessor());
         afterCompilation();
+    }
 
     return result;
 }

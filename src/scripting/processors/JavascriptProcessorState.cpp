@@ -20,7 +20,7 @@ static const char* const desktop = "Desktop";
 //==============================================================================
 void JavascriptProcessor::saveScript (juce::ValueTree& moduleTree) const
 {
-    saveObjectCounts (moduleTree);
+    saveObjects (moduleTree);
 
     saveNetworks (moduleTree);
 
@@ -55,6 +55,12 @@ void JavascriptProcessor::restoreScriptState (const juce::ValueTree& moduleTree)
 
     if (mainController->isGlobalRecompileEnabled())
         compileScript();
+}
+
+void JavascriptProcessor::restoreScriptValues (const juce::ValueTree& moduleState, const juce::ValueTree& startState)
+{
+    restoreObjectContents (moduleState);
+    restoreNetworkValues (moduleState, startState);
 }
 
 //==============================================================================

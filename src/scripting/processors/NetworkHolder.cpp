@@ -159,11 +159,12 @@ void NetworkHolder::restoreNetworks (const juce::ValueTree& moduleTree)
     });
 }
 
-void NetworkHolder::restoreNetworkValues (const juce::ValueTree& moduleTree)
+void NetworkHolder::restoreNetworkValues (const juce::ValueTree& moduleState, const juce::ValueTree& startState)
 {
-    for (const auto& saved : moduleTree.getChildWithName (networksId))
-        if (const auto network = findNetwork (saved["ID"].toString()))
-            network->restoreValues (saved);
+    const auto find = [] (const juce::ValueTree& state, const juce::String& id) { return state.getChildWithName (networksId).getChildWithProperty ("ID", id); };
+
+    for (const auto& network : getNetworks())
+        network->restoreValues (find (moduleState, network->getNetworkId()), find (startState, network->getNetworkId()));
 }
 
 void NetworkHolder::deleteRetired()

@@ -31,9 +31,6 @@ public:
     /** Any thread but the audio thread. */
     ScriptNetwork::Ptr getActiveNetwork() const;
 
-    /** Gives the graphs the values that they have in a module's state, and leaves their nodes as they are. */
-    void restoreNetworkValues (const juce::ValueTree& moduleTree);
-
     /** Any thread: calls function (network), if one is active, which then stays alive meanwhile. False without one. */
     template <typename Function>
     bool withActiveNetwork (Function&& function) const
@@ -61,6 +58,10 @@ protected:
 
     /** A tree without graphs leaves the present ones. */
     void restoreNetworks (const juce::ValueTree& moduleTree);
+
+    /** Gives the graphs the values that they have in a module's state, and leaves their nodes as they are. Those that the state
+        doesn't know take the values of the start. */
+    void restoreNetworkValues (const juce::ValueTree& moduleState, const juce::ValueTree& startState);
 
     /** In the module's destructor, while the module is still whole. */
     void releaseNetworks();

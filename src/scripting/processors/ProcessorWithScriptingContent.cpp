@@ -215,12 +215,6 @@ void ProcessorWithScriptingContent::restoreContent (const juce::ValueTree& value
         content->restoreAllControlsFromValueTree (values);
 }
 
-void ProcessorWithScriptingContent::restoreNodeValues (const juce::ValueTree& moduleState)
-{
-    if (auto* script = asJavascriptProcessor())
-        script->restoreNetworkValues (moduleState);
-}
-
 void ProcessorWithScriptingContent::suspendStateChanged (bool shouldBeSuspended)
 {
     if (content != nullptr)

@@ -87,7 +87,6 @@ public:
     void setCallStackEnabled (bool) override;
     juce::ValueTree exportContent() const override;
     void restoreContent (const juce::ValueTree&) override;
-    void restoreNodeValues (const juce::ValueTree& moduleState) override;
 
     void suspendStateChanged (bool shouldBeSuspended) override;
 

@@ -1,5 +1,6 @@
 #include "scripting/processors/ScriptBaseMidiProcessor.h"
 #include "scripting/content/Content.h"
+#include "scripting/processors/JavascriptProcessor.h"
 
 namespace orva
 {
@@ -30,6 +31,21 @@ void ScriptBaseMidiProcessor::restoreFromValueTree (const juce::ValueTree& tree)
 {
     MidiProcessor::restoreFromValueTree (tree);
     restoreControlValues (tree);
+}
+
+void ScriptBaseMidiProcessor::restoreOwnState (const juce::ValueTree& state)
+{
+    MidiProcessor::restoreFromValueTree (state);
+
+    if (auto* script = asJavascriptProcessor())
+        script->restoreScriptValues (state, getStartFor (state));       // first, since controls may turn the same parameters
+
+    restoreContent (state.getChildWithName ("Content"));
+}
+
+void ScriptBaseMidiProcessor::startHasEnded()
+{
+    getScriptingContent()->rememberStart();
 }
 
 juce::Identifier ScriptBaseMidiProcessor::getIdentifierForParameterIndex (int index) const

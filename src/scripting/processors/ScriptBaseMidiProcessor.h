@@ -31,6 +31,8 @@ public:
 
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
+    void restoreOwnState (const juce::ValueTree&) override;
+    void startHasEnded() override;
 
     float getAttribute (int index) const override           { return getControlValue (index); }
     float getDefaultValue (int index) const override        { return getControlDefaultValue (index); }

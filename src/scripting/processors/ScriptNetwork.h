@@ -38,8 +38,8 @@ public:
     virtual juce::ValueTree copyTree() const = 0;
 
     /** Any thread but the audio thread: takes from such a copy, also from one of another version, the values of the nodes that both
-        have. */
-    virtual void restoreValues (const juce::ValueTree& copy) = 0;
+        have, and all others from the copy of the start. Either may be invalid. */
+    virtual void restoreValues (const juce::ValueTree& copy, const juce::ValueTree& start) = 0;
 
     //==============================================================================
     /** Any thread but the audio thread. The number of channels counts from the next preparation. */

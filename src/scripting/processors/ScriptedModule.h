@@ -38,6 +38,15 @@ public:
         restoreControlValues (tree);
     }
 
+    void restoreOwnState (const juce::ValueTree& state) override
+    {
+        ModuleBase::restoreFromValueTree (state);
+        restoreScriptValues (state, this->getStartFor (state));     // first, since controls may turn the same parameters
+        restoreContent (state.getChildWithName ("Content"));
+    }
+
+    void startHasEnded() override                               { getScriptingContent()->rememberStart(); }
+
     void prepareToPlay (double sampleRate, int samplesPerBlock) override
     {
         ModuleBase::prepareToPlay (sampleRate, samplesPerBlock);

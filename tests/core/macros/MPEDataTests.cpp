@@ -2,6 +2,7 @@
 #include "core/macros/MacroManager.h"
 #include "core/midi/MidiProcessorChain.h"
 #include "core/synth/ModulatorSynthChain.h"
+#include "tests/core/EventRecorder.h"
 #include "tests/support/HeadlessInstance.h"
 #include "tests/support/Messages.h"
 
@@ -109,4 +110,39 @@ TEST_CASE ("Listeners hear of changed connections, and a deleted modulator leave
     t.root.getMidiProcessorChain().getHandler()->remove (&module);
     CHECK (t.data.getConnectedModulators().empty());
     CHECK (t.data.exportAsValueTree().getNumChildren() == 0);
+}
+
+TEST_CASE ("Only a change of the mode puts the wheels to rest, and it comes before what the host plays")
+{
+    MpeTest t;
+    auto recorder = std::make_unique<test::EventRecorder> (&t.instance);
+    auto& heard = *recorder;
+    t.root.getMidiProcessorChain().getHandler()->add (std::move (recorder), nullptr);
+    heard.takeText();
+    t.instance.prepareForPlayback (48000.0, 64);
+
+    const auto restoreAndBend = [&] (bool isEnabled)
+    {
+        t.instance.getKillStateHandler().setStateRestoreActive (true);
+        t.data.restoreFromValueTree ({ "MPEData", { { "Enabled", isEnabled } } });
+        t.instance.getKillStateHandler().setStateRestoreActive (false);
+
+        juce::AudioBuffer<float> audio (2, 64);
+        juce::MidiBuffer midi;
+        midi.addEvent (juce::MidiMessage::pitchWheel (1, 12000), 0);
+        t.instance.renderBlock (audio, midi);
+
+        juce::Array<int> wheel;
+
+        for (auto& event : std::exchange (heard.events, {}))
+            if (event.isPitchBend())
+                wheel.add (event.getPitchBendValue());
+
+        heard.takeText();
+        return wheel;
+    };
+
+    CHECK (restoreAndBend (false) == juce::Array<int> { 12000 });
+    CHECK (restoreAndBend (true) == juce::Array<int> { 8192, 12000 });
+    CHECK (restoreAndBend (true) == juce::Array<int> { 12000 });
 }

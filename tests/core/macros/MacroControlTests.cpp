@@ -90,7 +90,7 @@ TEST_CASE ("Macros survive saving and loading, and a damaged set changes nothing
     auto damaged = saved.createCopy();
     damaged.getChild (0).removeChild (7, nullptr);
     damaged.getChild (0).getChild (3).removeAllChildren (nullptr);
-    t.root.loadMacrosFromValueTree (damaged, false);
+    t.root.loadMacrosFromValueTree (damaged);
     CHECK (t.save().isEquivalentTo (saved));
 }
 

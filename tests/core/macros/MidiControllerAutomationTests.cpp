@@ -75,7 +75,7 @@ TEST_CASE ("What the instrument sends to its own modules leaves learned controls
     AutomationTest t;
     t.assign (74, ModulatorSynth::Gain, { 0.0, 1.0 });
     t.instance.prepareForPlayback (48000.0, 64);
-    t.handler.getMPEData().setMpeMode (false);      // as whenever a project opens
+    t.handler.getMPEData().setMpeMode (true);       // as when a project opens
 
     juce::AudioBuffer<float> audio (2, 64);
     juce::MidiBuffer midi;
@@ -150,9 +150,9 @@ TEST_CASE ("Unusable entries do no harm")
     add (7, rootId.c_str(), "1");
 
     t.handler.restoreFromValueTree (tree);
-    CHECK (t.handler.getAssignments().size() == 3);
+    CHECK (t.handler.getAssignments().size() == 1);
     CHECK_FALSE (t.send (5, 1));
-    CHECK (t.send (6, 1));
+    CHECK_FALSE (t.send (6, 1));
     CHECK (t.send (7, 127));
     CHECK (t.root.getAttribute (ModulatorSynth::Balance) == 1.0f);
 }

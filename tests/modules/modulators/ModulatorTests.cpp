@@ -86,7 +86,7 @@ TEST_CASE ("The MIDI controller modulator follows its source")
     TestChain chain;
     auto& modulator = chain.add<ControlModulator>();
     modulator.setInternalAttribute (ControlModulator::SmoothTime, 0.0f);
-    CHECK (chain.render (0, 0, 8).front() == 1.0f);
+    CHECK (chain.render (0, 0, 8).front() == 0.0f);     // its default value
 
     const auto channelPressure = OrvaEvent (juce::MidiMessage::channelPressureChange (1, 100));
 

@@ -20,7 +20,7 @@ namespace
         return parts;
     }
 
-    /** An instrument whose interface has one knob, and names one module and its chain for presets. */
+    /** An instrument whose interface has one knob, and names one module for presets; chains can't be named. */
     struct PresetInstance : ScriptInstance
     {
         PresetInstance() : ScriptInstance (partsWithPrompt())
@@ -28,6 +28,7 @@ namespace
             REQUIRE (compile ("Content.makeFrontInterface (100, 100); const var knob = Content.addKnob ('Knob', 0, 0);"
                               "const var velocity = Synth.addModulator (1, 'Velocity', 'Soft'); Engine.addModuleStateToUserPreset ('Soft');"
                               "Engine.addModuleStateToUserPreset ('GainModulation');") == "");
+            presets.getInstrumentState().rememberStart();
         }
 
         Processor& getVelocity()        { return *Processor::findProcessorWithId (&root, "Soft"); }
@@ -112,17 +113,25 @@ TEST_CASE ("User presets: what was saved comes back, also in another instance")
         CHECK (waitUntil ([&] { return other.has (0.75f, 1.0f); }));
     }
 
-    SUBCASE ("parameters that an older version didn't have stay as they are")
+    SUBCASE ("what an older version didn't have returns to the start")
     {
         auto preset = instance.presets.createUserPresetTree();
-
-        for (auto module : preset.getChildWithName ("Modules"))
-            for (auto state : { module, module.getChildWithName ("ChildProcessors").getChild (0) })
-                state.removeProperty (other.getVelocity().getIdentifierForParameterIndex (0), nullptr);
+        auto modules = preset.getChildWithName ("Modules");
+        REQUIRE (modules.getNumChildren() == 1);
+        modules.getChild (0).removeProperty (other.getVelocity().getIdentifierForParameterIndex (0), nullptr);
 
         other.set (0.1f, 1.0f);
         other.presets.loadUserPreset (preset, false);
-        CHECK (other.has (0.75f, 1.0f));
+        CHECK (other.has (0.75f, 0.0f));
+
+        other.set (0.1f, 1.0f);
+        preset.removeChild (modules, nullptr);
+        other.presets.loadUserPreset (preset, false);
+        CHECK (other.has (0.75f, 0.0f));
+
+        other.set (0.1f, 1.0f);
+        other.presets.loadUserPreset (juce::ValueTree ("Preset"), false);
+        CHECK (other.has (0.0f, 0.0f));
     }
 
     SUBCASE ("damaged files change nothing")

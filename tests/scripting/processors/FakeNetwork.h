@@ -35,7 +35,12 @@ public:
     juce::Identifier getObjectName() const override                     { return "DspNetwork"; }
     juce::String getNetworkId() const override                          { return tree["ID"]; }
     juce::ValueTree copyTree() const override                           { return tree.createCopy(); }
-    void restoreValues (const juce::ValueTree& copy) override           { setParameter (0, copy["Level"]); }
+
+    void restoreValues (const juce::ValueTree& copy, const juce::ValueTree& start) override
+    {
+        setParameter (0, (copy.isValid() ? copy : start)["Level"]);
+    }
+
     void setNumChannels (int newNumber) override                        { numChannels = newNumber; }
     void prepareToPlay (double newRate, int newSize) override           { sampleRate = newRate; blockSize = newSize; }
 

@@ -115,6 +115,7 @@ TEST_CASE ("Script processor: script, interface and values come back, and the ca
                             "var last = -1; function onNoteOn() { Message.setNoteNumber (61); } function onControl(number, value) { last = value; }") == "");
 
     saved.script.setAttribute (0, 0.75f, juce::dontSendNotification);
+    saved.script.getTable (0)->addGraphPoint ({ 0.5f, 0.25f });
     const auto state = saveAndLoad (saved.script);
     CHECK (saved.script.exportAsValueTree().isEquivalentTo (state));    // the first export took nothing away
     CHECK (state["NumTables"] == juce::var (1));
@@ -126,6 +127,13 @@ TEST_CASE ("Script processor: script, interface and values come back, and the ca
     CHECK (loaded.script.getAttribute (0) == 0.75f);
     CHECK (static_cast<double> (loaded.get ("last")) == 0.75);
     CHECK (loaded.script.getNumTables() == 1);
+    CHECK (loaded.script.getTable (0)->getNumGraphPoints() == 3);
+
+    // A preset gives the table that is there its points.
+    loaded.script.getTable (0)->reset();
+    loaded.script.restoreState (saved.script.exportState (false));
+    CHECK (loaded.script.getNumTables() == 1);
+    CHECK (loaded.script.getTable (0)->getNumGraphPoints() == 3);
 
     const auto again = loaded.script.exportAsValueTree();
     CHECK (again["Script"] == state["Script"]);

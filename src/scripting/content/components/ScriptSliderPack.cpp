@@ -195,7 +195,6 @@ juce::ValueTree ScriptSliderPack::exportAsValueTree() const
 void ScriptSliderPack::restoreFromValueTree (const juce::ValueTree& tree)
 {
     getSliderPackData().fromBase64 (tree[dataAttribute].toString());
-    getSliderPackData().sendChangeMessage();
 }
 
 //==============================================================================

@@ -192,10 +192,7 @@ void ScriptTable::restoreFromValueTree (const juce::ValueTree& tree)
     ScriptComponent::restoreFromValueTree (tree);
 
     if (auto* table = getTable())
-    {
         table->restoreData (tree[tableAttribute].toString());
-        table->sendChangeMessage();
-    }
 }
 
 } // namespace orva::ScriptingApi

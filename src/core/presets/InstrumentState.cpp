@@ -1,0 +1,149 @@
+#include "core/presets/InstrumentState.h"
+
+#include "core/controller/MainController.h"
+#include "core/controller/ScopedSoftBypassDisabler.h"
+#include "core/macros/MacroManager.h"
+#include "core/synth/ModulatorSynthChain.h"
+#include "core/tree/ProcessorIterator.h"
+#include "core/tree/ScriptModule.h"
+
+namespace orva
+{
+
+namespace StateIds
+{
+    static const juce::Identifier Modules ("Modules"), Type ("Type"), ID ("ID"), OwnerOfValues ("Processor"), MidiAutomation ("MidiAutomation"),
+                                  MPEData ("MPEData"), Macros ("macro_controls");
+}
+
+void InstrumentState::rememberStart()
+{
+    auto& root = *mainController.getMainSynthChain();
+    const auto& automation = mainController.getMacroManager().getMidiControlAutomationHandler();
+
+    root.rememberStart();
+
+    startState.removeAllChildren (nullptr);
+    startState.appendChild (automation.exportAsValueTree(), nullptr);
+    startState.appendChild (automation.getMPEData().exportAsValueTree(), nullptr);
+    root.saveMacrosToValueTree (startState);
+}
+
+std::vector<ScriptModule*> InstrumentState::findFrontModules() const
+{
+    std::vector<ScriptModule*> scripts;
+
+    for (Processor::Iterator<ScriptModule> all (getRootProcessor (&mainController)); auto* script = all.getNextProcessor();)
+        if (script->isFront())
+            scripts.push_back (script);
+
+    return scripts;
+}
+
+bool InstrumentState::hasMacros (Kind kind) const
+{
+    return kind == Kind::Project || mainController.getMacroManager().isMacroEnabledOnFrontend();
+}
+
+//==============================================================================
+void InstrumentState::save (juce::ValueTree state, juce::ValueTree interfaces, Kind kind) const
+{
+    const auto& automation = mainController.getMacroManager().getMidiControlAutomationHandler();
+
+    for (auto* script : findFrontModules())
+    {
+        auto values = script->exportContent();
+        values.setProperty (StateIds::OwnerOfValues, dynamic_cast<Processor&> (*script).getId(), nullptr);
+        interfaces.appendChild (values, nullptr);
+    }
+
+    if (const auto modules = exportModules(); modules.getNumChildren() > 0)
+        state.appendChild (modules, nullptr);
+
+    if (const auto assignments = automation.exportAsValueTree(); kind == Kind::Project || assignments.getNumChildren() > 0)
+        state.appendChild (assignments, nullptr);
+
+    state.appendChild (automation.getMPEData().exportAsValueTree(), nullptr);
+
+    if (hasMacros (kind))
+        mainController.getMainSynthChain()->saveMacrosToValueTree (state);
+}
+
+void InstrumentState::restore (const juce::ValueTree& state, const juce::ValueTree& interfaces, Kind kind)
+{
+    auto& automation = mainController.getMacroManager().getMidiControlAutomationHandler();
+
+    const auto find = [&] (const juce::Identifier& part) { return state.getChildWithName (part).isValid() ? state : startState; };
+    auto& root = *mainController.getMainSynthChain();
+
+    // Assignments and macros point at modules, so these come first. A control that a macro moves may have been moved since, so
+    // controls come after macros.
+    restoreModules (state.getChildWithName (StateIds::Modules));
+
+    if (hasMacros (kind))
+        root.loadMacrosFromValueTree (find (StateIds::Macros));
+
+    for (auto* script : findFrontModules())
+        script->restoreContent (interfaces.getChildWithProperty (StateIds::OwnerOfValues, dynamic_cast<Processor&> (*script).getId()));
+
+    // A control that drives a macro may not have been the last to move it.
+    if (hasMacros (kind))
+        root.loadMacroValuesFromValueTree (find (StateIds::Macros));
+
+    if (kind == Kind::Project || state.getChildWithName (StateIds::MidiAutomation).getNumChildren() > 0)
+        automation.restoreFromValueTree (find (StateIds::MidiAutomation).getChildWithName (StateIds::MidiAutomation));
+
+    automation.getMPEData().restoreFromValueTree (find (StateIds::MPEData).getChildWithName (StateIds::MPEData));
+}
+
+//==============================================================================
+juce::StringArray InstrumentState::getNamedModules() const
+{
+    juce::StringArray ids;
+
+    for (auto* script : findFrontModules())
+        ids.mergeArray (script->getModulesInUserPreset());
+
+    return ids;
+}
+
+/** With an interface its controls hold what the user can change, and its script names the modules that have more. Without one
+    everything counts. */
+juce::ValueTree InstrumentState::exportModules() const
+{
+    juce::ValueTree modules (StateIds::Modules);
+    auto* root = getRootProcessor (&mainController);
+
+    const auto add = [&] (const juce::StringArray& ids, bool withModulesBelow)
+    {
+        for (const auto& id : ids)
+            if (const auto* module = Processor::findProcessorWithId (root, id); module != nullptr && ! modules.getChildWithProperty (StateIds::ID, id).isValid())
+                modules.appendChild (module->exportState (withModulesBelow), nullptr);
+    };
+
+    add (getNamedModules(), false);
+    add (findFrontModules().empty() ? juce::StringArray (root->getId()) : otherModules, true);
+    return modules;
+}
+
+void InstrumentState::restoreModules (const juce::ValueTree& states)
+{
+    const ScopedSoftBypassDisabler disabler (&mainController);
+    auto ids = getNamedModules();
+
+    // What an older version has saved is heard, kept, and taken back by the next state.
+    for (const auto& state : states)
+        if (const auto id = state[StateIds::ID].toString(); ! ids.contains (id))
+            otherModules.addIfNotAlreadyThere (id);
+
+    ids.mergeArray (otherModules);
+
+    for (const auto& id : ids)
+        if (auto* module = Processor::findProcessorWithId (getRootProcessor (&mainController), id))
+        {
+            const auto state = states.getChildWithProperty (StateIds::ID, id);
+            module->restoreState (state[StateIds::Type].toString() == module->getType().toString() ? state : juce::ValueTree());
+        }
+}
+
+} // namespace orva

@@ -1,0 +1,186 @@
+#include <doctest/doctest.h>
+#include "core/data/LookupTableProcessor.h"
+#include "core/data/SliderPackProcessor.h"
+#include "core/effects/EffectProcessor.h"
+#include "core/effects/EffectSlot.h"
+#include "core/macros/MacroManager.h"
+#include "core/presets/UserPresetHandler.h"
+#include "scripting/content/Content.h"
+#include "tests/plugin/TestInstrument.h"
+
+namespace orva::test
+{
+
+namespace
+{
+    struct Player
+    {
+        explicit Player (const juce::String& script) : processor (createTestInstrument (script)) {}
+
+        Processor& find (const char* id)
+        {
+            auto* module = Processor::findProcessorWithId (processor->getMainSynthChain(), id);
+            REQUIRE (module != nullptr);
+            return *module;
+        }
+
+        JavascriptMidiProcessor& interface()        { return dynamic_cast<JavascriptMidiProcessor&> (find ("Interface")); }
+        int indexOf (const char* control)           { return interface().getScriptingContent()->getComponents().indexOf (control); }
+        float get (const char* control)             { return interface().getAttribute (indexOf (control)); }
+        void set (const char* control, float value) { interface().setAttribute (indexOf (control), value, juce::sendNotification); }
+
+        auto& getLearned()                          { return processor->getMacroManager().getMidiControlAutomationHandler(); }
+        auto& getMacro (int index)                  { return *processor->getMainSynthChain()->getMacroControlData (index); }
+
+        void learn (const char* control, int controller)
+        {
+            getLearned().assignController (&interface(), indexOf (control), { 0.0, 1.0 }, controller);
+        }
+
+        void assign (const char* control, int macro, juce::NormalisableRange<double> range = { 0.0, 1.0 })
+        {
+            getMacro (macro).addParameter (&interface(), indexOf (control), control, range);
+        }
+
+        /** As a host saves and opens a project, or a player a preset. */
+        void openWhatIsSavedBy (Player& other, bool asProject)
+        {
+            if (asProject)
+            {
+                juce::MemoryBlock state;
+                other.processor->getStateInformation (state);
+                processor->setStateInformation (state.getData(), static_cast<int> (state.getSize()));
+            }
+            else
+            {
+                processor->getUserPresetHandler().loadUserPreset (other.processor->getUserPresetHandler().createUserPresetTree(), false);
+            }
+        }
+
+        std::unique_ptr<FrontendProcessor> processor;
+    };
+}
+
+TEST_CASE ("modules that a script has named come back with all that is drawn in them, and with the effect in a slot")
+{
+    const juce::String script = "const var lfo = Synth.addModulator (1, 'LFO', 'Steps'); const var slot = Synth.addEffect ('SlotFX', 'Slot', 0);"
+                                "const var curve = Synth.addModulator (1, 'MidiController', 'Curve');"
+                                "for (id in ['Steps', 'Slot', 'Curve', 'GainModulation']) Engine.addModuleStateToUserPreset (id);";
+
+    for (const auto asProject : { false, true })
+    {
+        CAPTURE (asProject);
+        Player source (script), target (script);
+
+        const auto getSteps = [] (Player& p) -> SliderPackData& { return *dynamic_cast<SliderPackProcessor&> (p.find ("Steps")).getSliderPackData (0); };
+        const auto getCurve = [] (Player& p) -> Table& { return *dynamic_cast<LookupTableProcessor&> (p.find ("Curve")).getTable (0); };
+        const auto getEffect = [] (Player& p) { return dynamic_cast<EffectSlot&> (p.find ("Slot")).getCurrentEffect(); };
+
+        getSteps (source).setValue (2, 0.125f, juce::dontSendNotification);
+        getCurve (source).setGraphPoints ({ Table::GraphPoint { 0.0f, 1.0f }, Table::GraphPoint { 1.0f, 0.0f } });
+        dynamic_cast<EffectSlot&> (source.find ("Slot")).setEffect ("Delay");
+        getEffect (source)->setAttribute (2, 0.125f, juce::dontSendNotification);
+
+        const auto* lfo = &target.find ("Steps");
+        target.openWhatIsSavedBy (source, asProject);
+
+        CHECK (&target.find ("Steps") == lfo);      // the script still holds it
+        CHECK (getSteps (target).getValue (2) == 0.125f);
+        CHECK (getCurve (target).exportData() == getCurve (source).exportData());
+        CHECK (getEffect (target)->getType().toString() == "Delay");
+        CHECK (getEffect (target)->getAttribute (2) == 0.125f);
+
+        // The next one without them has the sound of the start.
+        Player fresh (script);
+        target.openWhatIsSavedBy (fresh, asProject);
+        CHECK (getSteps (target).getValue (2) == getSteps (fresh).getValue (2));
+        CHECK (getCurve (target).exportData().isEmpty());
+        CHECK (getEffect (target)->getType() == getEffect (fresh)->getType());
+    }
+}
+
+TEST_CASE ("another version of an instrument opens what was saved: what both have sounds the same, and nothing else moves")
+{
+    const auto knobs = [] (std::initializer_list<const char*> names)
+    {
+        juce::String script;
+
+        for (auto* name : names)
+            script << "const var " << name << " = Content.addKnob ('" << name << "', 0, 0); " << name << ".setValue (0.25);";
+
+        return script;
+    };
+
+    const auto first = knobs ({ "Volume", "Tone", "Old", "Width" }), second = knobs ({ "New", "Volume", "Width", "Tone" });
+
+    for (const auto& [saving, opening] : { std::pair { first, second }, { second, first } })
+        for (const auto asProject : { false, true })
+        {
+            CAPTURE (asProject);
+            Player source (saving), target (opening);
+            auto* gone = saving == first ? "Old" : "New";
+
+            source.set ("Tone", 0.75f);
+            source.set (gone, 0.5f);
+            source.learn ("Tone", 20);
+            source.learn (gone, 21);
+            source.assign (gone, 0);
+            source.assign ("Width", 1);
+
+            for (auto* name : { "Volume", "Tone", "Width" })
+                target.set (name, 0.9f);
+
+            target.openWhatIsSavedBy (source, asProject);
+
+            CHECK (target.get ("Volume") == 0.25f);
+            CHECK (target.get ("Width") == 0.25f);
+            CHECK (target.get ("Tone") == 0.75f);
+            CHECK (target.get (saving == first ? "New" : "Old") == 0.25f);
+            CHECK (target.getLearned().getAssignedController (&target.interface(), target.indexOf ("Tone")) == 20);
+            CHECK (target.getLearned().findFirstAssignment (21) == -1);
+            CHECK (target.getMacro (0).getParameters().size() == 0);
+
+            if (asProject)
+            {
+                REQUIRE (target.getMacro (1).getParameters().size() == 1);
+                CHECK (target.getMacro (1).getParameters()[0].parameterIndex == target.indexOf ("Width"));
+            }
+        }
+}
+
+TEST_CASE ("a preset without learned controllers leaves the present ones alone, a project doesn't")
+{
+    Player player ("const var knob = Content.addKnob ('Knob', 0, 0);"), plain ("const var knob = Content.addKnob ('Knob', 0, 0);");
+    player.learn ("Knob", 20);
+
+    player.openWhatIsSavedBy (plain, false);
+    CHECK (player.getLearned().getAssignedController (&player.interface(), 0) == 20);
+    player.openWhatIsSavedBy (plain, true);
+    CHECK (player.getLearned().getAssignedController (&player.interface(), 0) == -1);
+}
+
+TEST_CASE ("a knob that joins a macro sounds the same when the project opens again")
+{
+    const juce::String script = "const var frequency = Content.addKnob ('Frequency', 0, 0); frequency.setRange (20, 20000, 1); frequency.setMidPoint (1000);"
+                                "const var other = Content.addKnob ('Other', 0, 0); frequency.setValue (333);";
+    Player source (script), target (script);
+    juce::NormalisableRange<double> range (20.0, 20000.0, 1.0);
+    range.setSkewForCentre (1000.0);
+
+    source.assign ("Frequency", 0, range);
+    CHECK (source.get ("Frequency") == 333.0f);
+    source.assign ("Other", 0);
+    CHECK (source.get ("Other") == doctest::Approx (range.convertTo0to1 (333.0)));
+
+    target.openWhatIsSavedBy (source, true);
+    CHECK (target.get ("Frequency") == doctest::Approx (333.0));
+    CHECK (target.get ("Other") == source.get ("Other"));
+
+    for (auto* player : { &source, &target })
+        player->processor->getMainSynthChain()->setMacroControl (0, 63.5f, juce::dontSendNotification);
+
+    CHECK (source.get ("Frequency") == doctest::Approx (1000.0));
+    CHECK (target.get ("Frequency") == source.get ("Frequency"));
+}
+
+} // namespace orva::test
