@@ -12,7 +12,8 @@ static const orva::test::FuzzedReader* reader = nullptr;
 
 extern "C" int LLVMFuzzerInitialize (int* argc, char*** argv)
 {
-    static const juce::ScopedJuceInitialiser_GUI juce;
+    static const auto* const initialiser = new juce::ScopedJuceInitialiser_GUI();      // never ends: what it would delete is gone when the program exits
+    juce::ignoreUnused (initialiser);
     static std::vector<std::string> arguments;
     static std::vector<char*> pointers;
 
