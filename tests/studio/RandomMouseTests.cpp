@@ -1,7 +1,7 @@
+#include "base/system/WindowManagerNames.h"
 #include "nodes/NodeFactories.h"
 #include "tests/studio/EditedGraph.h"
 #include "tests/support/player/RunLength.h"
-#include "tools/host/Display.h"
 
 using namespace scriptnode;
 using scriptnode::test::EditedGraph;
@@ -11,7 +11,7 @@ namespace
 {
 
 /** Before JUCE looks for the names. */
-[[maybe_unused]] const auto isReadyForWindows = [] { host::registerWindowManagerNames(); return true; }();
+[[maybe_unused]] const auto isReadyForWindows = [] { orva::registerWindowManagerNames(); return true; }();
 
 /** Somebody who has no idea what the editor is for. */
 class RandomUser

@@ -20,7 +20,7 @@ public:
     explicit OffscreenWindow (juce::Component& content) : OffscreenWindow (content, false) {}
 
     /** A real window, for menus, text carets and mouse cursors. `takeRepaintedArea` doesn't work then, and a bare display needs
-        host::registerWindowManagerNames first. */
+        registerWindowManagerNames first. */
     OffscreenWindow (juce::Component& content, bool isOnScreen) : isReal (isOnScreen)
     {
         setOpaque (true);

@@ -8,21 +8,12 @@ namespace host
 
 namespace
 {
-/** A connection of our own beside JUCE's. Never closed: the server forgets its names when the last client leaves. */
+/** A connection of our own beside JUCE's */
 ::Display* getDisplay()
 {
     static auto* const display = XOpenDisplay (nullptr);
     return display;
 }
-}
-
-void registerWindowManagerNames()
-{
-    constexpr const char* names[] = { "WM_PROTOCOLS", "WM_TAKE_FOCUS", "WM_DELETE_WINDOW", "_NET_WM_PING", "WM_CHANGE_STATE", "WM_STATE" };
-
-    if (auto* display = getDisplay())
-        for (auto* name : names)
-            XInternAtom (display, name, False);
 }
 
 Screenshot takeScreenshot (unsigned long window)

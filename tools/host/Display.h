@@ -6,10 +6,6 @@
 namespace host
 {
 
-/** Call it before JUCE is initialised. JUCE expects names on the X server that a window manager registers; on a bare server,
-    such as Xvfb, its first window would end the program. */
-void registerWindowManagerNames();
-
 struct Screenshot
 {
     int width = 0, height = 0;

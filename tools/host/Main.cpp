@@ -1,5 +1,4 @@
 #include "tools/host/CommandLine.h"
-#include "tools/host/Display.h"
 #include "tools/host/commands/Commands.h"
 
 #include <juce_events/juce_events.h>
@@ -92,7 +91,6 @@ int main (int argc, char** argv)
     if (arguments.containsOption ("--clean-home"))
         home = std::make_unique<CleanHome> (arguments.getValueForOption ("--clean-home"));
 
-    host::registerWindowManagerNames();
     juce::ScopedJuceInitialiser_GUI juce;
     return juce::ConsoleApplication::invokeCatchingFailures ([&]
     {

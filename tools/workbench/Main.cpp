@@ -1,8 +1,8 @@
 #include <iostream>
 #include "base/prompts/UserPrompt.h"
+#include "base/system/WindowManagerNames.h"
 #include "studio/workbench/Workbench.h"
 #include "tools/host/CommandLine.h"
-#include "tools/host/Display.h"
 #include "tools/host/LivePlayer.h"
 #include "tools/host/PluginWindow.h"
 #include "tools/script/OpenedInstrument.h"
@@ -131,7 +131,7 @@ void run (const juce::ArgumentList& arguments)
 
 int main (int argc, char** argv)
 {
-    host::registerWindowManagerNames();
+    orva::registerWindowManagerNames();
     const juce::ScopedJuceInitialiser_GUI juce;
 
     return juce::ConsoleApplication::invokeCatchingFailures ([&]

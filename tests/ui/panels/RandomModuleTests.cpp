@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "base/system/WindowManagerNames.h"
 #include "core/factory/FactoryType.h"
 #include "core/macros/MacroManager.h"
 #include "core/threads/GlobalAsyncModuleHandler.h"
@@ -9,7 +10,6 @@
 #include "tests/support/OffscreenWindow.h"
 #include "tests/support/RandomTest.h"
 #include "tests/ui/WidgetTestInstance.h"
-#include "tools/host/Display.h"
 #include "ui/tiles/FloatingTile.h"
 
 using namespace orva;
@@ -17,7 +17,7 @@ using namespace orva;
 namespace
 {
     /** Before JUCE looks for the names. */
-    [[maybe_unused]] const auto isReadyForWindows = [] { host::registerWindowManagerNames(); return true; }();
+    [[maybe_unused]] const auto isReadyForWindows = [] { orva::registerWindowManagerNames(); return true; }();
 
     struct Shown
     {
