@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 
 namespace orva
@@ -43,11 +44,13 @@ public:
     /** Moves towards the target over a row of values; small differences are jumped. */
     void fill (float* values, int numValues, float target) noexcept
     {
-        if (std::abs (target - current) <= 0.001f)
-            current = target;
-
         for (int i = 0; i < numValues; ++i)
-            values[i] = current == target ? target : next (target);
+        {
+            if (std::abs (target - current) <= 0.001f)
+                return std::fill (values + i, values + numValues, current = target);
+
+            values[i] = next (target);
+        }
     }
 
 private:

@@ -21,6 +21,14 @@ public:
         numLeft = 0;
     }
 
+    void jumpTo (float level) noexcept
+    {
+        current = target = level;
+        numLeft = 0;
+    }
+
+    bool isSilent() const noexcept      { return current == 0.0f && target == 0.0f; }
+
     void setTarget (float newTarget) noexcept
     {
         if (newTarget == target)
@@ -41,7 +49,7 @@ public:
         output.addFromWithRamp (outputChannel, 0, input.getReadPointer (inputChannel), numRamping, current, getValueAfter (numRamping));
 
         if (numRamping < numSamples)
-            output.addFrom (outputChannel, numRamping, input, inputChannel, numRamping, numSamples - numRamping, target);
+            output.addFrom (outputChannel, numRamping, input.getReadPointer (inputChannel, numRamping), numSamples - numRamping, target);
     }
 
     void advance (int numSamples) noexcept

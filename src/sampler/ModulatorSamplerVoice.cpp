@@ -82,12 +82,15 @@ void ModulatorSamplerVoice::calculateBlock (int startSample, int numSamples)
     const DebugLogger::ScopedPerformanceWarning measure (location, &sampler);
 
     auto& logger = sampler.getMainController()->getDebugLogger();
-    logger.addFailure (&sampler, location, isAnyMicPlaying(), 0.0);
+    logger.addFailure (&sampler, location, isAnyMicPlaying() || getEndOfSource() >= 0, 0.0);
 
     const auto pitch = calculatePitch (startSample, numSamples);
 
     for (int i = 0; i < (int) micVoices.size(); ++i)
         renderMicPosition (i, pitch, startSample, numSamples);
+
+    if (! isAnyMicPlaying() && getEndOfSource() < 0)
+        endSource (findEndOfSamples (startSample, numSamples));
 
     for (int channel = 0; channel < voiceBuffer.getNumChannels(); ++channel)
         logger.checkSampleData (&sampler, location, channel % 2 == 0, voiceBuffer.getReadPointer (channel, startSample), numSamples);
@@ -185,13 +188,17 @@ bool ModulatorSamplerVoice::isAnyMicPlaying() const noexcept
     return std::any_of (micVoices.begin(), micVoices.end(), [] (auto& voice) { return voice->isPlaying(); });
 }
 
-/** A voice whose sample has ended has nothing left to release. */
-void ModulatorSamplerVoice::checkRelease()
+/** Behind its end, a sample is silent. */
+int ModulatorSamplerVoice::findEndOfSamples (int startSample, int numSamples) const noexcept
 {
-    if (isAnyMicPlaying())
-        ModulatorSynthVoice::checkRelease();
-    else
-        resetVoice();
+    auto end = startSample;
+
+    for (int channel = 0; channel < voiceBuffer.getNumChannels(); ++channel)
+        for (int i = startSample + numSamples; --i >= end;)
+            if (voiceBuffer.getSample (channel, i) != 0.0f)
+                end = i + 1;
+
+    return end;
 }
 
 void ModulatorSamplerVoice::resetVoice()

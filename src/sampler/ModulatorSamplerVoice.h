@@ -19,7 +19,6 @@ public:
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void startNote (int midiNoteNumber, float velocity, juce::SynthesiserSound*, int pitchWheelPosition) override;
     void calculateBlock (int startSample, int numSamples) override;
-    void checkRelease() override;
     void resetVoice() override;
 
     /** Before the note: where in the sound's start-modulation range it begins, from 0 to 1, or minus the number of samples
@@ -47,6 +46,7 @@ private:
     BlockPitch calculatePitch (int startSample, int numSamples) noexcept;
     void renderMicPosition (int index, const BlockPitch&, int startSample, int numSamples);
     bool isAnyMicPlaying() const noexcept;
+    int findEndOfSamples (int startSample, int numSamples) const noexcept;
     void applyGains (int startSample, int numSamples);
     void showPosition() noexcept;
 

@@ -22,6 +22,7 @@ struct FaultyEffect : MasterEffectProcessor
     juce::Identifier getType() const override                       { return "SimpleGain"; }
     juce::String getDescription() const override                    { return "For tests"; }
     bool producesTail() const override                              { return false; }
+    void clearTail() override                                       {}
 
     void processStereo (juce::AudioBuffer<float>& buffer, int start, int) override
     {

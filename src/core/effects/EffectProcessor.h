@@ -14,8 +14,9 @@ class EffectProcessor : public Processor
 public:
     EffectProcessor (MainController*, const juce::String& id, int numVoices);
 
-    /** Forgets everything that would ring out. */
-    virtual void clearTail() {}
+    /** Forgets all that it has heard, for all its voices. The effect chain calls it before the effect is switched on again and after
+        it was prepared. One that keeps no sound does nothing. */
+    virtual void clearTail() = 0;
 
     /** Whether the output outlasts the input. */
     virtual bool producesTail() const = 0;

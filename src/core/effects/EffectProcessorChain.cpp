@@ -174,13 +174,13 @@ void EffectProcessorChain::prepareToPlay (double newSampleRate, int samplesPerBl
     killFadeSamples = static_cast<int> (newSampleRate * 0.12);
 
     for (auto* effect : allEffects)
+    {
         effect->prepareToPlay (newSampleRate, samplesPerBlock);
-
-    for (auto& effect : voiceEffects)
         effect->bypassFade.skip (effect->isBypassed());
+    }
 
-    for (auto& effect : monoEffects)
-        effect->bypassFade.skip (effect->isBypassed());
+    if (newSampleRate > 0.0 && samplesPerBlock > 0)
+        resetEffects();
 }
 
 //==============================================================================

@@ -73,7 +73,7 @@ void MasterEffectProcessor::renderMasterBuffer (juce::AudioBuffer<float>& buffer
 
 void MasterEffectProcessor::render (juce::AudioBuffer<float>& stereoBuffer)
 {
-    constexpr auto silence = 1.0e-6f;       // what a reverb keeps by rounding lies below
+    constexpr auto silence = 1.0e-5f;       // what a large reverb keeps by rounding lies below
     const auto numSamples = stereoBuffer.getNumSamples();
     const auto longestEcho = getLongestEcho();
     const auto isSilent = [&] { return longestEcho && stereoBuffer.getMagnitude (0, numSamples) < silence; };
@@ -93,6 +93,25 @@ void MasterEffectProcessor::render (juce::AudioBuffer<float>& stereoBuffer)
     silentSamples = hearsNothing && isSilent() ? silentSamples + numSamples : 0;
 }
 
+/** An effect that comes into the middle of a sound has heard nothing yet: the edge would click in each of its echoes. */
+void MasterEffectProcessor::softenStart (juce::AudioBuffer<float>& buffer, int numChannels, float startGain, float endGain) noexcept
+{
+    constexpr auto share = 0.05f;    // of the whole fade
+    const auto numSamples = buffer.getNumSamples();
+    const auto step = (endGain - startGain) / static_cast<float> (numSamples);
+
+    for (int i = 0; i < numSamples; ++i)
+    {
+        const auto gain = (startGain + step * static_cast<float> (i)) / share;
+
+        if (gain >= 1.0f)
+            return;
+
+        for (int c = 0; c < numChannels; ++c)
+            buffer.setSample (c, i, buffer.getSample (c, i) * gain);
+    }
+}
+
 void MasterEffectProcessor::renderWithFade (juce::AudioBuffer<float>& stereoBuffer, int numChannels)
 {
     const auto numSamples = stereoBuffer.getNumSamples();
@@ -102,6 +121,9 @@ void MasterEffectProcessor::renderWithFade (juce::AudioBuffer<float>& stereoBuff
     if (canMix)
         for (int i = 0; i < numChannels; ++i)
             dryBuffer->copyFromWithRamp (i, 0, stereoBuffer.getReadPointer (i), numSamples, 1.0f - startGain, 1.0f - endGain);
+
+    if (endGain > startGain)
+        softenStart (stereoBuffer, numChannels, startGain, endGain);
 
     if (std::exchange (isResting, false))
         endRest();

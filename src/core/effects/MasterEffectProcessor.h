@@ -91,6 +91,7 @@ private:
     void serveSoftBypassRequest() noexcept;
     void render (juce::AudioBuffer<float>& stereoBuffer);
     void renderWithFade (juce::AudioBuffer<float>& stereoBuffer, int numChannels);
+    static void softenStart (juce::AudioBuffer<float>&, int numChannels, float startGain, float endGain) noexcept;
     void endFade();
     void updateMeters (const juce::AudioBuffer<float>&) noexcept;
 

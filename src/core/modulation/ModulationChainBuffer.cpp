@@ -5,7 +5,7 @@ namespace orva
 
 using Vector = juce::FloatVectorOperations;
 static constexpr int samplesPerValue = TimeModulation::samplesPerValue;
-static constexpr float smallestGlide = 0.01f;
+static constexpr float smallestGlide = 0.001f;
 
 ModulationChainBuffer::ModulationChainBuffer (std::unique_ptr<ModulatorChain> c)
     : chain (std::move (c)), constantValue (chain->getNeutralValue()), lastMonoValue (chain->getNeutralValue())
@@ -31,6 +31,10 @@ void ModulationChainBuffer::prepareToPlay (double sampleRate, int samplesPerBloc
         audioValues.resize (numValues * samplesPerValue);
 
     currentValues = nullptr;
+    blockIsConstant = true;
+    constantValue = lastMonoValue = chain->getNeutralValue();
+    voiceConstantValues.fill (chain->getNeutralValue());
+    voiceStartValues.fill (chain->getNeutralValue());
 }
 
 void ModulationChainBuffer::handleEvent (const OrvaEvent& event)
@@ -266,11 +270,8 @@ bool ModulationChainBuffer::expandToAudioRate (const float* values, int startSam
 
     const auto range = Vector::findMinAndMax (values, numValues);
 
-    if (range.getLength() < 0.001f && range.getStart() <= lastValue && lastValue <= range.getEnd())
-    {
-        lastValue = *values;
+    if (range.getLength() == 0.0f && range.getStart() == lastValue)
         return false;
-    }
 
     auto* output = audioValues.data() + startSample;
 

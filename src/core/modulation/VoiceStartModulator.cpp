@@ -9,6 +9,12 @@ VoiceStartModulator::VoiceStartModulator (MainController* controller, const juce
 {
 }
 
+void VoiceStartModulator::prepareToPlay (double newSampleRate, int samplesPerBlock)
+{
+    Modulator::prepareToPlay (newSampleRate, samplesPerBlock);
+    std::fill (voiceValues.begin(), voiceValues.end(), 1.0f);
+}
+
 void VoiceStartModulator::handleOrvaEvent (const OrvaEvent& event)
 {
     if (event.isNoteOn())

@@ -18,6 +18,7 @@ public:
     virtual float calculateVoiceStartValue (const OrvaEvent&) = 0;
 
     /** A note-on computes the value that the voices started next take over. */
+    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void handleOrvaEvent (const OrvaEvent&) override;
 
     float startVoice (int voiceIndex) override;

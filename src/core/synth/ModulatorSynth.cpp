@@ -199,9 +199,7 @@ void ModulatorSynth::prepareToPlay (double sampleRate, int samplesPerBlock)
     for (int i = 0; i < voices.size(); ++i)
         getSynthVoice (i)->prepareToPlay (sampleRate, samplesPerBlock);
 
-    for (auto& level : outputLevels)
-        level.prepare (sampleRate);
-
+    outputRoutes.prepare (sampleRate);
     stolenVoices.prepare (sampleRate);
     setCurrentPlaybackSampleRate (sampleRate);
     Processor::prepareToPlay (sampleRate, samplesPerBlock);

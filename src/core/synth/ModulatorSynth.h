@@ -2,7 +2,7 @@
 
 #include "base/data/FixedPointerSet.h"
 #include "base/events/OrvaEventBuffer.h"
-#include "core/effects/RoutableProcessor.h"
+#include "core/effects/ChannelRoutes.h"
 #include "core/logging/DebugLogRecords.h"
 #include "core/modulation/ModulationChainBufferArray.h"
 #include "core/synth/ModulatorSynthSound.h"
@@ -10,7 +10,6 @@
 #include "core/synth/StolenVoiceFade.h"
 #include "core/tree/Processor.h"
 #include "core/tree/ProcessorDocumentation.h"
-#include "dsp/GainRamp.h"
 
 #include <array>
 #include <atomic>
@@ -201,15 +200,8 @@ protected:
     template <typename GetDestination>
     void addChannels (juce::AudioBuffer<float>& output, int numSources, int numSamples, GetDestination&& getDestination)
     {
-        outputLevels[0].setTarget (gain * leftBalanceGain);
-        outputLevels[1].setTarget (gain * rightBalanceGain);
-
         for (int i = 0; i < numSources; ++i)
-            if (const auto destination = getDestination (i); juce::isPositiveAndBelow (destination, output.getNumChannels()))
-                outputLevels[static_cast<size_t> (i % 2)].addTo (output, destination, internalBuffer, i, numSamples);
-
-        for (auto& level : outputLevels)
-            level.advance (numSamples);
+            outputRoutes.add (output, getDestination (i), internalBuffer, i, gain * getBalanceGain (i % 2 != 0), numSamples);
     }
 
     /** Null goes back to the test of every sound. The collector has to live until another one is set. */
@@ -261,7 +253,7 @@ private:
     void handleVolumeFade (const OrvaEvent&);
     void handlePitchFade (const OrvaEvent&);
 
-    std::array<GainRamp, 2> outputLevels;           // left and right
+    ChannelRoutes outputRoutes;
     StolenVoiceFade stolenVoices;
     SoundCollectorBase* soundCollector = nullptr;    // changed with the audio lock held
     std::array<bool, numInternalChains> disabledChains {};

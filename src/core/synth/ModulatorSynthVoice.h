@@ -70,6 +70,9 @@ public:
     bool isSounding() const noexcept                        { return isActive; }
     bool isBeingKilled() const noexcept                     { return killThisVoice; }
     bool isReleased() const noexcept                        { return isTailingOff; }
+
+    /** Where in its buffer the voice has run out of sound (see `endSource`), or -1. */
+    int getEndOfSource() const noexcept                     { return endOfSource; }
     double getStartUptime() const noexcept                  { return startUptime; }
     const OrvaEvent& getCurrentEvent() const noexcept       { return currentEvent; }
     ModulatorSynth& getOwnerSynth() const noexcept          { return *ownerSynth; }
@@ -88,8 +91,12 @@ protected:
     /** The last steps of a voice that rendered its left channel only: gain modulation, the right channel, voice effects. */
     void finishMonoBlock (int startSample, int numSamples);
 
-    /** One factor for each sample of the block (read it from `startSample` on), or nullptr when the pitch is constant. */
-    const float* getPitchValues() const noexcept;
+    /** One factor for each sample from this one on, or nullptr when the pitch is constant. */
+    const float* getPitchValues (int startSample) const noexcept;
+
+    /** For `calculateBlock`: from this sample on the voice has nothing more to play, as at the end of a file. What its effects still
+        hold is all that follows. */
+    void endSource (int sample) noexcept                    { endOfSource = sample; }
 
     double uptimeDelta = 0.0, startUptimeDelta = 0.0, voiceUptime = 0.0;
     int transposeAmount = 0;
@@ -100,6 +107,10 @@ private:
 
     void applyRequestedFactors() noexcept;
     void applyEventGain (int startSample, int numSamples) noexcept;
+    bool isPlaying() const noexcept;
+    bool isAudible (int startSample, int numSamples) const noexcept;
+    int findEndOfSound (int startSample, int numSamples) const noexcept;
+    void fadeOutEffects (int startSample, int numSamples) noexcept;
 
     ModulatorSynth* const ownerSynth;
     const int voiceIndex;
@@ -119,6 +130,7 @@ private:
     Relaxed<float> killFadeFactor { 0.5f };     // set on any thread
     double startUptime = std::numeric_limits<double>::max();
     int lastSample = -1;    // in its buffer; below 0 before it has sounded
+    int endOfSource = -1;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ModulatorSynthVoice)
 };

@@ -37,6 +37,7 @@ struct FilterBank::InternalBankBase
     virtual void process (int voiceIndex, FilterRenderData&) = 0;
     virtual void reset (int voiceIndex) = 0;
     virtual void reset() = 0;
+    virtual void clear() = 0;
 };
 
 /** A monophonic bank has one filter, a polyphonic one a spare filter behind those of its voices. */
@@ -52,6 +53,7 @@ public:
     void setQ (double q) override                   { for (auto& f : filters) f.setQ (q); }
     void setGain (double gain) override             { for (auto& f : filters) f.setGain (gain); }
     void reset() override                           { for (auto& f : filters) f.reset(); }
+    void clear() override                           { for (auto& f : filters) { f.reset(); f.clear(); } }
 
     void process (int voiceIndex, FilterRenderData& data) override      { getFilter (voiceIndex).processBlock (data); }
     void reset (int voiceIndex) override                                { getFilter (voiceIndex).reset(); }
@@ -71,13 +73,19 @@ FilterBank::~FilterBank() = default;
 
 void FilterBank::setMode (int newMode)
 {
+    prepareMode (newMode);
+    takeNewMode();
+}
+
+void FilterBank::prepareMode (int newMode)
+{
     if (mode.exchange (newMode) == newMode || ! juce::isPositiveAndBelow (newMode, numFilterModes))
         return;
 
     const auto selection = selections[newMode];
 
     if (selection.subType != noSubType)
-        selectSubType (selection.subType, selection.subMode);
+        prepareSubType (selection.subType, selection.subMode);
 }
 
 std::unique_ptr<FilterBank::InternalBankBase> FilterBank::createBank (int subType) const
@@ -97,36 +105,44 @@ std::unique_ptr<FilterBank::InternalBankBase> FilterBank::createBank (int subTyp
 
 void FilterBank::selectSubType (int subType, int subMode)
 {
-    const auto start = [&]
+    prepareSubType (subType, subMode);
+    takeNewMode();
+}
+
+void FilterBank::prepareSubType (int subType, int subMode)
+{
+    const auto isNew = [&]
     {
         const juce::SpinLock::ScopedLockType sl (lock);
-        return subType == currentSubType && subMode == currentSubMode ? std::nullopt : std::optional (settings);
+        return subType != lastSubType || subMode != lastSubMode;
     }();
 
-    auto next = start ? createBank (subType) : nullptr;
+    auto next = isNew ? createBank (subType) : nullptr;
 
     if (next == nullptr)
         return;
 
     next->setType (subMode);
-    next->setFrequency (start->frequency);
-    next->setGain (start->gain);
-    next->setQ (start->q);
-    next->setSampleRate (start->sampleRate);
 
     const juce::SpinLock::ScopedLockType sl (lock);
+    lastSubType = subType;
+    lastSubMode = subMode;
+    std::swap (nextBank, next);
+    hasNextBank = true;
+}
 
-    // Somebody may have turned a knob meanwhile
-    next->setFrequency (settings.frequency);
-    next->setGain (settings.gain);
-    next->setQ (settings.q);
+void FilterBank::takeNewMode() noexcept
+{
+    const juce::SpinLock::ScopedLockType sl (lock);
 
-    if (settings.sampleRate != start->sampleRate)
-        next->setSampleRate (settings.sampleRate);
+    if (! hasNextBank.exchange (false))
+        return;
 
-    currentSubType = subType;
-    currentSubMode = subMode;
-    std::swap (bank, next);
+    std::swap (bank, nextBank);
+    bank->setFrequency (settings.frequency);
+    bank->setGain (settings.gain);
+    bank->setQ (settings.q);
+    bank->setSampleRate (settings.sampleRate);      // ends the glides
 }
 
 //==============================================================================
@@ -205,6 +221,14 @@ void FilterBank::reset() noexcept
 
     if (bank != nullptr)
         bank->reset();
+}
+
+void FilterBank::clear() noexcept
+{
+    const juce::SpinLock::ScopedLockType sl (lock);
+
+    if (bank != nullptr)
+        bank->clear();
 }
 
 //==============================================================================

@@ -14,27 +14,35 @@ MoogFilter::NoiseTable::NoiseTable()
 
 MoogFilter::MoogFilter() : noiseIndex (static_cast<size_t> (noise->numFiltersCreated++) * 2531 % noise->values.size())
 {
-    prepare (44100.0);
 }
 
 void MoogFilter::prepare (double sampleRate) noexcept
 {
-    root = static_cast<float> (std::sqrt (juce::jlimit (0.0001, 1.0, 50.0 / sampleRate)));
-    logScale = -std::log (root);
+    constexpr auto decay = 0.993, gain = 0.062;
+
+    stepLength = static_cast<float> (44100.0 / sampleRate);
+    saturationDecay = static_cast<float> (std::pow (decay, 44100.0 / sampleRate));
+    saturationGain = stepLength == 1.0f ? static_cast<float> (gain) : static_cast<float> (gain * (1.0 - saturationDecay) / (1.0 - decay));
 }
 
 float MoogFilter::getCoefficient() const noexcept
 {
+    static const auto root = static_cast<float> (std::sqrt (50.0 / 44100.0)), logScale = -std::log (root);
     return std::exp (juce::jlimit (0.0f, 1.0f, cutoff) * logScale) * root;
 }
 
-MoogFilter::Stages::Stages (float coefficient, float resonance) noexcept
+MoogFilter::Stages::Stages (float coefficient, float resonance, float stepLength) noexcept
 {
     const auto squared = coefficient * coefficient;
     const auto damped = (1.0f - resonance) * squared;
     const auto r = 0.5f * damped * damped + squared;
 
     rate = ((0.3f * r - 0.74375f) * r + 1.25f) * r;
+
+    // What a stage keeps of its past lasts as long in steps of any length.
+    if (stepLength != 1.0f && rate < 1.0f)
+        rate = 1.0f - std::pow (1.0f - rate, stepLength);
+
     feedback = (((-0.069f * rate - 0.164f) * rate + 0.108f) * rate + 1.4f) * resonance;
     inputGain = 0.25f * feedback + 0.18f;
 }
@@ -44,7 +52,7 @@ float MoogFilter::step (const Stages& stages, float input) noexcept
     const auto r = stages.rate, keep = 1.0f - r;
     const auto x = stages.inputGain * input - stages.feedback * lastStep;
 
-    saturation = juce::jlimit (-1.0f, 1.0f, 0.993f * saturation + 0.062f * x * x);
+    saturation = juce::jlimit (-1.0f, 1.0f, saturationDecay * saturation + saturationGain * x * x);
 
     const auto last1 = s1, last2 = s2, last3 = s3, last4 = s4;
     s1 = keep * s1 + x * (0.5f * saturation * saturation + 1.0f - saturation) * r;
@@ -65,9 +73,14 @@ void MoogFilter::process (float* samples, int numSamples) noexcept
     const auto coefficientStep = (getCoefficient() - currentCoefficient) / static_cast<float> (numSamples);
     const auto resonanceStep = (1.05f * juce::jlimit (0.00001f, 1.0f, resonance) - currentResonance) / static_cast<float> (numSamples);
 
+    const auto isGliding = coefficientStep != 0.0f || resonanceStep != 0.0f;
+    Stages stages (currentCoefficient, currentResonance, stepLength);
+
     for (int i = 0; i < numSamples; ++i)
     {
-        const Stages stages (currentCoefficient, currentResonance);
+        if (isGliding)
+            stages = Stages (currentCoefficient, currentResonance, stepLength);
+
         const auto halfStep = step (stages, lastInput);
 
         lastInput = samples[i] + noise->values[noiseIndex];

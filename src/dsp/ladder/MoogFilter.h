@@ -7,7 +7,7 @@
 namespace icstdsp
 {
 
-/** A four-pole ladder low-pass with saturating stages, computed at twice the sample rate.
+/** A four-pole ladder low-pass with saturating stages, computed at twice the sample rate. At any rate it sounds as at 44.1 kHz.
 
     Changes of the settings are spread over the next block. Create and destroy it outside the audio thread.
 */
@@ -40,7 +40,7 @@ private:
     /** What the stages need for one pair of coefficient and resonance. */
     struct Stages
     {
-        Stages (float coefficient, float resonance) noexcept;
+        Stages (float coefficient, float resonance, float stepLength) noexcept;
 
         float rate, feedback, inputGain;
     };
@@ -52,7 +52,8 @@ private:
     size_t noiseIndex;
 
     float cutoff = 1.0f, resonance = 0.0f;
-    float root = 1.0f, logScale = 0.0f; ///< the range of the coefficient
+    float stepLength = 1.0f;            ///< compared with that at 44.1 kHz
+    float saturationDecay = 0.993f, saturationGain = 0.062f;
     float currentCoefficient = 1.0f, currentResonance = 0.0f;
 
     float s1 = 0.0f, s2 = 0.0f, s3 = 0.0f, s4 = 0.0f, saturation = 0.0f;

@@ -104,6 +104,14 @@ void AudioProcessorWrapper::prepareToPlay (double newSampleRate, int samplesPerB
         prepareProcessor (*processor);
 }
 
+void AudioProcessorWrapper::clearTail()
+{
+    const juce::ScopedTryLock lock (processorLock);
+
+    if (lock.isLocked() && processor != nullptr)
+        processor->reset();
+}
+
 void AudioProcessorWrapper::processStereo (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
 {
     const juce::ScopedTryLock lock (processorLock);

@@ -52,6 +52,7 @@ public:
     void restoreFromValueTree (const juce::ValueTree&) override;
 
     bool producesTail() const override              { return false; }
+    void clearTail() override;
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void processStereo (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
 

@@ -37,15 +37,12 @@ void ChorusEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
     delayScale = static_cast<float> (juce::jmin (4.0, getRateFactor (newSampleRate)));
     glideFactor = static_cast<float> (std::exp (-1.0 / (0.05 * newSampleRate)));
     updateSettings();
-    glide = 0.0f;
+    phase = glide = 0.0f;
     feedbackRamp.jumpTo (feedbackRamp.getTarget());
 }
 
-/** What enters in the middle of a note fades in: its start would click when the delay has passed. */
 void ChorusEffect::clearTail()
 {
-    inputRamp.jumpTo (0.0f);
-    inputRamp.rampTo (1.0f, static_cast<int> (0.005 * getSampleRate()));
     frames.fill ({});
     lastTaps = {};
 }
@@ -85,9 +82,9 @@ void ChorusEffect::processStereo (juce::AudioBuffer<float>& buffer, int startSam
 
     for (int i = 0; i < numSamples; ++i)
     {
-        const auto amount = feedbackRamp.next(), input = inputRamp.next();
+        const auto amount = feedbackRamp.next();
         writeIndex = (writeIndex - 1) & mask;
-        frames[static_cast<size_t> (writeIndex)] = { taps[0] * amount + left[i] * input, taps[1] * amount + right[i] * input };
+        frames[static_cast<size_t> (writeIndex)] = { taps[0] * amount + left[i], taps[1] * amount + right[i] };
 
         phase += phaseStep;
 

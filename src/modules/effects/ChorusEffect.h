@@ -46,7 +46,7 @@ private:
     float delayScale = 1.0f, baseDelay = 0.0f, sweep = 0.0f;
     float phase = 0.0f, phaseStep = 0.0f;             // -1 ... 1
     float glide = 0.0f, glideFactor = 0.0f;           // what the delay still lacks of a new setting
-    LinearRamp<float> feedbackRamp, inputRamp { 1.0f };
+    LinearRamp<float> feedbackRamp;
     std::array<float, 2> lastTaps {};
     std::array<std::array<float, 2>, bufferSize> frames {};
     int writeIndex = 0;

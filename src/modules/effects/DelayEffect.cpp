@@ -119,30 +119,22 @@ void DelayEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
     if (newSampleRate <= 0.0 || samplesPerBlock <= 0)
         return;
 
-    for (auto& side : sides)
-        side.feedbackRamp.jumpTo (side.feedback);
-
     updateDelayTimes();
     clearTail();
 }
 
-/** What enters the empty lines in the middle of a note fades in: the start of its echo would click. */
 void DelayEffect::clearTail()
 {
-    inputRamp.jumpTo (0.0f);
-    inputRamp.rampTo (1.0f, static_cast<int> (0.005 * getSampleRate()));
-
     for (auto& side : sides)
         side.clear();
 }
 
 /** More than all of an echo would make it grow for ever. */
-void DelayEffect::rampLevels() noexcept
+void DelayEffect::rampLevels (int glideLength) noexcept
 {
-    const auto glideLength = static_cast<int> (0.03 * getSampleRate());
     const auto rampTo = [glideLength] (auto& ramp, float target)
     {
-        if (ramp.getTarget() != target)
+        if (ramp.getTarget() != target || glideLength == 0)
             ramp.rampTo (target, glideLength);
     };
 
@@ -155,18 +147,14 @@ void DelayEffect::rampLevels() noexcept
 
 void DelayEffect::processStereo (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
 {
-    if (std::exchange (isFirstBlock, false))
-        return;
-
     if (timesChanged.exchange (false))
         updateDelayTimes();
 
-    rampLevels();
-    const auto input = inputRamp, dry = dryRamp, wet = wetRamp;
+    rampLevels (static_cast<int> (0.03 * getSampleRate()));
+    const auto dry = dryRamp, wet = wetRamp;
 
     for (size_t c = 0; c < 2; ++c)
     {
-        inputRamp = input;
         dryRamp = dry;
         wetRamp = wet;
         processSide (sides[c], buffer.getWritePointer (static_cast<int> (c), startSample), numSamples);
@@ -178,7 +166,7 @@ void DelayEffect::processSide (Side& side, float* samples, int numSamples) noexc
     for (int i = 0; i < numSamples; ++i)
     {
         const auto echo = side.echo;
-        side.echo = side.line.getDelayedValue (samples[i] * inputRamp.next() + echo * side.feedbackRamp.next());
+        side.echo = side.line.getDelayedValue (samples[i] + echo * side.feedbackRamp.next());
         samples[i] = samples[i] * dryRamp.next() + echo * wetRamp.next();
     }
 

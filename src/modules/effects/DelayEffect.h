@@ -36,6 +36,7 @@ public:
 
     bool producesTail() const override              { return true; }
     void clearTail() override;
+    void endRest() override                         { rampLevels (0); }
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void processStereo (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
 
@@ -69,7 +70,7 @@ private:
     void attributeChanged (int index) override;
     void replaceUnknownTempoIndices() noexcept;
     void updateDelayTimes() noexcept;
-    void rampLevels() noexcept;
+    void rampLevels (int glideLength) noexcept;
     void processSide (Side&, float* samples, int numSamples) noexcept;
 
     std::array<Side, 2> sides { Side { 300.0f, 6 }, Side { 250.0f, 5 } };
@@ -78,8 +79,7 @@ private:
     std::atomic<bool> timesChanged { true };
 
     // Audio thread
-    bool isFirstBlock = true;
-    LinearRamp<float> inputRamp, dryRamp { 1.0f }, wetRamp { 0.0f };
+    LinearRamp<float> dryRamp { 1.0f }, wetRamp { 0.0f };
 };
 
 } // namespace orva

@@ -25,6 +25,7 @@ public:
     juce::String getDescription() const override    { return "deprecated"; }
 
     bool producesTail() const override              { return false; }
+    void clearTail() override                       { smoother.reset (0.0f); }
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void processStereo (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
 

@@ -146,6 +146,12 @@ void HarmonicFilter::prepareToPlay (double newSampleRate, int samplesPerBlock)
         bank.setSampleRate (newSampleRate);
 }
 
+void HarmonicFilter::clearTail()
+{
+    for (auto& bank : banks)
+        bank.clear();
+}
+
 HarmonicFilterBank& HarmonicFilter::getBank (int voiceIndex) noexcept
 {
     return juce::isPositiveAndBelow (voiceIndex, banks.size()) ? banks[static_cast<size_t> (voiceIndex)] : banks.back();
@@ -190,9 +196,14 @@ void HarmonicMonophonicFilter::restoreFromValueTree (const juce::ValueTree& tree
 void HarmonicMonophonicFilter::prepareToPlay (double newSampleRate, int samplesPerBlock)
 {
     MonophonicEffectProcessor::prepareToPlay (newSampleRate, samplesPerBlock);
+    nextNote = {};
+    fade.jumpTo (1.0f);
 
     for (auto& bank : banks)
+    {
+        bank = {};
         bank.setSampleRate (newSampleRate);
+    }
 }
 
 void HarmonicMonophonicFilter::clearTail()

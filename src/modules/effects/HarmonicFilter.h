@@ -81,6 +81,7 @@ public:
     void restoreFromValueTree (const juce::ValueTree&) override;
 
     bool producesTail() const override              { return true; }
+    void clearTail() override;
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void startVoice (int voiceIndex, const OrvaEvent&) override;
     void processVoiceBlock (int voiceIndex, juce::AudioBuffer<float>&, int startSample, int numSamples) override;

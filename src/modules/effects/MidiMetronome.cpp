@@ -86,6 +86,12 @@ void MidiMetronome::restoreFromValueTree (const juce::ValueTree& tree)
 }
 
 //==============================================================================
+void MidiMetronome::clearTail()
+{
+    lastBeat = -1;
+    gain = 0.0;
+}
+
 double MidiMetronome::getBeatPosition()
 {
     auto position = -1.0;

@@ -25,6 +25,7 @@ public:
     juce::String getDescription() const override    { return "A simple metronome that connects to a MIDI player."; }
 
     bool producesTail() const override              { return false; }
+    void clearTail() override;
     void processStereo (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
 
     juce::ValueTree exportAsValueTree() const override;

@@ -37,6 +37,8 @@ PolyFilterEffect::PolyFilterEffect (MainController* controller, const juce::Stri
 
     for (int i = 0; i < parameterNames.size(); ++i)
         PolyFilterEffect::attributeChanged (i);
+
+    takeMode();
 }
 
 void PolyFilterEffect::setQuality (float newQuality)
@@ -72,19 +74,57 @@ void PolyFilterEffect::attributeChanged (int index)
 void PolyFilterEffect::modeHasChanged()
 {
     if (getMainController()->getKillStateHandler().getCurrentThread() != KillStateHandler::TargetThread::AudioThread)
-        return applyMode();
+        return prepareMode();
 
     getMainController()->getLockFreeDispatcher().callOnMessageThread (this, [] (Dispatchable* effect)
     {
-        static_cast<PolyFilterEffect*> (effect)->applyMode();
+        static_cast<PolyFilterEffect*> (effect)->prepareMode();
         return Status::OK;
     });
 }
 
-void PolyFilterEffect::applyMode()
+void PolyFilterEffect::prepareMode()
 {
-    voiceFilters.setMode (mode);
-    sumFilter.setMode (mode);
+    voiceFilters.prepareMode (mode);
+    sumFilter.prepareMode (mode);
+}
+
+/** At once, with filters that have heard nothing. */
+void PolyFilterEffect::takeMode() noexcept
+{
+    for (auto* filters : { &voiceFilters, &sumFilter })
+    {
+        filters->takeNewMode();
+        filters->clear();
+    }
+
+    modeFade.jumpTo (1.0f);
+}
+
+/** Other filters know nothing of the sound: the present ones fade out before, unless they are silent. */
+void PolyFilterEffect::fadeToNewMode (int startSample, int numSamples) noexcept
+{
+    const auto isChanging = voiceFilters.hasNewMode() || sumFilter.hasNewMode();
+    const auto isHeard = std::exchange (hasVoices, false) || renderedOnSum || ! (isPolyphonic || isSumSilent());
+
+    if (isChanging && ! isHeard)
+    {
+        takeMode();
+    }
+    else if (isChanging && modeFade.getEndValue() == 0.0f)
+    {
+        voiceFilters.takeNewMode();
+        sumFilter.takeNewMode();
+    }
+
+    const auto goesOut = voiceFilters.hasNewMode() || sumFilter.hasNewMode();
+    modeFade.startRange (goesOut ? 0.0f : 1.0f, startSample, numSamples, static_cast<int> (0.01 * getSampleRate()));
+}
+
+void PolyFilterEffect::applyModeFade (juce::AudioBuffer<float>& buffer, int startSample, int numSamples) const noexcept
+{
+    if (modeFade.isMoving() || modeFade.getEndValue() != 1.0f)
+        buffer.applyGainRamp (startSample, numSamples, modeFade.getValueAt (startSample), modeFade.getValueAt (startSample + numSamples));
 }
 
 //==============================================================================
@@ -123,6 +163,7 @@ void PolyFilterEffect::computeMonoChainValues (int startSample, int numSamples)
     if (intensity.getTarget() != bipolarIntensity)
         intensity.rampTo (bipolarIntensity, static_cast<int> (0.05 * getSampleRate()));
 
+    fadeToNewMode (startSample, numSamples);
     rangeStart = startSample;
     intensityInRange = intensity;
     intensity.advance (numSamples);
@@ -153,11 +194,13 @@ void PolyFilterEffect::startVoice (int voiceIndex, const OrvaEvent& event)
 void PolyFilterEffect::processVoiceBlock (int voiceIndex, juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
 {
     numSilentSamples = 0;
+    hasVoices = true;
 
     if (isPolyphonic)
     {
         auto data = modulate (buffer, voiceIndex, startSample, numSamples);
         voiceFilters.processVoice (voiceIndex, data);
+        applyModeFade (buffer, startSample, numSamples);
     }
 }
 
@@ -185,6 +228,8 @@ void PolyFilterEffect::processSubBlock (juce::AudioBuffer<float>& buffer, int st
         sumFilter.processMonophonic (data);
         start = chunkEnd;
     }
+
+    applyModeFade (buffer, startSample, numSamples);
 
     if (! renderedOnSum)
         numSilentSamples = buffer.getMagnitude (startSample, numSamples) < 0.00001f ? numSilentSamples + numSamples : 0;

@@ -12,14 +12,13 @@ const Attribute PolyshapeFX::attributes[]
     { Bias,         "Bias",         0.0f, attribute::number<&PolyshapeFX::bias> }
 };
 
-PolyshapeFX::PolyshapeFX (MainController* controller, const juce::String& id, int voices)
-    : VoiceEffectProcessor (controller, id, voices),
+PolyshapeFX::PolyshapeFX (MainController* controller, const juce::String& id, int numVoices)
+    : VoiceEffectProcessor (controller, id, numVoices),
       LookupTableProcessor (controller),
       curve (shapers.add<PolytableShaper> (Curve, "Curve")),
       asymetricalCurve (shapers.add<PolytableAsymetricalShaper> (AsymetricalCurve, "Asymetrical Curve")),
-      oversamplerStates (static_cast<size_t> (voices)),
-      offsetFilters (voices),
-      isOffsetFiltered (static_cast<size_t> (voices))
+      offsetFilters (numVoices),
+      voices (static_cast<size_t> (numVoices))
 {
     addAttributes (attributes, 0.0f);
 
@@ -91,8 +90,8 @@ void PolyshapeFX::prepareToPlay (double newSampleRate, int samplesPerBlock)
 
     oversampler.prepare (2, maxChunkSize);
 
-    for (auto& state : oversamplerStates)
-        state.assign (oversampler.getStateSize(), 0.0f);
+    for (auto& voice : voices)
+        voice.oversampler.assign (oversampler.getStateSize(), 0.0f);
 
     offsetFilters.setSampleRate (newSampleRate);
     driveRamp.jumpTo (juce::Decibels::decibelsToGain (drive.get()));
@@ -101,17 +100,33 @@ void PolyshapeFX::prepareToPlay (double newSampleRate, int samplesPerBlock)
     path = { mode, oversampling };
 }
 
+void PolyshapeFX::clearTail()
+{
+    offsetFilters.clear();
+    settleVoices();
+}
+
+/** All voices, whatever they play, begin with the present path. */
+void PolyshapeFX::settleVoices() noexcept
+{
+    for (auto& voice : voices)
+    {
+        std::fill (voice.oversampler.begin(), voice.oversampler.end(), 0.0f);
+        voice.isSettled = false;
+    }
+}
+
 void PolyshapeFX::startVoice (int voiceIndex, const OrvaEvent& event)
 {
     VoiceEffectProcessor::startVoice (voiceIndex, event);
     offsetFilters.resetVoice (voiceIndex);
 
-    if (! juce::isPositiveAndBelow (voiceIndex, oversamplerStates.size()))
+    if (! juce::isPositiveAndBelow (voiceIndex, voices.size()))
         return;
 
-    auto& state = oversamplerStates[static_cast<size_t> (voiceIndex)];
-    std::fill (state.begin(), state.end(), 0.0f);
-    isOffsetFiltered[static_cast<size_t> (voiceIndex)] = false;
+    auto& voice = voices[static_cast<size_t> (voiceIndex)];
+    std::fill (voice.oversampler.begin(), voice.oversampler.end(), 0.0f);
+    voice.isOffsetFiltered = voice.isSettled = false;
 }
 
 void PolyshapeFX::computeMonoChainValues (int startSample, int numSamples)
@@ -120,8 +135,11 @@ void PolyshapeFX::computeMonoChainValues (int startSample, int numSamples)
 
     const Path wantedPath { mode, oversampling };
 
-    if (pathFade.getEndValue() == 0.0f)
+    if (pathFade.getEndValue() == 0.0f && path != wantedPath)
+    {
         path = wantedPath;
+        settleVoices();
+    }
 
     const auto glideLength = static_cast<int> (0.05 * getSampleRate());
     pathFade.startRange (wantedPath == path ? 1.0f : 0.0f, startSample, numSamples, glideLength / 5);
@@ -133,39 +151,28 @@ void PolyshapeFX::computeMonoChainValues (int startSample, int numSamples)
 
 void PolyshapeFX::processVoiceBlock (int voiceIndex, juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
 {
-    const auto& chain = modChains[DriveChain];
-    const auto* modulation = chain.getCurrentValues();
-    const auto isPure = path.mode == Sin || path.mode == TanCos;    // these bend as much as the drive says, the others begin at twice that
     float* const samples[] { buffer.getWritePointer (0, startSample), buffer.getWritePointer (1, startSample) };
-    std::array<float, maxChunkSize> outputGains;
 
-    for (int i = 0; i < numSamples; ++i)
-    {
-        const auto sample = startSample + i;
-        const auto gain = 1.0f + (driveRamp.getValueAt (sample) - 1.0f) * (modulation != nullptr ? modulation[sample] : chain.getConstantValue());
-        const auto offset = biasRamp.getValueAt (sample);
-
-        for (auto* channel : samples)
-            channel[i] = isPure ? channel[i] * gain + offset : (channel[i] + offset) * (gain + 1.0f);
-
-        outputGains[static_cast<size_t> (i)] = pathFade.getValueAt (sample) / (gain * 0.03162f + 1.0f);
-    }
-
-    shapeVoice (voiceIndex, samples, numSamples);
-
-    for (auto* channel : samples)
-    {
-        juce::FloatVectorOperations::clip (channel, channel, -1000.0f, 1000.0f, numSamples);    // some curves know no limit
-        juce::FloatVectorOperations::multiply (channel, outputGains.data(), numSamples);
-    }
-
+    // Voices that the module has no memory for do without the oversampling.
+    auto* voice = juce::isPositiveAndBelow (voiceIndex, voices.size()) ? &voices[static_cast<size_t> (voiceIndex)] : nullptr;
     auto needsFilter = biasRamp.getEndValue() != 0.0f || biasRamp.isMoving() || path.mode == AsymetricalCurve;
 
-    if (juce::isPositiveAndBelow (voiceIndex, isOffsetFiltered.size()))
+    if (voice != nullptr)
+        needsFilter = voice->isOffsetFiltered = needsFilter || voice->isOffsetFiltered;
+
+    if (voice != nullptr && ! std::exchange (voice->isSettled, true))
     {
-        needsFilter = needsFilter || isOffsetFiltered[static_cast<size_t> (voiceIndex)];
-        isOffsetFiltered[static_cast<size_t> (voiceIndex)] = needsFilter;
+        voice->restingLevel = 0.0f;
+
+        if (needsFilter)
+            settle (*voice, startSample, numSamples);
     }
+
+    bend (voice, samples, startSample, numSamples);
+
+    for (int i = 0; i < numSamples; ++i)
+        for (auto* channel : samples)
+            channel[i] = (channel[i] - (needsFilter && voice != nullptr ? voice->restingLevel : 0.0f)) * pathFade.getValueAt (startSample + i);
 
     if (needsFilter)
     {
@@ -174,18 +181,55 @@ void PolyshapeFX::processVoiceBlock (int voiceIndex, juce::AudioBuffer<float>& b
     }
 }
 
-/** Voices that the module has no memory for do without the oversampling. */
-void PolyshapeFX::shapeVoice (int voiceIndex, float* const* samples, int numSamples) noexcept
+/** What a bias makes of silence is there before the voice is heard: it would thump otherwise. */
+void PolyshapeFX::settle (Voice& voice, int startSample, int numSamples) noexcept
 {
+    for (int done = 0; done < 4 * maxChunkSize; done += numSamples)
+    {
+        std::array<float, maxChunkSize> left {}, right {};
+        float* const silence[] { left.data(), right.data() };
+        bend (&voice, silence, startSample, numSamples);
+        voice.restingLevel = left[static_cast<size_t> (numSamples - 1)];
+    }
+}
+
+void PolyshapeFX::bend (Voice* voice, float* const* samples, int startSample, int numSamples) noexcept
+{
+    const auto& chain = modChains[DriveChain];
+    const auto* modulation = chain.getCurrentValues();
+    const auto isPure = path.mode == Sin || path.mode == TanCos;    // these bend as much as the drive says, the others begin at twice that
+    std::array<float, maxChunkSize> outputGains;
+
+    for (int i = 0; i < numSamples; ++i)
+    {
+        const auto sample = startSample + i;
+        const auto gain = 1.0f + (driveRamp.getValueAt (sample) - 1.0f) * (modulation != nullptr ? modulation[sample] : chain.getConstantValue());
+        const auto offset = biasRamp.getValueAt (sample);
+
+        for (int c = 0; c < 2; ++c)
+            samples[c][i] = isPure ? samples[c][i] * gain + offset : (samples[c][i] + offset) * (gain + 1.0f);
+
+        outputGains[static_cast<size_t> (i)] = 1.0f / (gain * 0.03162f + 1.0f);
+    }
+
     auto& shaper = shapers[path.mode];
 
-    if (! path.isOversampled || ! juce::isPositiveAndBelow (voiceIndex, oversamplerStates.size()))
-        return shaper.processBlock (samples[0], samples[1], numSamples);
+    if (path.isOversampled && voice != nullptr)
+    {
+        auto* const* longer = oversampler.processUp (samples, 2, numSamples, voice->oversampler.data());
+        shaper.processBlock (longer[0], longer[1], numSamples * oversampler.getFactor());
+        oversampler.processDown (samples, 2, numSamples, voice->oversampler.data());
+    }
+    else
+    {
+        shaper.processBlock (samples[0], samples[1], numSamples);
+    }
 
-    auto* state = oversamplerStates[static_cast<size_t> (voiceIndex)].data();
-    auto* const* longer = oversampler.processUp (samples, 2, numSamples, state);
-    shaper.processBlock (longer[0], longer[1], numSamples * oversampler.getFactor());
-    oversampler.processDown (samples, 2, numSamples, state);
+    for (int c = 0; c < 2; ++c)
+    {
+        juce::FloatVectorOperations::clip (samples[c], samples[c], -1000.0f, 1000.0f, numSamples);    // some curves know no limit
+        juce::FloatVectorOperations::multiply (samples[c], outputGains.data(), numSamples);
+    }
 }
 
 } // namespace orva

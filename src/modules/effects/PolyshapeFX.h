@@ -56,6 +56,7 @@ public:
     void restoreFromValueTree (const juce::ValueTree&) override;
 
     bool producesTail() const override              { return false; }
+    void clearTail() override;
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void startVoice (int voiceIndex, const OrvaEvent&) override;
     void computeMonoChainValues (int startSample, int numSamples) override;
@@ -79,7 +80,17 @@ private:
     };
 
     void attributeChanged (int) override            { waveformHasChanged(); }
-    void shapeVoice (int voiceIndex, float* const* samples, int numSamples) noexcept;
+    struct Voice
+    {
+        std::vector<float> oversampler;         // what its filters remember
+        float restingLevel = 0.0f;              // what the curve makes of silence
+        bool isSettled = false;
+        bool isOffsetFiltered = false;          // until it ends, since a filter that stops clicks
+    };
+
+    void settleVoices() noexcept;
+    void settle (Voice&, int startSample, int numSamples) noexcept;
+    void bend (Voice*, float* const* samples, int startSample, int numSamples) noexcept;
 
     Relaxed<float> drive { 0.0f }, bias { 0.0f };
     Relaxed<int> mode { Linear };
@@ -94,9 +105,8 @@ private:
     Path path;
     RangeRamp driveRamp { 1.0f }, biasRamp, pathFade { 1.0f };
     Oversampler oversampler { 2 };
-    std::vector<std::vector<float>> oversamplerStates;              // of each voice
     FilterBank offsetFilters;
-    std::vector<bool> isOffsetFiltered;                             // of each voice: from then on until it ends, since a filter that stops clicks
+    std::vector<Voice> voices;
 };
 
 } // namespace orva

@@ -17,6 +17,7 @@ public:
     juce::String getDescription() const override    { return "A signal chain tool that allows to duplicate and send the signal to other channels to build AUX signal paths."; }
 
     bool producesTail() const override              { return false; }
+    void clearTail() override                       {}
     void setSoftBypass (bool, bool) override        {}
 
     void renderMasterBuffer (juce::AudioBuffer<float>&) override;

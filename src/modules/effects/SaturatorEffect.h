@@ -24,6 +24,7 @@ public:
     juce::String getDescription() const override    { return "deprecated"; }
 
     bool producesTail() const override              { return false; }
+    void clearTail() override                       {}
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void endRest() override;
     void processStereo (juce::AudioBuffer<float>&, int startSample, int numSamples) override;

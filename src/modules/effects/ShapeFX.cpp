@@ -161,16 +161,8 @@ void ShapeFX::prepareToPlay (double newSampleRate, int samplesPerBlock)
     limiter.setRelease (100.0);
     limiter.setThresh (-0.5);
 
-    gainRamp.jumpTo (gain);
-    autogainRamp.jumpTo (juce::Decibels::gainToDecibels (autogainFactor.get()));
-    mixRamp.jumpTo (mix);
-    biasRamps[0].jumpTo (biasLeft);
-    biasRamps[1].jumpTo (biasRight);
     pathFade.jumpTo (1.0f);
     takePath (getWantedPath());
-
-    for (auto& line : dryLines)
-        line.clear();
 }
 
 ShapeFX::Path ShapeFX::getWantedPath() const noexcept
@@ -182,7 +174,7 @@ ShapeFX::Path ShapeFX::getWantedPath() const noexcept
 void ShapeFX::takePath (const Path& newPath) noexcept
 {
     path = newPath;
-    clearTail();
+    settleWet();
 
     const auto latency = path.numDoublings > 0 ? oversamplers[static_cast<size_t> (path.numDoublings - 1)]->getLatency() : 0.0;
 
@@ -192,11 +184,35 @@ void ShapeFX::takePath (const Path& newPath) noexcept
 
 void ShapeFX::clearTail()
 {
+    mixRamp.jumpTo (mix);
+    settleWet();
+
+    for (auto& line : dryLines)
+        line.clear();
+}
+
+/** The wet sound begins anew, as it is set at present. */
+void ShapeFX::settleWet() noexcept
+{
+    gainRamp.jumpTo (gain);
+    autogainRamp.jumpTo (juce::Decibels::gainToDecibels (autogainFactor.get()));
+    biasRamps[0].jumpTo (biasLeft);
+    biasRamps[1].jumpTo (biasRight);
+
     for (auto* filter : { &highPassFilter, &lowPassFilter, &offsetFilter })
         filter->reset();
 
     limiter.initRuntime();
     std::fill (oversamplerState.begin(), oversamplerState.end(), 0.0f);
+
+    // A bias that begins would thump: it is there before anything is heard.
+    for (int i = 0; i < 8; ++i)
+    {
+        std::array<float, chunkSize> left {}, right {};
+        float* const silence[] { left.data(), right.data() };
+        shapeWet (silence, chunkSize);
+        restingLevels = { left.back(), right.back() };
+    }
 }
 
 //==============================================================================
@@ -275,6 +291,21 @@ void ShapeFX::processWet (float* const* wet, int numSamples) noexcept
         lowPassFilter.processBlock (data);
     }
 
+    shapeWet (wet, numSamples);
+
+    if (path.hasFilters)
+    {
+        for (size_t c = 0; c < 2; ++c)
+            juce::FloatVectorOperations::add (wet[c], -restingLevels[c], numSamples);
+
+        offsetFilter.processBlock (data);
+    }
+
+    applyGain (autogainRamp, wet, numSamples);
+}
+
+void ShapeFX::shapeWet (float* const* wet, int numSamples) noexcept
+{
     applyGain (gainRamp, wet, numSamples);
 
     for (size_t c = 0; c < 2; ++c)
@@ -302,11 +333,6 @@ void ShapeFX::processWet (float* const* wet, int numSamples) noexcept
         processCurve (oversampler.processUp (wet, 2, numSamples, oversamplerState.data()), numSamples << path.numDoublings);
         oversampler.processDown (wet, 2, numSamples, oversamplerState.data());
     }
-
-    if (path.hasFilters)
-        offsetFilter.processBlock (data);
-
-    applyGain (autogainRamp, wet, numSamples);
 }
 
 void ShapeFX::processCurve (float* const* samples, int numSamples) noexcept

@@ -65,6 +65,7 @@ public:
 
     bool producesTail() const override              { return false; }
     void clearTail() override;
+    void endRest() override                         { clearTail(); }
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void processStereo (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
 
@@ -89,7 +90,9 @@ private:
     void updateAutogain() noexcept;
     Path getWantedPath() const noexcept;
     void takePath (const Path&) noexcept;
+    void settleWet() noexcept;
     void processWet (float* const* wet, int numSamples) noexcept;
+    void shapeWet (float* const* wet, int numSamples) noexcept;
     void processCurve (float* const* wet, int numSamples) noexcept;
     void reduceBits (float* const* samples, int numSamples) const noexcept;
 
@@ -111,6 +114,7 @@ private:
     Path path;
     LinearRamp<float> pathFade { 1.0f }, mixRamp { 1.0f }, gainRamp, autogainRamp;      // the last two in dB
     std::array<LinearRamp<float>, 2> biasRamps;
+    std::array<float, 2> restingLevels {};          // what the curve makes of silence
     Filter highPassFilter, lowPassFilter, offsetFilter;
     chunkware_simple::SimpleLimit limiter;
     std::vector<std::unique_ptr<Oversampler>> oversamplers;     // for one doubling and more

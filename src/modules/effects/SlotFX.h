@@ -18,6 +18,7 @@ public:
     juce::String getDescription() const override    { return "A simple effect that does nothing."; }
 
     bool producesTail() const override                                  { return false; }
+    void clearTail() override                                           {}
     void setSoftBypass (bool, bool) override                            {}
     void renderMasterBuffer (juce::AudioBuffer<float>&) override        {}
     void processStereo (juce::AudioBuffer<float>&, int, int) override   {}

@@ -28,6 +28,7 @@ public:
     juce::String getDescription() const override    { return "A polyphonic stereo panner."; }
 
     bool producesTail() const override              { return false; }
+    void clearTail() override                       {}
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
 
     void computeMonoChainValues (int startSample, int numSamples) override;

@@ -80,7 +80,7 @@ float AhdsrEnvelope::startVoice (int voiceIndex)
     else
     {
         state.state = State::Attack;
-        state.value = 0.0f;
+        state.value = 0.0;
     }
 
     return calculateNextValue (state);
@@ -101,7 +101,7 @@ void AhdsrEnvelope::reset (int voiceIndex)
     {
         auto& state = getEnvelopeState (voiceIndex);
         state.state = State::Idle;
-        state.value = 0.0f;
+        state.value = 0.0;
     }
 }
 
@@ -135,7 +135,7 @@ void AhdsrEnvelope::applySettings (AhdsrEnvelopeState& s) const noexcept
 AhdsrEnvelope::Step AhdsrEnvelope::createAttack (float milliseconds, float level, float sustainLevel) const noexcept
 {
     if (! (milliseconds >= 1.0f))
-        return { 0.0f, juce::jmax (level, sustainLevel) };
+        return { 0.0, juce::jmax (level, sustainLevel) };
 
     const auto numSteps = toSteps (milliseconds);
     const double curve = attackCurve;
@@ -150,10 +150,10 @@ AhdsrEnvelope::Step AhdsrEnvelope::createAttack (float milliseconds, float level
     const auto neverArrives = level <= sustainLevel * (1.0 - base);
 
     if (neverArrives || std::abs (base - 1.0) < 0.0001)
-        return { 1.0f, static_cast<float> (level / numSteps) };
+        return { 1.0, level / numSteps };
 
     const auto factor = std::pow (base, 1.0 / numSteps);
-    return { static_cast<float> (factor), static_cast<float> (level * (factor - 1.0) / (base - 1.0)) };
+    return { factor, level * (factor - 1.0) / (base - 1.0) };
 }
 
 /** Falls exponentially to a point just below the level, which it passes at about the given time. */
@@ -163,7 +163,7 @@ AhdsrEnvelope::Step AhdsrEnvelope::createDecay (float milliseconds, float level)
     const auto numSteps = toSteps (milliseconds);
     const auto coefficient = numSteps > 0.0 ? std::exp (-std::log ((distanceBelow + 1.0) / distanceBelow) / numSteps) : 0.0;
 
-    return { static_cast<float> (coefficient), static_cast<float> ((1.0 - coefficient) * (level - distanceBelow)) };
+    return { coefficient, (1.0 - coefficient) * (level - distanceBelow) };
 }
 
 //==============================================================================
@@ -215,7 +215,7 @@ float AhdsrEnvelope::calculateNextValue (AhdsrEnvelopeState& s) const noexcept
 
                 if (s.sustainLevel == 0.0f)
                 {
-                    s.value = 0.0f;
+                    s.value = 0.0;
                     s.state = State::Idle;
                 }
             }
@@ -227,7 +227,7 @@ float AhdsrEnvelope::calculateNextValue (AhdsrEnvelopeState& s) const noexcept
 
             if (s.value <= endOfDecay)
             {
-                s.value = 0.0f;
+                s.value = 0.0;
                 s.state = State::Idle;
             }
 
@@ -241,7 +241,7 @@ float AhdsrEnvelope::calculateNextValue (AhdsrEnvelopeState& s) const noexcept
             break;
     }
 
-    return s.value;
+    return static_cast<float> (s.value);
 }
 
 void AhdsrEnvelope::calculateBlock (int startValue, int numValues)
@@ -265,10 +265,10 @@ void AhdsrEnvelope::calculateBlock (int startValue, int numValues)
 /** A new sustain level is reached within the block. */
 void AhdsrEnvelope::fillSustain (AhdsrEnvelopeState& s, float* values, int numValues) const noexcept
 {
-    const auto step = (s.sustainLevel - s.value) / static_cast<float> (numValues);
+    const auto step = (s.sustainLevel - s.value) / numValues;
 
     for (int i = 0; i < numValues; ++i)
-        values[i] = s.value + static_cast<float> (i) * step;
+        values[i] = static_cast<float> (s.value + i * step);
 
     s.value = s.sustainLevel;
 }

@@ -71,12 +71,12 @@ private:
         numChains
     };
 
-    /** One step of a movement: value * coefficient + offset. */
+    /** One step of a movement: value * coefficient + offset. Those of slow ones are too short for a float. */
     struct Step
     {
-        float apply (float value) const noexcept    { return value * coefficient + offset; }
+        double apply (double value) const noexcept  { return value * coefficient + offset; }
 
-        float coefficient = 0.0f, offset = 0.0f;
+        double coefficient = 0.0, offset = 0.0;
     };
 
     struct AhdsrEnvelopeState : ModulatorState
@@ -84,7 +84,7 @@ private:
         using ModulatorState::ModulatorState;
 
         State state = State::Idle;
-        float value = 0.0f;
+        double value = 0.0;
         int holdCounter = 0;
 
         std::array<float, numChains> factors { 1.0f, 1.0f, 1.0f, 1.0f, 1.0f };

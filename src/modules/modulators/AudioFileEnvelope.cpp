@@ -55,6 +55,15 @@ void AudioFileEnvelope::prepareToPlay (double newSampleRate, int samplesPerBlock
 {
     TimeVariantModulator::prepareToPlay (newSampleRate, samplesPerBlock);
     smoother.prepare (getControlRate());
+    smoother.reset (0.0f);
+
+    position = 0.0;
+    numHeldKeys = windowCount = 0;
+    followerLevel = windowPeak = 0.0f;
+    speedFactor = lastValue = 1.0f;
+    ramp.jumpTo (0.0f);
+    gainRamp.jumpTo (gain);
+    offsetRamp.jumpTo (offset);
 }
 
 void AudioFileEnvelope::handleOrvaEvent (const OrvaEvent& event)
@@ -124,8 +133,13 @@ void AudioFileEnvelope::calculateBlock (int startValue, int numValues)
     smoother.setTime (smoothTime);
     attackCoefficient = getFollowerCoefficient (attackTime);
     releaseCoefficient = getFollowerCoefficient (releaseTime);
+
+    for (auto [glide, target] : { std::pair { &gainRamp, gain.get() }, std::pair { &offsetRamp, offset.get() } })
+        if (glide->getTarget() != target)
+            glide->rampTo (target, static_cast<int> (0.03 * getControlRate()));
+
     for (int i = 0; i < numValues; ++i)
-        output[i] = lastValue = juce::jlimit (0.0f, 1.0f, (smoother.next (shapeLevel (readLevel())) + offset) * gain);
+        output[i] = lastValue = juce::jlimit (0.0f, 1.0f, (smoother.next (shapeLevel (readLevel())) + offsetRamp.next()) * gainRamp.next());
 
     if (--blocksUntilDisplay <= 0)
     {

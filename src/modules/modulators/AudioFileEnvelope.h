@@ -73,7 +73,7 @@ private:
     int numHeldKeys = 0, blocksUntilDisplay = 0;
     double speed = 1.0;           // samples of the file for each control value
     float speedFactor = 1.0f, attackCoefficient = 0.0f, releaseCoefficient = 0.0f, followerLevel = 0.0f, lastValue = 1.0f;
-    LinearRamp<float> ramp;
+    LinearRamp<float> ramp, gainRamp, offsetRamp;
     float windowPeak = 0.0f;
     int windowCount = 0;
     ControlSmoother smoother;

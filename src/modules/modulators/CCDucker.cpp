@@ -36,6 +36,8 @@ void CCDucker::prepareToPlay (double newSampleRate, int samplesPerBlock)
 {
     TimeVariantModulator::prepareToPlay (newSampleRate, samplesPerBlock);
     smoother.prepare (newSampleRate);
+    smoother.reset (0.0f);
+    position = 0.0;
 }
 
 void CCDucker::handleOrvaEvent (const OrvaEvent& event)

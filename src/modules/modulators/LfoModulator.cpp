@@ -145,6 +145,11 @@ void LfoModulator::prepareToPlay (double newSampleRate, int samplesPerBlock)
 {
     TimeVariantModulator::prepareToPlay (newSampleRate, samplesPerBlock);
     smoother.prepare (getControlRate());
+    smoother.reset (1.0f);
+
+    phase = 0.0;
+    cycle = valuesUntilFrequencyUpdate = stepIndex = numHeldKeys = 0;
+    stepValue = frequencyFactor = fadeInGain = 1.0f;
 }
 
 void LfoModulator::handleOrvaEvent (const OrvaEvent& event)
@@ -210,22 +215,21 @@ void LfoModulator::calculateBlock (int startValue, int numValues)
     updatePhaseStep();
     updateFadeIn();
 
-    for (int i = 0; i < numValues; ++i)
-    {
-        const auto depth = calculateWaveValue() * nextFadeInGain();
-        values[i] = smoother.next (1.0f - depth);
-        phase += phaseStep;
-    }
-
-    showTablePosition();
-
     for (const auto& record : modChains)
     {
         record->calculateMonophonicValues (startValue * samplesPerValue, numValues * samplesPerValue);
         record->calculateVoiceValues (0, startValue * samplesPerValue, numValues * samplesPerValue);
     }
 
-    applyFrequencyModulation (startValue, numValues);
+    for (int i = 0; i < numValues; ++i)
+    {
+        followFrequencyModulation (startValue + i);
+        const auto depth = calculateWaveValue() * nextFadeInGain();
+        values[i] = smoother.next (1.0f - depth);
+        phase += phaseStep;
+    }
+
+    showTablePosition();
     applyIntensityModulation (values, startValue, numValues);
 }
 
@@ -309,15 +313,14 @@ float LfoModulator::nextFadeInGain() noexcept
     return fadeInGain;
 }
 
-void LfoModulator::applyFrequencyModulation (int startValue, int numValues)
+void LfoModulator::followFrequencyModulation (int value) noexcept
 {
-    valuesUntilFrequencyUpdate -= numValues;
+    if (--valuesUntilFrequencyUpdate > 0)
+        return;
 
-    if (valuesUntilFrequencyUpdate <= 0)
-    {
-        valuesUntilFrequencyUpdate = 512;
-        frequencyFactor = modChains[FrequencyChain].getValueAt (startValue * samplesPerValue);
-    }
+    valuesUntilFrequencyUpdate = 512;
+    frequencyFactor = modChains[FrequencyChain].getValueAt (value * samplesPerValue);
+    updatePhaseStep();
 }
 
 void LfoModulator::applyIntensityModulation (float* values, int startValue, int numValues)

@@ -89,7 +89,7 @@ private:
     float calculateStepValue();
     const float* getWaveTable() const noexcept;
     float readWaveTable() const noexcept;
-    void applyFrequencyModulation (int startValue, int numValues);
+    void followFrequencyModulation (int value) noexcept;
     void applyIntensityModulation (float* values, int startValue, int numValues);
     void updateFadeIn() noexcept;
     void showTablePosition();

@@ -4,7 +4,7 @@
 namespace orva
 {
 
-static constexpr float endOfRelease = 0.0001f;
+static constexpr double endOfRelease = 0.0001;
 
 const Attribute SimpleEnvelope::attributes[]
 {
@@ -41,19 +41,19 @@ float SimpleEnvelope::startVoice (int voiceIndex)
     auto& state = getEnvelopeState (voiceIndex);
 
     if (isMonophonic() && ! restartsOnNoteOn())
-        return state.value;
+        return static_cast<float> (state.value);
 
     // A shared state goes on from where it is.
     if (! isMonophonic())
-        state.value = 0.0f;
+        state.value = 0.0;
 
     auto& attackChain = modChains[0];
     attackChain.startVoice (voiceIndex);
     const auto attack = attackTime * attackChain.getConstantValue();
 
-    state.attackStep = createStep (linearMode, toSteps (attack), 1.466337f, 1.0f, 1.3f);
+    state.attackStep = createStep (linearMode, toSteps (attack), 1.466337, 1.0, 1.3);
     state.phase = Phase::Attack;
-    return attack > 0.0f ? state.value : 1.0f;
+    return attack > 0.0f ? static_cast<float> (state.value) : 1.0f;
 }
 
 void SimpleEnvelope::stopVoice (int voiceIndex)
@@ -71,7 +71,7 @@ void SimpleEnvelope::reset (int voiceIndex)
 
     auto& state = getEnvelopeState (voiceIndex);
     state.phase = Phase::Idle;
-    state.value = 0.0f;
+    state.value = 0.0;
 }
 
 bool SimpleEnvelope::isPlaying (int voiceIndex) const
@@ -82,16 +82,16 @@ bool SimpleEnvelope::isPlaying (int voiceIndex) const
 //==============================================================================
 /** A movement over the full range that takes the given number of steps. A curve heads for a target beyond its end, which
     it passes after `logOfDistance` time constants. */
-SimpleEnvelope::Step SimpleEnvelope::createStep (bool isLinear, double numSteps, float logOfDistance, float lineTarget, float curveTarget) noexcept
+SimpleEnvelope::Step SimpleEnvelope::createStep (bool isLinear, double numSteps, double logOfDistance, double lineTarget, double curveTarget) noexcept
 {
     if (! (numSteps > 0.0))
-        return { 0.0f, isLinear ? lineTarget : curveTarget };
+        return { 0.0, isLinear ? lineTarget : curveTarget };
 
     if (isLinear)
-        return { 1.0f, static_cast<float> ((lineTarget > 0.0f ? 1.0 : -1.0) / numSteps) };
+        return { 1.0, (lineTarget > 0.0 ? 1.0 : -1.0) / numSteps };
 
-    const auto coefficient = static_cast<float> (std::exp (-logOfDistance / numSteps));
-    return { coefficient, (1.0f - coefficient) * curveTarget };
+    const auto coefficient = std::exp (-logOfDistance / numSteps);
+    return { coefficient, (1.0 - coefficient) * curveTarget };
 }
 
 void SimpleEnvelope::updateReleaseStep() noexcept
@@ -100,7 +100,7 @@ void SimpleEnvelope::updateReleaseStep() noexcept
     const bool isLinear = linearMode;
 
     if (numSteps != release.numSteps || isLinear != release.isLinear)
-        release = { createStep (isLinear, numSteps, 9.210441f, 0.0f, -endOfRelease), numSteps, isLinear };
+        release = { createStep (isLinear, numSteps, 9.210441, 0.0, -endOfRelease), numSteps, isLinear };
 }
 
 void SimpleEnvelope::calculateBlock (int startValue, int numValues)
@@ -115,9 +115,9 @@ void SimpleEnvelope::calculateBlock (int startValue, int numValues)
         {
             state.value = state.attackStep.apply (state.value);
 
-            if (state.value >= 1.0f)
+            if (state.value >= 1.0)
             {
-                state.value = 1.0f;
+                state.value = 1.0;
                 state.phase = Phase::Sustain;
             }
         }
@@ -127,18 +127,18 @@ void SimpleEnvelope::calculateBlock (int startValue, int numValues)
 
             if (state.value <= endOfRelease)
             {
-                state.value = 0.0f;
+                state.value = 0.0;
                 state.phase = Phase::Idle;
             }
         }
         else
         {
             // The rest of the range stays as it is.
-            juce::FloatVectorOperations::fill (values + i, state.value, numValues - i);
+            juce::FloatVectorOperations::fill (values + i, static_cast<float> (state.value), numValues - i);
             return;
         }
 
-        values[i] = state.value;
+        values[i] = static_cast<float> (state.value);
     }
 }
 

@@ -40,22 +40,22 @@ private:
         Idle
     };
 
-    /** One step of a straight or an exponential movement. */
+    /** One step of a straight or an exponential movement. Slow ones are too short for a float. */
     struct Step
     {
-        float apply (float value) const noexcept    { return value * coefficient + offset; }
+        double apply (double value) const noexcept  { return value * coefficient + offset; }
 
-        float coefficient = 1.0f, offset = 1.0f;
+        double coefficient = 1.0, offset = 1.0;
     };
 
-    static Step createStep (bool isLinear, double numSteps, float logOfDistance, float lineTarget, float curveTarget) noexcept;
+    static Step createStep (bool isLinear, double numSteps, double logOfDistance, double lineTarget, double curveTarget) noexcept;
 
     struct SimpleEnvelopeState : ModulatorState
     {
         using ModulatorState::ModulatorState;
 
         Phase phase = Phase::Idle;
-        float value = 0.0f;
+        double value = 0.0;
         Step attackStep;
     };
 

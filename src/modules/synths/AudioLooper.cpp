@@ -36,8 +36,8 @@ public:
 
         const auto* file = looper.getAudioData();
 
-        if (file == nullptr || ! render (*file, startSample, numSamples))
-            return resetVoice();
+        if (const auto end = file != nullptr ? render (*file, startSample, numSamples) : startSample; end < startSample + numSamples)
+            endSource (end);
 
         applyVoiceEffects (startSample, numSamples);
         applyGainModulation (startSample, numSamples);
@@ -84,14 +84,14 @@ private:
         return static_cast<float> (position / juce::jmax (1, end - range.getStart()));
     }
 
-    /** False when the file has ended. */
-    bool render (const juce::AudioBuffer<float>& file, int startSample, int numSamples) noexcept
+    /** Returns where the file has ended, or the end of the range. */
+    int render (const juce::AudioBuffer<float>& file, int startSample, int numSamples) noexcept
     {
         const Region region (looper);
         const auto range = looper.getRange();
 
         if (range.isEmpty())
-            return false;
+            return startSample;
 
         // Backwards, the points count from the end.
         const auto direction = looper.reversed ? -1 : 1, first = looper.reversed ? range.getEnd() - 1 : range.getStart();
@@ -100,7 +100,7 @@ private:
         auto* leftOutput = voiceBuffer.getWritePointer (0);
         auto* rightOutput = voiceBuffer.getWritePointer (1);
 
-        const auto* pitch = getPitchValues();
+        const auto* pitch = getPitchValues (startSample);
         const auto delta = uptimeDelta * looper.getSpeedFactor();
         auto position = voiceUptime;
 
@@ -112,7 +112,7 @@ private:
             const auto point = static_cast<int> (position);
 
             if (! region.isLooping && position >= region.end - 1)
-                return i > startSample;
+                return i;
 
             const auto next = point + 1 < region.end ? point + 1 : region.start;
             const auto fraction = static_cast<float> (position - point);
@@ -120,12 +120,12 @@ private:
             rightOutput[i] = right[point * direction] + fraction * (right[next * direction] - right[point * direction]);
 
             // An absurd pitch ends the file or begins the loop anew, also when it is no number.
-            position += pitch != nullptr ? delta * pitch[i] : delta;
+            position += pitch != nullptr ? delta * *pitch++ : delta;
             position = position < furthestPosition ? juce::jmax (0.0, position) : furthestPosition;
             voiceUptime = position;
         }
 
-        return true;
+        return startSample + numSamples;
     }
 
     AudioLooper& looper;

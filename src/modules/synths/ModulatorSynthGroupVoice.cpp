@@ -147,6 +147,7 @@ void ModulatorSynthGroupVoice::calculateBlock (int startSample, int numSamples)
 
     forgetFinishedVoices();
     auto isFirst = true;
+    auto endOfChildren = startSample;
 
     if (! usesFm || renderFmModulator (startSample, numSamples))
     {
@@ -157,9 +158,15 @@ void ModulatorSynthGroupVoice::calculateBlock (int startSample, int numSamples)
             if (child.unisonIndex == fmModulator || child.synth->isSoftBypassed())
                 continue;
 
-            renderChildVoice (child, usesFm ? fmValues.data() : nullptr, startSample, numSamples);
+            renderChildVoice (child, usesFm ? fmValues.data() + startSample : nullptr, startSample, numSamples);
             mixChildVoice (child, isFirst, startSample, numSamples);
             isFirst = false;
+
+            if (const auto end = child.voice->getEndOfSource(); end >= 0)
+            {
+                endOfChildren = juce::jmax (endOfChildren, end);
+                child.voice->resetVoice();
+            }
         }
     }
 
@@ -169,7 +176,7 @@ void ModulatorSynthGroupVoice::calculateBlock (int startSample, int numSamples)
     forgetFinishedVoices();
 
     if (std::none_of (childVoices.begin(), childVoices.begin() + numChildVoices, [] (auto& child) { return child.unisonIndex != fmModulator; }))
-        return resetVoice();
+        endSource (endOfChildren);
 
     applyVoiceEffects (startSample, numSamples);
     applyGainModulation (startSample, numSamples);
@@ -209,13 +216,13 @@ void ModulatorSynthGroupVoice::renderChildVoice (ChildVoice& child, const float*
     child.synth->calculateVoiceModulation (voice, startSample, numSamples);
     voice.setUptimeDelta (voice.getUptimeDelta() * uptimeDelta * child.detuneFactor);
 
-    for (const auto* factors : { getPitchValues(), fmFactors })
+    for (const auto* factors : { getPitchValues (startSample), fmFactors })
     {
         if (factors == nullptr)
             continue;
 
         auto* values = pitch.getCurrentValues() != nullptr ? pitch.getWritableValues() : pitch.fillCurrentValues (startSample, numSamples, 1.0f);
-        Vector::multiply (values + startSample, factors + startSample, numSamples);
+        Vector::multiply (values + startSample, factors, numSamples);
     }
 
     voice.calculateBlock (startSample, numSamples);

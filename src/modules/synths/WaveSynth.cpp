@@ -133,14 +133,14 @@ private:
     {
         std::array<Chunk, 2> chunks;
         const auto& secondPitch = synth.getOwnRecord (WaveSynth::Osc2PitchModulation);
-        const auto getFrom = [=] (const float* values) { return values != nullptr ? values + startSample : nullptr; };
-        const auto* pitch = getFrom (getPitchValues());
+        const auto* pitch = getPitchValues (startSample);
+        const auto* pitchOfSecond = secondPitch.getCurrentValues();
 
         oscillators[0].move (chunks[0], numSamples, uptimeDelta, { pitch, nullptr }, nullptr);
 
         if (usesSecondOscillator)
-            oscillators[1].move (chunks[1], numSamples, uptimeDelta * (secondPitch.getCurrentValues() == nullptr ? secondPitch.getConstantValue() : 1.0f),
-                                 { pitch, getFrom (secondPitch.getCurrentValues()) }, synth.hardSync ? &chunks[0] : nullptr);
+            oscillators[1].move (chunks[1], numSamples, uptimeDelta * (pitchOfSecond == nullptr ? secondPitch.getConstantValue() : 1.0f),
+                                 { pitch, pitchOfSecond != nullptr ? pitchOfSecond + startSample : nullptr }, synth.hardSync ? &chunks[0] : nullptr);
 
         for (int i = 0; i < (usesSecondOscillator ? 2 : 1); ++i)
         {

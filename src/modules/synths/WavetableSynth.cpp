@@ -135,7 +135,7 @@ private:
     template <class GetPlace>
     void render (int startSample, int numSamples, GetPlace&& getPlaceAt) noexcept
     {
-        const auto* pitch = getPitchValues();
+        const auto* pitch = getPitchValues (startSample);
         const auto size = sound->tableSize;
         auto* samples = voiceBuffer.getWritePointer (0);
         auto position = voiceUptime;
@@ -151,7 +151,7 @@ private:
             const auto upper = place.upper[point] + fraction * (place.upper[next] - place.upper[point]);
             samples[i] = place.gain * (lower + place.shareOfUpper * (upper - lower));
 
-            position += pitch != nullptr ? uptimeDelta * pitch[i] : uptimeDelta;
+            position += pitch != nullptr ? uptimeDelta * *pitch++ : uptimeDelta;
 
             if (! (position >= 0.0 && position < size))
                 position = wrap (position, size);

@@ -22,23 +22,24 @@ public:
     void prepare (const PrepareSpecs&);
     void reset() noexcept;
 
-    /** Calls `processNode` with the block, or during a fade with a copy of it. */
-    template <typename Function>
-    void process (ProcessData& block, Function processNode)
+    /** Calls `processNode` with the block, or during a fade with a copy of it. Before a node that was silent comes back, it forgets what
+        it heard before. */
+    template <typename Function, typename Forget>
+    void process (ProcessData& block, Function processNode, Forget forgetInput)
     {
         // Most nodes are never bypassed, and lose no time here
         if (wasBypassed)
-            processWithFade (block, processNode);
+            processWithFade (block, processNode, forgetInput);
         else
             processNode (block);
     }
 
     /** The same for one sample of each channel. */
-    template <typename Function>
-    void processFrame (float* frame, int numChannels, Function processNode)
+    template <typename Function, typename Forget>
+    void processFrame (float* frame, int numChannels, Function processNode, Forget forgetInput)
     {
         if (wasBypassed)
-            processFrameWithFade (frame, numChannels, processNode);
+            processFrameWithFade (frame, numChannels, processNode, forgetInput);
         else
             processNode (frame, numChannels);
     }
@@ -51,6 +52,7 @@ private:
     {
         bool isRunning() const noexcept    { return numLeft > 0; }
         bool isBypassed() const noexcept   { return (target & bypassedBit) != 0; }
+        bool isSilent() const noexcept     { return isBypassed() && ! isRunning(); }
         void finish (int newTarget) noexcept;
         void follow (int newTarget) noexcept;
         float getNextGain() noexcept;
@@ -59,20 +61,27 @@ private:
         float gain = 1.0f, step = 0.0f;
     };
 
-    Fade& update() noexcept
+    template <typename Forget>
+    Fade& update (Forget forgetInput) noexcept
     {
         auto& fade = fades.get();
 
         if (const auto wanted = target.get(); fade.target != wanted)
+        {
+            const auto wasSilent = fade.isSilent();
             fade.follow (wanted);
+
+            if (wasSilent && ! fade.isSilent())
+                forgetInput();
+        }
 
         return fade;
     }
 
-    template <typename Function>
-    [[gnu::noinline]] void processWithFade (ProcessData& block, Function processNode)
+    template <typename Function, typename Forget>
+    [[gnu::noinline]] void processWithFade (ProcessData& block, Function processNode, Forget forgetInput)
     {
-        auto& fade = update();
+        auto& fade = update (forgetInput);
 
         if (fade.isRunning() && startMix (block, fade))
         {
@@ -87,10 +96,10 @@ private:
         }
     }
 
-    template <typename Function>
-    [[gnu::noinline]] void processFrameWithFade (float* frame, int numChannels, Function processNode)
+    template <typename Function, typename Forget>
+    [[gnu::noinline]] void processFrameWithFade (float* frame, int numChannels, Function processNode, Forget forgetInput)
     {
-        auto& fade = update();
+        auto& fade = update (forgetInput);
 
         if (fade.isRunning())
         {

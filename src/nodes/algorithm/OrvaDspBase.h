@@ -54,7 +54,11 @@ public:
     /** What `prepare` will allocate, more or less: graphs have a limit. */
     size_t getNumBytesFor (const PrepareSpecs&) const noexcept    { return 0; }
 
-    /** Forgets what has sounded. */
+    /** Forgets what has sounded. Also comes when the node is switched on again, unless the algorithm has a function for that:
+
+            void forgetInput() noexcept;
+
+        What plays notes has an empty one, since a reset would end them. */
     void reset() noexcept {}
 
     /** Also comes while the node is bypassed. */

@@ -22,13 +22,13 @@ public:
 
     void process (ProcessData& block) override
     {
-        bypass.process (block, [this] (ProcessData& b) { algorithm.process (b); });
+        bypass.process (block, [this] (ProcessData& b) { algorithm.process (b); }, [this] { forgetInput(); });
         sendModulation (block.size);
     }
 
     void processSingle (float* frame, int numChannels) override
     {
-        bypass.processFrame (frame, numChannels, [this] (float* f, int n) { algorithm.processFrame (f, n); });
+        bypass.processFrame (frame, numChannels, [this] (float* f, int n) { algorithm.processFrame (f, n); }, [this] { forgetInput(); });
         sendModulation (1);
     }
 
@@ -56,6 +56,14 @@ public:
 
         if (isStartingVoice())
             sendModulation (0);
+    }
+
+    void forgetInput() override
+    {
+        if constexpr (requires (Algorithm& a) { a.forgetInput(); })
+            algorithm.forgetInput();
+        else
+            algorithm.reset();
     }
 
     Algorithm& getAlgorithm() noexcept override         { return algorithm; }

@@ -27,6 +27,7 @@ public:
 
 private:
     bool convertsBlocks (const PrepareSpecs&) const override            { return true; }
+    bool hasBypassFades() const override                                { return false; }
 
     std::vector<float> silence;
     int numFramesToWait = 0;

@@ -27,6 +27,15 @@ public:
     /** The children in their order; those without an object are left out. */
     std::vector<NodeBase::Ptr> getChildren() const;
 
+    /** False for a container that leaves itself or its children out as soon as they are bypassed. */
+    virtual bool hasBypassFades() const                                 { return true; }
+
+    void forgetInput() override
+    {
+        for (auto& child : playing.children)
+            child.node->forgetInput();
+    }
+
     //==============================================================================
     /** What the children see in place of what the container was prepared for, unless it is bypassed. */
     virtual int getChildBlockSize (const PrepareSpecs& own) const       { return own.blockSize; }

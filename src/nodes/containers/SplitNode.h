@@ -17,6 +17,8 @@ public:
     void processSingle (float* frame, int numChannels) override;
 
 private:
+    bool hasBypassFades() const override                                { return false; }
+
     juce::AudioBuffer<float> input, copy;
 };
 

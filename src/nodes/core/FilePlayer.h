@@ -14,6 +14,7 @@ public:
 
     void prepare (const PrepareSpecs& specs)               { sampleRate = specs.sampleRate; }
     void reset() noexcept                                  { position = 0.0; }
+    void forgetInput() noexcept                            {}
     void process (ProcessData&) noexcept;
     void processFrame (float* frame, int numChannels) noexcept;
 

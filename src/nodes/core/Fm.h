@@ -22,6 +22,7 @@ public:
 
     void prepare (const PrepareSpecs&);
     void reset() noexcept;
+    void forgetInput() noexcept {}
     void handleOrvaEvent (const OrvaEvent&);
     void process (ProcessData& block) noexcept                 { if (block.numChannels > 0) render (block.getChannel (0)); }
     void processFrame (float* frame, int numChannels) noexcept { if (numChannels > 0) render ({ frame, 1 }); }

@@ -24,6 +24,7 @@ public:
 
     void prepare (const PrepareSpecs&);
     void reset() noexcept;
+    void forgetInput() noexcept {}
 
     void process (ProcessData& block) noexcept
     {

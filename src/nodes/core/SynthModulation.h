@@ -27,6 +27,7 @@ public:
 
     void prepare (const PrepareSpecs&);
     void reset() noexcept;
+    void forgetInput() noexcept {}
     void process (ProcessData&) noexcept;
     void processFrame (float*, int) noexcept {}
     bool checkModulationValue (double& value) noexcept;

@@ -28,6 +28,7 @@ public:
 
     void prepare (const PrepareSpecs&);
     void reset() noexcept;
+    void forgetInput() noexcept {}
     void process (ProcessData&) noexcept;
     void processFrame (float* frame, int numChannels) noexcept;
     bool checkModulationValue (double& value) noexcept         { return voices.get().value.getChanged (value); }

@@ -71,6 +71,15 @@ public:
         }
     }
 
+    void forgetInput() noexcept
+    {
+        for (auto& voice : voices.getChanged())
+        {
+            voice.filter.reset();
+            voice.filter.clear();
+        }
+    }
+
     void process (ProcessData& block) noexcept
     {
         if (block.size == 0)

@@ -19,6 +19,7 @@ public:
 
     void prepare (const PrepareSpecs&);
     void reset() noexcept;
+    void forgetInput() noexcept {}
     void handleOrvaEvent (const OrvaEvent& event)    { oscillator.handleOrvaEvent (event); }
     void process (ProcessData&) noexcept;
     void processFrame (float* frame, int numChannels) noexcept;

@@ -482,6 +482,14 @@ void DspNetwork::reset()
         rootNode->resetFromAnyThread();
 }
 
+void DspNetwork::forgetInput()
+{
+    const NetworkLock::ScopedLockType lock (link->networkLock);
+
+    if (playingRoot != nullptr)
+        playingRoot->forgetInput();
+}
+
 /** Calls the function as the thread that renders this voice. */
 template <typename Function>
 static void callForVoice (NetworkLink& link, int voiceIndex, Function&& function)

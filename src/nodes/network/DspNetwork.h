@@ -39,6 +39,7 @@ public:
     void setNumChannels (int) override;
     void prepareToPlay (double sampleRate, int blockSize) override;
     void reset() override;
+    void forgetInput() override;
     void startVoice (int voiceIndex, const OrvaEvent& noteOn) override;
     void handleEvent (const OrvaEvent&, int voiceIndex) override;
     bool process (const Block&) override;

@@ -40,6 +40,9 @@ public:
     /** Forgets what has sounded: in the voice that the calling thread renders, or in all. */
     virtual void reset() = 0;
 
+    /** In the same voices: forgets what it has heard, while the notes that it plays go on. */
+    virtual void forgetInput() = 0;
+
     virtual void prepare (const PrepareSpecs&) = 0;
 
     /** What `prepare` will allocate, more or less. */

@@ -29,6 +29,7 @@ public:
 
     void prepare (const PrepareSpecs&);
     void reset() noexcept;
+    void forgetInput() noexcept {}
     void handleOrvaEvent (const OrvaEvent&) noexcept;
     void process (ProcessData&) noexcept;
     void processFrame (float* frame, int numChannels) noexcept;

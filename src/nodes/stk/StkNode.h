@@ -24,6 +24,7 @@ public:
     void prepare (const PrepareSpecs&);
     size_t getNumBytesFor (const PrepareSpecs&) const noexcept;
     void reset() noexcept;
+    void forgetInput() noexcept                    { if (! isInstrument) reset(); }
     void handleOrvaEvent (const OrvaEvent&) noexcept;
     void process (ProcessData&) noexcept;
     void processFrame (float* frame, int numChannels) noexcept;

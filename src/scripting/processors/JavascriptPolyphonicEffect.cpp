@@ -21,6 +21,11 @@ void JavascriptPolyphonicEffect::registerApiClasses (OrvaJavascriptEngine& scrip
 }
 
 //==============================================================================
+void JavascriptPolyphonicEffect::clearTail()
+{
+    withActiveNetwork ([] (ScriptNetwork& network) { network.forgetInput(); });
+}
+
 void JavascriptPolyphonicEffect::startVoice (int voiceIndex, const OrvaEvent& noteOn)
 {
     withActiveNetwork ([&] (ScriptNetwork& network)

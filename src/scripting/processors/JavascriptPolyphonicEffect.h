@@ -21,6 +21,7 @@ public:
 
     bool wantsPolyphonicNetworks() const override           { return true; }
     bool producesTail() const override                      { return false; }
+    void clearTail() override;
 
     void startVoice (int voiceIndex, const OrvaEvent&) override;
     void stopVoice (int voiceIndex) override;

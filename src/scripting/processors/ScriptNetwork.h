@@ -49,6 +49,9 @@ public:
     /** Any thread: forgets what has sounded, in all voices. */
     virtual void reset() = 0;
 
+    /** Audio thread: forgets what it has heard, in all voices, while the notes that it plays go on. */
+    virtual void forgetInput() = 0;
+
     //==============================================================================
     /** Audio thread: forgets what the voice has played before, and then hands it its note-on. */
     virtual void startVoice (int voiceIndex, const OrvaEvent& noteOn) = 0;

@@ -27,6 +27,7 @@ namespace
         float getAttribute (int) const override                         { return 0.0f; }
         void setInternalAttribute (int, float) override                 {}
         bool producesTail() const override                              { return true; }
+        void clearTail() override                                       {}
         void processSubBlock (juce::AudioBuffer<float>&, int, int) override    {}
 
         void processVoiceBlock (int, juce::AudioBuffer<float>&, int start, int num) override

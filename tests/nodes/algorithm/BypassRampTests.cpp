@@ -24,12 +24,12 @@ struct SilencingNode
         {
             auto* channel = samples.data();
             ProcessData block { &channel, 1, numSamples };
-            ramp.process (block, [] (ProcessData& b) { b.multiply (0.0f); });
+            ramp.process (block, [] (ProcessData& b) { b.multiply (0.0f); }, [this] { ++numTimesForgotten; });
         }
         else
         {
             for (auto& sample : samples)
-                ramp.processFrame (&sample, 1, [] (float* frame, int) { *frame = 0.0f; });
+                ramp.processFrame (&sample, 1, [] (float* frame, int) { *frame = 0.0f; }, [this] { ++numTimesForgotten; });
         }
 
         return samples;
@@ -37,6 +37,7 @@ struct SilencingNode
 
     NetworkThreads threads;
     BypassRamp ramp;
+    int numTimesForgotten = 0;
 };
 } // namespace
 
@@ -61,6 +62,14 @@ TEST_CASE ("A bypassed node fades for 20 ms, in blocks and in frames")
         CHECK (out[18] == doctest::Approx (0.025));
         CHECK (out[19] == 0.0f);
         CHECK (out[20] == 0.0f);
+        CHECK (node.numTimesForgotten == 0);
+
+        // From silence, the node must not know what it heard before
+        node.ramp.setBypassed (true);
+        node.render (20, asBlock);
+        node.ramp.setBypassed (false);
+        node.render (20, asBlock);
+        CHECK (node.numTimesForgotten == 1);
     }
 }
 

@@ -21,6 +21,7 @@ namespace
         juce::Identifier getType() const override                               { return "SlotFX"; }
         juce::String getDescription() const override                            { return "For tests"; }
         bool producesTail() const override                                      { return false; }
+        void clearTail() override                                               {}
         void processStereo (juce::AudioBuffer<float>&, int, int) override       {}
 
         void clearEffect() override                                             { setEffect ("SimpleGain"); }

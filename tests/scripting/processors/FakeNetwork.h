@@ -45,6 +45,7 @@ public:
     void prepareToPlay (double newRate, int newSize) override           { sampleRate = newRate; blockSize = newSize; }
 
     void reset() override                                               { notes.clear(); }
+    void forgetInput() override                                         {}
 
     void startVoice (int voice, const OrvaEvent& noteOn) override       { notes[voice] = noteOn.getNoteNumber(); }
 

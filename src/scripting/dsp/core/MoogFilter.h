@@ -15,15 +15,11 @@ public:
 
     MoogFilter() : CoreModule (2) {}
 
-    void prepareToPlay (double newSampleRate, int) override
+    void prepareToPlay (double sampleRate, int) override
     {
-        if (newSampleRate <= 0.0)
-            return;
-
-        sampleRate = newSampleRate;
-
-        for (auto& filter : filters)
-            filter.prepare (sampleRate);
+        if (sampleRate > 0.0)
+            for (auto& filter : filters)
+                filter.prepare (sampleRate);
     }
 
     void processBlock (float** data, int numChannels, int numSamples) override
@@ -42,14 +38,13 @@ public:
         for (auto& filter : filters)
         {
             if (index == Frequency)
-                filter.setCutoff ((frequency = newValue) / static_cast<float> (0.42 * sampleRate));
+                filter.setCutoff ((frequency = newValue) / static_cast<float> (0.42 * 44100.0));
             else if (index == Resonance)
                 filter.setResonance (resonance = newValue);
         }
     }
 
 private:
-    double sampleRate = 44100.0;
     float frequency = 20000.0f, resonance = 0.5f;
     std::array<icstdsp::MoogFilter, 2> filters;
 };
