@@ -1,0 +1,170 @@
+#include <doctest/doctest.h>
+#include "core/factory/FactoryType.h"
+#include "core/factory/ModuleRegistry.h"
+#include "core/tree/ChainHandler.h"
+#include "core/tree/ProcessorIterator.h"
+#include "tests/modules/synths/TestSynths.h"
+#include "tests/support/player/RunLength.h"
+
+using namespace orva;
+using namespace orva::test;
+
+namespace
+{
+    /** What a preset or project may hold in place of any value. Projects keep types, presets are texts. */
+    juce::var makeValue (juce::Random& random)
+    {
+        switch (random.nextInt (14))
+        {
+            case 0:     return -1;
+            case 1:     return 0;
+            case 2:     return std::numeric_limits<int>::max();
+            case 3:     return std::numeric_limits<int>::min();
+            case 4:     return std::numeric_limits<juce::int64>::max();
+            case 5:     return 1.0e30;
+            case 6:     return -1.0e-30;
+            case 7:     return std::numeric_limits<double>::quiet_NaN();
+            case 8:     return std::numeric_limits<double>::infinity();
+            case 9:     return "-nan";
+            case 10:    return "2147483647.AAAA";
+            case 11:    return juce::String::repeatedString ("9,", 3000);
+            case 12:    return juce::MemoryBlock (100, true);
+            default:    return random.nextInt (300) - 20;
+        }
+    }
+
+    std::vector<juce::ValueTree> listNodes (const juce::ValueTree& tree)
+    {
+        std::vector<juce::ValueTree> nodes { tree };
+
+        for (const auto& child : tree)
+            for (const auto& node : listNodes (child))
+                nodes.push_back (node);
+
+        return nodes;
+    }
+
+    void damage (juce::ValueTree& tree, juce::Random& random)
+    {
+        const auto nodes = listNodes (tree);
+        auto node = nodes[(size_t) random.nextInt ((int) nodes.size())];
+
+        if (node.getNumChildren() > 0 && random.nextInt (5) == 0)
+        {
+            const auto child = node.getChild (random.nextInt (node.getNumChildren()));
+
+            if (random.nextBool())      node.removeChild (child, nullptr);
+            else                        node.appendChild (child.createCopy(), nullptr);
+        }
+        else if (node.getNumProperties() > 0)
+        {
+            const auto name = node.getPropertyName (random.nextInt (node.getNumProperties()));
+
+            // What the module is stays: another one would be refused at once.
+            if (name == juce::Identifier ("Type") || random.nextInt (8) == 0)       node.setProperty ("ID", "Sine", nullptr);
+            else                                                                    node.setProperty (name, makeValue (random), nullptr);
+        }
+    }
+
+    struct Place
+    {
+        juce::Identifier type;
+        int chain;
+    };
+
+    /** A synthesiser with one module more. */
+    struct AttackedInstrument
+    {
+        AttackedInstrument()
+        {
+            auto synth = std::make_unique<SineSynth> (&instance, "Sine", 8);
+            sine = synth.get();
+            root.getHandler()->add (std::move (synth), nullptr);
+        }
+
+        std::vector<Chain*> getChains()
+        {
+            std::vector<Chain*> chains { &root };
+
+            for (Processor::Iterator<Chain> all (sine); auto* chain = all.getNextProcessor();)
+                chains.push_back (chain);
+
+            return chains;
+        }
+
+        std::vector<Place> listPlaces()
+        {
+            std::vector<Place> places;
+            const auto chains = getChains();
+
+            for (int i = 0; i < (int) chains.size(); ++i)
+                for (const auto& type : chains[(size_t) i]->getFactoryType()->getAllowedTypes())
+                    if (ModuleRegistry::contains (type.typeId))
+                        places.push_back ({ type.typeId, i });
+
+            return places;
+        }
+
+        void add (const Place& place)
+        {
+            auto& chain = *getChains()[(size_t) place.chain];
+            chain.getHandler()->add (chain.getFactoryType()->createProcessorByType (place.type, "Attacked"), nullptr);
+        }
+
+        float play()
+        {
+            juce::AudioBuffer<float> audio (2, 256);
+            juce::MidiBuffer midi;
+            midi.addEvent (juce::MidiMessage::noteOn (1, 60, 0.8f), 3);
+            midi.addEvent (juce::MidiMessage::controllerEvent (1, 1, 100), 50);
+            float loudest = 0.0f;
+
+            for (int i = 0; i < 8; ++i, midi.clear())
+            {
+                if (i == 5)
+                    midi.addEvent (juce::MidiMessage::noteOff (1, 60), 3);
+
+                instance.renderBlock (audio, midi);
+                loudest = juce::jmax (loudest, audio.getMagnitude (0, 256));
+            }
+
+            return loudest;
+        }
+
+        InstanceWithModules instance;
+        ModulatorSynthChain& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 8));
+        SineSynth* sine = nullptr;
+    };
+}
+
+TEST_CASE ("no value in a preset or project harms, whatever module gets it")
+{
+    juce::Random random (randomTestSeed());
+    MESSAGE ("Seed: ", randomTestSeed());
+    const auto places = AttackedInstrument().listPlaces();
+    const auto end = juce::Time::getMillisecondCounterHiRes() + 1000.0 * (isLongRun() ? 180.0 : 6.0);
+
+    for (size_t i = 0; i < places.size() || juce::Time::getMillisecondCounterHiRes() < end; ++i)
+    {
+        const auto& place = places[i < places.size() ? i : (size_t) random.nextInt ((int) places.size())];
+        CAPTURE (place.type.toString().toStdString());
+        AttackedInstrument instrument;
+        instrument.add (place);
+        auto tree = instrument.root.exportAsValueTree();
+
+        for (int n = random.nextInt (6); n >= 0; --n)
+            damage (tree, random);
+
+        if (random.nextBool())      // as a preset has passed a file
+            if (const auto xml = tree.createXml())
+                tree = juce::ValueTree::fromXml (*xml);
+
+        CAPTURE (tree.toXmlString().toStdString());
+        const auto start = juce::Time::getMillisecondCounterHiRes();
+        instrument.root.restoreFromValueTree (tree);
+        instrument.instance.prepareForPlayback (48000.0, 256);
+        const auto loudest = instrument.play();
+        CHECK (std::isfinite (loudest));
+        CHECK (juce::Time::getMillisecondCounterHiRes() - start < 5000.0);
+    }
+}
