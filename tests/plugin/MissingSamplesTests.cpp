@@ -73,6 +73,22 @@ TEST_CASE ("the plug-in is silent without its samples, and plays once they are f
     processor.processBlock (longBlock, noMidi);
     CHECK (longBlock.getMagnitude (0, 2000) == 0.0f);
 
+    // A download that was cut off
+    const auto half = testHome().getChildFile ("half");
+    REQUIRE (half.createDirectory());
+
+    for (const auto& file : juce::File (ORVA_SAMPLES).findChildFiles (juce::File::findFiles, false, "*.ch*"))
+    {
+        juce::MemoryBlock bytes;
+        juce::FileInputStream (file).readIntoMemoryBlock (bytes, juce::jmin<juce::int64> (100000, file.getSize() / 2));
+        REQUIRE (half.getChildFile (file.getFileName()).replaceWithData (bytes.getData(), bytes.getSize()));
+    }
+
+    FrontendHandler::writeSampleFolderLink (half);
+    samples.getFileHandler().checkAllSamplesPresent();
+    CHECK (samples.getFileHandler().getSampleFault().endsWith (".ch1 is incomplete, or belongs to another version."));
+    CHECK (playNote (processor) == 0.0f);
+
     // What the user does in the overlay
     FrontendHandler::writeSampleFolderLink (juce::File (ORVA_SAMPLES));
     samples.getFileHandler().checkAllSamplesPresent();

@@ -1,4 +1,6 @@
 #include "tools/packer/ConcatenatedReader.h"
+#include "base/checked/CheckedInput.h"
+#include "base/pools/SafeDecoding.h"
 #include "codec/FileHeader.h"
 
 namespace orva::packer
@@ -11,8 +13,8 @@ ConcatenatedReader::ConcatenatedReader()
 
 std::unique_ptr<juce::AudioFormatReader> ConcatenatedReader::open (const juce::File& file)
 {
-    auto stream = file.createInputStream();
-    std::unique_ptr<juce::AudioFormatReader> reader (stream != nullptr ? juce::WavAudioFormat().createReaderFor (stream.release(), true) : nullptr);
+    juce::WavAudioFormat format;
+    auto reader = SafeDecoding::openAudio (format, checked::openFile (file));
 
     if (reader == nullptr || reader->lengthInSamples <= 0)
         throw std::runtime_error (file.getFullPathName().toStdString() + " is missing or isn't a WAV file with samples");
