@@ -4,6 +4,7 @@
 #include "core/controller/ScopedSoftBypassDisabler.h"
 #include "core/macros/MacroManager.h"
 #include "core/synth/ModulatorSynthChain.h"
+#include "core/threads/LockHelpers.h"
 #include "core/tree/ProcessorIterator.h"
 #include "core/tree/ScriptModule.h"
 
@@ -12,7 +13,7 @@ namespace orva
 
 namespace StateIds
 {
-    static const juce::Identifier Modules ("Modules"), Type ("Type"), ID ("ID"), OwnerOfValues ("Processor"), MidiAutomation ("MidiAutomation"),
+    static const juce::Identifier Modules ("Modules"), ChildProcessors ("ChildProcessors"), Type ("Type"), ID ("ID"), OwnerOfValues ("Processor"), MidiAutomation ("MidiAutomation"),
                                   MPEData ("MPEData"), Macros ("macro_controls");
 }
 
@@ -71,6 +72,14 @@ void InstrumentState::save (juce::ValueTree state, juce::ValueTree interfaces, K
 
 void InstrumentState::restore (const juce::ValueTree& state, const juce::ValueTree& interfaces, Kind kind)
 {
+    const auto setModulesBeingRestored = [this] (const juce::ValueTree& modules)
+    {
+        const juce::ScopedLock sl (lock);
+        modulesBeingRestored = modules;
+    };
+    setModulesBeingRestored (state.getChildWithName (StateIds::Modules));
+    const juce::ScopeGuard whenDone { [&] { setModulesBeingRestored ({}); } };
+
     auto& automation = mainController.getMacroManager().getMidiControlAutomationHandler();
 
     const auto find = [&] (const juce::Identifier& part) { return state.getChildWithName (part).isValid() ? state : startState; };
@@ -111,6 +120,7 @@ juce::StringArray InstrumentState::getNamedModules() const
     everything counts. */
 juce::ValueTree InstrumentState::exportModules() const
 {
+    const LockHelpers::SafeLock scripts (&mainController, LockHelpers::Type::ScriptLock);      // they add and remove modules
     juce::ValueTree modules (StateIds::Modules);
     auto* root = getRootProcessor (&mainController);
 
@@ -144,6 +154,33 @@ void InstrumentState::restoreModules (const juce::ValueTree& states)
             const auto state = states.getChildWithProperty (StateIds::ID, id);
             module->restoreState (state[StateIds::Type].toString() == module->getType().toString() ? state : juce::ValueTree());
         }
+}
+
+static juce::ValueTree findState (const juce::ValueTree& modules, const Processor& module)
+{
+    for (const auto& state : modules)
+    {
+        if (state[StateIds::ID].toString() == module.getId() && state[StateIds::Type].toString() == module.getType().toString())
+            return state;
+
+        if (auto found = findState (state.getChildWithName (StateIds::ChildProcessors), module); found.isValid())
+            return found;
+    }
+
+    return {};
+}
+
+void InstrumentState::restoreAddedModule (Processor& module) const
+{
+    juce::ValueTree state;
+
+    {
+        const juce::ScopedLock sl (lock);
+        state = findState (modulesBeingRestored, module);
+    }
+
+    if (state.isValid())
+        module.restoreState (state);
 }
 
 } // namespace orva

@@ -7,6 +7,7 @@ namespace orva
 {
 
 class MainController;
+class Processor;
 class ScriptModule;
 
 /** What the user's presets and the host's projects both keep of an instance: the values of the interface's controls and of the modules
@@ -34,6 +35,10 @@ public:
     /** With the instrument silent, on any thread but the audio thread. */
     void restore (const juce::ValueTree& state, const juce::ValueTree& interfaces, Kind);
 
+    /** For a module that a script has made, before it joins the tree. The callbacks of restored controls make such modules: the state
+        waits for them. */
+    void restoreAddedModule (Processor&) const;
+
 private:
     juce::StringArray getNamedModules() const;
     juce::ValueTree exportModules() const;
@@ -43,6 +48,9 @@ private:
     MainController& mainController;
     juce::ValueTree startState { "Start" };     // what belongs to no module
     juce::StringArray otherModules;             // those that only older states have named
+
+    const juce::CriticalSection lock;
+    juce::ValueTree modulesBeingRestored;
 };
 
 } // namespace orva

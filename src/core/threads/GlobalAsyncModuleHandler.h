@@ -9,8 +9,8 @@ namespace orva
 
 class MainController;
 
-/** Puts modules into the playing tree and takes them out. The change itself runs while no voice plays; the interface hears
-    of it afterwards, and a removed module is deleted on the message thread. */
+/** Puts modules into the playing tree and takes them out. The change itself runs while no voice plays and with the script lock held,
+    so scripts may walk the tree; the interface hears of it afterwards, and a removed module is deleted on the message thread. */
 class GlobalAsyncModuleHandler
 {
 public:
@@ -27,8 +27,8 @@ public:
         when this returns. */
     void addAsync (Processor*, const SafeFunctionCall::Function&);
 
-    /** Takes a module out, with the given function, and deletes it if that succeeds. Without a function it has left the tree
-        already. */
+    /** Takes a module out, with the given function, and deletes it if that succeeds. Scripts don't find it from now on. On the
+        scripting thread it has left the tree when this returns. Without a function it has left the tree already. */
     void removeAsync (Processor*, const SafeFunctionCall::Function&);
 
     /** The interface's side of a change that was made elsewhere. */
@@ -38,7 +38,7 @@ public:
     void deletePendingModules();
 
 private:
-    void changeTree (Processor*, const SafeFunctionCall::Function&, What);
+    void changeTree (What, const std::function<void()>& change);
     void finish (Processor*, What);
     void deleteUnused (std::unique_ptr<Processor>);
     std::unique_ptr<Processor> takePending (Processor* moduleOrNullForAny);

@@ -10,8 +10,7 @@ Synth::Synth (ProcessorWithScriptingContent* p, ModulatorSynth* ownerSynth)
       ApiClass (0),
       owner (ownerSynth),
       parentMidiProcessor (dynamic_cast<ScriptBaseMidiProcessor*> (p)),
-      scriptMidiProcessor (dynamic_cast<JavascriptMidiProcessor*> (p)),
-      moduleHandler (p->asJavascriptProcessor())
+      scriptMidiProcessor (dynamic_cast<JavascriptMidiProcessor*> (p))
 {
     addFunction ("getNumChildSynths", api<&Synth::getNumChildSynths>);
     addFunction ("addToFront", api<&Synth::addToFront>);

@@ -3,9 +3,9 @@
 #include <array>
 #include <atomic>
 #include "base/events/OrvaEvent.h"
+#include "scripting/ScriptingNames.h"
 #include "scripting/engine/api/ApiClass.h"
 #include "scripting/engine/api/ScriptingObject.h"
-#include "scripting/objects/ModuleHandler.h"
 
 namespace orva
 {
@@ -141,7 +141,6 @@ private:
     ModulatorSynth* const owner;
     ScriptBaseMidiProcessor* const parentMidiProcessor;
     JavascriptMidiProcessor* const scriptMidiProcessor;
-    ApiHelpers::ModuleHandler moduleHandler;
 
     std::atomic<int> numPressedKeys { 0 };
     std::array<std::atomic<juce::uint32>, 4> pressedKeys {};     // a bit for each note

@@ -256,7 +256,7 @@ juce::var Synth::addModulator (int chainType, const juce::String& type, const ju
     if (chain == nullptr)
         return noObject();
 
-    return new ScriptingModulator (getScriptProcessor(), dynamic_cast<Modulator*> (moduleHandler.addModule (*chain, type, id)));
+    return new ScriptingModulator (getScriptProcessor(), dynamic_cast<Modulator*> (getScriptProcessor()->getModuleHandler().addModule (*chain, type, id)));
 }
 
 juce::var Synth::addEffect (const juce::String& type, const juce::String& id, int index)
@@ -264,7 +264,7 @@ juce::var Synth::addEffect (const juce::String& type, const juce::String& id, in
     if (owner == nullptr)
         return noObject();
 
-    return new ScriptingEffect (getScriptProcessor(), dynamic_cast<EffectProcessor*> (moduleHandler.addModule (owner->getEffectChain(), type, id, index)));
+    return new ScriptingEffect (getScriptProcessor(), dynamic_cast<EffectProcessor*> (getScriptProcessor()->getModuleHandler().addModule (owner->getEffectChain(), type, id, index)));
 }
 
 bool Synth::removeModulator (const juce::var& handle)
@@ -272,7 +272,7 @@ bool Synth::removeModulator (const juce::var& handle)
     auto* modulator = dynamic_cast<ScriptingModulator*> (handle.getObject());
 
     if (modulator != nullptr)
-        moduleHandler.removeModule (modulator->getModule());
+        getScriptProcessor()->getModuleHandler().removeModule (modulator->getModule());
 
     return modulator != nullptr;
 }
@@ -282,7 +282,7 @@ bool Synth::removeEffect (const juce::var& handle)
     auto* effect = dynamic_cast<ScriptingEffect*> (handle.getObject());
 
     if (effect != nullptr)
-        moduleHandler.removeModule (effect->getModule());
+        getScriptProcessor()->getModuleHandler().removeModule (effect->getModule());
 
     return effect != nullptr;
 }

@@ -162,7 +162,7 @@ void ModuleHandle::restoreScriptControls (const juce::String& state)
 
 //==============================================================================
 ModuleWithChainsHandle::ModuleWithChainsHandle (ProcessorWithScriptingContent* p, Processor* m, const juce::Identifier& nameWithoutModule)
-    : ModuleHandle (p, m, nameWithoutModule), moduleHandler (p->asJavascriptProcessor())
+    : ModuleHandle (p, m, nameWithoutModule)
 {
 }
 
@@ -183,7 +183,7 @@ juce::var ModuleWithChainsHandle::addModulator (int chainIndex, const juce::Stri
         return {};
 
     if (auto* chain = getChild<ModulatorChain> (*getModule(), chainIndex))
-        return new ScriptingModulator (getScriptProcessor(), dynamic_cast<Modulator*> (moduleHandler.addModule (*chain, type, id)));
+        return new ScriptingModulator (getScriptProcessor(), dynamic_cast<Modulator*> (getScriptProcessor()->getModuleHandler().addModule (*chain, type, id)));
 
     reportObjectError ([=] { return getNoChainText (chainIndex); });
     return {};
@@ -203,7 +203,7 @@ juce::var ModuleWithChainsHandle::connectGlobalModulator (int chainIndex, const 
         return {};
     }
 
-    return new ScriptingModulator (getScriptProcessor(), moduleHandler.connectGlobalModulator (*chain, source->getModule(), id, isStatic));
+    return new ScriptingModulator (getScriptProcessor(), getScriptProcessor()->getModuleHandler().connectGlobalModulator (*chain, source->getModule(), id, isStatic));
 }
 
 juce::var ModuleWithChainsHandle::addGlobalModulator (int chainIndex, const juce::var& globalModulator, const juce::String& id)

@@ -3,7 +3,6 @@
 #include "core/tree/Processor.h"
 #include "scripting/ScriptingNames.h"
 #include "scripting/engine/api/ConstScriptingObject.h"
-#include "scripting/objects/ModuleHandler.h"
 
 namespace orva::ScriptingObjects
 {
@@ -80,8 +79,6 @@ public:
 
 private:
     juce::var connectGlobalModulator (int chainIndex, const juce::var& globalModulator, const juce::String& id, bool isStatic);
-
-    ApiHelpers::ModuleHandler moduleHandler;
 };
 
 } // namespace orva::ScriptingObjects

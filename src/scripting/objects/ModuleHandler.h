@@ -1,5 +1,6 @@
 #pragma once
 
+#include <vector>
 #include "core/threads/SuspendHelpers.h"
 #include "core/tree/Processor.h"
 #include "scripting/ScriptingNames.h"
@@ -13,12 +14,11 @@ class Modulator;
 namespace ApiHelpers
 {
 
-/** Adds modules to the tree for a script, and removes them. What fails is thrown as a juce::String, which stops the script. */
+/** Adds modules to the tree for one script, and removes them. What fails is thrown as a juce::String, which stops the script. */
 class ModuleHandler
 {
 public:
-    /** The script that asks, if it is one. */
-    explicit ModuleHandler (JavascriptProcessor* script);
+    explicit ModuleHandler (ProcessorWithScriptingContent&);
 
     /** The module with that id if the chain has one, else a new one, which joins the chain before the module at the index, or at the
         end. It may do so after this has returned. Not on the audio thread. */
@@ -30,8 +30,16 @@ public:
     /** Not on the audio thread. The module may leave the tree after this has returned. */
     void removeModule (Processor*);
 
+    /** Takes away what the script has added, before it runs anew. */
+    void removeAddedModules();
+
 private:
-    juce::WeakReference<JavascriptProcessor> script;
+    Processor* findModule (Chain&, const juce::String& id) const;
+
+    ProcessorWithScriptingContent& owner;
+    std::vector<juce::WeakReference<Processor>> addedModules;       // used with the script lock held
+
+    JUCE_DECLARE_NON_COPYABLE (ModuleHandler)
 };
 
 /** Keeps the instrument silent for a change that a script makes, and waits for that where the thread may wait. The script is given

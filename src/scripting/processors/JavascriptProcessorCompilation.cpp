@@ -110,6 +110,7 @@ JavascriptProcessor::SnippetResult JavascriptProcessor::compileInternal()
     if (compiled && ! keepsPendingValues)
         part.pendingControlValues = content.exportAsValueTree();
 
+    part.moduleHandler.removeAddedModules();
     content.beginInitialisation();
     forgetLastResult();
     replaceEngine (createEngine());

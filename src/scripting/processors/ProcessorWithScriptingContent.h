@@ -4,6 +4,7 @@
 #include "core/tree/Processor.h"
 #include "core/tree/ScriptModule.h"
 #include "scripting/ScriptingNames.h"
+#include "scripting/objects/ModuleHandler.h"
 #include "scripting/processors/ScriptParameterHandler.h"
 
 namespace orva
@@ -71,6 +72,7 @@ public:
     HostLink* getHostLink() const noexcept                          { return hostLink; }
 
     ScriptParameterHandler& getContentParameterHandler() noexcept   { return parameterHandler; }
+    ApiHelpers::ModuleHandler& getModuleHandler() noexcept          { return moduleHandler; }
 
     /** Takes the control values out of the module's tree, silently. They are applied again, with their callbacks, after the next
         compilation. */
@@ -116,6 +118,7 @@ private:
     juce::ValueTree pendingControlValues { "Content" };     // what the next compilation gives back to the controls
     juce::ReferenceCountedObjectPtr<ScriptingApi::Content> content;
     ContentParameterHandler parameterHandler { *this };
+    ApiHelpers::ModuleHandler moduleHandler { *this };
     std::atomic<HostLink*> hostLink { nullptr };
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (ProcessorWithScriptingContent)

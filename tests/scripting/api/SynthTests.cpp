@@ -276,6 +276,9 @@ TEST_CASE ("Synth: a script finds, adds and removes modules and turns their para
 {
     NoteInstance instance;
 
+    for (auto [chain, id] : { std::pair (instance.root.getGainChain(), "Wobble"), std::pair (instance.root.getPitchChain(), "Vibrato") })
+        chain->getHandler()->add (chain->getFactoryType()->createProcessorByType ("LFO", id), nullptr);
+
     checkApi (instance, {
         { "r = [Synth.getChildSynth ('Sine').getId(), Synth.getChildSynth ('Root').getId(), Synth.getChildSynth ('None').getId()];", "['Sine' 'Root' '']" },
         { "r = [Synth.getNumChildSynths(), Synth.getChildSynthByIndex (0).getId(), Synth.getChildSynthByIndex (1).getId(), Synth.getChildSynthByIndex (-1).getId()];", "[1 'Sine' '' '']" },
