@@ -36,8 +36,9 @@ void Engine::addModuleStateToUserPreset (const juce::String& moduleId)
 
     auto* module = Processor::findProcessorWithId (getRootProcessor (&getController()), moduleId);
 
+    // A control may make it later.
     if (module == nullptr)
-        return reportObjectError ([=] { return "Can't find processor " + moduleId; });
+        reportObjectError ([=] { return "Can't find processor " + moduleId; });
 
     if (dynamic_cast<Chain*> (module) != nullptr)
         return reportObjectError ([=] { return moduleId + " only holds other modules: name those"; });
