@@ -158,10 +158,13 @@ TEST_CASE ("scripts: a modulator follows one of a global container")
         { "const var s = Synth.getChildSynth(\"Sampler\"); r = s.addStaticGlobalModulator(1, Synth.getModulator(\"LFO\"), \"B\").getId();", "'B'" },
         { "const var s = Synth.getChildSynth(\"Sampler\"); r = s.addStaticGlobalModulator(1, Synth.getModulator(\"Velocity\"), \"C\").getId();", "'C'" },
         { "const var s = Synth.getChildSynth(\"Sampler\"); r = s.addGlobalModulator(1, Synth.getModulator(\"SimpleEnvelope\"), \"D\");", "Not a global modulator" },
-        { "const var s = Synth.getChildSynth(\"Sampler\"); r = s.addGlobalModulator(1, Synth.getModulator(\"A\"), \"E\");",
+        { "const var s = Synth.getChildSynth(\"Sampler\"); r = s.addGlobalModulator(1, s.addGlobalModulator(1, Synth.getModulator(\"LFO\"), \"A\"), \"E\");",
           "The modulator you passed in is not a global modulator. You must specify a modulator in a Global Modulator Container" },
         { "const var s = Synth.getChildSynth(\"Sampler\"); r = s.addGlobalModulator(1, Synth.getModulator(\"Nobody\"), \"F\");", "Global Modulator does not exist" },
         { "const var s = Synth.getChildSynth(\"Sampler\"); r = isDefined(s.addGlobalModulator(1, 5, \"G\"));", "false" } });
+
+    REQUIRE (instance.compile ("const var s = Synth.getChildSynth ('Sampler'); const var lfo = Synth.getModulator ('LFO');"
+                               "s.addGlobalModulator (1, lfo, 'A'); s.addStaticGlobalModulator (1, lfo, 'B'); s.addGlobalModulator (1, Synth.getModulator ('Velocity'), 'C');") == "");
 
     const auto getType = [&] (const char* id) { return Processor::findProcessorWithId (&instance.root, id)->getType().toString(); };
     CHECK (getType ("A") == "GlobalTimeVariantModulator");
