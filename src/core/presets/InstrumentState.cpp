@@ -13,8 +13,8 @@ namespace orva
 
 namespace StateIds
 {
-    static const juce::Identifier Modules ("Modules"), ChildProcessors ("ChildProcessors"), Type ("Type"), ID ("ID"), OwnerOfValues ("Processor"), MidiAutomation ("MidiAutomation"),
-                                  MPEData ("MPEData"), Macros ("macro_controls");
+    static const juce::Identifier Modules ("Modules"), ChildProcessors ("ChildProcessors"), Type ("Type"), ID ("ID"), OwnerOfValues ("Processor"),
+                                  MidiAutomation ("MidiAutomation"), MPEData ("MPEData"), Macros ("macro_controls");
 }
 
 void InstrumentState::rememberStart()

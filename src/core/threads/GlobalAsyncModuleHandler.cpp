@@ -49,8 +49,7 @@ void GlobalAsyncModuleHandler::removeAsync (Processor* module, const SafeFunctio
     });
 }
 
-/** Changes are made in the order in which they were asked for. The root stands in for their modules: work on one that is about to go
-    is skipped. */
+/** At once where the thread may wait for silence: a script that has removed a module may make it again under its name. */
 void GlobalAsyncModuleHandler::changeTree (What what, const std::function<void()>& change)
 {
     const auto changeUnderLock = [this, change] (Processor*)
@@ -63,10 +62,16 @@ void GlobalAsyncModuleHandler::changeTree (What what, const std::function<void()
     auto& killState = mainController.getKillStateHandler();
     auto* root = getRootProcessor (&mainController);
 
-    if (killState.getCurrentThread() == TargetThread::ScriptingThread || (what == What::Delete && mainController.isBeingDestroyed()))
-        changeUnderLock (root);
-    else
+    // The root stands in for the module: work on one that is about to go is skipped.
+    if (killState.getCurrentThread() == TargetThread::MessageThread && ! (what == What::Delete && mainController.isBeingDestroyed()))
+    {
         killState.deferToThread (root, changeUnderLock, TargetThread::SampleLoadingThread);
+        return;
+    }
+
+    const SuspendHelpers::ScopedTicket ticket (&mainController);
+    killState.waitUntilVoicesAreKilled();
+    changeUnderLock (root);
 }
 
 //==============================================================================

@@ -23,12 +23,12 @@ public:
     explicit GlobalAsyncModuleHandler (MainController&) noexcept;
     ~GlobalAsyncModuleHandler();
 
-    /** Inserts a module that is ready to play; the function does the insertion. On the scripting thread it has happened
-        when this returns. */
+    /** Inserts a module that is ready to play; the function does the insertion. Except on the message thread it has happened when this
+        returns. */
     void addAsync (Processor*, const SafeFunctionCall::Function&);
 
-    /** Takes a module out, with the given function, and deletes it if that succeeds. Scripts don't find it from now on. On the
-        scripting thread it has left the tree when this returns. Without a function it has left the tree already. */
+    /** Takes a module out, with the given function, and deletes it if that succeeds. Scripts don't find it from now on, and
+        except on the message thread it has left the tree when this returns. Without a function it has left the tree already. */
     void removeAsync (Processor*, const SafeFunctionCall::Function&);
 
     /** The interface's side of a change that was made elsewhere. */

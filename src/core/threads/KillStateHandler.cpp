@@ -133,7 +133,7 @@ bool KillStateHandler::waitUntilVoicesAreKilled (int* timeoutMilliseconds)
 {
     const auto caller = getCurrentThread();
 
-    if (caller != TargetThread::SampleLoadingThread && caller != TargetThread::ScriptingThread)
+    if (caller == TargetThread::AudioThread || caller == TargetThread::MessageThread)
         return false;
 
     const auto maxPolls = timeoutMilliseconds != nullptr ? *timeoutMilliseconds / pollMilliseconds : defaultNumPolls;

@@ -68,7 +68,7 @@ public:
         or no audio is running. For the scripting thread the processor must be a ScriptTaskTarget. */
     bool deferToThread (Processor*, const SafeFunctionCall::Function&, TargetThread);
 
-    /** Worker threads only; false at once for others. The caller holds a ticket. Waits for silence, at most for the given
+    /** False at once on the message thread, which waits for nobody. The caller holds a ticket. Waits for silence, at most for the given
         milliseconds or one second, and writes back how much longer the script may run that had to wait: with a limit of one
         second, two and a half times the wait. After a wait in vain, which means that the host has stopped asking for audio, the
         next ones don't wait until it asks again. */

@@ -21,21 +21,19 @@ public:
     explicit ModuleHandler (ProcessorWithScriptingContent&);
 
     /** The module with that id if the chain has one, else a new one, which joins the chain before the module at the index, or at the
-        end. It may do so after this has returned. Not on the audio thread. */
+        end. Not on the audio thread. */
     Processor* addModule (Chain&, const juce::String& type, const juce::String& id, int index = -1);
 
     /** A modulator that follows one of a global modulator container, all the time or as it is when a note starts. */
     Modulator* connectGlobalModulator (Chain&, Processor* source, const juce::String& id, bool isStatic);
 
-    /** Not on the audio thread. The module may leave the tree after this has returned. */
+    /** Not on the audio thread. */
     void removeModule (Processor*);
 
     /** Takes away what the script has added, before it runs anew. */
     void removeAddedModules();
 
 private:
-    Processor* findModule (Chain&, const juce::String& id) const;
-
     ProcessorWithScriptingContent& owner;
     std::vector<juce::WeakReference<Processor>> addedModules;       // used with the script lock held
 
