@@ -4,6 +4,7 @@
 #include "core/tree/ChainHandler.h"
 #include "core/tree/ProcessorIterator.h"
 #include "tests/modules/synths/TestSynths.h"
+#include "tests/support/DamagedTree.h"
 #include "tests/support/player/RunLength.h"
 
 using namespace orva;
@@ -11,61 +12,6 @@ using namespace orva::test;
 
 namespace
 {
-    /** What a preset or project may hold in place of any value. Projects keep types, presets are texts. */
-    juce::var makeValue (juce::Random& random)
-    {
-        switch (random.nextInt (14))
-        {
-            case 0:     return -1;
-            case 1:     return 0;
-            case 2:     return std::numeric_limits<int>::max();
-            case 3:     return std::numeric_limits<int>::min();
-            case 4:     return std::numeric_limits<juce::int64>::max();
-            case 5:     return 1.0e30;
-            case 6:     return -1.0e-30;
-            case 7:     return std::numeric_limits<double>::quiet_NaN();
-            case 8:     return std::numeric_limits<double>::infinity();
-            case 9:     return "-nan";
-            case 10:    return "2147483647.AAAA";
-            case 11:    return juce::String::repeatedString ("9,", 3000);
-            case 12:    return juce::MemoryBlock (100, true);
-            default:    return random.nextInt (300) - 20;
-        }
-    }
-
-    std::vector<juce::ValueTree> listNodes (const juce::ValueTree& tree)
-    {
-        std::vector<juce::ValueTree> nodes { tree };
-
-        for (const auto& child : tree)
-            for (const auto& node : listNodes (child))
-                nodes.push_back (node);
-
-        return nodes;
-    }
-
-    void damage (juce::ValueTree& tree, juce::Random& random)
-    {
-        const auto nodes = listNodes (tree);
-        auto node = nodes[(size_t) random.nextInt ((int) nodes.size())];
-
-        if (node.getNumChildren() > 0 && random.nextInt (5) == 0)
-        {
-            const auto child = node.getChild (random.nextInt (node.getNumChildren()));
-
-            if (random.nextBool())      node.removeChild (child, nullptr);
-            else                        node.appendChild (child.createCopy(), nullptr);
-        }
-        else if (node.getNumProperties() > 0)
-        {
-            const auto name = node.getPropertyName (random.nextInt (node.getNumProperties()));
-
-            // What the module is stays: another one would be refused at once.
-            if (name == juce::Identifier ("Type") || random.nextInt (8) == 0)       node.setProperty ("ID", "Sine", nullptr);
-            else                                                                    node.setProperty (name, makeValue (random), nullptr);
-        }
-    }
-
     struct Place
     {
         juce::Identifier type;
@@ -152,12 +98,7 @@ TEST_CASE ("no value in a preset or project harms, whatever module gets it")
         instrument.add (place);
         auto tree = instrument.root.exportAsValueTree();
 
-        for (int n = random.nextInt (6); n >= 0; --n)
-            damage (tree, random);
-
-        if (random.nextBool())      // as a preset has passed a file
-            if (const auto xml = tree.createXml())
-                tree = juce::ValueTree::fromXml (*xml);
+        damage (tree, random);
 
         CAPTURE (tree.toXmlString().toStdString());
         const auto start = juce::Time::getMillisecondCounterHiRes();

@@ -9,6 +9,8 @@ namespace orva::checked
 
 namespace
 {
+constexpr int maxExpandedSize = 1 << 29;
+
 /** Whether the text has a zero in one of its longer forms, of two, three or four bytes. JUCE takes these for characters, and its functions
     then write past the memory that they have measured. */
 bool hasHiddenZero (const char* text, size_t numBytes)
@@ -168,22 +170,40 @@ const char* skipQuoted (const char* text, char quote)
     return *text != 0 ? text + 1 : text;
 }
 
-/** False for too many levels, and for a text that ends within a number: JUCE reads on behind it. */
+/** False for too many levels, for more properties than can be compared with each other, and for a text that ends within a number: JUCE reads on
+    behind it. */
 bool isJsonHarmless (const char* text)
 {
+    constexpr int maxProperties = 1 << 16;
+    std::array<int, maxDepth + 1> numProperties {};     // of the objects that are open
+
     for (int depth = 0; *text != 0;)
     {
         const auto c = *text++;
 
         if (c == '"' || c == '\'')
+        {
             text = skipQuoted (text, c);
+        }
         else if (c == '{' || c == '[')
-            ++depth;
-        else if (c == '}' || c == ']')
-            --depth;
+        {
+            if (++depth > maxDepth)
+                return false;
 
-        if (depth > maxDepth || (c == '-' && *juce::CharPointer_UTF8 (text).findEndOfWhitespace() == 0))
+            numProperties[(size_t) depth] = 0;
+        }
+        else if ((c == '}' || c == ']') && --depth <= 0)
+        {
+            return true;        // JUCE reads no further
+        }
+        else if (c == ':' && ++numProperties[(size_t) depth] > maxProperties)
+        {
             return false;
+        }
+        else if (c == '-' && *juce::CharPointer_UTF8 (text).findEndOfWhitespace() == 0)
+        {
+            return false;
+        }
     }
 
     return true;
@@ -252,10 +272,20 @@ juce::String toText (const void* data, size_t numBytes)
     return juce::String::createStringFromData (bytes.getData(), (int) bytes.getSize()).dropLastCharacters (1);
 }
 
+/** False, and no bytes, for more than any text or tree has: a small archive can hold a file of terabytes. */
+static bool readAll (juce::InputStream& input, juce::MemoryBlock& data)
+{
+    if (input.getTotalLength() <= maxExpandedSize && input.readIntoMemoryBlock (data, maxExpandedSize) < (size_t) maxExpandedSize)
+        return true;
+
+    data.reset();
+    return false;
+}
+
 juce::String readText (juce::InputStream& input)
 {
     juce::MemoryBlock data;
-    input.readIntoMemoryBlock (data);
+    readAll (input, data);
     return toText (data);
 }
 
@@ -287,12 +317,11 @@ bool readFile (const juce::File& file, juce::MemoryBlock& data)
     const auto input = openFile (file);
     juce::MemoryBlock bytes;
 
-    if (input == nullptr)
+    if (input == nullptr || ! readAll (*input, bytes) || input->getStatus().failed())
         return false;
 
-    input->readIntoMemoryBlock (bytes);
     data.swapWith (bytes);
-    return input->getStatus().wasOk();
+    return true;
 }
 
 //==============================================================================
@@ -310,12 +339,10 @@ juce::ValueTree readValueTree (const void* data, size_t numBytes)
 
 juce::ValueTree readCompressedValueTree (juce::InputStream& input)
 {
-    constexpr int64_t maxSize = 1 << 29;
-
     juce::GZIPDecompressorInputStream expander (input);
     juce::MemoryOutputStream expanded;
 
-    return expanded.writeFromInputStream (expander, maxSize) < maxSize ? readValueTree (expanded.getData(), expanded.getDataSize()) : juce::ValueTree();
+    return expanded.writeFromInputStream (expander, maxExpandedSize) < maxExpandedSize ? readValueTree (expanded.getData(), expanded.getDataSize()) : juce::ValueTree();
 }
 
 juce::ValueTree readCompressedValueTree (const void* data, size_t numBytes)
