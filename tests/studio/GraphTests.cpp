@@ -226,6 +226,47 @@ TEST_CASE ("graph editor: knobs turn parameters, follow them, and are driven by 
     CHECK (knob->isEnabled());
 }
 
+TEST_CASE ("graph editor: Ctrl+Z takes back what was done with one press of a button or key")
+{
+    EditedGraph e ({ "core.peak", "core.gain" });
+    auto& network = *e.graph.network;
+    auto& gain = e.graph.getNode ("gain");
+    const auto level = gain.getParameter ("Gain"), smoothing = gain.getParameter ("Smoothing");
+    const juce::KeyPress undo ('z', juce::ModifierKeys::ctrlModifier, 0), redo ('z', juce::ModifierKeys::ctrlModifier | juce::ModifierKeys::shiftModifier, 0);
+    const auto press = [&] (const juce::KeyPress& key) { e.editor.grabKeyboardFocus(); e.window->pressKey (key); e.wait(); };
+    const auto getPlace = [&] (const char* id) { auto& view = e.view (id); return e.window->getLocalPoint (&view, juce::Point<float> (static_cast<float> (view.getWidth() - 12), 12.0f)); };
+
+    smoothing->addConnectionFrom ("peak");
+    e.window->drag (e.view ("gain"), { 50.0f, 60.0f }, { 50.0f, 100.0f });
+    const auto turned = level->getValue();
+    CHECK (turned < -1.0);
+
+    // The node goes with what drives it
+    e.window->click (*e.window, getPlace ("gain"));
+    e.wait();
+    CHECK (e.describe() == "peak");
+    e.window->click (*e.window, getPlace ("peak"));
+    e.wait();
+    CHECK (e.describe() == "");
+
+    press (undo);
+    CHECK (e.describe() == "peak");
+    press (undo);
+    CHECK (e.describe() == "peak, gain");
+    CHECK (level->getValue() == turned);
+    CHECK (smoothing->isSetByConnection());
+    press (undo);
+    CHECK (level->getValue() == 0.0);
+    press (redo);
+    CHECK (level->getValue() == turned);
+
+    // Steps go by the places in lists, which a script has changed now
+    network.create ("core.timer", "script")->setParent (network.getRootNode(), 0);
+    press (undo);
+    CHECK (e.describe() == "script, peak, gain");
+    CHECK (level->getValue() == turned);
+}
+
 TEST_CASE ("graph editor: a colour that is chosen while its row goes away is forgotten")
 {
     EditedGraph e ({ "core.gain" });

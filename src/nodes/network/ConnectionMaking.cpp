@@ -100,8 +100,6 @@ void NodeBase::addBypassConnection (const juce::var& description)
         range.interval = 0.5;
         DspHelpers::storeRangeInValueTree (tree, range, nullptr);
 
-        const auto source = DspHelpers::getSourceNodeId (description) + "." + DspHelpers::getSourceParameterId (description);
-        self->data.setProperty (PropertyIds::DynamicBypass, source, network.getActiveUndoManager());
         macro->getConnectionTree().appendChild (tree, network.getActiveUndoManager());
     });
 }

@@ -38,6 +38,70 @@ static std::vector<NodeBase::Ptr> getSelectedWith (NodeBase& node)
     return selected;
 }
 
+//==============================================================================
+void insert (NodeContainer& container, int index, const juce::String& id)
+{
+    const NetworkEdit edit (container.getLink());
+    auto* network = edit.getNetwork();
+
+    if (network == nullptr)
+        return;
+
+    auto node = network->getNodeWithId (id);
+
+    if (id.startsWith (snippetStart))
+    {
+        node = insertCopy (container, index, readSnippet (id));
+    }
+    else
+    {
+        node = node != nullptr ? node : network->create (id, {});
+
+        if (node != nullptr)
+            node->setParent (&container, index);
+    }
+
+    if (node != nullptr)
+    {
+        network->getSelection().deselectAll();
+        network->getSelection().addToSelection (*node, {});
+    }
+}
+
+NodeBase::Ptr insertCopy (NodeContainer& container, int index, const juce::ValueTree& tree)
+{
+    const NetworkEdit edit (container.getLink());
+    auto* network = edit.getNetwork();
+    const auto copy = network != nullptr && tree.isValid() ? network->createNodeFromTree (true, network->cloneValueTreeWithNewIds (tree), true) : nullptr;
+
+    if (copy != nullptr)
+        copy->setParent (&container, index);
+
+    return copy;
+}
+
+juce::String createSnippet (const NodeBase& node)
+{
+    const valuetree::Guard::ScopedEntry lock (node.getLink().treeLock.get());
+    return snippetStart + orva::compressValueTree (node.getValueTree());
+}
+
+juce::ValueTree readSnippet (const juce::String& text)
+{
+    return text.startsWith (snippetStart) ? orva::readCompressedValueTree (text.fromFirstOccurrenceOf (snippetStart, false, false)) : juce::ValueTree();
+}
+
+void addMacroParameter (NodeContainer& container, const juce::String& name)
+{
+    const NetworkEdit edit (container.getLink());
+    auto* undoManager = container.getUndoManager();
+
+    juce::ValueTree (container.getValueTree()).getOrCreateChildWithName (PropertyIds::Parameters, undoManager)
+        .appendChild ({ PropertyIds::Parameter, { { PropertyIds::ID, name }, { PropertyIds::MinValue, 0.0 }, { PropertyIds::MaxValue, 1.0 },
+                                                  { PropertyIds::StepSize, 0.01 }, { PropertyIds::SkewFactor, 1.0 }, { PropertyIds::Value, 1.0 } } }, undoManager);
+}
+
+//==============================================================================
 void wrap (NodeBase& node, const juce::String& containerPath)
 {
     const NetworkEdit edit (node.getLink());

@@ -2,9 +2,26 @@
 
 #include "nodes/network/NodeBase.h"
 
-/** What a person does to the shape of a graph. The root can't be moved: for it nothing happens. */
+/** What a person does to the shape of a graph, inside an edit. The root can't be moved: for it nothing happens. */
 namespace scriptnode::GraphActions
 {
+
+/** Puts a node into the container and selects it: the one of that id, a new one for a path such as "core.gain", or the copy that a
+    snippet describes. Nothing happens when there is none. */
+void insert (NodeContainer&, int index, const juce::String& idPathOrSnippet);
+
+/** Makes another node that is as the tree says, with all that lies inside it. Null when there is no room. */
+NodeBase::Ptr insertCopy (NodeContainer&, int index, const juce::ValueTree& node);
+
+/** The node as a text for the clipboard. Every such text begins in the same way. */
+juce::String createSnippet (const NodeBase&);
+inline constexpr auto snippetStart = "ScriptNode";
+
+/** Invalid for any other text. */
+juce::ValueTree readSnippet (const juce::String&);
+
+/** From 0 to 1. The name has to be new. */
+void addMacroParameter (NodeContainer&, const juce::String& name);
 
 /** Moves the node into a new container in its place, together with the other selected nodes if it is one of them. */
 void wrap (NodeBase&, const juce::String& containerPath);

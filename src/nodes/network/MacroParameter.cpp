@@ -14,7 +14,7 @@ public:
     DspHelpers::Setter createCallbackForNormalisedInput (DspNetwork& network, double bypassScale)
     {
         const auto node = findTarget (network);
-        const auto range = DspHelpers::getRangeFromValueTree (data);
+        auto range = DspHelpers::getRangeFromValueTree (data);
         const bool isInverted = data[PropertyIds::Inverted];
 
         if (node != nullptr && data[PropertyIds::ParameterId].toString() == PropertyIds::Bypassed.toString())
@@ -23,13 +23,8 @@ public:
         if (target == nullptr)
             return nullptr;
 
-        // Another operation starts from the plain value, and so does another target.
-        if (const auto newOperation = data[PropertyIds::OpType].toString(); operation != newOperation || lastTarget != target)
-        {
-            target->clearModulationValues();
-            operation = newOperation;
-            lastTarget = target;
-        }
+        if (const auto last = std::exchange (operation, getOperation()); last.has_value() && last != operation && operation == Operation::Multiply)
+            range = limitFactor (network, range);
 
         const auto function = getExpression();
 
@@ -54,6 +49,19 @@ public:
     }
 
 private:
+    /** Nobody wants to multiply by what the target's own range says. */
+    ParameterRange limitFactor (DspNetwork& network, const ParameterRange& range)
+    {
+        const auto own = DspHelpers::getRangeFromValueTree (target->getValueTree());
+
+        if (range.start != own.start || range.end != own.end || range.skew != own.skew)
+            return range;
+
+        ParameterRange factor (0.0, 1.0, own.interval);
+        DspHelpers::storeRangeInValueTree (data, factor, network.getActiveUndoManager());
+        return factor;
+    }
+
     /** The graph keeps nodes for as long as anything is connected to them. */
     static DspHelpers::Setter createBypassSwitch (NodeBase& node, const ParameterRange& range, bool isInverted, double scale)
     {
@@ -66,8 +74,8 @@ private:
         };
     }
 
-    juce::String operation;
-    NodeParameter::Ptr lastTarget, sentTo;
+    std::optional<Operation> operation;
+    NodeParameter::Ptr sentTo;
     juce::ValueTree sentWith;
 };
 
@@ -91,7 +99,8 @@ ConnectionBase* MacroParameter::findConnectionTo (const NodeParameter& parameter
 
 bool MacroParameter::rebuildCallback (DspNetwork& network)
 {
-    auto wantsValue = false;
+    const auto wasInGraph = std::exchange (isInGraph, network.isInGraph (*getParentNode()));
+    auto wantsValue = isInGraph && ! wasInGraph;
     Sender newSender;
     newSender.inputRange = DspHelpers::getRangeFromValueTree (getValueTree());
     const auto bypassScale = juce::jlimit (1.0, 9000.0, newSender.inputRange.end);
@@ -123,6 +132,12 @@ bool MacroParameter::rebuildCallback (DspNetwork& network)
     const NetworkLock::ScopedLockType lock (getLink().networkLock);
     std::swap (sender, newSender);
     return wantsValue;
+}
+
+void MacroParameter::addTargetsTo (ParameterDrivers& drivers) const
+{
+    for (const auto& connection : connections)
+        connection->addTo (drivers);
 }
 
 void MacroParameter::send (double value)

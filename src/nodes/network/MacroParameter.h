@@ -18,8 +18,11 @@ public:
     ConnectionBase* findConnectionTo (const NodeParameter&) const;
 
     /** Called at the end of an edit. Connections that lead nowhere are taken out of the tree. True when one is new or works in another
-        way: its target wants the present value then, as it gets it when the graph is opened again. */
+        way, or when the container has come into the graph: the targets want the present value then, as they get it when the graph is
+        opened again. */
     bool rebuildCallback (DspNetwork&);
+
+    void addTargetsTo (ParameterDrivers&) const;
 
     MacroParameter* asMacro() noexcept override     { return this; }
 
@@ -28,7 +31,9 @@ private:
 
     void send (double value);
 
-    std::vector<juce::ReferenceCountedObjectPtr<Connection>> connections;   // with the tree lock held
+    // With the tree lock held
+    std::vector<juce::ReferenceCountedObjectPtr<Connection>> connections;
+    bool isInGraph = false;
 
     struct Sender
     {

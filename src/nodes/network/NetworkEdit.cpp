@@ -29,7 +29,16 @@ NetworkEdit::~NetworkEdit()
 
     // Still part of the edit, since the graph may correct its tree.
     if (isOutermost && link->network != nullptr)
+    {
         GraphUpdate (*link->network).run();
+
+        // What macro parameters have done belongs to the step.
+        if (link->isEditRecorded)
+        {
+            link->network->storeRequests();
+            GraphUpdate (*link->network).run();
+        }
+    }
 
     std::vector<std::function<void()>> functions;
 

@@ -148,6 +148,7 @@ private:
     // Called by the graph, with the tree lock held
     void leaveNetwork();
     void storeRequests();
+    void dropRequests();
     void requestUpdate();
 
     /** The audio thread does it at once, for others it is an edit. */
@@ -183,6 +184,7 @@ private:
     int creationIndex = 0;
     size_t numBytes = 0;
     bool isPlaying = false;
+    bool isInGraph = false;                     // when an edit ended last
     bool isWorkedOn = false;                    // prepared or reset by an edit; with the network lock held
     bool isBeingMoved = false;                  // connections survive that
     std::atomic<bool> hasNewComment { true };

@@ -2,25 +2,18 @@
 #include "base/checked/CheckedInput.h"
 
 #include "base/text/EmbeddedFonts.h"
-#include "base/trees/ValueTreeConversion.h"
 #include "core/controller/MainController.h"
 #include "markdown/database/MarkdownContentProcessor.h"
 #include "markdown/renderer/MarkdownRenderer.h"
 #include "nodes/NodeFactories.h"
+#include "nodes/network/GraphActions.h"
 #include "studio/graph/NodeDescription.h"
 #include "studio/graph/ScrollableParent.h"
 
 namespace scriptnode
 {
 
-static constexpr auto snippetStart = "ScriptNode";
 static constexpr int upperRowsHeight = 64, firstListHeight = 200, maxListHeight = 300, helpWidth = 100, helpHeight = 400;
-
-/** What somebody has copied: see NodeComponent. */
-static juce::ValueTree readSnippet (const juce::String& text)
-{
-    return orva::readCompressedValueTree (text.fromFirstOccurrenceOf (snippetStart, false, false));
-}
 
 //==============================================================================
 /** One for each library of nodes. A click searches for it. */
@@ -278,33 +271,12 @@ void KeyboardPopup::addNodeAndClose (const juce::String& id)
 
         safeParent->showModalComponent (nullptr, {});
 
-        if (id.isNotEmpty())
-            insert (static_cast<NodeContainer&> (*node), position, id);
+        if (id.isEmpty())
+            return;
+
+        const UserEdit edit (*node);
+        GraphActions::insert (static_cast<NodeContainer&> (*node), position, id);
     });
-}
-
-void KeyboardPopup::insert (NodeContainer& target, int position, const juce::String& id)
-{
-    const auto snippet = id.startsWith (snippetStart) ? readSnippet (checked::readClipboard()) : juce::ValueTree();
-    const UserEdit edit (target);
-    auto* network = edit.getNetwork();
-
-    if (network == nullptr)
-        return;
-
-    auto node = network->getNodeWithId (id);
-
-    if (id.startsWith (snippetStart))
-        node = snippet.isValid() ? network->createNodeFromTree (true, snippet, true) : nullptr;
-    else if (node == nullptr)
-        node = network->create (id, {});
-
-    if (node == nullptr)
-        return;
-
-    node->setParent (&target, position);
-    network->getSelection().deselectAll();
-    network->getSelection().addToSelection (*node, {});
 }
 
 //==============================================================================
@@ -386,8 +358,8 @@ void KeyboardPopup::PopupList::rebuildEntries()
 {
     entries.clear();
 
-    if (const auto clipboard = checked::readClipboard(); clipboard.startsWith (snippetStart))
-        entries.push_back ({ Type::Clipboard, clipboard, readSnippet (clipboard)[PropertyIds::ID].toString() });
+    if (const auto clipboard = checked::readClipboard(); clipboard.startsWith (GraphActions::snippetStart))
+        entries.push_back ({ Type::Clipboard, clipboard, GraphActions::readSnippet (clipboard)[PropertyIds::ID].toString() });
 
     {
         const TreeReader lock (*container);

@@ -40,7 +40,6 @@ private:
     void selectRow (int index);
     void toggleHelp();
     void updateHelp();
-    static void insert (NodeContainer&, int position, const juce::String& id);
 
     const NodeBase::Ptr container;
     const int addPosition;

@@ -1,7 +1,6 @@
 #include "studio/graph/NodeComponent.h"
 
 #include "base/prompts/UserPrompt.h"
-#include "base/trees/ValueTreeConversion.h"
 #include "core/settings/GlobalSettingManager.h"
 #include "core/settings/OrvaSettings.h"
 #include "core/settings/SettingIds.h"
@@ -279,14 +278,7 @@ void NodeComponent::exportClass (bool isForProject)
 
 void NodeComponent::exportSnippet()
 {
-    juce::String text;
-
-    {
-        const TreeReader lock (*node);
-        text = "ScriptNode" + orva::compressValueTree (node->getValueTree());
-    }
-
-    juce::SystemClipboard::copyTextToClipboard (text);
+    juce::SystemClipboard::copyTextToClipboard (GraphActions::createSnippet (*node));
     node->getLink().controller.getUserPrompt().showMessage ("Copied to clipboard", "The node was copied to the clipboard", orva::UserPrompt::Icon::information);
 }
 

@@ -1,5 +1,6 @@
 #include "studio/graph/NodeDrag.h"
 
+#include "nodes/network/GraphActions.h"
 #include "studio/graph/DspNetworkGraph.h"
 
 namespace scriptnode
@@ -84,20 +85,16 @@ void NodeDrag::changeGraph (ContainerComponent& target, int index) const
     auto& node = dragged->getNode();
     auto& container = target.getContainer();
     const UserEdit edit (node);
-    auto* network = edit.getNetwork();
 
-    if (network == nullptr)
-        return;
-
-    if (! copies)
+    if (copies)
     {
-        // The node leaves its old place before it comes to the new one.
-        const auto oldIndex = container.getNodesTree().indexOf (node.getValueTree());
-        return node.setParent (&container, juce::isPositiveAndBelow (oldIndex, index) ? index - 1 : index);
+        GraphActions::insertCopy (container, index, node.getValueTree());
+        return;
     }
 
-    if (const auto copy = network->createNodeFromTree (true, network->cloneValueTreeWithNewIds (node.getValueTree()), true))
-        copy->setParent (&container, index);
+    // The node leaves its old place before it comes to the new one.
+    const auto oldIndex = container.getNodesTree().indexOf (node.getValueTree());
+    node.setParent (&container, juce::isPositiveAndBelow (oldIndex, index) ? index - 1 : index);
 }
 
 } // namespace scriptnode

@@ -2,6 +2,7 @@
 
 #include "base/prompts/UserPrompt.h"
 #include "core/controller/MainController.h"
+#include "nodes/network/GraphActions.h"
 #include "studio/graph/NodeIcons.h"
 
 namespace scriptnode
@@ -157,10 +158,7 @@ void ParameterComponent::addParameter (const juce::String& name)
     }
 
     const UserEdit edit (*node);
-    juce::ValueTree (node->getValueTree()).getOrCreateChildWithName (PropertyIds::Parameters, edit.getUndoManager())
-        .appendChild ({ PropertyIds::Parameter, { { PropertyIds::ID, name }, { PropertyIds::MinValue, 0.0 }, { PropertyIds::MaxValue, 1.0 },
-                                                  { PropertyIds::StepSize, 0.01 }, { PropertyIds::SkewFactor, 1.0 }, { PropertyIds::Value, 1.0 } } },
-                      edit.getUndoManager());
+    GraphActions::addMacroParameter (static_cast<NodeContainer&> (*node), name);
 }
 
 } // namespace scriptnode

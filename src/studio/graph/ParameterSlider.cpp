@@ -1,7 +1,6 @@
 #include "studio/graph/ParameterSlider.h"
 
 #include "core/controller/MainController.h"
-#include "nodes/network/MacroParameter.h"
 #include "studio/graph/MacroPropertyEditor.h"
 
 namespace scriptnode
@@ -56,23 +55,8 @@ void ParameterSlider::update()
         refreshLabel();
     }
 
-    setEnabled (! isSetByConnection());
+    setEnabled (! parameter->isSetByConnection());
     timerCallback();
-}
-
-bool ParameterSlider::isSetByConnection() const
-{
-    const TreeReader lock (*node);
-
-    if (parameter->getValueTree()[PropertyIds::ModulationTarget])
-        return true;
-
-    for (auto* macro : parameter->getConnectedMacroParameters())
-        if (const auto* connection = macro->findConnectionTo (*parameter))
-            if (connection->getValueTree()[PropertyIds::OpType].toString() == "SetValue")
-                return true;
-
-    return false;
 }
 
 void ParameterSlider::timerCallback()
@@ -176,7 +160,7 @@ void ParameterSlider::setDropHover (bool isOver)
 
 bool ParameterSlider::isInterestedInDragSource (const SourceDetails& details)
 {
-    return details.sourceComponent != this && parameter != nullptr && ! isSetByConnection();
+    return details.sourceComponent != this && parameter != nullptr && ! parameter->isSetByConnection();
 }
 
 void ParameterSlider::itemDropped (const SourceDetails& details)

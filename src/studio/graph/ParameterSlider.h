@@ -46,7 +46,6 @@ protected:
 
 private:
     void timerCallback() override;
-    bool isSetByConnection() const;
     void setDropHover (bool isOver);
     void refreshLabel (bool showsValue = false);
 

@@ -31,6 +31,43 @@ private:
     ScrollableParent& parent;
 };
 
+/** Each key that goes down in the window begins a step that can be taken back, whoever uses it. Mouse buttons do so by themselves, see
+    UserEdit. */
+class DspNetworkGraph::ScrollableParent::KeySteps : private juce::FocusChangeListener,
+                                                    private juce::KeyListener
+{
+public:
+    explicit KeySteps (ScrollableParent& p) : parent (p)    { juce::Desktop::getInstance().addFocusChangeListener (this); }
+
+    ~KeySteps() override
+    {
+        juce::Desktop::getInstance().removeFocusChangeListener (this);
+        globalFocusChanged (nullptr);
+    }
+
+private:
+    /** Only the component with the focus hears of all keys. */
+    void globalFocusChanged (juce::Component* newFocused) override
+    {
+        if (focused != nullptr)
+            focused->removeKeyListener (this);
+
+        focused = newFocused != nullptr && (newFocused == &parent || parent.isParentOf (newFocused)) ? newFocused : nullptr;
+
+        if (focused != nullptr)
+            focused->addKeyListener (this);
+    }
+
+    bool keyPressed (const juce::KeyPress&, juce::Component*) override
+    {
+        parent.graph.getNetwork().beginUndoStep();
+        return false;
+    }
+
+    ScrollableParent& parent;
+    SafePointer<juce::Component> focused;
+};
+
 /** As large as the graph with its zoom. */
 class DspNetworkGraph::ScrollableParent::Canvas : public juce::Component
 {
@@ -61,7 +98,7 @@ private:
 
 //==============================================================================
 DspNetworkGraph::ScrollableParent::ScrollableParent (DspNetwork& network)
-    : graph (network), canvas (std::make_unique<Canvas>()), viewport (std::make_unique<ZoomingViewport> (*this)), overlay (std::make_unique<DarkOverlay> (*this))
+    : graph (network), keySteps (std::make_unique<KeySteps> (*this)), canvas (std::make_unique<Canvas>()), viewport (std::make_unique<ZoomingViewport> (*this)), overlay (std::make_unique<DarkOverlay> (*this))
 {
     canvas->addAndMakeVisible (graph);
     viewport->setViewedComponent (canvas.get(), false);

@@ -6,7 +6,8 @@ namespace scriptnode
 {
 
 /** The window on a graph: it scrolls (with the wheel, or by dragging a container) and zooms (Ctrl and the wheel), and shows one panel at
-    a time over it. A click beside the panel, or Escape, closes that. Delete takes the selected nodes out of the graph. */
+    a time over it. A click beside the panel, or Escape, closes that. Delete takes the selected nodes out of the graph, Ctrl+Z takes back
+    what was done last, and Ctrl+Shift+Z repeats it. */
 class DspNetworkGraph::ScrollableParent : public juce::Component
 {
 public:
@@ -41,12 +42,14 @@ public:
 
 private:
     class Canvas;
+    class KeySteps;
     class DarkOverlay;
     class ZoomingViewport;
 
     void removeSelectedNodes();
 
     DspNetworkGraph graph;
+    const std::unique_ptr<KeySteps> keySteps;
     const std::unique_ptr<Canvas> canvas;
     const std::unique_ptr<ZoomingViewport> viewport;
     const std::unique_ptr<DarkOverlay> overlay;

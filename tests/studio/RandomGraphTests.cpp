@@ -1,0 +1,655 @@
+#include "base/data/SliderPackData.h"
+#include "base/trees/ValueTreeConversion.h"
+#include "core/presets/UserPresetHandler.h"
+#include "nodes/NodeFactories.h"
+#include "nodes/Nodes.h"
+#include "nodes/containers/NodeContainer.h"
+#include "nodes/network/GraphActions.h"
+#include "nodes/network/MacroParameter.h"
+#include "nodes/network/ModulationSourceNode.h"
+#include "scripting/processors/ComplexDataHolder.h"
+#include "studio/graph/UserEdit.h"
+#include "studio/workbench/EditedInstrument.h"
+#include "tests/scripting/ScriptInstance.h"
+#include "tests/support/Audio.h"
+#include "tests/support/Messages.h"
+#include "tests/support/TestHome.h"
+#include "tests/support/player/RunLength.h"
+
+using namespace orva;
+using namespace scriptnode;
+using orva::test::testHome;
+
+namespace
+{
+
+/** What is still to be mended: the names of actions, and types of nodes, that a maker leaves alone until then. */
+const juce::StringArray openFaults
+{
+    "draw",                             // isn't saved
+    "choose a part of a file",          // isn't saved
+    "switch a node before a preset",    // stays as it is when it has never been switched before
+};
+
+/** An instrument whose sound is a signal graph, in the folder of its maker. */
+struct Instrument : orva::test::ScriptInstance
+{
+    explicit Instrument (bool isPolyphonic, const juce::ValueTree& preset = {})
+    {
+        registerNodes();
+        auto& chain = isPolyphonic ? static_cast<Chain&> (root) : dynamic_cast<Chain&> (*root.getChildProcessor (ModulatorSynth::EffectChain));
+        auto newModule = chain.getFactoryType()->createProcessorByType (isPolyphonic ? "ScriptSynth" : "ScriptFX", "Sound");
+        module = newModule.get();
+        chain.getHandler()->add (std::move (newModule), nullptr);
+
+        if (preset.isValid())
+            module->restoreFromValueTree (preset);
+
+        auto& holder = dynamic_cast<JavascriptProcessor&> (*module);
+        graph = dynamic_cast<DspNetwork*> (holder.getOrCreateNetwork ("graph").get());
+        graph->prepareToPlay (44100.0, 512);
+    }
+
+    Processor* module;
+    DspNetwork::Ptr graph;
+};
+
+/** Numbers become texts and back. */
+juce::String describeValue (const juce::var& value)
+{
+    const auto text = value.toString();
+    const auto isNumber = text.containsAnyOf ("0123456789") && text.containsOnly ("0123456789.-e");
+    return isNumber ? juce::String (text.getDoubleValue(), 6) : text;
+}
+
+/** One line for each property, with the way to it. What has no meaning is left out: "not bypassed", and what has no properties and no children. */
+void describe (const juce::ValueTree& tree, const juce::String& pathAbove, juce::StringArray& lines)
+{
+    const auto id = tree.hasProperty (PropertyIds::ID) ? tree[PropertyIds::ID].toString() : tree.getType().toString();
+    const auto path = pathAbove + "/" + id;
+
+    const auto first = lines.size();
+
+    for (int i = 0; i < tree.getNumProperties(); ++i)
+        if (const auto name = tree.getPropertyName (i); name != PropertyIds::Bypassed || static_cast<bool> (tree[name]))
+            lines.add (path + "." + name + " = " + describeValue (tree[name]));
+
+    std::sort (lines.begin() + first, lines.end());
+
+    for (const auto& child : tree)
+        describe (child, path, lines);
+}
+
+juce::String toText (const DspNetwork& graph)
+{
+    juce::StringArray lines;
+    describe (graph.copyTree(), {}, lines);
+    return lines.joinIntoString ("\n");
+}
+
+/** Edits a graph as a person does in the graph editor who tries out everything. */
+class Maker
+{
+public:
+    Maker (Instrument& i, juce::int64 seed) : instrument (i), graph (*i.graph), random (seed * 1000003)
+    {
+        for (const auto* factory : getNodeFactories())
+            for (auto& item : factory->getItems())
+                if (const auto path = factory->getId() + "." + item.id; ! openFaults.contains (path))
+                    (factory == &getContainerFactory() ? containers : others).add (path);
+    }
+
+    /** Does something, and says what. */
+    juce::String act()
+    {
+        using Action = std::pair<const char*, void (Maker::*)()>;
+
+        static const std::vector<Action> actions
+        {
+            { "add a node", &Maker::addNode }, { "add a node", &Maker::addNode }, { "add a node", &Maker::addNode }, { "move a node", &Maker::moveNode },
+            { "copy a node", &Maker::copyNode }, { "paste a node", &Maker::pasteNode }, { "delete a node", &Maker::deleteNode }, { "wrap", &Maker::wrap },
+            { "surround", &Maker::surround }, { "turn a knob", &Maker::turnKnob }, { "turn a knob", &Maker::turnKnob }, { "turn a knob", &Maker::turnKnob },
+            { "add a macro parameter", &Maker::addMacro }, { "add a macro parameter", &Maker::addMacro }, { "rename a macro parameter", &Maker::renameMacro },
+            { "delete a macro parameter", &Maker::deleteMacro }, { "connect a macro parameter", &Maker::connectMacro },
+            { "connect a macro parameter", &Maker::connectMacro }, { "connect a source", &Maker::connectSource }, { "connect a source", &Maker::connectSource },
+            { "change a connection", &Maker::changeConnection }, { "change a connection", &Maker::changeConnection },
+            { "remove a connection", &Maker::removeConnection }, { "press a power button", &Maker::pressPowerButton },
+            { "switch by a macro parameter", &Maker::switchByMacro }, { "change a setting", &Maker::changeSetting }, { "change a setting", &Maker::changeSetting },
+            { "rename a node", &Maker::renameNode }, { "draw", &Maker::draw }, { "choose a part of a file", &Maker::choosePartOfFile },
+            { "take back", &Maker::takeBack }
+        };
+
+        const auto& [name, perform] = actions[static_cast<size_t> (random.nextInt (static_cast<int> (actions.size())))];
+
+        if (openFaults.contains (name))
+            return {};
+
+        done = name;
+        graph.beginUndoStep();
+        (this->*perform)();
+        return done;
+    }
+
+    /** Turns everything that belongs to a preset. */
+    void turnAllKnobs()
+    {
+        for (const auto& node : getNodes())
+        {
+            for (const auto& parameter : node->getParameters())
+                turn (*node, *parameter);
+
+            if (! openFaults.contains ("switch a node before a preset") && hasPowerButton (*node) && node != graph.getRootNode())
+                set (*node, node->getValueTree(), PropertyIds::Bypassed, random.nextBool());
+        }
+    }
+
+private:
+    std::vector<NodeBase::Ptr> getNodes() const
+    {
+        const TreeReader lock (graph);
+        std::vector<NodeBase::Ptr> nodes;
+        std::copy_if (graph.getNodes().begin(), graph.getNodes().end(), std::back_inserter (nodes), [this] (auto& node) { return graph.isInGraph (*node); });
+        return nodes;
+    }
+
+    template <typename List>
+    auto pick (const List& list)    { return list[static_cast<size_t> (random.nextInt (static_cast<int> (list.size())))]; }
+
+    /** One that fits, or null. */
+    template <typename Fits>
+    NodeBase::Ptr pickNode (Fits&& fits)
+    {
+        auto nodes = getNodes();
+        std::erase_if (nodes, [&] (auto& node) { return ! fits (*node); });
+        return nodes.empty() ? nullptr : pick (nodes);
+    }
+
+    NodeBase::Ptr pickInnerNode()       { return pickNode ([this] (auto& node) { return &node != graph.getRootNode(); }); }
+    NodeContainer& pickContainer()      { return static_cast<NodeContainer&> (*pickNode ([] (auto& node) { return node.asContainer() != nullptr; })); }
+
+    NodeParameter::Ptr pickParameter()
+    {
+        const auto node = pickNode ([] (auto& n) { return ! n.getParameters().empty(); });
+        return node != nullptr ? pick (node->getParameters()) : nullptr;
+    }
+
+    NodeParameter::Ptr pickMacro()
+    {
+        const auto node = pickNode ([] (auto& n) { return n.asContainer() != nullptr && ! n.getParameters().empty(); });
+        return node != nullptr ? pick (node->getParameters()) : nullptr;
+    }
+
+    void set (NodeBase& node, const juce::ValueTree& part, const juce::Identifier& id, const juce::var& value)
+    {
+        done << " " << node.getNodeId() << "." << part[PropertyIds::ID].toString() << "." << id.toString() << " = " << value.toString();
+        UserEdit::set (node, part, id, value);
+    }
+
+    //==============================================================================
+    void addNode()
+    {
+        const auto path = pick (random.nextInt (4) == 0 ? containers : others);
+        auto& target = pickContainer();
+        done << " " << path << " to " << target.getNodeId();
+        const UserEdit edit (*graph.getRootNode());
+        GraphActions::insert (target, random.nextInt (3), path);
+    }
+
+    void moveNode()
+    {
+        if (const auto node = pickInnerNode())
+        {
+            auto& target = pickContainer();
+            done << " " << node->getNodeId() << " to " << target.getNodeId();
+            const UserEdit edit (*node);
+            node->setParent (&target, random.nextInt (4) - 1);
+        }
+    }
+
+    void copyNode()
+    {
+        if (const auto node = pickInnerNode())
+        {
+            done << " " << node->getNodeId();
+            const UserEdit edit (*graph.getRootNode());
+            GraphActions::insertCopy (pickContainer(), random.nextInt (3), node->getValueTree());
+        }
+    }
+
+    void pasteNode()
+    {
+        if (const auto node = pickInnerNode())
+        {
+            done << " " << node->getNodeId();
+            const UserEdit edit (*graph.getRootNode());
+            GraphActions::insert (pickContainer(), random.nextInt (3), GraphActions::createSnippet (*node));
+        }
+    }
+
+    void deleteNode()
+    {
+        if (const auto node = pickInnerNode())
+        {
+            done << " " << node->getNodeId();
+            UserEdit::remove (*node, node->getValueTree());
+        }
+    }
+
+    void wrap()
+    {
+        if (const auto node = pickInnerNode())
+        {
+            const auto path = pick (containers);
+            done << " " << node->getNodeId() << " into " << path;
+            const UserEdit edit (*node);
+            GraphActions::wrap (*node, path);
+        }
+    }
+
+    void surround()
+    {
+        if (const auto node = pickInnerNode())
+        {
+            done << " " << node->getNodeId();
+            const UserEdit edit (*node);
+            random.nextBool() ? GraphActions::surroundWithFeedback (*node) : GraphActions::surroundWithMidSide (*node);
+        }
+    }
+
+    void renameNode()
+    {
+        if (const auto node = pickInnerNode())
+            set (*node, node->getValueTree(), PropertyIds::ID, pick (juce::StringArray { "voice", "tone", "12", "graph", "gain" }));
+    }
+
+    //==============================================================================
+    /** Knobs that a source or a macro parameter sets can't be turned. */
+    void turn (NodeBase& node, NodeParameter& parameter)
+    {
+        if (parameter.isSetByConnection())
+            return;
+
+        const auto range = DspHelpers::getRangeFromValueTree (parameter.getValueTree());
+        set (node, parameter.getValueTree(), PropertyIds::Value, range.snapToLegalValue (juce::jmap (random.nextDouble(), juce::jmin (range.start, range.end), juce::jmax (range.start, range.end))));
+    }
+
+    void turnKnob()
+    {
+        if (const auto parameter = pickParameter())
+            turn (*parameter->getParentNode(), *parameter);
+    }
+
+    void addMacro()
+    {
+        auto& container = pickContainer();
+        const juce::String name (pick (juce::StringArray { "A", "B", "C", "D" }));
+        done << " " << container.getNodeId() << "." << name;
+
+        if (container.getParameter (name) != nullptr)
+            return;
+
+        const UserEdit edit (container);
+        GraphActions::addMacroParameter (container, name);
+    }
+
+    void renameMacro()
+    {
+        if (const auto macro = pickMacro())
+            set (*macro->getParentNode(), macro->getValueTree(), PropertyIds::ID, "E" + juce::String (++numNames));
+    }
+
+    void deleteMacro()
+    {
+        if (const auto macro = pickMacro())
+        {
+            done << " " << macro->getParentNode()->getNodeId() << "." << macro->getParameterId();
+            UserEdit::remove (*macro->getParentNode(), macro->getValueTree());
+        }
+    }
+
+    void connect (NodeParameter& target, const juce::var& source)
+    {
+        done << " " << DspHelpers::getSourceNodeId (source) << "." << DspHelpers::getSourceParameterId (source) << " to " << target.getParentNode()->getNodeId() << "." << target.getParameterId();
+        const UserEdit edit (*target.getParentNode());
+        target.addConnectionFrom (source);
+    }
+
+    void connectMacro()
+    {
+        const auto macro = pickMacro(), target = pickParameter();
+
+        if (macro != nullptr && target != macro && ! target->isSetByConnection())
+            connect (*target, DspHelpers::createDragDescription (macro->getParentNode()->getNodeId(), macro->getParameterId(), false));
+    }
+
+    void connectSource()
+    {
+        const auto source = pickNode ([] (auto& node) { return node.asModulationSource() != nullptr && node.asModulationSource()->isModulationSource(); });
+
+        if (const auto target = pickParameter(); source != nullptr && target != nullptr && ! target->isSetByConnection())
+            connect (*target, DspHelpers::createDragDescription (source->getNodeId(), {}, true));
+    }
+
+    std::pair<NodeBase::Ptr, juce::ValueTree> pickConnection()
+    {
+        std::vector<std::pair<NodeBase::Ptr, juce::ValueTree>> connections;
+
+        for (const auto& node : getNodes())
+        {
+            for (const auto& connection : node->getValueTree().getChildWithName (PropertyIds::ModulationTargets))
+                connections.emplace_back (node, connection);
+
+            for (const auto& parameter : node->getParameters())
+                for (const auto& connection : parameter->getValueTree().getChildWithName (PropertyIds::Connections))
+                    connections.emplace_back (node, connection);
+        }
+
+        return connections.empty() ? std::pair<NodeBase::Ptr, juce::ValueTree>() : pick (connections);
+    }
+
+    void changeConnection()
+    {
+        const auto [node, connection] = pickConnection();
+
+        if (node == nullptr)
+            return;
+
+        done << " to " << connection[PropertyIds::NodeId].toString() << "." << connection[PropertyIds::ParameterId].toString();
+
+        switch (random.nextInt (6))
+        {
+            case 0:     set (*node, connection, PropertyIds::MinValue, random.nextDouble()); break;
+            case 1:     set (*node, connection, PropertyIds::MaxValue, random.nextDouble()); break;
+            case 2:     set (*node, connection, PropertyIds::Expression, pick (juce::StringArray { "", "input * 0.5" })); break;
+            default:    set (*node, connection, PropertyIds::OpType, pick (juce::StringArray { "SetValue", "Multiply", "Add" })); break;
+        }
+    }
+
+    void removeConnection()
+    {
+        if (const auto [node, connection] = pickConnection(); node != nullptr)
+        {
+            done << " to " << connection[PropertyIds::NodeId].toString() << "." << connection[PropertyIds::ParameterId].toString();
+            UserEdit::remove (*node, connection);
+        }
+    }
+
+    //==============================================================================
+    static bool hasPowerButton (const NodeBase& node)       { return node.getValueTree()[PropertyIds::DynamicBypass].toString().isEmpty(); }
+
+    void pressPowerButton()
+    {
+        if (const auto node = pickInnerNode(); node != nullptr && hasPowerButton (*node))
+            set (*node, node->getValueTree(), PropertyIds::Bypassed, ! node->isBypassed());
+    }
+
+    void switchByMacro()
+    {
+        const auto macro = pickMacro();
+
+        if (const auto node = pickInnerNode(); macro != nullptr && node != nullptr && hasPowerButton (*node))
+        {
+            done << " " << macro->getParentNode()->getNodeId() << "." << macro->getParameterId() << " " << node->getNodeId();
+            const UserEdit edit (*node);
+            node->addBypassConnection (DspHelpers::createDragDescription (macro->getParentNode()->getNodeId(), macro->getParameterId(), false));
+        }
+    }
+
+    void changeSetting()
+    {
+        const auto node = pickNode ([] (auto& n) { return n.getValueTree().getChildWithName (PropertyIds::Properties).getNumChildren() > 0; });
+
+        if (node == nullptr)
+            return;
+
+        const auto settings = node->getValueTree().getChildWithName (PropertyIds::Properties);
+        const auto setting = settings.getChild (random.nextInt (settings.getNumChildren()));
+        const auto name = setting[PropertyIds::ID].toString();
+
+        if (juce::StringArray { "FillMode", "UseMidi", "UseResetValue", "UseFreqDomain", "AddToSignal" }.contains (name))
+            set (*node, setting, PropertyIds::Value, random.nextBool());
+        else if (name == "Connection")
+            set (*node, setting, PropertyIds::Value, "receive" + juce::String (pick (juce::StringArray { "", "1", "2" })));
+        else if (name == "File")
+            set (*node, setting, PropertyIds::Value, getAudioFile());
+    }
+
+    static juce::String getAudioFile()
+    {
+        static const auto file = []
+        {
+            juce::AudioBuffer<float> sound (1, 2000);
+
+            for (int i = 0; i < sound.getNumSamples(); ++i)
+                sound.setSample (0, i, std::sin (static_cast<float> (i) * 0.1f) * 0.3f);
+
+            const auto written = testHome().getChildFile ("graph.wav");
+            orva::test::writeWav (written, sound, 44100.0);
+            return written;
+        }();
+
+        return file.getFullPathName();
+    }
+
+    void draw()
+    {
+        auto& data = dynamic_cast<ComplexDataHolder&> (*instrument.module);
+        data.getOrCreateSliderPack (0);
+        data.getOrCreateTable (0);
+        data.getSliderPackData (0)->setValue (random.nextInt (8), random.nextFloat(), juce::sendNotification);
+        data.getTable (0)->setGraphPoints ({ Table::GraphPoint { 0.0f, random.nextFloat(), 0.5f }, Table::GraphPoint { 1.0f, random.nextFloat(), 0.5f } });
+        instrument.graph->getLink().hasUnsavedEdits = true;
+    }
+
+    void choosePartOfFile() {}
+
+    void takeBack()
+    {
+        for (int i = random.nextInt (5); --i >= 0;)
+            graph.undo();
+
+        for (int i = random.nextInt (5); --i >= 0;)
+            graph.redo();
+    }
+
+    Instrument& instrument;
+    DspNetwork& graph;
+    juce::Random random;
+    juce::StringArray containers, others;
+    juce::String done;
+    int numNames = 0;
+};
+
+//==============================================================================
+/** The first lines that differ; empty for equal texts. */
+juce::String findDifference (const juce::String& actual, const juce::String& expected)
+{
+    if (actual == expected)
+        return {};
+
+    const auto a = juce::StringArray::fromLines (actual), b = juce::StringArray::fromLines (expected);
+    auto line = 0;
+
+    while (line < a.size() && a[line] == b[line])
+        ++line;
+
+    return "\n    is:     " + a[line].trim() + "\n    should: " + b[line].trim();
+}
+
+/** What the workbench has written, as a fresh instance reads it. */
+juce::ValueTree saveAndRead (Instrument& instrument, const juce::String& newModule)
+{
+    const auto folder = testHome().getChildFile ("random_graph");
+    const auto preset = folder.getChildFile ("preset.xml");
+    preset.create();
+    preset.replaceWithText (newModule);
+    EditedInstrument edited (instrument, folder);
+    REQUIRE (edited.save().wasOk());
+    return juce::ValueTree::fromXml (preset.loadFileAsString());
+}
+
+/** What the nodes hear, in the order of the tree. */
+void describeValues (const NodeBase& node, juce::StringArray& lines)
+{
+    lines.add (node.getNodeId() + (node.isBypassed() ? " is off" : " is on"));
+
+    for (const auto& parameter : node.getParameters())
+        lines.add (node.getNodeId() + "." + parameter->getParameterId() + " = " + juce::String (parameter->getModValue(), 5));
+
+    if (auto* container = const_cast<NodeBase&> (node).asContainer())
+        for (const auto& child : container->getChildren())
+            describeValues (*child, lines);
+}
+
+juce::String getValues (const DspNetwork& graph)
+{
+    juce::StringArray lines;
+    const TreeReader lock (graph);
+    describeValues (*graph.getRootNode(), lines);
+    return lines.joinIntoString ("\n");
+}
+
+/** At another rate than the one at which it was made. */
+juce::AudioBuffer<float> play (DspNetwork& graph, bool isPolyphonic)
+{
+    graph.prepareToPlay (96000.0, 512);
+    graph.reset();
+
+    constexpr int blockSize = 512, numBlocks = 60;
+    juce::AudioBuffer<float> sound (2, numBlocks * blockSize);
+    juce::Random random (1);
+
+    for (int i = 0; i < sound.getNumSamples(); ++i)
+        for (int c = 0; c < 2; ++c)
+            sound.setSample (c, i, random.nextFloat() * 0.5f - 0.25f);
+
+    const auto voice = isPolyphonic ? 3 : ScriptNetwork::allVoices;
+    graph.startVoice (voice, { OrvaEvent::Type::NoteOn, 60, 100 });
+
+    for (int start = 0; start < sound.getNumSamples(); start += blockSize)
+    {
+        float* const channels[] { sound.getWritePointer (0, start), sound.getWritePointer (1, start) };
+        graph.processForModule ({ channels, 2, blockSize, voice });
+    }
+
+    return sound;
+}
+
+/** As a part of what is loud. */
+float getDifference (const juce::AudioBuffer<float>& a, const juce::AudioBuffer<float>& b)
+{
+    const auto start = a.getNumSamples() / 2;
+    auto difference = 0.0f, level = 1.0f;
+
+    for (int c = 0; c < a.getNumChannels(); ++c)
+        for (int i = start; i < a.getNumSamples(); ++i)
+        {
+            difference = juce::jmax (difference, std::abs (a.getSample (c, i) - b.getSample (c, i)));
+            level = juce::jmax (level, std::abs (a.getSample (c, i)));
+        }
+
+    return difference / level;
+}
+
+juce::StringArray editAtRandom (juce::int64 seed)
+{
+    const auto numEdits = 3 + static_cast<int> (seed * 7 % 50);
+    const auto isPolyphonic = seed % 2 == 0;
+    juce::StringArray problems, actions;
+    Instrument instrument (isPolyphonic);
+    auto& graph = *instrument.graph;
+    const auto newModule = instrument.module->exportAsValueTree().toXmlString();
+    Maker maker (instrument, seed);
+
+    const auto expectSame = [&] (const char* what, const juce::String& actual, const juce::String& expected)
+    {
+        if (const auto difference = findDifference (actual, expected); difference.isNotEmpty())
+            problems.add (juce::String (what) + difference);
+    };
+
+    juce::StringArray steps { toText (graph) };
+
+    for (int i = 0; i < numEdits; ++i)
+    {
+        const auto action = maker.act();
+        orva::test::pumpMessages (0);
+
+        if (action.startsWith ("take back"))
+            steps.clear();
+
+        if (const auto now = toText (graph); steps.isEmpty() || now != steps[steps.size() - 1])
+        {
+            steps.add (now);
+            actions.add (action);
+        }
+    }
+
+    // Steps back, one by one, and all of them again
+    const auto finished = toText (graph);
+    auto numMoves = 0;
+
+    for (int i = 0; i < 30 && steps.size() > 1; ++i)
+    {
+        steps.remove (steps.size() - 1);
+
+        for (const auto before = toText (graph); toText (graph) == before && graph.undo();)
+            ++numMoves;
+
+        if (const auto difference = findDifference (toText (graph), steps[steps.size() - 1]); difference.isNotEmpty())
+        {
+            problems.add ("The tree before \"" + actions[actions.size() - 1 - i] + "\"" + difference);
+            break;
+        }
+    }
+
+    while (--numMoves >= 0)
+        graph.redo();
+
+    expectSame ("The tree after repeating all steps", toText (graph), finished);
+
+    // The same tree, and the same sound at another rate
+    {
+        const auto preset = saveAndRead (instrument, newModule);
+        Instrument fresh (isPolyphonic, preset);
+        expectSame ("The tree after loading", toText (*fresh.graph), toText (graph));
+
+        const auto expected = play (graph, isPolyphonic);
+
+        // Noise never comes again
+        if (getDifference (expected, play (graph, isPolyphonic)) < 1.0e-3f)
+        {
+            const auto loaded = play (*fresh.graph, isPolyphonic);
+            expectSame ("The values after loading", getValues (*fresh.graph), getValues (graph));
+
+            if (const auto difference = getDifference (expected, loaded); difference > 1.0e-3f)
+                problems.add ("The sound after loading differs by " + juce::String (difference));
+        }
+    }
+
+    // A preset
+    const auto& presets = instrument.getUserPresetHandler();
+    const auto saved = toText (graph);
+    const auto state = presets.exportModuleStates ({ "Sound" });
+    maker.turnAllKnobs();
+    presets.restoreModuleStates (state);
+    expectSame ("The tree after restoring a preset", toText (graph), saved);
+
+    if (! problems.isEmpty())
+        problems.add ("after these actions:\n    " + actions.joinIntoString ("\n    "));
+
+    return problems;
+}
+
+} // namespace
+
+TEST_CASE ("signal graphs come back as they were made, whatever their maker does")
+{
+    auto seed = orva::test::randomTestSeed();
+    int numGraphs = 0;
+
+    for (const auto end = juce::Time::getMillisecondCounter() + static_cast<juce::uint32> (orva::test::randomTestSeconds() * 1000.0); juce::Time::getMillisecondCounter() < end; ++seed, ++numGraphs)
+        if (const auto problems = editAtRandom (seed); ! problems.isEmpty())
+            FAIL_CHECK ("ORVA_SEED=" << seed << ": " << problems.joinIntoString ("\n").toStdString());
+
+    MESSAGE (numGraphs << " graphs");
+}
