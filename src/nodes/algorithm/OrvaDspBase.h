@@ -29,8 +29,11 @@ public:
     /** Binds the properties. Comes before the parameters, and may come again. */
     virtual void initialise (NodeBase&) {}
 
-    /** True for one that is still looking for another node: it is initialised again once the graph is whole. */
+    /** True for one that is still looking for another node: it is initialised again when others are new. */
     virtual bool needsReinitialisation() const       { return false; }
+
+    /** True for a source whose values from 0 to 1 are spread evenly over the range of a knob, whatever the knob does itself. */
+    virtual bool sendsEvenValues() const             { return false; }
 
     /** The network inside a compound node. */
     virtual HardcodedNode* getAsHardcodedNode()      { return nullptr; }

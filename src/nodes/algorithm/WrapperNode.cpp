@@ -71,7 +71,7 @@ void WrapperNode::propertyChanged (const juce::Identifier& id, const juce::var& 
     ModulationSourceNode::propertyChanged (id, value);
 }
 
-void WrapperNode::finishNetworkCreation()
+void WrapperNode::findOtherNodes()
 {
     if (getAlgorithm().needsReinitialisation())
         getAlgorithm().initialise (*this);

@@ -25,7 +25,8 @@ public:
 
     HardcodedNode* getAsHardcodedNode() override         { return getAlgorithm().getAsHardcodedNode(); }
     RestorableNode* getAsRestorableNode() override       { return getAlgorithm().getAsRestorableNode(); }
-    void finishNetworkCreation() override;
+    void findOtherNodes() override;
+    bool sendsEvenValues() const override                { return const_cast<WrapperNode*> (this)->getAlgorithm().sendsEvenValues(); }
 
     /** For algorithms whose parameters come and go: makes those that the node lacks, and removes those that the algorithm doesn't have
         any more. Inside an edit. */

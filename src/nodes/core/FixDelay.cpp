@@ -21,8 +21,10 @@ void fix_delay::setDelayTime (double milliseconds)
 
 void fix_delay::setFadeTime (double samples)
 {
+    fadeTime = static_cast<int> (juce::jlimit (0.0, 65536.0, samples));
+
     for (auto& line : lines)
-        line->setFadeTimeSamples (static_cast<int> (juce::jlimit (0.0, 65536.0, samples)));
+        line->setFadeTimeSamples (fadeTime);
 }
 
 void fix_delay::prepare (const PrepareSpecs& specs)
@@ -37,6 +39,7 @@ void fix_delay::prepare (const PrepareSpecs& specs)
     {
         line->clear();
         line->prepareToPlay (specs.sampleRate);
+        line->setFadeTimeSamples (fadeTime);
         line->setDelayTimeSeconds (delayTime);
     }
 }

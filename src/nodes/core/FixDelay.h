@@ -13,7 +13,7 @@ public:
     /** In milliseconds; at most 65535 samples. */
     void setDelayTime (double milliseconds);
 
-    /** In samples. Lines that `prepare` makes begin with 1024, whatever this was. */
+    /** In samples. */
     void setFadeTime (double samples);
 
     void createParameters (ParameterList&) override;
@@ -28,6 +28,7 @@ private:
     using Line = DelayLine<65536, juce::DummyCriticalSection>;
 
     double delayTime = 0.1;                       // in seconds
+    int fadeTime = 1024;
     std::vector<std::unique_ptr<Line>> lines;     // one for each channel
 };
 

@@ -40,10 +40,10 @@ void fm::prepare (const PrepareSpecs& specs)
 {
     voices.prepare (specs);
 
-    // Later the pitch stays as it is in samples, until the frequency is set again
-    if (std::exchange (sampleRate, specs.sampleRate) == 0.0)
-        for (auto& voice : voices.getAll())
-            voice.setFrequency (voice.frequency, sampleRate);
+    sampleRate = specs.sampleRate;
+
+    for (auto& voice : voices.getAll())
+        voice.setFrequency (voice.frequency, sampleRate);
 }
 
 void fm::reset() noexcept

@@ -21,6 +21,7 @@ public:
 
     void createParameters (ParameterList&) override;
     void initialise (NodeBase& node) override                  { callback.initialise (&node, this); }
+    bool sendsEvenValues() const override                      { return mode == Mode::Frequency; }
     int getExtraWidth() const override                         { return 256; }
     int getExtraHeight() const override                        { return 40; }
 

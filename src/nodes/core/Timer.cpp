@@ -26,7 +26,10 @@ template <int NV>
 void TimerNode<NV>::setInterval (double milliseconds)
 {
     for (auto& voice : voices.getChanged())
-        voice.interval = juce::roundToInt (juce::jlimit (0.0, 1.0e9, milliseconds * 0.001 * sampleRate));
+    {
+        voice.milliseconds = milliseconds;
+        voice.updateInterval (sampleRate);
+    }
 }
 
 template <int NV>
@@ -48,6 +51,9 @@ void TimerNode<NV>::prepare (const PrepareSpecs& specs)
 {
     sampleRate = specs.sampleRate;
     voices.prepare (specs);
+
+    for (auto& voice : voices.getAll())
+        voice.updateInterval (sampleRate);
 }
 
 template <int NV>

@@ -15,7 +15,7 @@ public:
     static constexpr bool isPolyphonic = NV > 1;
     static constexpr bool isModulationSource = true;
 
-    /** In milliseconds. Holds from the next call on, and keeps its number of samples when the sample rate changes. */
+    /** In milliseconds. Holds from the next call on. */
     void setInterval (double milliseconds);
 
     /** On above 0.5. The time starts again. */
@@ -43,6 +43,12 @@ private:
     struct Voice
     {
         bool active = false;
+        void updateInterval (double sampleRate) noexcept
+        {
+            interval = juce::roundToInt (juce::jlimit (0.0, 1.0e9, milliseconds * 0.001 * sampleRate));
+        }
+
+        double milliseconds = 500.0;
         int interval = 22050, numLeft = 22050;
         ModValue value;
     };

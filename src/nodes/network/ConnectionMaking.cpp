@@ -52,7 +52,9 @@ juce::var NodeParameter::addConnectionFrom (const juce::var& description)
         return {};
     }
 
-    const auto connect = [this] (auto& source, juce::ValueTree list, const juce::Identifier& type) -> juce::var
+    auto range = DspHelpers::getRangeFromValueTree (data);
+
+    const auto connect = [&] (auto& source, juce::ValueTree list, const juce::Identifier& type) -> juce::var
     {
         if (auto* existing = source.findConnectionTo (*this))
             return existing;
@@ -60,7 +62,7 @@ juce::var NodeParameter::addConnectionFrom (const juce::var& description)
         {
             const NetworkEdit edit (*link);
             auto tree = createConnectionTree (type, node->getNodeId(), parameterId);
-            DspHelpers::storeRangeInValueTree (tree, DspHelpers::getRangeFromValueTree (data), nullptr);
+            DspHelpers::storeRangeInValueTree (tree, range, nullptr);
             tree.setProperty (PropertyIds::Expression, juce::String(), nullptr);
 
             list.appendChild (tree, link->network->getActiveUndoManager());
@@ -75,7 +77,10 @@ juce::var NodeParameter::addConnectionFrom (const juce::var& description)
         return {};
 
     if (auto* source = findModulationSource (*link->network, description))
+    {
+        range.skew = source->sendsEvenValues() ? 1.0 : range.skew;
         return connect (*source, source->getModulationTargetTree(), PropertyIds::ModulationTarget);
+    }
 
     if (auto* macro = findMacroParameter (*link->network, description); macro != nullptr && macro != this)
         return connect (*macro, macro->getConnectionTree(), PropertyIds::Connection);

@@ -165,10 +165,19 @@ void surroundWithFeedback (NodeBase& node)      { surround (node, "routing.recei
 void surroundWithMidSide (NodeBase& node)       { surround (node, "routing.ms_decode", "routing.ms_encode"); }
 
 //==============================================================================
+static void copyKnobs (const NodeBase& source, NodeBase& target)
+{
+    for (const auto& parameter : target.getParameters())
+        if (const auto knob = source.getParameter (parameter->getParameterId()))
+            juce::ValueTree (parameter->getValueTree()).setProperty (PropertyIds::Value, knob->getValueTree()[PropertyIds::Value], target.getUndoManager());
+}
+
 /** Only on a later turn of the message loop: whoever asks for it may be a view of the old node. */
 static void replaceLater (NodeBase& oldNode, NodeBase& newNode)
 {
-    juce::MessageManager::callAsync ([oldNode = NodeBase::Ptr (&oldNode), newNode = NodeBase::Ptr (&newNode)]
+    const auto isRecorded = oldNode.getUndoManager() != nullptr;
+
+    juce::MessageManager::callAsync ([isRecorded, oldNode = NodeBase::Ptr (&oldNode), newNode = NodeBase::Ptr (&newNode)]
     {
         const NetworkEdit edit (oldNode->getLink());
         auto* network = getNetworkOfChild (*oldNode);
@@ -176,6 +185,10 @@ static void replaceLater (NodeBase& oldNode, NodeBase& newNode)
         if (network == nullptr)
             return;
 
+        if (isRecorded)
+            network->recordEdit();
+
+        copyKnobs (*oldNode, *newNode);
         const NodeBase::Ptr parent = oldNode->getParentNode();
         const auto index = oldNode->getValueTree().getParent().indexOf (oldNode->getValueTree());
         oldNode->setParent ({}, -1);

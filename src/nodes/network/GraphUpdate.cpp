@@ -13,6 +13,10 @@ void GraphUpdate::run()
     auto& changes = network.changes;
     changes.isFull = false;
 
+    if (std::exchange (changes.hasNewNodes, false))
+        for (auto& node : std::vector (network.nodes))
+            node->findOtherNodes();
+
     if (changes.playing)
         followMoves();
 

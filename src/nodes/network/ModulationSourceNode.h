@@ -39,6 +39,9 @@ public:
     /** Whether there ever is something to send. */
     virtual bool isModulationSource() const                     { return false; }
 
+    /** Whether new connections leave out the skew of the knob. */
+    virtual bool sendsEvenValues() const                        { return false; }
+
     /** Audio thread: what the algorithm has to say after a block, a frame (1) or an event (0). */
     void sendValueToTargets (int numSamples, double value);
 

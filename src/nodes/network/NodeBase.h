@@ -49,8 +49,8 @@ public:
     virtual size_t getNumBytesFor (const PrepareSpecs&) const;
 
     //==============================================================================
-    /** Called once the whole graph is there. */
-    virtual void finishNetworkCreation() {}
+    /** Called when other nodes are new: one that is named here may be among them. */
+    virtual void findOtherNodes() {}
 
     virtual bool isPolyphonic() const                           { return false; }
     virtual NodeContainer* asContainer() noexcept               { return nullptr; }

@@ -58,7 +58,7 @@ void ReceiveNode::reset() noexcept
 
 void ReceiveNode::process (ProcessData& block) noexcept
 {
-    if (! hasSend)
+    if (numSends == 0)
         return;
 
     if (! addToSignal.get())
@@ -104,12 +104,12 @@ void SendNode::connectTo (OrvaDspBase* algorithm)
     callWithNetworkLock (node, [&]
     {
         if (target != nullptr)
-            target->hasSend = false;
+            target->numSends = target->numSends - 1;
 
         target = dynamic_cast<ReceiveNode*> (algorithm);
 
         if (target != nullptr)
-            target->hasSend = true;
+            target->numSends = target->numSends + 1;
     });
 }
 

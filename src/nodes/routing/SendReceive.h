@@ -38,7 +38,7 @@ public:
     void processFrame (float* frame, int numChannels) noexcept;
 
     juce::Colour getColour() const override        { return colour; }
-    bool isConnected() const override              { return hasSend; }
+    bool isConnected() const override              { return numSends > 0; }
 
     /** False: what was received replaces the signal. */
     NodePropertyT<bool> addToSignal { "AddToSignal", true };
@@ -48,7 +48,7 @@ private:
 
     const juce::Colour colour;
     NodeBase* node = nullptr;
-    Relaxed<bool> hasSend { false };
+    Relaxed<int> numSends { 0 };
     Relaxed<float> gain { 0.0f };
     juce::AudioBuffer<float> received;
     std::array<float, maxChannels> receivedFrame {};
@@ -71,7 +71,7 @@ public:
     int getExtraWidth() const override             { return 64; }
     int getExtraHeight() const override            { return 5; }
 
-    /** In a stored graph the receive may come after its send. */
+    /** The receive may come after its send. */
     bool needsReinitialisation() const override    { return ! isConnected(); }
 
     /** The receive forgets what came last. Else it would repeat that for ever when the send leaves the graph. */
