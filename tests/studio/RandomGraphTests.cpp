@@ -1,6 +1,5 @@
 #include "base/data/SliderPackData.h"
 #include "base/trees/ValueTreeConversion.h"
-#include "core/presets/UserPresetHandler.h"
 #include "nodes/NodeFactories.h"
 #include "nodes/Nodes.h"
 #include "nodes/containers/NodeContainer.h"
@@ -627,11 +626,10 @@ juce::StringArray editAtRandom (juce::int64 seed)
     }
 
     // A preset
-    const auto& presets = instrument.getUserPresetHandler();
     const auto saved = toText (graph);
-    const auto state = presets.exportModuleStates ({ "Sound" });
+    const auto state = instrument.module->exportState (false);
     maker.turnAllKnobs();
-    presets.restoreModuleStates (state);
+    instrument.module->restoreState (state);
     expectSame ("The tree after restoring a preset", toText (graph), saved);
 
     if (! problems.isEmpty())
