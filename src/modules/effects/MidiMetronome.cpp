@@ -125,8 +125,9 @@ void MidiMetronome::processStereo (juce::AudioBuffer<float>& buffer, int startSa
     }
 
     const auto beat = static_cast<int> (position);
+    const auto hasLooped = position < std::exchange (lastPosition, position);
 
-    if (std::exchange (lastBeat, beat) == beat)
+    if (std::exchange (lastBeat, beat) == beat && ! hasLooped)
         return addClick (buffer, startSample, numSamples);
 
     // The beat began somewhere in this block.

@@ -52,6 +52,7 @@ private:
 
     // Audio thread
     int lastBeat = -1, beatsPerBar = 4;
+    double lastPosition = 0.0;
     double beatsPerQuarter = 1.0, gain = 0.0, phase = 0.0, phaseIncrement = 0.0;
     juce::Random random;
 };

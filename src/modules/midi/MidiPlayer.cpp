@@ -2,6 +2,8 @@
 #include "core/controller/EventIdTable.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
+#include "core/synth/ModulatorSynthChain.h"
+#include "modules/midi/TrackBuilder.h"
 
 namespace orva
 {
@@ -30,6 +32,7 @@ const Attribute MidiPlayer::attributes[]
 
 MidiPlayer::MidiPlayer (MainController* c, const juce::String& id) : MidiProcessor (c, id)
 {
+    soundingNotes.reserve (maxNumSoundingNotes);
     addAttributes (attributes, 0.0f);
 }
 
@@ -160,9 +163,20 @@ bool MidiPlayer::record (int timestamp)
     });
 
     if (before.state != PlayState::Record)
-        recorder.begin();
+    {
+        auto start = before.state == PlayState::Stop ? 0.0 : before.tick;
+        useCurrentSequence ([&] (OrvaMidiSequence& s) { start = juce::jmax (start, s.getTimeSignature().loopStart * s.getLengthInTicks()); });
+        recorder.begin (getRecordingTarget(), start);
+    }
 
     return false;
+}
+
+MidiRecorder::Target MidiPlayer::getRecordingTarget() const noexcept
+{
+    MidiRecorder::Target target;
+    useCurrentSequence ([&] (OrvaMidiSequence& s) { target = { s.getNumber(), s.getCurrentTrackIndex() }; });
+    return target;
 }
 
 void MidiPlayer::endRecording (double tick)
@@ -175,7 +189,8 @@ void MidiPlayer::endRecording (double tick)
 //==============================================================================
 void MidiPlayer::processWholeBuffer (OrvaEventBuffer& buffer, int numSamples)
 {
-    noteOffs.exchangeWith (buffer, numSamples);
+    ticksPerSample = 1.0 / OrvaMidiSequence::getSamplesPerTick (getSampleRate(), getMainController()->getHostTempo());
+    endNotes (buffer, numSamples);
     useCurrentSequence ([&] (OrvaMidiSequence& sequence) { playSequence (sequence, buffer, numSamples); });
 }
 
@@ -223,8 +238,6 @@ void MidiPlayer::playSequence (OrvaMidiSequence& sequence, OrvaEventBuffer& buff
         start = loopStart + std::fmod (start - loopStart, loopLength);
     }
 
-    const auto samplesPerTick = OrvaMidiSequence::getSamplesPerTick (getSampleRate(), getMainController()->getHostTempo());
-    ticksPerSample = 1.0 / samplesPerTick;
     tickOfBlock = start - now.startOffset * ticksPerSample;
     endOfRecording = loopEnd;
 
@@ -235,8 +248,7 @@ void MidiPlayer::playSequence (OrvaMidiSequence& sequence, OrvaEventBuffer& buff
     {
         sequence.forEachNote (from, to, [&] (const juce::MidiMessage& noteOn, double tick, double noteOffTick)
         {
-            const auto time = (ticksBefore + tick - from) * samplesPerTick;
-            playNote (buffer, noteOn, now.startOffset + static_cast<int> (time), time + (noteOffTick - tick) * samplesPerTick, numSamples);
+            playNote (buffer, noteOn, now.startOffset + (ticksBefore + tick - from) / ticksPerSample, noteOffTick - tick, numSamples);
         });
     };
 
@@ -252,28 +264,49 @@ void MidiPlayer::playSequence (OrvaMidiSequence& sequence, OrvaEventBuffer& buff
     goOn (next, 0);
 }
 
-void MidiPlayer::playNote (OrvaEventBuffer& buffer, const juce::MidiMessage& message, int noteOnTime, double noteOffTime, int numSamples)
+void MidiPlayer::playNote (OrvaEventBuffer& buffer, const juce::MidiMessage& message, double time, double lengthInTicks, int numSamples)
 {
-    if (isBypassed() || buffer.isFull() || noteOffs.isFull())
+    if (isBypassed() || buffer.isFull() || soundingNotes.size() == maxNumSoundingNotes)
         return;
 
     OrvaEvent noteOn (message);
     noteOn.setArtificial();
     noteOn.setChannel (getChannel());
-    noteOn.setTimeStamp (juce::jmin (noteOnTime, numSamples - 1));
+    noteOn.setTimeStamp (juce::jmin (static_cast<int> (time), numSamples - 1));
     getMainController()->getEventIdTable().registerArtificialNoteOn (noteOn);
     buffer.addEvent (noteOn);
 
     OrvaEvent noteOff (OrvaEvent::Type::NoteOff, noteOn.getNoteNumber(), 0, noteOn.getChannel());
     noteOff.setArtificial();
     noteOff.setEventId (noteOn.getEventId());
-    noteOff.setTimeStamp (juce::jmax (noteOn.getTimeStamp(), static_cast<int> (juce::jmin (noteOffTime, static_cast<double> (OrvaEvent::maxTimeStamp)))));
 
-    if (noteOff.getTimeStamp() < numSamples && buffer.addEvent (noteOff))
-        return;
+    if (const auto end = time + lengthInTicks / ticksPerSample; end < numSamples)
+    {
+        noteOff.setTimeStamp (juce::jmax (noteOn.getTimeStamp(), static_cast<int> (end)));
 
-    noteOff.addToTimeStamp (-numSamples);
-    noteOffs.add (noteOff);
+        if (buffer.addEvent (noteOff))
+            return;
+    }
+
+    soundingNotes.push_back ({ noteOff, juce::jmax (0.0, lengthInTicks - (numSamples - time) * ticksPerSample) });
+}
+
+/** When it has been stopped, all of them end. */
+void MidiPlayer::endNotes (OrvaEventBuffer& buffer, int numSamples)
+{
+    const auto isStopped = getPlayState() == PlayState::Stop;
+
+    std::erase_if (soundingNotes, [&] (SoundingNote& note)
+    {
+        const auto time = isStopped ? 0.0 : note.ticksLeft / ticksPerSample;
+        note.ticksLeft = juce::jmax (0.0, note.ticksLeft - numSamples * ticksPerSample);
+
+        if (time >= numSamples)
+            return false;
+
+        note.noteOff.setTimeStamp (static_cast<int> (time));
+        return buffer.addEvent (note.noteOff);
+    });
 }
 
 void MidiPlayer::processEvent (OrvaEvent& event)
@@ -286,7 +319,7 @@ void MidiPlayer::processEvent (OrvaEvent& event)
 
     auto recorded = event;
     recorded.setChannel (getChannel());
-    recorder.add (recorded, juce::jlimit (0.0, juce::jmax (0.0, endOfRecording - 1.0), tickOfBlock + event.getTimeStamp() * ticksPerSample));
+    recorder.add (recorded, juce::jmin (juce::jmax (0.0, endOfRecording - 1.0), tickOfBlock + event.getTimeStamp() * ticksPerSample));
 
     if (recorder.isFillingUp() && ! recordingJob.isQueued())
         getMainController()->getSampleManager().getThreadPool().addJob (&recordingJob, true);
@@ -296,34 +329,35 @@ void MidiPlayer::processEvent (OrvaEvent& event)
 MidiPlayer::RecordingJob::Status MidiPlayer::RecordingJob::runJob()
 {
     player.recorder.collect();
+    player.storeRecordings();
+    return Status::finished;
+}
 
-    while (const auto pass = player.recorder.takeFinishedPass())
+void MidiPlayer::storeRecordings()
+{
+    const juce::ScopedLock sl (editLock);
+
+    while (const auto pass = recorder.takeFinishedPass())
     {
-        const auto sequence = player.getCurrentSequence();
+        const auto sequence = findSequence (pass->target.sequence);
 
         if (sequence == nullptr)
-            break;
+            continue;
 
-        auto track = sequence->copyTrack (sequence->getCurrentTrackIndex());
+        TrackBuilder builder;
 
-        if (track == nullptr)
-            track = std::make_unique<OrvaMidiSequence::Track>();
+        if (const auto track = sequence->copyTrack (pass->target.track))
+            builder.addTrack (*track);
 
-        for (const auto* event : *pass)
-            track->addEvent (event->message);
-
-        OrvaMidiSequence::sortAndPair (*track);
-        player.replaceCurrentTrack (std::move (track));
+        builder.addTrack (*pass->notes);
+        editTrack (*sequence, pass->target.track, builder.create());
     }
-
-    return Status::finished;
 }
 
 OrvaMidiSequence::Ptr MidiPlayer::getRecordedSequence()
 {
     OrvaMidiSequence::Ptr sequence = new OrvaMidiSequence();
     auto track = recorder.getLastPass (getTransport().tick);
-    OrvaMidiSequence::sortAndPair (*track);
     sequence->exchangeTrack (0, track);
 
     if (const auto current = getCurrentSequence())
@@ -333,11 +367,12 @@ OrvaMidiSequence::Ptr MidiPlayer::getRecordedSequence()
 }
 
 //==============================================================================
-/** Undoing puts the very track back that was there, with all that the events of an edit can't say. */
+/** Undoing puts the very track back that was there, with all that the events of an edit can't say. It never fails, or the history
+    would be lost. */
 struct MidiPlayer::EditAction : juce::UndoableAction
 {
-    EditAction (MidiPlayer& p, OrvaMidiSequence::Ptr s, std::unique_ptr<OrvaMidiSequence::Track> t)
-        : player (&p), sequence (std::move (s)), signature (sequence->getTimeSignature()), trackIndex (sequence->getCurrentTrackIndex()), otherTrack (std::move (t))
+    EditAction (MidiPlayer& p, OrvaMidiSequence& s, int track, std::unique_ptr<OrvaMidiSequence::Track> t)
+        : player (p), sequence (&s), trackIndex (track), otherTrack (std::move (t))
     {
     }
 
@@ -346,49 +381,62 @@ struct MidiPlayer::EditAction : juce::UndoableAction
 
     bool exchange()
     {
-        if (player == nullptr || player->getCurrentSequence() != sequence)
-            return false;
-
         sequence->exchangeTrack (trackIndex, otherTrack);
-        sequence->setTimeSignature (signature);
-        player->sendSequenceUpdateMessage();
+        player.sendSequenceUpdateMessage();
         return true;
     }
 
-    const juce::WeakReference<MidiPlayer> player;
+    MidiPlayer& player;         // has the history
     const OrvaMidiSequence::Ptr sequence;
-    const OrvaMidiSequence::TimeSignature signature;
     const int trackIndex;
     std::unique_ptr<OrvaMidiSequence::Track> otherTrack;
 };
 
+void MidiPlayer::editTrack (OrvaMidiSequence& sequence, int trackIndex, std::unique_ptr<OrvaMidiSequence::Track> track)
+{
+    undoManager.beginNewTransaction();
+    undoManager.perform (new EditAction (*this, sequence, trackIndex, std::move (track)));
+}
+
 void MidiPlayer::replaceCurrentTrack (std::unique_ptr<OrvaMidiSequence::Track> track)
 {
     const juce::ScopedLock sl (editLock);
+    storeRecordings();
+
+    if (const auto sequence = getCurrentSequence())
+        editTrack (*sequence, sequence->getCurrentTrackIndex(), std::move (track));
+}
+
+/** That of the instrument: a new player may not know it yet. */
+double MidiPlayer::getRateOfEvents() const
+{
+    const auto* const root = getMainController()->getMainSynthChain();
+    return root != nullptr ? root->getSampleRate() : 0.0;
+}
+
+OrvaMidiSequence::EventList MidiPlayer::getEventList() const
+{
     const auto sequence = getCurrentSequence();
-
-    if (sequence == nullptr)
-        return;
-
-    undoManager.beginNewTransaction();
-    undoManager.perform (new EditAction (*this, sequence, std::move (track)));
+    return sequence != nullptr ? sequence->getEventList (getRateOfEvents(), getMainController()->getHostTempo()) : OrvaMidiSequence::EventList();
 }
 
 void MidiPlayer::flushEdit (const OrvaMidiSequence::EventList& events)
 {
     if (const auto sequence = getCurrentSequence())
-        replaceCurrentTrack (OrvaMidiSequence::createTrack (events, getSampleRate(), getMainController()->getHostTempo(), sequence->getLengthInTicks()));
+        replaceCurrentTrack (OrvaMidiSequence::createTrack (events, getRateOfEvents(), getMainController()->getHostTempo(), sequence->getLengthInTicks()));
 }
 
 bool MidiPlayer::undo()
 {
     const juce::ScopedLock sl (editLock);
+    storeRecordings();
     return undoManager.undo();
 }
 
 bool MidiPlayer::redo()
 {
     const juce::ScopedLock sl (editLock);
+    storeRecordings();
     return undoManager.redo();
 }
 

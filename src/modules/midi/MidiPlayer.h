@@ -1,7 +1,6 @@
 #pragma once
 
 #include "base/notices/WeakListenerList.h"
-#include "core/midi/FutureEventQueue.h"
 #include "core/midi/MidiProcessor.h"
 #include "core/pools/PoolReference.h"
 #include "core/threads/SampleThreadPool.h"
@@ -108,7 +107,10 @@ public:
     //==============================================================================
     // Edits of the current track. Any thread but the audio thread.
 
-    /** The events count samples at the present tempo. */
+    /** The notes of the current track. They count samples at the present tempo, as the conversions of scripts do. */
+    OrvaMidiSequence::EventList getEventList() const;
+
+    /** Gives it the notes of such a list. */
     void flushEdit (const OrvaMidiSequence::EventList&);
     void replaceCurrentTrack (std::unique_ptr<OrvaMidiSequence::Track>);
 
@@ -118,7 +120,12 @@ public:
 
     /** The notes of the pass that is being recorded, or of the last one. */
     OrvaMidiSequence::Ptr getRecordedSequence();
-    void clearRecordedEvents()                              { recorder.clear(); }
+
+    /** Forgets the passes of the current track that it doesn't hold yet. */
+    void clearRecordedEvents()                              { recorder.clear (getRecordingTarget()); }
+
+    /** Puts the passes that have ended into their tracks. Otherwise this happens soon after each. */
+    void storeRecordings();
 
     void addSequenceListener (SequenceListener* l)          { sequenceListeners.add (l); }
     void removeSequenceListener (SequenceListener* l)       { sequenceListeners.remove (l); }
@@ -159,8 +166,10 @@ private:
     bool hasCurrentSequence() const noexcept                    { const Reading reading (sequenceLock); return getSelectedSequence() != nullptr; }
     void append (Entry, bool select);
     void exchangeEntries (std::vector<Entry>&, int newIndex);
-    void selectSequence (int index);
-    void selectTrack (int index);
+    OrvaMidiSequence::Ptr findSequence (juce::uint32 number) const;
+    void selectSequence (int index)                             { select (index, currentTrackIndex); }
+    void selectTrack (int index)                                { select (currentSequenceIndex, index); }
+    void select (int sequenceIndex, int trackIndex);
     void setPosition (float);
     void setLoop (float value, bool isStart);
 
@@ -168,10 +177,14 @@ private:
 
     Transport getTransport() const noexcept;
     template <typename Change> Transport changeTransport (Change&&) noexcept;
+    double getRateOfEvents() const;
+    MidiRecorder::Target getRecordingTarget() const noexcept;
     void endRecording (double tick);
+    void editTrack (OrvaMidiSequence&, int trackIndex, std::unique_ptr<OrvaMidiSequence::Track>);
 
     void playSequence (OrvaMidiSequence&, OrvaEventBuffer&, int numSamples);
-    void playNote (OrvaEventBuffer&, const juce::MidiMessage&, int noteOnTime, double noteOffTime, int numSamples);
+    void playNote (OrvaEventBuffer&, const juce::MidiMessage&, double time, double lengthInTicks, int numSamples);
+    void endNotes (OrvaEventBuffer&, int numSamples);
 
     int getChannel() const noexcept             { return juce::jlimit (1, 16, currentTrackIndex + 1); }
 
@@ -190,7 +203,16 @@ private:
     WeakListenerList<SequenceListener> sequenceListeners;
 
     // Audio thread
-    FutureEventQueue noteOffs;                  // of the notes that sound
+
+    /** Lasts as long as in the sequence, whatever becomes of tempo and loop meanwhile. */
+    struct SoundingNote
+    {
+        OrvaEvent noteOff;
+        double ticksLeft = 0.0;                 // from the start of the next block
+    };
+
+    static constexpr size_t maxNumSoundingNotes = 2048;
+    std::vector<SoundingNote> soundingNotes;
     double tickOfBlock = 0.0, ticksPerSample = 0.0, endOfRecording = 0.0;
 
     MidiRecorder recorder;

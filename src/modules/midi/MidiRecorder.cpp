@@ -1,5 +1,7 @@
 #include "modules/midi/MidiRecorder.h"
 
+#include "modules/midi/TrackBuilder.h"
+
 #include <unordered_map>
 
 namespace orva
@@ -8,7 +10,7 @@ namespace orva
 void MidiRecorder::add (const OrvaEvent& event, double tick) noexcept
 {
     if (queue.getNumWaiting() < capacity - numKeptForEnds)
-        queue.push ({ Entry::Event, event, tick });
+        queue.push ({ Entry::Event, event, tick, {} });
 }
 
 void MidiRecorder::collect()
@@ -19,37 +21,45 @@ void MidiRecorder::collect()
     {
         switch (entry.kind)
         {
-            case Entry::Clear:
-                finished.clear();
-                [[fallthrough]];
-
             case Entry::Begin:
-                pass.clear();
-                endTick = -1.0;
+                pass = { entry.target, entry.tick, -1.0, {} };
                 break;
 
             case Entry::Event:
-                pass.push_back (entry);
+                pass.events.push_back (entry);
                 break;
 
             case Entry::End:
-                endTick = entry.tick;
+                pass.end = entry.tick;
 
-                if (! pass.empty())
-                    finished.push_back (createTrack (pass, endTick));
+                if (! pass.events.empty())
+                    finished.push_back ({ pass.target, createTrack (pass, pass.end) });
 
+                break;
+
+            case Entry::Clear:
+                std::erase_if (finished, [&] (const FinishedPass& p) { return p.target == entry.target; });
+
+                if (pass.target == entry.target)
+                    pass.events.clear();
+
+                break;
+
+            case Entry::ClearAll:
+                finished.clear();
+                pass.events.clear();
                 break;
         }
     }
 }
 
-std::unique_ptr<MidiRecorder::Track> MidiRecorder::takeFinishedPass()
+std::optional<MidiRecorder::FinishedPass> MidiRecorder::takeFinishedPass()
 {
     const juce::ScopedLock sl (lock);
     collect();
 
     if (finished.empty())
-        return nullptr;
+        return {};
 
     auto first = std::move (finished.front());
     finished.erase (finished.begin());
@@ -60,53 +70,50 @@ std::unique_ptr<MidiRecorder::Track> MidiRecorder::getLastPass (double tickNow)
 {
     const juce::ScopedLock sl (lock);
     collect();
-    return createTrack (pass, endTick >= 0.0 ? endTick : tickNow);
+    return createTrack (pass, pass.end >= 0.0 ? pass.end : tickNow);
 }
 
-/** Notes that are still held end with the pass; those that began before it are left out. */
+/** Notes that are still held end with the pass. Those that end before it begins, and the ends of earlier ones, are left out. */
 std::unique_ptr<MidiRecorder::Track> MidiRecorder::createTrack (const Pass& pass, double endTick)
 {
-    constexpr auto shortestNote = 1.0;
+    TrackBuilder builder;
+    std::unordered_map<int, juce::MidiMessage> heldNotes;
 
-    struct HeldNote
+    const auto endNote = [&] (const juce::MidiMessage& noteOn, double tick)
     {
-        int channel, number;
-        double tick;
+        builder.addNote (noteOn, juce::MidiMessage::noteOff (noteOn.getChannel(), noteOn.getNoteNumber()).withTimeStamp (tick));
     };
 
-    auto track = std::make_unique<Track>();
-    std::unordered_map<int, HeldNote> heldNotes;
-
-    const auto endNote = [&track] (const HeldNote& note, double tick)
+    for (const auto& entry : pass.events)
     {
-        track->addEvent (juce::MidiMessage::noteOff (note.channel, note.number).withTimeStamp (juce::jmax (note.tick + shortestNote, tick)));
-    };
+        const auto& event = entry.event;
+        const auto tick = juce::jmax (pass.start, entry.tick);
 
-    for (const auto& [kind, event, tick] : pass)
-    {
         if (event.isNoteOn())
         {
             // The transposition becomes part of the note, for both of its ends.
-            const HeldNote note { event.getChannel(), juce::jlimit (0, 127, event.getNoteNumberIncludingTransposeAmount()), tick };
-            track->addEvent (juce::MidiMessage::noteOn (note.channel, note.number, static_cast<juce::uint8> (juce::jlimit (1, 127, event.getVelocity()))).withTimeStamp (tick));
-            heldNotes[event.getEventId()] = note;
+            const auto number = juce::jlimit (0, 127, event.getNoteNumberIncludingTransposeAmount());
+            const auto velocity = static_cast<juce::uint8> (juce::jlimit (1, 127, event.getVelocity()));
+            heldNotes[event.getEventId()] = juce::MidiMessage::noteOn (event.getChannel(), number, velocity).withTimeStamp (tick);
         }
         else if (! event.isNoteOff())
         {
             if (const auto message = event.toMidiMessage(); ! message.isSysEx())
-                track->addEvent (message.withTimeStamp (tick));
+                builder.addMessage (message.withTimeStamp (tick));
         }
         else if (const auto held = heldNotes.find (event.getEventId()); held != heldNotes.end())
         {
-            endNote (held->second, tick);
+            if (entry.tick > pass.start)
+                endNote (held->second, tick);
+
             heldNotes.erase (held);
         }
     }
 
-    for (const auto& [id, note] : heldNotes)
-        endNote (note, endTick);
+    for (const auto& [id, noteOn] : heldNotes)
+        endNote (noteOn, endTick);
 
-    return track;
+    return builder.create();
 }
 
 } // namespace orva

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <vector>
 #include <juce_audio_basics/juce_audio_basics.h>
 #include "base/events/OrvaEvent.h"
@@ -16,13 +17,29 @@ class MidiRecorder
 public:
     using Track = juce::MidiMessageSequence;
 
-    // Any thread; allocates nothing.
-    void begin() noexcept                                   { queue.push ({ Entry::Begin, {}, 0.0 }); }
-    void add (const OrvaEvent&, double tick) noexcept;
-    void end (double tick) noexcept                         { queue.push ({ Entry::End, {}, tick }); }
+    /** Where the notes of a pass go: whatever is chosen later, they belong there. */
+    struct Target
+    {
+        juce::uint32 sequence = 0;      // its number; 0 for none
+        int track = 0;
 
-    /** Forgets what was played until now. */
-    void clear() noexcept                                   { queue.push ({ Entry::Clear, {}, 0.0 }); }
+        bool operator== (const Target&) const = default;
+    };
+
+    struct FinishedPass
+    {
+        Target target;
+        std::unique_ptr<Track> notes;
+    };
+
+    // Any thread; allocates nothing.
+    void begin (Target target, double tick) noexcept        { queue.push ({ Entry::Begin, {}, tick, target }); }
+    void add (const OrvaEvent&, double tick) noexcept;
+    void end (double tick) noexcept                         { queue.push ({ Entry::End, {}, tick, {} }); }
+
+    /** Forgets what was played until now, for one track or for all. */
+    void clear (Target target) noexcept                     { queue.push ({ Entry::Clear, {}, 0.0, target }); }
+    void clearAll() noexcept                                { queue.push ({ Entry::ClearAll, {}, 0.0, {} }); }
 
     /** True when somebody should call `collect` before there is no more room. */
     bool isFillingUp() const noexcept                       { return queue.getNumWaiting() > capacity / 2; }
@@ -30,8 +47,8 @@ public:
     // Any thread but the audio thread.
     void collect();
 
-    /** The oldest pass that has ended and wasn't taken yet, or null. */
-    std::unique_ptr<Track> takeFinishedPass();
+    /** The oldest pass that has ended and wasn't taken yet, or nothing. */
+    std::optional<FinishedPass> takeFinishedPass();
 
     /** The notes of the present pass until now, or of the last one. */
     std::unique_ptr<Track> getLastPass (double tickNow);
@@ -39,14 +56,20 @@ public:
 private:
     struct Entry
     {
-        enum Kind { Begin, Event, End, Clear };
+        enum Kind { Begin, Event, End, Clear, ClearAll };
 
         Kind kind = Begin;
         OrvaEvent event;
         double tick = 0.0;
+        Target target;
     };
 
-    using Pass = std::vector<Entry>;
+    struct Pass
+    {
+        Target target;
+        double start = 0.0, end = -1.0;     // -1 while it goes on
+        std::vector<Entry> events;
+    };
 
     static std::unique_ptr<Track> createTrack (const Pass&, double endTick);
 
@@ -54,9 +77,8 @@ private:
 
     LockfreeQueue<Entry> queue { capacity };
     juce::CriticalSection lock;             // guards these:
-    Pass pass;
-    double endTick = -1.0;                  // of the last pass; -1 while it goes on
-    std::vector<std::unique_ptr<Track>> finished;
+    Pass pass;                              // the present or the last one
+    std::vector<FinishedPass> finished;
 };
 
 } // namespace orva

@@ -1,7 +1,9 @@
 #include "modules/midi/OrvaMidiSequence.h"
 #include "base/checked/CheckedInput.h"
 #include "base/compression/ZCompressor.h"
+#include "modules/midi/TrackBuilder.h"
 
+#include <map>
 #include <unordered_map>
 
 namespace orva
@@ -12,6 +14,9 @@ using Writing = SpinReadWriteLock::ScopedWriteLock;
 
 /** MIDI files can't hold more between two events: 38 hours at 120 beats a minute. */
 static constexpr double lastTick = 0x0fffffff;
+
+/** Of a stored sequence: its tracks without notes count, too. Older ones lack it, and were counted without them. */
+static const juce::Identifier keepsEmptyTracks ("KeepsEmptyTracks");
 
 //==============================================================================
 juce::ValueTree OrvaMidiSequence::TimeSignature::exportAsValueTree() const
@@ -39,6 +44,12 @@ OrvaMidiSequence::TimeSignature OrvaMidiSequence::TimeSignature::fromValueTree (
 }
 
 //==============================================================================
+juce::uint32 OrvaMidiSequence::getNextNumber() noexcept
+{
+    static std::atomic<juce::uint32> last { 0 };
+    return ++last;
+}
+
 /** Damaged files hold messages that are too short, or data bytes that are none. */
 static bool isChannelMessage (const juce::MidiMessage& message)
 {
@@ -83,6 +94,11 @@ static void readTimeSignature (const juce::MidiFile& file, OrvaMidiSequence::Tim
 
 void OrvaMidiSequence::loadFrom (const juce::MidiFile& file)
 {
+    load (file, false);
+}
+
+void OrvaMidiSequence::load (const juce::MidiFile& file, bool keepEmptyTracks)
+{
     const auto division = file.getTimeFormat();
     const auto tickFactor = division > 0 ? static_cast<double> (ticksPerQuarter) / division : 1.0;
 
@@ -91,7 +107,7 @@ void OrvaMidiSequence::loadFrom (const juce::MidiFile& file)
 
     for (int i = 0; i < file.getNumTracks(); ++i)
     {
-        if (auto track = copyChannelMessages (*file.getTrack (i), tickFactor); track->getNumEvents() > 0)
+        if (auto track = copyChannelMessages (*file.getTrack (i), tickFactor); keepEmptyTracks || track->getNumEvents() > 0)
         {
             endTick = juce::jmax (endTick, track->getEndTime());
             newTracks.push_back (std::move (track));
@@ -138,6 +154,11 @@ juce::ValueTree OrvaMidiSequence::exportAsValueTree() const
     juce::ValueTree tree ("MidiFile", { { "ID", id } });
     tree.appendChild (getTimeSignature().exportAsValueTree(), nullptr);
     tree.setProperty ("Data", compressed.toBase64Encoding(), nullptr);
+
+    for (int i = 0; i < file.getNumTracks(); ++i)
+        if (file.getTrack (i)->getNumEvents() == 0)
+            tree.setProperty (keepsEmptyTracks, true, nullptr);
+
     return tree;
 }
 
@@ -157,7 +178,7 @@ void OrvaMidiSequence::restoreFromValueTree (const juce::ValueTree& tree)
     juce::MemoryInputStream input (expanded, false);
     juce::MidiFile file;
     file.readFrom (input);
-    loadFrom (file);
+    load (file, tree[keepsEmptyTracks]);
 
     if (const auto signature = tree.getChildWithName ("TimeSignature"); signature.isValid())
         setTimeSignature (TimeSignature::fromValueTree (signature));
@@ -291,28 +312,68 @@ OrvaMidiSequence::EventList OrvaMidiSequence::getEventList (double sampleRate, d
 std::unique_ptr<OrvaMidiSequence::Track> OrvaMidiSequence::createTrack (const EventList& events, double sampleRate, double tempo, double lengthInTicks)
 {
     const auto samplesPerTick = getSamplesPerTick (sampleRate, tempo);
-    auto track = std::make_unique<Track>();
-    std::unordered_map<int, double> noteOnTicks;
+
+    /** A note that begins behind the end is the last thing before it. */
+    const auto getMessage = [&] (const OrvaEvent& event)
+    {
+        const auto latest = event.isNoteOn() ? juce::jmax (0.0, lengthInTicks - 2.0) : lengthInTicks;
+        const auto tick = event.getTimeStamp() / samplesPerTick;
+        return event.toMidiMessage().withTimeStamp (lengthInTicks > 0.0 ? juce::jmin (tick, latest) : tick);
+    };
+
+    /** What carries an id. The events that scripts have made all have the same one. */
+    struct Users
+    {
+        int numNoteOns = 0, numNoteOffs = 0;
+        const OrvaEvent* noteOff = nullptr;
+
+        bool areOneNote() const noexcept    { return numNoteOns == 1 && numNoteOffs == 1; }
+    };
+
+    std::unordered_map<int, Users> ids;
+    const auto getUsers = [&ids] (const OrvaEvent& event) -> Users& { return ids[event.getEventId() + (event.isArtificial() ? 0x10000 : 0)]; };
 
     for (const auto& event : events)
     {
-        const auto message = event.toMidiMessage();
-        const auto idOfNote = event.getEventId() + (event.isArtificial() ? 0x10000 : 0);
-        auto tick = event.getTimeStamp() / samplesPerTick;
+        if (event.isNoteOn())
+            ++getUsers (event).numNoteOns;
+
+        if (event.isNoteOff())
+            getUsers (event) = { getUsers (event).numNoteOns, getUsers (event).numNoteOffs + 1, &event };
+    }
+
+    TrackBuilder builder;
+    Track pairedByKey;
+    std::map<std::pair<int, int>, double> lastNoteOns;
+
+    for (const auto& event : events)
+    {
+        auto message = getMessage (event);
 
         if (! isChannelMessage (message))
             continue;
 
-        if (event.isNoteOn())
-            noteOnTicks[idOfNote] = tick;
-        else if (const auto noteOn = noteOnTicks.find (idOfNote); event.isNoteOff() && noteOn != noteOnTicks.end() && noteOn->second == tick)
-            tick += 1.0;    // or it would end the note before
+        if (event.isNoteOnOrOff() && getUsers (event).areOneNote())
+        {
+            if (event.isNoteOn())
+                builder.addNote (message, getMessage (*getUsers (event).noteOff));
 
-        track->addEvent (message.withTimeStamp (lengthInTicks > 0.0 ? juce::jmin (tick, lengthInTicks) : tick));
+            continue;
+        }
+
+        const std::pair key (message.getChannel(), message.getNoteNumber());
+
+        if (event.isNoteOn())
+            lastNoteOns[key] = message.getTimeStamp();
+        else if (const auto noteOn = lastNoteOns.find (key); event.isNoteOff() && noteOn != lastNoteOns.end() && noteOn->second == message.getTimeStamp())
+            message.addToTimeStamp (1.0);       // or it would end the note before
+
+        pairedByKey.addEvent (message);
     }
 
-    sortAndPair (*track);
-    return track;
+    sortAndPair (pairedByKey);
+    builder.addTrack (pairedByKey);
+    return builder.create();
 }
 
 /** What ends at a time goes before what begins then. */
@@ -402,10 +463,26 @@ juce::File OrvaMidiSequence::writeToTempFile() const
     const auto name = juce::File::createLegalFileName (id.isEmpty() ? "temp" : id);
     const auto file = juce::File::getSpecialLocation (juce::File::tempDirectory).getNonexistentChildFile (name, ".mid");
 
+    const auto signature = getTimeSignature();
+    juce::MidiFile midiFile;
+    midiFile.setTicksPerQuarterNote (ticksPerQuarter);
+
+    for (int i = 0; i < getNumTracks(); ++i)
+    {
+        if (auto track = copyTrack (i))
+        {
+            if (i == 0)
+                track->addEvent (juce::MidiMessage::timeSignatureMetaEvent (juce::roundToInt (signature.nominator), juce::roundToInt (signature.denominator)));
+
+            track->addEvent (juce::MidiMessage::endOfTrack().withTimeStamp (juce::jmax (getLengthInTicks(), track->getEndTime())));
+            midiFile.addTrack (*track);
+        }
+    }
+
     juce::FileOutputStream output (file, 16384);
 
     if (output.openedOk())
-        createMidiFile().writeTo (output);
+        midiFile.writeTo (output);
 
     return file;
 }

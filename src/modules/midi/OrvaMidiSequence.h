@@ -45,6 +45,9 @@ public:
 
     OrvaMidiSequence() = default;
 
+    /** Tells it from all other sequences of this process. */
+    juce::uint32 getNumber() const noexcept         { return number; }
+
     /** Its name, for people. Set it before others know the sequence. */
     const juce::String& getId() const noexcept      { return id; }
     void setId (const juce::String& newId)          { id = newId; }
@@ -83,6 +86,7 @@ public:
         the end is moved there, and notes that lose their length that way are left out. */
     EventList getEventList (double sampleRate, double tempo, Contents = Contents::notes) const;
 
+    /** An id that one note-on and one note-off share makes a note of them. All others are paired by their keys. */
     static std::unique_ptr<Track> createTrack (const EventList&, double sampleRate, double tempo, double lengthInTicks);
 
     /** For tracks whose events came in any order. */
@@ -131,6 +135,8 @@ public:
     }
 
 private:
+    void load (const juce::MidiFile&, bool keepEmptyTracks);
+
     // For those who hold the lock.
     const Track* getTrack (int index) const noexcept    { return juce::isPositiveAndBelow (index, (int) tracks.size()) ? tracks[(size_t) index].get() : nullptr; }
     const Track* getCurrentTrack() const noexcept       { return getTrack (currentTrackIndex); }
@@ -139,6 +145,9 @@ private:
     static double timeOf (const Track& track, int index) noexcept   { return track.begin()[index]->message.getTimeStamp(); }
     int findEvent (const Track&, double tick) noexcept;
 
+    static juce::uint32 getNextNumber() noexcept;
+
+    const juce::uint32 number = getNextNumber();
     juce::String id;
     juce::CriticalSection writerLock;   // for those who change the list of tracks
     SpinReadWriteLock lock;             // guards these:

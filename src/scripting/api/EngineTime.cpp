@@ -44,15 +44,22 @@ double Engine::getMilliSecondsForTempo (int tempoIndex) const
 }
 
 //==============================================================================
+/** For conversions: scripts begin before the host has told its rate. Phrases count with the same one. */
+double Engine::getRateOfConversions() const
+{
+    const auto rate = getSampleRate();
+    return rate > 0.0 ? rate : 44100.0;
+}
+
 /** In whole samples: all conversions agree on it. */
 double Engine::getSamplesPerQuarter (double bpm) const
 {
     const auto seconds = 60.0f / static_cast<float> (bpm == 0.0 ? 120.0 : bpm);
-    return std::trunc (static_cast<float> (getSampleRate()) * seconds);
+    return std::trunc (static_cast<float> (getRateOfConversions()) * seconds);
 }
 
-double Engine::getSamplesForMilliSeconds (double milliseconds) const    { return milliseconds / 1000.0 * getSampleRate(); }
-double Engine::getMilliSecondsForSamples (double samples) const         { return samples / getSampleRate() * 1000.0; }
+double Engine::getSamplesForMilliSeconds (double milliseconds) const    { return milliseconds / 1000.0 * getRateOfConversions(); }
+double Engine::getMilliSecondsForSamples (double samples) const         { return samples / getRateOfConversions() * 1000.0; }
 
 double Engine::getQuarterBeatsForMilliSeconds (double milliseconds) const   { return getQuarterBeatsForMilliSecondsWithTempo (milliseconds, getHostBpm()); }
 double Engine::getQuarterBeatsForSamples (double samples) const             { return getQuarterBeatsForSamplesWithTempo (samples, getHostBpm()); }

@@ -258,14 +258,15 @@ bool ScriptedMidiPlayer::setTimeSignature (const juce::var& object)
 //==============================================================================
 juce::var ScriptedMidiPlayer::getEventList() const
 {
-    const auto sequence = getSequence();
-
-    if (sequence == nullptr)
+    if (isEmpty())
         return {};
+
+    if (auto* p = getPlayerToEdit())
+        p->storeRecordings();       // or the edited list would come back without them
 
     juce::Array<juce::var> holders;
 
-    for (const auto& event : sequence->getEventList (getPlayer()->getSampleRate(), getPlayer()->getMainController()->getHostTempo()))
+    for (const auto& event : getPlayer()->getEventList())
     {
         auto* holder = new ScriptingMessageHolder (getScriptProcessor());
         holder->setEvent (event);

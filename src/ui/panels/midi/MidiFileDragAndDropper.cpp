@@ -128,6 +128,9 @@ bool MidiFileDragAndDropper::shouldDropFilesWhenDraggedExternally (const SourceD
     if (sequence == nullptr)
         return false;
 
+    if (auto* player = getPlayer())
+        player->storeRecordings();
+
     draggedFile.deleteFile();
     draggedFile = sequence->writeToTempFile();
     files.add (draggedFile.getFullPathName());

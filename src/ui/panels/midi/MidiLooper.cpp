@@ -53,10 +53,8 @@ MidiLooper::~MidiLooper()
 //==============================================================================
 void MidiLooper::applyLength (OrvaMidiSequence& sequence) const
 {
-    constexpr double quartersPerBar = 4.0;
-
     auto signature = sequence.getTimeSignature();
-    signature.setLengthInQuarters (lengthSelector.getSelectedId() * quartersPerBar);
+    signature.numBars = lengthSelector.getSelectedId();
     sequence.setTimeSignature (signature);
 }
 
