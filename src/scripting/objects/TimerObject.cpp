@@ -1,4 +1,5 @@
 #include "scripting/objects/TimerObject.h"
+#include "base/threads/RepeatedTask.h"
 #include "base/variables/SharedProperties.h"
 #include "core/controller/MainController.h"
 #include "core/threads/JavascriptThreadPool.h"
@@ -22,9 +23,14 @@ public:
         if (script == nullptr)
             return stopTimer();
 
+        const auto token = ticks.begin();
+
+        if (token == nullptr)
+            return;
+
         auto& pool = script->getTaskProcessor()->getMainController()->getJavascriptThreadPool();
 
-        pool.addJob (JavascriptThreadPool::Task::Kind::LowPriorityCallback, script, [o = object] (ScriptTaskTarget* target)
+        pool.addJob (JavascriptThreadPool::Task::Kind::LowPriorityCallback, script, [o = object, token] (ScriptTaskTarget* target)
         {
             const juce::ReferenceCountedObjectPtr<TimerObject> timer (o.get());
             return timer != nullptr ? timer->runCallback (*dynamic_cast<JavascriptProcessor*> (target)) : juce::Result::ok();
@@ -34,6 +40,7 @@ public:
 private:
     const juce::WeakReference<TimerObject> object;
     const juce::WeakReference<ScriptTaskTarget> script;
+    RepeatedTask ticks;
 };
 
 /** Makes a method of the timer from a member function that takes the first argument. */

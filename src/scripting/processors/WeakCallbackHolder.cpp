@@ -78,7 +78,7 @@ void WeakCallbackHolder::holdStrongReference()
 }
 
 //==============================================================================
-void WeakCallbackHolder::call (std::span<const juce::var> arguments) const
+void WeakCallbackHolder::call (std::span<const juce::var> arguments, RepeatedTask::Token tokenOfTask) const
 {
     // Whoever asked a person may call when the module is gone. Its engine goes first.
     if (! isCallable())
@@ -94,6 +94,7 @@ void WeakCallbackHolder::call (std::span<const juce::var> arguments) const
         reportObjectError ([&] { return "Too few arguments: " + juce::String (arguments.size()) + ", (Expected: " + juce::String (expectedArgumentCount) + ")"; });
 
     auto task = *this;
+    task.token = std::move (tokenOfTask);
     task.boundArguments.addArray (arguments.data(), static_cast<int> (arguments.size()));
 
     using Kind = JavascriptThreadPool::Task::Kind;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/RepeatedTask.h"
 #include "scripting/engine/OrvaJavascriptEngine.h"
 #include "scripting/engine/api/ScriptingObject.h"
 #include "scripting/ScriptingNames.h"
@@ -39,8 +40,9 @@ public:
     /** True while the function and its engine exist. */
     bool isCallable() const noexcept                            { return functionRef != nullptr && engineRef != nullptr; }
 
-    /** Any thread; on the audio thread it does nothing. Whoever owns the holder must not change it meanwhile. */
-    void call (std::span<const juce::var> arguments = {}) const;
+    /** Any thread; on the audio thread it does nothing. Whoever owns the holder must not change it meanwhile. The token lives until the
+        function has returned. */
+    void call (std::span<const juce::var> arguments = {}, RepeatedTask::Token = {}) const;
 
     /** Runs the function at once, with the script lock held. */
     juce::Result callNow (std::span<const juce::var> arguments = {}, juce::var* returnValue = nullptr);
@@ -56,6 +58,7 @@ private:
     int expectedArgumentCount;
     juce::Result lastResult = juce::Result::ok();
     juce::Array<juce::var> boundArguments;
+    RepeatedTask::Token token;
     juce::var strongFunctionRef;
     juce::WeakReference<DebugableObjectBase> functionRef, thisObjectRef;
     juce::WeakReference<OrvaJavascriptEngine> engineRef;

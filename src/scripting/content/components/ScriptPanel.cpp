@@ -252,10 +252,10 @@ std::shared_ptr<const WeakCallbackHolder> ScriptPanel::Callback::get() const
     return holder;
 }
 
-void ScriptPanel::Callback::call (std::span<const juce::var> arguments) const
+void ScriptPanel::Callback::call (std::span<const juce::var> arguments, RepeatedTask::Token token) const
 {
     if (const auto current = get())
-        current->call (arguments);
+        current->call (arguments, std::move (token));
 }
 
 juce::Result ScriptPanel::Callback::callNow (std::span<const juce::var> arguments) const

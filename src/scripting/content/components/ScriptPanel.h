@@ -108,7 +108,7 @@ private:
         void clear();
 
         /** Soon, on the scripting thread. */
-        void call (std::span<const juce::var> arguments = {}) const;
+        void call (std::span<const juce::var> arguments = {}, RepeatedTask::Token = {}) const;
 
         /** At once, with the script lock held. */
         juce::Result callNow (std::span<const juce::var> arguments) const;
@@ -135,8 +135,9 @@ private:
 
     private:
         void update();
-        void timerCallback() override                       { function.call(); }
+        void timerCallback() override                       { if (const auto token = ticks.begin()) function.call ({}, token); }
 
+        RepeatedTask ticks;
         std::atomic<int> interval { -1 };
         std::atomic<bool> suspended { false };
     };
