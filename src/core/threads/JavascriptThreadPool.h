@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <optional>
 #include "base/threads/MultiProducerQueue.h"
 #include "base/threads/WakeUp.h"
@@ -86,6 +87,7 @@ private:
     LockHelpers::Mutex scriptLock;
     TaskQueue<SuspendHelpers::ScopedTicket> compilationQueue { 128 };
     TaskQueue<SuspendHelpers::FreeTicket> lowPriorityQueue { 8192 }, highPriorityQueue { 2048 };
+    std::deque<Task> nextCallbacks;         // taken out of the low-priority queue, in their order; scripting thread
     MultiProducerQueue<juce::WeakReference<DeferredRepaintTarget>> deferredPanels { 1024 };
 
     JUCE_DECLARE_NON_COPYABLE (JavascriptThreadPool)

@@ -78,7 +78,7 @@ void WeakCallbackHolder::holdStrongReference()
 }
 
 //==============================================================================
-void WeakCallbackHolder::call (std::span<const juce::var> arguments, RepeatedTask::Token tokenOfTask) const
+void WeakCallbackHolder::call (std::span<const juce::var> arguments, RepeatedTask::Token token) const
 {
     // Whoever asked a person may call when the module is gone. Its engine goes first.
     if (! isCallable())
@@ -94,12 +94,12 @@ void WeakCallbackHolder::call (std::span<const juce::var> arguments, RepeatedTas
         reportObjectError ([&] { return "Too few arguments: " + juce::String (arguments.size()) + ", (Expected: " + juce::String (expectedArgumentCount) + ")"; });
 
     auto task = *this;
-    task.token = std::move (tokenOfTask);
     task.boundArguments.addArray (arguments.data(), static_cast<int> (arguments.size()));
 
     using Kind = JavascriptThreadPool::Task::Kind;
     controller->getJavascriptThreadPool().addJob (isHighPriority ? Kind::HighPriorityCallback : Kind::LowPriorityCallback,
-                                                  getScriptProcessor()->asJavascriptProcessor(), task);
+                                                  getScriptProcessor()->asJavascriptProcessor(),
+                                                  [task, token] (ScriptTaskTarget* target) mutable { return task (target); });
 }
 
 juce::Result WeakCallbackHolder::callNow (std::span<const juce::var> arguments, juce::var* returnValue)

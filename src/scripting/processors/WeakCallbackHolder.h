@@ -58,7 +58,6 @@ private:
     int expectedArgumentCount;
     juce::Result lastResult = juce::Result::ok();
     juce::Array<juce::var> boundArguments;
-    RepeatedTask::Token token;
     juce::var strongFunctionRef;
     juce::WeakReference<DebugableObjectBase> functionRef, thisObjectRef;
     juce::WeakReference<OrvaJavascriptEngine> engineRef;
