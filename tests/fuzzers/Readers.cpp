@@ -28,16 +28,24 @@ static std::unique_ptr<juce::InputStream> makeStream (const void* data, size_t n
     return std::make_unique<juce::MemoryInputStream> (data, numBytes, false);
 }
 
+/** Not through the door, as a text that somebody has read by other ways */
+static juce::String toRawText (const void* data, size_t numBytes)
+{
+    const auto* text = static_cast<const char*> (data);
+    const auto isValid = juce::CharPointer_UTF8::isValidString (text, (int) numBytes);
+    return isValid ? juce::String::fromUTF8 (text, (int) numBytes) : checked::toText (data, numBytes);
+}
+
 static void readXml (const void* data, size_t numBytes)
 {
-    if (const auto xml = checked::parseXml (checked::toText (data, numBytes)))
+    if (const auto xml = checked::parseXml (toRawText (data, numBytes)))
         useTree (juce::ValueTree::fromXml (*xml));
 }
 
 static void readJson (const void* data, size_t numBytes)
 {
     juce::var value;
-    checked::parseJson (checked::toText (data, numBytes), value);
+    checked::parseJson (toRawText (data, numBytes), value);
     useText (juce::JSON::toString (value));
 }
 

@@ -357,7 +357,7 @@ juce::Result parseJson (const juce::String& text, juce::var& result)
         return juce::Result::fail ("Too many levels");
 
     juce::var parsed;
-    const auto status = juce::JSON::parse (text, parsed);
+    const auto status = juce::JSON::parse (toText (text.toRawUTF8(), text.getNumBytesAsUTF8()), parsed);
 
     if (status.wasOk())
         result = parsed;

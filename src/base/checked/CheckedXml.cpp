@@ -289,7 +289,8 @@ private:
 
 juce::Result parseXml (const juce::String& text, std::unique_ptr<juce::XmlElement>& result)
 {
-    XmlReader reader (text.toRawUTF8());
+    const auto sound = toText (text.toRawUTF8(), text.getNumBytesAsUTF8());
+    XmlReader reader (sound.toRawUTF8());
     auto parsed = reader.readDocument();
 
     if (parsed == nullptr)

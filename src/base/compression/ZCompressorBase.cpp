@@ -1,6 +1,7 @@
 #include "base/compression/ZCompressorBase.h"
 
 #include "base/checked/CheckedInput.h"
+#include "base/system/FileReplacement.h"
 
 #include <zstd.h>
 #include <zstd_errors.h>
@@ -210,7 +211,7 @@ juce::Result ZCompressorBase::createFromMemory (const juce::MemoryBlock& bytes, 
 
 juce::Result ZCompressorBase::createFromMemory (const juce::MemoryBlock& bytes, juce::File& output)
 {
-    return creationFailedUnless (output.replaceWithData (bytes.getData(), bytes.getSize()));
+    return creationFailedUnless (orva::replaceFileWithData (output, bytes.getData(), bytes.getSize()));
 }
 
 } // namespace zstd

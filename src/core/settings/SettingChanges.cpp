@@ -1,6 +1,7 @@
 #include "core/settings/OrvaSettings.h"
 
 #include "base/prompts/UserPrompt.h"
+#include "base/system/FileReplacement.h"
 #include "core/controller/CodeHandler.h"
 #include "core/controller/MainController.h"
 #include "core/logging/DebugLogger.h"
@@ -58,7 +59,7 @@ static void includeCustomNodes (const MainController& controller, const juce::St
             text = writeIncludes (Data::customNodeFolder);
     }
 
-    framework.getChildFile ("ov_modules/nodes/CustomNodeInclude.cpp").replaceWithText (text);
+    replaceFileWithText (framework.getChildFile ("ov_modules/nodes/CustomNodeInclude.cpp"), text);
 }
 
 //==============================================================================

@@ -1,4 +1,5 @@
 #include "markdown/providers/CacheImageProvider.h"
+#include "base/checked/CheckedInput.h"
 #include "base/pools/SafeDecoding.h"
 #include "markdown/database/DocumentationCache.h"
 
@@ -20,7 +21,7 @@ juce::Image DatabaseCrawler::Provider::getImage (const MarkdownLink& link, float
         return {};
 
     if (link.getType() == MarkdownLink::Type::SvgImage)
-        return drawSvg (data->toString(), limitedWidth);
+        return drawSvg (checked::toText (*data), limitedWidth);
 
     juce::MemoryInputStream stream (*data, false);
     return fit (SafeDecoding::readImage (stream), limitedWidth);

@@ -1,5 +1,6 @@
 #include "markdown/providers/URLImageProvider.h"
 #include "base/network/HttpClient.h"
+#include "base/system/FileReplacement.h"
 #include "markdown/links/MarkdownFiles.h"
 #include "markdown/providers/FileBasedImageProvider.h"
 
@@ -29,7 +30,7 @@ bool MarkdownParser::URLImageProvider::download (const juce::String& address, co
 
     const auto answer = HttpClient().send (request, receiver);
     return answer.isComplete && answer.status == 200 && file.getParentDirectory().createDirectory().wasOk()
-        && file.replaceWithData (bytes.getData(), bytes.getSize());
+        && replaceFileWithData (file, bytes.getData(), bytes.getSize());
 }
 
 juce::Image MarkdownParser::URLImageProvider::getImage (const MarkdownLink& link, float width)

@@ -74,7 +74,7 @@ void LocalHtmlExport::writeImages (const juce::ValueTree& images, const juce::Fi
 
         logger.logMessage ("Writing image file " + file.getFullPathName());
 
-        if (file.getParentDirectory().createDirectory().failed() || ! file.replaceWithData (data->getData(), data->getSize()))
+        if (file.getParentDirectory().createDirectory().failed() || ! replaceFileWithData (file, data->getData(), data->getSize()))
             logger.logMessage ("ERROR: Can't write " + file.getFullPathName());
     }
 }

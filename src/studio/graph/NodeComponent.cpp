@@ -1,6 +1,7 @@
 #include "studio/graph/NodeComponent.h"
 
 #include "base/prompts/UserPrompt.h"
+#include "base/system/FileReplacement.h"
 #include "core/settings/GlobalSettingManager.h"
 #include "core/settings/OrvaSettings.h"
 #include "core/settings/SettingIds.h"
@@ -299,7 +300,7 @@ void NodeComponent::takeScreenshot()
     juce::MemoryOutputStream png;
     file.getParentDirectory().createDirectory();
 
-    if (juce::PNGImageFormat().writeImageToStream (picture, png) && file.replaceWithData (png.getData(), png.getDataSize()))
+    if (juce::PNGImageFormat().writeImageToStream (picture, png) && orva::replaceFileWithData (file, png.getData(), png.getDataSize()))
         controller.getUserPrompt().showMessage ("Screenshot added to repository", "The screenshot was saved at " + file.getFullPathName(),
                                                 orva::UserPrompt::Icon::information);
 }
