@@ -211,7 +211,7 @@ juce::Result ZCompressorBase::createFromMemory (const juce::MemoryBlock& bytes, 
 
 juce::Result ZCompressorBase::createFromMemory (const juce::MemoryBlock& bytes, juce::File& output)
 {
-    return creationFailedUnless (orva::replaceFileWithData (output, bytes.getData(), bytes.getSize()));
+    return creationFailedUnless (bytes.isEmpty() ? output.deleteFile() : orva::replaceFileWithData (output, bytes.getData(), bytes.getSize()));
 }
 
 } // namespace zstd
