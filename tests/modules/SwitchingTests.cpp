@@ -5,7 +5,11 @@
 #include "core/factory/FactoryType.h"
 #include "core/tree/ChainHandler.h"
 #include "core/tree/ProcessorIterator.h"
+#include "modules/effects/GainEffect.h"
+#include "modules/effects/PolyFilterEffect.h"
 #include "modules/effects/SlotFX.h"
+#include "modules/modulators/SimpleEnvelope.h"
+#include "modules/synths/WaveSynth.h"
 #include "tests/modules/synths/SynthPlayer.h"
 
 using namespace orva;
@@ -88,6 +92,98 @@ TEST_CASE ("An effect slot gets other effects during a chord without a click")
             slot.setEffect (type);
             CHECK (getSharpestBend (player.render (0.3)) < 0.02f);
         }
+    }
+}
+
+TEST_CASE ("A channel gets another output, or none, during a chord without a click")
+{
+    for (const int blockSize : { 16, 512, 8192 })
+    {
+        CAPTURE (blockSize);
+        SynthPlayer<SineSynth> player (44100.0, blockSize);
+        auto& matrix = player.synth.getMatrix();
+
+        for (const int note : { 36, 40, 43 })
+            player.noteOn (note);
+
+        player.render (0.3);
+
+        for (const auto& [isConnected, destination] : { std::pair (true, 1), std::pair (true, 0), std::pair (false, 0), std::pair (true, 0) })
+        {
+            if (isConnected)
+                matrix.addConnection (0, destination);
+            else
+                matrix.removeConnection (0, destination);
+
+            CHECK (getSharpestBend (player.render (0.3)) < 0.005f);
+            const auto audio = player.render (0.1);
+            CHECK ((audio.getMagnitude (0, 0, 4410) > 0.0f) == (isConnected && destination == 0));
+        }
+    }
+}
+
+TEST_CASE ("An effect goes over to other channels during a chord without a click")
+{
+    SynthPlayer<SineSynth> player;
+    player.synth.getMatrix().setNumSourceChannels (4, juce::sendNotification);
+    auto& chain = player.synth.getEffectChain();
+    chain.getHandler()->add (chain.getFactoryType()->createProcessorByType ("SimpleGain", "Gain"), nullptr);
+    auto& gain = dynamic_cast<GainEffect&> (*chain.getChildProcessor (0));
+    gain.setAttribute (GainEffect::Gain, -20.0f, juce::dontSendNotification);
+    player.instance.prepareForPlayback (48000.0, 512);
+    player.noteOn (36);
+    player.render (0.3);
+    const auto soft = player.render (0.1).getMagnitude (0, 4800);
+
+    for (const auto& [first, factor] : { std::pair (2, 10.0f), std::pair (0, 1.0f) })
+    {
+        gain.getMatrix().addConnection (first, first);
+        gain.getMatrix().addConnection (first + 1, first + 1);
+        CHECK (getSharpestBend (player.render (0.5)) < 0.002f);
+        CHECK (player.render (0.1).getMagnitude (0, 4800) == doctest::Approx (factor * soft).epsilon (0.02));
+    }
+}
+
+TEST_CASE ("What a voice effect still holds when the note ends fades out, and doesn't keep the voice")
+{
+    const auto check = [] (auto& player, const char* type)
+    {
+        CAPTURE (std::string (type));
+        auto& chain = player.synth.getEffectChain();
+        chain.getHandler()->add (chain.getFactoryType()->createProcessorByType (type, "Filter"), nullptr);
+        auto& filter = *chain.getChildProcessor (0);
+
+        if (auto* packs = dynamic_cast<SliderPackProcessor*> (&filter))
+        {
+            for (int i = 0; i < 2; ++i)
+                packs->getSliderPackData (i)->setValue (0, 12.0f, juce::dontSendNotification);
+        }
+        else
+        {
+            // A resonance of its own for each voice, at the note
+            auto& modulation = dynamic_cast<Chain&> (*filter.getChildProcessor (0));
+            modulation.getHandler()->add (modulation.getFactoryType()->createProcessorByType ("Velocity", "Velocity"), nullptr);
+            filter.setAttribute (PolyFilterEffect::Frequency, 65.4f, juce::dontSendNotification);
+            filter.setAttribute (PolyFilterEffect::Q, 8.0f, juce::dontSendNotification);
+        }
+
+        player.synth.getGainChain()->getChildProcessor (0)->setAttribute (SimpleEnvelope::Release, 20.0f, juce::dontSendNotification);
+        player.instance.prepareForPlayback (48000.0, 512);
+        player.noteOn (36);
+        player.render (0.5);
+        const auto held = player.render (0.2);
+        player.noteOff (36);
+        CHECK (getSharpestBend (player.render (0.2)) < juce::jmax (1.1f * getSharpestBend (held), 0.02f * held.getMagnitude (0, 9600)));
+        player.render (2.0);
+        CHECK (player.synth.countActiveVoices() == 0);
+    };
+
+    for (const auto* type : { "PolyphonicFilter", "HarmonicFilter" })
+    {
+        SynthPlayer<SineSynth> sine;
+        check (sine, type);
+        SynthPlayer<WaveSynth> wave;
+        check (wave, type);
     }
 }
 

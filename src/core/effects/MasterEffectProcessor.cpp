@@ -23,6 +23,7 @@ void MasterEffectProcessor::prepareToPlay (double newSampleRate, int samplesPerB
     }
 
     silentSamples = 0;
+    playedPair = { -1, -1 };
 }
 
 void MasterEffectProcessor::beginBlock() noexcept
@@ -34,6 +35,7 @@ void MasterEffectProcessor::beginBlock() noexcept
     {
         isResting = true;
         silentSamples = std::numeric_limits<int>::max() / 2;
+        playedPair = { -1, -1 };
     }
 }
 
@@ -49,8 +51,9 @@ void MasterEffectProcessor::renderMasterBuffer (juce::AudioBuffer<float>& buffer
     if (softBypassState == SoftBypassState::Bypassed)
         return;
 
-    const int left = leftSourceChannel, right = rightSourceChannel;
     const auto numChannels = juce::jmin (getMatrix().getNumDestinationChannels(), buffer.getNumChannels());
+    followRouting (numChannels);
+    const auto [left, right] = playedPair;
 
     if (! juce::isPositiveAndBelow (left, numChannels) || ! juce::isPositiveAndBelow (right, numChannels))
         return;
@@ -69,6 +72,25 @@ void MasterEffectProcessor::renderMasterBuffer (juce::AudioBuffer<float>& buffer
 
     if (getMatrix().meteringEnabled)
         updateMeters (buffer);
+}
+
+/** The sound of the present pair fades out before another one is processed. */
+void MasterEffectProcessor::followRouting (int numChannels) noexcept
+{
+    const ChannelPair wanted { leftSourceChannel, rightSourceChannel };
+
+    if (wanted == playedPair)
+        return;
+
+    if (juce::jmin (playedPair.first, playedPair.second) < 0 || juce::jmax (playedPair.first, playedPair.second) >= numChannels)
+    {
+        playedPair = wanted;
+    }
+    else if (wetGain.getTarget() != 0.0f)
+    {
+        wetGain.rampTo (0.0f, fadeLength);
+        softBypassState = SoftBypassState::Pending;
+    }
 }
 
 void MasterEffectProcessor::render (juce::AudioBuffer<float>& stereoBuffer)
@@ -154,7 +176,12 @@ void MasterEffectProcessor::endFade()
     if (wetGain.getCurrent() < 0.5f)
     {
         clearTail();
-        softBypassState = SoftBypassState::Bypassed;
+        playedPair = { -1, -1 };
+
+        if (isSwitchedOff)
+            softBypassState = SoftBypassState::Bypassed;
+        else
+            wetGain.rampTo (1.0f, fadeLength);
     }
     else
     {
@@ -209,6 +236,7 @@ void MasterEffectProcessor::serveSoftBypassRequest() noexcept
     const auto request = softBypassRequest.exchange (SoftBypassRequest::None);
     const auto goesOut = request == SoftBypassRequest::FadeOut || request == SoftBypassRequest::SwitchOff;
     const auto target = goesOut ? 0.0f : 1.0f;
+    isSwitchedOff = goesOut;
 
     if (request == SoftBypassRequest::SwitchOn || request == SoftBypassRequest::SwitchOff)
         wetGain.jumpTo (target);

@@ -89,6 +89,9 @@ private:
     };
 
     void serveSoftBypassRequest() noexcept;
+    using ChannelPair = std::pair<int, int>;
+
+    void followRouting (int numChannels) noexcept;
     void render (juce::AudioBuffer<float>& stereoBuffer);
     void renderWithFade (juce::AudioBuffer<float>& stereoBuffer, int numChannels);
     static void softenStart (juce::AudioBuffer<float>&, int numChannels, float startGain, float endGain) noexcept;
@@ -98,6 +101,8 @@ private:
     std::atomic<SoftBypassRequest> softBypassRequest { SoftBypassRequest::None };
     std::atomic<SoftBypassState> softBypassState { SoftBypassState::Active };
     LinearRamp<float> wetGain { 1.0f };
+    ChannelPair playedPair { -1, -1 };      // another one takes over while nothing is heard
+    bool isSwitchedOff = false;
     int fadeLength = 0;    // in samples
     std::atomic<bool> wasSilenced { false };
     int silentSamples = 0;

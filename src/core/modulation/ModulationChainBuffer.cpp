@@ -35,6 +35,7 @@ void ModulationChainBuffer::prepareToPlay (double sampleRate, int samplesPerBloc
     constantValue = lastMonoValue = chain->getNeutralValue();
     voiceConstantValues.fill (chain->getNeutralValue());
     voiceStartValues.fill (chain->getNeutralValue());
+    voiceGlides.fill (0.0f);
 }
 
 void ModulationChainBuffer::handleEvent (const OrvaEvent& event)
@@ -63,6 +64,8 @@ void ModulationChainBuffer::startVoice (int voiceIndex)
     }
 
     const auto voice = static_cast<size_t> (voiceIndex);
+    voiceVersions[voice] = chain->getEnvelopeVersion();
+    voiceGlides[voice] = 0.0f;
     voiceStartValues[voice] = start;
     voiceConstantValues[voice] = constantValue = chain->getConstantVoiceValue (voiceIndex);
 }
@@ -135,7 +138,7 @@ void ModulationChainBuffer::calculateVoiceValues (int voiceIndex, int startSampl
     const auto start = startSample / samplesPerValue, num = numSamples / samplesPerValue;
 
     // Most chains are empty.
-    if (! chain->hasActive())
+    if (! chain->hasActive() && ! isLeftByEnvelope (voice))
     {
         constantValue = voiceConstantValues[voice] = chain->getNeutralValue();
         return showVoiceValue (voiceIndex, start, num);
@@ -167,12 +170,43 @@ void ModulationChainBuffer::calculateVoiceValues (int voiceIndex, int startSampl
         currentValues = hasMono ? monoValues.data() : nullptr;
     }
 
+    if (isLeftByEnvelope (voice))
+        glideFromEnvelope (voice, start, num);
+
     showVoiceValue (voiceIndex, start, num);
 
     if (expandVoiceValues && currentValues != nullptr)
         expandCurrentValues (startSample, numSamples, voiceStartValues[voice]);
 
     chain->currentVoice = -1;
+}
+
+bool ModulationChainBuffer::isLeftByEnvelope (size_t voice) const noexcept
+{
+    return expandVoiceValues && (voiceGlides[voice] != 0.0f || voiceVersions[voice] != chain->getEnvelopeVersion());
+}
+
+/** A voice that sounds while an envelope is bypassed goes on from where it was. */
+void ModulationChainBuffer::glideFromEnvelope (size_t voice, int startValue, int numValues) noexcept
+{
+    auto& glide = voiceGlides[voice];
+    auto* values = voiceValues.data() + startValue;
+
+    if (currentValues == nullptr)
+        Vector::fill (values, constantValue, numValues);
+    else if (currentValues != voiceValues.data())
+        Vector::copy (values, currentValues + startValue, numValues);
+
+    if (std::exchange (voiceVersions[voice], chain->getEnvelopeVersion()) != chain->getEnvelopeVersion())
+        glide = voiceStartValues[voice] - values[0];
+
+    for (int i = 0; i < numValues; ++i)
+    {
+        values[i] += glide;
+        glide = std::abs (glide) > 0.0001f ? 0.97f * glide : 0.0f;
+    }
+
+    currentValues = voiceValues.data();
 }
 
 /** When voice-start modulators are switched or turned, the voice glides to its new constant within some milliseconds. */

@@ -76,6 +76,8 @@ private:
     bool expandToAudioRate (const float* values, int startSample, int numSamples, float& lastValue) noexcept;
     void combine (const float* source, float* destination, int startValue, int numValues) const noexcept;
     void showVoiceValue (int voiceIndex, int startValue, int numValues) noexcept;
+    bool isLeftByEnvelope (size_t voice) const noexcept;
+    void glideFromEnvelope (size_t voice, int startValue, int numValues) noexcept;
 
     std::unique_ptr<ModulatorChain> chain;
     std::vector<float> monoValues, voiceValues, scratchValues;    // control rate
@@ -85,6 +87,8 @@ private:
     float constantValue = 1.0f;
 
     std::array<float, maxVoices> voiceConstantValues, voiceStartValues;
+    std::array<float, maxVoices> voiceGlides {};                  // what a voice still has of an envelope that was bypassed
+    std::array<int, maxVoices> voiceVersions {};
     float lastMonoValue;
 
     bool blockIsConstant = true;    // calculateBlockValues: every range so far had the value blockConstant

@@ -163,6 +163,7 @@ void ModulatorChain::beginBlock() noexcept
 
 void ModulatorChain::refreshActiveModulators() noexcept
 {
+    const auto previousEnvelopes = active.polyEnvelopes;
     activeListsAreOld = false;
     active = {};
 
@@ -192,6 +193,9 @@ void ModulatorChain::refreshActiveModulators() noexcept
         else if (auto* envelope = dynamic_cast<EnvelopeModulator*> (m.get()))
             (envelope->isMonophonic() ? active.monoEnvelopes : active.polyEnvelopes).insert (envelope);
     }
+
+    if (! std::equal (previousEnvelopes.begin(), previousEnvelopes.end(), active.polyEnvelopes.begin(), active.polyEnvelopes.end()))
+        ++envelopeVersion;
 }
 
 //==============================================================================

@@ -36,6 +36,9 @@ public:
 
     const ActiveModulators& getActive() const noexcept    { return active; }
 
+    /** Another number each time that an envelope of the voices comes or goes. */
+    int getEnvelopeVersion() const noexcept               { return envelopeVersion; }
+
     /** All of these are false for a bypassed chain. */
     bool hasVoiceStart() const noexcept         { return ! isBypassed() && ! active.voiceStart.isEmpty(); }
     bool hasPolyEnvelopes() const noexcept      { return ! isBypassed() && ! active.polyEnvelopes.isEmpty(); }
@@ -106,6 +109,7 @@ private:
     std::unique_ptr<FactoryType> factoryType;
     std::vector<std::unique_ptr<Modulator>> modulators;
     ActiveModulators active;
+    int envelopeVersion = 0;
     std::atomic<bool> activeListsAreOld { false };
     std::bitset<256> activeVoices;
     std::unique_ptr<ModulatorChainHandler> handler;

@@ -11,6 +11,12 @@ static void measure (const juce::AudioBuffer<float>& buffer, int numRouted, Leve
         levels[static_cast<size_t> (i)] = i < buffer.getNumChannels() ? buffer.getMagnitude (i, 0, buffer.getNumSamples()) : 0.0f;
 }
 
+void RouteEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
+{
+    MasterEffectProcessor::prepareToPlay (newSampleRate, samplesPerBlock);
+    routes.prepare (newSampleRate);
+}
+
 void RouteEffect::renderMasterBuffer (juce::AudioBuffer<float>& buffer)
 {
     auto& matrix = getMatrix();
@@ -22,8 +28,7 @@ void RouteEffect::renderMasterBuffer (juce::AudioBuffer<float>& buffer)
 
     // In this order a channel passes on what it has just received.
     for (int i = 0; i < numSources; ++i)
-        if (const auto destination = matrix.getSend (i); juce::isPositiveAndBelow (destination, numDestinations))
-            juce::FloatVectorOperations::add (buffer.getWritePointer (destination), buffer.getReadPointer (i), buffer.getNumSamples());
+        routes.add (buffer, matrix.getSend (i) < numDestinations ? matrix.getSend (i) : -1, buffer, i, 1.0f, buffer.getNumSamples());
 
     if (matrix.meteringEnabled)
         measure (buffer, matrix.getNumDestinationChannels(), matrix.destinationLevels);

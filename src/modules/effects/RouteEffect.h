@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/effects/ChannelRoutes.h"
 #include "core/effects/MasterEffectProcessor.h"
 
 namespace orva
@@ -20,8 +21,12 @@ public:
     void clearTail() override                       {}
     void setSoftBypass (bool, bool) override        {}
 
+    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void renderMasterBuffer (juce::AudioBuffer<float>&) override;
     void processStereo (juce::AudioBuffer<float>&, int, int) override    {}
+
+private:
+    ChannelRoutes routes;
 };
 
 } // namespace orva

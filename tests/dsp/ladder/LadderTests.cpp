@@ -9,22 +9,22 @@ using namespace icstdsp;
 namespace
 {
 /** The level of a quiet sine behind a settled filter. */
-float measure (float cutoff, float resonance, double frequency)
+float measure (float cutoff, float resonance, double frequency, int sampleRate = 44100)
 {
     MoogFilter filter;
-    filter.prepare (44100.0);
+    filter.prepare (sampleRate);
     filter.setCutoff (cutoff);
     filter.setResonance (resonance);
 
-    std::vector<float> samples (22050);
+    std::vector<float> samples (static_cast<size_t> (sampleRate / 2));
 
     for (size_t i = 0; i < samples.size(); ++i)
-        samples[i] = static_cast<float> (0.01 * std::sin (juce::MathConstants<double>::twoPi * frequency * static_cast<double> (i) / 44100.0));
+        samples[i] = static_cast<float> (0.01 * std::sin (juce::MathConstants<double>::twoPi * frequency * static_cast<double> (i) / sampleRate));
 
     for (size_t i = 0; i < samples.size(); i += 441)
-        filter.process (samples.data() + i, 441);
+        filter.process (samples.data() + i, static_cast<int> (std::min (samples.size() - i, size_t (441))));
 
-    return 100.0f * *std::max_element (samples.begin() + 11025, samples.end());
+    return 100.0f * *std::max_element (samples.begin() + sampleRate / 4, samples.end());
 }
 } // namespace
 
@@ -45,6 +45,21 @@ TEST_CASE ("the ladder filter is a low-pass whose resonance lifts the cut-off")
         loudest = std::max (loudest, measure (0.6f, 0.8f, frequency));
 
     CHECK (loudest > 2.0f * measure (0.6f, 0.8f, 20.0));
+}
+
+TEST_CASE ("the ladder filter sounds the same at every rate")
+{
+    for (const auto rate : { 48000, 96000, 192000 })
+        for (const auto cutoff : { 0.3f, 0.5f, 0.7f, 0.9f })
+            for (const auto resonance : { 0.0f, 0.5f, 0.8f })
+                for (const auto frequency : { 50.0, 200.0, 800.0, 3200.0 })
+                {
+                    CAPTURE (rate);
+                    CAPTURE (cutoff);
+                    CAPTURE (resonance);
+                    CAPTURE (frequency);
+                    CHECK (measure (cutoff, resonance, frequency, rate) == doctest::Approx (measure (cutoff, resonance, frequency)).epsilon (0.2).scale (0.02));
+                }
 }
 
 TEST_CASE ("the ladder filter stays bounded while its settings jump")

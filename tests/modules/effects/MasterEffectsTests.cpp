@@ -202,6 +202,16 @@ TEST_CASE ("Chains of the simple gain show their values in the unit of the param
     CHECK (textOf (GainEffect::PanChain, 0.0f) == "80 L");
 }
 
+TEST_CASE ("The largest reverb falls silent, so that those behind it rest as well")
+{
+    EffectPlayer player ("SimpleReverb");
+    player.set (SimpleReverbEffect::RoomSize, 1.0f);
+    player.set (SimpleReverbEffect::Damping, 0.0f);
+    player.set (SimpleReverbEffect::WetLevel, 1.0f);
+    player.playLevels (0.5f, -0.5f, 20);
+    CHECK (player.playLevels (0.0f, 0.0f, 6000)[0] == 0.0f);
+}
+
 TEST_CASE ("A reverb that has rested sounds as if it had just been switched on")
 {
     const auto playImpulse = [] (EffectPlayer& player)

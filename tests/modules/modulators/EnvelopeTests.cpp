@@ -119,6 +119,23 @@ TEST_CASE ("The phases of an AHDSR envelope")
     }
 }
 
+TEST_CASE ("Attacks of several minutes arrive")
+{
+    TestChain chain;
+    auto& envelope = chain.add<AhdsrEnvelope>();
+    set (envelope, { { AhdsrEnvelope::Attack, 240000.0f } });
+
+    for (const float curve : { 0.0f, 0.5f, 1.0f })
+    {
+        CAPTURE (curve);
+        set (envelope, { { AhdsrEnvelope::AttackCurve, curve } });
+        chain.startVoice (2);
+        CHECK (findFirst (chain.renderLong (2, 1500000), [] (float v) { return v >= 1.0f; }) == doctest::Approx (1440000).epsilon (0.01));
+        chain.stopVoice (2);
+        chain.renderLong (2, 1000);
+    }
+}
+
 TEST_CASE ("An AHDSR voice without sustain ends by itself, others follow a new level")
 {
     TestChain chain;
