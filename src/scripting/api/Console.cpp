@@ -21,6 +21,13 @@ Console::Console (ProcessorWithScriptingContent* p)
     addFunction ("assertLegalNumber", api<&Console::assertLegalNumber>);
 }
 
+void Console::print (const juce::var& value)
+{
+    if (ScriptComplaint::isListening())
+        getScriptProcessor()->getController()->getCodeHandler().writeToConsole (value.isObject() ? DebugableObjectBase::getTextForValue (value) : value.toString(),
+                                                                                CodeHandler::Message, getProcessor());
+}
+
 void Console::start()
 {
     startTime = juce::Time::highResolutionTicksToSeconds (juce::Time::getHighResolutionTicks());

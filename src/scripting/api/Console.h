@@ -7,8 +7,8 @@
 namespace orva::ScriptingApi
 {
 
-/** "Console": printing, time measurement and assertions of a script under development. A finished instrument ignores them: nothing
-    is printed, and an assertion that fails doesn't stop the script. */
+/** "Console": printing, time measurement and assertions of a script under development. The plug-in ignores them: nothing is
+    printed, and an assertion that fails doesn't stop the script. */
 class Console : public ApiClass,
                 public ScriptingObject
 {
@@ -17,7 +17,7 @@ public:
 
     juce::Identifier getObjectName() const override     { return "Console"; }
 
-    void print (const juce::var&) {}
+    void print (const juce::var&);
 
     void start();
     void stop() {}

@@ -114,7 +114,8 @@ juce::Result OrvaJavascriptEngine::execute (const juce::String& code, bool allow
         }
         catch (const Error& error)
         {
-            executionError << (error.locationName.isNotEmpty() ? error.locationName : callbackId.toString()) << ":" << error.line << ":" << error.column << ": " << error.message;
+            const auto& file = error.locationName.isNotEmpty() ? error.locationName : root->specialData.scriptName;
+            executionError << (file.isNotEmpty() ? file : callbackId.toString()) << ":" << error.line << ":" << error.column << ": " << error.message;
             throw;
         }
 

@@ -35,6 +35,9 @@ public:
     /** Makes the class known under its object name. The engine shares its ownership. */
     void registerApiClass (ApiClass*);
 
+    /** The file that holds the script, for reports. */
+    void setScriptName (const juce::String& name)           { root->specialData.scriptName = name; }
+
     /** The `global` variables, which scripts also see as "Globals". */
     void setGlobals (VariableObject::Ptr);
 

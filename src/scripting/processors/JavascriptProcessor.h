@@ -61,14 +61,17 @@ public:
     const SnippetDocument* getSnippet (int index) const     { return const_cast<JavascriptProcessor*> (this)->getSnippet (index); }
     virtual int getNumSnippets() const = 0;
 
-    /** Splits a whole script at its "function onNoteOn(" and so on. A text without one of them changes nothing. */
+    /** Splits a whole script at its "function onNoteOn (" and so on. A text without one of them changes nothing. */
     bool splitScriptIntoCallbacks (const juce::String& script, bool clearUndoHistory);
+
+    /** The character at which a callback begins in a whole script, or -1. */
+    int findCallback (const juce::String& script, int index) const;
 
     /** Appends all callbacks, each followed by the separator. */
     void joinCallbacksToScript (juce::String& script, const juce::String& separator = {}) const;
 
-    /** The first callback whose text has lost its function, or nothing. The joined script could not be split again. */
-    juce::String findMissingCallback() const;
+    /** The first callback that a whole script lacks, or nothing. */
+    juce::String findMissingCallback (const juce::String& script) const;
 
     /** Reads a whole script that was packed into a text. */
     bool readCompressedScript (const juce::String& packedScript);
@@ -181,6 +184,8 @@ private:
     /** Reports an error that is not the same as before. The report may say more than the result. */
     void setLastResult (const juce::Result&, const juce::String& report = {});
     void forgetLastResult();
+
+    std::vector<const char*> findCallbacks (const juce::String& script) const;
 
     // With the script lock held
     void compileLater (const ResultCallback&);

@@ -141,6 +141,7 @@ void JavascriptProcessor::registerApi()
 {
     engine->setCallStackEnabled (getSetting (SettingIds::EnableCallstack));
     engine->setMaximumExecutionTime (juce::jmax (2.0, static_cast<double> (getSetting (SettingIds::CompileTimeout))));
+    engine->setScriptName (externalScriptName);
     registerApiClasses (*engine);
     engine->setGlobals (&mainController->getGlobalVariables());
 
@@ -164,7 +165,7 @@ JavascriptProcessor::SnippetResult JavascriptProcessor::runSnippets (ScriptingAp
             continue;
 
         const auto isInit = i == 0;
-        const auto result = engine->execute (snippet.getText(), isInit, snippet.callbackName);
+        const auto result = engine->execute (snippet.getTextInPlace(), isInit, snippet.callbackName);
         setLastResult (result, engine->getExecutionError());
 
         if (result.failed())

@@ -1,4 +1,5 @@
 #include <regex>
+#include <string_view>
 #include "base/checked/CheckedInput.h"
 #include "base/prompts/UserPrompt.h"
 #include "core/controller/CodeHandler.h"
@@ -16,47 +17,135 @@ void JavascriptProcessor::joinCallbacksToScript (juce::String& script, const juc
         script << getSnippet (i)->getText() << separator;
 }
 
-/** Where the function of a callback begins, or -1. */
-static int findCallback (const juce::String& script, const juce::String& name)
+namespace
 {
-    const auto start = script.indexOf ("function " + name + "(");
-    return start >= 0 ? start : script.indexOf ("function " + name + " (");     // as some write it
+
+struct FunctionPlace
+{
+    std::string_view name;
+    const char* start;      // of the word "function"
+};
+
+/** The functions of a script, but for what stands in comments, quotes and blocks. While a script is being written, a comment, a quote
+    or a block may have no end yet: with `isUnfinished`, comments and quotes end with their line, and blocks don't count. */
+std::vector<FunctionPlace> findFunctions (const char* p, bool isUnfinished)
+{
+    std::vector<FunctionPlace> found;
+    std::string_view words[3];      // the last ones, if nothing but white space and comments has followed
+    int depth = 0;
+
+    const auto isNamePart = [] (char c) { return juce::CharacterFunctions::isLetterOrDigit (c) || c == '_' || (c & 0x80) != 0; };
+    const auto skipLine = [&p] { while (*p != 0 && *p != '\n') ++p; };
+
+    while (*p != 0)
+    {
+        if (p[0] == '/' && p[1] == '/')
+        {
+            skipLine();
+        }
+        else if (p[0] == '/' && p[1] == '*')
+        {
+            if (const auto* end = std::strstr (p + 2, "*/"); end != nullptr)
+                p = end + 2;
+            else if (isUnfinished)
+                skipLine();
+            else
+                break;
+        }
+        else if (isNamePart (*p))
+        {
+            const auto* start = p;
+
+            while (isNamePart (*p))
+                ++p;
+
+            words[0] = words[1];
+            words[1] = words[2];
+            words[2] = { start, static_cast<size_t> (p - start) };
+        }
+        else if (const auto c = *p++; ! juce::CharacterFunctions::isWhitespace (c))
+        {
+            if (c == '(' && words[1] == "function" && words[0] != "inline" && (depth == 0 || isUnfinished))
+                found.push_back ({ words[2], words[1].data() });
+
+            if (c == '"' || c == '\'')
+            {
+                while (*p != 0 && *p != c && ! (isUnfinished && *p == '\n'))
+                    p += p[0] == '\\' && p[1] != 0 ? 2 : 1;
+
+                p += *p == c ? 1 : 0;
+            }
+
+            depth += c == '{' ? 1 : c == '}' ? -1 : 0;
+            std::fill (std::begin (words), std::end (words), std::string_view());
+        }
+    }
+
+    return found;
 }
 
-juce::String JavascriptProcessor::findMissingCallback() const
-{
-    for (int i = 1; i < getNumSnippets(); ++i)
-        if (const auto name = getSnippet (i)->callbackName.toString(); findCallback (getSnippet (i)->getText(), name) < 0)
-            return name;
+} // namespace
 
-    return {};
+/** Where each callback begins in the script, "onInit" at its start; null for those that it lacks. */
+std::vector<const char*> JavascriptProcessor::findCallbacks (const juce::String& script) const
+{
+    std::vector<const char*> starts;
+
+    for (const auto isUnfinished : { false, true })
+    {
+        const auto functions = findFunctions (script.toRawUTF8(), isUnfinished);
+        starts.assign (1, script.toRawUTF8());
+
+        for (int i = 1; i < getNumSnippets(); ++i)
+        {
+            const auto name = getSnippet (i)->callbackName.toString().toStdString();
+            const auto place = std::find_if (functions.begin(), functions.end(), [&] (auto& function) { return function.name == name; });
+            starts.push_back (place != functions.end() ? place->start : nullptr);
+        }
+
+        if (std::find (starts.begin(), starts.end(), nullptr) == starts.end())
+            break;
+    }
+
+    return starts;
+}
+
+int JavascriptProcessor::findCallback (const juce::String& script, int index) const
+{
+    const auto* start = findCallbacks (script)[static_cast<size_t> (index)];
+    return start != nullptr ? juce::String (script.toUTF8(), juce::CharPointer_UTF8 (start)).length() : -1;
+}
+
+juce::String JavascriptProcessor::findMissingCallback (const juce::String& script) const
+{
+    const auto starts = findCallbacks (script);
+    const auto missing = std::find (starts.begin(), starts.end(), nullptr);
+    return missing != starts.end() ? getSnippet (static_cast<int> (missing - starts.begin()))->callbackName.toString() : juce::String();
 }
 
 bool JavascriptProcessor::splitScriptIntoCallbacks (const juce::String& script, bool clearUndoHistory)
 {
-    juce::StringArray texts;
-    auto rest = script;
-
-    // From the last callback to the first, because "onInit" is what stands before all markers.
-    for (int i = getNumSnippets(); --i > 0;)
+    if (const auto missing = findMissingCallback (script); missing.isNotEmpty())
     {
-        const auto callbackName = getSnippet (i)->callbackName.toString();
-        const auto start = findCallback (rest, callbackName);
-
-        if (start < 0)
-        {
-            reportMissingCallback (callbackName);
-            return false;
-        }
-
-        texts.insert (0, rest.substring (start));
-        rest = rest.substring (0, start);
+        reportMissingCallback (missing);
+        return false;
     }
 
-    texts.insert (0, rest);
+    const auto starts = findCallbacks (script);
+    const auto* const begin = script.toRawUTF8();
 
     for (int i = 0; i < getNumSnippets(); ++i)
-        getSnippet (i)->setText (texts[i], clearUndoHistory);
+    {
+        // What follows a callback belongs to it, up to the next one
+        const auto* start = starts[static_cast<size_t> (i)];
+        const auto* end = begin + script.getNumBytesAsUTF8();
+
+        for (size_t other = 1; other < starts.size(); ++other)
+            if (starts[other] > start || i == 0)
+                end = std::min (end, starts[other]);
+
+        getSnippet (i)->setText ({ juce::CharPointer_UTF8 (start), juce::CharPointer_UTF8 (end) }, clearUndoHistory, static_cast<int> (std::count (begin, start, '\n')));
+    }
 
     return true;
 }

@@ -39,8 +39,14 @@ juce::String SnippetDocument::getText() const
     return active ? text : emptyText;
 }
 
-void SnippetDocument::setText (const juce::String& newText, bool shouldClearUndoHistory)
+juce::String SnippetDocument::getTextInPlace() const
 {
+    return juce::String::repeatedString ("\n", numLinesBefore) + getText();
+}
+
+void SnippetDocument::setText (const juce::String& newText, bool shouldClearUndoHistory, int firstLine)
+{
+    numLinesBefore = firstLine;
     store (newText);
 
     if (shouldClearUndoHistory)

@@ -20,8 +20,11 @@ public:
     /** The script of this callback: its empty form when there is nothing in it worth running. */
     juce::String getText() const;
 
-    /** The document itself follows later when this isn't the message thread. */
-    void setText (const juce::String& newText, bool shouldClearUndoHistory);
+    /** The document itself follows later when this isn't the message thread. `firstLine`: how many lines of the script stand before it. */
+    void setText (const juce::String& newText, bool shouldClearUndoHistory, int firstLine = 0);
+
+    /** The same behind as many empty lines as stand before it in the script: so errors name the line of the script. */
+    juce::String getTextInPlace() const;
 
     /** Whether the callback has a body worth running. */
     bool isActive() const noexcept      { return active; }
@@ -42,6 +45,7 @@ private:
     juce::SpinLock lock;
     juce::String text;
     std::atomic<bool> active { false }, clearsUndoHistory { false };
+    std::atomic<int> numLinesBefore { 0 };
     bool isTakingText = false;      // message thread only
 
     JUCE_DECLARE_NON_COPYABLE (SnippetDocument)

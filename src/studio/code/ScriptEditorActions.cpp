@@ -90,15 +90,18 @@ void ScriptEditorActions::perform (int itemId, juce::CodeEditorComponent& editor
 //==============================================================================
 juce::String ScriptEditorActions::getScript() const
 {
-    juce::String script;
-    module.joinCallbacksToScript (script);
-    return script;
+    return instrument.getScript (module).getAllContent();
 }
 
 void ScriptEditorActions::takeScript (const juce::String& script)
 {
-    if (module.splitScriptIntoCallbacks (script.removeCharacters ("\r"), false))
-        instrument.compile (module);
+    const auto text = script.removeCharacters ("\r");
+
+    if (! module.splitScriptIntoCallbacks (text, false))
+        return;
+
+    instrument.getScript (module).replaceAllContent (text);
+    instrument.compile (module);
 }
 
 void ScriptEditorActions::saveToFile (Editor& editor)
@@ -140,7 +143,7 @@ void ScriptEditorActions::createFactoryMethod (Editor& editor)
     for (auto& line : lines)
         line = line.upToFirstOccurrenceOf ("//", false, false);
 
-    const auto parts = RegexFunctions::getFirstMatch (R"((const var )(\w+)\s*=\s*(Content.add\w+)\(\s*("\w+"),\s*(\d+),\s*(\d+))", lines[0]);
+    const auto parts = RegexFunctions::getFirstMatch (R"((const var )(\w+)\s*=\s*(Content.add\w+)\s*\(\s*("\w+"),\s*(\d+),\s*(\d+))", lines[0]);
 
     if (parts.size() != 7)
         return;
@@ -169,7 +172,7 @@ void ScriptEditorActions::replaceAddingByGetting (Editor& editor)
 
     for (auto& line : lines)
     {
-        const auto parts = RegexFunctions::getFirstMatch (R"((\s*)(const\s+var |local )(\w+)\s*=\s*(Content.add\w+)\(\s*("\w+"),\s*(\d+),\s*(\d+))", line);
+        const auto parts = RegexFunctions::getFirstMatch (R"((\s*)(const\s+var |local )(\w+)\s*=\s*(Content.add\w+)\s*\(\s*("\w+"),\s*(\d+),\s*(\d+))", line);
 
         if (parts.size() != 8)
             continue;

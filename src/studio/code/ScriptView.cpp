@@ -14,7 +14,7 @@ ScriptView::ScriptView (EditedInstrument& i, JavascriptProcessor& m)
 
     menu.onChange = [this]
     {
-        openEditor();
+        openChosenText();
 
         // The window system gives the keyboard back to the menu when its list has gone
         juce::Timer::callAfterDelay (150, [safe = SafePointer (this)]
@@ -35,11 +35,12 @@ ScriptView::ScriptView (EditedInstrument& i, JavascriptProcessor& m)
         addAndMakeVisible (child);
 
     findTexts();
-    menu.setSelectedItemIndex (0, juce::sendNotificationSync);
+    showText (instrument.openTexts[moduleId]);
 }
 
 ScriptView::~ScriptView()
 {
+    rememberVisit();
     editor = nullptr;
     watchTable.setHolder (nullptr);
 }
@@ -48,15 +49,17 @@ void ScriptView::findTexts()
 {
     texts.clear();
     menu.clear (juce::dontSendNotification);
+    auto& script = instrument.getScript (module);
+    texts.push_back ({ instrument.getScriptName (module), &script });
 
-    for (int i = 0; i < module.getNumSnippets(); ++i)
-        texts.emplace_back (module.getSnippet (i)->callbackName.toString(), module.getSnippet (i));
+    for (int i = 1; i < module.getNumSnippets(); ++i)
+        texts.push_back ({ module.getSnippet (i)->callbackName.toString(), &script, i });
 
-    for (const auto& file : instrument.getIncludedFiles())
-        texts.push_back (file);
+    for (const auto& [name, document] : instrument.getIncludedFiles())
+        texts.push_back ({ name, document });
 
     for (const auto& text : texts)
-        menu.addItem (text.first, menu.getNumItems() + 1);
+        menu.addItem ((text.callback > 0 ? "    " : "") + text.name, menu.getNumItems() + 1);
 }
 
 void ScriptView::showText (const juce::String& name)
@@ -64,15 +67,15 @@ void ScriptView::showText (const juce::String& name)
     const auto shown = menu.getText();
     findTexts();        // there may be new files
 
-    for (const auto& wanted : { name, shown })
+    for (const auto& wanted : { name, shown, texts.front().name })
         for (int i = 0; i < menu.getNumItems() && menu.getSelectedId() == 0; ++i)
-            if (menu.getItemText (i) == wanted)
+            if (texts[static_cast<size_t> (i)].name == wanted)
                 menu.setSelectedItemIndex (i, juce::sendNotificationSync);
 }
 
 void ScriptView::showPlace (const DebugableObjectBase::Location& place)
 {
-    const auto name = place.fileName.isEmpty() ? texts.front().first : place.fileName;
+    const auto name = place.fileName.isEmpty() ? texts.front().name : place.fileName;
 
     // The editor that asks is still at work.
     juce::MessageManager::callAsync ([safe = SafePointer (this), name, position = place.charPosition]
@@ -90,17 +93,46 @@ void ScriptView::showPlace (const DebugableObjectBase::Location& place)
     });
 }
 
-void ScriptView::openEditor()
+void ScriptView::openChosenText()
 {
     const auto index = menu.getSelectedItemIndex();
 
     if (! juce::isPositiveAndBelow (index, static_cast<int> (texts.size())))
         return;
 
-    const auto& [name, document] = texts[static_cast<size_t> (index)];
-    editor = std::make_unique<JavascriptCodeEditor> (*document, &tokeniser, &holder, juce::Identifier (name));
-    addAndMakeVisible (*editor);
-    resized();
+    rememberVisit();
+    const auto& text = texts[static_cast<size_t> (index)];
+
+    if (editor == nullptr || &editor->getDocument() != text.document)
+    {
+        editor = std::make_unique<JavascriptCodeEditor> (*text.document, &tokeniser, &holder, juce::Identifier (text.name));
+        addAndMakeVisible (*editor);
+        resized();
+
+        const auto& visit = instrument.visits[text.document];
+        editor->moveCaretTo ({ *text.document, visit.caret }, false);
+        editor->scrollToLine (visit.firstLine);
+    }
+
+    if (text.callback > 0)
+    {
+        const auto start = module.findCallback (text.document->getAllContent(), text.callback);
+        editor->moveCaretTo ({ *text.document, juce::jmax (0, start) }, false);
+        editor->scrollToLine (editor->getCaretPos().getLineNumber());
+        menu.setSelectedItemIndex (0, juce::dontSendNotification);
+    }
+}
+
+void ScriptView::rememberVisit()
+{
+    if (editor == nullptr)
+        return;
+
+    instrument.visits[&editor->getDocument()] = { editor->getCaretPosition(), editor->getFirstLineOnScreen() };
+
+    for (const auto& text : texts)
+        if (text.document == &editor->getDocument() && text.callback == 0)
+            instrument.openTexts[moduleId] = text.name;
 }
 
 void ScriptView::resized()

@@ -7,7 +7,8 @@
 namespace orva
 {
 
-/** The callbacks of a script module and the files that scripts include, one at a time, beside the values of its variables. */
+/** The script of a module and the files that scripts include, one at a time, beside the values of its variables. The menu of these texts
+    also leads to the callbacks. */
 class ScriptView : public juce::Component
 {
 public:
@@ -17,22 +18,31 @@ public:
     JavascriptCodeEditor* getEditor() const noexcept        { return editor.get(); }
     ScriptWatchTable& getWatchTable() noexcept              { return watchTable; }
 
-    /** Opens a callback or file by its name. */
+    /** Opens the script or a file by its name, or the script at a callback. */
     void showText (const juce::String& name);
 
     void resized() override;
 
 private:
     void findTexts();
-    void openEditor();
+    void openChosenText();
+    void rememberVisit();
     void showPlace (const DebugableObjectBase::Location&);
 
     EditedInstrument& instrument;
     JavascriptProcessor& module;
+    const juce::String moduleId { module.getTaskProcessor()->getId() };
     ScriptModuleHolder holder;
     JavascriptTokeniser tokeniser;
 
-    std::vector<std::pair<juce::String, juce::CodeDocument*>> texts;
+    struct Text
+    {
+        juce::String name;
+        juce::CodeDocument* document;
+        int callback = 0;       // of the script, where this leads
+    };
+
+    std::vector<Text> texts;
     juce::ComboBox menu;
     juce::Label keys;
     std::unique_ptr<JavascriptCodeEditor> editor;

@@ -11,8 +11,9 @@ class PresetXml;
 
 /** The instrument that the workbench has opened, and what has been edited of it. Message thread.
 
-    Scripts are edited in their documents: those of a module in its SnippetDocuments, included files in the ones below. Signal
-    graphs know themselves whether somebody has edited them. */
+    Each script is one text, whoever shows or uses it: a file in the folder "scripts", or what preset.xml holds of a module. It is saved as it
+    was typed. The modules get their callbacks from it when it is compiled. Signal graphs know themselves whether somebody has edited
+    them. */
 class EditedInstrument
 {
 public:
@@ -21,17 +22,34 @@ public:
 
     MainController& getMainController() noexcept            { return controller; }
     const juce::File& getFolder() const noexcept            { return folder; }
+    juce::File getScriptFolder() const                      { return folder.getChildFile ("scripts"); }
 
-    /** Included files by their names, such as "Sound.js". Files that are the script of a module aren't among them. */
+    //==============================================================================
+    /** The whole script of a module. Modules whose scripts come from the same file have the same one. */
+    juce::CodeDocument& getScript (JavascriptProcessor& module)     { return findScript (module).document; }
+
+    /** The name of its file, such as "Interface.js", or else the module's id. */
+    juce::String getScriptName (JavascriptProcessor&) const;
+
+    /** The other files in the folder of scripts, by their names, such as "Sound.js". */
     std::vector<std::pair<juce::String, juce::CodeDocument*>> getIncludedFiles();
 
     /** Writes a file that scripts can include, or replaces it. */
     juce::Result writeIncludedFile (const juce::String& name, const juce::String& text);
-    juce::File getScriptFolder() const                      { return folder.getChildFile ("scripts"); }
 
-    /** Compiles the script of a module with the texts as they are now. Reports on the message thread. */
+    /** Compiles the script of a module, and the scripts of others that were edited, with the texts as they are now. Reports on the
+        message thread. */
     void compile (JavascriptProcessor& module, JavascriptProcessor::ResultCallback = {});
 
+    /** What keeps a script from being compiled at all: a callback that it lacks. Empty when all have theirs. */
+    juce::String findUnfinishedScript();
+
+    /** Where somebody was in a text, and in which text of a module, for views that come back to it. */
+    struct Visit { int caret = 0, firstLine = 0; };
+    std::map<const juce::CodeDocument*, Visit> visits;
+    std::map<juce::String, juce::String> openTexts;
+
+    //==============================================================================
     bool hasChanges();
 
     /** Whether a node's code was edited and not compiled since. It isn't saved before it is. */
@@ -40,43 +58,57 @@ public:
     /** The files that were edited here, but that another program has changed, too. Saving replaces what that has written. */
     juce::StringArray findFilesChangedTwice();
 
-    /** Writes what was edited, and nothing else. */
+    /** Replaces the texts of these scripts by what another program has written. Undoing brings them back. */
+    void takeScriptsFromFiles (const juce::StringArray& names);
+
+    /** The scripts whose files another program has deleted. Their texts are here still. */
+    juce::StringArray findDeletedScripts() const;
+
+    /** Saving writes them again, or leaves them deleted. */
+    void keepDeletedScripts (const juce::StringArray& names, bool shouldWrite);
+
+    /** Writes what was edited, and nothing else. What can't be written keeps nothing else from being saved. */
     juce::Result save();
 
 private:
-    struct IncludedFile
+    struct Text
     {
+        void reset (const juce::String& content);
+        void replace (const juce::String& content);
+
         // Not the save point of the document: that takes an edit after an undone one for the saved text.
-        bool isEdited() const       { return document.getAllContent() != savedText; }
+        bool isEdited() const       { return isMissing || document.getAllContent() != savedText; }
 
         juce::CodeDocument document;
         juce::String savedText;
+        bool isMissing = false;             // its file has to be written
+        bool mayBeDeleted = false;
+    };
+
+    /** What a module has got from here. */
+    struct Module
+    {
+        juce::String callbacks;             // joined
+        juce::String text;
+        juce::String savedElement;          // what preset.xml says of it
     };
 
     static juce::String getId (JavascriptProcessor& module);
-    static juce::String getScript (JavascriptProcessor& module);
-    static bool hasEditedGraph (JavascriptProcessor& module);
-    bool isEdited (JavascriptProcessor& module);
     std::vector<JavascriptProcessor*> findScriptModules() const;
-    std::vector<JavascriptProcessor*> findModulesOfFile (const juce::String& name) const;
     juce::String getExternalScriptName (JavascriptProcessor&) const;
     juce::File getScriptFile (const juce::String& name) const   { return getScriptFolder().getChildFile (name); }
     juce::File getPresetFile() const                            { return folder.getChildFile ("preset.xml"); }
+    juce::String readPreset() const;
+    Text& findScript (JavascriptProcessor&);
     void readNewFiles();
     void readFilesChangedOutside();
-
-    // Steps of saving
-    using Texts = std::map<juce::String, juce::String>;
-    juce::Result collectEdits (PresetXml&, Texts& newScripts, Texts& newFiles);
-    juce::Result writeFiles (const Texts&);
-    void rememberSaved (const PresetXml&, const Texts& newScripts);
+    juce::Result saveInPreset (PresetXml&, JavascriptProcessor&);
 
     MainController& controller;
     const juce::File folder;
-    std::map<juce::String, IncludedFile> files;
-
-    // Of modules, by their ids: their scripts, and what preset.xml said of them
-    std::map<juce::String, juce::String> savedScripts, savedModules;
+    std::map<juce::String, Text> files;             // all in the folder of scripts
+    std::map<juce::String, Text> scriptsInPreset;   // by the ids of their modules
+    std::map<juce::String, Module> modules;         // by their ids
 
     JUCE_DECLARE_NON_COPYABLE (EditedInstrument)
 };

@@ -164,10 +164,7 @@ void Workbench::compile()
 juce::String Workbench::findTypingError()
 {
     auto* module = getModule();
-    juce::String error;
-
-    for (int i = 0; module != nullptr && i < module->getNumSnippets() && error.isEmpty(); ++i)
-        error = findUnknownContentFunction (module->getSnippet (i)->getText(), {});
+    auto error = module != nullptr ? findUnknownContentFunction (instrument.getScript (*module).getAllContent(), {}) : juce::String();
 
     for (const auto& [name, document] : instrument.getIncludedFiles())
         if (error.isEmpty())
@@ -176,19 +173,53 @@ juce::String Workbench::findTypingError()
     return error;
 }
 
+/** Asks first about files that another program has deleted or changed. */
 void Workbench::save()
 {
-    const auto files = instrument.findFilesChangedTwice().joinIntoString (", ");
+    auto& prompt = instrument.getMainController().getUserPrompt();
 
-    if (files.isEmpty())
+    if (const auto deleted = instrument.findDeletedScripts(); ! deleted.isEmpty())
+    {
+        prompt.askYesNo ("Write deleted files again?", "Another program has deleted " + deleted.joinIntoString (", ") + ". The text is here still.",
+                         [safe = SafePointer (this), deleted] (bool isWanted)
+        {
+            if (safe == nullptr)
+                return;
+
+            safe->instrument.keepDeletedScripts (deleted, isWanted);
+            safe->save();
+        });
+
+        return;
+    }
+
+    const auto changed = instrument.findFilesChangedTwice();
+    const auto names = changed.joinIntoString (", ");
+
+    if (changed.isEmpty())
         return saveNow();
 
-    showResult (juce::Result::fail ("Not saved: another program has changed " + files), {});
-    instrument.getMainController().getUserPrompt().askYesNo ("Replace changed files?", "Another program has changed " + files + ". Saving replaces what that has written.",
-                                                             [safe = SafePointer (this)] (bool isWanted)
+    showResult (juce::Result::fail ("Not saved: another program has changed " + names), {});
+    prompt.askYesNo ("Replace changed files?", "Another program has changed " + names + ". Saving replaces what that has written.",
+                     [safe = SafePointer (this), changed] (bool isWanted)
+    {
+        if (safe != nullptr)
+            isWanted ? safe->saveNow() : safe->offerChangedScripts (changed);
+    });
+}
+
+void Workbench::offerChangedScripts (juce::StringArray names)
+{
+    names.removeString ("preset.xml");
+
+    if (names.isEmpty())
+        return;
+
+    instrument.getMainController().getUserPrompt().askYesNo ("See the other version?", "Takes " + names.joinIntoString (", ") + " as the other program has written it. Undo (Ctrl+Z) brings your text back.",
+                                                             [safe = SafePointer (this), names] (bool isWanted)
     {
         if (isWanted && safe != nullptr)
-            safe->saveNow();
+            safe->instrument.takeScriptsFromFiles (names);
     });
 }
 
@@ -196,6 +227,11 @@ void Workbench::saveNow()
 {
     const auto hadChanges = instrument.hasChanges();
     const auto result = instrument.save();
+    const auto unfinished = instrument.findUnfinishedScript();
+
+    if (result.wasOk() && unfinished.isNotEmpty())
+        return showResult (juce::Result::fail ("Saved, but " + unfinished), {});
+
     showResult (result, juce::String (hadChanges ? "Saved" : "Nothing was edited") + (instrument.hasUncompiledNodes() ? ", but for a node's code that isn't compiled" : ""));
 }
 

@@ -35,6 +35,7 @@ private:
 
     juce::String findTypingError();
     void saveNow();
+    void offerChangedScripts (juce::StringArray names);
     void codeDocumentTextInserted (const juce::String&, int) override;
     void codeDocumentTextDeleted (int, int) override {}
     void showResult (const juce::Result&, const juce::String& textWhenOk);

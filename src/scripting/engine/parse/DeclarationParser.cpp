@@ -103,7 +103,7 @@ StatementPtr ExpressionTreeBuilder::parseRegister()
 
     if (index < 0)
     {
-        root.environment->report (place.toString ("onInit") + ": No room for the register " + name + ": a namespace holds " + juce::String (RegisterTable::numRegisters));
+        root.reportOnce (place, "No room for the register " + name + ": a namespace holds " + juce::String (RegisterTable::numRegisters));
         return finishDeclaration (std::move (initialiser));
     }
 

@@ -159,7 +159,7 @@ StatementPtr ExpressionTreeBuilder::parseInclude()
 
     if (! text.has_value())
     {
-        root.environment->report (place.toString ("onInit") + ": Found no file " + file.name + " to include");
+        root.reportOnce (place, "Found no file " + file.name + " to include");
         return makeEmptyStatement();
     }
 

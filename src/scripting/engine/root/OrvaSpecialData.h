@@ -53,6 +53,9 @@ public:
     RootObject& root;
     JavascriptProcessor* owner = nullptr;
 
+    /** The file that holds the script itself, if there is one: reports name it. */
+    juce::String scriptName;
+
     juce::ReferenceCountedArray<ApiClass> apiClasses;
     juce::Array<juce::Identifier> apiClassNames;
     juce::ReferenceCountedArray<JavascriptNamespace> namespaces;

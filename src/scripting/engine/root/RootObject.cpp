@@ -134,6 +134,20 @@ void RootObject::extendDeadline (double seconds)
     getLane (environment->getCurrentLane()).extendDeadline (seconds);
 }
 
+void RootObject::reportOnce (const CodeLocation& place, const juce::String& text)
+{
+    const auto report = place.toString (specialData.scriptName.isNotEmpty() ? specialData.scriptName : "onInit") + ": " + text;
+
+    {
+        const juce::ScopedLock lock (reportLock);
+
+        if (! reports.insert (report).second)
+            return;
+    }
+
+    environment->report (report);
+}
+
 void RootObject::clear()
 {
     home->clear();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <set>
 #include "scripting/engine/ScriptEnvironment.h"
 #include "scripting/engine/builtins/BuiltinClass.h"
 #include "scripting/engine/lang/Breakpoint.h"
@@ -78,6 +79,9 @@ public:
     /** Gives the script that runs in the calling thread's lane more time. */
     void extendDeadline (double seconds);
 
+    /** Tells the script's maker what is wrong at a place, however often it happens there. */
+    void reportOnce (const CodeLocation&, const juce::String& text);
+
     /** How long a run may take at most, in seconds. */
     std::atomic<double> secondsAllowed { 10.0 }, secondsAllowedForAudio { 0.5 };
 
@@ -98,6 +102,9 @@ private:
 
     /** Only one thread at a time enters names. */
     juce::CriticalSection parseLock;
+
+    juce::CriticalSection reportLock;
+    std::set<juce::String> reports;
 
     LaneState& getLane (Lane lane) noexcept     { return lanes[static_cast<size_t> (lane)]; }
     void releaseRetired() noexcept;
