@@ -180,17 +180,83 @@ TEST_CASE ("workbench: saving loses nothing")
         CHECK_FALSE (instrument.hasChanges());
     }
 
-    SUBCASE ("a script that couldn't be opened again")
+    SUBCASE ("a script that is half written")
     {
-        module->getSnippet (1)->replaceAllContent ("function onNoteOn ()\n{\n}\n");
-        CHECK (instrument.save().wasOk());
-        CHECK (module->splitScriptIntoCallbacks (main.loadFileAsString(), true));
+        auto& text = instrument.getScript (*module);
+        text.replaceAllContent ("var a; // function onNoteOn()\n" + script.replace ("function onNoteOn()", "function onNote("));
+        document.insertText (0, "a");
+        CHECK (instrument.findUnfinishedScript() == "Main.js has no \"function onNoteOn()\"");
 
-        const auto saved = main.loadFileAsString();
-        module->getSnippet (1)->replaceAllContent ("function onNote()\n{\n}\n");
-        CHECK (instrument.save().failed());
-        CHECK (main.loadFileAsString() == saved);
+        juce::String error;
+        instrument.compile (*module, [&] (const auto& result) { error = result.result.getErrorMessage(); });
+        CHECK (error == "Main.js has no \"function onNoteOn()\"");
+        CHECK (instrument.save().wasOk());
+        CHECK (main.loadFileAsString() == text.getAllContent());
+        CHECK (file.loadFileAsString() == "a1\n");
+
+        // As it is when the workbench opens it again
+        EditedInstrument again (*instance, folder);
+        CHECK (again.getScript (*module).getAllContent() == text.getAllContent());
+        CHECK_FALSE (again.hasChanges());
     }
+
+    SUBCASE ("a file that another program has changed or deleted")
+    {
+        write (file, "2\n");
+        document.insertText (0, "a");
+        instrument.takeScriptsFromFiles ({ "Sound.js" });
+        CHECK (document.getAllContent() == "2\n");
+        document.undo();
+        CHECK (document.getAllContent() == "a1\n");
+
+        file.deleteFile();
+        CHECK (instrument.findDeletedScripts() == juce::StringArray ("Sound.js"));
+        CHECK (instrument.hasChanges());
+        instrument.keepDeletedScripts ({ "Sound.js" }, true);
+        CHECK (instrument.save().wasOk());
+        CHECK (file.loadFileAsString() == "a1\n");
+    }
+}
+
+TEST_CASE ("workbench: modules with the same file have one script, and every line stays as it was typed")
+{
+    const auto folder = testHome().getChildFile ("instrument");
+    const auto file = folder.getChildFile ("scripts/Both.js");
+    const juce::String script = "// function onNoteOn() turns the light on, onControl (x) the rest\nvar light = \"function onControl(\";\n\n"
+                                "function onNoteOn() {}\nfunction onNoteOff() {}  // nothing\n\nfunction onController() {}\nfunction onTimer() {}\n"
+                                "function onControl (number, value) {}\n";
+    file.create();
+    file.replaceWithText (script, false, false, nullptr);
+
+    const auto instance = createTestInstrument (" ");
+    auto& chain = instance->getMainSynthChain()->getMidiProcessorChain();
+    chain.getHandler()->add (std::make_unique<JavascriptMidiProcessor> (instance.get(), "Other"), nullptr);
+    instance->setExternalScripts ({ "ExternalScripts", {}, { { "Script", { { "FileName", "Both.js" }, { "Content", script } } } } });
+    std::vector<JavascriptProcessor*> modules;
+
+    for (TypedProcessorList<JavascriptProcessor> list (instance->getMainSynthChain()); auto* module = list.getNextProcessor();)
+    {
+        auto tree = module->getTaskProcessor()->exportAsValueTree();
+        tree.setProperty ("Script", "{EXTERNAL_SCRIPT}Both.js", nullptr);
+        module->getTaskProcessor()->restoreFromValueTree (tree);
+        modules.push_back (module);
+    }
+
+    REQUIRE (modules.size() == 2);
+    EditedInstrument instrument (*instance, folder);
+    auto& text = instrument.getScript (*modules[0]);
+    CHECK (&text == &instrument.getScript (*modules[1]));
+    CHECK (text.getAllContent() == script);
+    CHECK_FALSE (instrument.hasChanges());
+
+    text.insertText (script.indexOf ("{}"), "{ light = 2; }");
+    instrument.compile (*modules[1]);
+
+    for (auto* module : modules)
+        CHECK (module->getSnippet (1)->getText().startsWith ("function onNoteOn() { light = 2; }"));
+
+    CHECK (instrument.save().wasOk());
+    CHECK (file.loadFileAsString() == script.replaceFirstOccurrenceOf ("{}", "{ light = 2; }{}"));
 }
 
 //==============================================================================

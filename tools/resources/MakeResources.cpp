@@ -5,23 +5,29 @@
         product.json                name, maker, version, codes         product.json
         preset.xml                  the module tree                     preset.frame
         scripts/NAME.js             what interface scripts include      externalFiles.frame
+        fonts/NAME.ttf              TTF and OTF                         externalFiles.frame
         presets/BANK/NAME.preset    the factory user presets            userPresets.frame
         images/                     PNG and JPEG                        images.pool
         audio/                      WAV, AIFF and FLAC                  audioFiles.pool
         maps/NAME.xml               sample maps (or in MAPS_FOLDER)     sampleMaps.pool
         midi/NAME.mid                                                   midiFiles.pool
 
-    Everything is read back before it is written. What is empty or doesn't come back the same ends the build.
+    What preset.xml leaves out is as in a new module. Everything is read back before it is written. What is empty or doesn't come back the same ends the build.
 */
 
 #include <iostream>
 #include "tools/resources/InstrumentFiles.h"
+#include "tools/resources/TemporaryFolder.h"
 
 int main (int argc, char** argv)
 try
 {
     if (argc < 3 || argc > 4)
         throw std::runtime_error ("usage: make_resources INSTRUMENT_FOLDER TARGET_FOLDER [MAPS_FOLDER]");
+
+    const juce::ScopedJuceInitialiser_GUI juce;
+    const TemporaryFolder home;
+    home.useAsHome();
 
     const auto getFolder = [&] (int index) { return juce::File::getCurrentWorkingDirectory().getChildFile (argv[index]); };
     orva::makeResources (getFolder (1), getFolder (2), argc == 4 ? getFolder (3) : getFolder (1).getChildFile ("maps"));

@@ -1,6 +1,7 @@
 #include <iostream>
 #include "base/prompts/UserPrompt.h"
 #include "base/system/WindowManagerNames.h"
+#include "scripting/engine/api/ScriptComplaint.h"
 #include "studio/workbench/Workbench.h"
 #include "tools/host/CommandLine.h"
 #include "tools/host/LivePlayer.h"
@@ -101,9 +102,10 @@ void run (const juce::ArgumentList& arguments)
     if (juce::Desktop::getInstance().getDisplays().displays.isEmpty())
         juce::ConsoleApplication::fail ("There is no display. Without a screen, run it under xvfb-run.");
 
+    orva::ScriptComplaint::listen();
     orva::installNodeCommentMeasurer();
     const auto folder = arguments[0].resolveAsExistingFolder();
-    OpenedInstrument opened ({ .instrument = folder, .maps = findFolder (arguments, "--maps"), .home = findFolder (arguments, "--home") });
+    OpenedInstrument opened ({ .instrument = folder, .maps = findFolder (arguments, "--maps"), .home = findFolder (arguments, "--home"), .editsPresets = true });
     auto& plugin = opened.getPlugin();
 
     host::LivePlayer player (plugin);
@@ -112,7 +114,7 @@ void run (const juce::ArgumentList& arguments)
 
     orva::Workbench workbench (instrument);
     InstrumentWindow instrumentWindow (plugin, player, workbench, closer);
-    WorkbenchWindow window (workbench, folder.getFileName(), closer);
+    WorkbenchWindow window (workbench, plugin.getName() + " - workbench", closer);
 
     if (arguments.containsOption ("--module"))
         workbench.showModule (arguments.getValueForOption ("--module"));

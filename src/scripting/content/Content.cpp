@@ -59,6 +59,9 @@ ScriptComponent* Content::addComponent (const juce::Identifier& type, const juce
         return nullptr;
     }
 
+    if (! addedNames.insert (name.toString()).second)
+        reportObjectError ([&] { return "There are two controls with the name " + name + ": they are one"; });
+
     if (auto* existing = getComponents().find (name))
     {
         existing->properties.markAsScripted (PropertyIndex::x);
@@ -185,6 +188,7 @@ void Content::clearScriptReferences()
 void Content::beginInitialisation()
 {
     creationAllowed = true;
+    addedNames.clear();
     setWatcherActive (false);
     clearScriptReferences();
     registerScriptFunctions();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include "base/data/RestorableObject.h"
 #include "base/threads/Snapshot.h"
 #include "core/threads/UpdateDispatcher.h"
@@ -227,6 +228,7 @@ private:
     std::vector<ScriptComponent::Ptr> subComponents;                    // so do these, which belong to the script and other controls
 
     Relaxed<bool> creationAllowed { true }, initialised { false }, highResolutionForPanels { false };
+    std::set<juce::String> addedNames;      // by the "onInit" that runs
     Relaxed<int> width { 600 }, height { 50 };
     Relaxed<juce::uint32> colour { 0xff777777 };
     VarSlot contentName, contentTooltip, valuePopupData;

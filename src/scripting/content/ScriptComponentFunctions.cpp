@@ -131,7 +131,10 @@ void ScriptComponent::setControlCallback (const juce::var& function)
     else if (inlineFunction != nullptr)
         reportObjectError ([] { return "Control Callback function must have 2 parameters: component and value"; });
     else if (function.isVoid() || function.isUndefined())
+    {
         controlCallback.set ({});
+        reportObjectError ([] { return "The control has no function now: what it gets is undefined"; });
+    }
     else
         reportObjectError ([] { return "Control Callback function must be a inline function"; });
 }

@@ -22,8 +22,11 @@ public:
     /** The text of a script that is embedded in the project, if there is such a script. */
     virtual std::optional<juce::String> getEmbeddedScript (const juce::String& name) const = 0;
 
-    /** Tells the maker of a script of something that doesn't stop it. */
+    /** Tells the maker of a script of something that is wrong but doesn't stop it. */
     virtual void report (const juce::String& text) const = 0;
+
+    /** The same for what may be meant so. */
+    virtual void warn (const juce::String& text) const      { report (text); }
 };
 
 } // namespace orva

@@ -24,4 +24,9 @@ void InstanceScriptEnvironment::report (const juce::String& text) const
     controller.getCodeHandler().writeToConsole (text, CodeHandler::Error, nullptr);
 }
 
+void InstanceScriptEnvironment::warn (const juce::String& text) const
+{
+    controller.getCodeHandler().writeToConsole ("Warning: " + text, CodeHandler::Message, nullptr);
+}
+
 } // namespace orva

@@ -16,6 +16,7 @@ public:
     script::Lane getCurrentLane() const override;
     std::optional<juce::String> getEmbeddedScript (const juce::String& name) const override;
     void report (const juce::String& text) const override;
+    void warn (const juce::String& text) const override;
 
 private:
     MainController& controller;

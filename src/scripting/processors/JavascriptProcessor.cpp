@@ -261,8 +261,10 @@ void JavascriptProcessor::setLastResult (const juce::Result& result, const juce:
             std::swap (errorMessage, message);
         }
 
+        const auto file = externalScriptName.isNotEmpty() ? externalScriptName + ": " : juce::String();
+
         if (message != result.getErrorMessage())
-            mainController->getCodeHandler().writeToConsole (report.isNotEmpty() ? report : result.getErrorMessage(), CodeHandler::Error, getTaskProcessor());
+            mainController->getCodeHandler().writeToConsole (report.isNotEmpty() ? report : file + result.getErrorMessage(), CodeHandler::Error, getTaskProcessor());
     }
 
     hasFailed = result.failed();

@@ -21,7 +21,10 @@ WeakCallbackHolder::WeakCallbackHolder (ProcessorWithScriptingContent* owner, co
     auto* object = function.getObject();
 
     if (! isScriptFunction (object))
+    {
+        reportObjectError ([&] { return (function.isUndefined() ? "undefined" : function.toString().quoted()) + " is no function"; });
         return;
+    }
 
     functionRef = dynamic_cast<DebugableObjectBase*> (object);
 

@@ -73,6 +73,13 @@ void ScriptView::showText (const juce::String& name)
                 menu.setSelectedItemIndex (i, juce::sendNotificationSync);
 }
 
+void ScriptView::showLine (const juce::String& name, int line)
+{
+    showText (name);
+    editor->moveCaretTo ({ editor->getDocument(), line - 1, 0 }, false);
+    editor->grabKeyboardFocus();
+}
+
 void ScriptView::showPlace (const DebugableObjectBase::Location& place)
 {
     const auto name = place.fileName.isEmpty() ? texts.front().name : place.fileName;

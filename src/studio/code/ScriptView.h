@@ -21,6 +21,9 @@ public:
     /** Opens the script or a file by its name, or the script at a callback. */
     void showText (const juce::String& name);
 
+    /** The first line is 1. */
+    void showLine (const juce::String& name, int line);
+
     void resized() override;
 
 private:

@@ -215,6 +215,9 @@ void EditedInstrument::readFilesChangedOutside()
 {
     readNewFiles();
 
+    for (auto* module : findScriptModules())
+        findScript (*module);
+
     for (auto& [name, file] : files)
     {
         if (file.isEdited() || ! getScriptFile (name).existsAsFile())

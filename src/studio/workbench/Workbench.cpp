@@ -5,6 +5,7 @@
 #include "core/controller/CodeHandler.h"
 #include "core/tree/ProcessorIterator.h"
 #include "studio/code/ScriptApiTree.h"
+#include "studio/code/ScriptView.h"
 #include "studio/workbench/ModuleViews.h"
 
 namespace orva
@@ -69,7 +70,8 @@ struct Workbench::Tabs : public juce::TabbedComponent
     std::unique_ptr<juce::Component> view;
 };
 
-Workbench::Workbench (EditedInstrument& i) : instrument (i)
+Workbench::Workbench (EditedInstrument& i)
+    : instrument (i), console (i.getMainController().getCodeHandler().getConsoleDocument(), [this] (const auto& script, int line) { showLine (script, line); })
 {
     if (auto* look = instrument.getMainController().getGlobalLookAndFeel())
         setLookAndFeel (look);
@@ -101,6 +103,8 @@ Workbench::Workbench (EditedInstrument& i) : instrument (i)
     for (auto* child : std::initializer_list<juce::Component*> { &moduleMenu, &compileButton, &saveButton, &resultLine })
         addAndMakeVisible (child);
 
+    addChildComponent (console);
+
     setWantsKeyboardFocus (true);
     setSize (1200, 800);
     moduleMenu.setSelectedItemIndex (0, juce::sendNotificationSync);
@@ -131,6 +135,18 @@ void Workbench::showView (const juce::String& name)
 {
     if (tabs != nullptr)
         tabs->setCurrentTabIndex (tabs->getTabNames().indexOf (name));
+}
+
+void Workbench::showLine (const juce::String& script, int line)
+{
+    for (const auto& processor : modules)
+        if (auto* module = dynamic_cast<JavascriptProcessor*> (processor.get()); module != nullptr && instrument.getScriptName (*module) == script)
+            showModule (processor->getId());
+
+    showView ("Code");
+
+    if (auto* view = tabs != nullptr ? dynamic_cast<ScriptView*> (tabs->view.get()) : nullptr)
+        view->showLine (script, line);
 }
 
 //==============================================================================
@@ -238,9 +254,17 @@ void Workbench::saveNow()
 /** The console also tells what goes wrong without stopping the compiler, such as a missing file, and what fails long afterwards. */
 void Workbench::codeDocumentTextInserted (const juce::String& text, int)
 {
+    if (! console.isVisible() && text.isNotEmpty())
+    {
+        console.setVisible (true);
+        resized();
+    }
+
+    console.showEnd();
+
     for (const auto& line : juce::StringArray::fromLines (text))
     {
-        if (! line.contains ("! "))
+        if (! line.contains ("! ") && ! line.contains ("Warning: "))
             continue;
 
         consoleError = line.replaceFirstOccurrenceOf ("! ", " ").trim();
@@ -283,6 +307,9 @@ void Workbench::resized()
     compileButton.setBounds (bar.removeFromLeft (120).withTrimmedLeft (6));
     saveButton.setBounds (bar.removeFromLeft (120).withTrimmedLeft (6));
     resultLine.setBounds (bar.withTrimmedLeft (6));
+
+    if (console.isVisible())
+        console.setBounds (area.removeFromBottom (juce::jmin (110, area.getHeight() / 3)));
 
     if (tabs != nullptr)
         tabs->setBounds (area);

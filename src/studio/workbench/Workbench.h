@@ -1,6 +1,7 @@
 #pragma once
 
 #include "studio/workbench/EditedInstrument.h"
+#include "studio/workbench/ScriptConsole.h"
 #include "ui/lookandfeel/BlackTextButtonLookAndFeel.h"
 
 namespace orva
@@ -26,6 +27,9 @@ public:
     /** Opens the tab of that name. */
     void showView (const juce::String& name);
 
+    /** Shows a line of a script, of whichever module it is. The first line is 1. */
+    void showLine (const juce::String& script, int line);
+
     void paint (juce::Graphics&) override;
     void resized() override;
     bool keyPressed (const juce::KeyPress&) override;
@@ -49,6 +53,7 @@ private:
     juce::Label resultLine;
     bool hasCompiled = true;
     juce::String consoleError;                  // since the last compilation began
+    ScriptConsole console;                      // appears with its first line
     std::unique_ptr<Tabs> tabs;
 
     JUCE_DECLARE_NON_COPYABLE (Workbench)

@@ -178,6 +178,44 @@ TEST_CASE ("Script processor: what is wrong with a script is reported, and the n
         CHECK (! instance.script.readCompressedScript (damaged));
 }
 
+TEST_CASE ("Script processor: callbacks are functions, not words in comments, quotes and blocks")
+{
+    const juce::String off = "function onNoteOff() {}\n", others = "function onController() {}\nfunction onTimer() {}\nfunction onControl(number, value) { x = 1; }\n";
+
+    const std::pair<juce::String, juce::String> cases[]      // "onInit" and "onNoteOn"
+    {
+        { "var x;\n", "function onNoteOn() { x = 2; }\n" },
+        { "", "function onNoteOn() { x = 2; }\n" },
+        { "// function onNoteOn()\n/* function onTimer( */\n", "function\n  onNoteOn /* here */ () { x = 2; }\n" },
+        { "var a = \"function onControl(\"; var b = '\\'function onNoteOn(\\n';\n", "function onNoteOn() { x = \"}\"; }\n" },
+        { "namespace Keys { inline function onNoteOn() {} function onControl() {} }\n", "function onNoteOn() { x = 2; }\n" },
+
+        // Where the compiler will find an error
+        { "var a = \"no end;\nvar b = { 1;\n", "function onNoteOn() { x = 2; }\n" },
+    };
+
+    for (const auto& [init, noteOn] : cases)
+    {
+        CAPTURE (init);
+        ScriptInstance instance;
+        REQUIRE (instance.script.splitScriptIntoCallbacks (init + noteOn + off + others, false));
+        CHECK (instance.script.getSnippet (0)->getText().trim() == init.trim());
+        CHECK (instance.script.getSnippet (1)->getText() == noteOn);
+
+        // In any order
+        REQUIRE (instance.script.splitScriptIntoCallbacks (init + others + off + noteOn, false));
+        CHECK (instance.script.getSnippet (1)->getText() == noteOn);
+        CHECK (instance.script.getSnippet (5)->getText().startsWith ("function onControl(number, value) { x = 1; }"));
+    }
+
+    // Errors name the line of the script
+    ScriptInstance instance;
+    CHECK (instance.script.splitScriptIntoCallbacks ("var x;\n\nfunction onNoteOn()\n{\n  x = = 1;\n}\n" + off + others, false));
+    juce::String error;
+    instance.script.compileScript ([&] (const auto& result) { error = result.result.getErrorMessage(); });
+    CHECK (waitUntil ([&] { return error.contains ("Line 5"); }));
+}
+
 TEST_CASE ("Script processor: stored numbers of the interface are cleaned, and the first device stands in for a missing one")
 {
     ScriptInstance instance;

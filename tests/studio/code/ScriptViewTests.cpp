@@ -27,7 +27,7 @@ static Type* findChild (juce::Component& parent, const std::function<bool (Type&
 
 TEST_CASE ("script editor: a knob is written, completed, mended, and its value watched")
 {
-    const auto instance = createTestInstrument (" ");
+    const auto instance = createTestInstrument ("\n");
     EditedInstrument instrument (*instance, testHome().getChildFile ("instrument"));
     Workbench workbench (instrument);
     OffscreenWindow window (workbench);
@@ -36,7 +36,7 @@ TEST_CASE ("script editor: a knob is written, completed, mended, and its value w
 
     auto& editor = *view->getEditor();
     editor.grabKeyboardFocus();
-    editor.moveCaretTo ({ editor.getDocument(), 99, 0 }, false);
+    editor.moveCaretTo ({ editor.getDocument(), 0, 99 }, false);        // before the callbacks
 
     const auto press = [&] (int code, int modifiers = 0) { window.pressKey (juce::KeyPress (code, modifiers, 0)); };
     const auto type = [&] (const juce::String& text)
@@ -77,7 +77,7 @@ TEST_CASE ("script editor: a knob is written, completed, mended, and its value w
     REQUIRE (editor.getPopup() != nullptr);
     press (juce::KeyPress::downKey);
     type ("\n.setControlCallback(onSpeed;");
-    CHECK (editor.getDocument().getAllContent().endsWith (R"(
+    CHECK (editor.getDocument().getAllContent().contains (R"(
 inline function onSpeed(component, value)
 {
     turns += 1;
@@ -98,7 +98,7 @@ speed.setControlCallback(onSpeed;))"));
 
 TEST_CASE ("script editor: completion explains the functions of Engine")
 {
-    const auto instance = createTestInstrument ("\n\nconst var speed = Content.addKnob(\"Speed\", 10, 10);\nreg depth = 3;\n");
+    const auto instance = createTestInstrument ("\n\nconst var speed = Content.addKnob(\"Speed\", 10, 10);\nreg depth = 3;\n\n");
     const juce::MessageManagerLock lock;
     EditedInstrument instrument (*instance, testHome().getChildFile ("instrument"));
     Workbench workbench (instrument);
@@ -108,7 +108,7 @@ TEST_CASE ("script editor: completion explains the functions of Engine")
     pumpMessages (20);
     auto& editor = *view.getEditor();
     editor.grabKeyboardFocus();
-    editor.moveCaretTo ({ editor.getDocument(), 99, 0 }, false);
+    editor.moveCaretTo ({ editor.getDocument(), 4, 0 }, false);
 
     const auto type = [&] (const char* text)
     {
@@ -125,7 +125,7 @@ TEST_CASE ("script editor: completion explains the functions of Engine")
     checkPicture (window.takePicture(), "studio/data/code.png");
 
     window.pressKey (juce::KeyPress (juce::KeyPress::returnKey));
-    CHECK (editor.getDocument().getAllContent().endsWith ("\nEngine.getMidiNoteName(noteNumber)"));
+    CHECK (editor.getDocument().getAllContent().contains ("\nEngine.getMidiNoteName(noteNumber)\n"));
     CHECK (editor.getTextInRange (editor.getHighlightedRegion()) == "noteNumber");
 }
 

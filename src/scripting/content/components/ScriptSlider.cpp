@@ -131,6 +131,7 @@ void ScriptSlider::setMode (const juce::String& modeName)
 
     if (newIndex < 0)
     {
+        reportObjectError ([&] { return "There is no mode " + modeName.quoted() + ", but " + getSliderModeNames().joinIntoString (", "); });
         mode = SliderMode::Linear;
         return;
     }

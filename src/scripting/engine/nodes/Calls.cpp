@@ -20,7 +20,7 @@ static void withLocation (const CodeLocation& location, const Scope& scope, Func
 
         if (ScriptComplaint::isListening())
             if (const auto complaint = ScriptComplaint::take(); complaint.isNotEmpty())
-                scope.root.reportOnce (location, complaint);
+                scope.root.reportOnce (location, complaint, true);
     }
     catch (const juce::String& message)
     {

@@ -134,7 +134,7 @@ void RootObject::extendDeadline (double seconds)
     getLane (environment->getCurrentLane()).extendDeadline (seconds);
 }
 
-void RootObject::reportOnce (const CodeLocation& place, const juce::String& text)
+void RootObject::reportOnce (const CodeLocation& place, const juce::String& text, bool isWarning)
 {
     const auto report = place.toString (specialData.scriptName.isNotEmpty() ? specialData.scriptName : "onInit") + ": " + text;
 
@@ -145,7 +145,7 @@ void RootObject::reportOnce (const CodeLocation& place, const juce::String& text
             return;
     }
 
-    environment->report (report);
+    isWarning ? environment->warn (report) : environment->report (report);
 }
 
 void RootObject::clear()

@@ -79,8 +79,8 @@ public:
     /** Gives the script that runs in the calling thread's lane more time. */
     void extendDeadline (double seconds);
 
-    /** Tells the script's maker what is wrong at a place, however often it happens there. */
-    void reportOnce (const CodeLocation&, const juce::String& text);
+    /** Tells the script's maker once what is wrong at a place, however often it happens there. */
+    void reportOnce (const CodeLocation&, const juce::String& text, bool isWarning = false);
 
     /** How long a run may take at most, in seconds. */
     std::atomic<double> secondsAllowed { 10.0 }, secondsAllowedForAudio { 0.5 };

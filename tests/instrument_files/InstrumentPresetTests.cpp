@@ -1,0 +1,83 @@
+#include <doctest/doctest.h>
+#include "core/factory/ModuleRegistry.h"
+#include "tests/support/Reference.h"
+#include "tests/support/TestHome.h"
+#include "tools/resources/InstrumentPreset.h"
+
+using namespace orva;
+
+static juce::ValueTree read (const juce::String& text)
+{
+    const auto file = test::testHome().getChildFile ("preset.xml");
+    file.replaceWithText (text, false, false, nullptr);
+    return readInstrumentPreset (file);
+}
+
+static const juce::String start = "<?xml version=\"1.0\"?>\n<!-- <Processor> -->\n<Processor Type=\"SynthChain\" ID=\"Small\">\n  <ChildProcessors>\n";
+static const juce::String end = "  </ChildProcessors>\n</Processor>\n";
+
+TEST_CASE ("preset.xml: what is left out is as in a new module, wherever the chains stand")
+{
+    const auto preset = read (start + R"(
+    <Processor Type="SineSynth" ID="Sine">
+      <ChildProcessors>
+        <Processor Type="EffectChain" ID="FX"/>
+        <Processor Type="ModulatorChain" ID="GainModulation">
+          <ChildProcessors><Processor Type="TableEnvelope" ID="Envelope" Attack="5.0"/></ChildProcessors>
+        </Processor>
+      </ChildProcessors>
+    </Processor>
+    <Processor Type="MidiProcessorChain" ID="Midi Processor"/>
+)" + end);
+
+    const auto parts = preset.getChildWithName ("ChildProcessors");
+    REQUIRE (parts.getNumChildren() == 5);
+    CHECK (parts.getChild (0)["ID"] == "Midi Processor");
+    CHECK (static_cast<float> (preset["Gain"]) == 1.0f);
+
+    const auto sine = parts.getChild (4);
+    CHECK (sine["ID"] == "Sine");
+    CHECK (static_cast<float> (sine["Gain"]) > 0.0f);
+
+    const auto envelope = sine.getChildWithName ("ChildProcessors").getChildWithProperty ("ID", "GainModulation").getChildWithName ("ChildProcessors").getChild (0);
+    CHECK (static_cast<float> (envelope["Attack"]) == 5.0f);
+    CHECK (static_cast<float> (envelope["Release"]) > 0.0f);
+    CHECK (static_cast<float> (envelope["Intensity"]) == 1.0f);
+    CHECK (envelope.hasProperty ("ReleaseTableData"));
+}
+
+TEST_CASE ("preset.xml: mistakes are told with their line")
+{
+    const std::pair<juce::String, juce::String> cases[]
+    {
+        { "", "preset.xml:1: This file is missing or empty" },
+        { start + "<Processor Type=\"SineSyth\" ID=\"Sine\"/>\n" + end, "preset.xml:5: There is no module of the type \"SineSyth\" for \"Small\". Is it \"SineSynth\"?" },
+        { start + "\n<Processor Type=\"SineSynth\" ID=\"Sine\"\n Gian=\"0.5\"/>\n" + end, "preset.xml:6: SineSynth has no attribute \"Gian\". Is it \"Gain\"?" },
+        { start + "<Processor Type=\"SineSynth\"/>\n" + end, "preset.xml:5: This SineSynth has no ID" },
+        { start + "<Processor Type=\"SineSynth\" ID=\"Sine\">\n" + end, "preset.xml:6: </ChildProcessors> ends no element: the last one is Processor in line 5" },
+        { start + "<Processor Type=\"SineSynth\" ID=\"Sine/>\n" + end, "preset.xml:5: This has no end: \" is missing" },
+        { start + "<Processor Type=\"SineSynth\" ID=\"Sine\"><ChildProcessors><Processor Type=\"ModulatorChain\" ID=\"Gain\"/></ChildProcessors></Processor>\n" + end,
+          "preset.xml:5: SineSynth has no part \"Gain\", but " },
+        { "<Processor Type=\"SineSynth\" ID=\"Sine\"/>", "preset.xml:1: An instrument begins with" }
+    };
+
+    for (const auto& [text, problem] : cases)
+    {
+        CAPTURE (problem);
+        juce::String told;
+
+        try { read (text); }
+        catch (const std::exception& error) { told = error.what(); }
+
+        CHECK_MESSAGE (told.startsWith (problem), told);
+    }
+}
+
+TEST_CASE ("INSTRUMENTS.md names all modules")
+{
+    read (start + end);     // registers them
+    const auto page = test::testFile ("../INSTRUMENTS.md").loadFileAsString();
+
+    for (const auto& type : ModuleRegistry::getTypes())
+        CHECK_MESSAGE (page.contains ("`" + type + "`"), type);
+}
