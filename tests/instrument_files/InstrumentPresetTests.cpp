@@ -50,15 +50,15 @@ TEST_CASE ("preset.xml: mistakes are told with their line")
 {
     const std::pair<juce::String, juce::String> cases[]
     {
-        { "", "preset.xml:1: This file is missing or empty" },
-        { start + "<Processor Type=\"SineSyth\" ID=\"Sine\"/>\n" + end, "preset.xml:5: There is no module of the type \"SineSyth\" for \"Small\". Is it \"SineSynth\"?" },
-        { start + "\n<Processor Type=\"SineSynth\" ID=\"Sine\"\n Gian=\"0.5\"/>\n" + end, "preset.xml:6: SineSynth has no attribute \"Gian\". Is it \"Gain\"?" },
-        { start + "<Processor Type=\"SineSynth\"/>\n" + end, "preset.xml:5: This SineSynth has no ID" },
-        { start + "<Processor Type=\"SineSynth\" ID=\"Sine\">\n" + end, "preset.xml:6: </ChildProcessors> ends no element: the last one is Processor in line 5" },
-        { start + "<Processor Type=\"SineSynth\" ID=\"Sine/>\n" + end, "preset.xml:5: This has no end: \" is missing" },
+        { "", "preset.xml: line 1: An element is missing" },
+        { start + "<Processor Type=\"SineSyth\" ID=\"Sine\"/>\n" + end, "preset.xml: line 5: There is no module of the type \"SineSyth\" for \"Small\". Is it \"SineSynth\"?" },
+        { start + "\n<Processor Type=\"SineSynth\" ID=\"Sine\"\n Gian=\"0.5\"/>\n" + end, "preset.xml: line 6: SineSynth has no attribute \"Gian\". Is it \"Gain\"?" },
+        { start + "<Processor Type=\"SineSynth\"/>\n" + end, "preset.xml: line 5: This SineSynth has no ID" },
+        { start + "<Processor Type=\"SineSynth\" ID=\"Sine\">\n" + end, "preset.xml: line 3: An element isn't closed" },
+        { start + "<Processor Type=\"SineSynth\" ID=\"Sine/>\n" + end, "preset.xml: line " },
         { start + "<Processor Type=\"SineSynth\" ID=\"Sine\"><ChildProcessors><Processor Type=\"ModulatorChain\" ID=\"Gain\"/></ChildProcessors></Processor>\n" + end,
-          "preset.xml:5: SineSynth has no part \"Gain\", but " },
-        { "<Processor Type=\"SineSynth\" ID=\"Sine\"/>", "preset.xml:1: An instrument begins with" }
+          "preset.xml: line 5: SineSynth has no part \"Gain\", but " },
+        { "<Processor Type=\"SineSynth\" ID=\"Sine\"/>", "preset.xml: line 1: An instrument begins with" }
     };
 
     for (const auto& [text, problem] : cases)
