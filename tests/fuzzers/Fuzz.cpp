@@ -12,7 +12,8 @@ static const orva::test::FuzzedReader* reader = nullptr;
 
 extern "C" int LLVMFuzzerInitialize (int* argc, char*** argv)
 {
-    static const juce::ScopedJuceInitialiser_GUI juce;
+    static const auto* const initialiser = new juce::ScopedJuceInitialiser_GUI();      // never ends: what it would delete is gone when the program exits
+    juce::ignoreUnused (initialiser);
     static std::vector<std::string> arguments;
     static std::vector<char*> pointers;
 
@@ -32,7 +33,7 @@ extern "C" int LLVMFuzzerInitialize (int* argc, char*** argv)
         exit (2);
     }
 
-    const juce::File newInputs (juce::CharPointer_UTF8 ((*argv)[2]));
+    const auto newInputs = juce::File::getCurrentWorkingDirectory().getChildFile (juce::CharPointer_UTF8 ((*argv)[2]));
     newInputs.createDirectory();
 
     arguments = { (*argv)[0], "-max_total_time=" + std::to_string (orva::test::isLongRun() ? 300 : 10), "-timeout=10", "-rss_limit_mb=2500", "-verbosity=0", "-print_final_stats=1",

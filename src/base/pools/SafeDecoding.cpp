@@ -1,6 +1,7 @@
 #include "base/pools/SafeDecoding.h"
 
 #include "base/checked/CheckedInput.h"
+#include "base/pools/ChunkFilter.h"
 #include "base/pools/PictureReaders.h"
 
 #include <cmath>
@@ -9,21 +10,39 @@
 namespace orva
 {
 
+static bool isUncompressed (const juce::AudioFormatReader& reader)
+{
+    return reader.getFormatName().startsWith ("WAV") || reader.getFormatName().startsWith ("AIFF");
+}
+
 static std::unique_ptr<juce::AudioFormatReader> refuseImpossible (std::unique_ptr<juce::AudioFormatReader> reader)
 {
-    constexpr unsigned int mostChannels = 64;
-    const auto isPossible = reader != nullptr && reader->numChannels <= mostChannels && reader->lengthInSamples >= 0 && std::isfinite (reader->sampleRate);
-    return isPossible ? std::move (reader) : nullptr;
+    constexpr unsigned int mostChannels = 64, mostBits = 64;
+
+    if (reader == nullptr || reader->numChannels > mostChannels || reader->bitsPerSample > mostBits || reader->lengthInSamples < 0 || ! std::isfinite (reader->sampleRate))
+        return nullptr;
+
+    // JUCE divides by the size of a frame.
+    if (isUncompressed (*reader) && reader->lengthInSamples > 0 && reader->numChannels * reader->bitsPerSample < 8)
+        return nullptr;
+
+    for (const auto& name : juce::StringArray (reader->metadataValues.getAllKeys()))
+    {
+        const auto text = reader->metadataValues[name];
+        reader->metadataValues.set (name, checked::toText (text.toRawUTF8(), text.getNumBytesAsUTF8()));
+    }
+
+    return reader;
 }
 
 std::unique_ptr<juce::AudioFormatReader> SafeDecoding::openAudio (juce::AudioFormatManager& formats, std::unique_ptr<juce::InputStream> input)
 {
-    return input != nullptr ? refuseImpossible (std::unique_ptr<juce::AudioFormatReader> (formats.createReaderFor (std::move (input)))) : nullptr;
+    return input != nullptr ? refuseImpossible (std::unique_ptr<juce::AudioFormatReader> (formats.createReaderFor (hideHarmfulChunks (std::move (input))))) : nullptr;
 }
 
 std::unique_ptr<juce::AudioFormatReader> SafeDecoding::openAudio (juce::AudioFormat& format, std::unique_ptr<juce::InputStream> input)
 {
-    return input != nullptr ? refuseImpossible (std::unique_ptr<juce::AudioFormatReader> (format.createReaderFor (input.release(), true))) : nullptr;
+    return input != nullptr ? refuseImpossible (std::unique_ptr<juce::AudioFormatReader> (format.createReaderFor (hideHarmfulChunks (std::move (input)).release(), true))) : nullptr;
 }
 
 std::unique_ptr<juce::AudioFormatReader> SafeDecoding::openAudio (juce::AudioFormatManager& formats, const juce::File& file)
@@ -38,11 +57,9 @@ std::unique_ptr<juce::AudioFormatReader> SafeDecoding::openAudio (juce::AudioFor
 
 juce::int64 SafeDecoding::getNumSamples (const juce::AudioFormatReader& reader, juce::int64 numBytesInFile)
 {
-    const auto& format = reader.getFormatName();
     const auto bitsPerFrame = (juce::int64) reader.bitsPerSample * reader.numChannels;
-    const auto isUncompressed = format.startsWith ("WAV") || format.startsWith ("AIFF");
 
-    return isUncompressed && bitsPerFrame > 0 ? juce::jmin (reader.lengthInSamples, numBytesInFile * 8 / bitsPerFrame) : reader.lengthInSamples;
+    return isUncompressed (reader) && bitsPerFrame > 0 ? juce::jmin (reader.lengthInSamples, numBytesInFile * 8 / bitsPerFrame) : reader.lengthInSamples;
 }
 
 bool SafeDecoding::readAudio (juce::AudioFormatReader& reader, juce::int64 numBytesInFile, juce::AudioBuffer<float>& buffer)

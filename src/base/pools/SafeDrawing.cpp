@@ -26,15 +26,19 @@ void forEachElement (Xml& xml, const Function& function)
         forEachElement (*child, function);
 }
 
-bool isEmbeddedPicture (const juce::String& link)
+/** Another file of the same picture, since JUCE reads it itself. Empty when it isn't a part of the drawing. */
+juce::String copyPicture (const juce::String& link)
 {
-    juce::MemoryOutputStream bytes;
+    juce::MemoryOutputStream bytes, copy;
 
     if (! link.startsWith ("data:") || ! juce::Base64::convertFromBase64 (bytes, link.fromFirstOccurrenceOf (",", false, false).removeCharacters ("\t\n\r ")))
-        return false;
+        return {};
 
     juce::MemoryInputStream input (bytes.getData(), bytes.getDataSize(), false);
-    return SafeDecoding::readImage (input).isValid();
+    const auto picture = SafeDecoding::readImage (input);
+
+    return picture.isValid() && juce::PNGImageFormat().writeImageToStream (picture, copy) ? "data:image/png;base64," + juce::Base64::toBase64 (copy.getData(), copy.getDataSize())
+                                                                                          : juce::String();
 }
 
 void removeHarmfulLinks (Xml& xml)
@@ -53,8 +57,7 @@ void removeHarmfulLinks (Xml& xml)
 
     if (tag == "image")
     {
-        if (! isEmbeddedPicture (xml.getStringAttribute ("xlink:href")))
-            xml.removeAttribute ("xlink:href");
+        xml.setAttribute ("xlink:href", copyPicture (xml.getStringAttribute ("xlink:href")));
 
         for (auto* size : { "width", "height" })
             if (const auto value = xml.getStringAttribute (size).getFloatValue(); ! (value >= 1.0f && value <= maxPictureSize))

@@ -67,15 +67,17 @@ void damageEnd (juce::AudioPluginInstance& plugin, const juce::MemoryBlock& stat
     }
 }
 
-void checkBypass (juce::AudioPluginInstance& plugin)
+void checkBypass (juce::AudioPluginInstance& plugin, const Song& song, const RenderSettings& settings)
 {
     auto& bypass = *plugin.getBypassParameter();
 
     for (const auto value : { 1.0f, 0.0f })
     {
         bypass.setValue (value);
+        render (plugin, song, settings);        // which brings the plug-in what was set
         const auto state = saveState (plugin);
         bypass.setValue (1.0f - value);
+        render (plugin, song, settings);
         plugin.setStateInformation (state.getData(), static_cast<int> (state.getSize()));
 
         if (std::abs (bypass.getValue() - value) > 0.5f)
@@ -125,7 +127,7 @@ void checkState (Plugin& plugin, const Arguments& arguments)
     if (difference > tolerance)
         juce::ConsoleApplication::fail ("The restored instance sounds different");
 
-    checkBypass (*restored);
+    checkBypass (*restored, song, settings);
     damageEnd (*restored, state);
 }
 
