@@ -35,6 +35,8 @@ public:
         if (info == nullptr || setjmp (png_jmpbuf (png)) != 0)
             return false;
 
+        constexpr size_t longestText = 8000000;         // and other data beside the picture, whatever its length says
+        png_set_chunk_malloc_max (png, longestText);
         png_set_read_fn (png, this, [] (png_structp p, png_bytep target, size_t size) { static_cast<PngReader*> (png_get_io_ptr (p))->read (target, size); });
         png_read_info (png, info);
 
