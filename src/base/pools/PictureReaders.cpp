@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <jpeglib.h>
 #include <png.h>
+#include <string_view>
 
 // Both libraries leave by longjmp at an error. So what has to be deleted lives outside of the functions that call setjmp.
 
@@ -18,11 +19,32 @@ bool isTooLarge (size_t width, size_t height)
     return width == 0 || height == 0 || width > mostPixels / height;
 }
 
+/** Only the parts that hold the picture: of texts and colour profiles libpng believes any length. */
+juce::MemoryBlock takePngPicture (const void* file, size_t numBytes)
+{
+    constexpr size_t sizeOfSignature = 8, sizeOfFrame = 12;      // of a part: length, name and checksum
+    const auto* data = static_cast<const char*> (file);
+    juce::MemoryBlock picture (data, juce::jmin (sizeOfSignature, numBytes));
+
+    for (auto position = sizeOfSignature; position + sizeOfFrame <= numBytes;)
+    {
+        const auto size = juce::jmin (numBytes - position, juce::ByteOrder::bigEndianInt (data + position) + sizeOfFrame);
+        const std::string_view name (data + position + 4, 4);
+
+        if (name == "IHDR" || name == "PLTE" || name == "tRNS" || name == "IDAT" || name == "IEND")
+            picture.append (data + position, size);
+
+        position += size;
+    }
+
+    return picture;
+}
+
 class PngReader
 {
 public:
     PngReader (const void* data, size_t numBytes)
-        : next (static_cast<const uint8_t*> (data)), numLeft (numBytes),
+        : picture (takePngPicture (data, numBytes)), next (reinterpret_cast<const uint8_t*> (picture.begin())), numLeft (picture.getSize()),
           png (png_create_read_struct (PNG_LIBPNG_VER_STRING, nullptr, [] (png_structp p, png_const_charp) { png_longjmp (p, 1); }, [] (png_structp, png_const_charp) {})),
           info (png != nullptr ? png_create_info_struct (png) : nullptr)
     {
@@ -35,8 +57,6 @@ public:
         if (info == nullptr || setjmp (png_jmpbuf (png)) != 0)
             return false;
 
-        constexpr size_t longestText = 8000000;         // and other data beside the picture, whatever its length says
-        png_set_chunk_malloc_max (png, longestText);
         png_set_read_fn (png, this, [] (png_structp p, png_bytep target, size_t size) { static_cast<PngReader*> (png_get_io_ptr (p))->read (target, size); });
         png_read_info (png, info);
 
@@ -79,6 +99,7 @@ private:
         numLeft -= size;
     }
 
+    const juce::MemoryBlock picture;
     const uint8_t* next;
     size_t numLeft;
     png_structp png;
