@@ -13,7 +13,7 @@ void ModulatorSampler::renderBlock (juce::AudioBuffer<float>& output, const Orva
         allNotesOff (1, true);
 
     if (isSilent)
-        skipBlock (incoming);
+        skipBlock (incoming, output.getNumSamples());
     else
         ModulatorSynth::renderBlock (output, incoming);
 }

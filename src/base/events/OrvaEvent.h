@@ -81,6 +81,10 @@ public:
     /** From now on no key counts as held. */
     bool releasesAllKeys() const noexcept       { return isAllNotesOff() || isSoundOffController() || isNotesOffController(); }
 
+    /** The sustain and the sostenuto pedal. */
+    bool isPedal() const noexcept               { return isControllerOfType (64) || isControllerOfType (66); }
+    bool isPedalDown() const noexcept           { return isPedal() && velocity > 63; }
+
     bool isVolumeFade() const noexcept          { return type == Type::VolumeFade; }
     bool isPitchFade() const noexcept           { return type == Type::PitchFade; }
     bool isTimerEvent() const noexcept          { return type == Type::TimerEvent; }
@@ -139,9 +143,12 @@ public:
     /** Of volume and pitch fades, in milliseconds. */
     int getFadeTime() const noexcept            { return velocity * 128 + noteNumber; }
 
-    /** Shared by a note-on and its note-off. */
+    /** Shared by a note-on and its note-off. On its way each controller has one as well, by its first channel and number. 0 is none. */
     uint16_t getEventId() const noexcept        { return eventId; }
     void setEventId (uint16_t id) noexcept      { eventId = id; }
+
+    static constexpr int numNoteIds = 0x10000 - 16 * 128;
+    uint16_t getControllerId() const noexcept   { return (uint16_t) (numNoteIds + ((channel - 1) & 15) * 128 + (noteNumber & 127)); }
 
     /** The sample inside its sounds at which a voice starts. */
     uint16_t getStartOffset() const noexcept        { return startOffset; }

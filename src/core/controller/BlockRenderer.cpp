@@ -107,8 +107,7 @@ void BlockRenderer::skipBlock (juce::AudioBuffer<float>& output, juce::MidiBuffe
         uptime = uptime + output.getNumSamples() / hostSampleRate;
 }
 
-static bool isPedal (const OrvaEvent& event)    { return event.isControllerOfType (64) || event.isControllerOfType (66); }
-static bool endsNotes (const OrvaEvent& event)  { return event.isNoteOff() || event.releasesAllKeys() || isPedal (event); }
+static bool endsNotes (const OrvaEvent& event)  { return event.isNoteOff() || event.releasesAllKeys() || event.isPedal(); }
 
 static bool movesSameControl (const OrvaEvent& a, const OrvaEvent& b)
 {
@@ -130,7 +129,7 @@ void BlockRenderer::keepForLater (const OrvaEvent& event)
         }
     }
 
-    addWaitingEvent (event);
+    addTo (waitingEvents, event);
 }
 
 /** Before all events that are there. */
@@ -143,7 +142,15 @@ void BlockRenderer::startWith (std::initializer_list<OrvaEvent> first)
         waitingEvents.addEvent (event);
 
     for (const auto& event : events)
-        addWaitingEvent (event);
+        addTo (waitingEvents, event);
+}
+
+void BlockRenderer::liftPedals()
+{
+    for (int channel = 1; channel <= 16; ++channel)
+        for (const auto pedal : { 64, 66 })
+            if (controller.getEventIdTable().isPedalDown (channel, pedal))
+                startWith ({ { OrvaEvent::Type::Controller, pedal, 0, channel } });
 }
 
 void BlockRenderer::collectEvents (juce::MidiBuffer& midi, int numSamples)
@@ -151,11 +158,17 @@ void BlockRenderer::collectEvents (juce::MidiBuffer& midi, int numSamples)
     if (wheelsAtRestRequested.exchange (false))
         startWith ({ OrvaEvent (juce::MidiMessage::controllerEvent (1, 74, 64)), OrvaEvent (juce::MidiMessage::pitchWheel (1, 8192)) });
 
-    if (allNotesOffRequested.exchange (false))
+    // Nobody tells what the player's hands and feet have done while the audio stood still.
+    const auto hasMissedEnds = audioWasStopped.exchange (false) && controller.getEventIdTable().isAnythingDown();
+
+    if (allNotesOffRequested.exchange (false) || hasMissedEnds)
     {
         controller.getKeyboardState().releaseAllKeys();
         startWith ({ OrvaEvent (OrvaEvent::Type::AllNotesOff, 0, 0) });
     }
+
+    if (hasMissedEnds)
+        liftPedals();
 
     // Only what the player sends moves learned controls, not what the instrument's keyboard adds.
     controller.getKeyboardState().showMessages (midi);
@@ -171,22 +184,22 @@ void BlockRenderer::collectEvents (juce::MidiBuffer& midi, int numSamples)
         event.setTimeStamp (juce::jmax (0, message.samplePosition - numLeftOver));
 
         if (! event.isEmpty())
-            withLiftedPedals (event, [&] (const OrvaEvent& e) { addWaitingEvent (e); });
+            withLiftedPedals (event, [&] (const OrvaEvent& e) { addTo (waitingEvents, e); });
     }
 
     midi.clear();
 }
 
-void BlockRenderer::addWaitingEvent (const OrvaEvent& event)
+void BlockRenderer::addTo (OrvaEventBuffer& buffer, const OrvaEvent& event)
 {
-    if (waitingEvents.addEvent (event) || ! endsNotes (event))
+    if (buffer.addEvent (event) || ! endsNotes (event))
         return;
 
     // A block with too many events must not leave a note hanging: what ends one takes the place of the last that doesn't.
-    const auto last = std::find_if (std::make_reverse_iterator (waitingEvents.end()), std::make_reverse_iterator (waitingEvents.begin()),
+    const auto last = std::find_if (std::make_reverse_iterator (buffer.end()), std::make_reverse_iterator (buffer.begin()),
                                     [] (const OrvaEvent& e) { return ! endsNotes (e); });
 
-    if (last.base() != waitingEvents.begin())
+    if (last.base() != buffer.begin())
     {
         const auto timeStamp = last->getTimeStamp();
         *last = event;
@@ -202,9 +215,12 @@ void BlockRenderer::renderTree (RootChain& root, int numWanted)
 
     const auto numSamples = (numWanted - numLeftOver + raster - 1) / raster * raster;
 
-    events.copyFrom (waitingEvents);
+    events.clear();
+
+    for (const auto& event : waitingEvents)
+        controller.getEventIdTable().handOn (event, [&] (const OrvaEvent& e) { addTo (events, e); });
+
     waitingEvents.clear();
-    controller.getEventIdTable().assignIds (events);
     controller.getDebugLogger().logEvents (events);
 
     if (! events.isEmpty())

@@ -51,7 +51,7 @@ public:
     /** Any thread: the next block begins without the few samples that were rendered ahead. */
     void dropLeftOver() noexcept                { leftOverIsOld = true; }
 
-    /** Any thread: the next block starts with an all-notes-off. */
+    /** Any thread: the next block starts with an all-notes-off, before which all keys come up. */
     void requestAllNotesOff() noexcept          { allNotesOffRequested = true; }
 
     /** Any thread: the next block starts with the pitch wheel and controller 74 in the middle. */
@@ -75,8 +75,9 @@ private:
     void skipBlock (juce::AudioBuffer<float>&, juce::MidiBuffer&);
     void keepForLater (const OrvaEvent&);
     void collectEvents (juce::MidiBuffer&, int numSamples);
-    void addWaitingEvent (const OrvaEvent&);
+    static void addTo (OrvaEventBuffer&, const OrvaEvent&);
     void startWith (std::initializer_list<OrvaEvent>);
+    void liftPedals();
     void renderTree (RootChain&, int numSamples);
     void renderRoot (RootChain&, juce::AudioBuffer<float>&);
     void recoverFromBadBlock (RootChain&);
@@ -98,7 +99,7 @@ private:
     std::atomic<int> numPauses { 0 };
     std::atomic<float> cpuUsage { 0.0f };
     std::atomic<double> uptime { 0.0 };
-    std::atomic<bool> allNotesOffRequested { false }, wheelsAtRestRequested { false }, leftOverIsOld { false };
+    std::atomic<bool> allNotesOffRequested { false }, wheelsAtRestRequested { false }, leftOverIsOld { false }, audioWasStopped { false };
     std::atomic<unsigned> midiInputCount { 0 };
 
     std::unique_ptr<Oversampler> oversampler;

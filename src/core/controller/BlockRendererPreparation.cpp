@@ -34,6 +34,7 @@ void BlockRenderer::prepare (double newSampleRate, int newBlockSize)
 
     hostSampleRate = newSampleRate;
     hostBlockSize = newBlockSize;
+    audioWasStopped = true;
 
     refreshOversampling();
     allocateBuffers();

@@ -3,142 +3,122 @@
 namespace orva
 {
 
-static constexpr size_t numRememberedNotes = 16384;
+static size_t toIndex (int channel) noexcept    { return (size_t) (channel - 1) & 15; }
 
-static size_t toHostChannelIndex (int channel) noexcept
-{
-    return (size_t) juce::jlimit (1, 16, channel) - 1;
-}
-
-EventIdTable::EventIdTable() : artificialNotes (numRememberedNotes) {}
+EventIdTable::EventIdTable() : notes (std::make_unique<std::atomic<juce::uint32>[]> (0x10000)) {}
 
 juce::uint16 EventIdTable::getNextId() noexcept
 {
-    const juce::uint16 id = ++lastId;
-    return id != 0 ? id : ++lastId;
+    constexpr int maxSoundingNotes = 4096;      // with more, two may get the same id
+
+    for (int numTaken = 0;;)
+    {
+        const juce::uint16 id = ++lastId;
+
+        if (id == 0 || id >= OrvaEvent::numNoteIds)
+            continue;
+
+        if (notes[id].load (std::memory_order_relaxed) < oneUser || ++numTaken == maxSoundingNotes)
+            return id;
+    }
+}
+
+void EventIdTable::remember (const OrvaEvent& noteOn, juce::uint32 flags) noexcept
+{
+    const auto note = (juce::uint32) (noteOn.getNoteNumber() & 127) | (juce::uint32) toIndex (noteOn.getChannel()) << 7;
+    auto& place = notes[noteOn.getEventId()];
+    place.fetch_and (~(oneUser - 1), std::memory_order_relaxed);
+    place.fetch_or (note | flags, std::memory_order_relaxed);
 }
 
 //==============================================================================
-void EventIdTable::assignIds (OrvaEventBuffer& events) noexcept
+bool EventIdTable::press (OrvaEvent& noteOn) noexcept
 {
-    for (auto& event : events)
-    {
-        if (event.isAllNotesOff())
-        {
-            heldNotes = {};
-            numFurtherHeldNotes = 0;
-        }
-        else if (event.isNoteOn())
-        {
-            noteOn (event);
-        }
-        else if (event.isNoteOff())
-        {
-            noteOff (event);
-        }
-    }
+    // What can't be ended must not begin.
+    if (numHeldKeys == heldKeys.size())
+        return false;
+
+    noteOn.setEventId (getNextId());
+    remember (noteOn, canBeStopped);
+    addVoice (noteOn.getEventId());
+    heldKeys[numHeldKeys++] = noteOn;
+    return true;
 }
 
-void EventIdTable::noteOn (OrvaEvent& event) noexcept
+bool EventIdTable::release (OrvaEvent& noteOff) noexcept
 {
-    event.setEventId (getNextId());
-
+    for (size_t i = 0; i < numHeldKeys; ++i)
     {
-        const juce::SpinLock::ScopedLockType lock (scriptNotesLock);
-        hostNotes[event.getEventId() % hostNotes.size()] = { event, false };
-    }
-
-    auto& held = heldNotes[toHostChannelIndex (event.getChannel())][(size_t) event.getNoteNumber() % numNotes];
-
-    if (held.isEmpty())
-        held = event;
-    else if (numFurtherHeldNotes < furtherHeldNotes.size())
-        furtherHeldNotes[numFurtherHeldNotes++] = event;
-}
-
-void EventIdTable::noteOff (OrvaEvent& event) noexcept
-{
-    const auto endNote = [&] (const OrvaEvent& noteOn)
-    {
-        event.setEventId (noteOn.getEventId());
-        event.setTransposeAmount (noteOn.getTransposeAmount());
-
-        const juce::SpinLock::ScopedLockType lock (scriptNotesLock);
-
-        if (auto* note = findHostNote (noteOn.getEventId()))
-            note->isReleased = true;
-    };
-
-    auto& held = heldNotes[toHostChannelIndex (event.getChannel())][(size_t) event.getNoteNumber() % numNotes];
-
-    if (! held.isEmpty())
-    {
-        endNote (held);
-        held = {};
-        return;
-    }
-
-    for (size_t i = 0; i < numFurtherHeldNotes; ++i)
-    {
-        auto& further = furtherHeldNotes[i];
-
-        if (further.getChannel() == event.getChannel() && further.getNoteNumber() == event.getNoteNumber())
+        if (heldKeys[i].getNoteNumber() == noteOff.getNoteNumber() && heldKeys[i].getChannel() == noteOff.getChannel())
         {
-            endNote (further);
-            further = furtherHeldNotes[--numFurtherHeldNotes];
-            return;
+            const auto end = takeHeldKey (i);
+            noteOff.setEventId (end.getEventId());
+            noteOff.setTransposeAmount (end.getTransposeAmount());
+            return true;
         }
     }
 
-    event.ignoreEvent (true);
+    return false;
+}
+
+/** Returns the note-off of the key. */
+OrvaEvent EventIdTable::takeHeldKey (size_t index) noexcept
+{
+    auto noteOff = heldKeys[index];
+    noteOff.setType (OrvaEvent::Type::NoteOff);
+    noteOff.setVelocity (0);
+
+    std::copy (heldKeys.begin() + (std::ptrdiff_t) index + 1, heldKeys.begin() + (std::ptrdiff_t) numHeldKeys, heldKeys.begin() + (std::ptrdiff_t) index);
+    --numHeldKeys;
+    removeVoice (noteOff.getEventId());
+    return noteOff;
+}
+
+void EventIdTable::setPedal (const OrvaEvent& event) noexcept
+{
+    pedals[toIndex (event.getChannel())][event.isControllerOfType (66)] = event.isPedalDown();
+}
+
+bool EventIdTable::isPedalDown (int channel, int controllerNumber) const noexcept
+{
+    return (controllerNumber == 64 || controllerNumber == 66) && pedals[toIndex (channel)][controllerNumber == 66];
+}
+
+bool EventIdTable::isAnythingDown() const noexcept
+{
+    return numHeldKeys > 0 || std::any_of (pedals.begin(), pedals.end(), [] (auto& p) { return p[0] || p[1]; });
 }
 
 //==============================================================================
-void EventIdTable::registerArtificialNoteOn (OrvaEvent& event) noexcept
+void EventIdTable::registerArtificialNoteOn (OrvaEvent& noteOn) noexcept
 {
-    event.setEventId (getNextId());
-
-    const juce::SpinLock::ScopedLockType lock (scriptNotesLock);
-    artificialNotes[event.getEventId() % numRememberedNotes] = event;
-    lastArtificialIds[(size_t) event.getChannel() % numChannels][(size_t) event.getNoteNumber() % numNotes] = event.getEventId();
+    noteOn.setEventId (getNextId());
+    remember (noteOn, canBeStopped | isOfScript);
+    lastNotesOfScripts[toIndex (noteOn.getChannel())][(size_t) noteOn.getNoteNumber() & 127] = noteOn.getEventId();
 }
 
-juce::uint16 EventIdTable::getLastArtificialNoteOnId (int channel, int noteNumber) const noexcept
+OrvaEvent EventIdTable::takeNoteOn (juce::uint16 eventId) noexcept
 {
-    const juce::SpinLock::ScopedLockType lock (scriptNotesLock);
-    return lastArtificialIds[(size_t) channel % numChannels][(size_t) noteNumber % numNotes];
+    const auto note = notes[eventId].fetch_and (~canBeStopped, std::memory_order_relaxed);
+
+    if ((note & canBeStopped) == 0)
+        return {};
+
+    OrvaEvent noteOn (OrvaEvent::Type::NoteOn, (int) (note & 127), 0, (int) (note >> 7 & 15) + 1);
+    noteOn.setEventId (eventId);
+    noteOn.setArtificial ((note & isOfScript) != 0);
+    return noteOn;
 }
 
-OrvaEvent EventIdTable::takeArtificialNoteOn (juce::uint16 eventId) noexcept
+void EventIdTable::keepNote (juce::uint16 eventId) noexcept
 {
-    const juce::SpinLock::ScopedLockType lock (scriptNotesLock);
-    auto& event = artificialNotes[eventId % numRememberedNotes];
-    return event.getEventId() == eventId ? std::exchange (event, {}) : OrvaEvent();
+    const auto note = notes[eventId].load (std::memory_order_relaxed);
+    lastNotesOfScripts[note >> 7 & 15][note & 127] = eventId;
 }
 
-//==============================================================================
-EventIdTable::HostNote* EventIdTable::findHostNote (juce::uint16 eventId) noexcept
+juce::uint16 EventIdTable::getLastNoteOfScripts (int channel, int noteNumber) const noexcept
 {
-    auto& note = hostNotes[eventId % hostNotes.size()];
-    return eventId != 0 && note.noteOn.getEventId() == eventId ? &note : nullptr;
-}
-
-OrvaEvent EventIdTable::takeHostNoteOn (juce::uint16 eventId) noexcept
-{
-    const juce::SpinLock::ScopedLockType lock (scriptNotesLock);
-    auto* note = findHostNote (eventId);
-    return note != nullptr ? std::exchange (*note, {}).noteOn : OrvaEvent();
-}
-
-OrvaEvent EventIdTable::takeReleasedHostNote (int channel, int noteNumber) noexcept
-{
-    const juce::SpinLock::ScopedLockType lock (scriptNotesLock);
-
-    for (auto& note : hostNotes)
-        if (note.isReleased && note.noteOn.getNoteNumber() == noteNumber && note.noteOn.getChannel() == channel)
-            return std::exchange (note, {}).noteOn;
-
-    return {};
+    return lastNotesOfScripts[toIndex (channel)][(size_t) noteNumber & 127];
 }
 
 } // namespace orva

@@ -2,20 +2,40 @@
 
 #include <array>
 #include <atomic>
-#include <vector>
+#include <memory>
 #include "base/events/OrvaEventBuffer.h"
 
 namespace orva
 {
 
-/** Gives each note-on its own id, and each note-off the id of the note that it ends. */
+/** Gives each note an id, which its end has too, and remembers it for as long as it sounds. */
 class EventIdTable
 {
 public:
     EventIdTable();
 
-    /** Audio thread, for the notes that come from the host. A note-off without a note is marked as ignored. */
-    void assignIds (OrvaEventBuffer&) noexcept;
+    /** Audio thread, for an event that comes from the host: calls add (event) for it, once it has its id, and before that for the ends of
+        the keys that it releases. A note-off without a note is marked as ignored. */
+    template <typename Function>
+    void handOn (OrvaEvent event, Function&& add) noexcept
+    {
+        if (event.releasesAllKeys())
+            releaseKeys (event, add);
+
+        if (event.isNoteOnOrOff())
+            event.ignoreEvent (! (event.isNoteOn() ? press (event) : release (event)));
+
+        add (event);
+
+        if (event.isPedal())
+            setPedal (event);
+    }
+
+    /** Audio thread: whether the instrument has heard that this pedal went down, and not yet that it came up. */
+    bool isPedalDown (int channel, int controllerNumber) const noexcept;
+
+    /** Audio thread: a key or a pedal. */
+    bool isAnythingDown() const noexcept;
 
     //==============================================================================
     // Any thread, since scripts play notes on all of theirs.
@@ -23,45 +43,57 @@ public:
     /** For a note-on that a module or script makes: sets its id and remembers it. */
     void registerArtificialNoteOn (OrvaEvent&) noexcept;
 
-    /** The id of the last artificial note-on of this channel and note, or 0. */
-    juce::uint16 getLastArtificialNoteOnId (int channel, int noteNumber) const noexcept;
+    /** The note-on with this id, for whoever stops the note. Empty when it was stopped already. */
+    OrvaEvent takeNoteOn (juce::uint16 eventId) noexcept;
 
-    /** The artificial note-on with this id, for whoever stops the note: the table forgets it. Empty when it was too long ago. */
-    OrvaEvent takeArtificialNoteOn (juce::uint16 eventId) noexcept;
+    /** A script has held the end of a note back, and is to end it itself. */
+    void keepNote (juce::uint16 eventId) noexcept;
 
-    /** The note from the host with this id, for a script that stops it; empty when it was too long ago or is stopped already. */
-    OrvaEvent takeHostNoteOn (juce::uint16 eventId) noexcept;
+    /** The id of the last note of this channel and key that a script has played or kept, or 0. */
+    juce::uint16 getLastNoteOfScripts (int channel, int noteNumber) const noexcept;
 
-    /** A note from the host whose key is up, which a script may have held back; empty when there is no further one. */
-    OrvaEvent takeReleasedHostNote (int channel, int noteNumber) noexcept;
+    /** For each voice that plays the note: its id isn't given to another one meanwhile. */
+    void addVoice (juce::uint16 eventId) noexcept       { notes[eventId].fetch_add (oneUser, std::memory_order_relaxed); }
+    void removeVoice (juce::uint16 eventId) noexcept    { notes[eventId].fetch_sub (oneUser, std::memory_order_relaxed); }
 
 private:
     static constexpr int numChannels = 16, numNotes = 128;
 
-    template <typename Type>
-    using PerNote = std::array<std::array<Type, numNotes>, numChannels>;
+    // A note in one number: its key, its channel, whether somebody may still stop it, and how many voices and keys need its id.
+    static constexpr juce::uint32 canBeStopped = 1 << 12, isOfScript = 1 << 13, oneUser = 1 << 16;
 
     juce::uint16 getNextId() noexcept;
-    void noteOn (OrvaEvent&) noexcept;
-    void noteOff (OrvaEvent&) noexcept;
+    void remember (const OrvaEvent&, juce::uint32 flags) noexcept;
+    bool press (OrvaEvent&) noexcept;
+    bool release (OrvaEvent&) noexcept;
+    OrvaEvent takeHeldKey (size_t index) noexcept;
+    void setPedal (const OrvaEvent&) noexcept;
 
-    std::atomic<juce::uint16> lastId { 0 };   // 0 means "none": no note has it
-    PerNote<OrvaEvent> heldNotes;
-    std::array<OrvaEvent, 256> furtherHeldNotes;   // the same key again before its note-off
-    size_t numFurtherHeldNotes = 0;
-
-    struct HostNote
+    template <typename Function>
+    void releaseKeys (const OrvaEvent& event, Function&& add) noexcept
     {
-        OrvaEvent noteOn;
-        bool isReleased = false;
-    };
+        for (size_t i = 0; i < numHeldKeys;)
+        {
+            if (! event.isAllNotesOff() && heldKeys[i].getChannel() != event.getChannel())
+            {
+                ++i;
+                continue;
+            }
 
-    HostNote* findHostNote (juce::uint16 eventId) noexcept;
+            auto noteOff = takeHeldKey (i);
+            noteOff.setTimeStamp (event.getTimeStamp());
+            add (noteOff);
+        }
+    }
 
-    mutable juce::SpinLock scriptNotesLock;       // held for a few instructions; guards what scripts ask for:
-    std::vector<OrvaEvent> artificialNotes;
-    std::array<HostNote, 512> hostNotes;
-    PerNote<juce::uint16> lastArtificialIds {};
+    std::atomic<juce::uint16> lastId { 0 };
+    const std::unique_ptr<std::atomic<juce::uint32>[]> notes;       // by id
+    std::array<std::array<std::atomic<juce::uint16>, numNotes>, numChannels> lastNotesOfScripts {};
+
+    // The audio thread's
+    std::array<OrvaEvent, 256> heldKeys;                            // their note-ons, the oldest first
+    size_t numHeldKeys = 0;
+    std::array<std::array<bool, 2>, numChannels> pedals {};         // sustain and sostenuto
 };
 
 } // namespace orva

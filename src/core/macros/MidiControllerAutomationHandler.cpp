@@ -1,6 +1,7 @@
 #include "core/macros/MidiControllerAutomationHandler.h"
 
 #include <map>
+#include "core/controller/EventIdTable.h"
 #include "core/controller/MainController.h"
 #include "core/macros/MacroManager.h"
 #include "core/macros/ParameterLookup.h"
@@ -299,6 +300,11 @@ void MidiControllerAutomationHandler::processControllerMessages (juce::MidiBuffe
 
     scratchBuffer.clear();
 
+    const auto endsPedal = [this] (const juce::uint8* data)
+    {
+        return data[2] < 64 && mainController->getEventIdTable().isPedalDown ((data[0] & 15) + 1, data[1]);
+    };
+
     for (const auto event : buffer)
     {
         const auto isController = event.numBytes == 3 && (event.data[0] & 0xf0) == 0xb0;
@@ -306,7 +312,7 @@ void MidiControllerAutomationHandler::processControllerMessages (juce::MidiBuffe
         if (isController && pendingLearn.used)
             completeLearn (event.data[1]);
 
-        if (! isController || ! applyToTargets (event.data[1], event.data[2]))
+        if (! isController || ! applyToTargets (event.data[1], event.data[2]) || endsPedal (event.data))
             scratchBuffer.addEvent (event.data, event.numBytes, event.samplePosition);
     }
 
@@ -330,11 +336,13 @@ bool MidiControllerAutomationHandler::applyToTargets (int ccNumber, int controll
             if (auto* macros = mainController->getMacroManager().getMacroChain())
                 macros->setMacroControl (data.macroIndex, static_cast<float> (controllerValue), juce::sendNotification);
         }
-        else if (const auto value = data.getTargetValue (controllerValue); value != data.lastValue)
+        else if (const auto value = data.getTargetValue (controllerValue);
+                 value != data.lastValue || data.processor->getAttribute (data.attribute) != data.lastReading)
         {
             data.processor->setInternalAttribute (data.attribute, value);
             data.processor->sendChangeMessage();
             data.lastValue = value;
+            data.lastReading = data.processor->getAttribute (data.attribute);
         }
     }
 

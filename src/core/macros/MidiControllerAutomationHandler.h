@@ -36,7 +36,8 @@ public:
         juce::Identifier attributeId;                                   ///< for a script that is compiled again
         juce::NormalisableRange<double> parameterRange { 0.0, 1.0 };    ///< what the controller sweeps
         juce::NormalisableRange<double> fullRange { 0.0, 1.0 };
-        float lastValue = std::numeric_limits<float>::quiet_NaN();      ///< none yet
+        float lastValue = std::numeric_limits<float>::quiet_NaN();      ///< the controller's; none yet
+        float lastReading = 0.0f;                                       ///< what the target made of it
         int macroIndex = -1;    ///< -1 for a plain attribute
         int ccNumber = -1;
         bool inverted = false;
@@ -53,7 +54,8 @@ public:
     /** Also ends learning. */
     void clearAssignments();
 
-    /** Audio thread: sets the targets of the assigned controllers and takes their messages out of the buffer. */
+    /** Audio thread: sets the targets of the assigned controllers and takes their messages out of the buffer. Only the end of a pedal
+        that went down before it was assigned stays there. */
     void processControllerMessages (juce::MidiBuffer&);
 
     // --- Learning and editing ---

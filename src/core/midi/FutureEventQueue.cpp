@@ -35,6 +35,22 @@ bool FutureEventQueue::moveNoteOff (juce::uint16 eventId, int newTime) noexcept
     return true;
 }
 
+int FutureEventQueue::findNoteOn (juce::uint16 eventId) const noexcept
+{
+    const auto found = std::find_if (events.begin(), events.end(), [=] (const OrvaEvent& e) { return e.isNoteOn() && ! e.isIgnored() && e.getEventId() == eventId; });
+    return found != events.end() ? found->getTimeStamp() : -1;
+}
+
+bool FutureEventQueue::hasNoteOff (juce::uint16 eventId) const noexcept
+{
+    return std::any_of (events.begin(), events.end(), [=] (const OrvaEvent& e) { return e.isNoteOff() && e.getEventId() == eventId; });
+}
+
+void FutureEventQueue::removeNotes() noexcept
+{
+    std::erase_if (events, [] (const OrvaEvent& e) { return e.isNoteOn(); });
+}
+
 void FutureEventQueue::exchangeWith (OrvaEventBuffer& buffer, int numSamples) noexcept
 {
     const auto hasLateEvents = ! buffer.isEmpty() && buffer.end()[-1].getTimeStamp() >= numSamples;

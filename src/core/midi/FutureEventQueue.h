@@ -27,6 +27,13 @@ public:
     /** False when there is no note-off with that id. */
     bool moveNoteOff (juce::uint16 eventId, int newTime) noexcept;
 
+    /** When the note with this id begins; -1 when none is to come. */
+    int findNoteOn (juce::uint16 eventId) const noexcept;
+    bool hasNoteOff (juce::uint16 eventId) const noexcept;
+
+    /** Only the ends of notes that have begun stay, and what is no note. */
+    void removeNotes() noexcept;
+
     /** Puts what is due into the block's buffer, takes what is too late for it, and goes on to the next block. What finds no room
         in the buffer begins that one. */
     void exchangeWith (OrvaEventBuffer&, int numSamples) noexcept;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/events/HeardEvents.h"
 #include "base/events/OrvaEventBuffer.h"
 #include "core/tree/Processor.h"
 
@@ -27,11 +28,20 @@ public:
     virtual bool processesWholeBuffer() const               { return false; }
 
     /** Audio thread, for every event of the block that isn't ignored. The event may be changed, ignored or moved to a
-        later time; further events go through `MidiProcessorChain::addFutureEvent` of the owner's chain. */
+        later time; further events go through `MidiProcessorChain::addFutureEvent` of the owner's chain.
+
+        The processor hears the end of each note and pedal that it has heard beginning, also when it is bypassed by then or others ignore
+        the end. Nor can it keep an end from those who have heard the beginning, unless it `keepsNotes`. */
     virtual void processEvent (OrvaEvent&) = 0;
 
-    /** Audio thread: true when a bypassed processor has to see the event all the same, because it ends what began before. */
-    virtual bool needsEventWhileBypassed (const OrvaEvent&)     { return false; }
+    /** True when the processor ends the notes by itself whose note-offs it ignores. */
+    virtual bool keepsNotes() const                         { return false; }
+
+    /** Any thread: it starts anew and knows of no note or pedal, so that it isn't told how they end. */
+    void forgetHeardEvents() noexcept                       { startsAnew = true; }
+
+    /** Any thread: the next block ends the notes that it plays. */
+    void endOwnNotes() noexcept                             { mustEndNotes = true; }
 
     /** Audio thread, once a block, also while bypassed. Add events with `OrvaEventBuffer::addEvent`. */
     virtual void processWholeBuffer (OrvaEventBuffer&, int /*numSamples*/) {}
@@ -44,6 +54,12 @@ public:
     void setSynthTimerIndex (int newIndex) noexcept         { synthTimerIndex = newIndex; }
 
 private:
+    friend class MidiProcessorChain;
+
+    HeardEvents heard;              // the audio thread's: what it has heard beginning,
+    HeardEvents owed;               // and what it has to end: notes and pedals of its own, and notes that it keeps
+    std::atomic<bool> startsAnew { false }, mustEndNotes { false };
+
     ModulatorSynth* ownerSynth = nullptr;
     std::atomic<int> synthTimerIndex { -1 };
 

@@ -41,7 +41,7 @@ public:
 
     /** Audio thread: the timestamp counts from the start of the block that is being processed. A note-off takes the place of the
         note-on with its id that was to come later. */
-    void addFutureEvent (const OrvaEvent& event)                        { futureEvents.add (event); }
+    void addFutureEvent (const OrvaEvent&);
 
     /** Audio thread: moves a note-off that is still to come; false when there is none with that id. */
     bool moveFutureNoteOff (juce::uint16 eventId, int timeStamp)        { return futureEvents.moveNoteOff (eventId, timeStamp); }
@@ -53,7 +53,7 @@ public:
     /** Only this processor holds the synthesiser's timer from now on. Any thread. */
     void giveTimerTo (MidiProcessor&, int timerIndex);
 
-    /** Replaces the next block's events by one all-notes-off. Any thread. */
+    /** The next block begins with an all-notes-off in place of its notes. Any thread. */
     void requestAllNotesOff() noexcept                      { allNotesOffRequested = true; }
 
     void processEvent (OrvaEvent&) override;
@@ -83,9 +83,13 @@ private:
     };
 
     void takePostedEvents();
+    void endWhatIsOwed();
+    void lead (OrvaEvent&, MidiProcessor&);
+    void keepEndsBehindNotes (OrvaEventBuffer&) noexcept;
 
     MidiProcessorChainHandler handler { *this };
     std::vector<std::unique_ptr<MidiProcessor>> processors;    // those that work on the whole buffer come first
+    MidiProcessor* running = nullptr;                          // the audio thread's
     FutureEventQueue futureEvents;
     LockfreeQueue<PostedEvent> postedEvents { FutureEventQueue::capacity / 2 };
     std::atomic<bool> allNotesOffRequested { false };

@@ -251,23 +251,7 @@ void ModulatorSynth::setBypassed (bool shouldBeBypassed, juce::NotificationType 
 
 void ModulatorSynth::setSoftBypass (bool shouldBeSoftBypassed)
 {
-    if (shouldBeSoftBypassed)
-        effectChain->fadeOutMasterEffects();
-    else
-        effectChain->restoreMasterEffects();
-
-    if (! isInAudioTree())
-    {
-        softBypassed = shouldBeSoftBypassed;
-        return;
-    }
-
-    // The voices fade out before the synthesiser leaves the rendering, or returns to it.
-    getMainController()->getKillStateHandler().deferToThread (this, [shouldBeSoftBypassed] (Processor* p)
-    {
-        dynamic_cast<ModulatorSynth*> (p)->softBypassed = shouldBeSoftBypassed;
-        return SafeFunctionCall::Status::OK;
-    }, KillStateHandler::TargetThread::SampleLoadingThread);
+    softBypassed = shouldBeSoftBypassed;
 }
 
 //==============================================================================
@@ -278,7 +262,31 @@ int ModulatorSynth::countActiveVoices() const
 
 bool ModulatorSynth::isSounding() const
 {
-    return ! softBypassed && (! activeVoices.isEmpty() || effectChain->isFadingOutTails());
+    return ! leftOut && (! activeVoices.isEmpty() || effectChain->isFadingOutTails());
+}
+
+bool ModulatorSynth::isLeftOut (bool isInMutedContainer)
+{
+    containerIsMuted = isInMutedContainer;
+
+    if (! softBypassed)
+    {
+        if (std::exchange (isFadingOut, false) && ! leftOut)
+            effectChain->restoreMasterEffects();
+
+        leftOut = false;
+    }
+    else if (! std::exchange (isFadingOut, true))
+    {
+        fadeOutAllVoices();
+    }
+    else if (! leftOut && ! isSounding())
+    {
+        resetVoicesNow();
+        leftOut = true;
+    }
+
+    return leftOut;
 }
 
 void ModulatorSynth::resetVoicesNow()

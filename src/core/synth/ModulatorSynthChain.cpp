@@ -161,7 +161,7 @@ int ModulatorSynthChain::countActiveVoices() const
 
 bool ModulatorSynthChain::isSounding() const
 {
-    if (isSoftBypassed())
+    if (leftOut)
         return false;
 
     return effectChain->isFadingOutTails() || std::any_of (synths.begin(), synths.end(), [] (auto& s) { return s->isSounding(); });
@@ -214,45 +214,39 @@ void ModulatorSynthChain::setChannelFilter (int data)
     }
 }
 
-/** Missed, the pedal would hold all notes once its channel is on again. */
-static bool liftsPedal (const OrvaEvent& event) noexcept
-{
-    return (event.isControllerOfType (64) || event.isControllerOfType (66)) && event.getControllerValue() < 64;
-}
-
 void ModulatorSynthChain::applyChannelFilter (OrvaEventBuffer& events) const noexcept
 {
     for (auto& event : events)
-        if (! event.isAllNotesOff() && ! liftsPedal (event) && ! channelFilter.isChannelEnabled (event.getChannel()))
+        if (! event.isAllNotesOff() && ! channelFilter.isChannelEnabled (event.getChannel()))
             event.ignoreEvent (true);
 }
 
 //==============================================================================
+void ModulatorSynthChain::processIncoming (const OrvaEventBuffer& incoming, int numSamples)
+{
+    if (channelFilter.areAllChannelsEnabled() || ! isRootChain())
+        return processEventBuffer (incoming, numSamples);
+
+    auto filtered = incoming;
+    applyChannelFilter (filtered);
+    processEventBuffer (filtered, numSamples);
+}
+
 void ModulatorSynthChain::renderBlock (juce::AudioBuffer<float>& output, const OrvaEventBuffer& incoming)
 {
-    if (isSoftBypassed())
-        return;
+    if (isRootChain() && isLeftOut())
+        return skipBlock (incoming, output.getNumSamples());
 
     const DebugLogger::ScopedPerformanceWarning measure (DebugLogger::Location::SynthChainRendering, this);
     const auto numSamples = output.getNumSamples();
     beginBlock();
-
-    if (! channelFilter.areAllChannelsEnabled() && isRootChain())
-    {
-        auto filtered = incoming;
-        applyChannelFilter (filtered);
-        processEventBuffer (filtered, numSamples);
-    }
-    else
-    {
-        processEventBuffer (incoming, numSamples);
-    }
+    processIncoming (incoming, numSamples);
 
     juce::AudioBuffer<float> block (internalBuffer.getArrayOfWritePointers(), internalBuffer.getNumChannels(), numSamples);
 
     for (auto& synth : synths)
-        if (synth->isSoftBypassed())
-            synth->skipBlock (eventBuffer);
+        if (synth->isLeftOut (isMuted()))
+            synth->skipBlock (eventBuffer, numSamples);
         else
             synth->renderBlock (block, eventBuffer);
 
@@ -266,10 +260,14 @@ void ModulatorSynthChain::renderBlock (juce::AudioBuffer<float>& output, const O
     updateOutputDisplay (numSamples);
 }
 
-void ModulatorSynthChain::skipBlock (const OrvaEventBuffer& incoming) noexcept
+void ModulatorSynthChain::skipBlock (const OrvaEventBuffer& incoming, int numSamples)
 {
+    processIncoming (incoming, numSamples);
+
     for (auto& synth : synths)
-        synth->skipBlock (incoming);
+        synth->skipBlock (eventBuffer, numSamples);
+
+    handleOwnEvents();
 }
 
 /** A stereo container always plays left on left and right on right; only one with more channels asks its matrix. */
@@ -284,8 +282,8 @@ void ModulatorSynthChain::mixSumInto (juce::AudioBuffer<float>& output, int numS
 /** The children play the notes; the container's own modulators and effects only follow controllers. */
 void ModulatorSynthChain::handleOwnEvents()
 {
-    for (const auto& event : eventBuffer)
-        if (! event.isIgnored() && (event.isController() || event.isPitchBend()))
+    for (auto event : eventBuffer)
+        if ((event.isController() || event.isPitchBend()) && hears (event))
             handleEvent (event);
 }
 

@@ -61,7 +61,7 @@ public:
     void sourceChannelCountChanged() override;
     void destinationChannelCountChanged() override          {}
     void renderBlock (juce::AudioBuffer<float>& output, const OrvaEventBuffer& incoming) override;
-    void skipBlock (const OrvaEventBuffer& incoming) noexcept override;
+    void skipBlock (const OrvaEventBuffer& incoming, int numSamples) override;
     int countActiveVoices() const override;
     bool isSounding() const override;
     void resetVoicesNow() override;
@@ -82,6 +82,7 @@ public:
     void setChannelFilter (int data);
 
 private:
+    void processIncoming (const OrvaEventBuffer&, int numSamples);
     void handleOwnEvents();
     void mixSumInto (juce::AudioBuffer<float>& output, int numSamples);
     void applyChannelFilter (OrvaEventBuffer&) const noexcept;

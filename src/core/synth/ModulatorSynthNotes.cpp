@@ -12,13 +12,16 @@ namespace orva
 // Everything here runs on the audio thread, which holds the audio lock. The voice list only changes under that lock, so
 // it is read without the one of juce::Synthesiser.
 
+/** While the voices fade out, for a change of the tree or because the synthesiser is muted, none begins. All else counts: keys,
+    pedals and wheels are afterwards where they were moved to. */
+bool ModulatorSynth::hears (OrvaEvent& event, bool mayStartNotes)
+{
+    const auto isFading = isMuted() || getMainController()->getKillStateHandler().getState() >= KillStateHandler::State::KillingVoices;
+    return heard.takes (event, ! event.isIgnored() && ! (event.isNoteOn() && (isFading || ! mayStartNotes)));
+}
+
 void ModulatorSynth::handleEvent (const OrvaEvent& event)
 {
-    // While the voices fade out for a change of the tree, none begins. All else counts: keys, pedals and wheels are afterwards
-    // where they were moved to.
-    if (event.isNoteOn() && getMainController()->getKillStateHandler().getState() >= KillStateHandler::State::KillingVoices)
-        return;
-
     forwardEventToChains (event);
 
     switch (event.getType())
@@ -38,9 +41,6 @@ void ModulatorSynth::handleEvent (const OrvaEvent& event)
 
 void ModulatorSynth::forwardEventToChains (const OrvaEvent& event)
 {
-    if (event.isAllNotesOff())
-        timers->stopAll();
-
     for (auto& record : modChains)
         record->handleEvent (event);
 
@@ -109,7 +109,7 @@ bool ModulatorSynth::soundMatchesEvent (ModulatorSynthSound& sound, int channel,
 
 void ModulatorSynth::startVoiceForSound (ModulatorSynthSound& sound, const OrvaEvent& event)
 {
-    const auto anyChannel = getMainController()->getMacroManager().getMidiControlAutomationHandler().getMPEData().isMpeEnabled();
+    const auto anyChannel = isMpe();
 
     for (auto* voice : activeVoices)
         if (voice->getCurrentlyPlayingNote() == event.getNoteNumber()
@@ -160,7 +160,7 @@ bool ModulatorSynth::startVoiceWithEvent (ModulatorSynthVoice& voice, ModulatorS
     lastStartedVoice = &voice;
 
     startVoice (&voice, &sound, channel, event.getNoteNumber(), event.getFloatVelocity());
-    voice.setSustainPedalDown (sustainPedals[static_cast<size_t> (channel)]);
+    voice.setSustainPedalDown (sustainPedals[static_cast<size_t> (channel)] || (isMpe() && sustainPedals[1]));
     voice.startUptimeDelta = voice.uptimeDelta;
     return true;
 }
@@ -170,7 +170,7 @@ void ModulatorSynth::handleNoteOffEvent (const OrvaEvent& event)
 {
     for (auto* voice : activeVoices)
     {
-        if (voice->getCurrentEvent().getEventId() != event.getEventId() || ! voice->isPlayingChannel (event.getChannel()))
+        if (voice->getCurrentEvent().getEventId() != event.getEventId())
             continue;
 
         voice->setKeyDown (false);
@@ -192,11 +192,22 @@ void ModulatorSynth::allNotesOff (int midiChannel, bool allowTailOff)
             voice->stopNote (1.0f, allowTailOff);
 }
 
+bool ModulatorSynth::isMpe() const
+{
+    return getMainController()->getMacroManager().getMidiControlAutomationHandler().getMPEData().isMpeEnabled();
+}
+
+/** Where each note has a channel of its own, what is for all of them comes on the first one. */
+bool ModulatorSynth::isForVoice (int midiChannel, const ModulatorSynthVoice& voice) const
+{
+    return voice.isPlayingChannel (midiChannel) || (midiChannel == 1 && isMpe());
+}
+
 void ModulatorSynth::releaseKeys (int midiChannel)
 {
     for (auto* voice : activeVoices)
     {
-        if (voice->isSounding() && voice->isPlayingChannel (midiChannel))
+        if (voice->isSounding() && isForVoice (midiChannel, *voice))
         {
             voice->setKeyDown (false);
             releaseIfNotHeld (*voice, 1.0f);
@@ -207,7 +218,7 @@ void ModulatorSynth::releaseKeys (int midiChannel)
 void ModulatorSynth::silenceChannel (int midiChannel)
 {
     for (auto* voice : activeVoices)
-        if (voice->isPlayingChannel (midiChannel))
+        if (isForVoice (midiChannel, *voice))
             voice->kill();
 }
 
@@ -231,7 +242,7 @@ void ModulatorSynth::handleSustainPedal (int midiChannel, bool isDown)
 
     for (auto* voice : activeVoices)
     {
-        if (! voice->isPlayingChannel (midiChannel) || (isDown && ! voice->isKeyDown()))
+        if (! isForVoice (midiChannel, *voice) || (isDown && ! voice->isKeyDown()))
             continue;
 
         voice->setSustainPedalDown (isDown);
@@ -239,18 +250,11 @@ void ModulatorSynth::handleSustainPedal (int midiChannel, bool isDown)
     }
 }
 
-void ModulatorSynth::skipBlock (const OrvaEventBuffer& incoming) noexcept
-{
-    for (const auto& event : incoming)
-        if (event.isControllerOfType (64) && event.getControllerValue() <= 63)
-            sustainPedals.reset (static_cast<size_t> (juce::jlimit (1, 16, event.getChannel())));
-}
-
 void ModulatorSynth::handleSostenutoPedal (int midiChannel, bool isDown)
 {
     for (auto* voice : activeVoices)
     {
-        if (! voice->isPlayingChannel (midiChannel) || (isDown && ! voice->isKeyDown()))
+        if (! isForVoice (midiChannel, *voice) || (isDown && ! voice->isKeyDown()))
             continue;
 
         voice->setSostenutoPedalDown (isDown);

@@ -25,6 +25,15 @@ void ModulatorSynth::renderBlock (juce::AudioBuffer<float>& output, const OrvaEv
     updateOutputDisplay (numSamples);
 }
 
+void ModulatorSynth::skipBlock (const OrvaEventBuffer& incoming, int numSamples)
+{
+    processEventBuffer (incoming, numSamples);
+
+    for (auto event : eventBuffer)
+        if (hears (event, false))
+            handleEvent (event);
+}
+
 void ModulatorSynth::beginBlock()
 {
     clearInternalBuffer();
@@ -50,9 +59,9 @@ void ModulatorSynth::renderBetweenEvents (int numSamples)
         }
     };
 
-    for (const auto& event : eventBuffer)
+    for (auto event : eventBuffer)
     {
-        if (event.isIgnored())
+        if (! hears (event))
             continue;
 
         renderUpTo (juce::jmin (event.getTimeStamp(), numSamples));

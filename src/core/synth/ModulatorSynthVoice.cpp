@@ -1,5 +1,7 @@
 #include "core/synth/ModulatorSynthVoice.h"
 
+#include "core/controller/EventIdTable.h"
+#include "core/controller/MainController.h"
 #include "core/effects/EffectProcessorChain.h"
 #include "core/synth/ModulatorSynth.h"
 
@@ -55,12 +57,20 @@ void ModulatorSynthVoice::prepareToPlay (double sampleRate, int samplesPerBlock)
 //==============================================================================
 void ModulatorSynthVoice::setStartEvent (const OrvaEvent& event, double uptimeOfController) noexcept
 {
-    currentEvent = event;
+    setCurrentEvent (event);
     startUptime = uptimeOfController;
     transposeAmount = event.getTransposeAmount();
     fadeGainTo (event.getGainFactor(), 0.0);
     fadePitchTo (event.getPitchFactor(), 0.0);
     requestedGain = requestedPitch = noRequest;
+}
+
+void ModulatorSynthVoice::setCurrentEvent (const OrvaEvent& event) noexcept
+{
+    auto& ids = ownerSynth->getMainController()->getEventIdTable();
+    ids.addVoice (event.getEventId());
+    ids.removeVoice (currentEvent.getEventId());
+    currentEvent = event;
 }
 
 void ModulatorSynthVoice::startNote (int, float, juce::SynthesiserSound*, int)
@@ -101,7 +111,7 @@ void ModulatorSynthVoice::resetVoice()
     killFadeLevel = 1.0f;
     gainFader.jumpTo (1.0f);
     pitchFader.jumpTo (1.0);
-    currentEvent = {};
+    setCurrentEvent ({});
 
     ownerSynth->voiceWasReset (*this);
 }

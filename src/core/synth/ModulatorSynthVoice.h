@@ -105,6 +105,7 @@ protected:
 private:
     friend class ModulatorSynth;
 
+    void setCurrentEvent (const OrvaEvent&) noexcept;
     void applyRequestedFactors() noexcept;
     void applyEventGain (int startSample, int numSamples) noexcept;
     bool isPlaying() const noexcept;

@@ -191,6 +191,7 @@ void MidiPlayer::processWholeBuffer (OrvaEventBuffer& buffer, int numSamples)
 {
     ticksPerSample = 1.0 / OrvaMidiSequence::getSamplesPerTick (getSampleRate(), getMainController()->getHostTempo());
     endNotes (buffer, numSamples);
+    wasPlayingBefore = std::exchange (isPlayingNow, getPlayState() != PlayState::Stop);
     useCurrentSequence ([&] (OrvaMidiSequence& sequence) { playSequence (sequence, buffer, numSamples); });
 }
 
@@ -311,7 +312,7 @@ void MidiPlayer::endNotes (OrvaEventBuffer& buffer, int numSamples)
 
 void MidiPlayer::processEvent (OrvaEvent& event)
 {
-    if (event.isAllNotesOff())
+    if (event.isAllNotesOff() && wasPlayingBefore)      // what was started since goes on
         stop (event.getTimeStamp());
 
     if (event.isArtificial() || getPlayState() != PlayState::Record)

@@ -213,6 +213,7 @@ private:
 
     static constexpr size_t maxNumSoundingNotes = 2048;
     std::vector<SoundingNote> soundingNotes;
+    bool isPlayingNow = false, wasPlayingBefore = false;        // in this block, and in the last one
     double tickOfBlock = 0.0, ticksPerSample = 0.0, endOfRecording = 0.0;
 
     MidiRecorder recorder;

@@ -157,6 +157,7 @@ void MPEModulator::forgetNotesIfAsked() noexcept
 
     numMonophonicVoices = 0;
     clearChannels();
+    lastTargets = {};
 
     forEachState ([] (auto& state)
     {
@@ -222,6 +223,9 @@ void MPEModulator::handleOrvaEvent (const OrvaEvent& event)
     const auto target = table.getInterpolatedValue (value * table.getTableSize());
     auto isShown = false;
 
+    if (! event.isNoteOff())
+        lastTargets[static_cast<size_t> (event.getChannel() - 1)] = target;
+
     const auto follow = [&] (MPEState& state)
     {
         if (! state.followsGesture || (! isMonophonic() && state.midiChannel != event.getChannel()))
@@ -242,12 +246,19 @@ void MPEModulator::handleOrvaEvent (const OrvaEvent& event)
 }
 
 //==============================================================================
+/** Controllers tell how a note begins right before it. */
+float MPEModulator::getStartValue() const noexcept
+{
+    const auto told = lastTargets[static_cast<size_t> (lastNoteOnChannel - 1) % numChannels];
+    return told.value_or (gesture == Press ? defaultValue * strokeValue : defaultValue.get());
+}
+
 float MPEModulator::startVoice (int voiceIndex)
 {
     forgetNotesIfAsked();
 
     auto& state = getMpeState (voiceIndex);
-    const auto startValue = gesture == Press ? defaultValue * strokeValue : defaultValue.get();
+    const auto startValue = getStartValue();
     const auto isFirst = ! isMonophonic() || numMonophonicVoices++ == 0;
 
     if (isFirst || isRetriggering())

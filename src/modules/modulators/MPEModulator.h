@@ -86,6 +86,7 @@ private:
     MPEData& getMpeData() const;
     float getUnitFactor() const noexcept;
     float getDefaultOfGesture() const noexcept;
+    float getStartValue() const noexcept;
     void setDefaultValue (float) noexcept;
 
     std::optional<float> readGesture (const OrvaEvent&) const noexcept;
@@ -102,6 +103,7 @@ private:
     int lastNoteOnChannel = -1, numMonophonicVoices = 0;
     float strokeValue = 0.0f;
     std::array<float, numChannels> channelValues {};    // monophonic mode: of the present gesture
+    std::array<std::optional<float>, numChannels> lastTargets;      // what the gesture has said last, also before a note
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (MPEModulator)
 };

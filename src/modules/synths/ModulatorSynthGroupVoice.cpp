@@ -155,7 +155,7 @@ void ModulatorSynthGroupVoice::calculateBlock (int startSample, int numSamples)
         {
             auto& child = childVoices[static_cast<size_t> (i)];
 
-            if (child.unisonIndex == fmModulator || child.synth->isSoftBypassed())
+            if (child.unisonIndex == fmModulator || child.hasFadedOut())
                 continue;
 
             renderChildVoice (child, usesFm ? fmValues.data() + startSample : nullptr, startSample, numSamples);
@@ -248,7 +248,7 @@ void ModulatorSynthGroupVoice::mixChildVoice (ChildVoice& child, bool isFirst, i
     for (int channel = 0; channel < 2; ++channel)
     {
         auto& lastGain = child.lastGains[static_cast<size_t> (channel)];
-        const auto gain = child.synth->getGain() * child.synth->getBalanceGain (channel == 1) * child.unisonGains[static_cast<size_t> (channel)];
+        const auto gain = child.synth->isSoftBypassed() ? 0.0f : child.synth->getGain() * child.synth->getBalanceGain (channel == 1) * child.unisonGains[static_cast<size_t> (channel)];
 
         const auto startGain = lastGain >= 0.0f ? lastGain : gain;
         const auto* samples = source.getReadPointer (channel, startSample);

@@ -27,6 +27,7 @@ private:
     struct ChildVoice
     {
         bool isPlaying() const noexcept     { return voice->isSounding() && voice->getCurrentEvent() == event; }
+        bool hasFadedOut() const noexcept   { return synth->isSoftBypassed() && lastGains[0] <= 0.0f && lastGains[1] <= 0.0f; }
 
         ModulatorSynth* synth;
         ModulatorSynthVoice* voice;

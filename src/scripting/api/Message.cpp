@@ -3,7 +3,7 @@
 #include "core/controller/MainController.h"
 #include "scripting/api/ApiNames.h"
 #include "scripting/objects/ScriptingMessageHolder.h"
-#include "scripting/processors/ProcessorWithScriptingContent.h"
+#include "scripting/processors/ScriptBaseMidiProcessor.h"
 
 namespace orva::ScriptingApi
 {
@@ -133,25 +133,25 @@ int Message::makeArtificial()
     if (event->isArtificial())
         return event->getEventId();
 
-    auto& idsOfPlayedNotes = getScriptProcessor()->getController()->getEventIdTable();
-    auto& noteOnId = artificialNoteOnIds[static_cast<size_t> (event->getNoteNumber()) % artificialNoteOnIds.size()];
+    auto& table = getScriptProcessor()->getController()->getEventIdTable();
+    auto* processor = dynamic_cast<ScriptBaseMidiProcessor*> (getScriptProcessor());
+    const auto id = event->getEventId();
     event->setArtificial();
+
+    if (processor == nullptr)
+        return id;
 
     if (event->isNoteOn())
     {
-        idsOfPlayedNotes.registerArtificialNoteOn (*event);
-        noteOnId = event->getEventId();
+        table.registerArtificialNoteOn (*event);
+        processor->getMadeNotes().add (id, event->getEventId());
     }
-    else if (event->isNoteOff())
+    else if (const auto madeId = event->isNoteOff() ? processor->getMadeNotes().take (id) : juce::uint16())
     {
         // The script may have stopped the note already.
-        if (idsOfPlayedNotes.takeArtificialNoteOn (noteOnId).isEmpty())
-        {
-            noteOnId = 0;
-            event->ignoreEvent (true);
-        }
-
-        event->setEventId (noteOnId);
+        const auto isOver = table.takeNoteOn (madeId).isEmpty();
+        event->ignoreEvent (isOver || event->isIgnored());
+        event->setEventId (isOver ? 0 : madeId);
     }
 
     return event->getEventId();

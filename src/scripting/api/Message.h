@@ -91,7 +91,6 @@ private:
     std::atomic<juce::Thread::ThreadID> thread { nullptr };
     OrvaEvent* writable = nullptr;
     const OrvaEvent* readable = nullptr;
-    std::array<juce::uint16, 128> artificialNoteOnIds {};   // by note number
 };
 
 } // namespace orva::ScriptingApi

@@ -43,7 +43,7 @@ public:
     int playNote (int noteNumber, int velocity);
     int playNoteWithStartOffset (int channel, int noteNumber, int velocity, int startOffset);
     int addNoteOn (int channel, int noteNumber, int velocity, int timestamp);
-    int internalAddNoteOn (int channel, int noteNumber, int velocity, int timestamp, int startOffset);
+    int internalAddNoteOn (int channel, int noteNumber, int velocity, int timestamp, int startOffset, int transposeAmount = 0);
 
     void noteOff (int noteNumber);
     void addNoteOff (int channel, int noteNumber, int timestamp);

@@ -66,7 +66,7 @@ int Synth::addNoteOn (int channel, int noteNumber, int velocity, int timestamp)
     return internalAddNoteOn (channel, noteNumber, velocity, timestamp, 0);
 }
 
-int Synth::internalAddNoteOn (int channel, int noteNumber, int velocity, int timestamp, int startOffset)
+int Synth::internalAddNoteOn (int channel, int noteNumber, int velocity, int timestamp, int startOffset, int transposeAmount)
 {
     if (! (check (isChannel (channel), "Channel must be between 1 and 16.")
            && check (isDataByte (noteNumber), "Note number must be between 0 and 127")
@@ -79,6 +79,7 @@ int Synth::internalAddNoteOn (int channel, int noteNumber, int velocity, int tim
 
     OrvaEvent event (OrvaEvent::Type::NoteOn, noteNumber, velocity, channel);
     event.setStartOffset (static_cast<juce::uint16> (startOffset));
+    event.setTransposeAmount (transposeAmount);
     event.setArtificial();
     getScriptProcessor()->getController()->getEventIdTable().registerArtificialNoteOn (event);
     addEvent (event, timestamp + getCurrentTimestamp());
@@ -99,14 +100,9 @@ void Synth::addNoteOff (int channel, int noteNumber, int timestamp)
          || parentMidiProcessor == nullptr)
         return;
 
-    auto& ids = getScriptProcessor()->getController()->getEventIdTable();
     const OrvaEvent note (OrvaEvent::Type::NoteOn, noteNumber, 0, channel);
-    const auto end = juce::jmax (1, timestamp) + getCurrentTimestamp();
-    addEvent (createNoteOff (note, ids.getLastArtificialNoteOnId (channel, noteNumber), 127), end);
-
-    // The script may have held the note-off of a played key back.
-    for (auto released = ids.takeReleasedHostNote (channel, noteNumber); ! released.isEmpty(); released = ids.takeReleasedHostNote (channel, noteNumber))
-        addEvent (createNoteOff (released, released.getEventId(), 127), end);
+    const auto id = getScriptProcessor()->getController()->getEventIdTable().getLastNoteOfScripts (channel, noteNumber);
+    addEvent (createNoteOff (note, id, 127), juce::jmax (1, timestamp) + getCurrentTimestamp());
 }
 
 void Synth::noteOffByEventId (int eventId)
@@ -128,11 +124,7 @@ void Synth::noteOffDelayedByEventId (int eventId, int timestamp)
 /** False for a note that was stopped already. */
 bool Synth::stopNote (int eventId, juce::int64 timestamp)
 {
-    auto& ids = getScriptProcessor()->getController()->getEventIdTable();
-    auto noteOn = ids.takeArtificialNoteOn (static_cast<juce::uint16> (eventId));
-
-    if (noteOn.isEmpty())
-        noteOn = ids.takeHostNoteOn (static_cast<juce::uint16> (eventId));
+    const auto noteOn = getScriptProcessor()->getController()->getEventIdTable().takeNoteOn (static_cast<juce::uint16> (eventId));
 
     if (noteOn.isEmpty())
         return false;
@@ -232,14 +224,23 @@ int Synth::addMessageFromHolder (const juce::var& messageHolder)
            && check (! holder->getEvent().isEmpty(), "Event is empty")))
         return 0;
 
-    auto& idsOfPlayedNotes = getScriptProcessor()->getController()->getEventIdTable();
+    auto& table = getScriptProcessor()->getController()->getEventIdTable();
     auto event = holder->getEvent();
+    const auto storedId = event.getEventId();
     event.setArtificial();
 
     if (event.isNoteOn())
-        idsOfPlayedNotes.registerArtificialNoteOn (event);
-    else if (event.isNoteOff() && event.getEventId() == 0)
-        event.setEventId (idsOfPlayedNotes.getLastArtificialNoteOnId (event.getChannel(), event.getNoteNumber()));
+    {
+        table.registerArtificialNoteOn (event);
+        parentMidiProcessor->getMadeNotes().add (storedId, event.getEventId());
+    }
+    else if (event.isNoteOff())
+    {
+        if (storedId == 0)
+            event.setEventId (table.getLastNoteOfScripts (event.getChannel(), event.getNoteNumber()));
+        else if (const auto madeId = parentMidiProcessor->getMadeNotes().take (storedId))
+            event.setEventId (madeId);
+    }
 
     addEvent (event, event.getTimeStamp());
     return event.isNoteOn() ? event.getEventId() : event.isNoteOff() ? event.getTimeStamp() : 0;

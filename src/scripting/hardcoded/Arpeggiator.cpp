@@ -30,14 +30,6 @@ void Arpeggiator::processEvent (OrvaEvent& event)
 {
     const juce::ScopedValueSetter<OrvaEvent*> current (currentEvent, &event);       // the time at which notes end here
 
-    if (isBypassed())
-    {
-        // The module was switched off while it played: this ends it.
-        event.ignoreEvent (event.isIgnored() || (event.isTimerEvent() && event.getTimerIndex() == getSynthTimerIndex()));
-        onAllNotesOff();
-        return;
-    }
-
     if (synth != nullptr)
         followControls();
 
@@ -83,12 +75,10 @@ bool Arpeggiator::letsKeysThrough() const
 
 void Arpeggiator::onNoteOn()
 {
-    const HeldNote note { currentEvent->getNoteNumber() & 127, currentEvent->getChannel() };
+    const HeldNote note { currentEvent->getNoteNumber() & 127, currentEvent->getChannel(), currentEvent->getTransposeAmount() };
     const auto isTaken = ! isOn (bypassButton) && takesChannel (note.channel);
-    const auto isHeldBack = isTaken && ! letsKeysThrough();
 
-    heldBackNotes.noteOn (*currentEvent, isHeldBack);
-    message->ignoreEvent (isHeldBack);
+    message->ignoreEvent (isTaken && ! letsKeysThrough());
 
     if (! isTaken)
         return;
@@ -121,7 +111,7 @@ void Arpeggiator::onNoteOn()
     {
         const juce::ScopedValueSetter<int> stepOfChord (step, playedStep);
 
-        if (const auto id = sendNote ({ note.number + getTransposition(), note.channel }); id > 0)
+        if (const auto id = sendNote (note, getTransposition()); id > 0)
         {
             synth->noteOffDelayedByEventId (id, juce::jmax (shortestNote, noteLength));
             chordIds.push_back (id);
@@ -133,8 +123,6 @@ void Arpeggiator::onNoteOff()
 {
     const HeldNote note { currentEvent->getNoteNumber() & 127, currentEvent->getChannel() };
     const auto pressed = std::find (pressedKeys.begin(), pressedKeys.end(), note);
-
-    message->ignoreEvent (heldBackNotes.noteOff (*currentEvent));
 
     if (pressed == pressedKeys.end() || (pressed->channel != note.channel && ! takesChannel (note.channel)))
         return;
@@ -348,7 +336,7 @@ void Arpeggiator::playCurrentStep()
 
     const auto play = [&] (const HeldNote& note)
     {
-        if (const auto id = sendNote ({ note.number + transposition, note.channel }); id > 0)
+        if (const auto id = sendNote (note, transposition); id > 0)
             playedIds.push_back (id);
     };
 
@@ -359,8 +347,10 @@ void Arpeggiator::playCurrentStep()
 }
 
 /** Returns the id of the note; 0 when there is no such note. */
-int Arpeggiator::sendNote (HeldNote note)
+int Arpeggiator::sendNote (HeldNote note, int transposition)
 {
+    note.number += transposition;
+
     if (! juce::isPositiveAndBelow (note.number, 128))
         return 0;
 
@@ -369,12 +359,11 @@ int Arpeggiator::sendNote (HeldNote note)
 
     velocities->getSliderPackData().setDisplayedIndex (step);
     const auto velocity = juce::jlimit (1, 127, static_cast<int> (velocities->getSliderPackData().getValue (step)));
-    const auto id = synth->internalAddNoteOn (note.channel, note.number, velocity, 0, 0);
 
     if (mpeMode)
         sendExpression (note.channel);
 
-    return id;
+    return synth->internalAddNoteOn (note.channel, note.number, velocity, 0, 0, note.transposeAmount);
 }
 
 /** A new note begins with the expression of its key. */

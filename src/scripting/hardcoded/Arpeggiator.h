@@ -3,7 +3,6 @@
 #include "core/data/SliderPackProcessor.h"
 #include "scripting/content/components/ScriptSliderPack.h"
 #include "scripting/hardcoded/HardcodedScriptProcessor.h"
-#include "scripting/hardcoded/HeldBackNotes.h"
 #include "scripting/hardcoded/MpeMode.h"
 
 #include <vector>
@@ -30,7 +29,6 @@ public:
     juce::Identifier getIdentifierForParameterIndex (int index) const override;
 
     void processEvent (OrvaEvent&) override;
-    bool needsEventWhileBypassed (const OrvaEvent&) override    { return isPlaying; }
 
     /** 1 is the velocity, 2 the length, any other the transposition. */
     SliderPackData* getSliderPackData (int index) override;
@@ -41,7 +39,7 @@ private:
 
     struct HeldNote
     {
-        int number = -1, channel = 1;
+        int number = -1, channel = 1, transposeAmount = 0;
 
         bool operator== (const HeldNote& other) const noexcept  { return number == other.number; }
     };
@@ -88,7 +86,7 @@ private:
     void playSingleNote();
 
     void playCurrentStep();
-    int sendNote (HeldNote);
+    int sendNote (HeldNote, int transposition);
     void sendExpression (int channel);
     void endNotes (EventIds&, int delay);
     void endNotesNow (EventIds&);
@@ -118,7 +116,6 @@ private:
     // Audio thread. The lists have room for every note, and never grow.
     Notes pressedKeys, sortedKeys;                  // in the order of time, and of pitch
     Notes releasedWhileHeld;                        // sound on until "Hold" is off
-    HeldBackNotes heldBackNotes;
     Notes pressedSequence, sortedSequence;          // over all octaves
     EventIds playedIds, chordIds, tiedIds;          // of the last step; added to its chord; without an end so far
 

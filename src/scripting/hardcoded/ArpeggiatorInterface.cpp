@@ -164,7 +164,7 @@ void Arpeggiator::onControl (ScriptComponent& component, double newValue)
     else if (&component == resetButton.get() || (&component == bypassButton.get() && newValue > 0.5))
     {
         requests |= StopRequest;
-        engine->allNotesOff();
+        endOwnNotes();
     }
     else if (&component == inputChannelMenu.get() || &component == outputChannelMenu.get())
     {

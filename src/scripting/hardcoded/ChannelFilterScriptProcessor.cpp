@@ -59,18 +59,7 @@ bool ChannelFilterScriptProcessor::passes() const
                    : c == channel;
 }
 
-void ChannelFilterScriptProcessor::onNoteOn()
-{
-    heldBackNotes.noteOn (*currentEvent, ! passes());
-    message->ignoreEvent (! passes());
-}
-
-void ChannelFilterScriptProcessor::onNoteOff()
-{
-    message->ignoreEvent (heldBackNotes.noteOff (*currentEvent));
-}
-
-void ChannelFilterScriptProcessor::onController()
+void ChannelFilterScriptProcessor::filter()
 {
     message->ignoreEvent (! passes());
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "scripting/hardcoded/HardcodedScriptProcessor.h"
-#include "scripting/hardcoded/HeldBackNotes.h"
 #include "scripting/hardcoded/MpeMode.h"
 
 namespace orva
@@ -20,13 +19,14 @@ public:
 
 private:
     void onInit() override;
-    void onNoteOn() override;
-    void onNoteOff() override;
-    void onController() override;
+    void onNoteOn() override                        { filter(); }
+    void onNoteOff() override                       { filter(); }
+    void onController() override                    { filter(); }
     void onControl (ScriptComponent&, double newValue) override;
 
     void updateMpeChannels();
     bool passes() const;
+    void filter();
 
     static constexpr juce::uint32 channelBit (int c) noexcept   { return 1u << (c - 1); }
 
@@ -34,7 +34,6 @@ private:
     const MpeMode mpeMode { *getController() };
     Relaxed<int> channel { 1 };
     Relaxed<juce::uint32> mpeChannels { 0 };        // channel 1 is the lowest bit
-    HeldBackNotes heldBackNotes;
 };
 
 } // namespace orva

@@ -5,28 +5,32 @@ namespace orva
 
 void LegatoProcessor::onInit()
 {
-    sounding = {};
-    waiting = {};
+    sounding = waiting = {};
     soundingId = -1;
     lastVelocity = 0;
+    isPedalDown = false;
 }
 
-bool LegatoProcessor::needsEventWhileBypassed (const OrvaEvent& event)
+/** Also where the pedal would hold it, be its key down or not. */
+void LegatoProcessor::endSoundingNote()
 {
-    return event.isNoteOff() && sounding.isKeyOf (event);
+    constexpr int fadeMilliseconds = 20;
+
+    if (isPedalDown && soundingId > 0)
+        synth->addVolumeFade (soundingId, fadeMilliseconds, OrvaEvent::silentGain);
+    else if (sounding.exists())
+        synth->noteOffByEventId (soundingId);
 }
 
 void LegatoProcessor::onNoteOn()
 {
     const auto newId = message->makeArtificial();
+    endSoundingNote();
 
     if (sounding.exists())
-    {
-        synth->noteOffByEventId (soundingId);
         waiting = sounding;
-    }
 
-    sounding = { currentEvent->getNoteNumber(), currentEvent->getChannel() };
+    sounding = { currentEvent->getNoteNumber(), currentEvent->getChannel(), currentEvent->getTransposeAmount() };
     soundingId = newId;
     lastVelocity = currentEvent->getVelocity();
 }
@@ -39,29 +43,34 @@ void LegatoProcessor::onNoteOff()
     if (! sounding.isKeyOf (*currentEvent))
         return;
 
-    message->ignoreEvent (true);
-    synth->noteOffByEventId (soundingId);
-    sounding = std::exchange (waiting, {});
+    const auto next = isBypassed() ? Key() : std::exchange (waiting, {});
 
-    if (sounding.exists() && ! isBypassed())
-        soundingId = synth->internalAddNoteOn (sounding.channel, sounding.note, lastVelocity, 0, 0);
+    if (next.exists())
+    {
+        endSoundingNote();
+        soundingId = synth->internalAddNoteOn (next.channel, next.note, lastVelocity, 0, 0, next.transposeAmount);
+    }
     else
-        sounding = {};
+    {
+        synth->noteOffByEventId (soundingId);       // the pedal may hold the last one
+    }
+
+    sounding = next;
 }
 
 void LegatoProcessor::onController()
 {
-    if (currentEvent->releasesAllKeys())
-        onAllNotesOff();
+    if (currentEvent->isControllerOfType (64))
+        isPedalDown = currentEvent->isPedalDown();
 }
 
-/** Nobody may tell later that a waiting key was let go: it would sound again and hang. */
 void LegatoProcessor::onAllNotesOff()
 {
     if (sounding.exists())
         synth->noteOffByEventId (soundingId);
 
-    onInit();
+    sounding = waiting = {};
+    soundingId = -1;
 }
 
 } // namespace orva

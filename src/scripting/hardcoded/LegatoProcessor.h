@@ -17,9 +17,6 @@ public:
     juce::String getName() const override           { return "Legato with Retrigger"; }
     juce::String getDescription() const override    { return "Enables monophonic mode and retriggers the pressed key if there was a key release. "; }
 
-    /** The sounding note has another id than its key, so only this module can end it. */
-    bool needsEventWhileBypassed (const OrvaEvent&) override;
-
 private:
     void onInit() override;
     void onNoteOn() override;
@@ -32,11 +29,14 @@ private:
         bool isKeyOf (const OrvaEvent& e) const noexcept    { return note == e.getNoteNumber() && channel == e.getChannel(); }
         bool exists() const noexcept                        { return note != -1; }
 
-        int note = -1, channel = -1;
+        int note = -1, channel = -1, transposeAmount = 0;
     };
+
+    void endSoundingNote();
 
     Key sounding, waiting;
     int soundingId = -1, lastVelocity = 0;
+    bool isPedalDown = false;
 };
 
 } // namespace orva

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <bitset>
 #include "scripting/hardcoded/HardcodedScriptProcessor.h"
 
 namespace orva
@@ -20,13 +19,10 @@ public:
 private:
     void onInit() override;
     void onNoteOn() override;
-    void onNoteOff() override;
     void onControl (ScriptComponent&, double newValue) override;
 
-    ScriptComponent::Ptr ignoreButton, fixButton;
+    ScriptComponent::Ptr ignoreButton;
     Relaxed<bool> ignoring { false };
-    Relaxed<bool> fixing { false };     // lets the ends of notes pass that began before
-    std::bitset<256> heldNotes;
 };
 
 } // namespace orva

@@ -30,7 +30,7 @@ void ReleaseTriggerScriptProcessor::onInit()
     timeTable->setScriptObjectPropertyWithChangeMessage ("width", 480);
     timeTable->setScriptObjectPropertyWithChangeMessage ("height", 100);
 
-    noteOnTimes.fill (0.0);
+    notes = {};
 }
 
 void ReleaseTriggerScriptProcessor::onControl (ScriptComponent& component, double newValue)
@@ -45,40 +45,71 @@ void ReleaseTriggerScriptProcessor::onControl (ScriptComponent& component, doubl
 void ReleaseTriggerScriptProcessor::onNoteOn()
 {
     message->ignoreEvent (true);
-
-    const auto note = static_cast<size_t> (juce::jmin (127, static_cast<int> (currentEvent->getNoteNumber())));
-    lastNoteOns[note] = *currentEvent;
-    noteOnTimes[note] = engine->getUptime();
+    notes[static_cast<size_t> (currentEvent->getNoteNumber() & 127)] = { *currentEvent, engine->getUptime() };
 }
 
 void ReleaseTriggerScriptProcessor::onNoteOff()
 {
     message->ignoreEvent (true);
 
-    const auto note = static_cast<size_t> (juce::jmin (127, static_cast<int> (currentEvent->getNoteNumber())));
-    auto release = lastNoteOns[note];
+    auto& note = notes[static_cast<size_t> (currentEvent->getNoteNumber() & 127)];
 
-    const auto fullVelocity = mpeMode ? currentEvent->getVelocity() : release.getVelocity();
-    const auto velocity = static_cast<int> (fullVelocity * getAttenuation (note));
-
-    if (velocity <= 0 || release.isEmpty())
+    if (note.noteOn.isEmpty())
         return;
 
-    release.setVelocity (velocity);
-    release.ignoreEvent (false);
+    note.velocityOfRelease = mpeMode ? currentEvent->getVelocity() : note.noteOn.getVelocity();
+    note.isHeldByPedal = isHeldByPedal (note.noteOn);
+
+    if (! note.isHeldByPedal)
+        playRelease (note);
+}
+
+/** In MPE mode the pedal is on the first channel and holds the notes of all. */
+bool ReleaseTriggerScriptProcessor::isHeldByPedal (const OrvaEvent& noteOn) const
+{
+    return pedals[static_cast<size_t> (noteOn.getChannel() & 15)] || (mpeMode && pedals[1]);
+}
+
+void ReleaseTriggerScriptProcessor::onController()
+{
+    if (! currentEvent->isControllerOfType (64))
+        return;
+
+    pedals[static_cast<size_t> (currentEvent->getChannel() & 15)] = currentEvent->isPedalDown();
+
+    for (auto& note : notes)
+        if (note.isHeldByPedal && ! isHeldByPedal (note.noteOn))
+            playRelease (note);
+}
+
+void ReleaseTriggerScriptProcessor::onAllNotesOff()
+{
+    for (auto& note : notes)
+        note.isHeldByPedal = false;
+}
+
+void ReleaseTriggerScriptProcessor::playRelease (Note& note)
+{
+    note.isHeldByPedal = false;
+
+    auto release = note.noteOn;
+    release.setVelocity (static_cast<int> (note.velocityOfRelease * getAttenuation (note)));
     release.setTimeStamp (currentEvent->getTimeStamp());
+
+    if (release.getVelocity() == 0)
+        return;
 
     static_cast<ScriptingMessageHolder*> (releaseNote.getObject())->setEvent (release);
     synth->addMessageFromHolder (releaseNote);
 }
 
-double ReleaseTriggerScriptProcessor::getAttenuation (size_t note)
+double ReleaseTriggerScriptProcessor::getAttenuation (const Note& note)
 {
     if (static_cast<int> (valueOf (*attenuateButton)) != 1)
         return 1.0;
 
     const auto longest = valueOf (*timeKnob);
-    const auto held = engine->getUptime() - noteOnTimes[note];
+    const auto held = engine->getUptime() - note.startTime;
     return timeTable->getTableValue (longest > 0.0 ? static_cast<int> (juce::jlimit (0.0, 127.0, held / longest * 127.0)) : 0);
 }
 

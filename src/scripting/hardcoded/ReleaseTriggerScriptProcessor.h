@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <bitset>
 #include "scripting/content/components/ScriptTable.h"
 #include "scripting/hardcoded/HardcodedScriptProcessor.h"
 #include "scripting/hardcoded/MpeMode.h"
@@ -8,8 +9,8 @@
 namespace orva
 {
 
-/** Plays a note when its key is let go, for synthesisers with release samples. The note may get softer with the time for which
-    the key was held, along a curve. */
+/** Plays a note when its key is let go, or the pedal that holds it, for synthesisers with release samples. The note may get softer with
+    the time for which it has sounded, along a curve. */
 class ReleaseTriggerScriptProcessor : public HardcodedScriptProcessor
 {
 public:
@@ -24,17 +25,30 @@ private:
     void onInit() override;
     void onNoteOn() override;
     void onNoteOff() override;
+    void onController() override;
+    void onAllNotesOff() override;
     void onControl (ScriptComponent&, double newValue) override;
 
+    struct Note
+    {
+        OrvaEvent noteOn;
+        double startTime = 0.0;                     // seconds of the engine
+        int velocityOfRelease = 0;
+        bool isHeldByPedal = false;
+    };
+
+    bool isHeldByPedal (const OrvaEvent& noteOn) const;
+    void playRelease (Note&);
+
     /** The factor of a note's velocity, by the time since its key went down. */
-    double getAttenuation (size_t note);
+    double getAttenuation (const Note&);
 
     ScriptComponent::Ptr attenuateButton, timeKnob;
     juce::ReferenceCountedObjectPtr<ScriptingApi::ScriptTable> timeTable;
     const MpeMode mpeMode { *getController() };
 
-    std::array<OrvaEvent, 128> lastNoteOns {};
-    std::array<double, 128> noteOnTimes {};         // seconds of the engine
+    std::array<Note, 128> notes {};                 // the last one of each key
+    std::bitset<17> pedals;                         // by channel
     juce::var releaseNote;                          // a message holder
 };
 

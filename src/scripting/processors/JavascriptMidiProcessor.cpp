@@ -26,10 +26,14 @@ class JavascriptMidiProcessor::DeferredExecutioner : public LockfreeAsyncUpdater
 public:
     explicit DeferredExecutioner (JavascriptMidiProcessor& p) : processor (p) {}
 
-    /** Audio thread. Events that don't fit are lost. */
+    /** Audio thread. When the script can't follow, it misses events, but no end of a note or pedal. */
     void add (const OrvaEvent& event)
     {
-        events.push (event);
+        const auto isEnd = event.isNoteOff() || (event.isPedal() && ! event.isPedalDown());
+
+        if (isEnd || events.getNumWaiting() < events.getCapacity() / 2)
+            events.push (event);
+
         triggerAsyncUpdate();
     }
 
@@ -95,6 +99,7 @@ void JavascriptMidiProcessor::registerApiClasses (OrvaJavascriptEngine& script)
     using namespace ScriptingApi;
 
     stopTimers();
+    forgetHeardEvents();
     front = false;
     message = new Message (this);
     engineObject = new Engine (this);
@@ -139,18 +144,6 @@ void JavascriptMidiProcessor::processEvent (OrvaEvent& event)
         runEventCallback (event);
         message->clearEvent();
     });
-}
-
-bool JavascriptMidiProcessor::needsEventWhileBypassed (const OrvaEvent& event)
-{
-    const auto isKeyUp = event.isNoteOff() && ! event.isArtificial();
-    const auto isPedalUp = event.isControllerOfType (64) && event.getControllerValue() <= 64;
-    bool wasDown = false;
-
-    if (isKeyUp || isPedalUp)
-        withEngine ([&] (auto&) { wasDown = synth != nullptr && (isKeyUp ? synth->isKeyDown (event.getNoteNumber()) : synth->isSustainPedalDown()); });
-
-    return wasDown;
 }
 
 void JavascriptMidiProcessor::runEventCallback (OrvaEvent& event)

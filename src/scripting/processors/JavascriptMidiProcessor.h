@@ -32,8 +32,7 @@ public:
 
     void processEvent (OrvaEvent&) override;
 
-    /** Keys and pedal that the script has seen going down: it may hold notes of its own for them. */
-    bool needsEventWhileBypassed (const OrvaEvent&) override;
+    bool keepsNotes() const override                        { return true; }
     void suspendStateChanged (bool shouldBeSuspended) override;
 
     using JavascriptProcessor::getSnippet;

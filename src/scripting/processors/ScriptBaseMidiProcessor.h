@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/midi/MidiProcessor.h"
+#include "scripting/processors/MadeNotes.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
 namespace orva
@@ -29,6 +30,8 @@ public:
     /** Audio thread: the event that is being processed; null outside a callback. */
     OrvaEvent* getCurrentEvent() const noexcept             { return currentEvent; }
 
+    MadeNotes& getMadeNotes() noexcept                      { return madeNotes; }
+
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
     void restoreOwnState (const juce::ValueTree&) override;
@@ -46,6 +49,8 @@ protected:
     OrvaEvent* currentEvent = nullptr;
 
 private:
+    MadeNotes madeNotes;
+
     JUCE_DECLARE_WEAK_REFERENCEABLE (ScriptBaseMidiProcessor)
 };
 

@@ -10,13 +10,13 @@ TEST_CASE ("A note-off ends exactly the voices of its note-on")
     t.render ({ t.noteOn (60, 1), t.noteOn (64, 2), t.noteOn (67, 3, 2) });
     CHECK (t.getNotes() == "60 64 67");
 
-    t.render ({ t.noteOff (60, 9), t.noteOff (67, 3, 1) });
+    t.render ({ t.noteOff (60, 9), t.noteOff (67, 8, 2) });
     CHECK (t.getNotes() == "60 64 67");
 
-    // Transposed since, but of the same id
-    t.render ({ t.noteOff (72, 1) });
+    // Transposed since, or moved to another channel, but of the same id
+    t.render ({ t.noteOff (72, 1), t.noteOff (67, 3, 1) });
     t.render();
-    CHECK (t.getNotes() == "64 67");
+    CHECK (t.getNotes() == "64");
 }
 
 TEST_CASE ("A repeated note fades the earlier one out, on its channel")

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <array>
+#include "base/events/OrvaEvent.h"
+
+namespace orva
+{
+
+/** What has begun for one listener and not ended yet: notes, and pedals that are down.
+
+    Whoever has heard a beginning hears its end, whatever was muted, bypassed, filtered or moved to another channel meanwhile, and
+    nobody else does. Both have the same id. For the audio thread; never allocates. */
+class HeardEvents
+{
+public:
+    /** Whether the listener takes the event. One that is closed takes only the ends of what it has heard beginning. These get the channel
+        and the number with which it began. */
+    bool takes (OrvaEvent&, bool isOpen) noexcept;
+
+    void begin (const OrvaEvent&) noexcept;
+
+    /** False when nothing with this id has begun. */
+    bool end (juce::uint16 eventId) noexcept;
+
+    void clear() noexcept                       { numBegun = 0; hasForgotten = false; }
+    bool isEmpty() const noexcept               { return numBegun == 0; }
+
+    /** Calls function (event) with the end of each, and forgets them all. */
+    template <typename Function>
+    void endAll (Function&& function) noexcept
+    {
+        for (size_t i = 0; i < numBegun; ++i)
+            function (begun[i].createEnd());
+
+        clear();
+    }
+
+private:
+    struct Beginning
+    {
+        OrvaEvent createEnd() const noexcept;
+
+        juce::uint16 id = 0;
+        juce::uint8 channel = 0, number = 0;
+        juce::int8 transposeAmount = 0;
+        bool isArtificial = false;
+    };
+
+    Beginning* find (juce::uint16 eventId) noexcept;
+    void forget (const Beginning*) noexcept;
+
+    std::array<Beginning, 512> begun;       // the oldest first
+    size_t numBegun = 0;
+    bool hasForgotten = false;              // some note of a script that nobody has ended
+};
+
+} // namespace orva

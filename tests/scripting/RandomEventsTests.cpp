@@ -1,0 +1,506 @@
+#include "core/controller/BlockRenderer.h"
+#include "core/macros/MacroManager.h"
+#include "core/macros/MidiControllerAutomationHandler.h"
+#include "modules/midi/MidiPlayer.h"
+#include "tests/scripting/ScriptInstance.h"
+#include "tests/support/player/RunLength.h"
+
+#include <set>
+
+using namespace orva;
+using namespace orva::test;
+
+using Midi = juce::MidiMessage;
+
+// A player who uses everything at once: keys, pedals and wheels on some channels, while layers are muted, modules bypassed and turned,
+// controllers learned, scripts compiled and the audio restarted. One layer has no modules of its own: there a model knows after each
+// block which notes must sound. Everywhere else each module counts what it hears beginning and ending. At last all must be silent.
+
+namespace
+{
+    constexpr int numChannels = 4;
+
+    /** Complains when something ends that it hasn't heard beginning, or begins twice. */
+    struct EventCounter : MidiProcessor
+    {
+        using MidiProcessor::MidiProcessor;
+
+        juce::Identifier getType() const override               { return "Listener"; }
+        juce::String getDescription() const override            { return "For tests"; }
+
+        void processEvent (OrvaEvent& e) override
+        {
+            if (e.isNoteOn() && ! held.insert (e.getEventId()).second)
+                problems.add ("note " + juce::String (e.getNoteNumber()) + " begins twice");
+
+            if (e.isNoteOff() && held.erase (e.getEventId()) == 0)
+                problems.add ("note " + juce::String (e.getNoteNumber()) + " ends without a beginning");
+
+            if (e.isPedal())
+                pedals[{ e.getChannel(), e.getControllerNumber() }] = e.isPedalDown();
+        }
+
+        std::set<int> held;
+        std::map<std::pair<int, int>, bool> pedals;
+        juce::StringArray problems;
+    };
+
+    /** What must sound in a synthesiser whose events nobody changes. */
+    struct Model
+    {
+        struct Note
+        {
+            int channel, number;
+            bool isKeyDown = true, isHeld[2] { false, false };
+
+            bool sounds() const     { return isKeyDown || isHeld[0] || isHeld[1]; }
+        };
+
+        bool isFor (int channel, const Note& note) const    { return note.channel == channel || (isMpe && channel == 1); }
+
+        void press (int channel, int number)
+        {
+            std::erase_if (notes, [&] (auto& n) { return n.number == number && (isMpe || n.channel == channel); });
+
+            if (! isMuted)
+                notes.push_back ({ channel, number, true, { sustain[channel] || (isMpe && sustain[1]), false } });
+        }
+
+        void release (int channel, int number)
+        {
+            for (auto& note : notes)
+                if (note.channel == channel && note.number == number)
+                    note.isKeyDown = false;
+
+            removeEnded();
+        }
+
+        void setPedal (int channel, int pedal, bool isDown)
+        {
+            if (pedal == 0)
+                sustain[channel] = isDown;
+
+            for (auto& note : notes)
+                if (isFor (channel, note) && (! isDown || note.isKeyDown))
+                    note.isHeld[pedal] = isDown;
+
+            removeEnded();
+        }
+
+        void panic (int channel, bool isSilent)
+        {
+            for (auto& note : notes)
+            {
+                if (! isFor (channel, note))
+                    continue;
+
+                note.isKeyDown = false;
+
+                if (isSilent)
+                    note.isHeld[0] = note.isHeld[1] = false;
+            }
+
+            removeEnded();
+        }
+
+        void removeEnded()      { std::erase_if (notes, [] (auto& n) { return ! n.sounds(); }); }
+
+        std::vector<Note> notes;
+        std::array<bool, numChannels + 1> sustain {};
+        bool isMpe = false, isMuted = false;
+    };
+
+    const char* const counter = "reg down = 0; reg up = 0; function onNoteOn() { down += Message.isArtificial() ? 0 : 1; } function onNoteOff() { up += Message.isArtificial() ? 0 : 1; }";
+
+    /** What makers write. Each ends what it plays. */
+    const char* const scripts[]
+    {
+        counter,
+        "const var t = Content.addKnob ('Time', 0, 0); function onNoteOn() { Message.delayEvent (1000 + 30000 * t.getValue()); }",
+        "function onNoteOn() { Message.setChannel (1 + Message.getNoteNumber() % 16); Message.setNoteNumber (Message.getNoteNumber() + 3); Message.setTransposeAmount (5); }",
+        "const var h = Engine.createMessageHolder(); inline function echo() { local i; Message.store (h); for (i = 1; i < 4; i++) { h.setTimestamp (i * 3000); Synth.addMessageFromHolder (h); } }"
+        "function onNoteOn() { echo(); } function onNoteOff() { echo(); }",
+        "const var ids = Engine.createMidiList(); function onNoteOn() { ids.setValue (Message.getNoteNumber(), Synth.playNote ((Message.getNoteNumber() + 7) % 128, 90)); }"
+        "function onNoteOff() { Synth.noteOffByEventId (ids.getValue (Message.getNoteNumber())); }",
+        "function onNoteOn() { Message.makeArtificial(); } function onNoteOff() { Message.makeArtificial(); }",
+        "reg last = 0; function onNoteOn() { if (! Synth.isTimerRunning()) { Synth.startTimer (0.05); } } function onNoteOff() { if (Synth.getNumPressedKeys() == 0) { Synth.stopTimer(); Synth.noteOffByEventId (last); } }"
+        "function onTimer() { Synth.noteOffByEventId (last); last = Synth.playNote (50, 80); }",
+        "function onNoteOff() { Message.ignoreEvent (true); Synth.noteOffDelayedByEventId (Message.getEventId(), 5000); }",
+        "const var b = Content.addButton ('Mute', 0, 0); function onNoteOn() { Message.ignoreEvent (b.getValue()); } function onController() { Message.ignoreEvent (b.getValue()); }"
+    };
+
+    struct Round : ScriptInstance
+    {
+        explicit Round (juce::int64 s) : seed (s), random (s)
+        {
+            recorder.setBypassed (true, juce::dontSendNotification);
+            isPlain = random.nextInt (3) != 0;
+
+            if (! isPlain)
+                addModules (root);
+
+            plain = addSynth (root, "SineSynth", "Plain");
+            plain->setAttribute (ModulatorSynth::VoiceLimit, 64.0f, juce::dontSendNotification);
+
+            auto& container = dynamic_cast<ModulatorSynthChain&> (*addSynth (root, "SynthChain", "Container"));
+            addModules (container);
+            addModules (*addSynth (container, "SineSynth", "Inner"));
+            addModules (*addSynth (root, "SineSynth", "Outer"));
+
+            if (modules.empty())
+                modules.push_back (counters[0]);
+
+            prepareForPlayback (48000.0, blockSize);
+        }
+
+        ModulatorSynth* addSynth (ModulatorSynthChain& parent, const char* type, const juce::String& id)
+        {
+            auto created = parent.getFactoryType()->createProcessorByType (type, id);
+            auto* synth = dynamic_cast<ModulatorSynth*> (created.get());
+            parent.getHandler()->add (std::move (created), nullptr);
+            layers.push_back (synth);
+            return synth;
+        }
+
+        void addModules (ModulatorSynth& synth)
+        {
+            auto& chain = synth.getMidiProcessorChain();
+
+            for (int i = random.nextInt (4); --i >= 0;)
+            {
+                const auto types = chain.getFactoryType()->getAllowedTypes();
+                const auto type = types[random.nextInt (types.size())].typeId;
+                auto created = chain.getFactoryType()->createProcessorByType (type, synth.getId() + " " + type.toString() + " " + juce::String (i));
+                auto* module = dynamic_cast<MidiProcessor*> (created.get());
+                description << synth.getId() << ": " << type.toString();
+                chain.getHandler()->add (std::move (created), nullptr);
+                modules.push_back (module);
+
+                if (auto* script = dynamic_cast<JavascriptMidiProcessor*> (module))
+                {
+                    const auto number = random.nextInt (static_cast<int> (std::size (scripts)));
+                    description << " " << number;
+                    CHECK (compile (*script, scripts[number]) == "");
+                }
+
+                description << "; ";
+            }
+
+            auto counting = std::make_unique<JavascriptMidiProcessor> (this, synth.getId() + " counter");
+            counting->setOwnerSynth (&synth);
+            counters.push_back (counting.get());
+            chain.getHandler()->add (std::move (counting), nullptr);
+            CHECK (compile (*counters.back(), counter) == "");
+
+            auto listener = std::make_unique<EventCounter> (this, synth.getId() + " listener");
+            listeners.push_back (listener.get());
+            chain.getHandler()->add (std::move (listener), nullptr);
+        }
+
+        //==============================================================================
+        void log (const juce::String& text)
+        {
+            actions.add (juce::String (numBlocks) + " " + text);
+
+            if (actions.size() > 40)
+                actions.remove (0);
+        }
+
+        void fail (const juce::String& problem)
+        {
+            if (! std::exchange (hasFailed, true))
+                FAIL_CHECK ((problem + " (ORVA_SEED=" + juce::String (seed) + "; " + description + "last: " + actions.joinIntoString (", ") + ")").toStdString());
+        }
+
+        void send (const Midi& message, const juce::String& text)
+        {
+            midi.addEvent (message, 8 * random.nextInt (blockSize / 8));        // behind those that have the same time
+            log (text);
+        }
+
+        void render (int num = 1)
+        {
+            for (int i = 0; i < num; ++i, ++numBlocks)
+            {
+                juce::AudioBuffer<float> audio (2, blockSize);
+                renderBlock (audio, midi);
+                midi.clear();
+            }
+        }
+
+        /** One message in each block, so that the model knows the order. */
+        void playSomething()
+        {
+            const auto channel = 1 + random.nextInt (numChannels), number = 40 + random.nextInt (12);
+            const auto name = " " + juce::String (channel) + "/" + juce::String (number);
+
+            switch (random.nextInt (16))
+            {
+                case 0: case 1: case 2: case 3: case 4: case 5: case 6: case 7:
+                    if (const std::pair key (channel, number); keys.erase (key) != 0)
+                    {
+                        send (Midi::noteOff (channel, number), "off" + name);
+                        model.release (channel, number);
+                    }
+                    else if (keys.size() < 10)
+                    {
+                        keys.insert (key);
+                        send (Midi::noteOn (channel, number, static_cast<juce::uint8> (30 + random.nextInt (90))), "on" + name);
+                        model.press (channel, number);
+                    }
+
+                    break;
+
+                case 8: case 9: case 10: case 11:
+                {
+                    const auto pedal = random.nextInt (3) / 2, controller = pedal == 0 ? 64 : 66;
+                    const auto value = random.nextBool() ? 127 * random.nextInt (2) : random.nextInt (128);
+                    const auto wasDown = std::exchange (pedals[{ channel, pedal }], value > 63);
+                    send (Midi::controllerEvent (channel, controller, value), "pedal " + juce::String (controller) + "/" + juce::String (channel) + "=" + juce::String (value));
+
+                    // Learned, it doesn't go down any more, but up.
+                    if (const auto isDown = value > 63; ! (isLearned[pedal] && (isDown || ! wasDown)))
+                        model.setPedal (channel, pedal, isDown);
+
+                    break;
+                }
+
+                case 12:    send (Midi::pitchWheel (channel, random.nextInt (16384)), "wheel"); break;
+                case 13:    send (Midi::controllerEvent (channel, 1 + random.nextInt (3), random.nextInt (128)), "controller"); break;
+                case 14:    send (Midi::channelPressureChange (channel, random.nextInt (128)), "pressure"); break;
+                default:    break;
+            }
+        }
+
+        //==============================================================================
+        void doSomething()
+        {
+            auto& module = *modules[static_cast<size_t> (random.nextInt (static_cast<int> (modules.size())))];
+
+            switch (random.nextInt (12))
+            {
+                case 0: case 1:
+                {
+                    auto& layer = *layers[static_cast<size_t> (random.nextInt (static_cast<int> (layers.size())))];
+                    const auto isMuted = random.nextBool();
+                    layer.setBypassed (isMuted, juce::dontSendNotification);
+                    log ((isMuted ? "mute " : "unmute ") + layer.getId());
+
+                    if (&layer == plain && std::exchange (model.isMuted, isMuted) != isMuted)
+                        model.notes.clear();
+
+                    break;
+                }
+
+                case 2: case 3:
+                {
+                    const auto isBypassed = random.nextBool();
+                    module.setBypassed (isBypassed, juce::dontSendNotification);
+                    log ((isBypassed ? "bypass " : "unbypass ") + module.getId());
+                    break;
+                }
+
+                case 4: case 5: case 6:
+                    if (const auto num = module.getNumParameters(); num > 0)
+                    {
+                        const auto index = random.nextInt (num), value = random.nextInt (random.nextBool() ? 2 : 17);
+
+                        if (module.getType() != juce::Identifier ("Arpeggiator") || index < 13 || index > 15)
+                        {
+                            log ("turn " + module.getId() + " " + juce::String (index) + "=" + juce::String (value));
+                            module.setAttribute (index, static_cast<float> (value), juce::dontSendNotification);
+                        }
+                    }
+
+                    break;
+
+                case 7:
+                {
+                    const auto channel = 1 + random.nextInt (numChannels);
+                    const auto isSilent = random.nextBool();
+                    send (Midi::controllerEvent (channel, isSilent ? 120 : 123, 0), "panic " + juce::String (isSilent ? 120 : 123) + "/" + juce::String (channel));
+                    model.panic (channel, isSilent);
+                    break;
+                }
+
+                case 8:
+                    log ("all notes off");
+                    allNotesOff();
+                    model.notes.clear();
+                    break;
+
+                case 9:
+                {
+                    const auto pedal = random.nextInt (2);
+                    auto& automation = getMacroManager().getMidiControlAutomationHandler();
+                    log ("learn " + juce::String (pedal));
+
+                    if (std::exchange (isLearned[pedal], ! isLearned[pedal]))
+                        automation.removeAssignment (plain, pedal, juce::dontSendNotification);
+                    else
+                        automation.assignController (plain, pedal, { 0.0, 1.0 }, pedal == 0 ? 64 : 66);
+
+                    break;
+                }
+
+                case 10:
+                    log ("restart");
+                    prepareForPlayback (random.nextBool() ? 48000.0 : 44100.0, blockSize);
+                    model.notes.clear();
+                    model.sustain = {};
+                    pedals.clear();
+                    break;
+
+                case 11:
+                    if (auto* player = dynamic_cast<MidiPlayer*> (&module))
+                    {
+                        log ("play or stop " + player->getId());
+                        random.nextBool() ? player->play (0) : player->stop (0);
+                    }
+
+                    break;
+
+                default: break;
+            }
+        }
+
+        void compareWithModel()
+        {
+            std::multiset<int> expected, sounding;
+
+            for (auto& note : model.notes)
+                expected.insert (note.number);
+
+            for (auto* voice : plain->getActiveVoices())
+                if (voice->isSounding() && ! voice->isBeingKilled() && ! voice->isReleased())
+                    sounding.insert (voice->getCurrentlyPlayingNote());
+
+            const auto write = [] (auto& notes)
+            {
+                juce::String text;
+
+                for (auto note : notes)
+                    text << note << " ";
+
+                return text;
+            };
+
+            if (sounding != expected)
+                fail ("sounding: " + write (sounding) + "instead of: " + write (expected));
+        }
+
+        void play()
+        {
+            for (int i = 0; i < 300 && ! hasFailed; ++i)
+            {
+                playSomething();
+
+                if (random.nextInt (4) == 0)
+                {
+                    render();
+                    doSomething();
+                }
+
+                render (random.nextInt (8) == 0 ? 20 : 1);
+
+                if (isPlain)
+                    compareWithModel();
+            }
+
+            releaseAll();
+            checkSilence();
+        }
+
+        void releaseAll()
+        {
+            for (auto& module : modules)
+            {
+                if (module->getType() == juce::Identifier ("Arpeggiator"))
+                    module->setAttribute (12, 0.0f, juce::dontSendNotification);        // "Hold"
+
+                if (auto* player = dynamic_cast<MidiPlayer*> (module))
+                    player->stop (0);
+            }
+
+            for (auto [channel, number] : std::exchange (keys, {}))
+                send (Midi::noteOff (channel, number), "off " + juce::String (channel) + "/" + juce::String (number));
+
+            render();
+
+            for (int channel = 1; channel <= numChannels; ++channel)
+                for (const auto pedal : { 64, 66 })
+                    send (Midi::controllerEvent (channel, pedal, 0), "pedal " + juce::String (pedal) + "/" + juce::String (channel) + "=0");
+
+            render (20);
+
+            // What these play ends by itself, if its samples do.
+            for (auto& module : modules)
+                if (module->getType() == juce::Identifier ("ReleaseTrigger") || module->getType() == juce::Identifier ("CC2Note"))
+                    module->endOwnNotes();
+
+            render (600);
+        }
+
+        void checkSilence()
+        {
+            for (auto* synth : layers)
+                if (dynamic_cast<ModulatorSynthChain*> (synth) == nullptr && synth->countActiveVoices() > 0)
+                    fail (juce::String (synth->countActiveVoices()) + " notes hang in " + synth->getId());
+
+            for (auto* listener : listeners)
+            {
+                if (! listener->held.empty())
+                    fail (juce::String (listener->held.size()) + " notes haven't ended for " + listener->getId());
+
+                if (! listener->problems.isEmpty())
+                    fail (listener->getId() + ": " + listener->problems[0]);
+
+                for (auto& [pedal, isDown] : listener->pedals)
+                    if (isDown)
+                        fail ("pedal " + juce::String (pedal.second) + "/" + juce::String (pedal.first) + " hasn't come up for " + listener->getId());
+            }
+
+            for (auto* script : counters)
+            {
+                const auto get = [&] (const char* name) { return static_cast<int> (script->getScriptEngine()->getRootObject().getValue (name)); };
+
+                if (get ("down") != get ("up"))
+                    fail (script->getId() + " has counted " + juce::String (get ("down")) + " keys down and " + juce::String (get ("up")) + " up");
+            }
+        }
+
+        static constexpr int blockSize = 256;
+
+        const juce::int64 seed;
+        juce::Random random;
+        juce::String description;
+        juce::StringArray actions;
+        juce::MidiBuffer midi;
+
+        ModulatorSynth* plain = nullptr;
+        std::vector<ModulatorSynth*> layers;
+        std::vector<MidiProcessor*> modules;
+        std::vector<JavascriptMidiProcessor*> counters;
+        std::vector<EventCounter*> listeners;
+
+        std::set<std::pair<int, int>> keys;
+        std::map<std::pair<int, int>, bool> pedals;
+        bool isLearned[2] { false, false };
+        Model model;
+        bool isPlain = true, hasFailed = false;
+        int numBlocks = 0;
+    };
+}
+
+TEST_CASE ("every note and pedal ends, whatever is muted, bypassed, turned and learned meanwhile")
+{
+    const auto end = juce::Time::getMillisecondCounterHiRes() + 1000.0 * randomTestSeconds();
+    int numFailures = 0;
+
+    for (auto seed = randomTestSeed(); juce::Time::getMillisecondCounterHiRes() < end && numFailures < 3; ++seed)
+    {
+        Round round (seed);
+        round.play();
+        numFailures += round.hasFailed ? 1 : 0;
+    }
+}
