@@ -30,6 +30,9 @@ namespace
 
         void processEvent (OrvaEvent& e) override
         {
+            if (getenv ("ORVA_DEBUG"))
+                printf ("%s: %s %d id %d ch %d v %d art %d t %d\n", getId().toRawUTF8(), OrvaEvent::getTypeString (e.getType()), e.getNoteNumber(), e.getEventId(), e.getChannel(), e.getVelocity(), e.isArtificial(), juce::roundToInt (getMainController()->getUptime() * 187.5));
+
             if (e.isNoteOn() && ! held.insert (e.getEventId()).second)
                 problems.add ("note " + juce::String (e.getNoteNumber()) + " begins twice");
 
@@ -110,7 +113,7 @@ namespace
         bool isMpe = false, isMuted = false;
     };
 
-    const char* const counter = "reg down = 0; reg up = 0; function onNoteOn() { down += Message.isArtificial() ? 0 : 1; } function onNoteOff() { up += Message.isArtificial() ? 0 : 1; }";
+    const char* const counter = "var down = 0; var up = 0; function onNoteOn() { down += Message.isArtificial() ? 0 : 1; } function onNoteOff() { up += Message.isArtificial() ? 0 : 1; }";
 
     /** What makers write. Each ends what it plays. */
     const char* const scripts[]
@@ -120,8 +123,8 @@ namespace
         "function onNoteOn() { Message.setChannel (1 + Message.getNoteNumber() % 16); Message.setNoteNumber (Message.getNoteNumber() + 3); Message.setTransposeAmount (5); }",
         "const var h = Engine.createMessageHolder(); inline function echo() { local i; Message.store (h); for (i = 1; i < 4; i++) { h.setTimestamp (i * 3000); Synth.addMessageFromHolder (h); } }"
         "function onNoteOn() { echo(); } function onNoteOff() { echo(); }",
-        "const var ids = Engine.createMidiList(); function onNoteOn() { ids.setValue (Message.getNoteNumber(), Synth.playNote ((Message.getNoteNumber() + 7) % 128, 90)); }"
-        "function onNoteOff() { Synth.noteOffByEventId (ids.getValue (Message.getNoteNumber())); }",
+        "const var ids = []; for (i = 0; i < 17 * 128; i++) { ids.push (0); } inline function key() { return 128 * Message.getChannel() + Message.getNoteNumber(); }"
+        "function onNoteOn() { ids[key()] = Synth.playNote ((Message.getNoteNumber() + 7) % 128, 90); } function onNoteOff() { Synth.noteOffByEventId (ids[key()]); }",
         "function onNoteOn() { Message.makeArtificial(); } function onNoteOff() { Message.makeArtificial(); }",
         "reg last = 0; function onNoteOn() { if (! Synth.isTimerRunning()) { Synth.startTimer (0.05); } } function onNoteOff() { if (Synth.getNumPressedKeys() == 0) { Synth.stopTimer(); Synth.noteOffByEventId (last); } }"
         "function onTimer() { Synth.noteOffByEventId (last); last = Synth.playNote (50, 80); }",
@@ -433,10 +436,11 @@ namespace
 
             render (20);
 
-            // What these play ends by itself, if its samples do.
-            for (auto& module : modules)
-                if (module->getType() == juce::Identifier ("ReleaseTrigger") || module->getType() == juce::Identifier ("CC2Note"))
-                    module->endOwnNotes();
+            // What these play ends by itself, if its samples do. One may play the ends of the other's.
+            for (int i = 0; i < 5; ++i, render (5))
+                for (auto& module : modules)
+                    if (module->getType() == juce::Identifier ("ReleaseTrigger") || module->getType() == juce::Identifier ("CC2Note"))
+                        module->endOwnNotes();
 
             render (600);
         }

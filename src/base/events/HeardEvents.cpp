@@ -66,7 +66,7 @@ void HeardEvents::begin (const OrvaEvent& event) noexcept
     if (numBegun == begun.size())
     {
         // Many scripts leave short notes to themselves. Keys come up some day.
-        const auto oldest = std::find_if (begun.begin(), begun.end(), [] (auto& b) { return b.isArtificial; });
+        const auto* oldest = std::find_if (begun.begin(), begun.end(), [] (auto& b) { return b.isArtificial; });
         forget (oldest != begun.end() ? oldest : begun.begin());
         hasForgotten = true;
     }
@@ -85,7 +85,7 @@ bool HeardEvents::end (juce::uint16 eventId) noexcept
 }
 
 /** Most notes are short: the newest are looked at first. */
-HeardEvents::Beginning* HeardEvents::find (juce::uint16 eventId) noexcept
+const HeardEvents::Beginning* HeardEvents::find (juce::uint16 eventId) const noexcept
 {
     for (auto i = numBegun; i-- > 0;)
         if (begun[i].id == eventId)

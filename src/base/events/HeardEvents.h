@@ -22,6 +22,7 @@ public:
     /** False when nothing with this id has begun. */
     bool end (juce::uint16 eventId) noexcept;
 
+    bool contains (juce::uint16 eventId) const noexcept    { return find (eventId) != nullptr; }
     void clear() noexcept                       { numBegun = 0; hasForgotten = false; }
     bool isEmpty() const noexcept               { return numBegun == 0; }
 
@@ -46,7 +47,7 @@ private:
         bool isArtificial = false;
     };
 
-    Beginning* find (juce::uint16 eventId) noexcept;
+    const Beginning* find (juce::uint16 eventId) const noexcept;
     void forget (const Beginning*) noexcept;
 
     std::array<Beginning, 512> begun;       // the oldest first

@@ -23,12 +23,12 @@ juce::uint16 EventIdTable::getNextId() noexcept
     }
 }
 
-void EventIdTable::remember (const OrvaEvent& noteOn, juce::uint32 flags) noexcept
+void EventIdTable::remember (const OrvaEvent& noteOn, juce::uint32 owner) noexcept
 {
     const auto note = (juce::uint32) (noteOn.getNoteNumber() & 127) | (juce::uint32) toIndex (noteOn.getChannel()) << 7;
     auto& place = notes[noteOn.getEventId()];
     place.fetch_and (~(oneUser - 1), std::memory_order_relaxed);
-    place.fetch_or (note | flags, std::memory_order_relaxed);
+    place.fetch_or (note | isGiven | owner, std::memory_order_relaxed);
 }
 
 //==============================================================================
@@ -39,7 +39,7 @@ bool EventIdTable::press (OrvaEvent& noteOn) noexcept
         return false;
 
     noteOn.setEventId (getNextId());
-    remember (noteOn, canBeStopped);
+    remember (noteOn, 0);
     addVoice (noteOn.getEventId());
     heldKeys[numHeldKeys++] = noteOn;
     return true;
@@ -84,6 +84,11 @@ bool EventIdTable::isPedalDown (int channel, int controllerNumber) const noexcep
     return (controllerNumber == 64 || controllerNumber == 66) && pedals[toIndex (channel)][controllerNumber == 66];
 }
 
+bool EventIdTable::isKeyDown (juce::uint16 eventId) const noexcept
+{
+    return std::any_of (heldKeys.begin(), heldKeys.begin() + (std::ptrdiff_t) numHeldKeys, [=] (auto& key) { return key.getEventId() == eventId; });
+}
+
 bool EventIdTable::isAnythingDown() const noexcept
 {
     return numHeldKeys > 0 || std::any_of (pedals.begin(), pedals.end(), [] (auto& p) { return p[0] || p[1]; });
@@ -93,15 +98,15 @@ bool EventIdTable::isAnythingDown() const noexcept
 void EventIdTable::registerArtificialNoteOn (OrvaEvent& noteOn) noexcept
 {
     noteOn.setEventId (getNextId());
-    remember (noteOn, canBeStopped | isOfScript);
+    remember (noteOn, isOfScript);
     lastNotesOfScripts[toIndex (noteOn.getChannel())][(size_t) noteOn.getNoteNumber() & 127] = noteOn.getEventId();
 }
 
-OrvaEvent EventIdTable::takeNoteOn (juce::uint16 eventId) noexcept
+OrvaEvent EventIdTable::getNoteOn (juce::uint16 eventId) const noexcept
 {
-    const auto note = notes[eventId].fetch_and (~canBeStopped, std::memory_order_relaxed);
+    const auto note = notes[eventId].load (std::memory_order_relaxed);
 
-    if ((note & canBeStopped) == 0)
+    if ((note & isGiven) == 0)
         return {};
 
     OrvaEvent noteOn (OrvaEvent::Type::NoteOn, (int) (note & 127), 0, (int) (note >> 7 & 15) + 1);

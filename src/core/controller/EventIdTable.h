@@ -34,6 +34,9 @@ public:
     /** Audio thread: whether the instrument has heard that this pedal went down, and not yet that it came up. */
     bool isPedalDown (int channel, int controllerNumber) const noexcept;
 
+    /** Audio thread: whether the key of this note hasn't come up yet. */
+    bool isKeyDown (juce::uint16 eventId) const noexcept;
+
     /** Audio thread: a key or a pedal. */
     bool isAnythingDown() const noexcept;
 
@@ -43,8 +46,8 @@ public:
     /** For a note-on that a module or script makes: sets its id and remembers it. */
     void registerArtificialNoteOn (OrvaEvent&) noexcept;
 
-    /** The note-on with this id, for whoever stops the note. Empty when it was stopped already. */
-    OrvaEvent takeNoteOn (juce::uint16 eventId) noexcept;
+    /** The note-on with this id, for whoever ends the note; empty when there was none. */
+    OrvaEvent getNoteOn (juce::uint16 eventId) const noexcept;
 
     /** A script has held the end of a note back, and is to end it itself. */
     void keepNote (juce::uint16 eventId) noexcept;
@@ -59,11 +62,11 @@ public:
 private:
     static constexpr int numChannels = 16, numNotes = 128;
 
-    // A note in one number: its key, its channel, whether somebody may still stop it, and how many voices and keys need its id.
-    static constexpr juce::uint32 canBeStopped = 1 << 12, isOfScript = 1 << 13, oneUser = 1 << 16;
+    // A note in one number: its key, its channel, whether the id was given, and to a script, and how many voices and keys need it.
+    static constexpr juce::uint32 isGiven = 1 << 12, isOfScript = 1 << 13, oneUser = 1 << 16;
 
     juce::uint16 getNextId() noexcept;
-    void remember (const OrvaEvent&, juce::uint32 flags) noexcept;
+    void remember (const OrvaEvent&, juce::uint32 owner) noexcept;
     bool press (OrvaEvent&) noexcept;
     bool release (OrvaEvent&) noexcept;
     OrvaEvent takeHeldKey (size_t index) noexcept;

@@ -31,7 +31,7 @@ bool FutureEventQueue::moveNoteOff (juce::uint16 eventId, int newTime) noexcept
     auto noteOff = *found;
     noteOff.setTimeStamp (newTime);
     events.erase (found);
-    insert (noteOff);
+    add (noteOff);
     return true;
 }
 
@@ -41,9 +41,10 @@ int FutureEventQueue::findNoteOn (juce::uint16 eventId) const noexcept
     return found != events.end() ? found->getTimeStamp() : -1;
 }
 
-bool FutureEventQueue::hasNoteOff (juce::uint16 eventId) const noexcept
+int FutureEventQueue::findNoteOff (juce::uint16 eventId) const noexcept
 {
-    return std::any_of (events.begin(), events.end(), [=] (const OrvaEvent& e) { return e.isNoteOff() && e.getEventId() == eventId; });
+    const auto found = std::find_if (events.begin(), events.end(), [=] (const OrvaEvent& e) { return e.isNoteOff() && e.getEventId() == eventId; });
+    return found != events.end() ? found->getTimeStamp() : -1;
 }
 
 void FutureEventQueue::removeNotes() noexcept

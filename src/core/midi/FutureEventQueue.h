@@ -27,9 +27,20 @@ public:
     /** False when there is no note-off with that id. */
     bool moveNoteOff (juce::uint16 eventId, int newTime) noexcept;
 
-    /** When the note with this id begins; -1 when none is to come. */
+    /** A copy of the first event that is due within the block and fits; an empty one if there is none. */
+    template <typename Function>
+    OrvaEvent findDue (int numSamples, Function&& fits) const noexcept
+    {
+        for (const auto& event : events)
+            if (event.getTimeStamp() < numSamples && fits (event))
+                return event;
+
+        return {};
+    }
+
+    /** When the note with this id begins, or ends; -1 when that isn't to come. */
     int findNoteOn (juce::uint16 eventId) const noexcept;
-    bool hasNoteOff (juce::uint16 eventId) const noexcept;
+    int findNoteOff (juce::uint16 eventId) const noexcept;
 
     /** Only the ends of notes that have begun stay, and what is no note. */
     void removeNotes() noexcept;

@@ -80,6 +80,7 @@ void MidiProcessorChain::renderEventBuffer (OrvaEventBuffer& buffer, int numSamp
     }
 
     takePostedEvents();
+    tellOfPlannedEnds (numSamples);
     keepEndsBehindNotes (buffer);
     buffer.sortTimeStamps();
     futureEvents.exchangeWith (buffer, numSamples);
@@ -90,11 +91,21 @@ void MidiProcessorChain::takePostedEvents()
 {
     for (PostedEvent posted; postedEvents.pop (posted);)
     {
-        if (posted.isNewTime)
-            futureEvents.moveNoteOff (posted.event.getEventId(), posted.event.getTimeStamp());
+        if (posted.end.has_value())
+            endNote (posted.event, *posted.end);
         else
-            futureEvents.add (posted.event);
+            addFutureEvent (posted.event);
     }
+}
+
+void MidiProcessorChain::endNote (const OrvaEvent& noteOff, End end)
+{
+    const auto planned = futureEvents.findNoteOff (noteOff.getEventId());
+
+    if (planned < 0)
+        addFutureEvent (noteOff);
+    else if (end == End::AtThisTime || noteOff.getTimeStamp() < planned)
+        futureEvents.moveNoteOff (noteOff.getEventId(), noteOff.getTimeStamp());
 }
 
 void MidiProcessorChain::giveTimerTo (MidiProcessor& newHolder, int timerIndex)
@@ -156,7 +167,7 @@ void MidiProcessorChain::lead (OrvaEvent& event, MidiProcessor& processor)
     }
     else if (event.isNoteOff() && event.isIgnored() && processor.keepsNotes())
     {
-        if (! futureEvents.hasNoteOff (event.getEventId()))
+        if (futureEvents.findNoteOff (event.getEventId()) < 0)
         {
             processor.owed.begin (event);
             getMainController()->getEventIdTable().keepNote (event.getEventId());
@@ -207,6 +218,22 @@ void MidiProcessorChain::endWhatIsOwed()
         if (startsAnew || endsNotes || processor->isBypassed() || isBypassed())
             processor->owed.endAll ([&] (const OrvaEvent& end) { futureEvents.add (end); });
     }
+}
+
+/** Where one processor ends a note, those behind it have heard its beginning as well. For a key that is still down they hear when it
+    comes up. */
+void MidiProcessorChain::tellOfPlannedEnds (int numSamples)
+{
+    const auto isAwaited = [this] (const OrvaEvent& event)
+    {
+        return event.isNoteOff() && ! getMainController()->getEventIdTable().isKeyDown (event.getEventId())
+            && std::any_of (processors.begin(), processors.end(), [&] (auto& p) { return p->heard.contains (event.getEventId()); });
+    };
+
+    for (auto end = futureEvents.findDue (numSamples, isAwaited); ! end.isEmpty(); end = futureEvents.findDue (numSamples, isAwaited))
+        for (auto& processor : processors)
+            if (auto event = end; processor->heard.contains (event.getEventId()))
+                lead (event, *processor);
 }
 
 /** The end of a note that somebody has delayed waits for its beginning. */

@@ -6,6 +6,7 @@
 #include "core/midi/MidiProcessor.h"
 #include "core/tree/ChainHandler.h"
 
+#include <optional>
 #include <vector>
 
 namespace orva
@@ -46,9 +47,14 @@ public:
     /** Audio thread: moves a note-off that is still to come; false when there is none with that id. */
     bool moveFutureNoteOff (juce::uint16 eventId, int timeStamp)        { return futureEvents.moveNoteOff (eventId, timeStamp); }
 
-    /** Any thread: an event, or the new time of a note-off, for the next block. */
-    void postFutureEvent (const OrvaEvent& event)                       { postedEvents.push ({ event, false }); }
-    void postNewTime (const OrvaEvent& noteOff)                         { postedEvents.push ({ noteOff, true }); }
+    enum class End { AtThisTime, AtTheLatest };
+
+    /** Audio thread: ends a note. An end that is planned already moves. */
+    void endNote (const OrvaEvent& noteOff, End);
+
+    /** Any thread: the same for the next block. */
+    void postFutureEvent (const OrvaEvent& event)                       { postedEvents.push ({ event, std::nullopt }); }
+    void postEnd (const OrvaEvent& noteOff, End end)                    { postedEvents.push ({ noteOff, end }); }
 
     /** Only this processor holds the synthesiser's timer from now on. Any thread. */
     void giveTimerTo (MidiProcessor&, int timerIndex);
@@ -79,12 +85,13 @@ private:
     struct PostedEvent
     {
         OrvaEvent event;
-        bool isNewTime = false;
+        std::optional<End> end;
     };
 
     void takePostedEvents();
     void endWhatIsOwed();
     void lead (OrvaEvent&, MidiProcessor&);
+    void tellOfPlannedEnds (int numSamples);
     void keepEndsBehindNotes (OrvaEventBuffer&) noexcept;
 
     MidiProcessorChainHandler handler { *this };

@@ -133,7 +133,6 @@ int Message::makeArtificial()
     if (event->isArtificial())
         return event->getEventId();
 
-    auto& table = getScriptProcessor()->getController()->getEventIdTable();
     auto* processor = dynamic_cast<ScriptBaseMidiProcessor*> (getScriptProcessor());
     const auto id = event->getEventId();
     event->setArtificial();
@@ -143,15 +142,12 @@ int Message::makeArtificial()
 
     if (event->isNoteOn())
     {
-        table.registerArtificialNoteOn (*event);
+        getScriptProcessor()->getController()->getEventIdTable().registerArtificialNoteOn (*event);
         processor->getMadeNotes().add (id, event->getEventId());
     }
     else if (const auto madeId = event->isNoteOff() ? processor->getMadeNotes().take (id) : juce::uint16())
     {
-        // The script may have stopped the note already.
-        const auto isOver = table.takeNoteOn (madeId).isEmpty();
-        event->ignoreEvent (isOver || event->isIgnored());
-        event->setEventId (isOver ? 0 : madeId);
+        event->setEventId (madeId);
     }
 
     return event->getEventId();

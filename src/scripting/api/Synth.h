@@ -2,7 +2,7 @@
 
 #include <array>
 #include <atomic>
-#include "base/events/OrvaEvent.h"
+#include "core/midi/MidiProcessorChain.h"
 #include "scripting/ScriptingNames.h"
 #include "scripting/engine/api/ApiClass.h"
 #include "scripting/engine/api/ScriptingObject.h"
@@ -10,7 +10,6 @@
 namespace orva
 {
 
-class MidiProcessorChain;
 class ModulatorChain;
 class ModulatorSynth;
 
@@ -125,8 +124,7 @@ private:
     bool isOnAudioThread() const noexcept;
     juce::int64 getCurrentTimestamp() const noexcept;
     void addEvent (OrvaEvent, juce::int64 timestamp);
-    bool stopNote (int eventId, juce::int64 timestamp);
-    void moveNoteOff (int eventId, juce::int64 timestamp);
+    void endNote (int eventId, juce::int64 timestamp, MidiProcessorChain::End);
     bool canFade (int eventId, int milliseconds) const;
 
     ModulatorChain* getModulationChain (int chain) const;

@@ -112,42 +112,29 @@ void Synth::noteOffByEventId (int eventId)
 
 void Synth::noteOffDelayedByEventId (int eventId, int timestamp)
 {
-    if (! check (parentMidiProcessor != nullptr, "Can't call this outside of MIDI script processors"))
-        return;
-
-    const auto end = timestamp + getCurrentTimestamp();
-
-    if (! stopNote (eventId, end))
-        moveNoteOff (eventId, end);
+    if (check (parentMidiProcessor != nullptr, "Can't call this outside of MIDI script processors"))
+        endNote (eventId, timestamp + getCurrentTimestamp(), MidiProcessorChain::End::AtThisTime);
 }
 
-/** False for a note that was stopped already. */
-bool Synth::stopNote (int eventId, juce::int64 timestamp)
+void Synth::endNote (int eventId, juce::int64 timestamp, MidiProcessorChain::End end)
 {
-    const auto noteOn = getScriptProcessor()->getController()->getEventIdTable().takeNoteOn (static_cast<juce::uint16> (eventId));
+    const auto noteOn = getScriptProcessor()->getController()->getEventIdTable().getNoteOn (static_cast<juce::uint16> (eventId));
 
     if (noteOn.isEmpty())
-        return false;
+        return reportObjectError ([=] { return "NoteOn with ID" + juce::String (eventId) + " wasn't found"; });
 
-    addEvent (createNoteOff (noteOn, eventId, 1), timestamp);
-    return true;
-}
-
-/** For a note that was stopped, but whose end is still to come. */
-void Synth::moveNoteOff (int eventId, juce::int64 timestamp)
-{
     auto* synth = parentMidiProcessor->getOwnerSynth();
 
     if (synth == nullptr)
         return;
 
-    auto noteOff = createNoteOff ({}, eventId, 1);
+    auto noteOff = createNoteOff (noteOn, eventId, 1);
     noteOff.setTimeStamp (static_cast<int> (juce::jlimit<juce::int64> (0, OrvaEvent::maxTimeStamp, timestamp)));
 
-    if (! isOnAudioThread())
-        synth->getMidiProcessorChain().postNewTime (noteOff);
-    else if (! synth->getMidiProcessorChain().moveFutureNoteOff (noteOff.getEventId(), noteOff.getTimeStamp()))
-        reportObjectError ([=] { return "NoteOn with ID" + juce::String (eventId) + " wasn't found"; });
+    if (isOnAudioThread())
+        synth->getMidiProcessorChain().endNote (noteOff, end);
+    else
+        synth->getMidiProcessorChain().postEnd (noteOff, end);
 }
 
 //==============================================================================
@@ -169,7 +156,7 @@ void Synth::addVolumeFade (int eventId, int milliseconds, int targetDecibels)
     addEvent (fade, now);
 
     if (targetDecibels == OrvaEvent::silentGain)
-        stopNote (eventId, now + static_cast<juce::int64> (milliseconds * 0.001 * getProcessor()->getSampleRate() + 1.0));
+        endNote (eventId, now + static_cast<juce::int64> (milliseconds * 0.001 * getProcessor()->getSampleRate() + 1.0), MidiProcessorChain::End::AtTheLatest);
 }
 
 void Synth::addPitchFade (int eventId, int milliseconds, int targetSemitones, int targetCents)

@@ -93,6 +93,7 @@ void ReleaseTriggerScriptProcessor::playRelease (Note& note)
     note.isHeldByPedal = false;
 
     auto release = note.noteOn;
+    release.ignoreEvent (false);
     release.setVelocity (static_cast<int> (note.velocityOfRelease * getAttenuation (note)));
     release.setTimeStamp (currentEvent->getTimeStamp());
 

@@ -66,6 +66,11 @@ TEST_CASE ("An assigned controller sets its attribute through the range")
 
         CHECK (t.send (7, c.value, 10));
         CHECK (t.gain() == c.expected);
+
+        // Also when something else has moved the target since
+        t.root.setAttribute (ModulatorSynth::Gain, 0.3f, juce::dontSendNotification);
+        t.send (7, c.value, 10);
+        CHECK (t.gain() == c.expected);
         CHECK_FALSE (t.send (8, 1));
     }
 }

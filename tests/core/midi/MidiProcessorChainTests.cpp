@@ -210,7 +210,7 @@ TEST_CASE ("Notes that were planned can be stopped earlier, from any thread")
 
     SUBCASE ("the end of a note moves")
     {
-        t.chain.postNewTime (withId (note (60, 104), OrvaEvent::Type::NoteOff));
+        t.chain.postEnd (withId (note (60, 104), OrvaEvent::Type::NoteOff), MidiProcessorChain::End::AtThisTime);
         CHECK (t.render (512) == "60@88 60@104");
     }
 

@@ -111,6 +111,18 @@ TEST_CASE ("MIDI player: loop range, end, start in the middle of a block, all no
     CHECK (player.getPlayState() == MidiPlayer::PlayState::Stop);
 }
 
+TEST_CASE ("MIDI player: stopping it ends its notes")
+{
+    PlayerInstance instance;
+    instance.addSequence (4.0, { { 60, 0.0 } });        // 6000 samples long
+    instance.player->play (0);
+    instance.play (1024);
+    CHECK (instance.heard->takeText() == "on 60 100");
+    instance.player->stop (0);
+    instance.play (512);
+    CHECK (instance.heard->takeText() == "off 60");
+}
+
 TEST_CASE ("MIDI player: what is recorded becomes part of the track, and can be undone exactly")
 {
     PlayerInstance instance;

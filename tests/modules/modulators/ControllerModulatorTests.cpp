@@ -231,11 +231,15 @@ TEST_CASE ("each voice follows the gestures of its own channel")
         if (c.gesture != MPEModulator::Press)
             CHECK (chain.renderLong (0, 8).back() == doctest::Approx (c.before).epsilon (0.01));
 
-        for (const int voice : { 0, 1 })
-        {
-            chain.buffer.stopVoice (voice);
-            chain.buffer.resetVoice (voice);
-        }
+        const auto stop = [&] (int voice) { chain.buffer.stopVoice (voice); chain.buffer.resetVoice (voice); };
+
+        // The next note of the channel begins there.
+        stop (1);
+        start (1, 3);
+        CHECK (chain.renderLong (1, 1)[0] == doctest::Approx (c.after).epsilon (0.01));
+
+        stop (0);
+        stop (1);
     }
 }
 

@@ -48,13 +48,16 @@ TEST_CASE ("Message: an artificial note-off ends the artificial note of its key,
     ScriptingApi::Message message (&instance.script);
     const auto make = [&] (OrvaEvent& event) { message.setOrvaEvent (&event); return message.makeArtificial(); };
 
-    OrvaEvent on (OrvaEvent::Type::NoteOn, 60, 100), off (OrvaEvent::Type::NoteOff, 60, 0), again = off;
+    OrvaEvent on (OrvaEvent::Type::NoteOn, 60, 100), off (OrvaEvent::Type::NoteOff, 60, 0);
+    on.setEventId (5);
+    off.setEventId (5);
+    auto again = off;
     const auto id = make (on);
     CHECK (id > 0);
     CHECK (make (off) == id);
     CHECK (! off.isIgnored());
-    CHECK (make (again) == 0);
-    CHECK (again.isIgnored());
+    CHECK (make (again) == 5);      // it ends the key's own note
+    CHECK (! again.isIgnored());
 
     SUBCASE ("without an event, and with one of another thread, nothing happens")
     {

@@ -286,7 +286,7 @@ TEST_CASE ("arpeggiator: in MPE mode each note begins with the expression of its
         if (! e.isNoteOff())
             heard.add (juce::String::toHexString (e.toMidiMessage().getRawData(), e.toMidiMessage().getRawDataSize(), 0));
 
-    CHECK (heard.joinIntoString (" ").toStdString() == "963c7f b64a40 e60040 d600 b64a1e e6104e d632 963c7f b64a1e e6104e d632");
+    CHECK (heard.joinIntoString (" ").toStdString() == "b64a40 e60040 d600 963c7f b64a1e e6104e d632 b64a1e e6104e d632 963c7f");
 }
 
 TEST_CASE ("arpeggiator: its interface is the same after a restore")

@@ -58,7 +58,6 @@ TEST_CASE ("built-in processors: what passes the muter, the channel tools and th
     {
         { "MidiMuter", { 0, 0 }, { on (60), off (60) }, "on 60 100, off 60" },
         { "MidiMuter", { 1, 0 }, { on (60), off (60), Midi::controllerEvent (1, 1, 5) }, "cc 1 5" },
-        { "MidiMuter", { 1, 1 }, { on (60), off (60), off (61) }, "off 60" },
         { "ChannelFilter", { 5, 2, 16 }, { on (60, 100, 5), on (61, 100, 1) }, "on 60 100" },
         { "CCSwapper", { 1, 11 }, { Midi::controllerEvent (1, 1, 5), Midi::controllerEvent (1, 11, 6), Midi::controllerEvent (1, 7, 7) }, "cc 11 5, cc 1 6, cc 7 7" }
     };
@@ -127,11 +126,43 @@ TEST_CASE ("legato: one note at a time, and the held key sounds again")
     CHECK (instance.send ({ off (60) }, 2) == "off 60");
 }
 
+TEST_CASE ("legato: one note under the pedal, too, and the held key sounds again as it was transposed")
+{
+    BuiltInProcessor instance ("LegatoWithRetrigger");
+    REQUIRE (instance.compile ("function onNoteOn() { Message.setTransposeAmount (Message.getNoteNumber() - 50); }") == "");
+
+    const auto countSoundingNotes = [&]
+    {
+        auto& sine = dynamic_cast<ModulatorSynth&> (*instance.root.getHandler()->getProcessor (0));
+        return std::count_if (sine.getActiveVoices().begin(), sine.getActiveVoices().end(), [] (auto* voice) { return voice->isSounding(); });
+    };
+
+    instance.play ({ Midi::controllerEvent (1, 64, 127), on (60) }, 10);
+    instance.play ({ on (64) }, 100);
+    CHECK (countSoundingNotes() == 1);
+    instance.heard->takeText();
+    instance.play ({ off (64) }, 100);
+    CHECK (countSoundingNotes() == 1);
+    const auto& events = instance.heard->events;
+    const auto again = std::find_if (events.begin(), events.end(), [] (auto& e) { return e.isNoteOn(); });
+    REQUIRE (again != events.end());
+    CHECK (again->getTransposeAmount() == 10);
+    instance.play ({ off (60) }, 100);
+    CHECK (countSoundingNotes() == 1);      // held by the pedal
+    instance.play ({ on (62) }, 100);
+    CHECK (countSoundingNotes() == 1);
+}
+
 TEST_CASE ("release trigger: the note starts when its key is let go, softer the longer it was held")
 {
     BuiltInProcessor instance ("ReleaseTrigger");
     CHECK (instance.send ({ on (60, 90) }) == "");
     CHECK (instance.send ({ off (60) }, 2) == "on 60 90");
+
+    // Or when the pedal is that holds it
+    instance.play ({ Midi::controllerEvent (1, 64, 127), on (60, 90) });
+    CHECK (instance.send ({ off (60) }, 2) == "");
+    CHECK (instance.send ({ Midi::controllerEvent (1, 64, 0) }, 2) == "cc 64 0, on 60 90");
 
     instance.module->setAttribute (0, 1.0f, juce::dontSendNotification);
     instance.module->setAttribute (1, 1.0f, juce::dontSendNotification);

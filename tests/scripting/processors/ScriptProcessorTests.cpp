@@ -30,12 +30,15 @@ TEST_CASE ("Script processor: callbacks change, hold back and add events")
     const Case cases[] =
     {
         { "",                                                                       "on 60 100, cc 1 20, off 60" },
-        { "function onNoteOn() { Message.setNoteNumber (62); Message.setVelocity (Message.getVelocity() / 2); }", "on 62 50, cc 1 20, off 60" },
-        { "function onNoteOn() { Message.ignoreEvent (true); }",                    "cc 1 20, off 60" },
-        { "function onNoteOff() { Message.setNoteNumber (Message.getNoteNumber() - 1); }", "on 60 100, cc 1 20, off 59" },
+
+        // A module hears the end of what it has heard beginning, in the form in which it began.
+        { "function onNoteOn() { Message.setNoteNumber (62); Message.setVelocity (Message.getVelocity() / 2); }", "on 62 50, cc 1 20, off 62" },
+        { "function onNoteOn() { Message.ignoreEvent (true); }",                    "cc 1 20" },
+        { "function onNoteOff() { Message.ignoreEvent (true); }",                   "on 60 100, cc 1 20" },
+        { "function onNoteOff() { Message.setNoteNumber (Message.getNoteNumber() - 1); }", "on 60 100, cc 1 20, off 60" },
         { "function onController() { Message.setControllerValue (Message.getControllerNumber() + 1); }", "on 60 100, cc 1 2, off 60" },
         { "reg a = 3; inline function next() { a += 1; return a; } function onNoteOn() { Message.setVelocity (next()); }", "on 60 4, cc 1 20, off 60" },
-        { "function onNoteOn() { Message.setVelocity (1); nonsense(); } function onNoteOff() { Message.setNoteNumber (5); }", "on 60 1, cc 1 20, off 5" }
+        { "function onNoteOn() { Message.setVelocity (1); nonsense(); } function onNoteOff() { Message.ignoreEvent (true); }", "on 60 1, cc 1 20" }
     };
 
     for (auto& c : cases)
