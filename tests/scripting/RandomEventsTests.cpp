@@ -30,9 +30,6 @@ namespace
 
         void processEvent (OrvaEvent& e) override
         {
-            if (getenv ("ORVA_DEBUG"))
-                printf ("%s: %s %d id %d ch %d v %d art %d t %d\n", getId().toRawUTF8(), OrvaEvent::getTypeString (e.getType()), e.getNoteNumber(), e.getEventId(), e.getChannel(), e.getVelocity(), e.isArtificial(), juce::roundToInt (getMainController()->getUptime() * 187.5));
-
             if (e.isNoteOn() && ! held.insert (e.getEventId()).second)
                 problems.add ("note " + juce::String (e.getNoteNumber()) + " begins twice");
 
@@ -41,9 +38,13 @@ namespace
 
             if (e.isPedal())
                 pedals[{ e.getChannel(), e.getControllerNumber() }] = e.isPedalDown();
+
+            if (e.isNoteOnOrOff())
+                history << (e.isNoteOn() ? "on " : "off ") << e.getNoteNumber() << "@" << juce::roundToInt (getMainController()->getUptime() * 48000.0) + e.getTimeStamp() << " ";
         }
 
         std::set<int> held;
+        juce::String history;
         std::map<std::pair<int, int>, bool> pedals;
         juce::StringArray problems;
     };
@@ -134,8 +135,9 @@ namespace
 
     struct Round : ScriptInstance
     {
-        explicit Round (juce::int64 s) : seed (s), random (s)
+        explicit Round (juce::int64 s, bool isOffline = false) : seed (s), random (s)
         {
+            setNonRealtime (isOffline);
             recorder.setBypassed (true, juce::dontSendNotification);
             isPlain = random.nextInt (3) != 0;
 
@@ -418,8 +420,10 @@ namespace
         {
             for (auto& module : modules)
             {
-                if (module->getType() == juce::Identifier ("Arpeggiator"))
-                    module->setAttribute (12, 0.0f, juce::dontSendNotification);        // "Hold"
+                // An arpeggiator may hold its keys.
+                if (auto* script = dynamic_cast<ScriptBaseMidiProcessor*> (module))
+                    if (const auto hold = script->getScriptingContent()->getComponents().indexOf ("Hold"); hold >= 0)
+                        module->setAttribute (hold, 0.0f, juce::dontSendNotification);
 
                 if (auto* player = dynamic_cast<MidiPlayer*> (module))
                     player->stop (0);
@@ -505,6 +509,18 @@ TEST_CASE ("every note and pedal ends, whatever is muted, bypassed, turned and l
     {
         Round round (seed);
         round.play();
+
+        // These play at random.
+        if (seed % 4 == 0 && ! round.description.contains ("Arpeggiator") && ! round.description.contains ("CC2Note"))
+        {
+            Round offline (seed, true);
+            offline.play();
+
+            for (size_t i = 0; i < round.listeners.size(); ++i)
+                if (offline.listeners[i]->history != round.listeners[i]->history)
+                    round.fail ("offline " + offline.listeners[i]->getId() + " hears other notes, or at other times");
+        }
+
         numFailures += round.hasFailed ? 1 : 0;
     }
 }

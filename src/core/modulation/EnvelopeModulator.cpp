@@ -46,7 +46,7 @@ void EnvelopeModulator::handleOrvaEvent (const OrvaEvent& event)
         if (event.isAllNotesOff())
             allNotesOff();
     }
-    else if (monophonic && event.isNoteOnOrOff())
+    else if (event.isNoteOnOrOff())
     {
         heldKeys.set (static_cast<size_t> (event.getNoteNumber() & 127), event.isNoteOn());
     }

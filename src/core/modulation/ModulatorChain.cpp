@@ -164,6 +164,7 @@ void ModulatorChain::beginBlock() noexcept
 void ModulatorChain::refreshActiveModulators() noexcept
 {
     const auto previousEnvelopes = active.polyEnvelopes;
+    const auto before = active.all;
     activeListsAreOld = false;
     active = {};
 
@@ -179,7 +180,13 @@ void ModulatorChain::refreshActiveModulators() noexcept
                 timeVariant->skipFade();
 
             if (! isHeard)
+            {
+                // It doesn't hear any more which keys come up.
+                if (before.contains (m.get()))
+                    m->handleOrvaEvent ({ OrvaEvent::Type::AllNotesOff, 0, 0 });
+
                 continue;
+            }
 
             activeListsAreOld = true;       // until it has faded out
         }
