@@ -1,4 +1,5 @@
 #include "core/controller/BlockRenderer.h"
+#include "core/factory/ModuleFactories.h"
 #include "core/macros/MacroManager.h"
 #include "core/macros/MidiControllerAutomationHandler.h"
 #include "modules/midi/MidiPlayer.h"
@@ -120,7 +121,7 @@ namespace
     const char* const scripts[]
     {
         counter,
-        "const var t = Content.addKnob ('Time', 0, 0); function onNoteOn() { Message.delayEvent (1000 + 30000 * t.getValue()); }",
+        "const var t = Content.addKnob ('Time', 0, 0); function onNoteOn() { Message.delayEvent (1000 + 30000 * Math.min (1, t.getValue())); }",
         "function onNoteOn() { Message.setChannel (1 + Message.getNoteNumber() % 16); Message.setNoteNumber (Message.getNoteNumber() + 3); Message.setTransposeAmount (5); }",
         "const var h = Engine.createMessageHolder(); inline function echo() { local i; Message.store (h); for (i = 1; i < 4; i++) { h.setTimestamp (i * 3000); Synth.addMessageFromHolder (h); } }"
         "function onNoteOn() { echo(); } function onNoteOff() { echo(); }",
@@ -139,13 +140,13 @@ namespace
         {
             setNonRealtime (isOffline);
             recorder.setBypassed (true, juce::dontSendNotification);
+            root.setFactoryType (std::make_unique<ModulatorSynthChainFactoryType> (64, &root));     // with a voice for each note
             isPlain = random.nextInt (3) != 0;
 
             if (! isPlain)
                 addModules (root);
 
             plain = addSynth (root, "SineSynth", "Plain");
-            plain->setAttribute (ModulatorSynth::VoiceLimit, 64.0f, juce::dontSendNotification);
 
             auto& container = dynamic_cast<ModulatorSynthChain&> (*addSynth (root, "SynthChain", "Container"));
             addModules (container);

@@ -231,9 +231,17 @@ void MidiProcessorChain::tellOfPlannedEnds (int numSamples)
     };
 
     for (auto end = futureEvents.findDue (numSamples, isAwaited); ! end.isEmpty(); end = futureEvents.findDue (numSamples, isAwaited))
+    {
+        auto event = end;
+
         for (auto& processor : processors)
-            if (auto event = end; processor->heard.contains (event.getEventId()))
+            if (processor->heard.contains (event.getEventId()))
                 lead (event, *processor);
+
+        // One of them has made another note of it.
+        if (event.getEventId() != end.getEventId() && event.getEventId() != 0)
+            addFutureEvent (event);
+    }
 }
 
 /** The end of a note that somebody has delayed waits for its beginning. */
