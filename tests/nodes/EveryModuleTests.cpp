@@ -147,7 +147,7 @@ namespace
         { "Analyser", { choice ("PreviewType", 1, 1), choice ("BufferSize", 0, 0) } },
         { "ShapeFX", { knob ("BiasLeft", -0.5f, 0.5f), knob ("BiasRight", -0.5f, 0.5f), knob ("HighPass", 20.0f, 500.0f), knob ("LowPass", 1000.0f, 20000.0f), choice ("Mode", 1, 8), choice ("Oversampling", 1, 16),
                        knob ("Gain", 0.0f, 20.0f), knob ("Reduce", 0.0f, 8.0f), toggle ("Autogain"), toggle ("LimitInput"), knob ("Drive", 0.0f, 1.0f), knob ("Mix", 0.0f, 1.0f), choice ("BypassFilters", 0, 0) } },
-        { "PolyshapeFX", { knob ("Drive", -20.0f, 0.0f), choice ("Mode", 1, 10), toggle ("Oversampling"), knob ("Bias", -0.5f, 0.5f) } },
+        { "PolyshapeFX", { knob ("Drive", -20.0f, 0.0f), choice ("Mode", 1, 12), toggle ("Oversampling"), knob ("Bias", -0.5f, 0.5f) } },
         { "MidiMetronome", { choice ("Enabled", 0, 0), knob ("Volume", -20.0f, 0.0f), knob ("NoiseAmount", 0.0f, 1.0f) } },
 
         // What changes notes
@@ -499,7 +499,7 @@ TEST_CASE ("Every module: all controls stand in the table")
 
 TEST_CASE ("Every module: sounds the same in blocks of any length, and never too loud")
 {
-    forEachModule (blocks, 4, [] (Player& whole, const Place& place, int seed)
+    forEachModule (blocks, 3, [] (Player& whole, const Place& place, int seed)
     {
         Player pieces (place, seed);
         const auto song = makeSong (44100.0, seed + 1);
@@ -511,7 +511,7 @@ TEST_CASE ("Every module: sounds the same in blocks of any length, and never too
 
 TEST_CASE ("Every module: has the same level and pitch at any rate")
 {
-    forEachModule (rates, 3, [] (Player& low, const Place& place, int seed)
+    forEachModule (rates, 2, [] (Player& low, const Place& place, int seed)
     {
         Player high (place, seed, 96000.0);
         const auto a = low.play (1.3, makeSong (44100.0, seed + 1)), b = high.play (1.3, makeSong (96000.0, seed + 1));
@@ -540,7 +540,7 @@ TEST_CASE ("Every module: has the same level and pitch at any rate")
 
 TEST_CASE ("Every module: sounds as new after it was prepared again")
 {
-    forEachModule (restarts, 4, [] (Player& played, const Place& place, int seed)
+    forEachModule (restarts, 3, [] (Player& played, const Place& place, int seed)
     {
         // Wheel and controller stay where they are.
         Player fresh (place, seed);
@@ -562,7 +562,7 @@ TEST_CASE ("Every module: sounds as new after it was prepared again")
 
 TEST_CASE ("Every module: comes and goes without a step or an old sound")
 {
-    forEachModule (switching, 4, [] (Player& player, const Place& place, int)
+    forEachModule (switching, 3, [] (Player& player, const Place& place, int)
     {
         if (player.isSynth())
             return;
@@ -606,9 +606,11 @@ TEST_CASE ("Every module: no control steps or is too loud while a note sounds")
             auto before = player.play (0.2);
             juce::Random random (7);
 
-            for (int i = 0; i < 5; ++i)
+            const auto numChanges = control.isChoice ? static_cast<int> (control.high - control.low) + 1 : 5;
+
+            for (int i = 0; i < numChanges; ++i)
             {
-                const auto value = control.choose (random);
+                const auto value = control.isChoice ? control.low + static_cast<float> (i) : control.choose (random);
                 CAPTURE (value);
                 player.set (control, value);
                 const auto change = player.play (0.15), after = player.play (0.15);

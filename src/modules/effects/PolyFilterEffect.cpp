@@ -121,6 +121,7 @@ void PolyFilterEffect::fadeToNewMode (int startSample, int numSamples) noexcept
     modeFade.startRange (goesOut ? 0.0f : 1.0f, startSample, numSamples, static_cast<int> (0.01 * getSampleRate()));
 }
 
+/** Comes before and behind the filters: an edge at the start would ring in the new ones. */
 void PolyFilterEffect::applyModeFade (juce::AudioBuffer<float>& buffer, int startSample, int numSamples) const noexcept
 {
     if (modeFade.isMoving() || modeFade.getEndValue() != 1.0f)
@@ -199,6 +200,7 @@ void PolyFilterEffect::processVoiceBlock (int voiceIndex, juce::AudioBuffer<floa
     if (isPolyphonic)
     {
         auto data = modulate (buffer, voiceIndex, startSample, numSamples);
+        applyModeFade (buffer, startSample, numSamples);
         voiceFilters.processVoice (voiceIndex, data);
         applyModeFade (buffer, startSample, numSamples);
     }
@@ -220,6 +222,7 @@ void PolyFilterEffect::processSubBlock (juce::AudioBuffer<float>& buffer, int st
             record->calculateVoiceValues (0, startSample, numSamples);
 
     const auto end = startSample + numSamples;
+    applyModeFade (buffer, startSample, numSamples);
 
     for (int start = startSample; start < end;)
     {

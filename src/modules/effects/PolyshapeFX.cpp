@@ -162,10 +162,10 @@ void PolyshapeFX::processVoiceBlock (int voiceIndex, juce::AudioBuffer<float>& b
 
     if (voice != nullptr && ! std::exchange (voice->isSettled, true))
     {
-        voice->restingLevel = 0.0f;
+        voice->restingLevel = needsFilter ? settle (*voice, {}, startSample, numSamples) : 0.0f;
 
-        if (needsFilter)
-            settle (*voice, startSample, numSamples);
+        if (path.isOversampled)
+            settle (*voice, { samples[0][0], samples[1][0] }, startSample, numSamples);
     }
 
     bend (voice, samples, startSample, numSamples);
@@ -181,16 +181,21 @@ void PolyshapeFX::processVoiceBlock (int voiceIndex, juce::AudioBuffer<float>& b
     }
 }
 
-/** What a bias makes of silence is there before the voice is heard: it would thump otherwise. */
-void PolyshapeFX::settle (Voice& voice, int startSample, int numSamples) noexcept
+/** Lets the voice hear a constant input, and returns what becomes of it. A bias makes something of silence, which would thump, and an
+    oversampler that begins in the middle of a sound rings. */
+float PolyshapeFX::settle (Voice& voice, std::array<float, 2> input, int startSample, int numSamples) noexcept
 {
+    std::array<float, maxChunkSize> left, right;
+    float* const samples[] { left.data(), right.data() };
+
     for (int done = 0; done < 4 * maxChunkSize; done += numSamples)
     {
-        std::array<float, maxChunkSize> left {}, right {};
-        float* const silence[] { left.data(), right.data() };
-        bend (&voice, silence, startSample, numSamples);
-        voice.restingLevel = left[static_cast<size_t> (numSamples - 1)];
+        left.fill (input[0]);
+        right.fill (input[1]);
+        bend (&voice, samples, startSample, numSamples);
     }
+
+    return left[static_cast<size_t> (numSamples - 1)];
 }
 
 void PolyshapeFX::bend (Voice* voice, float* const* samples, int startSample, int numSamples) noexcept

@@ -89,7 +89,7 @@ private:
     };
 
     void settleVoices() noexcept;
-    void settle (Voice&, int startSample, int numSamples) noexcept;
+    float settle (Voice&, std::array<float, 2> input, int startSample, int numSamples) noexcept;
     void bend (Voice*, float* const* samples, int startSample, int numSamples) noexcept;
 
     Relaxed<float> drive { 0.0f }, bias { 0.0f };
