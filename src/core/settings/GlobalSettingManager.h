@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <memory>
+#include <juce_core/juce_core.h>
 #include "base/notices/WeakListenerList.h"
 
 namespace orva
@@ -55,6 +56,9 @@ public:
 private:
     friend class MainController;
 
+    juce::StringPairArray getValues() const;
+
+    juce::StringPairArray valuesAsLoaded;
     double scaleFactor = 1.0;
     WeakListenerList<ScaleFactorListener> scaleFactorListeners;
     std::unique_ptr<OrvaSettings::Data> settings;

@@ -16,6 +16,7 @@ void AudioFileNodeBase::createParameters (ParameterList&)
 {
     sampleIndex.initialise();
     file.initialise();
+    range.initialise();
 }
 
 void AudioFileNodeBase::initialise (NodeBase& n)
@@ -23,6 +24,7 @@ void AudioFileNodeBase::initialise (NodeBase& n)
     node = &n;
     sampleIndex.initialise (node, this);
     file.initialise (node, this);
+    range.initialise (node, this);
 }
 
 AudioFileNodeBase::AudioFile::Ptr AudioFileNodeBase::getAudioFile() const
@@ -35,6 +37,30 @@ AudioFileNodeBase::AudioFile::Ptr AudioFileNodeBase::getAudioFile() const
 }
 
 //==============================================================================
+static juce::String describeRange (const AudioFileNodeBase::AudioData& data)
+{
+    if (data.isEmpty() || data.range == juce::Range (0, data.channels.front()->size))
+        return {};
+
+    return juce::String (data.range.getStart()) + " " + juce::String (data.range.getEnd()) + " " + data.reference;
+}
+
+/** A range that was chosen in another file means nothing. */
+static void restoreRange (AudioFileNodeBase::AudioFile& file, const juce::String& saved)
+{
+    const auto data = file.getBuffer();
+
+    if (data->isEmpty() || saved == describeRange (*data))
+        return;
+
+    const auto end = saved.fromFirstOccurrenceOf (" ", false, false);
+
+    if (end.fromFirstOccurrenceOf (" ", false, false) == data->reference)
+        file.setRange (saved.getIntValue(), end.getIntValue());
+    else
+        file.setRange (0, data->channels.front()->size);
+}
+
 void AudioFileNodeBase::updateLater()
 {
     if (node != nullptr)
@@ -55,7 +81,7 @@ void AudioFileNodeBase::loadChosenFile()
 {
     const auto hadNoFile = chosenFile == nullptr;
     int index;
-    juce::String reference;
+    juce::String reference, savedRange;
 
     {
         const NetworkEdit edit (node->getLink());
@@ -65,6 +91,7 @@ void AudioFileNodeBase::loadChosenFile()
 
         index = sampleIndex.get();
         reference = file.get();
+        savedRange = range.get();
     }
 
     const auto isFirst = ! chosenIndex.has_value(), isOtherFile = chosenIndex != index;
@@ -77,6 +104,9 @@ void AudioFileNodeBase::loadChosenFile()
 
     if (isLoading)
         chosenFile->loadFile (reference);
+
+    if (isLoading && index == -1)
+        restoreRange (*chosenFile, savedRange);
 
     useContent();
 
@@ -124,6 +154,9 @@ void AudioFileNodeBase::storeReference()
 
     if (const auto reference = playing.data->reference; edit.getNetwork() != nullptr && file.get() != reference)
         file.set (reference);
+
+    if (const auto part = sampleIndex.get() == -1 ? describeRange (*playing.data) : juce::String(); edit.getNetwork() != nullptr && range.get() != part)
+        range.set (part);
 }
 
 /** Message thread. */

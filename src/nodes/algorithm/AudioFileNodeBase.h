@@ -36,6 +36,9 @@ public:
     /** The reference of what is loaded. */
     NodePropertyT<juce::String> file { "File", {}, [this] (auto&) { updateLater(); } };
 
+    /** The part of its own file that the node plays: the first sample, the end and the file's reference. Empty for all of it. */
+    NodePropertyT<juce::String> range { "Range", {}, [this] (auto&) { updateLater(); } };
+
 protected:
     /** What is played, with the network lock held. */
     const AudioData& getAudioData() const noexcept             { return *playing.data; }

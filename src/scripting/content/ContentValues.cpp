@@ -132,10 +132,22 @@ void Content::restoreAllControlsFromValueTree (const juce::ValueTree& tree)
         runRestoredCallback (i);
     }
 
-    // Only now each control has the range that belongs to the values.
+    // Only now each control has the range and the items that belong to the values.
     for (int i = 0; i < getNumComponents(); ++i)
-        if (const auto component = getComponent (i); component != nullptr && isSaved (*component) && component->limitValueToRange())
+    {
+        const auto component = getComponent (i);
+
+        if (component == nullptr || ! isSaved (*component))
+            continue;
+
+        const auto isUnknown = component->isValueUnknown();
+
+        if (isUnknown)
+            restoreValue (*component, {}, startValues);
+
+        if (component->limitValueToRange() || isUnknown)
             runRestoredCallback (i);
+    }
 }
 
 void Content::runRestoredCallback (int index)

@@ -56,6 +56,9 @@ public:
     /** True when a restored value lay outside of the control's range, and was changed. */
     virtual bool limitValueToRange()                            { return false; }
 
+    /** Whether a restored value stands for something that this version doesn't have: it returns to the start. */
+    virtual bool isValueUnknown() const                         { return false; }
+
     /** One step that can be undone. */
     void setValueWithUndo (double newValue);
 

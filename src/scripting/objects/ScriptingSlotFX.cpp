@@ -20,11 +20,9 @@ juce::var ScriptingSlotFX::setEffect (const juce::String& type)
 {
     auto* slot = getSlot();
 
+    // Held notes go on: the slot fades from one effect to the other.
     if (slot != nullptr)
-    {
-        const ApiHelpers::ScopedSilence silence (*getScriptProcessor()->getController(), getScriptProcessor()->asJavascriptProcessor());
         slot->setEffect (type);
-    }
 
     return new ScriptingEffect (getScriptProcessor(), slot != nullptr ? slot->getCurrentEffect() : nullptr);
 }

@@ -238,6 +238,26 @@ private:
     std::unique_ptr<Editor> editor;
 };
 
+/** What is drawn belongs to the module, and wants to be saved as the graph does. */
+class DataEdits : private SliderPack::Listener,
+                  private TableEditor::Listener
+{
+public:
+    explicit DataEdits (const NodeBase& node) : link (&node.getLink()) {}
+
+    void watch (SliderPack& pack)           { pack.addListener (this); }
+    void watch (TableEditor& editor)        { editor.addListener (this); }
+
+private:
+    void sliderPackChanged (SliderPack*, int) override                          { link->hasUnsavedEdits = true; }
+    void pointDragStarted (juce::Point<int>, float, float) override             { link->hasUnsavedEdits = true; }
+    void pointDragEnded() override                                              {}
+    void pointDragged (juce::Point<int>, float, float) override                 {}
+    void curveChanged (juce::Point<int>, float) override                        { link->hasUnsavedEdits = true; }
+
+    const NetworkLink::Ptr link;
+};
+
 template <int NV>
 static Display createSequencerDisplay (WrapperNode& node)
 {
@@ -248,10 +268,16 @@ static Display createSequencerDisplay (WrapperNode& node)
 
     using PackDisplay = PolledDisplay<ReplacedDisplay<SliderPackData*, SliderPack>>;
 
-    return std::make_unique<DisplayWithHandle> (node, std::make_unique<PackDisplay> (node, [sequencer] (auto& display)
+    return std::make_unique<DisplayWithHandle> (node, std::make_unique<PackDisplay> (node, [sequencer, edits = std::make_shared<DataEdits> (node)] (auto& display)
     {
         auto* pack = sequencer->getSliderPack();
-        display.update (pack, [pack] { return std::make_unique<SliderPack> (pack); });
+
+        display.update (pack, [&]
+        {
+            auto editor = std::make_unique<SliderPack> (pack);
+            edits->watch (*editor);
+            return editor;
+        });
     }), 80);
 }
 
@@ -262,11 +288,16 @@ static Display createTableDisplay (WrapperNode& node)
     if (table == nullptr)
         return nullptr;
 
-    return std::make_unique<DisplayWithHandle> (node, std::make_unique<PolledDisplay<TableEditor>> (node, [table] (auto& editor)
+    const auto edits = std::make_shared<DataEdits> (node);
+
+    auto editor = std::make_unique<PolledDisplay<TableEditor>> (node, [table, edits] (auto& display)
     {
-        if (editor.getEditedTable() != table->getTable())
-            editor.setEditedTable (table->getTable());
-    }), 80);
+        if (display.getEditedTable() != table->getTable())
+            display.setEditedTable (table->getTable());
+    });
+
+    edits->watch (*editor);
+    return std::make_unique<DisplayWithHandle> (node, std::move (editor), 80);
 }
 
 static Display createAudioFileDisplay (WrapperNode& node)
@@ -278,10 +309,14 @@ static Display createAudioFileDisplay (WrapperNode& node)
 
     using FileDisplay = PolledDisplay<ReplacedDisplay<AudioFileNodeBase::AudioFile::Ptr, ScriptAudioFileBufferComponent>>;
 
-    return std::make_unique<FileDisplay> (node, [player, &controller = node.getLink().controller] (auto& display)
+    return std::make_unique<FileDisplay> (node, [player, link = NetworkLink::Ptr (&node.getLink())] (auto& display)
     {
         const auto file = player->getAudioFile();
-        display.update (file, [&] { return std::make_unique<ScriptAudioFileBufferComponent> (&controller, file); });
+
+        display.update (file, [&]
+        {
+            return std::make_unique<ScriptAudioFileBufferComponent> (&link->controller, file, [link] { link->hasUnsavedEdits = true; });
+        });
     });
 }
 

@@ -3,8 +3,8 @@
 namespace orva
 {
 
-ScriptAudioFileBufferComponent::ScriptAudioFileBufferComponent (MainController* mc, ScriptAudioFile::Ptr file)
-    : AudioSampleBufferComponentBase (mc), audioFile (std::move (file))
+ScriptAudioFileBufferComponent::ScriptAudioFileBufferComponent (MainController* mc, ScriptAudioFile::Ptr file, std::function<void()> edited)
+    : AudioSampleBufferComponentBase (mc), audioFile (std::move (file)), whenEdited (std::move (edited))
 {
     AudioDisplayComponent::addListener (this);
 
@@ -54,6 +54,9 @@ void ScriptAudioFileBufferComponent::loadFile (const juce::String& reference)
 {
     if (audioFile != nullptr)
         audioFile->loadFile (reference);
+
+    if (whenEdited != nullptr)
+        whenEdited();
 }
 
 void ScriptAudioFileBufferComponent::rangeChanged (AudioDisplayComponent*, int areaIndex)
@@ -62,6 +65,9 @@ void ScriptAudioFileBufferComponent::rangeChanged (AudioDisplayComponent*, int a
 
     if (audioFile != nullptr)
         audioFile->setRange (range.getStart(), range.getEnd());
+
+    if (whenEdited != nullptr)
+        whenEdited();
 }
 
 } // namespace orva

@@ -14,7 +14,8 @@ class ScriptAudioFileBufferComponent : public AudioSampleBufferComponentBase,
 public:
     using ScriptAudioFile = ScriptingObjects::ScriptAudioFile;
 
-    ScriptAudioFileBufferComponent (MainController*, ScriptAudioFile::Ptr);
+    /** The function, if any, hears of what a person has changed. */
+    ScriptAudioFileBufferComponent (MainController*, ScriptAudioFile::Ptr, std::function<void()> whenEdited = {});
     ~ScriptAudioFileBufferComponent() override;
 
     void loadFile (const juce::String& reference) override;
@@ -25,6 +26,7 @@ private:
     void rangeChanged (AudioDisplayComponent*, int areaIndex) override;
 
     const ScriptAudioFile::Ptr audioFile;
+    const std::function<void()> whenEdited;
 };
 
 } // namespace orva

@@ -51,6 +51,26 @@ TEST_CASE ("global settings: defaults, what a file gives, and what is written at
     }
 }
 
+TEST_CASE ("global settings: an instance that closes later keeps what another one has changed")
+{
+    getFile ("GeneralSettings.xml").deleteFile();
+
+    {
+        HeadlessInstance later;
+        later.getGlobalSettingManager().loadGlobalSettings (&later);
+        later.getGlobalSettingManager().useOpenGL = true;
+
+        HeadlessInstance earlier;
+        earlier.getGlobalSettingManager().loadGlobalSettings (&earlier);
+        earlier.getGlobalSettingManager().voiceAmountMultiplier = 4;
+    }
+
+    HeadlessInstance next;
+    next.getGlobalSettingManager().loadGlobalSettings (&next);
+    CHECK (next.getGlobalSettingManager().useOpenGL);
+    CHECK (next.getGlobalSettingManager().voiceAmountMultiplier == 4);
+}
+
 TEST_CASE ("settings tree: stored values, defaults, and the file of the audio device")
 {
     getFile ("DeviceSettings.xml").replaceWithText ("<DEVICESETUP SCALE_FACTOR=\"1.25\"><Something/></DEVICESETUP>");

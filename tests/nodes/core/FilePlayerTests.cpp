@@ -1,4 +1,5 @@
 #include "nodes/algorithm/AudioFileNodeBase.h"
+#include "nodes/algorithm/WrapperNode.h"
 #include "scripting/processors/ComplexDataHolder.h"
 #include "tests/nodes/TestGraph.h"
 #include "tests/support/Messages.h"
@@ -57,6 +58,25 @@ TEST_CASE ("File player: a file that is missing for a while isn't forgotten")
 
     REQUIRE (elsewhere.moveFileTo (file));
     TestGraph restored (without.network->copyTree().createCopy());
+    CHECK (restored.render (10).getSample (0, 3) == 3.0f / 1024.0f);
+}
+
+TEST_CASE ("File player: the part that was chosen comes back, and belongs to its file")
+{
+    const auto path = writeRamp ("part.wav", 100, 44100.0), other = writeRamp ("other.wav", 100, 44100.0);
+    TestGraph graph ({ "core.file_player" });
+    auto& player = graph.getNode ("file_player");
+    player.setNodeProperty ("File", path);
+    dynamic_cast<AudioFileNodeBase&> (dynamic_cast<WrapperNode&> (player).getAlgorithm()).getAudioFile()->setRange (20, 60);
+    CHECK (orva::test::waitUntil ([&] { return player.getNodeProperty ("Range").toString().isNotEmpty(); }));
+
+    TestGraph restored (graph.network->copyTree().createCopy());
+    const auto sound = restored.render (50);
+    CHECK (sound.getSample (0, 3) == 23.0f / 1024.0f);
+    CHECK (sound.getSample (0, 43) == 23.0f / 1024.0f);
+
+    restored.getNode ("file_player").setNodeProperty ("File", other);
+    restored.getNode ("file_player").reset();
     CHECK (restored.render (10).getSample (0, 3) == 3.0f / 1024.0f);
 }
 

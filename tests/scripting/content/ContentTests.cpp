@@ -93,6 +93,20 @@ TEST_CASE ("Restoring values: controls without one return to their default, macr
     CHECK (instance.script.getAttribute (0) == 0.7f);
 }
 
+TEST_CASE ("Restoring values: an item that a menu doesn't have any more is the one of the start")
+{
+    ScriptInstance instance;
+    REQUIRE (instance.compile ("const var menu = Content.addComboBox('Menu', 0, 0); menu.set('items', 'A\nB\nC'); menu.setValue(2); var chosen = 0;"
+                               "inline function choose(component, value) { chosen = value; } menu.setControlCallback(choose);") == "");
+
+    for (const auto& [saved, expected] : { std::pair { 3, 3 }, { 4, 2 } })
+    {
+        contentOf (instance).restoreAllControlsFromValueTree ({ "Content", {}, { { "Control", { { "type", "ScriptComboBox" }, { "id", "Menu" }, { "value", saved } } } } });
+        CHECK (static_cast<int> (instance.script.getAttribute (0)) == expected);
+        CHECK (static_cast<int> (instance.get ("chosen")) == expected);
+    }
+}
+
 TEST_CASE ("Restoring values: callbacks that set other controls and their ranges don't change what was saved")
 {
     ScriptInstance instance;

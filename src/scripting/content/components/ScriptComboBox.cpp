@@ -59,6 +59,13 @@ void ScriptComboBox::resetValueToDefault()
     setValue (toInt (getPropertyByIndex (PropertyIndex::defaultValue)));
 }
 
+/** An empty menu may get its items later. */
+bool ScriptComboBox::isValueUnknown() const
+{
+    const auto numItems = getItemList().size();
+    return numItems > 0 && toInt (getValue()) > numItems;
+}
+
 //==============================================================================
 juce::StringArray ScriptComboBox::getItemList() const
 {

@@ -21,6 +21,7 @@ public:
     bool isAutomatable() const override                     { return true; }
     juce::StringArray getPropertyChoices (int index) const override;
     void resetValueToDefault() override;
+    bool isValueUnknown() const override;
 
     juce::StringArray getItemList() const;
 
