@@ -1,4 +1,5 @@
 #include "modules/midi/MidiPlayer.h"
+#include "base/checked/CheckedInput.h"
 #include "base/system/FileReplacement.h"
 #include "core/controller/MainController.h"
 #include "core/pools/PoolCollection.h"
@@ -215,7 +216,7 @@ bool MidiPlayer::saveAsMidiFile (const juce::String& fileReference, int trackInd
     {
         juce::MemoryBlock existing;
 
-        if (target.existsAsFile() && ! target.loadFileAsData (existing))
+        if (target.exists() && ! checked::readFile (target, existing))
             return false;
 
         auto file = existing.isEmpty() ? createFile (trackIndex) : MidiFileTracks (existing);
