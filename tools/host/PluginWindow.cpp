@@ -14,6 +14,7 @@ public:
             editor = std::make_unique<juce::GenericAudioProcessorEditor> (plugin);
 
         line.setText (text, juce::dontSendNotification);
+        line.setColour (juce::Label::textColourId, juce::Colours::white);
         keyboard.setLowestVisibleKey (36);
 
         for (auto* child : std::initializer_list<juce::Component*> { editor.get(), &keyboard, &line })

@@ -77,7 +77,15 @@ try
 
     // Errors arrive in the console, and in the log, soon.
     juce::MessageManager::getInstance()->runDispatchLoopUntil (100);
-    const auto hasErrors = plugin.getCodeHandler().getConsoleDocument().getAllContent().contains ("! ");
+    bool hasErrors = false;
+
+    for (const auto& line : juce::StringArray::fromLines (plugin.getCodeHandler().getConsoleDocument().getAllContent()))
+    {
+        if (line.contains ("! "))
+            hasErrors = true;       // printed already
+        else if (line.isNotEmpty())
+            std::cout << line.trim() << std::endl;
+    }
 
     for (const auto& expression : expressions)
         printValue (plugin, expression);

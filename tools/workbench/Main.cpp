@@ -33,6 +33,8 @@ public:
 
     void close()
     {
+        juce::Component::unfocusAllComponents();        // what is being typed counts
+
         if (! instrument.hasChanges() && ! instrument.hasUncompiledNodes())
             return juce::MessageManager::getInstance()->stopDispatchLoop();
 
@@ -133,6 +135,8 @@ void run (const juce::ArgumentList& arguments)
 
 int main (int argc, char** argv)
 {
+    // JUCE follows the desktop's scale only in what it takes for an application
+    juce::JUCEApplicationBase::createInstance = [] () -> juce::JUCEApplicationBase* { return nullptr; };
     orva::registerWindowManagerNames();
     const juce::ScopedJuceInitialiser_GUI juce;
 

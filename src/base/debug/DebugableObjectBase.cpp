@@ -1,6 +1,7 @@
 #include "base/debug/DebugableObjectBase.h"
 #include "base/debug/DebugInformationBase.h"
 #include "base/variables/SharedArray.h"
+#include "base/variables/SharedProperties.h"
 
 namespace orva
 {
@@ -34,6 +35,27 @@ static juce::String textForArray (const juce::var& value, int depth)
     return "[" + texts.joinIntoString (", ") + (elements.size() > numShown ? ", (...)]" : "]");
 }
 
+/** Its first properties */
+static juce::String textForObject (juce::DynamicObject& object)
+{
+    constexpr int numShown = 4;
+    const auto properties = SharedProperties (object).copy();
+    juce::StringArray texts;
+
+    for (const auto& property : properties)
+    {
+        if (texts.size() == numShown)
+        {
+            texts.add ("(...)");
+            break;
+        }
+
+        texts.add (property.name + ": " + (property.value.isObject() ? juce::String ("{...}") : property.value.toString()));
+    }
+
+    return "{" + texts.joinIntoString (", ") + "}";
+}
+
 juce::String DebugableObjectBase::getTextForArray (const juce::var& array)
 {
     return textForArray (array, 0);
@@ -46,6 +68,9 @@ juce::String DebugableObjectBase::getTextForValue (const juce::var& value)
 
     if (auto* object = dynamic_cast<DebugableObjectBase*> (value.getObject()))
         return object->getDebugValue();
+
+    if (auto* object = value.getDynamicObject())
+        return textForObject (*object);
 
     return value.toString();
 }

@@ -22,7 +22,8 @@ WeakCallbackHolder::WeakCallbackHolder (ProcessorWithScriptingContent* owner, co
 
     if (! isScriptFunction (object))
     {
-        reportObjectError ([&] { return (function.isUndefined() ? "undefined" : function.toString().quoted()) + " is no function"; });
+        if (! function.isVoid())
+            reportObjectError ([&] { return (function.isUndefined() ? "undefined" : function.toString().quoted()) + " is no function"; });
         return;
     }
 

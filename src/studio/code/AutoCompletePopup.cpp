@@ -52,7 +52,7 @@ void JavascriptCodeEditor::AutoCompletePopup::showRows()
     listBox.updateContent();
     listBox.repaint();
     setSize (456, juce::jmin (3 * fontHeight + (fontHeight + 4) * getNumRows(), 200) + 6);
-    infoBox.setRow (rows.getRow (selectedIndex));
+    selectRowInfo (getNumRows() > 0 ? 0 : -1);
 }
 
 //==============================================================================

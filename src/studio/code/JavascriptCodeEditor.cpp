@@ -213,6 +213,9 @@ void JavascriptCodeEditor::insertTextAtCaret (const juce::String& text)
 {
     if (! isReadOnly())
     {
+        if (text == "}" && typeOverBrace())
+            return;
+
         if (text == "{" || text == "}")
             indentBrace (text);
 
@@ -233,6 +236,32 @@ void JavascriptCodeEditor::insertTextAtCaret (const juce::String& text)
         currentPopup->handleEditorKeyPress (juce::KeyPress (static_cast<int> (text[0]), {}, text[0]));
 
     CodeEditorComponent::insertTextAtCaret (text);
+}
+
+/** Return has written the closing brace already: whoever types it as well gets behind that one. */
+bool JavascriptCodeEditor::typeOverBrace()
+{
+    auto& document = getDocument();
+    const auto rest = document.getTextBetween (getCaretPos(), { document, document.getNumCharacters() });
+    const auto numBlanks = rest.length() - rest.trimStart().length();
+
+    // Only where one more would be too many
+    if (isHighlightActive() || rest[numBlanks] != '}' || sumCharacters (document, [] (auto c) { return c == '{' ? 1 : c == '}' ? -1 : 0; }) != 0)
+        return false;
+
+    const auto brace = getCaretPosition() + numBlanks;
+
+    if (! getCaretPos().getLineText().containsNonWhitespaceChars())
+    {
+        const juce::CodeDocument::Position blankLine (document, getCaretPos().getLineNumber(), 0), braceLine (document, juce::CodeDocument::Position (document, brace).getLineNumber(), 0);
+        const auto numRemoved = braceLine.getPosition() - blankLine.getPosition();
+        document.deleteSection (blankLine, braceLine);
+        moveCaretTo ({ document, brace - numRemoved + 1 }, false);
+        return true;
+    }
+
+    moveCaretTo ({ document, brace + 1 }, false);
+    return true;
 }
 
 /** A brace that begins a line goes to its place within the blocks around it. */
@@ -332,7 +361,7 @@ void JavascriptCodeEditor::focusLost (FocusChangeType cause)
 void JavascriptCodeEditor::resized()
 {
     CodeEditorComponent::resized();
-    searchBar.setBounds (getLocalBounds().removeFromBottom (32).removeFromRight (juce::jmin (getWidth(), 620)));
+    searchBar.setBounds (getLocalBounds().removeFromBottom (32).removeFromRight (juce::jmin (getWidth(), 700)));
 }
 
 /** While the vertical scroll bar is hidden, JUCE draws long lines on its place, but doesn't clear them there when they change. */

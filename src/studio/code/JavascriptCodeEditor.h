@@ -46,6 +46,7 @@ public:
         Takes the text by value: its row may go with the list. */
     static void insertAutocompleteText (JavascriptCodeEditor&, juce::String text);
 
+    SearchBar& getSearchBar() noexcept                      { return searchBar; }
     const AutoCompletePopup* getPopup() const noexcept      { return currentPopup.get(); }
 
     //==============================================================================
@@ -106,6 +107,7 @@ private:
 
     bool performEditingKey (const juce::KeyPress&);
     void handlePairs (const juce::KeyPress&);
+    bool typeOverBrace();
     void indentBrace (const juce::String& brace);
     void endStatement();
     juce::String getIndentUnit() const;

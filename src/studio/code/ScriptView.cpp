@@ -113,6 +113,7 @@ void ScriptView::openChosenText()
     if (editor == nullptr || &editor->getDocument() != text.document)
     {
         editor = std::make_unique<JavascriptCodeEditor> (*text.document, &tokeniser, &holder, juce::Identifier (text.name));
+        searchAllTexts();
         addAndMakeVisible (*editor);
         resized();
 
@@ -128,6 +129,54 @@ void ScriptView::openChosenText()
         editor->scrollToLine (editor->getCaretPos().getLineNumber());
         menu.setSelectedItemIndex (0, juce::dontSendNotification);
     }
+}
+
+/** The search bar of the editor goes on to the other texts. */
+void ScriptView::searchAllTexts()
+{
+    auto& searchBar = editor->getSearchBar();
+
+    searchBar.findInNextText = [this] (const juce::String& wanted, const juce::String& replacement)
+    {
+        const auto isShown = [this] (const Text& text) { return text.callback == 0 && text.document == &editor->getDocument(); };
+        const auto current = static_cast<size_t> (std::find_if (texts.begin(), texts.end(), isShown) - texts.begin());
+
+        for (size_t i = 1; i < texts.size(); ++i)
+        {
+            const auto next = (current + i) % texts.size();
+            const auto place = texts[next].callback == 0 ? texts[next].document->getAllContent().indexOf (wanted) : -1;
+
+            if (place < 0)
+                continue;
+
+            // The bar that asks goes with its editor
+            juce::MessageManager::callAsync ([safe = SafePointer (this), next, place, wanted, replacement]
+            {
+                if (safe == nullptr || next >= safe->texts.size())
+                    return;
+
+                safe->menu.setSelectedItemIndex (static_cast<int> (next), juce::dontSendNotification);
+                safe->openChosenText();
+                safe->editor->setHighlightedRegion ({ place, place + wanted.length() });
+                safe->editor->getSearchBar().open (replacement);
+            });
+
+            return true;
+        }
+
+        return false;
+    };
+
+    searchBar.replaceInOthers = [this] (const juce::String& wanted, const juce::String& replacement)
+    {
+        int numReplaced = 0;
+
+        for (const auto& text : texts)
+            if (text.callback == 0 && text.document != &editor->getDocument())
+                numReplaced += SearchBar::replaceAll (*text.document, wanted, replacement);
+
+        return numReplaced;
+    };
 }
 
 void ScriptView::rememberVisit()

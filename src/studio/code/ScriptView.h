@@ -30,6 +30,7 @@ private:
     void findTexts();
     void openChosenText();
     void rememberVisit();
+    void searchAllTexts();
     void showPlace (const DebugableObjectBase::Location&);
 
     EditedInstrument& instrument;

@@ -28,15 +28,16 @@ SearchBar::SearchBar (juce::CodeEditorComponent& e) : editor (e)
 
     addButton (nextButton, &SearchBar::findNext);
     addButton (replaceButton, &SearchBar::replace);
-    addButton (allButton, &SearchBar::replaceAll);
+    addButton (allButton, &SearchBar::replaceHere);
+    addButton (everywhereButton, &SearchBar::replaceEverywhere);
     result.setColour (juce::Label::textColourId, juce::Colours::white);
     addAndMakeVisible (result);
-    setSize (620, 32);
+    setSize (700, 32);
 }
 
 SearchBar::~SearchBar()
 {
-    for (auto* button : { &nextButton, &replaceButton, &allButton })
+    for (auto* button : { &nextButton, &replaceButton, &allButton, &everywhereButton })
         button->setLookAndFeel (nullptr);
 }
 
@@ -48,8 +49,11 @@ void SearchBar::addButton (juce::TextButton& button, void (SearchBar::*function)
     addAndMakeVisible (button);
 }
 
-void SearchBar::open()
+void SearchBar::open (const juce::String& replacementText)
 {
+    if (replacementText.isNotEmpty())
+        replacement.setText (replacementText, false);
+
     if (const auto selected = editor.getTextInRange (editor.getHighlightedRegion()); selected.isNotEmpty() && ! selected.containsAnyOf ("\r\n"))
         wanted.setText (selected, false);
 
@@ -74,6 +78,9 @@ void SearchBar::findNext()
 
     auto found = text.indexOf (editor.getHighlightedRegion().getEnd(), searched);
 
+    if (found < 0 && findInNextText != nullptr && findInNextText (searched, replacement.getText()))
+        return;
+
     if (found < 0)
         found = text.indexOf (searched);        // from the top again
 
@@ -97,23 +104,34 @@ void SearchBar::replace()
     findNext();
 }
 
-void SearchBar::replaceAll()
+int SearchBar::replaceAll (juce::CodeDocument& document, const juce::String& searched, const juce::String& newText)
 {
-    const auto text = editor.getDocument().getAllContent(), searched = wanted.getText();
+    const auto text = document.getAllContent();
     std::vector<int> places;
 
     if (searched.isNotEmpty())
         for (auto found = text.indexOf (searched); found >= 0; found = text.indexOf (found + searched.length(), searched))
             places.push_back (found);
 
-    editor.getDocument().newTransaction();
+    document.newTransaction();
 
     // From the end, so that the others stay at their places
     for (auto place = places.rbegin(); place != places.rend(); ++place)
-        editor.getDocument().replaceSection (*place, *place + searched.length(), replacement.getText());
+        document.replaceSection (*place, *place + searched.length(), newText);
 
-    editor.getDocument().newTransaction();
-    result.setText (juce::String (places.size()) + " replaced", juce::dontSendNotification);
+    document.newTransaction();
+    return static_cast<int> (places.size());
+}
+
+void SearchBar::replaceEverywhere()
+{
+    const auto others = replaceInOthers != nullptr ? replaceInOthers (wanted.getText(), replacement.getText()) : 0;
+    showCount (others + replaceAll (editor.getDocument(), wanted.getText(), replacement.getText()));
+}
+
+void SearchBar::showCount (int numReplaced)
+{
+    result.setText (juce::String (numReplaced) + " replaced", juce::dontSendNotification);
 }
 
 //==============================================================================
@@ -126,6 +144,11 @@ void SearchBar::resized()
 {
     auto area = getLocalBounds().reduced (4);
     result.setBounds (area.removeFromRight (90));
+
+    everywhereButton.setVisible (replaceInOthers != nullptr);
+
+    if (everywhereButton.isVisible())
+        everywhereButton.setBounds (area.removeFromRight (80).withTrimmedLeft (4));
 
     for (auto* button : { &allButton, &replaceButton, &nextButton })
         button->setBounds (area.removeFromRight (button == &replaceButton ? 70 : 50).withTrimmedLeft (4));

@@ -13,7 +13,15 @@ public:
     ~SearchBar() override;
 
     /** Shows it, with the selected text. */
-    void open();
+    void open (const juce::String& replacementText = {});
+
+    /** For one of several texts. The first goes on to the next one that has the wanted text, and says whether there is one. The second replaces in all
+        others, and says how often. */
+    std::function<bool (const juce::String& wanted, const juce::String& replacement)> findInNextText;
+    std::function<int (const juce::String& wanted, const juce::String& replacement)> replaceInOthers;
+
+    /** In one step for each text. Returns how often. */
+    static int replaceAll (juce::CodeDocument&, const juce::String& wanted, const juce::String& replacement);
 
     void paint (juce::Graphics&) override;
     void resized() override;
@@ -26,13 +34,14 @@ private:
     /** Replaces the selected text if it is the wanted one, and goes to the next. */
     void replace();
 
-    /** Can be undone in one step. */
-    void replaceAll();
+    void replaceHere()          { showCount (replaceAll (editor.getDocument(), wanted.getText(), replacement.getText())); }
+    void replaceEverywhere();
+    void showCount (int);
 
     juce::CodeEditorComponent& editor;
     BlackTextButtonLookAndFeel buttonLook;      // outlives the buttons
     juce::TextEditor wanted, replacement;
-    juce::TextButton nextButton { "Next" }, replaceButton { "Replace" }, allButton { "All" };
+    juce::TextButton nextButton { "Next" }, replaceButton { "Replace" }, allButton { "All" }, everywhereButton { "All files" };
     juce::Label result;
 };
 

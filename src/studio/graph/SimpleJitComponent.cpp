@@ -29,6 +29,9 @@ SimpleJitComponent::SimpleJitComponent (WrapperNode& n, const simple_jit& f)
 
 void SimpleJitComponent::textEditorReturnKeyPressed (juce::TextEditor&)
 {
+    if (editor.getText() == code.toString())
+        return;
+
     code = editor.getText();
     valueChanged (code);
 }

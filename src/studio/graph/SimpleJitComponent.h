@@ -19,6 +19,7 @@ public:
 
 private:
     void textEditorReturnKeyPressed (juce::TextEditor&) override;
+    void textEditorFocusLost (juce::TextEditor& e) override     { textEditorReturnKeyPressed (e); }
     void valueChanged (juce::Value&) override;
 
     WrapperNode& node;

@@ -150,8 +150,20 @@ void Workbench::showLine (const juce::String& script, int line)
 }
 
 //==============================================================================
+/** Small fields take their text when they lose the keyboard. */
+void Workbench::finishTyping()
+{
+    if (auto* field = dynamic_cast<juce::TextEditor*> (getCurrentlyFocusedComponent()); field != nullptr && isParentOf (field))
+    {
+        field->giveAwayKeyboardFocus();
+        field->grabKeyboardFocus();
+    }
+}
+
 void Workbench::compile()
 {
+    finishTyping();
+
     if (auto* module = getModule())
     {
         showResult (juce::Result::ok(), "Compiling ...");
@@ -192,6 +204,7 @@ juce::String Workbench::findTypingError()
 /** Asks first about files that another program has deleted or changed. */
 void Workbench::save()
 {
+    finishTyping();
     auto& prompt = instrument.getMainController().getUserPrompt();
 
     if (const auto deleted = instrument.findDeletedScripts(); ! deleted.isEmpty())

@@ -38,6 +38,7 @@ private:
     struct Tabs;
 
     juce::String findTypingError();
+    void finishTyping();
     void saveNow();
     void offerChangedScripts (juce::StringArray names);
     void codeDocumentTextInserted (const juce::String&, int) override;

@@ -194,7 +194,6 @@ TEST_CASE ("code editor: completion")
         CHECK (getRows (object) == "Timer Timer.start Timer.setTimerCallback Timer.speed");
         object.type (".s");
         CHECK (getRows (object) == "Timer.start Timer.setTimerCallback Timer.speed");
-        object.press (down);
         CHECK (object.editor.getDocumentationLink().toString (MarkdownLink::Format::Complete).contains ("timer#start"));
 
         SUBCASE ("its arguments are selected")
@@ -228,6 +227,23 @@ TEST_CASE ("code editor: completion")
         inside.press (down);
         inside.type ("\n");
         CHECK (inside.toString() == "\nnamespace Timer\n{\nstart(<int ms>)\n}");
+    }
+}
+
+TEST_CASE ("code editor: a closing brace that is there already is typed over")
+{
+    const std::pair<const char*, const char*> cases[]
+    {
+        { "function f()\n{\n\tx;\n|\n}\n", "function f()\n{\n\tx;\n}|\n" },
+        { "var a = {|};", "var a = {}|;" },
+        { "function f()\n{\n\tif (x) { y; |\n}\n", "function f()\n{\n\tif (x) { y; }|\n}\n" }
+    };
+
+    for (const auto& [before, after] : cases)
+    {
+        EditedText edited (before);
+        edited.type ("}");
+        CHECK (edited.toString() == after);
     }
 }
 

@@ -75,7 +75,6 @@ TEST_CASE ("script editor: a knob is written, completed, mended, and its value w
     type ("\nspe");
     press (juce::KeyPress::escapeKey);
     REQUIRE (editor.getPopup() != nullptr);
-    press (juce::KeyPress::downKey);
     type ("\n.setControlCallback(onSpeed;");
     CHECK (editor.getDocument().getAllContent().contains (R"(
 inline function onSpeed(component, value)
@@ -121,7 +120,6 @@ TEST_CASE ("script editor: completion explains the functions of Engine")
     window.pressKey (juce::KeyPress (juce::KeyPress::escapeKey));
     type ("ne.getMidi");
     REQUIRE (editor.getPopup() != nullptr);
-    window.pressKey (juce::KeyPress (juce::KeyPress::downKey));
     checkPicture (window.takePicture(), "studio/data/code.png");
 
     window.pressKey (juce::KeyPress (juce::KeyPress::returnKey));
