@@ -15,7 +15,7 @@ OpenedInstrument::OpenedInstrument (const Places& places) : presets (places.inst
     const auto folder = isReadable ? made.folder : places.instrument;
 
     if (! isReadable && ! folder.getChildFile ("preset.frame").existsAsFile())
-        throw std::runtime_error ((folder.getFullPathName() + " is no instrument: it has no preset.xml").toStdString());
+        throw std::runtime_error ((folder.getFullPathName() + " is no instrument: it has no preset.xml. Begin with a copy of the folder \"example\".").toStdString());
 
     if (isReadable)
         orva::makeResources (places.instrument, folder, places.maps != juce::File() ? places.maps : places.instrument.getChildFile ("maps"));

@@ -75,9 +75,11 @@ void ScriptWatchTable::rebuildLines()
 
         for (int i = 0; i < provider.getNumDebugObjects(); ++i)
         {
-            if (const auto* info = provider.getDebugInformation (i))
+            if (auto* info = provider.getDebugInformation (i))
             {
-                WatchRow row { info->getTextForDataType(), info->getTextForName(), info->getTextForValue(), {}, 0 };
+                // Objects of the engine itself, such as API classes, are no values
+                const auto dataType = info->getTextForDataType();
+                WatchRow row { dataType == "undefined" && info->getObject() != nullptr ? info->getTextForType() : dataType, info->getTextForName(), info->getTextForValue(), {}, 0 };
                 provider.getColourAndLetterForType (info->getType(), row.colour, row.letter);
                 allRows.push_back (std::move (row));
             }

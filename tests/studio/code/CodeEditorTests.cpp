@@ -184,7 +184,7 @@ TEST_CASE ("code editor: completion")
         edited.press (escape);
         edited.type ("\n");
         CHECK (edited.editor.getPopup() == nullptr);
-        CHECK (edited.toString() == "te\n|\n");
+        CHECK (edited.toString() == "tempo|\n");
     }
 
     SUBCASE ("the parts of an object")

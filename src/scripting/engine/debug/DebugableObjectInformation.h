@@ -14,7 +14,6 @@ public:
 
     juce::var getVariantCopy() const override               { return {}; }
     juce::String getTextForType() const override            { return object.getDebugDataType(); }
-    juce::String getTextForDataType() const override        { return object.getDebugDataType(); }
     juce::String getTextForValue() const override           { return object.getDebugValue(); }
 
     juce::String getTextForName() const override
