@@ -41,9 +41,13 @@ juce::String copyPicture (const juce::String& link)
                                                                                           : juce::String();
 }
 
-void removeHarmfulLinks (Xml& xml)
+void makeHarmless (Xml& xml)
 {
     const auto tag = xml.getTagNameWithoutNamespace();
+
+    // JUCE reads on behind a path that ends amid a horizontal or vertical line. This one ends with a move to nowhere.
+    if (xml.hasAttribute ("d"))
+        xml.setAttribute ("d", xml.getStringAttribute ("d") + " M");
 
     // Nothing uses an element that uses others.
     if (tag == "use")
@@ -173,7 +177,7 @@ std::unique_ptr<juce::Drawable> SafeDecoding::readDrawing (const juce::String& s
     forEachElement (*xml, [&numElements] (Xml& element)
     {
         ++numElements;
-        removeHarmfulLinks (element);
+        makeHarmless (element);
     });
 
     const auto length = numElements <= maxElements ? measureLines (*xml) : -1.0;
