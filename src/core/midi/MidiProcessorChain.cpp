@@ -254,6 +254,10 @@ void MidiProcessorChain::keepEndsBehindNotes (OrvaEventBuffer& buffer) noexcept
 
         auto beginning = futureEvents.findNoteOn (event.getEventId());
 
+        // What the queue holds comes behind the events of the buffer that have the same time.
+        if (beginning >= 0)
+            beginning += OrvaEventBuffer::rasterSize;
+
         for (const auto& other : buffer)
             if (other.isNoteOn() && other.getEventId() == event.getEventId() && ! other.isIgnored())
                 beginning = other.getTimeStamp();
