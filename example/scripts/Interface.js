@@ -21,7 +21,7 @@ inline function onVolume (knob, value)
     bells.setAttribute (bells.Gain, value);
 }
 
-addKnob ("Volume", 60, 0.5).setControlCallback (onVolume);
+addKnob ("Volume", 60, 0.3).setControlCallback (onVolume);
 
 inline function onRoom (knob, value)
 {
