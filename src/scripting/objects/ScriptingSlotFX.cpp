@@ -1,5 +1,9 @@
 #include "scripting/objects/ScriptingSlotFX.h"
+#include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
+#include "core/effects/EffectProcessor.h"
 #include "core/effects/EffectSlot.h"
+#include "core/threads/LockFreeDispatcher.h"
 #include "scripting/objects/ScriptingEffect.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
@@ -20,11 +24,22 @@ juce::var ScriptingSlotFX::setEffect (const juce::String& type)
 {
     auto* slot = getSlot();
 
-    // Held notes go on: the slot fades from one effect to the other.
-    if (slot != nullptr)
+    if (slot == nullptr)
+        return new ScriptingEffect (getScriptProcessor(), nullptr);
+
+    auto& controller = *getScriptProcessor()->getController();
+
+    // Held notes go on: the slot fades from one effect to the other. A host may turn the control that chooses it on the audio thread.
+    if (controller.getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread && ! controller.getSampleManager().isNonRealtime())
+        controller.getLockFreeDispatcher().callOnMessageThread (getModule(), [type] (Dispatchable* module)
+        {
+            dynamic_cast<EffectSlot&> (*module).setEffect (type);
+            return Dispatchable::Status::OK;
+        });
+    else
         slot->setEffect (type);
 
-    return new ScriptingEffect (getScriptProcessor(), slot != nullptr ? slot->getCurrentEffect() : nullptr);
+    return new ScriptingEffect (getScriptProcessor(), slot->getCurrentEffect());
 }
 
 juce::var ScriptingSlotFX::getCurrentEffect()
