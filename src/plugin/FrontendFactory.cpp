@@ -43,18 +43,10 @@ static FrontendProcessor::Stream openPool (const EmbeddedFile& pool)
 }
 
 /** Only on the first start: what the user has made of them since stays. */
-static void installFactoryPresets (FrontendProcessor& processor, const EmbeddedFile& userPresets)
+static juce::Result installFactoryPresets (const EmbeddedFile& userPresets)
 {
-    const auto folder = processor.getSampleManager().getFileHandler().getSubDirectory (FileHandlerBase::UserPresets);
-
-    if (folder.isDirectory())
-        return;
-
-    const auto result = extractFactoryPresets (expandTree<UserPresetDictionaryProvider> (userPresets), folder);
-
-    // Without a place for presets the instrument still plays.
-    if (result.failed())
-        processor.postOverlayMessage (OverlayMessageBroadcaster::CustomError, result.getErrorMessage());
+    const auto folder = FrontendHandler::getUserPresetDirectory();
+    return folder.isDirectory() ? juce::Result::ok() : extractFactoryPresets (expandTree<UserPresetDictionaryProvider> (userPresets), folder);
 }
 
 /** Without its samples the instrument stays silent. Reading the settings has checked for them, if an earlier start hadn't
@@ -72,13 +64,19 @@ std::unique_ptr<FrontendProcessor> createFrontendProcessor (const InstrumentReso
     const juce::MessageManagerLock lock;
     registerEverything();
 
+    // Before the scripts start, since they may write into that folder.
+    const auto installed = installFactoryPresets (resources.userPresets);
+
     const auto preset = expandTree<PresetDictionaryProvider> (resources.preset);
     const auto externalFiles = expandTree<JavascriptDictionaryProvider> (resources.externalFiles);
 
     auto processor = std::make_unique<FrontendProcessor> (preset, openPool (resources.images), openPool (resources.audioFiles),
                                                           openPool (resources.sampleMaps), openPool (resources.midiFiles), &externalFiles);
 
-    installFactoryPresets (*processor, resources.userPresets);
+    // Without a place for presets the instrument still plays.
+    if (installed.failed())
+        processor->postOverlayMessage (OverlayMessageBroadcaster::CustomError, installed.getErrorMessage());
+
     processor->loadGlobalSettings (processor.get());
     updateVoiceLimits (processor.get());
     startPlaying (*processor);

@@ -10,6 +10,34 @@
 namespace orva::test
 {
 
+/** An instrument's files have scripts, and these declare the controls. */
+inline void removeInterfaces (juce::ValueTree tree)
+{
+    tree.removeChild (tree.getChildWithName ("UIData"), nullptr);
+
+    for (auto child : tree)
+        removeInterfaces (child);
+}
+
+/** A plug-in with these modules. */
+inline std::unique_ptr<FrontendProcessor> createPlugin (const ModulatorSynthChain& root)
+{
+    const auto modules = root.exportAsValueTree();
+    removeInterfaces (modules);
+
+    const auto noPool = [] { return std::make_unique<juce::MemoryInputStream> ("", 0, false); };
+    const juce::MessageManagerLock lock;
+    return std::make_unique<FrontendProcessor> (modules, noPool(), noPool(), noPool(), noPool(), nullptr);
+}
+
+/** Adds a module whose script has nothing but an "onInit". */
+inline void addScript (MainController& instance, ModulatorSynthChain& root, const juce::String& id, const juce::String& onInit)
+{
+    auto script = std::make_unique<JavascriptMidiProcessor> (&instance, id);
+    script->getSnippet (0)->setText (onInit, true);
+    root.getMidiProcessorChain().getHandler()->add (std::move (script), nullptr);
+}
+
 /** A plug-in with two synthesisers, and with the interface that a script declares in "onInit", if there is one. */
 inline std::unique_ptr<FrontendProcessor> createTestInstrument (const juce::String& interfaceScript = {})
 {
@@ -22,15 +50,9 @@ inline std::unique_ptr<FrontendProcessor> createTestInstrument (const juce::Stri
         root.getHandler()->add (root.getFactoryType()->createProcessorByType ("SineSynth", id), nullptr);
 
     if (interfaceScript.isNotEmpty())
-    {
-        auto script = std::make_unique<JavascriptMidiProcessor> (&instance, "Interface");
-        script->getSnippet (0)->setText ("Content.makeFrontInterface (600, 400);" + interfaceScript, true);
-        root.getMidiProcessorChain().getHandler()->add (std::move (script), nullptr);
-    }
+        addScript (instance, root, "Interface", "Content.makeFrontInterface (600, 400);" + interfaceScript);
 
-    const auto noPool = [] { return std::make_unique<juce::MemoryInputStream> ("", 0, false); };
-    const juce::MessageManagerLock lock;
-    return std::make_unique<FrontendProcessor> (root.exportAsValueTree(), noPool(), noPool(), noPool(), noPool(), nullptr);
+    return createPlugin (root);
 }
 
 } // namespace orva::test

@@ -39,7 +39,7 @@ juce::File FrontendHandler::getSubDirectory (SubDirectories kind) const
     switch (kind)
     {
         case Samples:       return getSampleLocationFromLinkFile();
-        case UserPresets:   return getRootFolder().getChildFile ("User Presets");
+        case UserPresets:   return getUserPresetDirectory();
         case AudioFiles:    return getAdditionalAudioFilesDirectory();
         default:            return {};
     }

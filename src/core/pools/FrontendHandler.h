@@ -21,6 +21,7 @@ public:
 
     /** The folder of everything that the instrument stores for this user; created when missing. */
     static juce::File getAppDataDirectory();
+    static juce::File getUserPresetDirectory()      { return getAppDataDirectory().getChildFile ("User Presets"); }
 
     /** The folder "AudioFiles" of the application-data folder; created when missing. */
     static juce::File getAdditionalAudioFilesDirectory();

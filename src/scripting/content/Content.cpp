@@ -190,6 +190,7 @@ void Content::beginInitialisation()
     creationAllowed = true;
     addedNames.clear();
     setWatcherActive (false);
+    forgetLastRun();
     clearScriptReferences();
     registerScriptFunctions();
 
@@ -202,6 +203,15 @@ void Content::endInitialisation()
     creationAllowed = false;
     initialised = true;
     setWatcherActive (true);
+
+    const auto hasMadeAnew = [this]
+    {
+        const juce::ScopedLock sl (treeLock);
+        return ! removedComponents.empty();
+    }();
+
+    if (hasMadeAnew)
+        sendRebuildMessage();
 }
 
 void Content::setWatcherActive (bool shouldWatch)

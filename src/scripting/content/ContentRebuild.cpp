@@ -19,6 +19,7 @@ void Content::setContentProperties (const juce::ValueTree& newProperties, bool s
     {
         const juce::ScopedLock sl (treeLock);
         contentProperties = newProperties;
+        propertiesBeforeScript = {};
         setWatcherActive (true);
     }
 
@@ -35,6 +36,13 @@ void Content::rebuildFromValueTree()
 
     const juce::ScopeGuard whenDone { [this] { isRebuilding = false; } };
     const auto values = exportAsValueTree();
+    makeComponentsAnew();
+    restoreFromValueTree (values);
+    sendRebuildMessage();
+}
+
+void Content::makeComponentsAnew()
+{
     juce::ValueTree description;
 
     {
@@ -45,8 +53,34 @@ void Content::rebuildFromValueTree()
     clearScriptReferences();
     removeAllComponents();
     addComponentsFromValueTree (description);
-    restoreFromValueTree (values);
-    sendRebuildMessage();
+}
+
+/** Whatever a script has made of its interface goes with it: the next run finds what the first one has found. */
+void Content::forgetLastRun()
+{
+    const auto isFirstRun = [this]
+    {
+        const ScopedTreeAccess access (*this);
+
+        if (! propertiesBeforeScript.isValid())
+        {
+            propertiesBeforeScript = contentProperties.createCopy();
+            return true;
+        }
+
+        contentProperties.copyPropertiesAndChildrenFrom (propertiesBeforeScript, nullptr);
+        return false;
+    }();
+
+    if (isFirstRun)
+        return;
+
+    makeComponentsAnew();
+    setSize (defaultWidth, defaultHeight);
+    highResolutionForPanels = false;
+
+    for (auto* text : { &contentName, &contentTooltip, &valuePopupData })
+        text->set ({});
 }
 
 void Content::addComponentsFromValueTree (const juce::ValueTree& node)

@@ -93,6 +93,23 @@ juce::var Content::convertStoredControlValue (const juce::var& stored)
 }
 
 //==============================================================================
+juce::ValueTree Content::exportAllValues() const
+{
+    juce::ValueTree tree (TreeTypes::Content);
+
+    for (auto* component : getComponents())
+        tree.appendChild (component->exportAsValueTree(), nullptr);
+
+    return tree;
+}
+
+void Content::restoreUnsavedValues (const juce::ValueTree& values)
+{
+    for (auto* component : getComponents())
+        if (const auto control = findControl (values, *component); ! isSaved (*component) && control[PropertyIds::type].toString() == component->getObjectName().toString())
+            component->restoreFromValueTree (control);
+}
+
 juce::ValueTree Content::exportAsValueTree() const
 {
     juce::ValueTree tree (TreeTypes::Content);

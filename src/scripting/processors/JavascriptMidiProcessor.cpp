@@ -101,6 +101,7 @@ void JavascriptMidiProcessor::registerApiClasses (OrvaJavascriptEngine& script)
     stopTimers();
     forgetHeardEvents();
     front = false;
+    addModuleStateToUserPreset ({});
     message = new Message (this);
     engineObject = new Engine (this);
     synth = new Synth (this, getOwnerSynth());

@@ -342,23 +342,24 @@ TEST_CASE ("A waveform shows an audio file of a script, or saves the file of a p
     ScriptInstance instance;
     REQUIRE (instance.compile ("Engine.createAndRegisterAudioFile(0); Engine.createAndRegisterAudioFile(1); Content.addAudioWaveform(\"Wave\", 0, 0);") == "");
 
-    auto& wave = dynamic_cast<ScriptAudioWaveform&> (*instance.script.getScriptingContent()->getComponentWithName ("Wave"));
-    set (wave, "processorId", "Script");
+    const auto getWave = [&]() -> ScriptAudioWaveform& { return dynamic_cast<ScriptAudioWaveform&> (*instance.script.getScriptingContent()->getComponentWithName ("Wave")); };
+    set (getWave(), "processorId", "Script");
 
     for (auto& [index, expected] : { std::pair (1, 1), std::pair (5, 1), std::pair (-1, -1) })
     {
-        set (wave, "sampleIndex", index);
-        CHECK (wave.getAudioFile() == instance.script.getAudioFile (expected));
+        set (getWave(), "sampleIndex", index);
+        CHECK (getWave().getAudioFile() == instance.script.getAudioFile (expected));
     }
 
-    CHECK_FALSE (wave.exportAsValueTree().hasProperty ("fileName"));
+    CHECK_FALSE (getWave().exportAsValueTree().hasProperty ("fileName"));
 
     const auto file = testHome().getChildFile ("silence.wav");
     juce::AudioBuffer<float> silence (1, 4000);
     silence.clear();
     writeWav (file, silence, 44100.0);
-    REQUIRE (instance.compile ("Synth.addModulator(1, \"AudioFileEnvelope\", \"Player\"); Content.getComponent(\"Wave\").set(\"processorId\", \"Player\");") == "");
+    REQUIRE (instance.compile ("Synth.addModulator(1, \"AudioFileEnvelope\", \"Player\"); Content.addAudioWaveform(\"Wave\", 0, 0).set(\"processorId\", \"Player\");") == "");
 
+    auto& wave = getWave();
     auto* player = wave.getAudioSampleProcessor();
     REQUIRE (player != nullptr);
     player->setLoadedFile (file.getFullPathName());

@@ -1,4 +1,5 @@
 #include "core/controller/CodeHandler.h"
+#include "scripting/content/components/ScriptPanel.h"
 #include "scripting/objects/ScriptAudioFile.h"
 #include "tests/scripting/ScriptInstance.h"
 #include "tests/support/Messages.h"
@@ -154,6 +155,35 @@ TEST_CASE ("Script processor: script, interface and values come back, and the ca
     loaded.script.compileScript ([&] (auto&) { wasCompiled = true; });
     CHECK (waitUntil ([&] { return wasCompiled; }));
     CHECK (static_cast<double> (loaded.get ("last")) == 0.5);
+}
+
+TEST_CASE ("Script processor: compiled again, a script gives what a fresh start gives, with the values that were set")
+{
+    const auto last = "const var knob = Content.addKnob ('Knob', 0, 0); const var hidden = Content.addKnob ('Hidden', 0, 0); hidden.set ('saveInPreset', false);"
+                      "const var panel = Content.addPanel ('Panel', 0, 0); panel.addChildPanel();";
+
+    ScriptInstance instance, fresh;
+    REQUIRE (instance.compile ("Content.makeFrontInterface (300, 200); Content.setName ('Old'); const var gone = Content.addKnob ('Gone', 0, 0);"
+                               + juce::String (last) + "knob.set ('text', 'Volume'); knob.set ('max', 5); panel.setImage ('None', 0, 0); gone.set ('parentComponent', 'Panel');") == "");
+    instance.script.setAttribute (1, 0.7f, juce::sendNotification);
+    instance.script.setAttribute (2, 0.8f, juce::sendNotification);
+
+    CHECK (instance.compile ("var broken = ;") != "");
+    REQUIRE (instance.compile (last) == "");
+    REQUIRE (fresh.compile (last) == "");
+    CHECK (instance.script.getAttribute (0) == 0.7f);
+    CHECK (instance.script.getAttribute (1) == 0.8f);
+
+    const auto describe = [] (ScriptInstance& i)
+    {
+        auto& content = *i.script.getScriptingContent();
+        const ScriptingApi::Content::ScopedTreeAccess access (content);
+        const auto panel = content.getComponentWithName ("Panel");
+        const auto& contents = dynamic_cast<ScriptingApi::ScriptPanel&> (*panel);
+        return content.getContentProperties().toXmlString() + juce::String (content.getWidth()) + content.getContentName() + " "
+             + juce::String (contents.getChildPanels().size()) + " " + juce::String ((int) contents.isPainted());
+    };
+    CHECK (describe (instance) == describe (fresh));
 }
 
 TEST_CASE ("Script processor: what is wrong with a script is reported, and the next one works")

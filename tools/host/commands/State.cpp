@@ -92,7 +92,14 @@ void checkState (Plugin& plugin, const Arguments& arguments)
     const auto song = getSong (arguments);
     juce::Random random (static_cast<juce::int64> (getNumber (arguments, "--seed", 1)));
 
+    const auto tolerance = getNumber (arguments, "--tolerance", -90.0);
     const auto original = plugin.create (settings.sampleRate, settings.largestBlock);
+
+    // As long as this fails, the instrument leaves something to chance, and the rest says nothing.
+    const auto playFresh = [&] { return render (*plugin.create (settings.sampleRate, settings.largestBlock), song, settings); };
+
+    if (compare (playFresh(), playFresh()) > tolerance)
+        juce::ConsoleApplication::fail ("Two fresh instances sound different");
 
     for (auto* parameter : original->getParameters())
         if (parameter->isAutomatable() && parameter != original->getBypassParameter())
@@ -120,7 +127,7 @@ void checkState (Plugin& plugin, const Arguments& arguments)
             juce::ConsoleApplication::fail ("The state does not restore the parameter " + a->getName (1000).quoted());
     }
 
-    const auto difference = compare (before, after), tolerance = getNumber (arguments, "--tolerance", -90.0);
+    const auto difference = compare (before, after);
 
     std::cout << "State: " << state.getSize() << " bytes, renders differ by " << juce::String (difference, 1) << " dB\n";
 
