@@ -125,7 +125,7 @@ namespace
         "function onNoteOn() { Message.setChannel (1 + Message.getNoteNumber() % 16); Message.setNoteNumber (Message.getNoteNumber() + 3); Message.setTransposeAmount (5); }",
         "const var h = Engine.createMessageHolder(); inline function echo() { local i; Message.store (h); for (i = 1; i < 4; i++) { h.setTimestamp (i * 3000); Synth.addMessageFromHolder (h); } }"
         "function onNoteOn() { echo(); } function onNoteOff() { echo(); }",
-        "const var ids = []; for (i = 0; i < 17 * 128; i++) { ids.push (0); } inline function key() { return 128 * Message.getChannel() + Message.getNoteNumber(); }"
+        "const var ids = []; for (i = 0; i < 2048; i++) { ids.push (0); } inline function key() { return Message.getEventId() % 2048; }"     // the same key may come from two channels
         "function onNoteOn() { ids[key()] = Synth.playNote ((Message.getNoteNumber() + 7) % 128, 90); } function onNoteOff() { Synth.noteOffByEventId (ids[key()]); }",
         "function onNoteOn() { Message.makeArtificial(); } function onNoteOff() { Message.makeArtificial(); }",
         "reg last = 0; function onNoteOn() { if (! Synth.isTimerRunning()) { Synth.startTimer (0.05); } } function onNoteOff() { if (Synth.getNumPressedKeys() == 0) { Synth.stopTimer(); Synth.noteOffByEventId (last); } }"
@@ -441,8 +441,8 @@ namespace
 
             render (20);
 
-            // What these play ends by itself, if its samples do. One may play the ends of the other's.
-            for (int i = 0; i < 5; ++i, render (5))
+            // What these play ends by itself, if its samples do. One may play the ends of the other's, and their echoes.
+            for (int i = 0; i < 5; ++i, render (50))
                 for (auto& module : modules)
                     if (module->getType() == juce::Identifier ("ReleaseTrigger") || module->getType() == juce::Identifier ("CC2Note"))
                         module->endOwnNotes();
