@@ -112,6 +112,7 @@ JavascriptProcessor::SnippetResult JavascriptProcessor::compileInternal()
 
     registerApi();
 
+    forgetWantedNetwork();
     const auto result = runSnippets (content, part.pendingControlValues);
 
     keepsPendingValues = false;
@@ -122,6 +123,7 @@ JavascriptProcessor::SnippetResult JavascriptProcessor::compileInternal()
 
     if (compiled)
     {
+        activateWantedNetwork();
         mainController->getMacroManager().followControls (*getTaskProcessor());
         afterCompilation();
     }

@@ -70,6 +70,8 @@ ScriptNetwork::Ptr NetworkHolder::findNetwork (const juce::String& id) const
 
 ScriptNetwork::Ptr NetworkHolder::getOrCreateNetwork (const juce::String& id)
 {
+    wantedId = id;
+
     if (auto existing = findNetwork (id))
         return existing;
 
@@ -94,6 +96,21 @@ ScriptNetwork::Ptr NetworkHolder::getOrCreateNetwork (const juce::String& id)
     }
 
     return network;
+}
+
+void NetworkHolder::activateWantedNetwork()
+{
+    {
+        const juce::SpinLock::ScopedLockType l (lock);
+        const auto wanted = std::find_if (networks.begin(), networks.end(), [this] (auto& network) { return network->getNetworkId() == wantedId; });
+
+        if (wanted == networks.end() || wanted + 1 == networks.end())
+            return;
+
+        std::rotate (wanted, wanted + 1, networks.end());
+    }
+
+    activateLast();
 }
 
 ScriptNetwork::Ptr NetworkHolder::create (const juce::ValueTree& tree)

@@ -19,8 +19,8 @@ public:
     /** Whether each voice of the module has a state of its own in the graphs. */
     virtual bool wantsPolyphonicNetworks() const        { return false; }
 
-    /** The graph with that id. A new one has an empty chain, and becomes the active one. Null when there are no graphs in this
-        program. */
+    /** The graph with that id. A new one has an empty chain, and becomes the active one at once, another one with the end of the
+        compilation. Null when there are no graphs in this program. */
     ScriptNetwork::Ptr getOrCreateNetwork (const juce::String& id);
 
     /** Null when there is none. */
@@ -54,6 +54,11 @@ public:
     }
 
 protected:
+    /** Around each compilation: afterwards the graph is active that the script has asked for last. If it asked for none, all stays as
+        it is. */
+    void forgetWantedNetwork()                          { wantedId.clear(); }
+    void activateWantedNetwork();
+
     void saveNetworks (juce::ValueTree& moduleTree) const;
 
     /** A tree without graphs leaves the present ones. */
@@ -77,6 +82,7 @@ private:
     MainController* const controller;
     mutable juce::SpinLock lock;        // for both lists
     Networks networks;                  // the last one is active
+    juce::String wantedId;              // with the script lock held
     Networks retired;                   // wait for the message thread, on which graphs have to be deleted
     mutable AudioSlot<const ScriptNetwork::Ptr> audioNetwork;
     juce::ValueTree unreadNetworks;     // written back as they were read, in programs without graphs

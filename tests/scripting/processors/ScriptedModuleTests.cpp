@@ -252,3 +252,21 @@ TEST_CASE ("A control that gets its value back is heard by its script, and chang
         CHECK (instance.synth->getAttribute (ModulatorSynth::Gain) == gain);
     }
 }
+
+TEST_CASE ("A module plays the graph that its script has asked for last, also after loading")
+{
+    const FakeNetwork::Registration networks;
+    ScriptedSynth instance ("ScriptFX", 3);
+    const auto getActive = [] (ScriptedSynth& i) { return i.module->getActiveNetwork()->getNetworkId(); };
+
+    for (const auto& [code, active] : { std::pair { "Engine.createDspNetwork ('a'); Engine.createDspNetwork ('b');", "b" },
+                                        { "Engine.createDspNetwork ('b'); Engine.createDspNetwork ('a');", "a" }, { " ", "a" } })
+    {
+        REQUIRE (instance.compile (code) == "");
+        CHECK (getActive (instance) == active);
+    }
+
+    ScriptedSynth loaded ("ScriptFX", 3);
+    loaded.processor->restoreFromValueTree (instance.processor->exportAsValueTree());
+    CHECK (getActive (loaded) == "a");
+}
