@@ -155,3 +155,25 @@ TEST_CASE ("A synthesiser plays a graph: each note has its pitch and its end, al
         CHECK (measure (one, 880.0) > 0.05);
     }
 }
+
+TEST_CASE ("A graph as an envelope: voices that it only holds at zero end a second after their keys")
+{
+    orva::test::ScriptInstance instance;
+    scriptnode::registerNodes();
+    auto newSynth = instance.root.getFactoryType()->createProcessorByType ("SineSynth", "Synth");
+    auto& synth = dynamic_cast<ModulatorSynth&> (*newSynth);
+    instance.root.getHandler()->add (std::move (newSynth), nullptr);
+    auto& gain = dynamic_cast<Chain&> (*synth.getChildProcessor (ModulatorSynth::GainModulation));
+    auto newEnvelope = gain.getFactoryType()->createProcessorByType ("ScriptEnvelopeModulator", "Envelope");
+    auto& envelope = dynamic_cast<JavascriptProcessor&> (*newEnvelope);
+    gain.getHandler()->add (std::move (newEnvelope), nullptr);
+    delete gain.getHandler()->remove (synth.getChildProcessor (ModulatorSynth::GainModulation)->getChildProcessor (0)).release();
+    REQUIRE (instance.compile (envelope, "const var nw = Engine.createDspNetwork ('closed');") == "");
+
+    instance.play ({ Midi::noteOn (1, 60, juce::uint8 (100)), Midi::noteOn (1, 64, juce::uint8 (100)) }, 150);
+    CHECK (synth.countActiveVoices() == 2);
+    instance.play ({ Midi::noteOff (1, 60) }, 80);
+    CHECK (synth.countActiveVoices() == 2);
+    instance.play ({}, 20);
+    CHECK (synth.countActiveVoices() == 1);
+}

@@ -31,6 +31,7 @@ float JavascriptEnvelopeModulator::startVoice (int voiceIndex)
     voices.start (voiceIndex, lastNoteOn);
     getVoice (voiceIndex).isReleased = false;
     getVoice (voiceIndex).level = 1.0f;
+    getVoice (voiceIndex).numZeros = 0;
 
     const auto hasNetwork = withActiveNetwork ([&] (ScriptNetwork& network) { network.startVoice (voiceIndex, lastNoteOn); });
     return hasNetwork ? 0.0f : getNeutralRawValue();
@@ -52,12 +53,23 @@ void JavascriptEnvelopeModulator::calculateBlock (int startValue, int numValues)
     {
         juce::FloatVectorOperations::clear (values[0], numValues);
 
-        if (! network.processForModule ({ values, 1, numValues, currentVoice }))
+        if (! network.processForModule ({ values, 1, numValues, currentVoice }) || hasFallenSilent (values[0], numValues))
             reset (currentVoice);
     });
 
     if (! hasNetwork)
         calculateWithoutNetwork (values[0], numValues);
+}
+
+bool JavascriptEnvelopeModulator::hasFallenSilent (const float* values, int numValues) noexcept
+{
+    if (getMode() != GainMode || currentVoice < 0)
+        return false;
+
+    auto& voice = getVoice (currentVoice);
+    const auto isSilent = voice.isReleased && std::all_of (values, values + numValues, [] (float value) { return value == 0.0f; });
+    voice.numZeros = isSilent ? voice.numZeros + numValues : 0;
+    return voice.numZeros >= static_cast<int> (getControlRate());
 }
 
 void JavascriptEnvelopeModulator::calculateWithoutNetwork (float* values, int numValues)
