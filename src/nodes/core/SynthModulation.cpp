@@ -7,6 +7,8 @@
 namespace scriptnode::core
 {
 
+static constexpr int pitchChain = 1;
+
 void orva_mod::createParameters (ParameterList& list)
 {
     list.add ({ "Index", { "Pitch", "Extra 1", "Extra 2" }, 0.0, [this] (double v) { setIndex (v); } });
@@ -71,7 +73,9 @@ void orva_mod::process (ProcessData& block) noexcept
     const auto& modulation = synth->getModulation (chain);
     const auto sample = juce::jmin (juce::roundToInt (voice.position), synth->getLargestBlockSize() - 1);
 
-    if (const auto* values = modulation.getCurrentValues(); values != nullptr && modulation.expandVoiceValues)
+    if (chain == pitchChain)
+        voice.value.setIfDifferent (range.getPitchFactor (sample));
+    else if (const auto* values = modulation.getCurrentValues(); values != nullptr && modulation.expandVoiceValues)
         voice.value.setIfDifferent (values[sample]);
     else
         voice.value.setIfDifferent (modulation.getValueAt (sample));

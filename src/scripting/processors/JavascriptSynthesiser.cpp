@@ -19,7 +19,7 @@ public:
     void calculateBlock (int startSample, int numSamples) override
     {
         voiceBuffer.clear (startSample, numSamples);
-        synth.range = { startSample, synth.range.number + 1 };
+        synth.range = { startSample, synth.range.number + 1, uptimeDelta / getCurrentEvent().getPitchFactor(), getPitchValues (0) };
 
         const auto hasNetwork = synth.withActiveNetwork ([&] (ScriptNetwork& network)
         {

@@ -43,8 +43,13 @@ public:
     /** Audio thread, for nodes: the part of the block that a voice is rendering. Each has another number. */
     struct Range
     {
+        /** What the voice's pitch is multiplied by, beyond what its note-on says: also fades and the group around the synthesiser. */
+        double getPitchFactor (int sample) const noexcept       { return pitchValues != nullptr ? pitchFactor * pitchValues[sample] : pitchFactor; }
+
         int start = 0;
         unsigned number = 0;
+        double pitchFactor = 1.0;
+        const float* pitchValues = nullptr;                     // for each sample of the block
     };
 
     Range getRange() const noexcept                         { return range; }

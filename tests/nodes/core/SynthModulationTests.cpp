@@ -1,5 +1,7 @@
 #include "nodes/NodeFactories.h"
 #include "nodes/Nodes.h"
+#include "nodes/network/DspNetwork.h"
+#include "nodes/network/ModulationSourceNode.h"
 #include "scripting/processors/JavascriptSynthesiser.h"
 #include "tests/scripting/ScriptInstance.h"
 
@@ -56,6 +58,24 @@ TEST_CASE ("A graph as a synthesiser: notes have their pitch, and an extra modul
 {
     CHECK (playNote (45, 64) == doctest::Approx (110.0 * (1.0 + 15.0 * 64.0 / 127.0)).epsilon (0.01));
     CHECK (playNote (45, 127) == doctest::Approx (110.0 * 16.0).epsilon (0.01));
+}
+
+TEST_CASE ("Pitch: a graph hears all that turns the voice's pitch, and no more of the note than its own frequency")
+{
+    test::ScriptInstance instance;
+    auto& synth = addSynth (instance);
+    REQUIRE (instance.compile (synth, "const var graph = Engine.createDspNetwork ('dsp');"
+                                      "const var pitch = graph.create ('core.orva_mod', 'pitch'); pitch.setParent (graph, -1);") == "");
+    auto& network = dynamic_cast<scriptnode::DspNetwork&> (*synth.getActiveNetwork());
+    const auto getFactor = [&] { return network.getNodeWithId ("pitch")->asModulationSource()->getLastModulationValue(); };
+
+    instance.play ({ juce::MidiMessage::noteOn (1, 60, juce::uint8 (100)) }, 4);
+    CHECK (getFactor() == doctest::Approx (1.0));
+    (*synth.getActiveVoices().begin())->requestPitchFactor (2.0f);
+    instance.play ({}, 1);
+    CHECK (getFactor() > 1.0);
+    instance.play ({}, 8);
+    CHECK (getFactor() == doctest::Approx (2.0));
 }
 
 TEST_CASE ("A script may reset nodes that nobody has prepared")
