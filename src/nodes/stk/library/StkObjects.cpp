@@ -1,7 +1,9 @@
 #include "nodes/stk/library/StkObject.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <cstdlib>
 #include <memory>
 #include <mutex>
 #include <random>
@@ -31,6 +33,15 @@ namespace
         ~ScopedSampleRate()                        { ::stk::Stk::setSampleRate (previous); }
 
         const double previous = ::stk::Stk::sampleRate();
+    };
+
+    /** STK begins the random numbers of the whole process anew when it makes a guitar. While this lives, that concerns others. */
+    struct ScopedRandomNumbers
+    {
+        ~ScopedRandomNumbers()    { setstate (previous); }
+
+        std::array<char, 128> numbers {};
+        char* const previous = initstate (1, numbers.data(), numbers.size());
     };
 
     //==============================================================================
@@ -184,6 +195,26 @@ namespace
     /** Only the first of its six strings is played. */
     struct Guitar : ::stk::Guitar
     {
+        /** Plucks with the same noise each time; STK would draw another one. */
+        Guitar()
+        {
+            const auto numSamples = excitation_.frames(), numFading = numSamples / 5;
+            std::minstd_rand noise;
+            auto sample = 0.0, sum = 0.0;
+
+            for (unsigned int i = 0; i < numSamples; ++i)
+            {
+                const auto distance = std::min (i, numSamples - 1 - i);
+                const auto level = distance < numFading ? 0.5 - 0.5 * std::cos (distance * ::stk::PI / (numFading - 1)) : 1.0;
+                sample = 0.9 * sample + 0.1 * level * std::uniform_real_distribution (-1.0, 1.0) (noise);
+                excitation_[i] = sample;
+                sum += sample;
+            }
+
+            for (unsigned int i = 0; i < numSamples; ++i)
+                excitation_[i] -= sum / numSamples;
+        }
+
         void setParameter (int index, double value, double sampleRate)
         {
             if (index == 1)
@@ -236,6 +267,7 @@ namespace
         {
             const std::lock_guard lock (libraryMutex);
             const ScopedSampleRate scope (rate);
+            const ScopedRandomNumbers numbers;
             object = std::make_unique<Type>();
             object->ignoreSampleRateChange();
         }
