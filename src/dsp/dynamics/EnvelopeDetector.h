@@ -38,6 +38,31 @@ private:
     double sampleRate, remainder, timeConstant = 0.0, coefficient = 0.0;
 };
 
+/** A setting that glides to a new value while it sounds, with a time constant of 5 ms. */
+class GlidingSetting
+{
+public:
+    explicit GlidingSetting (double initial) noexcept : current (initial), target (initial) {}
+
+    void set (double newTarget) noexcept    { target = newTarget; }
+    double getTarget() const noexcept       { return target; }
+    void jump() noexcept                    { current = target; }
+
+    double next (double sampleRate) noexcept
+    {
+        if (current != target)
+        {
+            const auto step = (target - current) * std::min (1.0, 200.0 / sampleRate);
+            current = std::abs (step) > 1.0e-9 ? current + step : target;
+        }
+
+        return current;
+    }
+
+private:
+    double current, target;
+};
+
 /** A detector for rising and one for falling values. */
 class AttRelEnvelope
 {

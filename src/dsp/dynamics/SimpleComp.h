@@ -2,6 +2,8 @@
 
 #include "dsp/dynamics/EnvelopeDetector.h"
 
+#include <utility>
+
 namespace chunkware_simple
 {
 
@@ -11,21 +13,27 @@ class SimpleComp : public AttRelEnvelope
 public:
     SimpleComp() : AttRelEnvelope (EnvelopeDetector (10.0), EnvelopeDetector (100.0)) {}
 
-    void setThresh (double decibels) noexcept   { threshold = decibels; }
-    double getThresh() const noexcept           { return threshold; }
+    void setThresh (double decibels) noexcept   { threshold.set (decibels); }
+    double getThresh() const noexcept           { return threshold.getTarget(); }
 
     /** The slope above the threshold, which is 1 / ratio: 0.25 for 4:1. */
-    void setRatio (double newSlope) noexcept    { slope = newSlope; }
-    double getRatio() const noexcept            { return slope; }
+    void setRatio (double newSlope) noexcept    { slope.set (newSlope); }
+    double getRatio() const noexcept            { return slope.getTarget(); }
 
-    void initRuntime() noexcept                 { envelope = DC_OFFSET; }
+    void initRuntime() noexcept                 { envelope = DC_OFFSET; isFresh = true; }
 
     void process (double& left, double& right) noexcept
     {
+        if (std::exchange (isFresh, false))
+        {
+            threshold.jump();
+            slope.jump();
+        }
+
         const auto level = 8.685889638065037 * std::log (std::max (std::abs (left), std::abs (right)) + DC_OFFSET);
 
-        envelope = next (std::max (0.0, level - threshold) + DC_OFFSET, envelope);
-        gain = decibelsToGain ((envelope - DC_OFFSET) * (slope - 1.0));
+        envelope = next (std::max (0.0, level - threshold.next (getSampleRate())) + DC_OFFSET, envelope);
+        gain = decibelsToGain ((envelope - DC_OFFSET) * (slope.next (getSampleRate()) - 1.0));
         left *= gain;
         right *= gain;
     }
@@ -33,7 +41,9 @@ public:
     double getCurrentGain() const noexcept      { return gain; }
 
 private:
-    double threshold = 0.0, slope = 1.0, envelope = DC_OFFSET, gain = 1.0; ///< threshold and envelope in dB
+    GlidingSetting threshold { 0.0 }, slope { 1.0 };
+    double envelope = DC_OFFSET, gain = 1.0; ///< threshold and envelope in dB
+    bool isFresh = true;
 };
 
 } // namespace chunkware_simple

@@ -13,7 +13,7 @@ namespace chunkware_simple
 class SimpleLimit
 {
 public:
-    void setThresh (double decibels) noexcept           { threshold = decibels; linearThreshold = decibelsToGain (decibels); }
+    void setThresh (double decibels) noexcept           { threshold = decibels; linearThreshold.set (decibelsToGain (decibels)); }
     double getThresh() const noexcept                   { return threshold; }
 
     /** Also sets the latency, which is crossfaded while it sounds. Call it again after a change of the sample rate, or the
@@ -39,7 +39,7 @@ public:
     void initRuntime() noexcept
     {
         peaks.reset();
-        envelope = linearThreshold;
+        envelope = linearThreshold.getTarget();
         writeIndex = fadeLeft = 0;
         isFresh = true;
         delayed.fill ({});
@@ -47,6 +47,11 @@ public:
 
     void process (double& left, double& right) noexcept
     {
+        if (isFresh)
+            linearThreshold.jump();
+
+        const auto limit = linearThreshold.next (getSampleRate());
+
         if (peakHold != latency && fadeLeft == 0)
         {
             previousHold = std::exchange (peakHold, latency);
@@ -55,9 +60,9 @@ public:
 
         // A peak holds the gain down until it has come out.
         const auto longestHold = fadeLeft > 0 ? std::max (peakHold, previousHold) : peakHold;
-        const auto key = std::max (linearThreshold, std::max (std::abs (left), std::abs (right)));
+        const auto key = std::max (limit, std::max (std::abs (left), std::abs (right)));
         envelope = detectors.next (peaks.next (key, static_cast<unsigned> (longestHold + 1)), envelope);
-        gain = linearThreshold / envelope;
+        gain = limit / envelope;
 
         delayed[static_cast<size_t> (writeIndex)] = { left, right };
         auto frame = getDelayed (peakHold);
@@ -92,7 +97,8 @@ private:
     static EnvelopeDetector makeFastEnvelope (double milliseconds) { return EnvelopeDetector (milliseconds, 44100.0, 0.01); }
 
     AttRelEnvelope detectors { makeFastEnvelope (1.0), makeFastEnvelope (10.0) };
-    double threshold = 0.0, linearThreshold = 1.0, envelope = 1.0, gain = 1.0;
+    GlidingSetting linearThreshold { 1.0 };
+    double threshold = 0.0, envelope = 1.0, gain = 1.0;
     int latency = 44, peakHold = 44, previousHold = 44, fadeLeft = 0, writeIndex = 0;
     bool isFresh = true;
     SlidingMaximum peaks;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "dsp/filters/MultiChannelFilter.h"
-#include "dsp/filters/StaticBiquadSubType.h"
 #include "nodes/algorithm/OrvaDspBase.h"
 #include "nodes/filters/CoefficientProvider.h"
 
@@ -23,14 +22,11 @@ public:
     /** Also ends what sounds. */
     void setSmoothingTime (double seconds)       { change ([=] (auto& filter) { filter.setSmoothingTime (seconds); }); }
 
-    /** One of the algorithm's modes. That of a biquad also ends what sounds. */
+    /** One of the algorithm's modes. What sounds fades out before it. */
     void setMode (double index)
     {
-        change ([mode = static_cast<int> (index)] (auto& filter)
-        {
-            if (filter.setType (mode) && std::is_same_v<SubType, StaticBiquadSubType>)
-                filter.clear();
-        });
+        for (auto& voice : voices.getChanged())
+            voice.setMode (static_cast<int> (index));
     }
 
     void createParameters (ParameterList& list) override
@@ -57,7 +53,10 @@ public:
         voices.prepare (specs);
 
         for (auto& voice : voices.getAll())
+        {
             voice.filter.setSampleRate (specs.sampleRate);
+            voice.endFade();
+        }
     }
 
     void reset() noexcept
@@ -67,6 +66,7 @@ public:
         for (auto& voice : changed)
         {
             voice.filter.reset();
+            voice.endFade();
             voice.isStarting = isPolyphonic && changed.size() == 1;
         }
     }
@@ -77,6 +77,7 @@ public:
         {
             voice.filter.reset();
             voice.filter.clear();
+            voice.endFade();
         }
     }
 
@@ -84,6 +85,9 @@ public:
     {
         if (block.size == 0)
             return;
+
+        if (voices.get().fadeLeft > 0)
+            return processFade (block);
 
         juce::AudioBuffer<float> audio (block.data, block.numChannels, block.size);
         FilterRenderData data { audio, 0, block.size };
@@ -97,6 +101,9 @@ public:
     {
         getSoundingFilter().processFrame (frame, numChannels);
 
+        if (auto& voice = voices.get(); voice.fadeLeft > 0)
+            juce::FloatVectorOperations::multiply (frame, voice.getNextFadeGain(), numChannels);
+
         for (int i = 0; i < numChannels; ++i)
             forgetIfInvalid (frame[i]);
     }
@@ -104,9 +111,61 @@ public:
 private:
     struct Voice
     {
+        /** Half of the frames belong to the old mode. */
+        static constexpr int fadeLength = 512, numFramesOfEach = fadeLength / 2;
+
+        void setMode (int newMode) noexcept
+        {
+            if (std::exchange (mode, newMode) == newMode)
+                return;
+
+            if (! hasSounded)
+                filter.setType (mode);
+            else if (fadeLeft <= numFramesOfEach)
+                fadeLeft = fadeLength - fadeLeft;       // one that comes in just now goes out again, from where it is
+        }
+
+        void endFade() noexcept
+        {
+            if (std::exchange (fadeLeft, 0) > numFramesOfEach)
+                filter.setType (mode);
+
+            hasSounded = false;
+        }
+
+        float getNextFadeGain() noexcept
+        {
+            if (--fadeLeft == numFramesOfEach)
+            {
+                filter.setType (mode);
+                filter.clear();
+            }
+
+            return static_cast<float> (std::abs (fadeLeft - numFramesOfEach)) / numFramesOfEach;
+        }
+
         MultiChannelFilter<SubType> filter;
         bool isStarting = false;                 // what its note sets before it sounds is no change, and doesn't glide
+        bool hasSounded = false;
+        int mode = -1, fadeLeft = 0;
     };
+
+    void processFade (ProcessData& block) noexcept
+    {
+        std::array<float, maxChannels> frame;
+        const auto numChannels = juce::jmin (block.numChannels, maxChannels);
+
+        for (int i = 0; i < block.size; ++i)
+        {
+            for (int c = 0; c < numChannels; ++c)
+                frame[static_cast<size_t> (c)] = block.data[c][i];
+
+            processFrame (frame.data(), numChannels);
+
+            for (int c = 0; c < numChannels; ++c)
+                block.data[c][i] = frame[static_cast<size_t> (c)];
+        }
+    }
 
     template <typename Function>
     void change (Function&& function)
@@ -122,6 +181,7 @@ private:
         if (std::exchange (voice.isStarting, false))
             voice.filter.start();
 
+        voice.hasSounded = true;
         return voice.filter;
     }
 

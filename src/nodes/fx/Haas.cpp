@@ -15,6 +15,10 @@ template <int NV>
 void haas_impl<NV>::Voice::setPosition (double position) noexcept
 {
     constexpr auto longestDelay = 0.02;
+
+    for (auto* line : { &left, &right })
+        line->setFadeTimeSamples (hasSounded ? 512 : 0);
+
     left.setDelayTimeSeconds (position * longestDelay);      // below 0 is no delay
     right.setDelayTimeSeconds (-position * longestDelay);
 }
@@ -36,11 +40,9 @@ void haas_impl<NV>::prepare (const PrepareSpecs& specs)
     for (auto& voice : voices.getAll())
     {
         for (auto* line : { &voice.left, &voice.right })
-        {
             line->prepareToPlay (specs.sampleRate);
-            line->setFadeTimeSamples (0);
-        }
 
+        voice.hasSounded = false;
         voice.setPosition (position);
     }
 }
@@ -52,6 +54,7 @@ void haas_impl<NV>::reset() noexcept
     {
         voice.left.clear();
         voice.right.clear();
+        voice.hasSounded = false;
     }
 }
 
@@ -62,6 +65,7 @@ void haas_impl<NV>::process (ProcessData& block) noexcept
         return;
 
     auto& voice = voices.get();
+    voice.hasSounded = true;
     voice.left.processBlock (block.data[0], block.size);
     voice.right.processBlock (block.data[1], block.size);
 }
@@ -73,6 +77,7 @@ void haas_impl<NV>::processFrame (float* frame, int numChannels) noexcept
         return;
 
     auto& voice = voices.get();
+    voice.hasSounded = true;
     frame[0] = voice.left.getDelayedValue (frame[0]);
     frame[1] = voice.right.getDelayedValue (frame[1]);
 }

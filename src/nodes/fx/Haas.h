@@ -13,7 +13,7 @@ class haas_impl : public OrvaDspBase
 public:
     static constexpr bool isPolyphonic = NV > 1;
 
-    /** From -1 (the right channel is late) to 1 (the left one is). It jumps there. */
+    /** From -1 (the right channel is late) to 1 (the left one is). While it sounds, a new one is crossfaded in. */
     void setPosition (double newPosition);
 
     void createParameters (ParameterList&) override;
@@ -33,6 +33,7 @@ private:
         /** `prepare` sets all that they need. */
         void copySettingsFrom (const Voice&) noexcept {}
 
+        bool hasSounded = false;
         Line left, right;
     };
 
