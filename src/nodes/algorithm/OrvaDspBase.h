@@ -50,6 +50,7 @@ public:
 
     static constexpr bool isPolyphonic = false;          ///< true: it has a state for each voice
     static constexpr bool isModulationSource = false;
+    static constexpr bool hasState = true;               ///< false: what it plays depends on nothing that came before
 
     /** May allocate. Comes again when the specs change; what is set and what sounds should stay as far as it can. */
     void prepare (const PrepareSpecs&) {}

@@ -68,6 +68,7 @@ public:
 
     Algorithm& getAlgorithm() noexcept override         { return algorithm; }
     bool isPolyphonic() const override                  { return Algorithm::isPolyphonic; }
+    bool isSharedByVoices() const override              { return getLink().isPolyphonic && Algorithm::hasState && ! Algorithm::isPolyphonic; }
     bool isModulationSource() const override            { return Algorithm::isModulationSource; }
 
 protected:

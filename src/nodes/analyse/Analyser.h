@@ -25,6 +25,8 @@ class analyse_base : public OrvaDspBase,
                      public AnalyserDataProvider
 {
 public:
+    static constexpr bool hasState = false;
+
     void createParameters (ParameterList&) override {}
     int getExtraWidth() const override                 { return 512; }
     int getExtraHeight() const override                { return 128; }

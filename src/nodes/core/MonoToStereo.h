@@ -9,6 +9,8 @@ namespace scriptnode::core
 class mono2stereo : public OrvaDspBase
 {
 public:
+    static constexpr bool hasState = false;
+
     void createParameters (ParameterList&) override {}
 
     void process (ProcessData& block) noexcept

@@ -16,6 +16,7 @@ namespace scriptnode
 class TableNode : public OrvaDspBase
 {
 public:
+    static constexpr bool hasState = false;
     static constexpr bool isModulationSource = true;
 
     TableNode()                                        { reset(); }

@@ -10,6 +10,7 @@ namespace scriptnode::core
 class tempo_sync : public OrvaDspBase
 {
 public:
+    static constexpr bool hasState = false;
     static constexpr bool isModulationSource = true;
 
     /** An index of TempoSyncTable. */

@@ -38,6 +38,7 @@ template <typename Operation, int NV>
 class OpNode : public OrvaDspBase
 {
 public:
+    static constexpr bool hasState = false;
     static constexpr bool isPolyphonic = NV > 1;
 
     void setValue (double value)                   { values.set (static_cast<float> (value)); }

@@ -53,6 +53,9 @@ public:
     virtual void findOtherNodes() {}
 
     virtual bool isPolyphonic() const                           { return false; }
+
+    /** Whether the voices of a polyphonic graph disturb each other here. */
+    virtual bool isSharedByVoices() const                       { return false; }
     virtual NodeContainer* asContainer() noexcept               { return nullptr; }
     virtual ModulationSourceNode* asModulationSource() noexcept { return nullptr; }
     virtual HardcodedNode* getAsHardcodedNode()                 { return nullptr; }

@@ -14,6 +14,8 @@ class Matrix : public OrvaDspBase,
                public RoutableProcessor
 {
 public:
+    static constexpr bool hasState = false;
+
     void createParameters (ParameterList&) override    { embeddedData.initialise(); }
     void initialise (NodeBase&) override;
     int getExtraHeight() const override                { return 200; }

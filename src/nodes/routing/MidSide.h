@@ -10,6 +10,8 @@ template <bool encodes>
 class MidSide : public OrvaDspBase
 {
 public:
+    static constexpr bool hasState = false;
+
     void createParameters (ParameterList&) override    {}
 
     void process (ProcessData& block) noexcept

@@ -44,6 +44,9 @@ juce::String describeNode (const NodeBase& neighbour, const juce::String& factor
     if (const auto* source = node->asModulationSource(); source != nullptr && source->isModulationSource())
         text << "Drives parameters of other nodes.\n\n";
 
+    if (node->isSharedByVoices())
+        text << "All voices share it: notes that sound together disturb each other here.\n\n";
+
     if (node->getParameters().empty())
         text << "It has no parameters.\n\n";
     else

@@ -63,7 +63,7 @@ void NodeComponent::Header::update()
     {
         const TreeReader lock (node);
         const auto& tree = node.getValueTree();
-        title = tree[PropertyIds::ID].toString() + (node.isPolyphonic() ? " [poly]" : "");
+        title = tree[PropertyIds::ID].toString() + (node.isPolyphonic() ? " [poly]" : node.isSharedByVoices() ? " [shared]" : "");
         colour = juce::Colour (colourFromVar (tree[PropertyIds::NodeColour]));
 
         powerButton.setToggleStateAndUpdateIcon (! static_cast<bool> (tree[PropertyIds::Bypassed]));
