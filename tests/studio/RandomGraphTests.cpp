@@ -27,7 +27,6 @@ const juce::StringArray openFaults
 {
     "draw",                             // isn't saved
     "choose a part of a file",          // isn't saved
-    "switch a node before a preset",    // stays as it is when it has never been switched before
 };
 
 /** An instrument whose sound is a signal graph, in the folder of its maker. */
@@ -107,7 +106,7 @@ public:
         {
             { "add a node", &Maker::addNode }, { "add a node", &Maker::addNode }, { "add a node", &Maker::addNode }, { "move a node", &Maker::moveNode },
             { "copy a node", &Maker::copyNode }, { "paste a node", &Maker::pasteNode }, { "delete a node", &Maker::deleteNode }, { "wrap", &Maker::wrap },
-            { "surround", &Maker::surround }, { "turn a knob", &Maker::turnKnob }, { "turn a knob", &Maker::turnKnob }, { "turn a knob", &Maker::turnKnob },
+            { "surround", &Maker::surround }, { "take a node apart", &Maker::takeApart }, { "turn a knob", &Maker::turnKnob }, { "turn a knob", &Maker::turnKnob }, { "turn a knob", &Maker::turnKnob },
             { "add a macro parameter", &Maker::addMacro }, { "add a macro parameter", &Maker::addMacro }, { "rename a macro parameter", &Maker::renameMacro },
             { "delete a macro parameter", &Maker::deleteMacro }, { "connect a macro parameter", &Maker::connectMacro },
             { "connect a macro parameter", &Maker::connectMacro }, { "connect a source", &Maker::connectSource }, { "connect a source", &Maker::connectSource },
@@ -137,7 +136,7 @@ public:
             for (const auto& parameter : node->getParameters())
                 turn (*node, *parameter);
 
-            if (! openFaults.contains ("switch a node before a preset") && hasPowerButton (*node) && node != graph.getRootNode())
+            if (hasPowerButton (*node) && node != graph.getRootNode())
                 set (*node, node->getValueTree(), PropertyIds::Bypassed, random.nextBool());
         }
     }
@@ -252,6 +251,21 @@ private:
             done << " " << node->getNodeId();
             const UserEdit edit (*node);
             random.nextBool() ? GraphActions::surroundWithFeedback (*node) : GraphActions::surroundWithMidSide (*node);
+        }
+    }
+
+    void takeApart()
+    {
+        if (const auto node = pickNode ([] (auto& n) { return n.getAsRestorableNode() != nullptr; }))
+        {
+            done << " " << node->getNodeId();
+
+            {
+                const UserEdit edit (*node);
+                GraphActions::unfreeze (*node);
+            }
+
+            orva::test::pumpMessages (5);       // a view may have asked for it
         }
     }
 

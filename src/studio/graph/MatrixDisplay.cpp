@@ -1,6 +1,7 @@
 #include "studio/graph/MatrixDisplay.h"
 
 #include "base/text/EmbeddedFonts.h"
+#include "studio/graph/UserEdit.h"
 
 namespace scriptnode
 {
@@ -71,14 +72,17 @@ void MatrixDisplay::mouseDown (const juce::MouseEvent& event)
             if (! getCell (source, destination).contains (event.getPosition()))
                 continue;
 
-            if (event.mods.isRightButtonDown())
-                matrix.setSend (source, matrix.getSend (source) == destination ? -1 : destination);
-            else if (matrix.getConnection (source) == destination)
-                matrix.removeConnection (source, destination);
-            else
-                matrix.addConnection (source, destination);
+            {
+                const UserEdit edit (*node);
 
-            node->getLink().hasUnsavedEdits = true;
+                if (event.mods.isRightButtonDown())
+                    matrix.setSend (source, matrix.getSend (source) == destination ? -1 : destination);
+                else if (matrix.getConnection (source) == destination)
+                    matrix.removeConnection (source, destination);
+                else
+                    matrix.addConnection (source, destination);
+            }
+
             return update();
         }
 }
