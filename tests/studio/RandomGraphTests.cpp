@@ -339,7 +339,8 @@ private:
     {
         const auto source = pickNode ([] (auto& node) { return node.asModulationSource() != nullptr && node.asModulationSource()->isModulationSource(); });
 
-        if (const auto target = pickParameter(); source != nullptr && target != nullptr && ! target->isSetByConnection())
+        // One that drives itself sounds as it did before
+        if (const auto target = pickParameter(); source != nullptr && target != nullptr && target->getParentNode() != source.get() && ! target->isSetByConnection())
             connect (*target, DspHelpers::createDragDescription (source->getNodeId(), {}, true));
     }
 

@@ -98,7 +98,7 @@ void addMacroParameter (NodeContainer& container, const juce::String& name)
 
     juce::ValueTree (container.getValueTree()).getOrCreateChildWithName (PropertyIds::Parameters, undoManager)
         .appendChild ({ PropertyIds::Parameter, { { PropertyIds::ID, name }, { PropertyIds::MinValue, 0.0 }, { PropertyIds::MaxValue, 1.0 },
-                                                  { PropertyIds::StepSize, 0.01 }, { PropertyIds::SkewFactor, 1.0 }, { PropertyIds::Value, 1.0 } } }, undoManager);
+                                                  { PropertyIds::StepSize, 0.01 }, { PropertyIds::SkewFactor, 1.0 }, { PropertyIds::Value, 1.0 } }, { { PropertyIds::Connections, {} } } }, undoManager);
 }
 
 //==============================================================================

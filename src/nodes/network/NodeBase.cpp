@@ -398,8 +398,8 @@ void NodeBase::listChanged (const juce::ValueTree& list)
 
     auto* network = getNetwork();
 
-    // One that is just being made has no history.
-    if (network != nullptr && network->getNodeWithId (nodeId) == this)
+    // One that is just being made has no history, and nor have the parameters that an algorithm gives itself.
+    if (network != nullptr && network->getNodeWithId (nodeId) == this && (asContainer() != nullptr || ! list.hasType (PropertyIds::Parameters)))
         network->listChanged();
 
     if (network != nullptr && list.hasType (PropertyIds::Nodes))
