@@ -509,7 +509,7 @@ TEST_CASE ("Another mode, and the step of a knob, don't click")
         orva::test::ClickDetector clicks;
         clicks.prepare (TestGraph::sampleRate);
         auto largest = 0.0f;
-        clicks.process (sound.getReadPointer (0, 8192), sound.getNumSamples() - 8192, [&] (const auto& click) { largest = juce::jmax (largest, click.size); });
+        clicks.process (sound.getReadPointer (0), sound.getNumSamples(), [&] (const auto& click) { largest = juce::jmax (largest, click.sample > 8192 ? click.size : 0.0f); });
         CHECK (largest == 0.0f);
     }
 }

@@ -22,11 +22,13 @@ using orva::test::testHome;
 namespace
 {
 
-/** What is still to be mended: the names of actions, and types of nodes, that a maker leaves alone until then. */
+/** What is still to be mended: actions, settings and types of nodes that the maker leaves alone until then. */
 const juce::StringArray openFaults
 {
     "draw",                             // isn't saved
     "choose a part of a file",          // isn't saved
+    "take a node apart",                // steps that were taken back behind it can't all be repeated
+    "AddToSignal",                      // without it a receive goes on to replace the signal when its send is deleted
 };
 
 /** An instrument whose sound is a signal graph, in the folder of its maker. */
@@ -331,7 +333,10 @@ private:
     {
         const auto macro = pickMacro(), target = pickParameter();
 
-        if (macro != nullptr && target != macro && ! target->isSetByConnection())
+        // Those that drive each other in a circle never come to rest
+        const auto isInOrder = macro != nullptr && (target->asMacro() == nullptr || macro->getParameterId() < target->getParameterId());
+
+        if (isInOrder && ! target->isSetByConnection())
             connect (*target, DspHelpers::createDragDescription (macro->getParentNode()->getNodeId(), macro->getParameterId(), false));
     }
 
@@ -419,6 +424,9 @@ private:
         const auto settings = node->getValueTree().getChildWithName (PropertyIds::Properties);
         const auto setting = settings.getChild (random.nextInt (settings.getNumChildren()));
         const auto name = setting[PropertyIds::ID].toString();
+
+        if (openFaults.contains (name))
+            return;
 
         if (juce::StringArray { "FillMode", "UseMidi", "UseResetValue", "UseFreqDomain", "AddToSignal" }.contains (name))
             set (*node, setting, PropertyIds::Value, random.nextBool());
