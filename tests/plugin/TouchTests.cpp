@@ -90,11 +90,14 @@ namespace
         return strike (piano, 60, 80) - before;
     }
 
-    /** How far the balance swings in one turn, or the loudness. */
-    template <bool ofLoudness>
+    enum class Tremolo { balance, middle, loudness };
+
+    /** How far the balance or the loudness swings in one turn, or where the middle of the balance is. */
+    template <Tremolo what, int depth = 100, int wheel = 0>
     double getTremolo (Piano& piano)
     {
-        piano.turn ("Tremolo depth", 1.0f);
+        piano.turn ("Tremolo depth", depth / 100.0f);
+        piano.send (juce::MidiMessage::controllerEvent (1, 1, wheel));
         piano.press (52, 80);
         piano.play (0.5);
         auto range = juce::Range<double>::emptyRange (0.0);
@@ -103,11 +106,40 @@ namespace
         {
             const auto audio = piano.play (0.02);
             const auto getSide = [&] (int channel) { return toDecibels (audio.getRMSLevel (channel, 0, audio.getNumSamples())); };
-            const auto value = ofLoudness ? getLevel (audio) : getSide (0) - getSide (1);
+            const auto value = what == Tremolo::loudness ? getLevel (audio) : getSide (0) - getSide (1);
             range = i == 0 ? juce::Range<double>::emptyRange (value) : range.getUnionWith (value);
         }
 
-        return range.getLength();
+        return what == Tremolo::middle ? (range.getStart() + range.getEnd()) / 2.0 : range.getLength();
+    }
+
+    /** What is left half a second after a key came up, against the note that is still held: with the pedal where it is before that, and
+        where it goes a moment after it. */
+    template <int before, int after = before>
+    double fade (Piano& piano)
+    {
+        const auto play = [&] (bool isHeld)
+        {
+            piano.send (juce::MidiMessage::controllerEvent (1, 64, before));
+            piano.press (52, 80);
+            piano.play (0.5);
+
+            if (! isHeld)
+                piano.release (52);
+
+            piano.play (0.1);
+            piano.send (juce::MidiMessage::controllerEvent (1, 64, after));
+            piano.play (0.4);
+            const auto level = getLevel (piano.play (0.1));
+            piano.send (juce::MidiMessage::allSoundOff (1));
+            piano.release (52);
+            piano.send (juce::MidiMessage::controllerEvent (1, 64, 0));
+            piano.play (0.5);
+            return level;
+        };
+
+        const auto held = play (true);
+        return play (false) - held;
     }
 
     double getDirectCurrent (Piano& piano)
@@ -174,10 +206,21 @@ TEST_CASE ("the piano answers velocity, wheels, pedals and knobs evenly")
         { "cents, pitch wheel",                       198.0,  202.0, bendByWheel },
         { "dB, expression pedal half way",            -14.0,  -10.0, lowerByPedal<64> },
         { "dB, expression pedal up",                 -200.0,  -60.0, lowerByPedal<0> },
-        { "dB, tremolo between the sides",             25.0,   45.0, getTremolo<false> },
-        { "dB, tremolo of the loudness",                0.0,    3.0, getTremolo<true> },
+        { "dB, tremolo between the sides",             25.0,   45.0, getTremolo<Tremolo::balance> },
+        { "dB, tremolo by the wheel alone",            25.0,   45.0, getTremolo<Tremolo::balance, 0, 127> },
+        { "dB, tremolo by knob and wheel",             25.0,   45.0, getTremolo<Tremolo::balance, 100, 127> },
+        { "dB, tremolo by the wheel half way",          5.0,   15.0, getTremolo<Tremolo::balance, 0, 64> },
+        { "dB, tremolo with neither",                   0.0,    1.0, getTremolo<Tremolo::balance, 0, 0> },
+        { "dB, middle of the wheel's tremolo",         -3.0,    3.0, getTremolo<Tremolo::middle, 0, 64> },
+        { "dB, tremolo of the loudness",                0.0,    3.0, getTremolo<Tremolo::loudness> },
         { "dBFS, direct current with drive",         -200.0,  -85.0, getDirectCurrent },
         { "dBFS above 9 kHz when the tone jumps",    -200.0,  -75.0, getTickOfTone },
+        { "dB, damped without pedal",                -200.0,  -20.0, fade<0> },
+        { "dB, damped with the pedal half way",       -20.0,  -10.0, fade<32> },
+        { "dB, damped with the pedal nearly down",    -10.0,   -1.0, fade<63> },
+        { "dB, held by the pedal",                     -0.5,    0.5, fade<64> },
+        { "dB, pedal half way while a note fades",    -20.0,   -3.0, fade<0, 63> },
+        { "dB, pedal lifted half way",                -10.0,   -1.0, fade<127, 63> },
         { "dB, twelfth stroke under the pedal",        -1.0,    1.0, repeatUnderPedal }
     };
 
