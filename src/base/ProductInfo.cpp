@@ -43,6 +43,7 @@ ProductInfo ProductInfo::fromJson (const juce::String& text)
     info.name = read ("name");
     info.version = read ("version");
     info.archiveVersion = read ("archiveVersion");
+    info.startPreset = json["startPreset"].toString();
     require (juce::StringArray::fromTokens (info.version, ".", {}).size() == 3 && info.version.containsOnly ("0123456789."), "\"version\" isn't like 1.0.0");
     return info;
 }

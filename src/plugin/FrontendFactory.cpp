@@ -1,10 +1,14 @@
 #include "plugin/FrontendFactory.h"
 
 #include <mutex>
+#include "base/ProductInfo.h"
+#include "base/checked/CheckedInput.h"
 #include "base/compression/Dictionaries.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/presets/FactoryPresets.h"
+#include "core/presets/PresetBrowserFileHelpers.h"
+#include "core/presets/UserPresetHandler.h"
 #include "modules/Modules.h"
 #include "plugin/FrontendProcessor.h"
 #include "nodes/Nodes.h"
@@ -42,11 +46,48 @@ static FrontendProcessor::Stream openPool (const EmbeddedFile& pool)
     return std::make_unique<juce::MemoryInputStream> (pool.data, pool.size, false);
 }
 
+/** Would the preset change anything of the present state? What it lacks returns to the start, which that is. */
+static bool hasSameValues (const juce::ValueTree& preset, const juce::ValueTree& present)
+{
+    static const juce::Identifier Content ("Content"), OwnerOfValues ("Processor"), id ("id"), value ("value");
+
+    const auto isSameControl = [] (const juce::ValueTree& control, const juce::ValueTree& other)
+    {
+        const auto a = control[value].toString(), b = other[value].toString();
+        return ! other.isValid() || a == b || (a.containsOnly ("0123456789.-e") && std::abs (a.getDoubleValue() - b.getDoubleValue()) < 0.0001);
+    };
+
+    const auto isSamePart = [&] (const juce::ValueTree& part)
+    {
+        if (! part.hasType (Content))
+            return part.toXmlString() == present.getChildWithName (part.getType()).toXmlString();
+
+        const auto others = present.getChildWithProperty (OwnerOfValues, part[OwnerOfValues]);
+        return std::all_of (part.begin(), part.end(), [&] (const auto& control) { return isSameControl (control, others.getChildWithProperty (id, control[id])); });
+    };
+
+    return std::all_of (preset.begin(), preset.end(), isSamePart);
+}
+
 /** Only on the first start: what the user has made of them since stays. */
 static juce::Result installFactoryPresets (const EmbeddedFile& userPresets)
 {
     const auto folder = FrontendHandler::getUserPresetDirectory();
     return folder.isDirectory() ? juce::Result::ok() : extractFactoryPresets (expandTree<UserPresetDictionaryProvider> (userPresets), folder);
+}
+
+/** Shows the name of the preset that the instrument starts with, unless the user has made another sound of it. */
+static void nameStartPreset (FrontendProcessor& processor)
+{
+    auto& presets = processor.getUserPresetHandler();
+    const auto& name = ProductInfo::get().startPreset;
+    const auto file = presets.getUserPresetFolder().getChildFile (name + PresetBrowserFileHelpers::extension);
+
+    if (name.isEmpty() || ! file.existsAsFile())
+        return;
+
+    if (const auto xml = checked::parseXml (file); xml != nullptr && hasSameValues (juce::ValueTree::fromXml (*xml), presets.createUserPresetTree()))
+        presets.setCurrentPresetFile (file);
 }
 
 /** Without its samples the instrument stays silent. Reading the settings has checked for them, if an earlier start hadn't
@@ -80,6 +121,7 @@ std::unique_ptr<FrontendProcessor> createFrontendProcessor (const InstrumentReso
     processor->loadGlobalSettings (processor.get());
     updateVoiceLimits (processor.get());
     startPlaying (*processor);
+    nameStartPreset (*processor);
     return processor;
 }
 

@@ -111,6 +111,50 @@ TEST_CASE ("a click on the preset's name opens a browser with the factory's pres
     CHECK (plugin->getUserPresetHandler().getCurrentPresetFile() == plugin->getUserPresetHandler().getUserPresetFolder().getChildFile ("My Presets/Saved/Late Evening.preset"));
 }
 
+TEST_CASE ("a new instance has the name of the preset that it sounds like, as long as the player's own file has these values")
+{
+    const auto getName = [] (FrontendProcessor& plugin) { return plugin.getUserPresetHandler().getCurrentPresetFile().getFileNameWithoutExtension(); };
+    const auto first = createFrontendProcessor();
+    REQUIRE (getName (*first) == "Factory Fresh");
+
+    // Loading it changes nothing.
+    auto& presets = first->getUserPresetHandler();
+    const auto file = presets.getCurrentPresetFile();
+    const auto start = presets.createUserPresetTree();
+    REQUIRE (presets.loadUserPresetFile (file));
+    CHECK (presets.createUserPresetTree().isEquivalentTo (start));
+
+    const auto text = file.loadFileAsString();
+    const juce::ScopeGuard restoreFile { [&] { file.replaceWithText (text); } };
+
+    // The player saves the same sound there, and then others.
+    REQUIRE (presets.replaceFile (file, start, false));
+    CHECK (getName (*createFrontendProcessor()) == "Factory Fresh");
+
+    for (const auto* id : { "Tone", "Equaliser" })
+    {
+        CAPTURE (id);
+        auto* module = Processor::findProcessorWithId (first->getMainSynthChain(), id == juce::String ("Tone") ? "Interface" : id);
+        const auto index = id == juce::String ("Tone") ? 0 : CurveEq::BandOffset + CurveEq::Gain;
+        const auto before = module->getAttribute (index);
+        module->setAttribute (index, 0.75f, juce::sendNotification);
+        REQUIRE (presets.replaceFile (file, presets.createUserPresetTree(), false));
+        module->setAttribute (index, before, juce::sendNotification);
+        CHECK (getName (*createFrontendProcessor()) == "");
+    }
+
+    file.replaceWithText (text);
+
+    // A project without a preset's name has none afterwards either.
+    juce::MemoryBlock state;
+    presets.setCurrentPresetFile ({});
+    first->getStateInformation (state);
+    const auto opened = createFrontendProcessor();
+    REQUIRE (getName (*opened) == "Factory Fresh");
+    opened->setStateInformation (state.getData(), static_cast<int> (state.getSize()));
+    CHECK (getName (*opened) == "");
+}
+
 TEST_CASE ("the equaliser's curve comes back with presets and with projects")
 {
     const auto source = createFrontendProcessor();
