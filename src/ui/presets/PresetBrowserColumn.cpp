@@ -282,7 +282,10 @@ juce::String PresetBrowserColumn::getEmptyText() const
     if (! model->rows.empty())
         return {};
 
-    return isResultColumn ? juce::String ("No results") : juce::String ("Add a ") + own[index + 1];
+    if (isResultColumn)
+        return model->favoritesOnly && ! model->isSearching() ? "No preset has a star yet" : "No results";
+
+    return juce::String ("Add a ") + own[index + 1];
 }
 
 void PresetBrowserColumn::paint (juce::Graphics& g)

@@ -36,7 +36,7 @@ TEST_CASE ("the player's settings act at once, and the layout says which there a
     CHECK_FALSE (findChild<juce::ComboBox> (f.panel(), "Streaming Mode")->isVisible());
     CHECK_FALSE (findChild<juce::ComboBox> (f.panel(), "Audio Device")->isVisible());       // the host has it
 
-    choose ("UI Zoom Factor", 2);
+    choose ("Window size", 2);
     choose ("Max Voices", 4);
     choose ("Global BPM", 90);
     CHECK (settings.getScaleFactor() == 2.0);

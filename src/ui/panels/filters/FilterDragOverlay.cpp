@@ -310,7 +310,7 @@ void FilterDragOverlay::paintOverChildren (juce::Graphics& g)
         g.fillRoundedRectangle (handle, 3.0f);
         g.setColour (isEnabled ? colour : colour.withMultipliedAlpha (0.3f));
         g.drawRoundedRectangle (handle, 3.0f, band == selectedBand ? 2.0f : 1.0f);
-        g.drawText (juce::String (band), handle.expanded (handleSize * 0.5f), juce::Justification::centred, false);
+        g.drawText (juce::String (band + 1), handle.expanded (handleSize * 0.5f), juce::Justification::centred, false);
     }
 }
 

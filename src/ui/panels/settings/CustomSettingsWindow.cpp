@@ -175,7 +175,7 @@ void CustomSettingsWindow::addPlayerRows()
     },
     [this] (juce::ComboBox& box) { controller.setHostBpm (box.getSelectedId() > 1 ? box.getSelectedId() : -1.0); });
 
-    addBox ("ScaleFactor", "UI Zoom Factor", [this, &settings] (juce::ComboBox& box)
+    addBox ("ScaleFactor", "Window size", [this, &settings] (juce::ComboBox& box)
     {
         for (int i = 0; i < scaleFactors.size(); ++i)
         {
@@ -336,6 +336,17 @@ void CustomSettingsWindow::resized()
     }
 }
 
+/** A long path loses its beginning: its end tells one folder from another. */
+static juce::String keepEnd (const juce::String& path, const juce::Font& font, int width)
+{
+    auto shown = path;
+
+    for (int i = 1; i < path.length() && font.getStringWidth (shown) > width; ++i)
+        shown = "..." + path.substring (i);
+
+    return shown;
+}
+
 void CustomSettingsWindow::paint (juce::Graphics& g)
 {
     g.setColour (textColour);
@@ -356,7 +367,7 @@ void CustomSettingsWindow::paint (juce::Graphics& g)
             const auto folder = controller.getSampleManager().getFileHandler().getSubDirectory (FileHandlerBase::Samples).getFullPathName();
             const auto area = control.translated (0, settingsRowHeight - 5);
             g.drawText ("Sample Location:", area, juce::Justification::centredTop);
-            g.drawText (folder, area.withTrimmedTop ((int) font.getHeight()), juce::Justification::centredTop);
+            g.drawText (keepEnd (folder, font, area.getWidth()), area.withTrimmedTop ((int) font.getHeight()), juce::Justification::centredTop);
         }
     }
 }
