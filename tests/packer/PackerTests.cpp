@@ -77,7 +77,7 @@ static void checkSample (const juce::String& channelFile, const juce::ValueTree&
 TEST_CASE ("Maps point to their samples, and the archive installs the same channel files")
 {
     writeWav ("a.wav", 10000);
-    writeWav ("sub/b.wav", 4096);
+    writeWav ("sub/b.wav", 4096, 1, 96000.0);
     writeWav ("c.wav", 300);
     writeWav ("close.wav", 9000, 2, 48000.0, 24);
     writeWav ("room.wav", 9000, 1, 48000.0, 24);
@@ -164,7 +164,8 @@ TEST_CASE ("An archive may be split anywhere")
 TEST_CASE ("Maps that the sampler couldn't play are refused with a reason")
 {
     writeWav ("a.wav", 1000);
-    writeWav ("b.wav", 1000, 1, 48000.0);
+    writeWav ("b.wav", 1000, 2);
+    writeWav ("fast.wav", 1000, 1, 48000.0);
     writeWav ("float.wav", 1000, 1, 44100.0, 32);
     writeWav ("rate.wav", 1000, 1, 22050.0);
 
@@ -187,7 +188,8 @@ TEST_CASE ("Maps that the sampler couldn't play are refused with a reason")
                            Case { map (sample ("a.wav"), "Close;Room;"), "MicPositions" },
                            Case { map (sample ("none.wav")), "none.wav is missing" },
                            Case { map (sample ("a.wav") + sample ("a.wav")), "used twice" },
-                           Case { map (sample ("a.wav") + sample ("b.wav")), "b.wav differs" },
+                           Case { map (sample ("a.wav") + sample ("b.wav")), "b.wav has another number of channels" },
+                           Case { map (sample ("", R"(<file FileName="{PROJECT_FOLDER}a.wav"/><file FileName="{PROJECT_FOLDER}fast.wav"/>)"), "Close;Room;"), "another sample rate" },
                            Case { map (sample ("float.wav")), "16 nor 24 bits" },
                            Case { map (sample ("rate.wav")), "44100" } })
     {

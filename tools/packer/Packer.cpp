@@ -109,12 +109,13 @@ private:
             {
                 sample.setProperty ("MonolithOffset", offset, nullptr);
                 sample.setProperty ("MonolithLength", samples.getLastLength(), nullptr);
-                sample.setProperty ("SampleRate", samples.sampleRate, nullptr);
+                sample.setProperty ("SampleRate", samples.getLastSampleRate(), nullptr);
             }
             else
             {
                 require (samples.getLastLength() == (juce::int64) sample["MonolithLength"],
                          wavFile.getFullPathName() + " isn't as long as the first microphone's file");
+                require (samples.getLastSampleRate() == (double) sample["SampleRate"], wavFile.getFullPathName() + " has another sample rate than the first microphone's file");
             }
         }
 
