@@ -361,7 +361,7 @@ inline function showPresetName()
     }
 }
 
-showPresetName();
+presetName.data.name = "";      // until the instance knows it
 presetName.setTimerCallback (function() { showPresetName(); });
 presetName.startTimer (300);
 

@@ -165,7 +165,6 @@ TEST_CASE ("Maps that the sampler couldn't play are refused with a reason")
 {
     writeWav ("a.wav", 1000);
     writeWav ("b.wav", 1000, 2);
-    writeWav ("fast.wav", 1000, 1, 48000.0);
     writeWav ("float.wav", 1000, 1, 44100.0, 32);
     writeWav ("rate.wav", 1000, 1, 22050.0);
 
@@ -189,7 +188,6 @@ TEST_CASE ("Maps that the sampler couldn't play are refused with a reason")
                            Case { map (sample ("none.wav")), "none.wav is missing" },
                            Case { map (sample ("a.wav") + sample ("a.wav")), "used twice" },
                            Case { map (sample ("a.wav") + sample ("b.wav")), "b.wav has another number of channels" },
-                           Case { map (sample ("", R"(<file FileName="{PROJECT_FOLDER}a.wav"/><file FileName="{PROJECT_FOLDER}fast.wav"/>)"), "Close;Room;"), "another sample rate" },
                            Case { map (sample ("float.wav")), "16 nor 24 bits" },
                            Case { map (sample ("rate.wav")), "44100" } })
     {

@@ -131,16 +131,16 @@ TEST_CASE ("a new instance has the name of the preset that it sounds like, as lo
     REQUIRE (presets.replaceFile (file, start, false));
     CHECK (getName (*createFrontendProcessor()) == "Factory Fresh");
 
-    for (const auto* id : { "Tone", "Equaliser" })
+    auto* equaliser = Processor::findProcessorWithId (first->getMainSynthChain(), "Equaliser");
+    const std::function<void (float)> changes[] { [&] (float value) { first->getParameters()[0]->setValue (value); },
+                                                  [&] (float value) { equaliser->setAttribute (CurveEq::BandOffset + CurveEq::Gain, value, juce::sendNotification); } };
+
+    for (const auto& change : changes)
     {
-        CAPTURE (id);
-        auto* module = Processor::findProcessorWithId (first->getMainSynthChain(), id == juce::String ("Tone") ? "Interface" : id);
-        const auto index = id == juce::String ("Tone") ? 0 : CurveEq::BandOffset + CurveEq::Gain;
-        const auto before = module->getAttribute (index);
-        module->setAttribute (index, 0.75f, juce::sendNotification);
+        change (1.0f);
         REQUIRE (presets.replaceFile (file, presets.createUserPresetTree(), false));
-        module->setAttribute (index, before, juce::sendNotification);
         CHECK (getName (*createFrontendProcessor()) == "");
+        presets.loadUserPreset (start, false);
     }
 
     file.replaceWithText (text);

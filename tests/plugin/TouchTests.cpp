@@ -1,6 +1,8 @@
 #include <doctest/doctest.h>
 
 #include <iostream>
+#include <juce_dsp/juce_dsp.h>
+#include "dsp/fft/AudioFFT.h"
 #include "tests/plugin/Piano.h"
 
 // How the piano answers its player, in numbers
@@ -172,6 +174,35 @@ namespace
         return toDecibels (audio.getMagnitude (0, start, audio.getNumSamples() - start));
     }
 
+    /** What lies between the harmonics of a high key, below the bell of its attack, against the whole. */
+    template <int key, int velocity>
+    double getFalseTones (Piano& piano)
+    {
+        piano.press (key, velocity);
+        piano.play (0.5);
+
+        constexpr size_t size = 32768, half = size / 2;
+        auto audio = piano.play (0.8);
+        std::vector<float> real (half + 1), imaginary (half + 1);
+        juce::dsp::WindowingFunction<float> (size, juce::dsp::WindowingFunction<float>::blackmanHarris).multiplyWithWindowingTable (audio.getWritePointer (0), size);
+        audiofft::OouraFFT fft;
+        fft.init (size);
+        fft.fft (audio.getReadPointer (0), real.data(), imaginary.data());
+
+        const auto getPower = [&] (size_t bin) { return std::pow (double (real[bin]), 2.0) + std::pow (double (imaginary[bin]), 2.0); };
+        const auto fundamental = 440.0 * std::exp2 ((key - 69) / 12.0) * size / piano.sampleRate;
+        double whole = 0.0, between = 0.0;
+
+        for (size_t bin = 20; bin < half / 2; ++bin)
+        {
+            const auto harmonic = std::max (1.0, std::round (bin / fundamental));
+            whole += getPower (bin);
+            between += std::abs (bin - harmonic * fundamental) > 10.0 + 5.0 * harmonic ? getPower (bin) : 0.0;
+        }
+
+        return 10.0 * std::log10 (between / whole);
+    }
+
     double repeatUnderPedal (Piano& piano)
     {
         piano.send (juce::MidiMessage::controllerEvent (1, 64, 127));
@@ -215,12 +246,14 @@ TEST_CASE ("the piano answers velocity, wheels, pedals and knobs evenly")
         { "dB, tremolo of the loudness",                0.0,    3.0, getTremolo<Tremolo::loudness> },
         { "dBFS, direct current with drive",         -200.0,  -85.0, getDirectCurrent },
         { "dBFS above 9 kHz when the tone jumps",    -200.0,  -75.0, getTickOfTone },
-        { "dB, damped without pedal",                -200.0,  -20.0, fade<0> },
-        { "dB, damped with the pedal half way",       -20.0,  -10.0, fade<32> },
+        { "dB, damped without pedal",                -200.0,  -60.0, fade<0> },
+        { "dB, damped with the pedal half way",       -40.0,  -15.0, fade<32> },
         { "dB, damped with the pedal nearly down",    -10.0,   -1.0, fade<63> },
         { "dB, held by the pedal",                     -0.5,    0.5, fade<64> },
-        { "dB, pedal half way while a note fades",    -20.0,   -3.0, fade<0, 63> },
+        { "dB, pedal half way while a note fades",    -40.0,  -15.0, fade<0, 63> },
         { "dB, pedal lifted half way",                -10.0,   -1.0, fade<127, 63> },
+        { "dB, false tones of a hard high key",      -200.0,  -55.0, getFalseTones<100, 110> },
+        { "dB, false tones of a soft key below",     -200.0,  -65.0, getFalseTones<86, 30> },
         { "dB, twelfth stroke under the pedal",        -1.0,    1.0, repeatUnderPedal }
     };
 

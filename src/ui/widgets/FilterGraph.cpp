@@ -150,14 +150,15 @@ void FilterGraph::paint (juce::Graphics& g)
 
 void FilterGraph::paintGrid (juce::Graphics& g) const
 {
-    const juce::String text (gridGain, 1);
-    const auto drawLabel = [&] (const juce::String& label, float y) { g.drawText (label + "dB", 6, (int) y, 45, 12, juce::Justification::left); };
+    const juce::String text (juce::roundToInt (gridGain));
+    const auto drawLabel = [&] (const juce::String& label, float y) { g.drawText (label + " dB", 6, (int) y, 45, 14, juce::Justification::left); };
 
-    g.setColour (juce::Colour (0x22ffffff));
-    g.setFont (EmbeddedFonts::getRegularFont (10.0f));
-    drawLabel (text, getLineY (1) - 12.0f);
+    g.setColour (juce::Colour (0xaaffffff));
+    g.setFont (EmbeddedFonts::getRegularFont (13.0f));
+    drawLabel ("+" + text, getLineY (1) - 14.0f);
     drawLabel ("-" + text, getLineY (numGridLines) + 1.0f);
 
+    g.setColour (juce::Colour (0x22ffffff));
     juce::Path grid;
 
     for (int line = 1; line <= numGridLines; ++line)
