@@ -335,7 +335,8 @@ juce::ValueTree readValueTree (const void* data, size_t numBytes)
 
     // A plain text is a tree of that type, without anything in it.
     const auto isPlainText = std::memchr (data, 0, numBytes) == nullptr
-                          && juce::CharPointer_UTF8::isValidString (static_cast<const char*> (data), (int) numBytes);
+                          && juce::CharPointer_UTF8::isValidString (static_cast<const char*> (data), (int) numBytes)
+                          && ! hasHiddenZero (static_cast<const char*> (data), numBytes);
 
     return isPlainText || ValueTreeCheck (data, numBytes).passTree() ? juce::ValueTree::readFromData (data, numBytes) : juce::ValueTree();
 }

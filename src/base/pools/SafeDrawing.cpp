@@ -4,6 +4,8 @@
 #include "base/pools/SafeDecoding.h"
 
 #include <cmath>
+#include <cstring>
+#include <unordered_map>
 
 namespace orva
 {
@@ -16,6 +18,8 @@ constexpr int maxElements = 1 << 15;        // each may look for another one amo
 constexpr float maxCoordinate = 1.0e6f;     // curves are cut into as many lines as floats can tell apart
 constexpr double maxDashes = 1.0e5;
 constexpr float maxPictureSize = 10000.0f;
+constexpr double maxWork = 2.0e8;           // a few seconds
+constexpr char endsOfId[] = " \t\r\n\v\f;,()'\"{}#";
 
 template <typename Function>
 void forEachElement (Xml& xml, const Function& function)
@@ -49,8 +53,8 @@ void makeHarmless (Xml& xml)
     if (xml.hasAttribute ("d"))
         xml.setAttribute ("d", xml.getStringAttribute ("d") + " M");
 
-    // Nothing uses an element that uses others.
-    if (tag == "use")
+    // Nothing uses an element that uses others, or whose id doesn't end where a reference does.
+    if (tag == "use" || xml.getStringAttribute ("id").containsAnyOf (endsOfId))
         xml.removeAttribute ("id");
 
     // Groups have no place in a clip. They might be clipped by it themselves.
@@ -69,6 +73,77 @@ void makeHarmless (Xml& xml)
     }
 }
 
+//==============================================================================
+/** Estimates what JUCE reads, in characters. For each element it goes through the attributes of all that are around it, and it copies the clip, the
+    gradient or the path which one of these names: a small file can ask for gigabytes. */
+class Workload
+{
+public:
+    explicit Workload (Xml& svg)
+    {
+        juce::String styles;
+
+        forEachElement (svg, [&] (Xml& element)
+        {
+            ++numElements;
+
+            if (element.getTagNameWithoutNamespace() == "style")
+                styles << element.getAllSubText() << "\n";
+        });
+
+        // What is named may name others: a clip has paths, these have gradients, and one gradient has the colours of another.
+        for (int level = 0; level < 4; ++level)
+        {
+            ofStyles = measure (styles);
+            total = measure (svg, 0.0);
+        }
+    }
+
+    double getTotal() const { return total; }
+
+private:
+    double measure (const juce::String& value, bool isLink = false) const
+    {
+        const auto* next = value.toRawUTF8();
+        auto sum = static_cast<double> (std::strlen (next));
+
+        while ((next = isLink ? next : strcasestr (next, "url")) != nullptr && (next = std::strchr (next, '#')) != nullptr)
+        {
+            const auto* first = juce::CharPointer_UTF8 (next + 1).findEndOfWhitespace().getAddress();
+            next = first + std::strcspn (first, endsOfId);
+            const auto named = ofIds.find (juce::String (juce::CharPointer_UTF8 (first), juce::CharPointer_UTF8 (next)).trimEnd());
+            sum += numElements + (named != ofIds.end() ? costOfCopying * named->second : 0.0);      // it is looked for among all
+        }
+
+        return sum;
+    }
+
+    double measure (const Xml& xml, double around)
+    {
+        around += ofElement + (xml.hasAttribute ("class") ? ofStyles : 0.0);
+
+        for (int i = 0; i < xml.getNumAttributes(); ++i)
+            around += measure (xml.getAttributeValue (i), xml.getAttributeName (i) == "xlink:href");
+
+        auto sum = around;
+
+        for (const auto* child : xml.getChildIterator())
+            sum += measure (*child, around);
+
+        if (const auto& id = xml.getStringAttribute ("id"); id.isNotEmpty())
+            ofIds[id] = juce::jmax (ofIds[id], sum);
+
+        return sum;
+    }
+
+    static constexpr double ofElement = 100.0, costOfCopying = 8.0;     // measured, where reading a character is 1
+
+    std::unordered_map<juce::String, double> ofIds;
+    double ofStyles = 0.0, total = 0.0;
+    int numElements = 0;
+};
+
+//==============================================================================
 /** A property stands in an attribute of its name, in the attribute "style", or in a text of styles. Names that only begin with it go, too. */
 void removeProperty (Xml& xml, const juce::String& name)
 {
@@ -180,7 +255,7 @@ std::unique_ptr<juce::Drawable> SafeDecoding::readDrawing (const juce::String& s
         makeHarmless (element);
     });
 
-    const auto length = numElements <= maxElements ? measureLines (*xml) : -1.0;
+    const auto length = numElements <= maxElements && Workload (*xml).getTotal() <= maxWork ? measureLines (*xml) : -1.0;
 
     if (length < 0.0)
         return nullptr;

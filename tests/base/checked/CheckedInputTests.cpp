@@ -204,6 +204,9 @@ TEST_CASE ("texts in any encoding hold no hidden zero")
         CHECK (text.length() == static_cast<int> (zero.size()) + 2);       // one character for each byte
         CHECK (text[1] == static_cast<juce::juce_wchar> (static_cast<uint8_t> (zero[0])));
 
+        const auto nameAlone = "Tree" + zero;
+        CHECK_FALSE (checked::readValueTree (nameAlone.data(), nameAlone.size()).isValid());
+
         auto tree = toBytes (ValueTree ("T", { { "a", "xxxxxxxxxx" } }));
         REQUIRE (checked::readValueTree (tree).isValid());
         std::copy (zero.begin(), zero.end(), std::find (tree.begin(), tree.end(), 'x'));
