@@ -153,7 +153,7 @@ namespace
         // What changes notes
         { "ScriptProcessor", {}, forSound }, { "Transposer", {}, forSound }, { "MidiPlayer", {}, forSound }, { "LegatoWithRetrigger", {}, forSound },
         { "CCSwapper", {}, forSound }, { "ReleaseTrigger", {}, forSound }, { "CC2Note", {}, forSound }, { "ChannelFilter", {}, forSound },
-        { "ChannelSetter", {}, forSound }, { "MidiMuter", {}, forSound }, { "Arpeggiator", {}, forSound | blocks, "its first step may fall into the next block" }
+        { "ChannelSetter", {}, forSound }, { "MidiMuter", {}, forSound }, { "Arpeggiator", {}, forSound }
     };
 
     const Type* findType (const juce::Identifier& id)
@@ -405,7 +405,7 @@ namespace
     {
         juce::Random random (seed);
         juce::MidiBuffer song;
-        const auto at = [&] (double seconds) { return static_cast<int> (seconds * rate) / 8 * 8; };
+        const auto at = [&] (double seconds) { return static_cast<int> (seconds * rate); };
 
         for (const auto note : notes)
         {

@@ -153,13 +153,28 @@ void BlockRenderer::liftPedals()
                 startWith ({ { OrvaEvent::Type::Controller, pedal, 0, channel } });
 }
 
+static void removeNoteOns (OrvaEventBuffer& buffer) noexcept
+{
+    OrvaEventBuffer others;
+
+    for (const auto& event : buffer)
+        if (! event.isNoteOn())
+            others.addEvent (event);
+
+    buffer.copyFrom (others);
+}
+
 void BlockRenderer::collectEvents (juce::MidiBuffer& midi, int numSamples)
 {
     if (wheelsAtRestRequested.exchange (false))
         startWith ({ OrvaEvent (juce::MidiMessage::controllerEvent (1, 74, 64)), OrvaEvent (juce::MidiMessage::pitchWheel (1, 8192)) });
 
     // Nobody tells what the player's hands and feet have done while the audio stood still.
-    const auto hasMissedEnds = audioWasStopped.exchange (false) && controller.getEventIdTable().isAnythingDown();
+    const auto wasStopped = audioWasStopped.exchange (false);
+    const auto hasMissedEnds = wasStopped && controller.getEventIdTable().isAnythingDown();
+
+    if (wasStopped)
+        removeNoteOns (waitingEvents);
 
     if (allNotesOffRequested.exchange (false) || hasMissedEnds)
     {
@@ -215,12 +230,16 @@ void BlockRenderer::renderTree (RootChain& root, int numWanted)
 
     const auto numSamples = (numWanted - numLeftOver + raster - 1) / raster * raster;
 
+    // What is nearest to the end belongs to the next samples: wherever a host cuts its blocks, events act at the same time.
+    const auto halfRaster = raster / 2 / oversamplingFactor;
+    OrvaEventBuffer due;
+    waitingEvents.moveEventsBelow (juce::jmin (numSamples, numSamples - halfRaster + 1), due);
+    waitingEvents.addToTimeStamps (-numSamples);
     events.clear();
 
-    for (const auto& event : waitingEvents)
+    for (const auto& event : due)
         controller.getEventIdTable().handOn (event, [&] (const OrvaEvent& e) { addTo (events, e); });
 
-    waitingEvents.clear();
     controller.getDebugLogger().logEvents (events);
 
     if (! events.isEmpty())

@@ -64,7 +64,10 @@ void FutureEventQueue::exchangeWith (OrvaEventBuffer& buffer, int numSamples) no
 
     auto next = events.begin();
 
-    while (next != events.end() && next->getTimeStamp() < numSamples && buffer.addEvent (*next))
+    // Those nearest to the block's end begin the next one, as if the two were one.
+    constexpr auto raster = OrvaEventBuffer::rasterSize;
+
+    while (next != events.end() && next->getTimeStamp() <= numSamples - raster / 2 && buffer.addEvent (*next))
         ++next;
 
     events.erase (events.begin(), next);

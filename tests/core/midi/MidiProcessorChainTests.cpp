@@ -100,6 +100,30 @@ TEST_CASE ("Events that were moved beyond the block arrive in theirs, behind oth
     CHECK (t.render (512) == "");
 }
 
+TEST_CASE ("What processors play and move acts at the same time wherever the blocks end")
+{
+    for (const auto time : { 60, 61, 63 })
+    {
+        CAPTURE (time);
+        ChainTest t;
+        t.add (nullptr, [=] (auto& b) { if (b.getNumUsed() > 0) b.addEvent (note (3, time)); });
+        t.add ([&] (auto& e)
+        {
+            if (e.getNoteNumber() == 1)
+                e.setTimeStamp (time);
+
+            if (e.getNoteNumber() == 2)
+                t.chain.addFutureEvent (note (4, time));
+        });
+
+        t.buffer.addEvent (note (1, 0));
+        t.buffer.addEvent (note (2, 0));
+        const auto first = t.render (64), second = t.render (64);
+        CHECK (first == (time == 60 ? "2@0 3@56 1@56 4@56" : "2@0"));
+        CHECK (second == (time == 60 ? "" : "4@0 1@0 3@0"));
+    }
+}
+
 TEST_CASE ("A processor that works on the whole buffer comes first, whatever its bypass")
 {
     ChainTest t;
