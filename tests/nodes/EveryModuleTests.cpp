@@ -576,6 +576,13 @@ TEST_CASE ("Every module: comes and goes without a step or an old sound")
         CHECK (isSmooth (off, { before, without }));
         CHECK (isSmooth (on, { without, after }));
 
+        // Also when it comes back before it has gone
+        for (const auto length : { 0.03, 0.02, 0.06, 0.04, 0.09, 0.02, 0.3 })
+        {
+            player.module->setBypassed (! player.module->isBypassed(), juce::dontSendNotification);
+            CHECK (isSmooth (player.play (length), { before, without }));
+        }
+
         player.module->setBypassed (true, juce::dontSendNotification);
         player.play (0.2);
         player.play (1.0, getChord (false));

@@ -115,19 +115,20 @@ void MasterEffectProcessor::render (juce::AudioBuffer<float>& stereoBuffer)
     silentSamples = hearsNothing && isSilent() ? silentSamples + numSamples : 0;
 }
 
-/** An effect that comes into the middle of a sound has heard nothing yet: the edge would click in each of its echoes. */
+/** An effect that comes into the middle of a sound has heard nothing yet: the edge would click in each of its echoes. It hears the
+    sound fade out as well, since it may come back at any moment. */
 void MasterEffectProcessor::softenStart (juce::AudioBuffer<float>& buffer, int numChannels, float startGain, float endGain) noexcept
 {
     constexpr auto share = 0.05f;    // of the whole fade
     const auto numSamples = buffer.getNumSamples();
     const auto step = (endGain - startGain) / static_cast<float> (numSamples);
 
+    if (juce::jmin (startGain, endGain) >= share)
+        return;
+
     for (int i = 0; i < numSamples; ++i)
     {
-        const auto gain = (startGain + step * static_cast<float> (i)) / share;
-
-        if (gain >= 1.0f)
-            return;
+        const auto gain = juce::jmin (1.0f, (startGain + step * static_cast<float> (i)) / share);
 
         for (int c = 0; c < numChannels; ++c)
             buffer.setSample (c, i, buffer.getSample (c, i) * gain);
@@ -144,8 +145,7 @@ void MasterEffectProcessor::renderWithFade (juce::AudioBuffer<float>& stereoBuff
         for (int i = 0; i < numChannels; ++i)
             dryBuffer->copyFromWithRamp (i, 0, stereoBuffer.getReadPointer (i), numSamples, 1.0f - startGain, 1.0f - endGain);
 
-    if (endGain > startGain)
-        softenStart (stereoBuffer, numChannels, startGain, endGain);
+    softenStart (stereoBuffer, numChannels, startGain, endGain);
 
     if (std::exchange (isResting, false))
         endRest();

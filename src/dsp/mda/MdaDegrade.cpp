@@ -92,9 +92,14 @@ void mdaDegrade::processReplacing (const float* const* inputs, float* const* out
             holdCounter = 0;
     }
 
+    // The sum goes on: a block may end in the middle of a step.
     for (auto& channel : channels)
-        if (std::abs (channel.stages[0]) < 1.0e-10f || ! std::isfinite (channel.stages[7] + channel.sum))
+    {
+        if (! std::isfinite (channel.stages[7] + channel.sum))
             channel = {};
+        else if (std::abs (channel.stages[0]) < 1.0e-10f)
+            channel.stages = {};
+    }
 }
 
 //==============================================================================

@@ -1,4 +1,5 @@
 #include "scripting/hardcoded/Arpeggiator.h"
+#include "core/controller/EventIdTable.h"
 #include "core/controller/TempoSyncTable.h"
 #include "core/midi/MidiProcessorChain.h"
 #include "core/synth/ModulatorSynth.h"
@@ -390,11 +391,20 @@ void Arpeggiator::endNotes (EventIds& ids, int delay)
     ids.clear();
 }
 
-/** For notes whose end is planned already, or past. */
+/** For notes whose end is planned already, or past: it never moves to a later time. */
 void Arpeggiator::endNotesNow (EventIds& ids)
 {
     for (auto id : ids)
-        getOwnerSynth()->getMidiProcessorChain().moveFutureNoteOff (static_cast<juce::uint16> (id), currentEvent->getTimeStamp());
+    {
+        auto noteOff = getMainController()->getEventIdTable().getNoteOn (static_cast<juce::uint16> (id));
+
+        if (noteOff.isEmpty())
+            continue;
+
+        noteOff.setType (OrvaEvent::Type::NoteOff);
+        noteOff.setTimeStamp (currentEvent->getTimeStamp());
+        getOwnerSynth()->getMidiProcessorChain().endNote (noteOff, MidiProcessorChain::End::AtTheLatest);
+    }
 
     ids.clear();
 }
