@@ -17,8 +17,9 @@ const var room = Synth.getEffect ("Room");
 const var roomImpulse = Synth.getAudioSampleProcessor ("Room");
 const var outputGain = Synth.getEffect ("Volume");
 
-const var speakers = ["", "Suitcase Speaker", "Combo Speaker"];    // files of product/audio, in the order of the menus
-const var rooms = ["Studio", "Club", "Hall", "Plate"];
+// Files of product/audio, in the order of the menus. Hosts turn these on the audio thread, which builds no names.
+const var speakers = ["", "{PROJECT_FOLDER}Suitcase Speaker.flac", "{PROJECT_FOLDER}Combo Speaker.flac"];
+const var rooms = ["{PROJECT_FOLDER}Studio.flac", "{PROJECT_FOLDER}Club.flac", "{PROJECT_FOLDER}Hall.flac", "{PROJECT_FOLDER}Plate.flac"];
 
 /** What an effect takes away from the loudness, in decibels. */
 const var makeUp = { "chorus": 0.0, "phaser": 0.0 };
@@ -75,11 +76,10 @@ inline function setRelease (value)
 /** Items of menus count from 1. The first speaker is none. */
 inline function setSpeaker (item)
 {
-    local name = speakers[parseInt (item) - 1];
-    speaker.setBypassed (name == "");
+    speaker.setBypassed (item < 2);
 
-    if (name != "")
-        speaker.setFile ("{PROJECT_FOLDER}" + name + ".flac");
+    if (item > 1)
+        speaker.setFile (speakers[item - 1]);
 }
 
 inline function setEqualiser (isOn)
@@ -155,7 +155,7 @@ inline function setRoom (value)
 
 inline function setRoomKind (item)
 {
-    roomImpulse.setFile ("{PROJECT_FOLDER}" + rooms[parseInt (item) - 1] + ".flac");
+    roomImpulse.setFile (rooms[item - 1]);
 }
 
 //==============================================================================

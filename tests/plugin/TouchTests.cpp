@@ -2,8 +2,12 @@
 
 #include <iostream>
 #include <juce_dsp/juce_dsp.h>
+#include "core/data/AudioSampleProcessor.h"
+#include "core/synth/ModulatorSynthChain.h"
 #include "dsp/fft/AudioFFT.h"
 #include "tests/plugin/Piano.h"
+#include "tests/support/Messages.h"
+#include "tests/support/RealtimeWatch.h"
 
 // How the piano answers its player, in numbers
 
@@ -269,6 +273,40 @@ TEST_CASE ("the piano answers velocity, wheels, pedals and knobs evenly")
         CAPTURE (row.what);
         CHECK (value >= row.lowest);
         CHECK (value <= row.highest);
+    }
+}
+
+TEST_CASE ("a host may automate the effects: the audio thread takes neither memory nor locks for it")
+{
+    Piano piano;
+    piano.play (0.1);
+    piano.plugin->setNonRealtime (false);
+    juce::AudioBuffer<float> block (piano.plugin->getTotalNumOutputChannels(), 441);
+    juce::MidiBuffer midi;
+
+    // Switching an effect on or off still takes one lock, for the list of those who want to know.
+    const struct { const char* name; int numSwitchedEffects; } parameters[] { { "Room", 1 }, { "Phaser depth", 1 }, { "Chorus depth", 2 }, { "Delay level", 1 },
+                                                                              { "Speaker", 1 }, { "Kind of room", 0 }, { "Equaliser", 1 } };
+
+    for (const auto& parameter : parameters)
+    {
+        for (const auto position : { 0.0f, 1.0f, 0.9f, 0.6f })
+        {
+            piano.turn (parameter.name, position);
+            RealtimeWatch watch;
+            piano.plugin->processBlock (block, midi);
+            watch.stop();
+
+            if (watch.numViolations() > (position == 0.0f || position == 1.0f ? parameter.numSwitchedEffects : 0))
+                FAIL_CHECK (parameter.name << " at " << position << ": " << watch.describeFirst());
+        }
+    }
+
+    // The last files that were chosen are loaded.
+    for (const auto& [module, file] : { std::pair ("Speaker", "Suitcase Speaker"), std::pair ("Room", "Hall") })
+    {
+        const auto* player = dynamic_cast<AudioSampleProcessor*> (Processor::findProcessorWithId (piano.plugin->getMainSynthChain(), module));
+        CHECK (waitUntil ([&] { return player->getFileName().contains (file); }));
     }
 }
 

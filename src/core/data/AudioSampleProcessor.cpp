@@ -27,10 +27,27 @@ void AudioSampleProcessor::setLoadedFile (const juce::String& referenceText)
     if (controller.getKillStateHandler().getCurrentThread() != KillStateHandler::TargetThread::AudioThread || controller.getSampleManager().isNonRealtime())
         return load (referenceText);
 
-    controller.getLockFreeDispatcher().callOnMessageThread (&self, [this, request, referenceText] (Dispatchable*)
     {
+        const juce::SpinLock::ScopedLockType lock (requestLock);
+        requestedFile = referenceText;
+        requestOfFile = request;
+    }
+
+    controller.getLockFreeDispatcher().callOnMessageThread (&self, [this, request] (Dispatchable*)
+    {
+        juce::String file;
+
+        {
+            const juce::SpinLock::ScopedLockType lock (requestLock);
+
+            if (request != requestOfFile)
+                return Dispatchable::Status::OK;
+
+            std::swap (file, requestedFile);        // its memory is freed here
+        }
+
         if (request == numRequests)     // nobody has chosen another file since
-            load (referenceText);
+            load (file);
 
         return Dispatchable::Status::OK;
     });

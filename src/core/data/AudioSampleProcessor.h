@@ -79,6 +79,10 @@ private:
     Processor& self;
     std::atomic<int> numRequests { 0 };
 
+    juce::SpinLock requestLock;             // for what the audio thread asks the message thread to load
+    juce::String requestedFile;
+    int requestOfFile = 0;
+
     juce::CriticalSection loadingLock;      // a preset may be loaded while the user chooses a file: guards what follows
     juce::WeakReference<AudioPool> pool;
     PooledAudioFile loadedFile;

@@ -199,6 +199,9 @@ void Processor::loadAttributes (const juce::ValueTree& tree, std::span<const Att
 //==============================================================================
 void Processor::setBypassed (bool shouldBeBypassed, juce::NotificationType notification)
 {
+    if (bypassed == shouldBeBypassed)
+        return;
+
     bypassed = shouldBeBypassed;
 
     for (auto& level : displayLevels)
@@ -206,8 +209,16 @@ void Processor::setBypassed (bool shouldBeBypassed, juce::NotificationType notif
 
     notifyBypassListeners();
 
-    if (notification != juce::dontSendNotification)
-        getMainController()->getProcessorChangeHandler().sendProcessorChangeMessage (this, ProcessorChangeHandler::EventType::ProcessorBypassed);
+    if (notification == juce::dontSendNotification)
+        return;
+
+    // Hosts turn effects on and off from the audio thread.
+    getMainController()->getLockFreeDispatcher().callOnMessageThread (this, [] (Dispatchable* target)
+    {
+        auto* self = static_cast<Processor*> (target);
+        self->getMainController()->getProcessorChangeHandler().sendProcessorChangeMessage (self, ProcessorChangeHandler::EventType::ProcessorBypassed);
+        return Dispatchable::Status::OK;
+    });
 }
 
 void Processor::notifyBypassListeners()

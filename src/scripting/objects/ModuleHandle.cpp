@@ -133,11 +133,11 @@ int ModuleHandle::findAttribute (const juce::var& key) const
 
 void ModuleHandle::setBypassed (bool shouldBeBypassed)
 {
-    if (! checkValidObject())
+    if (! checkValidObject() || getModule()->isBypassed() == shouldBeBypassed)
         return;
 
     getModule()->setBypassed (shouldBeBypassed, juce::sendNotification);
-    getModule()->sendChangeMessage();
+    getModule()->sendPooledChangeMessage();
 }
 
 bool ModuleHandle::isBypassed() const
