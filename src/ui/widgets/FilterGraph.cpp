@@ -150,13 +150,19 @@ void FilterGraph::paint (juce::Graphics& g)
 
 void FilterGraph::paintGrid (juce::Graphics& g) const
 {
-    const juce::String text (juce::roundToInt (gridGain));
-    const auto drawLabel = [&] (const juce::String& label, float y) { g.drawText (label + " dB", 6, (int) y, 45, 14, juce::Justification::left); };
+    constexpr int labelHeight = 14;
 
-    g.setColour (juce::Colour (0xaaffffff));
-    g.setFont (EmbeddedFonts::getRegularFont (13.0f));
-    drawLabel ("+" + text, getLineY (1) - 14.0f);
-    drawLabel ("-" + text, getLineY (numGridLines) + 1.0f);
+    // Small graphs have no room for the scale.
+    if (getLineY (1) >= (float) labelHeight)
+    {
+        const juce::String text (juce::roundToInt (gridGain));
+        const auto drawLabel = [&] (const juce::String& label, float y) { g.drawText (label + " dB", 6, (int) y, 45, labelHeight, juce::Justification::left); };
+
+        g.setColour (juce::Colour (0xaaffffff));
+        g.setFont (EmbeddedFonts::getRegularFont (13.0f));
+        drawLabel ("+" + text, getLineY (1) - (float) labelHeight);
+        drawLabel ("-" + text, getLineY (numGridLines) + 1.0f);
+    }
 
     g.setColour (juce::Colour (0x22ffffff));
     juce::Path grid;
