@@ -23,10 +23,7 @@ std::span<const uint8_t> MemoryByteSource::getBytes (juce::int64 position, size_
 }
 
 //==============================================================================
-FileByteSource::FileByteSource (const juce::File& file)
-    : handle (::open (file.getFullPathName().toRawUTF8(), O_RDONLY | O_CLOEXEC))
-{
-}
+FileByteSource::FileByteSource (const juce::File& f) : file (f), handle (open()) {}
 
 FileByteSource::~FileByteSource()
 {
@@ -34,8 +31,36 @@ FileByteSource::~FileByteSource()
         ::close (handle);
 }
 
+int FileByteSource::open() const noexcept
+{
+    return ::open (file.getFullPathName().toRawUTF8(), O_RDONLY | O_CLOEXEC);
+}
+
+/** The number stays the same, since other threads may be reading. */
+bool FileByteSource::openAnew() noexcept
+{
+    const auto opened = open();
+
+    if (opened < 0)
+        return false;
+
+    const auto isReplaced = ::dup3 (opened, handle, O_CLOEXEC) >= 0;
+    ::close (opened);
+    return isReplaced;
+}
+
 std::span<const uint8_t> FileByteSource::getBytes (juce::int64 position, size_t numBytes, Room& room)
 {
+    // Who waits for this thread to end waits for no further read.
+    if (! isOpen() || juce::Thread::currentThreadShouldExit())
+        throw ReadError();
+
+    if (failed.exchange (false) && ! openAnew())
+    {
+        failed = true;
+        throw ReadError();
+    }
+
     const auto numWanted = juce::jmin (numBytes, room.size());
     size_t numRead = 0;
 
@@ -43,10 +68,18 @@ std::span<const uint8_t> FileByteSource::getBytes (juce::int64 position, size_t 
     {
         const auto result = ::pread (handle, room.data() + numRead, numWanted - numRead, position + (juce::int64) numRead);
 
-        if (result > 0)
-            numRead += (size_t) result;
-        else if (result == 0 || errno != EINTR)
+        if (result == 0)
             break;
+
+        if (result > 0)
+        {
+            numRead += (size_t) result;
+        }
+        else if (errno != EINTR)
+        {
+            failed = true;
+            throw ReadError();
+        }
     }
 
     return { room.data(), numRead };

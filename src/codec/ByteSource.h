@@ -2,10 +2,18 @@
 
 #include <juce_core/juce_core.h>
 #include <array>
+#include <atomic>
 #include <span>
+#include <stdexcept>
 
 namespace olac
 {
+
+/** Thrown by a source whose disk is away or fails. */
+struct ReadError : public std::runtime_error
+{
+    ReadError() : std::runtime_error ("The file can't be read") {}
+};
 
 /** Where a decoder takes the bytes of a file from. */
 class ByteSource
@@ -36,7 +44,7 @@ private:
 };
 
 /** A file that any number of threads may read at once. It may shrink or be replaced meanwhile: then there are fewer bytes,
-    where a memory map would end the program. */
+    where a memory map would end the program. After a failed read it is opened anew: its disk may be back. */
 class FileByteSource : public ByteSource
 {
 public:
@@ -45,10 +53,16 @@ public:
 
     bool isOpen() const noexcept        { return handle >= 0; }
 
+    /** Throws a ReadError. */
     std::span<const uint8_t> getBytes (juce::int64 position, size_t numBytes, Room&) override;
 
 private:
+    int open() const noexcept;
+    bool openAnew() noexcept;
+
+    const juce::File file;
     const int handle;
+    std::atomic<bool> failed { false };
 
     JUCE_DECLARE_NON_COPYABLE (FileByteSource)
 };

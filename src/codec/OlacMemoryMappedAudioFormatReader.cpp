@@ -33,8 +33,15 @@ bool OlacMemoryMappedAudioFormatReader::readSamples (int* const* destChannels, i
     if (mappedSection.isEmpty() || ! (samplesInFile.isEmpty() || mappedSection.contains (samplesInFile)))
         return false;
 
-    decoder.readIntoDestination (destChannels, numDestChannels, startOffsetInDestBuffer, startSampleInFile, numSamples);
-    return true;
+    try
+    {
+        decoder.readIntoDestination (destChannels, numDestChannels, startOffsetInDestBuffer, startSampleInFile, numSamples);
+        return true;
+    }
+    catch (const ReadError&)
+    {
+        return false;
+    }
 }
 
 void OlacMemoryMappedAudioFormatReader::getSample (juce::int64, float* result) const noexcept

@@ -17,7 +17,8 @@ public:
     /** Offers the given samples, in place of those before; for samples beyond the end, the whole file. False when there are none. */
     bool mapSectionOfFile (juce::Range<juce::int64> samplesToMap) override;
 
-    /** Gives false, and touches nothing, when one of the samples isn't mapped. What lies beyond the file is silent. */
+    /** Gives false when the disk fails, or, and then it touches nothing, when one of the samples isn't mapped. What lies beyond the file
+        is silent. */
     bool readSamples (int* const* destChannels, int numDestChannels, int startOffsetInDestBuffer,
                       juce::int64 startSampleInFile, int numSamples) override;
 

@@ -16,7 +16,7 @@ public:
 
     /** Fills a part of a buffer in the buffer's own storage mode, floats or 16 bit, with the scaling that belongs to it.
         Positions outside the section give silence. This is the way to stream: it allocates nothing once
-        `SampleBuffer::prepareNormalisation` has been called. */
+        `SampleBuffer::prepareNormalisation` has been called. Throws a ReadError when the disk fails. */
     void readIntoBuffer (SampleBuffer& target, int targetStart, int numSamples, juce::int64 startSampleInSection) const;
 
     bool readSamples (int* const* destChannels, int numDestChannels, int startOffsetInDestBuffer,

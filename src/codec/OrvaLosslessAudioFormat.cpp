@@ -49,6 +49,11 @@ juce::MemoryMappedAudioFormatReader* OrvaLosslessAudioFormat::createMemoryMapped
 
     const auto file = source->getFile();
     const OrvaLosslessAudioFormatReader details (source);
+
+    // A header that couldn't be read looks like that of the first format.
+    if (source->getStatus().failed())
+        return nullptr;
+
     return new OlacMemoryMappedAudioFormatReader (file, details);
 }
 

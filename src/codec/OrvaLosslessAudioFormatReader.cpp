@@ -3,9 +3,16 @@
 namespace olac
 {
 
+/** The header is read number by number, which a slow disk gets as one question. */
+static FileHeader readHeader (juce::InputStream& stream)
+{
+    juce::BufferedInputStream buffered (stream, 4096);
+    return FileHeader (buffered);
+}
+
 OrvaLosslessAudioFormatReader::OrvaLosslessAudioFormatReader (juce::InputStream* stream)
     : juce::AudioFormatReader (stream, "OLAC"),
-      header (*stream),
+      header (readHeader (*stream)),
       source (*stream),
       decoder (header, source)
 {

@@ -3,7 +3,6 @@
 #include "core/controller/MainController.h"
 #include "core/modulation/ModulationChainBuffer.h"
 #include "core/factory/ValueText.h"
-#include "sampler/AsyncPurger.h"
 #include "sampler/GroupedRoundRobinCollector.h"
 #include "sampler/KeyIndex.h"
 #include "sampler/ModulatorSamplerVoice.h"
@@ -81,8 +80,7 @@ std::unique_ptr<ProcessorDocumentation> ModulatorSampler::createDocumentation() 
 ModulatorSampler::ModulatorSampler (MainController* controller, const juce::String& id, int numVoices)
     : ModulatorSynth (controller, id, maxVoices),
       LookupTableProcessor (controller),
-      sampleMap (std::make_unique<SampleMap> (*this)),
-      purger (std::make_unique<AsyncPurger> (*this))
+      sampleMap (std::make_unique<SampleMap> (*this))
 {
     juce::WeakReference<ModulatorSampler> createMaster (this);
 
@@ -153,11 +151,6 @@ Table* ModulatorSampler::getTable (int index) const
 }
 
 //==============================================================================
-void ModulatorSampler::suspendStateChanged (bool shouldBeSuspended)
-{
-    sampleMap->getNotifier().suspendUpdates (shouldBeSuspended);
-}
-
 void ModulatorSampler::nonRealtimeModeChanged (bool isNonRealtime)
 {
     for (int i = 0; i < voices.size(); ++i)

@@ -2,7 +2,6 @@
 #include "core/controller/SampleManager.h"
 #include "core/logging/DebugLogger.h"
 #include "core/threads/LockHelpers.h"
-#include "sampler/AsyncPurger.h"
 #include "sampler/ModulatorSampler.h"
 #include "sampler/ModulatorSamplerVoice.h"
 
@@ -215,7 +214,7 @@ void ModulatorSampler::preloadAllSamples()
 
     refreshMemoryUsage();
     preloadPending = false;
-    sendChangeMessage();
+    reportUnreadableSamples();
 }
 
 /** False when the memory is used up. */
@@ -224,7 +223,7 @@ bool ModulatorSampler::preloadSample (ModulatorSamplerSound& sound, int micPosit
     try
     {
         sound.setMicPurged (micPosition, ! getChannelData (micPosition).enabled);
-        sound.preload (micPosition, preloadSize < 0 ? -1 : preloadSize * preloadMultiplier);
+        sound.preload (micPosition, preloadSize < 0 ? -1 : preloadSize * preloadMultiplier, false);
         return true;
     }
     catch (const SampleLoadingError& error)
@@ -237,6 +236,30 @@ bool ModulatorSampler::preloadSample (ModulatorSamplerSound& sound, int micPosit
 void ModulatorSampler::reportPreloadError (const SampleLoadingError& error)
 {
     const auto text = "Error at preloading sample " + error.fileName + ": " + error.message;
+    getMainController()->getDebugLogger().logMessage (text);
+    getMainController()->postOverlayMessage (OverlayMessageBroadcaster::CustomError, text);
+}
+
+void ModulatorSampler::reportUnreadableSamples()
+{
+    constexpr auto longestList = 5;
+    juce::StringArray names;
+    int numSamples = 0;
+
+    // A monolith that isn't there has a message of its own.
+    if (getMainController()->getSampleManager().getThreadPool().threadShouldExit() || getSampleMap().isMonolithMissing())
+        return;
+
+    for (SoundIterator iterator (*this); auto sound = iterator.next();)
+        if (const auto name = sound->findUnreadableFile(); name.isNotEmpty() && ++numSamples <= longestList)
+            names.add (name);
+
+    if (numSamples == 0)
+        return;
+
+    const auto text = juce::String (numSamples) + (numSamples > 1 ? " samples" : " sample") + " of " + getId() + " can't be read: "
+                    + names.joinIntoString (", ") + (numSamples > longestList ? " ..." : "");
+
     getMainController()->getDebugLogger().logMessage (text);
     getMainController()->postOverlayMessage (OverlayMessageBroadcaster::CustomError, text);
 }
@@ -316,9 +339,32 @@ void ModulatorSampler::setNumChannels (int newNumPositions)
         rebuildVoices();
 }
 
+bool ModulatorSampler::setMicEnabled (const juce::String& name, bool shouldBeEnabled)
+{
+    for (int i = 0; i < numMicPositions; ++i)
+    {
+        if (auto& data = getChannelData (i); data.suffix == name)
+        {
+            if (std::exchange (data.enabled, shouldBeEnabled) != shouldBeEnabled)
+                purgeDisabledMicPositions();
+
+            return true;
+        }
+    }
+
+    return false;
+}
+
 void ModulatorSampler::purgeDisabledMicPositions()
 {
-    purger->triggerAsyncUpdate();
+    if (micChangePending.exchange (true))
+        return;
+
+    killAllVoicesAndCall ([] (ModulatorSampler& s)
+    {
+        s.micChangePending = false;
+        s.refreshPreloadSizes();
+    });
 }
 
 } // namespace orva

@@ -22,15 +22,56 @@ ModulatorSamplerSound::Ptr ModulatorSampler::SoundIterator::next()
     return static_cast<ModulatorSamplerSound*> (sampler.getSound (index++).get());
 }
 
-//==============================================================================
-void ModulatorSampler::loadSampleMap (const PoolHelpers::Reference& reference)
+/** Whoever edits many samples mostly takes one after the other, so the search begins where the last one ended. */
+ModulatorSamplerSound::Ptr ModulatorSampler::findSound (const juce::ValueTree& sampleNode) const
 {
-    killAllVoicesAndCall ([reference] (ModulatorSampler& s) { s.getSampleMap().loadSampleMap (reference); });
+    const SoundListLock::ScopedReader reader (soundListLock);
+    const auto numSounds = reader.canRead() ? getNumSounds() : 0;
+    const auto start = juce::jmax (0, lastFoundSound - 1);
+
+    for (int i = 0; i < numSounds; ++i)
+    {
+        const auto index = (start + i) % numSounds;
+
+        if (auto* sound = static_cast<ModulatorSamplerSound*> (getSound (index).get()); sound->getData() == sampleNode)
+        {
+            lastFoundSound = index;
+            return sound;
+        }
+    }
+
+    return {};
 }
 
+//==============================================================================
+void ModulatorSampler::replaceMap (const juce::ValueTree& partOfState, const Work& work, bool restrictToLoadingThread)
+{
+    const auto number = pendingMap.set (partOfState);
+
+    killAllVoicesAndCall ([work, number] (ModulatorSampler& s)
+    {
+        work (s);
+        s.pendingMap.finish (number);
+    }, restrictToLoadingThread);
+}
+
+void ModulatorSampler::loadSampleMap (const PoolHelpers::Reference& reference)
+{
+    replaceMap ({ "Map", { { "SampleMapID", reference.getReferenceText() } } },
+                [reference] (ModulatorSampler& s) { s.getSampleMap().loadSampleMap (reference); });
+}
+
+/** Loading writes into the tree: a state gets it as it is now. */
 void ModulatorSampler::loadEmbeddedValueTree (const juce::ValueTree& sampleMapTree)
 {
-    killAllVoicesAndCall ([sampleMapTree] (ModulatorSampler& s) { s.getSampleMap().loadEmbedded (sampleMapTree); }, false);
+    replaceMap ({ "Map", {}, { sampleMapTree.createCopy() } },
+                [sampleMapTree] (ModulatorSampler& s) { s.getSampleMap().loadEmbedded (sampleMapTree); }, false);
+}
+
+void ModulatorSampler::clearSampleMap()
+{
+    replaceMap ({ "Map", { { "SampleMapID", juce::String() } } },
+                [] (ModulatorSampler& s) { s.getSampleMap().clear (juce::sendNotificationAsync); });
 }
 
 /** Held while sounds are put into the list or taken out: nobody walks the list meanwhile, and no block is rendered. */
@@ -61,15 +102,19 @@ void ModulatorSampler::addSamplerSound (ModulatorSamplerSound& sound)
 
 void ModulatorSampler::removeSoundForTree (const juce::ValueTree& sampleNode)
 {
-    if (const auto sound = getSampleMap().findSound (sampleNode))
+    if (const auto sound = findSound (sampleNode))
     {
-        const ScopedSoundListChange change (*this);
-        sound->markAsRemoved();
-        resetVoicesOf (*sound);
-        sounds.removeObject (sound.get());
+        {
+            const ScopedSoundListChange change (*this);
+            sound->markAsRemoved();
+            resetVoicesOf (*sound);
+            sounds.removeObject (sound.get());
+        }
+
+        sound->releaseSources();
     }
 
-    refreshMemoryUsage();
+    sendChangeMessage();
     getSampleMap().sendSoundCountMessage();
 }
 
@@ -94,7 +139,10 @@ void ModulatorSampler::deleteAllSounds()
     }
 
     for (auto* sound : removed)
+    {
         static_cast<ModulatorSamplerSound*> (sound)->markAsRemoved();
+        static_cast<ModulatorSamplerSound*> (sound)->releaseSources();
+    }
 
     removed.clear();
     getSampleMap().getSoundPool().dropUnusedMonoliths();
@@ -104,20 +152,22 @@ void ModulatorSampler::deleteAllSounds()
 
 void ModulatorSampler::refreshMemoryUsage()
 {
+    setStreamingBufferDataType (! getSampleMap().isMonolith());
+    sendChangeMessage();
+    getSampleMap().getSoundPool().sendChangeMessage();
+}
+
+juce::int64 ModulatorSampler::getMemoryUsage() const
+{
     constexpr auto buffersForEachVoice = 4;
-    const auto isMonolith = getSampleMap().isMonolith();
-    setStreamingBufferDataType (! isMonolith);
+    auto numBytes = (juce::int64) bufferSize * numMicPositions * (streamsFloats ? 4 : 2) * buffersForEachVoice * voiceAmount;
 
-    auto numBytes = (juce::int64) bufferSize * numMicPositions * (isMonolith ? 2 : 4) * buffersForEachVoice * voiceAmount;
-
-    for (SoundIterator sounds (*this); auto sound = sounds.next();)
+    for (SoundIterator iterator (*this); auto sound = iterator.next();)
         for (int i = 0; i < numMicPositions; ++i)
             if (const auto source = sound->holdStreamingSound (i))
                 numBytes += source->getMemoryUsage();
 
-    memoryUsage = numBytes;
-    sendChangeMessage();
-    getSampleMap().getSoundPool().sendChangeMessage();
+    return numBytes;
 }
 
 //==============================================================================

@@ -13,12 +13,25 @@ static juce::Identifier getTableId (int index)
     return "Group" + juce::String (index) + "Table";
 }
 
+/** What follows from the sample map in a state. The other settings stand for themselves. */
+static constexpr std::array propertiesOfMap { "SampleMapID", "NumChannels", "RRGroupAmount" };
+static constexpr std::array childrenOfMap { "RoutingMatrix", "channels", "samplemap" };
+
+static void copyPartOfMap (const juce::ValueTree& source, juce::ValueTree& target)
+{
+    for (const auto* name : propertiesOfMap)
+        if (source.hasProperty (name))
+            target.setProperty (name, source[name], nullptr);
+
+    for (const auto* name : childrenOfMap)
+        if (const auto child = source.getChildWithName (name); child.isValid())
+            target.getOrCreateChildWithName (name, nullptr).copyPropertiesAndChildrenFrom (child, nullptr);
+}
+
+//==============================================================================
 juce::ValueTree ModulatorSampler::exportAsValueTree() const
 {
     auto tree = ModulatorSynth::exportAsValueTree();
-
-    // A host may save the instrument while a sample map is replaced.
-    const LockHelpers::SafeLock lock (getMainController(), LockHelpers::Type::SampleLock);
 
     for (auto index : { PreloadSize, BufferSize, VoiceAmount, SamplerRepeatMode, RRGroupAmount, PitchTracking, OneShot, CrossfadeGroups, Purged, Reversed })
         saveAttribute (tree, getIdentifierForParameterIndex (index), index);
@@ -26,18 +39,44 @@ juce::ValueTree ModulatorSampler::exportAsValueTree() const
     tree.setProperty ("NumChannels", getNumMicPositions(), nullptr);
     saveAttribute (tree, "UseStaticMatrix", UseStaticMatrix);
 
-    juce::ValueTree channels ("channels");
-
-    for (int i = 0; i < numMicPositions; ++i)
-        channels.appendChild (getChannelData (i).exportAsValueTree(), nullptr);
-
-    tree.appendChild (channels, nullptr);
-
     for (int i = 0; i < numCrossfadeTables; ++i)
         tree.setProperty (getTableId (i), getTable (i)->exportData(), nullptr);
 
-    addSampleMapTo (tree);
+    addMapTo (tree);
     return tree;
+}
+
+/** A host may save the instrument while a sample map is replaced, which may take long. */
+void ModulatorSampler::addMapTo (juce::ValueTree& tree) const
+{
+    constexpr auto patience = 0.005;
+
+    for (;;)
+    {
+        if (const auto pending = pendingMap.get(); pending.isValid())
+        {
+            for (const auto* name : propertiesOfMap)
+                tree.removeProperty (name, nullptr);
+
+            // With a static matrix the routing is the instrument's own.
+            if (! useStaticMatrix && ! pending.getChildWithName ("RoutingMatrix").isValid())
+                tree.removeChild (tree.getChildWithName ("RoutingMatrix"), nullptr);
+
+            return copyPartOfMap (pending, tree);
+        }
+
+        if (const LockHelpers::TryLock lock (*getMainController(), LockHelpers::Type::SampleLock, patience); lock.isLocked() && ! pendingMap.get().isValid())
+        {
+            tree.setProperty ("NumChannels", getNumMicPositions(), nullptr);
+            juce::ValueTree channels ("channels");
+
+            for (int i = 0; i < numMicPositions; ++i)
+                channels.appendChild (getChannelData (i).exportAsValueTree(), nullptr);
+
+            tree.appendChild (channels, nullptr);
+            return addSampleMapTo (tree);
+        }
+    }
 }
 
 /** A map that can be had from a pool as it is now is named, all others are saved whole. */
@@ -65,7 +104,6 @@ void ModulatorSampler::restoreFromValueTree (const juce::ValueTree& tree)
     restore (BufferSize, 4096.0f);
     restore (PitchTracking);
     restore (OneShot);
-    const auto hasOtherChannels = restoreChannels (tree);
     restore (VoiceAmount, (float) voiceAmount);
     restore (Reversed);
     restore (SamplerRepeatMode);
@@ -76,7 +114,10 @@ void ModulatorSampler::restoreFromValueTree (const juce::ValueTree& tree)
         getTable (i)->restoreData (tree.getProperty (getTableId (i)).toString());
 
     ModulatorSynth::restoreFromValueTree (tree);
-    restoreSampleMap (tree, hasOtherChannels);
+
+    juce::ValueTree partOfMap ("Map");
+    copyPartOfMap (tree, partOfMap);
+    restoreMap (partOfMap);
 }
 
 /** What belongs to a map is the map's own when a state with another one doesn't say it. */
@@ -86,66 +127,84 @@ juce::ValueTree ModulatorSampler::getStartFor (const juce::ValueTree& state) con
 
     if (state.hasProperty (mapId) || state.getChildWithName (embeddedMap).isValid())
     {
-        for (const auto& id : { mapId, juce::Identifier ("NumChannels"), juce::Identifier ("RRGroupAmount") })
-            start.removeProperty (id, nullptr);
+        for (const auto* name : propertiesOfMap)
+            start.removeProperty (name, nullptr);
 
-        for (const auto& id : { embeddedMap, juce::Identifier ("channels"), juce::Identifier ("RoutingMatrix") })
-            start.removeChild (start.getChildWithName (id), nullptr);
+        for (const auto* name : childrenOfMap)
+            start.removeChild (start.getChildWithName (name), nullptr);
     }
 
     return start;
 }
 
-/** A new map brings its number of groups, and a routing for its microphones. */
-void ModulatorSampler::restoreWhatMapsSet (const juce::ValueTree& tree)
+/** True when a microphone was switched on or off. A state that was saved before the map was loaded leaves them to the map. */
+bool ModulatorSampler::restoreChannels (const juce::ValueTree& state)
 {
-    loadAttribute (tree, getIdentifierForParameterIndex (RRGroupAmount), RRGroupAmount, static_cast<float> (rrGroupAmount));
-    getMatrix().restoreFromValueTree (tree.getChildWithName ("RoutingMatrix"));
-}
-
-/** True when a microphone was switched on or off. */
-bool ModulatorSampler::restoreChannels (const juce::ValueTree& tree)
-{
-    const int numPositions = tree.getProperty ("NumChannels", numMicPositions.get());
+    const int numPositions = state.getProperty ("NumChannels", numMicPositions.get());
+    const auto channels = state.getChildWithName ("channels");
     auto hasChanged = false;
 
     if (numPositions != numMicPositions)
         setNumChannels (numPositions);
 
-    if (const auto channels = tree.getChildWithName ("channels"); channels.isValid())
-        for (int i = 0; i < numMicPositions; ++i)
-        {
-            const auto wasEnabled = getChannelData (i).enabled;
-            getChannelData (i).restoreFromValueTree (channels.getChild (i));
-            hasChanged |= getChannelData (i).enabled != wasEnabled;
-        }
+    for (int i = 0; i < maxMicPositions; ++i)
+    {
+        auto& data = getChannelData (i);
+        const auto wasEnabled = data.enabled;
+
+        if (! state.hasProperty ("NumChannels"))
+            data.enabled = true;
+        else if (channels.isValid() && i < numMicPositions)
+            data.restoreFromValueTree (channels.getChild (i));
+
+        hasChanged |= data.enabled != wasEnabled;
+    }
 
     return hasChanged;
 }
 
-void ModulatorSampler::restoreSampleMap (const juce::ValueTree& tree, bool hasOtherChannels)
+/** A map that isn't here may be there another day, or on another computer: until another one is asked for, it stays in the state. */
+void ModulatorSampler::restoreMap (const juce::ValueTree& partOfState)
 {
-    const auto embedded = tree.getChildWithName (embeddedMap).createCopy();     // edits must not reach the preset
-    const PoolHelpers::Reference reference (getMainController(), tree.getProperty (mapId).toString(), FileHandlerBase::SampleMaps);
+    const auto number = pendingMap.set (partOfState);
 
-    killAllVoicesAndCall ([=] (ModulatorSampler& s)
+    killAllVoicesAndCall ([partOfState, number] (ModulatorSampler& s)
     {
-        auto& map = s.getSampleMap();
-
-        // What was edited since is no part of the state.
-        if (! embedded.isValid() && (map.wasEdited() || (! reference.isValid() && s.getNumSounds() > 0)))
-            map.clear (juce::sendNotificationAsync);
-
-        if (hasOtherChannels && map.getReference() == reference)
-            s.refreshPreloadSizes();
-
-        if (embedded.isValid())
-            s.loadEmbeddedValueTree (embedded);
-        else if (reference.isValid())
-            s.loadSampleMap (reference);
-
-        s.killAllVoicesAndCall ([tree] (ModulatorSampler& sampler) { sampler.restoreWhatMapsSet (tree); }, ! embedded.isValid());
+        if (s.applyMap (partOfState))
+            s.pendingMap.finish (number);
     }, false);
+}
+
+/** False when there is no such map. */
+bool ModulatorSampler::applyMap (const juce::ValueTree& state)
+{
+    auto& map = getSampleMap();
+    const auto previousMap = map.getData();
+    const auto hasOtherChannels = restoreChannels (state);
+    const auto name = state["SampleMapID"].toString();
+    auto isFound = true;
+
+    // What was edited since is no part of the state.
+    if (const auto embedded = state.getChildWithName ("samplemap"); embedded.isValid())
+        map.loadEmbedded (embedded.createCopy());
+    else if (name.isNotEmpty())
+        isFound = map.loadSampleMap ({ getMainController(), name, FileHandlerBase::SampleMaps }, true);
+    else if (map.wasEdited() || getNumSounds() > 0)
+        map.clear (juce::sendNotificationAsync);
+
+    const auto isSameMap = map.getData() == previousMap;
+
+    if (! state.hasProperty ("NumChannels") && (isSameMap || getNumSounds() == 0))
+        map.setUpSampler();
+
+    if (isSameMap && hasOtherChannels)
+        refreshPreloadSizes();
+
+    if (state.hasProperty ("RRGroupAmount"))
+        loadAttribute (state, "RRGroupAmount", RRGroupAmount, 1.0f);
+
+    getMatrix().restoreFromValueTree (state.getChildWithName ("RoutingMatrix"));
+    return isFound;
 }
 
 //==============================================================================

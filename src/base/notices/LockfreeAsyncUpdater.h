@@ -1,12 +1,12 @@
 #pragma once
 
-#include "base/notices/SuspendableTimer.h"
+#include "base/notices/GroupedTimer.h"
 
 namespace orva
 {
 
 /** Like juce::AsyncUpdater, but triggering only sets a flag, so the audio thread may do it. A timer looks at the flag
-    every 30 ms.
+    every 30 ms, whether an editor is open or not.
 
     Delete it on the message thread or with the message lock held.
 */
@@ -19,16 +19,13 @@ public:
     void triggerAsyncUpdate() noexcept  { pending.store (true, std::memory_order_release); }
     void cancelPendingUpdate() noexcept { pending.store (false, std::memory_order_release); }
 
-    /** Stops looking at the flag; a trigger meanwhile is served after resuming. */
-    void suspendUpdates (bool shouldBeSuspended) { timer.suspendTimer (shouldBeSuspended); }
-
     /** Called on the message thread, once for all triggers since the last time. */
     virtual void handleAsyncUpdate() = 0;
 
 private:
     static constexpr int pollMilliseconds = 30;
 
-    struct TimerPimpl : SuspendableTimer
+    struct TimerPimpl : GroupedTimer
     {
         explicit TimerPimpl (LockfreeAsyncUpdater& o) : owner (o) {}
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include "base/system/FileSearch.h"
+#include "base/threads/RunGuarded.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
 
 namespace orva
@@ -81,21 +82,24 @@ void PresetLibrary::run()
         const auto watched = getWatchedFolders();
 
         for (const auto& folder : watched)
-        {
-            auto list = findEntries (folder);
-            const auto previous = getList (folder);
-
-            if (previous == nullptr)
-                publish (folder, List (list));      // names first: thousands of files take a while
-
-            readDetails (list, previous != nullptr ? *previous : List());
-
-            if (! threadShouldExit())
-                publish (folder, std::move (list));
-        }
+            runGuarded ([&] { readFolder (folder); });
 
         wait (watched.empty() ? -1 : timeBetweenReads);
     }
+}
+
+void PresetLibrary::readFolder (const juce::File& folder)
+{
+    auto list = findEntries (folder);
+    const auto previous = getList (folder);
+
+    if (previous == nullptr)
+        publish (folder, List (list));      // names first: thousands of files take a while
+
+    readDetails (list, previous != nullptr ? *previous : List());
+
+    if (! threadShouldExit())
+        publish (folder, std::move (list));
 }
 
 PresetLibrary::List PresetLibrary::findEntries (const juce::File& root) const

@@ -71,6 +71,7 @@ private:
     void handleAsyncUpdate() override           { viewers.call ([] (Viewer& v) { v.presetLibraryChanged(); }); }
 
     std::vector<juce::File> getWatchedFolders() const;
+    void readFolder (const juce::File&);
     List findEntries (const juce::File& folder) const;
     void readDetails (List&, const List& previous) const;
     void publish (const juce::File& folder, List&&);

@@ -40,7 +40,7 @@ public:
     std::atomic<bool> undoablePresetLoads { false };
 
     /** Whoever saves the present state calls this first, or a preset that was just chosen would be saved half loaded. Waits two seconds
-        at most: a host that has stopped asking for audio delays a load by one. False when it isn't loaded even then. */
+        at most. False when it isn't loaded even then. */
     bool waitForPendingLoad() const;
 
     /** For whoever exports or restores the present state: a project may be saved on one thread while another restores it or loads a

@@ -43,6 +43,7 @@ KillStateHandler::ScopedAudioThread::ScopedAudioThread (KillStateHandler& h) noe
 
 KillStateHandler::ScopedAudioThread::~ScopedAudioThread() noexcept
 {
+    handler.lastAudioVisit = juce::Time::getMillisecondCounter();
     handler.audioThread.store (previous);
 }
 
@@ -52,6 +53,12 @@ void KillStateHandler::waitForAudioThread() const
 
     while (audioThread != nullptr && audioThread != juce::Thread::getCurrentThreadId() && numAudioVisits == visit)
         juce::Thread::sleep (1);
+}
+
+bool KillStateHandler::hasAudioStopped() const noexcept
+{
+    constexpr juce::uint32 longestPause = 200;      // milliseconds
+    return audioThread == nullptr && juce::Time::getMillisecondCounter() - lastAudioVisit > longestPause;
 }
 
 //==============================================================================
@@ -81,7 +88,7 @@ bool KillStateHandler::deferToThread (Processor* processor, const SafeFunctionCa
 
     if (! isAudioRunning())
     {
-        runNow (processor, function);
+        SafeFunctionCall::callNow (processor, function);
         return true;
     }
 
@@ -96,7 +103,7 @@ bool KillStateHandler::deferToThread (Processor* processor, const SafeFunctionCa
 
     if (caller == target)
     {
-        runNow (processor, function);
+        SafeFunctionCall::callNow (processor, function);
         return true;
     }
 
@@ -120,15 +127,6 @@ bool KillStateHandler::deferToThread (Processor* processor, const SafeFunctionCa
     return false;
 }
 
-void KillStateHandler::runNow (Processor* processor, const SafeFunctionCall::Function& function)
-{
-    try
-    {
-        function (processor);
-    }
-    catch (const AbortSignal&) {}
-}
-
 bool KillStateHandler::waitUntilVoicesAreKilled (int* timeoutMilliseconds)
 {
     const auto caller = getCurrentThread();
@@ -141,11 +139,8 @@ bool KillStateHandler::waitUntilVoicesAreKilled (int* timeoutMilliseconds)
 
     while (isAudioRunning() && state.load() < State::Suspended)
     {
-        if (numPolls >= maxPolls || waitedInVain)
-        {
-            waitedInVain = true;
+        if (numPolls >= maxPolls || hasAudioStopped())
             return false;
-        }
 
         juce::Thread::sleep (pollMilliseconds);
         ++numPolls;
@@ -166,8 +161,6 @@ void KillStateHandler::waitForTickets (int milliseconds) const
 //==============================================================================
 bool KillStateHandler::handleKillState()
 {
-    waitedInVain = false;
-
     if (! audioStarted)
     {
         // Work that began before the first block is still to end in silence.

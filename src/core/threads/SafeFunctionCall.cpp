@@ -1,5 +1,7 @@
 #include "core/threads/SafeFunctionCall.h"
 
+#include "core/controller/MainController.h"
+#include "core/logging/DebugLogger.h"
 #include "core/tree/Processor.h"
 
 namespace orva
@@ -21,13 +23,38 @@ SafeFunctionCall::Status SafeFunctionCall::call() const
     if (processor->isPendingDelete())
         return Status::processorWasDeleted;
 
+    return callNow (processor.get(), function);
+}
+
+static SafeFunctionCall::Status reportFailure (Processor* processor, const juce::String& reason)
+{
+    if (processor != nullptr)
+    {
+        const auto text = processor->getId() + " can't be changed: " + reason;
+        processor->getMainController()->getDebugLogger().logMessage (text);
+        processor->getMainController()->postOverlayMessage (OverlayMessageBroadcaster::CustomError, text);
+    }
+
+    return SafeFunctionCall::Status::failed;
+}
+
+SafeFunctionCall::Status SafeFunctionCall::callNow (Processor* processor, const Function& function)
+{
     try
     {
-        return function (processor.get());
+        return function (processor);
     }
     catch (const AbortSignal&)
     {
         return Status::cancelled;
+    }
+    catch (const std::bad_alloc&)
+    {
+        return reportFailure (processor, "there isn't enough memory");
+    }
+    catch (const std::exception& error)
+    {
+        return reportFailure (processor, error.what());
     }
 }
 

@@ -19,6 +19,7 @@ public:
     {
         OK,
         cancelled,            ///< the function threw AbortSignal
+        failed,               ///< it threw something else, mostly since memory has run out, and the user was told
         nullPointerCall,      ///< the module no longer exists
         processorWasDeleted   ///< the module waits for its deletion, or there was none
     };
@@ -29,6 +30,9 @@ public:
     SafeFunctionCall (Processor*, Function);
 
     Status call() const;
+
+    /** Calls a function for a module that exists, or for none. Nothing that it throws gets any further. */
+    static Status callNow (Processor*, const Function&);
 
     Processor* getProcessor() const noexcept    { return processor.get(); }
 

@@ -1,5 +1,7 @@
 #include "core/threads/SampleThreadPool.h"
 
+#include "base/threads/RunGuarded.h"
+
 namespace orva
 {
 
@@ -119,8 +121,16 @@ void SampleThreadPool::sleepUntilJobComes()
 
 void SampleThreadPool::runJob (const juce::WeakReference<Job>& reference)
 {
-    if (auto* job = beginRun (reference))
-        endRun (reference, job->runJob());
+    auto* job = beginRun (reference);
+
+    if (job == nullptr)
+        return;
+
+    auto status = Job::Status::finished;
+
+    // A voice without memory for its samples ends, as with a slow disk.
+    runGuarded ([&] { status = job->runJob(); });
+    endRun (reference, status);
 }
 
 SampleThreadPool::Job* SampleThreadPool::beginRun (const juce::WeakReference<Job>& reference)

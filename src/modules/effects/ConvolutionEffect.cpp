@@ -1,4 +1,5 @@
 #include "modules/effects/ConvolutionEffect.h"
+#include "base/threads/RunGuarded.h"
 #include "base/threads/WakeUp.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
@@ -54,7 +55,7 @@ private:
 
             if (numDone != request)
             {
-                effect.prepareImpulse();
+                runGuarded ([this] { effect.prepareImpulse(); });      // else the last one stays
                 numDone = request;
 
                 if (! endSilence())

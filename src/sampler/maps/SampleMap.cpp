@@ -70,17 +70,13 @@ ModulatorSamplerSoundPool& SampleMap::getSoundPool() const
 //==============================================================================
 ModulatorSamplerSound::Ptr SampleMap::findSound (const juce::ValueTree& sampleNode) const
 {
-    for (ModulatorSampler::SoundIterator sounds (sampler); auto sound = sounds.next();)
-        if (sound->getData() == sampleNode)
-            return sound;
-
-    return {};
+    return sampler.findSound (sampleNode);
 }
 
 bool SampleMap::hasMissingSamples() const
 {
     for (ModulatorSampler::SoundIterator sounds (sampler); auto sound = sounds.next();)
-        if (! sound->doAllFilesExist())
+        if (! sound->doAllFilesExist() || sound->findUnreadableFile().isNotEmpty())
             return true;
 
     return false;

@@ -44,8 +44,9 @@ public:
     ~SampleMap() override;
 
     //==============================================================================
-    /** Loads a map of a pool. Does nothing when it is loaded already, unless its samples were missing. */
-    void loadSampleMap (const Reference&);
+    /** Loads a map of a pool. Does nothing when it is loaded already, unless its samples were missing or it is to be as it was before it
+        was edited. False when there is no such map: then the user is told, and the present one stays. */
+    bool loadSampleMap (const Reference&, bool withoutEdits = false);
 
     /** Loads a map that belongs to no pool, as saved states hold them. */
     void loadEmbedded (const juce::ValueTree& map);
@@ -55,8 +56,13 @@ public:
 
     void clear (juce::NotificationType);
 
-    /** Some sounds are silent because their files weren't there. */
+    /** Gives the sampler the microphone positions and the number of groups that the map has. */
+    void setUpSampler();
+
+    /** Some sounds are silent because their files weren't there, or couldn't be read. */
     bool hasMissingSamples() const;
+
+    bool isMonolithMissing() const;
 
     /** Loads the map again when its monolith wasn't there the last time. */
     void retryMissingMonolith();
@@ -139,12 +145,12 @@ private:
     FileHandlerBase& getFileHandler() const;
     void addSoundForTree (const juce::ValueTree& sampleNode);
 
-    std::shared_ptr<PoolEntry<juce::ValueTree>> openPoolEntry (const Reference&);
+    PooledSampleMap findInPool (const Reference&, SharedPoolBase<juce::ValueTree>&) const;
     void closePoolEntry();
     void setData (const juce::ValueTree&);
     void watchForChanges();
     void setUpMicPositions();
-    bool isMonolithMissing() const;
+    void setUpGroups();
     OlacMonolithInfo::Ptr findOrLoadMonolith();
     void createSounds();
 
@@ -158,6 +164,7 @@ private:
 
     OlacMonolithInfo::Ptr monolithInfo;
     bool directEdit = false;
+    std::atomic<bool> isComplete { true };      // false while a map loads, and after memory has run out meanwhile
     std::atomic<bool> loading { false }, soundsChangedWhileLoading { false };
     WeakListenerList<Listener> listeners;
     Notifier notifier { *this };

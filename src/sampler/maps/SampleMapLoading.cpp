@@ -1,5 +1,6 @@
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
+#include "core/logging/DebugLogger.h"
 #include "core/pools/ExpansionHandler.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/pools/PoolCollection.h"
@@ -54,25 +55,7 @@ private:
 };
 
 //==============================================================================
-void SampleMap::loadSampleMap (const Reference& reference)
-{
-    if (reference == getReference() && ! isMonolithMissing())
-        return;
-
-    {
-        const ScopedReplacement replacement (*this);
-        clear (juce::dontSendNotification);
-
-        if (const auto entry = openPoolEntry (reference))
-            loadFromValueTree (entry->getData()->createCopy());
-
-        watchForChanges();
-    }
-
-    notifier.notifyMapChanged (juce::sendNotificationAsync);
-}
-
-std::shared_ptr<PoolEntry<juce::ValueTree>> SampleMap::openPoolEntry (const Reference& reference)
+bool SampleMap::loadSampleMap (const Reference& reference, bool withoutEdits)
 {
     auto& controller = *sampler.getController();
     FileHandlerBase* handler = controller.getExpansionHandler().getExpansionForWildcardReference (reference.getReferenceText());
@@ -81,13 +64,59 @@ std::shared_ptr<PoolEntry<juce::ValueTree>> SampleMap::openPoolEntry (const Refe
         handler = &controller.getSampleManager().getFileHandler();
 
     auto& pool = handler->getPoolCollection().getPool<juce::ValueTree>();
-    const auto handle = pool.loadFromReference (reference);
-    pool.addListener (this);
+    const auto found = findInPool (reference, pool);
 
-    const juce::ScopedLock sl (stateLock);
-    currentPool = &pool;
-    poolEntry = handle;
-    return handle.getEntry();
+    if (! found)
+    {
+        const auto text = "The sample map " + reference.getReferenceText() + " wasn't found";
+        controller.getDebugLogger().logMessage (text);
+        controller.postOverlayMessage (OverlayMessageBroadcaster::CustomError, text);
+        return false;
+    }
+
+    if (found.getReference() == getReference() && isComplete && ! isMonolithMissing() && ! (withoutEdits && wasEdited()))
+    {
+        // The disk may be back.
+        if (hasMissingSamples())
+            sampler.refreshPreloadSizes();
+
+        return true;
+    }
+
+    {
+        const ScopedReplacement replacement (*this);
+        clear (juce::dontSendNotification);
+
+        {
+            const juce::ScopedLock sl (stateLock);
+            currentPool = &pool;
+            poolEntry = found;
+        }
+
+        pool.addListener (this);
+        loadFromValueTree (found.getData()->createCopy());
+        watchForChanges();
+    }
+
+    notifier.notifyMapChanged (juce::sendNotificationAsync);
+    return true;
+}
+
+/** The instrument's own maps may be named with their folder or without. */
+PooledSampleMap SampleMap::findInPool (const Reference& reference, SharedPoolBase<juce::ValueTree>& pool) const
+{
+    static const juce::String folder ("{PROJECT_FOLDER}");
+    const auto name = reference.getReferenceText();
+
+    if (auto found = pool.loadFromReference (reference); found && found.getData()->isValid())
+        return found;
+
+    if (name.isEmpty() || Reference::isAbsolutePathText (name) || (name.startsWithChar ('{') && ! name.startsWith (folder)))
+        return {};
+
+    const auto otherName = name.startsWith (folder) ? name.substring (folder.length()) : folder + name;
+    auto found = pool.loadFromReference ({ sampler.getMainController(), otherName, FileHandlerBase::SampleMaps });
+    return found && found.getData()->isValid() ? found : PooledSampleMap();
 }
 
 void SampleMap::loadEmbedded (const juce::ValueTree& map)
@@ -106,6 +135,7 @@ void SampleMap::loadFromValueTree (const juce::ValueTree& map)
 {
     const ScopedReplacement replacement (*this);
 
+    isComplete = false;
     sampler.deleteAllSounds();
     setData (map);
 
@@ -113,15 +143,27 @@ void SampleMap::loadFromValueTree (const juce::ValueTree& map)
     sampler.setRRGroupAmount (juce::jmax (1, (int) map.getProperty ("RRGroupAmount", 1)));
     setUpMicPositions();
     createSounds();
+    setUpGroups();
+    sampler.refreshRRMap();
+    sampler.refreshMemoryUsage();
+    isComplete = true;
+    sampler.reportUnreadableSamples();
+}
 
+void SampleMap::setUpSampler()
+{
+    setUpMicPositions();
+    setUpGroups();
+}
+
+void SampleMap::setUpGroups()
+{
     int numGroups = 1;
 
-    for (const auto& sample : map)
+    for (const auto& sample : data)
         numGroups = juce::jmax (numGroups, (int) sample[SampleIds::RRGroup]);
 
     sampler.setAttribute (ModulatorSampler::RRGroupAmount, (float) numGroups, juce::sendNotificationAsync);
-    sampler.refreshRRMap();
-    sampler.refreshMemoryUsage();
 }
 
 void SampleMap::clear (juce::NotificationType notification)
@@ -130,6 +172,7 @@ void SampleMap::clear (juce::NotificationType notification)
         const ScopedReplacement replacement (*this);
         sampler.deleteAllSounds();
         setData (juce::ValueTree ("samplemap"));
+        isComplete = true;
         watchForChanges();
         monolithInfo = nullptr;
         closePoolEntry();

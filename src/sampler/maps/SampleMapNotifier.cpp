@@ -17,17 +17,18 @@ SampleMapNotifier::~SampleMapNotifier()
 void SampleMapNotifier::ChangeList::add (ModulatorSamplerSound& sound, const juce::Identifier& id, const juce::var& newValue)
 {
     const juce::ScopedLock sl (lock);
-    auto entry = std::find_if (entries.begin(), entries.end(), [&] (const Entry& e) { return e.sound.get() == &sound; });
+    const auto [place, isNew] = places.emplace (&sound, entries.size());
 
-    if (entry == entries.end())
-        entry = entries.insert (entry, { &sound, {} });
+    if (isNew)
+        entries.push_back ({ &sound, {} });
 
-    entry->values.set (id, newValue);
+    entries[place->second].values.set (id, newValue);
 }
 
 std::vector<SampleMapNotifier::ChangeList::Entry> SampleMapNotifier::ChangeList::takeAll()
 {
     const juce::ScopedLock sl (lock);
+    places.clear();
     return std::exchange (entries, {});
 }
 
@@ -106,10 +107,9 @@ void SampleMapNotifier::handleHeavyweightPropertyChanges()
 {
     parent.getSampler().killAllVoicesAndCall ([] (ModulatorSampler& sampler)
     {
-        const LockHelpers::SafeLock lock (sampler.getController(), LockHelpers::Type::SampleLock);
-
+        // One lock for each, or a host that saves the instrument would wait for all of them.
         for (const auto& change : sampler.getSampleMap().getNotifier().heavyChanges.takeAll())
-            if (! change.sound->wasRemoved())
+            if (const LockHelpers::SafeLock lock (sampler.getController(), LockHelpers::Type::SampleLock); ! change.sound->wasRemoved())
                 change.sound->applyHeavyweightProperties (change.values);
     });
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <unordered_map>
 #include "base/notices/LockfreeAsyncUpdater.h"
 #include "sampler/sounds/ModulatorSamplerSound.h"
 
@@ -20,9 +21,6 @@ public:
     void queuePropertyChange (ModulatorSamplerSound&, const juce::Identifier&, const juce::var& newValue);
     void notifySampleAmountChanged();
     void notifyMapChanged (juce::NotificationType);
-
-    /** While the interface is hidden, changes of the audio wait. */
-    void suspendUpdates (bool shouldBeSuspended)    { collector.suspendUpdates (shouldBeSuspended); }
 
     /** Tells the listeners that the map was replaced, or else that sounds came or went, or else which properties changed. */
     void deliverLightWeightChanges();
@@ -47,6 +45,7 @@ private:
     private:
         mutable juce::CriticalSection lock;
         std::vector<Entry> entries;
+        std::unordered_map<const ModulatorSamplerSound*, size_t> places;    // of the entries
     };
 
     struct Collector : public LockfreeAsyncUpdater

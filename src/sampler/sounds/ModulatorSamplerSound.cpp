@@ -10,6 +10,7 @@ ModulatorSamplerSound::ModulatorSamplerSound (SampleMap& map, const juce::ValueT
       parentMap (&map),
       data (sampleNode),
       monolith (monolithInfo),
+      monolithIndex (monolithInfo != nullptr ? monolithInfo->findSample (sampleNode) : -1),
       maxRRGroup (map.getSampler().getRRGroupAmount())
 {
     const auto isOn = [&] (int attribute) { return map.getSampler().getAttribute (attribute) > 0.5f; };

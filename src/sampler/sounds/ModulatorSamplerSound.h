@@ -70,6 +70,12 @@ public:
     bool wasRemoved() const noexcept                            { return removed; }
     void markAsRemoved() noexcept                               { removed = true; }
 
+    /** After that, and without the locks of the list: what it shares with other samplers goes back to what those need. */
+    void releaseSources();
+
+    /** The name of the first of its files that couldn't be read when it was to be loaded, or nothing. */
+    juce::String findUnreadableFile() const;
+
     //==============================================================================
     /** Applies a property that doesn't change the audio. Called by the sample map. */
     void updateInternalData (const juce::Identifier&, const juce::var& newValue);
@@ -135,6 +141,7 @@ private:
     const juce::WeakReference<SampleMap> parentMap;     // set whenever the map calls
     juce::ValueTree data;
     const OlacMonolithInfo::Ptr monolith;
+    const int monolithIndex;
     Relaxed<int> maxRRGroup;
 
     MidiRange keyRange, velocityRange;

@@ -18,7 +18,7 @@ void ModulatorSamplerSound::loadSource (Source& source)
     const auto reference = getReference (source);
     auto hash = (juce::uint64) wanted.getHash();     // it may overflow
 
-    if (const auto* entry = monolith != nullptr ? monolith->getEntry (source.monolithChannel, monolith->findSample (data)) : nullptr)
+    if (const auto* entry = monolith != nullptr ? monolith->getEntry (source.monolithChannel, monolithIndex) : nullptr)
         hash = (hash * 31 + (juce::uint64) source.monolithChannel) * 1000003 + (juce::uint64) entry->offset;
 
     const auto shared = parentMap->getSoundPool().getSound (reference, monolith.get(), (juce::int64) hash, [&]
@@ -31,14 +31,32 @@ void ModulatorSamplerSound::loadSource (Source& source)
     source.settings = wanted;
     source.isDuplicate = shared.isDuplicate;
 
+    if (source.sound != nullptr)
+        source.sound->removeUser (&source);
+
     const juce::SpinLock::ScopedLockType sl (sourceLock);
     source.sound = shared.sound;
+}
+
+void ModulatorSamplerSound::releaseSources()
+{
+    for (const auto& source : sources)
+        source.sound->removeUser (&source);
+}
+
+juce::String ModulatorSamplerSound::findUnreadableFile() const
+{
+    for (const auto& source : sources)
+        if (! purged && ! source.purged && (source.sound->hasFailedToLoad() || (! allFilesExist && source.sound->isMissing())))
+            return source.sound->getFileName();
+
+    return {};
 }
 
 StreamingSamplerSound::Ptr ModulatorSamplerSound::createStreamingSound (const Source& source, const PoolHelpers::Reference& reference) const
 {
     if (monolith != nullptr)
-        return new StreamingSamplerSound (monolith, source.monolithChannel, monolith->findSample (data));
+        return new StreamingSamplerSound (monolith, source.monolithChannel, monolithIndex);
 
     const auto path = reference.getFile().getFullPathName();
     return new StreamingSamplerSound (path.isNotEmpty() ? path : source.node[SampleIds::FileName].toString(), parentMap->getSoundPool());
@@ -56,6 +74,8 @@ void ModulatorSamplerSound::followSampleFolder()
     {
         if (monolith != nullptr || ! source.sound->isMissing() || getReference (source).getFile().getFullPathName() == source.sound->getPathOrName())
             continue;
+
+        source.sound->removeUser (&source);
 
         {
             const juce::SpinLock::ScopedLockType sl (sourceLock);
@@ -109,7 +129,7 @@ void ModulatorSamplerSound::preload (int micPosition, int numSamples, bool force
 {
     auto& source = sources[(size_t) micPosition];
     source.preloadSize = numSamples;
-    source.sound->applyPreloadSize (numSamples, forceReload);
+    source.sound->setPreloadSize (&source, numSamples, forceReload);
 }
 
 void ModulatorSamplerSound::setHeavyweightProperty (const juce::Identifier& id, int value)

@@ -19,13 +19,19 @@ ModulatorSamplerSoundPool::~ModulatorSamplerSoundPool()
 }
 
 //==============================================================================
+juce::int64 ModulatorSamplerSoundPool::makeKey (const Reference& reference, juce::int64 settings) noexcept
+{
+    return (juce::int64) ((juce::uint64) reference.getHashCode() * 1000003 + (juce::uint64) settings);
+}
+
 StreamingSamplerSound::Ptr ModulatorSamplerSoundPool::findSound (const Reference& reference, const OlacMonolithInfo* monolith,
                                                                  juce::int64 settings) const
 {
     const juce::ScopedLock sl (listLock);
 
-    for (const auto& entry : entries)
-        if (entry.reference == reference && entry.reference.getFile() == reference.getFile() && entry.settings == settings && entry.sound->getMonolith() == monolith)
+    for (auto [place, end] = places.equal_range (makeKey (reference, settings)); place != end; ++place)
+        if (const auto& entry = entries[place->second];
+            entry.reference == reference && entry.reference.getFile() == reference.getFile() && entry.settings == settings && entry.sound->getMonolith() == monolith)
             return entry.sound;
 
     return {};
@@ -41,6 +47,7 @@ ModulatorSamplerSoundPool::SharedSound ModulatorSamplerSoundPool::getSound (cons
 
     auto sound = createSound();
     const juce::ScopedLock sl (listLock);
+    places.emplace (makeKey (reference, settings), entries.size());
     entries.push_back ({ reference, settings, sound });
     return { sound, false };
 }
@@ -61,10 +68,15 @@ void ModulatorSamplerSoundPool::dropUnusedSounds()
     {
         const juce::ScopedLock sl (listLock);
         unused = takeOut (entries, [] (const Entry& e) { return e.sound->getReferenceCount() == 1; });
-    }
 
-    if (unused.empty())
-        return;
+        if (unused.empty())
+            return;
+
+        places.clear();
+
+        for (size_t i = 0; i < entries.size(); ++i)
+            places.emplace (makeKey (entries[i].reference, entries[i].settings), i);
+    }
 
     unused.clear();
     dropUnusedMonoliths();
@@ -87,9 +99,15 @@ juce::int64 ModulatorSamplerSoundPool::getPreloadMemoryUsage() const
 //==============================================================================
 OlacMonolithInfo::Ptr ModulatorSamplerSoundPool::findMonolith (const juce::String& monolithReference, const juce::ValueTree& sampleMap) const
 {
-    const juce::ScopedLock sl (listLock);
+    std::vector<OlacMonolithInfo::Ptr> monoliths;
 
-    for (const auto& monolith : loadedMonoliths)
+    {
+        const juce::ScopedLock sl (listLock);
+        monoliths = loadedMonoliths;
+    }
+
+    // Without the lock, which displays take, since the disk may hang.
+    for (const auto& monolith : monoliths)
         if (monolith->hasReference (monolithReference) && monolith->isUpToDate() && monolith->hasSamplesOf (sampleMap))
             return monolith;
 
@@ -164,6 +182,7 @@ void ModulatorSamplerSoundPool::clearData()
     {
         const juce::ScopedLock sl (listLock);
         dropped.swap (entries);
+        places.clear();
     }
 }
 

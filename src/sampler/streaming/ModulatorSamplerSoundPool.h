@@ -1,5 +1,6 @@
 #pragma once
 
+#include <unordered_map>
 #include "base/notices/GroupedTimer.h"
 #include "base/notices/SafeChangeBroadcaster.h"
 #include "core/pools/PoolBase.h"
@@ -77,11 +78,13 @@ private:
         ModulatorSamplerSoundPool& pool;
     };
 
+    static juce::int64 makeKey (const Reference&, juce::int64 settings) noexcept;
     StreamingSamplerSound::Ptr findSound (const Reference&, const OlacMonolithInfo*, juce::int64 settings) const;
     void dropUnusedSounds();
 
     mutable juce::CriticalSection listLock;
     std::vector<Entry> entries;
+    std::unordered_multimap<juce::int64, size_t> places;        // of the entries, by their keys
     std::vector<OlacMonolithInfo::Ptr> loadedMonoliths;
     std::atomic<bool> allowDuplicateSamples { true };
     AsyncCleaner cleaner { *this };

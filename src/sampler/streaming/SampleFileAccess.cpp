@@ -1,4 +1,5 @@
 #include "sampler/streaming/SampleFileAccess.h"
+#include "base/checked/CheckedInput.h"
 #include "base/pools/SafeDecoding.h"
 
 namespace orva
@@ -47,6 +48,8 @@ juce::String SampleFileAccess::getPathOrName() const
 
 bool SampleFileAccess::open()
 {
+    failed = false;
+
     if (section == nullptr && reader == nullptr)
     {
         if (isMonolithic())
@@ -82,9 +85,20 @@ std::unique_ptr<juce::AudioFormatReader> SampleFileAccess::createReader() const
 
 void SampleFileAccess::openFile()
 {
-    auto opened = createReader();
+    std::unique_ptr<juce::AudioFormatReader> opened;
 
-    if (opened == nullptr || opened->numChannels == 0 || opened->sampleRate <= 0.0)
+    for (auto* format : pool->audioFormats)
+    {
+        if (opened != nullptr || ! format->canHandleFile (file))
+            continue;
+
+        if (auto input = checked::openFile (file))
+            opened = SafeDecoding::openAudio (*format, std::make_unique<SampleFileStream> (std::move (input), failed));
+        else
+            failed = true;
+    }
+
+    if (failed || opened == nullptr || opened->numChannels == 0 || opened->sampleRate <= 0.0)
         return;
 
     if (sampleRate <= 0.0)
@@ -99,6 +113,7 @@ void SampleFileAccess::openFile()
     }
 
     reader = std::move (opened);
+    stream = static_cast<SampleFileStream*> (reader->input);
     pool->increaseNumOpenFileHandles();
 }
 
@@ -109,21 +124,54 @@ void SampleFileAccess::close()
     if (reader != nullptr)
     {
         reader = nullptr;
+        stream = nullptr;
         pool->decreaseNumOpenFileHandles();
     }
 }
 
-void SampleFileAccess::read (olac::SampleBuffer& target, int targetStart, int numSamples, int filePosition)
+bool SampleFileAccess::read (olac::SampleBuffer& target, int targetStart, int numSamples, int filePosition)
 {
     if (numSamples <= 0)
-        return;
+        return true;
 
     if (! open())
+    {
         target.clear (targetStart, numSamples);
-    else if (section != nullptr)
-        section->readIntoBuffer (target, targetStart, numSamples, filePosition);
-    else if (! reader->read (&target.getFloatStorage(), targetStart, numSamples, filePosition, true, true))
-        target.clear (targetStart, numSamples);
+    }
+    else if (section == nullptr)
+    {
+        if (! readFromFile (target, targetStart, numSamples, filePosition))
+            target.clear (targetStart, numSamples);
+    }
+    else
+    {
+        try
+        {
+            section->readIntoBuffer (target, targetStart, numSamples, filePosition);
+        }
+        catch (const olac::ReadError&)
+        {
+            failed = true;
+            target.clear (targetStart, numSamples);
+        }
+    }
+
+    return ! failed;
+}
+
+bool SampleFileAccess::readFromFile (olac::SampleBuffer& target, int targetStart, int numSamples, int filePosition)
+{
+    // What isn't compressed lies in one piece.
+    if (const auto format = reader->getFormatName(); format.startsWith ("WAV") || format.startsWith ("AIFF"))
+        stream->beginStretch ((juce::int64) numSamples * reader->numChannels * reader->bitsPerSample / 8);
+
+    const auto wasRead = reader->read (&target.getFloatStorage(), targetStart, numSamples, filePosition, true, true);
+    stream->endStretch();
+
+    if (failed)
+        close();
+
+    return wasRead && ! failed;
 }
 
 } // namespace orva

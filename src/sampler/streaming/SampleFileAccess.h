@@ -2,6 +2,7 @@
 
 #include "codec/OlacSubSectionReader.h"
 #include "sampler/streaming/OlacMonolithInfo.h"
+#include "sampler/streaming/SampleFileStream.h"
 #include "sampler/streaming/StreamingSamplerSoundPool.h"
 
 namespace orva
@@ -34,6 +35,9 @@ public:
 
     /** Does nothing when the source is open. False when it can't be opened. */
     bool open();
+
+    /** The disk was away, or failed, when the source was used last. */
+    bool hasFailed() const noexcept             { return failed; }
     void close();
 
     /** A reader of its own for work beside the streaming; null when the source can't be read. */
@@ -44,12 +48,14 @@ public:
     double getSampleRate() const noexcept       { return sampleRate; }
     int getLength() const noexcept              { return length; }
 
-    /** Opens the source if needed. What can't be read is silent. The buffer holds 16 bits for monoliths and floats for files. */
-    void read (olac::SampleBuffer& target, int targetStart, int numSamples, int filePosition);
+    /** Opens the source if needed. The buffer holds 16 bits for monoliths and floats for files. False, and silence, when the disk
+        fails; the next read opens the file anew. What lies beyond the end is silent, too. */
+    bool read (olac::SampleBuffer& target, int targetStart, int numSamples, int filePosition);
 
 private:
     void openSectionOfMonolith();
     void openFile();
+    bool readFromFile (olac::SampleBuffer& target, int targetStart, int numSamples, int filePosition);
 
     StreamingSamplerSoundPool* const pool = nullptr;
     const juce::File file;
@@ -60,6 +66,8 @@ private:
 
     std::unique_ptr<olac::OlacSubSectionReader> section;
     std::unique_ptr<juce::AudioFormatReader> reader;
+    SampleFileStream* stream = nullptr;     // the reader's
+    bool failed = false;
 
     bool stereo = true;
     double sampleRate = 0.0;

@@ -55,7 +55,7 @@ bool SampleLoader::beginNote (StreamingSamplerSound& newSound)
 
     // With a short start in memory, a high note needs its next samples within milliseconds.
     if (! sound->isWholeSampleLoaded())
-        requestRefill (false);
+        requestRefill (readBuffer->getNumSamples(), false);
 
     return true;
 }
@@ -91,14 +91,16 @@ void SampleLoader::swapBuffers (double samplesPerSecond)
     readBufferPosition = writeBufferPosition;
     writeBuffer = readBuffer == &bufferA ? &bufferB : &bufferA;
     writeBufferPosition += readBuffer->getNumSamples();
-    requestRefill (readBuffer->getNumSamples() > enoughSeconds * samplesPerSecond);
+    requestRefill (2 * readBuffer->getNumSamples(), readBuffer->getNumSamples() > enoughSeconds * samplesPerSecond);
 }
 
 //==============================================================================
-void SampleLoader::requestRefill (bool canWait)
+void SampleLoader::requestRefill (int numSamples, bool canWait)
 {
+    const auto length = juce::jlimit (juce::jmin (minimumBufferSize, bufferLength), bufferLength, numSamples);
+
     // When a queue is full, the refill never finishes, and the voice ends as it does with any slow disk.
-    if (! refills.push ({ sound, writeBuffer, writeBufferPosition, ++newestRefill }))
+    if (! refills.push ({ sound, writeBuffer, length, writeBufferPosition, ++newestRefill }))
         return;
 
     if (nonRealtime)
@@ -123,10 +125,10 @@ void SampleLoader::fill (const Refill& refill)
     const auto now = [] { return juce::Time::getMillisecondCounterHiRes(); };
     const auto start = now();
 
-    if (! makeRoom (*refill.target))
+    // Without memory or disk the voice ends, as with a disk that is too slow.
+    if (! makeRoom (*refill.target, refill.numSamples) || ! refill.sound->fillBuffer (*refill.target, refill.numSamples, refill.position))
         return;
 
-    refill.sound->fillBuffer (*refill.target, refill.target->getNumSamples(), refill.position);
     finishedRefill = refill.number;
 
     const auto end = now();
@@ -135,15 +137,14 @@ void SampleLoader::fill (const Refill& refill)
     lastReadStart = start;
 }
 
-/** Few voices ever stream, so a buffer takes no memory before its first refill. Without memory the voice ends, as with a disk that
-    is too slow. */
-bool SampleLoader::makeRoom (olac::SampleBuffer& buffer) const
+/** Few voices ever stream, so a buffer takes no memory before its first refill. */
+bool SampleLoader::makeRoom (olac::SampleBuffer& buffer, int numSamples)
 {
     try
     {
-        if (buffer.getNumSamples() < bufferLength)
+        if (buffer.getNumSamples() != numSamples)
         {
-            buffer.setSize (2, bufferLength);
+            buffer.setSize (2, numSamples);
             buffer.prepareNormalisation();
         }
 

@@ -40,8 +40,8 @@ public:
     float takeDiskUsage() noexcept                              { return diskUsage.exchange (0.0f); }
 
     //==============================================================================
-    // Called while the voice is silent, never on the audio thread. Buffers grow, but never shrink. There are none before the
-    // minimum is set, which depends on the host's block.
+    // Called while the voice is silent, never on the audio thread. There are no buffers before the minimum is set, which depends on the
+    // host's block. A note begins with short ones, so that a slow disk brings the first samples in time.
     void setBufferSize (int numSamples);
     void setMinimumBufferSize (int numSamples);
 
@@ -71,15 +71,16 @@ private:
     {
         StreamingSamplerSound::Ptr sound;
         olac::SampleBuffer* target = nullptr;
+        int numSamples = 0;
         juce::int64 position = 0;
         juce::uint32 number = 0;
     };
 
     void refreshBufferSizes();
-    void requestRefill (bool canWait);
+    void requestRefill (int numSamples, bool canWait);
     Status runJob() override;
     void fill (const Refill&);
-    bool makeRoom (olac::SampleBuffer&) const;
+    static bool makeRoom (olac::SampleBuffer&, int numSamples);
 
     SampleThreadPool& pool;
     Unmapper unmapper;

@@ -31,15 +31,14 @@ void StreamingSamplerSound::closeUnusedFile()
         file.close();
 }
 
-juce::int64 StreamingSamplerSound::getMemoryUsage() const
+void StreamingSamplerSound::updateMemoryUsage() noexcept
 {
-    const juce::ScopedLock sl (lock);
     juce::int64 numSamples = 0;
 
     for (const auto* buffer : { &preloadBuffer, &loopCopy })
         numSamples += (juce::int64) buffer->getNumSamples() * buffer->getNumChannels();
 
-    return numSamples * (preloadBuffer.isFloatingPoint() ? 4 : 2);
+    memoryUsage = numSamples * (preloadBuffer.isFloatingPoint() ? 4 : 2);
 }
 
 std::optional<float> StreamingSamplerSound::measurePeak()
@@ -57,7 +56,9 @@ std::optional<float> StreamingSamplerSound::measurePeak()
     {
         const auto length = juce::jmin (blockSize, sampleEnd - position);
         auto block = makeBuffer (length);
-        file.read (block, 0, length, position);
+
+        if (! read (block, 0, length, position))
+            return {};
 
         if (! block.isFloatingPoint())
             block.convertToFloatWithNormalisation (floats.getArrayOfWritePointers(), 2, 0, length);
@@ -149,7 +150,13 @@ olac::SampleBuffer StreamingSamplerSound::makeBuffer (int numSamples) const
 olac::SampleBuffer StreamingSamplerSound::readFaded (int filePosition, int length, float startGain, float endGain)
 {
     auto buffer = makeBuffer (length);
-    file.read (buffer, 0, length, filePosition);
+
+    if (! read (buffer, 0, length, filePosition))
+    {
+        crossfadeFailed = true;
+        return makeBuffer (0);
+    }
+
     buffer.flattenNormalisation();
 
     for (int channel = 0; channel < buffer.getNumChannels(); ++channel)
@@ -182,6 +189,7 @@ void StreamingSamplerSound::buildCrossfade()
 {
     crossfadeArea = {};
     crossfadeBuffer = makeBuffer (0);
+    crossfadeFailed = false;
 
     // A longer one than the loop would begin before it, and jump at every turn.
     const auto length = juce::jmin (crossfadeLength, loopEnd - loopStart);
@@ -207,6 +215,40 @@ void StreamingSamplerSound::freePreload()
     wholeSampleLoaded = false;
     preloadBuffer = makeBuffer (0);
     loopCopy = makeBuffer (0);
+    updateMemoryUsage();
+}
+
+int StreamingSamplerSound::findLargestPreload() const noexcept
+{
+    auto largest = 0;
+
+    for (const auto& [user, size] : wantedPreloadSizes)
+        largest = size < 0 || largest < 0 ? -1 : juce::jmax (largest, size);
+
+    return largest;
+}
+
+void StreamingSamplerSound::setPreloadSize (const void* user, int samples, bool forceReload)
+{
+    const juce::ScopedLock sl (lock);
+    const auto known = std::find_if (wantedPreloadSizes.begin(), wantedPreloadSizes.end(), [user] (auto& entry) { return entry.first == user; });
+
+    if (known != wantedPreloadSizes.end())
+        known->second = samples;
+    else
+        wantedPreloadSizes.emplace_back (user, samples);
+
+    applyPreloadSize (findLargestPreload(), forceReload);
+}
+
+/** Without any user the sound goes soon, unless the next sample map wants it. */
+void StreamingSamplerSound::removeUser (const void* user)
+{
+    const juce::ScopedLock sl (lock);
+    std::erase_if (wantedPreloadSizes, [user] (auto& entry) { return entry.first == user; });
+
+    if (! wantedPreloadSizes.empty() && voiceUses == 0)
+        applyPreloadSize (findLargestPreload(), false);
 }
 
 void StreamingSamplerSound::applyPreloadSize (int samples, bool forceReload)
@@ -218,12 +260,23 @@ void StreamingSamplerSound::applyPreloadSize (int samples, bool forceReload)
 
     if (samples == 0 || purged || file.isMissing() || ! readFileProperties())
     {
+        failedToLoad = samples != 0 && ! purged && file.hasFailed();
         freePreload();
         closeUnusedFile();
         return;
     }
 
     preloadSize = samples;
+    loadPreload();
+    closeUnusedFile();
+}
+
+void StreamingSamplerSound::loadPreload()
+{
+    if (crossfadeFailed)
+        buildCrossfade();
+
+    failedToLoad = crossfadeFailed;
     choosePreloadLength();
 
     try
@@ -244,10 +297,13 @@ void StreamingSamplerSound::applyPreloadSize (int samples, bool forceReload)
     fillPreload();
     keepShortLoop();
 
+    if (failedToLoad)
+        return freePreload();
+
     if (reversed)
         reversePreload();
 
-    closeUnusedFile();
+    updateMemoryUsage();
 }
 
 void StreamingSamplerSound::choosePreloadLength()
@@ -272,7 +328,9 @@ void StreamingSamplerSound::fillPreload()
     preloadBuffer.prepareNormalisation();
 
     const auto end = isLooping() ? loopEnd : sampleEnd;
-    readWithCrossfade (preloadBuffer, 0, juce::jmin (loadedLength, end - sampleStart), sampleStart);
+
+    if (! readWithCrossfade (preloadBuffer, 0, juce::jmin (loadedLength, end - sampleStart), sampleStart))
+        failedToLoad = true;
 
     if (isLooping())
         repeatLoopInPreload();
@@ -305,7 +363,9 @@ void StreamingSamplerSound::keepShortLoop()
 
     if (copy.hasSamples())
     {
-        readWithCrossfade (copy, 0, loopLength, loopStart);
+        if (! readWithCrossfade (copy, 0, loopLength, loopStart))
+            failedToLoad = true;
+
         loopCopy = std::move (copy);
     }
 }
@@ -331,7 +391,7 @@ void StreamingSamplerSound::reversePreload()
 }
 
 //==============================================================================
-void StreamingSamplerSound::fillBuffer (olac::SampleBuffer& target, int numSamples, juce::int64 position)
+bool StreamingSamplerSound::fillBuffer (olac::SampleBuffer& target, int numSamples, juce::int64 position)
 {
     const juce::ScopedLock sl (lock);
     const auto end = isLooping() ? loopEnd : sampleEnd;
@@ -348,33 +408,53 @@ void StreamingSamplerSound::fillBuffer (olac::SampleBuffer& target, int numSampl
         if (length <= 0 || voiceUses == 0)
         {
             target.clear (done, numSamples - done);
-            return;
+            return true;
         }
 
-        copyRange (target, done, length, (int) filePosition);
+        if (! copyRange (target, done, length, (int) filePosition))
+            return false;
+
         done += length;
     }
+
+    return true;
 }
 
-void StreamingSamplerSound::copyRange (olac::SampleBuffer& target, int targetStart, int numSamples, int filePosition)
+bool StreamingSamplerSound::copyRange (olac::SampleBuffer& target, int targetStart, int numSamples, int filePosition)
 {
     if (loopCopy.hasSamples() && filePosition >= loopStart)
         olac::SampleBuffer::copy (target, loopCopy, targetStart, filePosition - loopStart, numSamples);
     else if (filePosition - sampleStart + numSamples <= loadedLength)
         olac::SampleBuffer::copy (target, preloadBuffer, targetStart, filePosition - sampleStart, numSamples);
     else
-        readWithCrossfade (target, targetStart, numSamples, filePosition);
+        return readWithCrossfade (target, targetStart, numSamples, filePosition);
+
+    return true;
 }
 
-void StreamingSamplerSound::readWithCrossfade (olac::SampleBuffer& target, int targetStart, int numSamples, int filePosition)
+/** In pieces: an instance that closes waits for the one that is under way. */
+bool StreamingSamplerSound::read (olac::SampleBuffer& target, int targetStart, int numSamples, int filePosition)
 {
-    file.read (target, targetStart, numSamples, filePosition);
+    constexpr auto longestPiece = 65536;
+
+    for (int done = 0; done < numSamples; done += longestPiece)
+        if (juce::Thread::currentThreadShouldExit() || ! file.read (target, targetStart + done, juce::jmin (longestPiece, numSamples - done), filePosition + done))
+            return false;
+
+    return true;
+}
+
+bool StreamingSamplerSound::readWithCrossfade (olac::SampleBuffer& target, int targetStart, int numSamples, int filePosition)
+{
+    const auto wasRead = read (target, targetStart, numSamples, filePosition);
 
     const auto faded = crossfadeArea.getIntersectionWith ({ filePosition, filePosition + numSamples });
 
     if (! faded.isEmpty())
         olac::SampleBuffer::copy (target, crossfadeBuffer, targetStart + faded.getStart() - filePosition,
                                   faded.getStart() - crossfadeArea.getStart(), faded.getLength());
+
+    return wasRead;
 }
 
 } // namespace orva

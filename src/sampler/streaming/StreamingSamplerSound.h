@@ -22,8 +22,13 @@ public:
 
     //==============================================================================
     /** Loads the start of the sample; -1 loads all of it, 0 frees the memory. Unless forced, nothing happens when that
-        much is loaded already. Throws a LoadingError when memory runs out. */
+        much is loaded already. Throws a LoadingError when memory runs out. When the disk fails, nothing is loaded, and the next call
+        tries again. */
     void applyPreloadSize (int samples, bool forceReload);
+
+    /** The same where several samplers share the sound: it holds as much as the one needs that wants most. */
+    void setPreloadSize (const void* user, int samples, bool forceReload);
+    void removeUser (const void* user);
 
     /** A purged sound holds no preload until it is loaded again. */
     void setPurged (bool shouldBePurged);
@@ -39,8 +44,8 @@ public:
     void setReversed (bool shouldBeReversed);
 
     //==============================================================================
-    /** Writes the samples that a voice plays from a position after the sample's start on, loops and all. */
-    void fillBuffer (olac::SampleBuffer& target, int numSamples, juce::int64 position);
+    /** Writes the samples that a voice plays from a position after the sample's start on, loops and all. False when the disk fails. */
+    bool fillBuffer (olac::SampleBuffer& target, int numSamples, juce::int64 position);
 
     /** Counts the voices that stream from the sound. Both are free of locks. */
     void addVoiceUse() noexcept                                 { ++voiceUses; }
@@ -58,6 +63,7 @@ public:
     OlacMonolithInfo* getMonolith() const                       { return file.getMonolith(); }
     bool isPurged() const noexcept                              { return purged; }
     bool isMissing() const                                      { return file.isMissing(); }
+    bool hasFailedToLoad() const noexcept                       { return failedToLoad; }
     juce::String getFileName() const                            { return file.getFileName(); }
     juce::String getPathOrName() const                          { return file.getPathOrName(); }
 
@@ -80,8 +86,8 @@ public:
     /** The largest magnitude in the part that is played; nothing when the source can't be read. */
     std::optional<float> measurePeak();
 
-    /** The bytes that the sound holds in memory. */
-    juce::int64 getMemoryUsage() const;
+    /** The bytes that the sound holds in memory. Waits for nobody: displays ask while the disk hangs. */
+    juce::int64 getMemoryUsage() const noexcept                 { return memoryUsage; }
 
     //==============================================================================
     void setNotes (const juce::BigInteger& notes)               { noteBits = notes; }
@@ -97,7 +103,10 @@ private:
     void buildCrossfade();
     olac::SampleBuffer readFaded (int filePosition, int length, float startGain, float endGain);
 
+    int findLargestPreload() const noexcept;
+    void loadPreload();
     void freePreload();
+    void updateMemoryUsage() noexcept;
     void choosePreloadLength();
     void fillPreload();
     void repeatLoopInPreload();
@@ -105,8 +114,11 @@ private:
     void reversePreload();
 
     olac::SampleBuffer makeBuffer (int numSamples) const;
-    void copyRange (olac::SampleBuffer& target, int targetStart, int numSamples, int filePosition);
-    void readWithCrossfade (olac::SampleBuffer& target, int targetStart, int numSamples, int filePosition);
+
+    // False when the disk fails, or the thread is to end
+    bool read (olac::SampleBuffer& target, int targetStart, int numSamples, int filePosition);
+    bool copyRange (olac::SampleBuffer& target, int targetStart, int numSamples, int filePosition);
+    bool readWithCrossfade (olac::SampleBuffer& target, int targetStart, int numSamples, int filePosition);
 
     mutable juce::CriticalSection lock;
     SampleFileAccess file;
@@ -117,6 +129,9 @@ private:
     olac::SampleBuffer preloadBuffer;
     int preloadSize = 0, loadedLength = 0;
     bool wholeSampleLoaded = false;
+    std::vector<std::pair<const void*, int>> wantedPreloadSizes;
+    std::atomic<juce::int64> memoryUsage { 0 };
+    std::atomic<bool> failedToLoad { false };
 
     double sampleRate = -1.0;
     int sampleStart = 0, sampleEnd = unknown, startModulation = 0;
@@ -125,6 +140,7 @@ private:
     int loopStart = 0, loopEnd = unknown, crossfadeLength = 0;
     juce::Range<int> crossfadeArea;         // the end of the loop, empty without a crossfade
     olac::SampleBuffer crossfadeBuffer;     // what is played there
+    bool crossfadeFailed = false;
     olac::SampleBuffer loopCopy;            // a short loop that the preload doesn't reach
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (StreamingSamplerSound)

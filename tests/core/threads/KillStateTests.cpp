@@ -101,14 +101,14 @@ TEST_CASE ("kill state: work runs at once without audio, and never gets lost whe
 
     { const BackgroundAudio audio (instance); }
 
-    // Only the first one waits for a second.
+    // Nobody waits for a silence that no block brings.
     const auto start = juce::Time::getMillisecondCounter();
 
     for (int i = 0; i < 10; ++i)
         CHECK_FALSE (killState.deferToThread (&root.module, count, Thread::SampleLoadingThread));
 
     CHECK (waitUntil ([&] { return numServed == 11; }, 20000));
-    CHECK (juce::Time::getMillisecondCounter() - start < 5000);
+    CHECK (juce::Time::getMillisecondCounter() - start < 800);
 
     killState.setStateRestoreActive (true);
     CHECK (killState.deferToThread (&root.module, count, Thread::ScriptingThread));
@@ -144,6 +144,39 @@ TEST_CASE ("kill state: work for a module that has gone is dropped, and an abort
 }
 
 //==============================================================================
+TEST_CASE ("kill state: when memory runs out, that call fails with a message, and those behind it run")
+{
+    struct Overlay : OverlayMessageBroadcaster::Listener
+    {
+        void handleOverlayMessage (int, const juce::String& newText) override   { text = newText; }
+        juce::String text;
+    };
+
+    HeadlessInstance instance;
+    auto& root = instance.setRoot (std::make_unique<TestRoot> (&instance));
+    auto& killState = instance.getKillStateHandler();
+    Overlay overlay;
+    instance.addOverlayListener (&overlay);
+
+    std::atomic<int> numServed { 0 };
+    const auto fail = [&] (Processor*) -> Status { throw std::bad_alloc(); };
+    const auto count = [&] (Processor*) { ++numServed; return Status::OK; };
+    const auto deferBoth = [&]
+    {
+        killState.deferToThread (&root.module, fail, Thread::SampleLoadingThread);
+        killState.deferToThread (&root.module, count, Thread::SampleLoadingThread);
+    };
+
+    deferBoth();
+    CHECK (numServed == 1);
+    instance.prepareForPlayback (48000.0, 512);
+    const BackgroundAudio audio (instance);
+    deferBoth();
+    CHECK (waitUntil ([&] { return numServed == 2; }));
+    CHECK (waitUntil ([&] { return overlay.text.endsWith ("there isn't enough memory"); }));
+    instance.removeOverlayListener (&overlay);
+}
+
 TEST_CASE ("locks: taken upwards only, and never sample and iterator lock together")
 {
     HeadlessInstance instance;

@@ -1,0 +1,67 @@
+#include "tests/sampler/TestDisk.h"
+
+#include <cerrno>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+namespace orva::test
+{
+
+static std::atomic<TestDisk*> present { nullptr };
+
+TestDisk::TestDisk (const juce::File& folder) : path ((folder.getFullPathName() + "/").toStdString())
+{
+    present = this;
+}
+
+TestDisk::~TestDisk()
+{
+    present = nullptr;
+}
+
+bool TestDisk::beginRead (int fileDescriptor)
+{
+    char file[4096];
+    const auto link = "/proc/self/fd/" + std::to_string (fileDescriptor);
+    const auto length = readlink (link.c_str(), file, sizeof (file));
+
+    if (length < (ssize_t) path.size() || path.compare (0, path.size(), file, path.size()) != 0)
+        return true;
+
+    ++numReads;
+
+    if (const int milliseconds = millisecondsForRead; milliseconds > 0)
+        usleep ((useconds_t) milliseconds * 1000);
+
+    return ! isAway;
+}
+
+static bool canRead (int fileDescriptor)
+{
+    auto* disk = present.load();
+
+    if (disk == nullptr || disk->beginRead (fileDescriptor))
+        return true;
+
+    errno = EIO;
+    return false;
+}
+
+} // namespace orva::test
+
+// They stand before those of the C library. Large-file support gives the second one another name.
+extern "C"
+{
+    ssize_t hookedRead (int file, void* target, size_t numBytes) __asm__ ("read");
+    ssize_t hookedPread (int file, void* target, size_t numBytes, off_t position) __asm__ ("pread64");
+
+    ssize_t hookedRead (int file, void* target, size_t numBytes)
+    {
+        return orva::test::canRead (file) ? syscall (SYS_read, file, target, numBytes) : -1;
+    }
+
+    ssize_t hookedPread (int file, void* target, size_t numBytes, off_t position)
+    {
+        return orva::test::canRead (file) ? syscall (SYS_pread64, file, target, numBytes, position) : -1;
+    }
+}
