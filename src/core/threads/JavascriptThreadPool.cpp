@@ -109,9 +109,6 @@ void JavascriptThreadPool::addJob (Kind kind, ScriptTaskTarget* target, const Ta
 
     switch (killState.getCurrentThread())
     {
-        case TargetThread::AudioThread:
-            return;
-
         case TargetThread::SampleLoadingThread:
             if (kind == Kind::LowPriorityCallback)
                 enqueueTask (kind, target, function);
@@ -137,6 +134,7 @@ void JavascriptThreadPool::addJob (Kind kind, ScriptTaskTarget* target, const Ta
 
             break;
 
+        case TargetThread::AudioThread:
         case TargetThread::Free:
             break;
     }
@@ -152,12 +150,16 @@ void JavascriptThreadPool::addDeferredPaintJob (DeferredRepaintTarget* panel)
 
 void JavascriptThreadPool::enqueueTask (Kind kind, ScriptTaskTarget* target, const Task::Function& function)
 {
+    const auto isOnAudioThread = getController()->getKillStateHandler().getCurrentThread() == TargetThread::AudioThread;
     Task task (kind, target, function);
 
+    if (kind != Kind::LowPriorityCallback)
+        ++numUrgentTasks;
+
     if (kind == Kind::Compilation)
-        compilationQueue.push ({ std::move (task), SuspendHelpers::ScopedTicket (getController()) });
+        compilationQueue.push ({ std::move (task), SuspendHelpers::ScopedTicket (getController()) }, isOnAudioThread);
     else
-        (kind == Kind::HighPriorityCallback ? highPriorityQueue : lowPriorityQueue).push ({ std::move (task), {} });
+        (kind == Kind::HighPriorityCallback ? highPriorityQueue : lowPriorityQueue).push ({ std::move (task), {} }, isOnAudioThread);
 
     wakeUp.wake();
 }
@@ -218,6 +220,7 @@ void JavascriptThreadPool::runTasks (Queue& queue, Preparation&& prepare)
 
         prepare (waiting.call);
         waiting.call.runWithResult (*this);
+        --numUrgentTasks;
         return QueueDrain::Continue;
     });
 }

@@ -51,9 +51,12 @@ public:
     explicit JavascriptThreadPool (MainController*);
     ~JavascriptThreadPool() override;
 
-    /** Posts work. It is dropped on the audio thread; otherwise it runs at once or later, on this or the scripting thread,
-        as fits the caller's thread and the kind of work. */
+    /** Posts work. It runs at once or later, on this or the scripting thread, as fits the caller's thread and the kind of work. From the
+        audio thread it takes functions that need no memory of their own. */
     void addJob (Task::Kind, ScriptTaskTarget*, const Task::Function&);
+
+    /** Compilations and callbacks of high priority that haven't ended. */
+    int getNumUrgentTasks() const noexcept       { return numUrgentTasks; }
 
     /** Any thread: the panel repaints with the next round of tasks. */
     void addDeferredPaintJob (DeferredRepaintTarget*);
@@ -84,6 +87,7 @@ private:
 
     WakeUp wakeUp;
     std::optional<Task::Kind> currentTaskKind;   // of what the pool's thread runs; no other thread looks
+    std::atomic<int> numUrgentTasks { 0 };
     LockHelpers::Mutex scriptLock;
     TaskQueue<SuspendHelpers::ScopedTicket> compilationQueue { 128 };
     TaskQueue<SuspendHelpers::FreeTicket> lowPriorityQueue { 8192 }, highPriorityQueue { 2048 };

@@ -28,7 +28,7 @@ void Engine::addModuleStateToUserPreset (const juce::String& moduleId)
 {
     auto* script = dynamic_cast<JavascriptMidiProcessor*> (getProcessor());
 
-    if (script == nullptr || isOnAudioThread())
+    if (script == nullptr)
         return;
 
     if (moduleId.isEmpty())
@@ -50,7 +50,7 @@ void Engine::loadUserPreset (const juce::String& name)
 {
     const auto* engine = getScriptEngine();
 
-    if (isOnAudioThread() || (engine != nullptr && engine->runningInit))
+    if (engine != nullptr && engine->runningInit)
         return reportObjectError ([] { return "Do not load user presets at startup."; });
 
     const auto isAbsolute = name.startsWithChar ('~') || name.startsWithChar ('/');
@@ -59,20 +59,17 @@ void Engine::loadUserPreset (const juce::String& name)
 
 void Engine::loadNextUserPreset (bool stayInDirectory)
 {
-    if (! isOnAudioThread())
-        getController().getUserPresetHandler().loadAdjacentUserPreset (true, stayInDirectory);
+    getController().getUserPresetHandler().loadAdjacentUserPreset (true, stayInDirectory);
 }
 
 void Engine::loadPreviousUserPreset (bool stayInDirectory)
 {
-    if (! isOnAudioThread())
-        getController().getUserPresetHandler().loadAdjacentUserPreset (false, stayInDirectory);
+    getController().getUserPresetHandler().loadAdjacentUserPreset (false, stayInDirectory);
 }
 
 void Engine::saveUserPreset (const juce::String& name)
 {
-    if (! isOnAudioThread())
-        getController().getUserPresetHandler().savePreset (name);
+    getController().getUserPresetHandler().savePreset (name);
 }
 
 juce::String Engine::getCurrentUserPresetName() const

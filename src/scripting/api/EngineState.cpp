@@ -120,14 +120,13 @@ void Engine::setLowestKeyToDisplay (int noteNumber)
 
 void Engine::showErrorMessage (const juce::String& message, bool isCritical)
 {
-    if (isCritical && ! isOnAudioThread())
+    if (isCritical)
         getController().postOverlayMessage (OverlayMessageBroadcaster::CriticalCustomError, message);
 }
 
 void Engine::showMessage (const juce::String& message)
 {
-    if (! isOnAudioThread())
-        getController().postOverlayMessage (OverlayMessageBroadcaster::CustomInformation, message);
+    getController().postOverlayMessage (OverlayMessageBroadcaster::CustomInformation, message);
 }
 
 /** Later on the message thread, if the instance still exists. */
@@ -143,9 +142,6 @@ static void callOnMessageThread (MainController& controller, Function&& function
 
 void Engine::showYesNoWindow (const juce::String& title, const juce::String& message, const juce::var& callback)
 {
-    if (isOnAudioThread())
-        return;
-
     WeakCallbackHolder holder (getScriptProcessor(), callback, 1);
     holder.holdStrongReference();
 
@@ -165,26 +161,23 @@ void Engine::openWebsite (const juce::String& address)
 
     if (url.isEmpty())
         reportObjectError ([] { return "not a valid URL"; });
-    else if (! isOnAudioThread())
+    else
         new DelayedFunctionCaller ([url] { webBrowser::open (url.toString (true)); }, 300);
 }
 
 void Engine::setGlobalFont (const juce::String& name)
 {
-    if (! isOnAudioThread())
-        callOnMessageThread (getController(), [=] (MainController& controller) { controller.setGlobalFont (name); });
+    callOnMessageThread (getController(), [=] (MainController& controller) { controller.setGlobalFont (name); });
 }
 
 void Engine::undo()
 {
-    if (! isOnAudioThread())
-        callOnMessageThread (getController(), [] (MainController& controller) { controller.getControlUndoManager().undo(); });
+    callOnMessageThread (getController(), [] (MainController& controller) { controller.getControlUndoManager().undo(); });
 }
 
 void Engine::redo()
 {
-    if (! isOnAudioThread())
-        callOnMessageThread (getController(), [] (MainController& controller) { controller.getControlUndoManager().redo(); });
+    callOnMessageThread (getController(), [] (MainController& controller) { controller.getControlUndoManager().redo(); });
 }
 
 //==============================================================================

@@ -29,7 +29,7 @@ FileSystem::FileSystem (ProcessorWithScriptingContent* p) : ScriptingObject (p, 
 
     addFunction ("getFolder", api<&FileSystem::getFolder>);
     addFunction ("findFiles", api<&FileSystem::findFiles>);
-    addFunction ("browse", api<&FileSystem::browse>);
+    addFunction ("browse", api<&FileSystem::browse>, Runs::offAudioThread);
 }
 
 juce::File FileSystem::findFolder (int folder) const
@@ -94,10 +94,6 @@ juce::var FileSystem::findFiles (const juce::var& folder, const juce::String& wi
 void FileSystem::browse (const juce::var& start, bool forSaving, const juce::String& wildcard, const juce::var& callback) const
 {
     auto* owner = getScriptProcessor();
-
-    if (owner->getController()->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread)
-        return;
-
     UserPrompt::FileQuestion question;
     question.purpose = forSaving ? UserPrompt::FileQuestion::Purpose::save : UserPrompt::FileQuestion::Purpose::open;
     question.title = forSaving ? "Save file" : "Open file";

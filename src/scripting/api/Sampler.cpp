@@ -19,18 +19,18 @@ Sampler::Sampler (ProcessorWithScriptingContent* p, ModulatorSampler* s)
     addFunction ("setActiveGroup", api<&Sampler::setActiveGroup>);
     addFunction ("getRRGroupsForMessage", api<&Sampler::getRRGroupsForMessage>);
     addFunction ("refreshRRMap", api<&Sampler::refreshRRMap>);
-    addFunction ("selectSounds", api<&Sampler::selectSounds>);
+    addFunction ("selectSounds", api<&Sampler::selectSounds>, Runs::offAudioThread);
     addFunction ("getNumSelectedSounds", api<&Sampler::getNumSelectedSounds>);
-    addFunction ("setSoundPropertyForSelection", api<&Sampler::setSoundPropertyForSelection>);
-    addFunction ("setSoundPropertyForAllSamples", api<&Sampler::setSoundPropertyForAllSamples>);
+    addFunction ("setSoundPropertyForSelection", api<&Sampler::setSoundPropertyForSelection>, Runs::offAudioThread);
+    addFunction ("setSoundPropertyForAllSamples", api<&Sampler::setSoundPropertyForAllSamples>, Runs::offAudioThread);
     addFunction ("getSoundProperty", api<&Sampler::getSoundProperty>);
-    addFunction ("setSoundProperty", api<&Sampler::setSoundProperty>);
-    addFunction ("purgeMicPosition", api<&Sampler::purgeMicPosition>);
+    addFunction ("setSoundProperty", api<&Sampler::setSoundProperty>, Runs::offAudioThread);
+    addFunction ("purgeMicPosition", api<&Sampler::purgeMicPosition>, Runs::offAudioThread);
     addFunction ("getMicPositionName", api<&Sampler::getMicPositionName>);
     addFunction ("getNumMicPositions", api<&Sampler::getNumMicPositions>);
     addFunction ("isMicPositionPurged", api<&Sampler::isMicPositionPurged>);
-    addFunction ("refreshInterface", api<&Sampler::refreshInterface>);
-    addFunction ("loadSampleMap", api<&Sampler::loadSampleMap>);
+    addFunction ("refreshInterface", api<&Sampler::refreshInterface>, Runs::offAudioThread);
+    addFunction ("loadSampleMap", api<&Sampler::loadSampleMap>, Runs::offAudioThread);
     addFunction ("getCurrentSampleMapId", api<&Sampler::getCurrentSampleMapId>);
     addFunction ("getSampleMapList", api<&Sampler::getSampleMapList>);
     addFunction ("getNumAttributes", api<&Sampler::getNumAttributes>);
@@ -40,14 +40,14 @@ Sampler::Sampler (ProcessorWithScriptingContent* p, ModulatorSampler* s)
     addFunction ("isNoteNumberMapped", api<&Sampler::isNoteNumberMapped>);
     addFunction ("loadSampleForAnalysis", api<&Sampler::loadSampleForAnalysis>);
     addFunction ("setUseStaticMatrix", api<&Sampler::setUseStaticMatrix>);
-    addFunction ("setSortByRRGroup", api<&Sampler::setSortByRRGroup>);
+    addFunction ("setSortByRRGroup", api<&Sampler::setSortByRRGroup>, Runs::offAudioThread);
     addFunction ("createSelection", api<&Sampler::createSelection>);
     addFunction ("createSelectionFromIndexes", api<&Sampler::createSelectionFromIndexes>);
     addFunction ("createListFromGUISelection", api<&Sampler::createListFromGUISelection>);
     addFunction ("createListFromScriptSelection", api<&Sampler::createListFromScriptSelection>);
-    addFunction ("saveCurrentSampleMap", api<&Sampler::saveCurrentSampleMap>);
-    addFunction ("importSamples", api<&Sampler::importSamples>);
-    addFunction ("clearSampleMap", api<&Sampler::clearSampleMap>);
+    addFunction ("saveCurrentSampleMap", api<&Sampler::saveCurrentSampleMap>, Runs::offAudioThread);
+    addFunction ("importSamples", api<&Sampler::importSamples>, Runs::offAudioThread);
+    addFunction ("clearSampleMap", api<&Sampler::clearSampleMap>, Runs::offAudioThread);
 
     ScriptingSamplerSound::addPropertyConstants (*this);
 }
@@ -261,12 +261,10 @@ void Sampler::loadSampleMap (const juce::String& text)
     if (s == nullptr)
         return;
 
-    const PoolHelpers::Reference reference (s->getMainController(), text, FileHandlerBase::SampleMaps);
+    if (text.isEmpty())
+        return reportObjectError ([] { return "Trying to load a empty sample map..."; });
 
-    if (! reference.isValid())
-        return reportObjectError ([&] { return "Samplemap " + reference.getReferenceText() + " is not valid"; });
-
-    s->killAllVoicesAndCall ([reference] (ModulatorSampler& target) { target.loadSampleMap (reference); });
+    s->loadSampleMap ({ s->getMainController(), text, FileHandlerBase::SampleMaps });
 }
 
 juce::String Sampler::getCurrentSampleMapId() const
@@ -292,7 +290,7 @@ bool Sampler::clearSampleMap()
 {
     if (auto* s = getSamplerForWork())
     {
-        s->killAllVoicesAndCall ([] (ModulatorSampler& target) { target.getSampleMap().clear (juce::sendNotificationAsync); });
+        s->clearSampleMap();
         return true;
     }
 
@@ -303,31 +301,22 @@ bool Sampler::clearSampleMap()
 ModulatorSampler* Sampler::getMultiMicSampler() const
 {
     auto* s = getSamplerForWork();
-    return s != nullptr && (s->getNumMicPositions() > 1 || s->getAttribute (ModulatorSampler::UseStaticMatrix) > 0.5f) ? s : nullptr;
+    return s != nullptr && s->hasSwitchableMics() ? s : nullptr;
 }
 
 void Sampler::purgeMicPosition (const juce::String& name, bool shouldBePurged)
 {
-    auto* s = name.isNotEmpty() ? getMultiMicSampler() : nullptr;
+    auto* s = getSamplerForWork();
 
-    for (int i = 0; s != nullptr && i < s->getNumMicPositions(); ++i)
+    if (s == nullptr || name.isEmpty())
+        return reportObjectError ([] { return "Mic position name must not be empty."; });
+
+    // A map that was asked for before has microphones of its own.
+    s->callNowOrAfterVoicesKilled ([=] (ModulatorSampler& target)
     {
-        if (s->getChannelData (i).suffix != name)
-            continue;
-
-        s->callNowOrAfterVoicesKilled ([=] (ModulatorSampler& target)
-        {
-            if (auto& channel = target.getChannelData (i); channel.enabled == shouldBePurged)
-            {
-                channel.enabled = ! shouldBePurged;
-                target.purgeDisabledMicPositions();
-            }
-        });
-
-        return;
-    }
-
-    reportObjectError ([] { return "Channel not found. Use getMicPositionName()"; });
+        if (! target.hasSwitchableMics() || ! target.setMicEnabled (name, ! shouldBePurged))
+            reportObjectError ([] { return "Channel not found. Use getMicPositionName()"; });
+    });
 }
 
 juce::String Sampler::getMicPositionName (int index) const

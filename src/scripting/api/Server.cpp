@@ -2,6 +2,7 @@
 #include <deque>
 #include "base/checked/CheckedInput.h"
 #include "base/network/ConnectionProbe.h"
+#include "base/threads/RunGuarded.h"
 #include "base/variables/SharedProperties.h"
 #include "core/controller/MainController.h"
 #include "scripting/objects/ScriptDownloadObject.h"
@@ -86,10 +87,10 @@ private:
                 continue;
             }
 
-            updateDownloads();
+            runGuarded ([this] { updateDownloads(); });
 
             while (const auto request = takeRequest())
-                answer (*request);
+                runGuarded ([&] { answer (*request); });
 
             wait (500);
         }

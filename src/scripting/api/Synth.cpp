@@ -38,10 +38,10 @@ Synth::Synth (ProcessorWithScriptingContent* p, ModulatorSynth* ownerSynth)
     addFunction ("sendController", api<&Synth::sendController>);
     addFunction ("sendControllerToChildSynths", api<&Synth::sendController>);
     addFunction ("setModulatorAttribute", api<&Synth::setModulatorAttribute>);
-    addFunction ("addModulator", api<&Synth::addModulator>);
-    addFunction ("addEffect", api<&Synth::addEffect>);
-    addFunction ("removeEffect", api<&Synth::removeEffect>);
-    addFunction ("removeModulator", api<&Synth::removeModulator>);
+    addFunction ("addModulator", api<&Synth::addModulator>, Runs::offAudioThread);
+    addFunction ("addEffect", api<&Synth::addEffect>, Runs::offAudioThread);
+    addFunction ("removeEffect", api<&Synth::removeEffect>, Runs::offAudioThread);
+    addFunction ("removeModulator", api<&Synth::removeModulator>, Runs::offAudioThread);
     addFunction ("getModulator", api<&Synth::getModulator>);
     addFunction ("getEffect", api<&Synth::getEffect>);
     addFunction ("getAllEffects", api<&Synth::getAllEffects>);

@@ -3,6 +3,7 @@
 #include <memory>
 #include <optional>
 #include <juce_core/juce_core.h>
+#include "scripting/engine/api/ApiClass.h"
 #include "scripting/engine/run/Lane.h"
 
 namespace orva
@@ -21,6 +22,9 @@ public:
 
     /** The text of a script that is embedded in the project, if there is such a script. */
     virtual std::optional<juce::String> getEmbeddedScript (const juce::String& name) const = 0;
+
+    /** Audio lane: has a function called soon on another thread. Takes no lock. */
+    virtual void callLater (ApiClass&, ApiClass::Slot, const juce::var* /*arguments*/) const {}
 
     /** Tells the maker of a script of something that is wrong but doesn't stop it. */
     virtual void report (const juce::String& text) const = 0;

@@ -146,21 +146,21 @@ bool ModuleHandle::isBypassed() const
 }
 
 //==============================================================================
-/** Whole states are too much work for the audio thread. */
-static bool canExchangeState (const ModuleHandle& handle)
+/** The audio thread gets none: whole states are too much work for it. */
+static bool canExportState (const ModuleHandle& handle)
 {
     return handle.getScriptProcessor()->getController()->getKillStateHandler().getCurrentThread() != KillStateHandler::TargetThread::AudioThread;
 }
 
 juce::String ModuleHandle::exportState() const
 {
-    return checkValidObject() && canExchangeState (*this) ? Processor::exportStateAsBase64 (getModule(), copiesStateToClipboard(), false)
+    return checkValidObject() && canExportState (*this) ? Processor::exportStateAsBase64 (getModule(), copiesStateToClipboard(), false)
                                                           : juce::String();
 }
 
 void ModuleHandle::restoreState (const juce::String& state)
 {
-    if (! checkValidObject() || ! canExchangeState (*this))
+    if (! checkValidObject())
         return;
 
     const ApiHelpers::ScopedSilence silence (*getModule()->getMainController(), getScriptProcessor()->asJavascriptProcessor());
@@ -169,7 +169,7 @@ void ModuleHandle::restoreState (const juce::String& state)
 
 juce::String ModuleHandle::exportScriptControls() const
 {
-    if (! checkValidObject() || ! canExchangeState (*this))
+    if (! checkValidObject() || ! canExportState (*this))
         return {};
 
     if (dynamic_cast<ProcessorWithScriptingContent*> (getModule()) == nullptr)
@@ -180,7 +180,7 @@ juce::String ModuleHandle::exportScriptControls() const
 
 void ModuleHandle::restoreScriptControls (const juce::String& state)
 {
-    if (! checkValidObject() || ! canExchangeState (*this))
+    if (! checkValidObject())
         return;
 
     if (dynamic_cast<ProcessorWithScriptingContent*> (getModule()) == nullptr)

@@ -12,11 +12,6 @@ namespace orva::ApiHelpers
 
 using Status = SafeFunctionCall::Status;
 
-static bool isOnAudioThread (MainController& controller)
-{
-    return controller.getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread;
-}
-
 ScopedSilence::ScopedSilence (MainController& controller, JavascriptProcessor* script) : ticket (&controller)
 {
     if (! ticket.isHeld())
@@ -62,9 +57,6 @@ static SafeFunctionCall::Function insertInto (Chain& chain, std::unique_ptr<Proc
 Processor* ModuleHandler::addModule (Chain& chain, const juce::String& type, const juce::String& id, int index)
 {
     auto& controller = *owner.getController();
-
-    if (isOnAudioThread (controller))
-        throw juce::String ("Modules can't be added from the audio thread!");
 
     if (auto* existing = findModule (*chain.getHandler(), id))
         return existing;
@@ -119,9 +111,6 @@ void ModuleHandler::removeModule (Processor* module)
         return;
 
     auto& controller = *owner.getController();
-
-    if (isOnAudioThread (controller))
-        throw juce::String ("Effects can't be removed from the audio thread!");
 
     const ScopedSilence silence (controller, owner.asJavascriptProcessor());
     controller.getGlobalAsyncModuleHandler().removeAsync (module, [] (Processor* p)

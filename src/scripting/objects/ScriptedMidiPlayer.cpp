@@ -68,22 +68,22 @@ ScriptedMidiPlayer::ScriptedMidiPlayer (ProcessorWithScriptingContent* p, MidiPl
     addFunction ("setPlaybackPosition", api<&ScriptedMidiPlayer::setPlaybackPosition>);
     addFunction ("getNoteRectangleList", api<&ScriptedMidiPlayer::getNoteRectangleList>);
     addFunction ("connectToPanel", api<&ScriptedMidiPlayer::connectToPanel>);
-    addFunction ("setRepaintOnPositionChange", api<&ScriptedMidiPlayer::setRepaintOnPositionChange>);
+    addFunction ("setRepaintOnPositionChange", api<&ScriptedMidiPlayer::setRepaintOnPositionChange>, Runs::offAudioThread);
     addFunction ("getEventList", api<&ScriptedMidiPlayer::getEventList>);
-    addFunction ("flushMessageList", api<&ScriptedMidiPlayer::flushMessageList>);
-    addFunction ("reset", api<&ScriptedMidiPlayer::reset>);
-    addFunction ("undo", api<&ScriptedMidiPlayer::undo>);
-    addFunction ("redo", api<&ScriptedMidiPlayer::redo>);
+    addFunction ("flushMessageList", api<&ScriptedMidiPlayer::flushMessageList>, Runs::offAudioThread);
+    addFunction ("reset", api<&ScriptedMidiPlayer::reset>, Runs::offAudioThread);
+    addFunction ("undo", api<&ScriptedMidiPlayer::undo>, Runs::offAudioThread);
+    addFunction ("redo", api<&ScriptedMidiPlayer::redo>, Runs::offAudioThread);
     addFunction ("play", api<&ScriptedMidiPlayer::play>);
     addFunction ("stop", api<&ScriptedMidiPlayer::stop>);
     addFunction ("record", api<&ScriptedMidiPlayer::record>);
-    addFunction ("setFile", api<&ScriptedMidiPlayer::setFile>);
-    addFunction ("saveAsMidiFile", api<&ScriptedMidiPlayer::saveAsMidiFile>);
+    addFunction ("setFile", api<&ScriptedMidiPlayer::setFile>, Runs::offAudioThread);
+    addFunction ("saveAsMidiFile", api<&ScriptedMidiPlayer::saveAsMidiFile>, Runs::offAudioThread);
     addFunction ("getMidiFileList", api<&ScriptedMidiPlayer::getMidiFileList>);
     addFunction ("setTrack", api<&ScriptedMidiPlayer::setTrack>);
     addFunction ("setSequence", api<&ScriptedMidiPlayer::setSequence>);
     addFunction ("isEmpty", api<&ScriptedMidiPlayer::isEmpty>);
-    addFunction ("create", api<&ScriptedMidiPlayer::create>);
+    addFunction ("create", api<&ScriptedMidiPlayer::create>, Runs::offAudioThread);
     addFunction ("getNumTracks", api<&ScriptedMidiPlayer::getNumTracks>);
     addFunction ("getNumSequences", api<&ScriptedMidiPlayer::getNumSequences>);
     addFunction ("getTimeSignature", api<&ScriptedMidiPlayer::getTimeSignature>);
@@ -105,11 +105,6 @@ OrvaMidiSequence::Ptr ScriptedMidiPlayer::getSequence() const
 bool ScriptedMidiPlayer::isOnAudioThread() const noexcept
 {
     return getScriptProcessor()->getController()->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread;
-}
-
-MidiPlayer* ScriptedMidiPlayer::getPlayerToEdit() const
-{
-    return isOnAudioThread() ? nullptr : getPlayer();
 }
 
 juce::String ScriptedMidiPlayer::getDebugName() const
@@ -144,7 +139,7 @@ void ScriptedMidiPlayer::setTrack (int number)                  { setPlayerAttri
 
 void ScriptedMidiPlayer::create (int nominator, int denominator, int numBars)
 {
-    auto* p = getPlayerToEdit();
+    auto* p = getPlayer();
 
     if (p == nullptr)
         return;
@@ -172,7 +167,7 @@ static juce::String getFileName (const juce::var& file)
 
 bool ScriptedMidiPlayer::setFile (const juce::var& file, bool clearExistingSequences, bool selectNewSequence)
 {
-    auto* p = getPlayerToEdit();
+    auto* p = getPlayer();
 
     if (p == nullptr)
         return false;
@@ -198,7 +193,7 @@ bool ScriptedMidiPlayer::setFile (const juce::var& file, bool clearExistingSeque
 
 bool ScriptedMidiPlayer::saveAsMidiFile (const juce::var& file, int trackIndex)
 {
-    auto* p = getPlayerToEdit();
+    auto* p = getPlayer();
     const auto name = getFileName (file);
 
     if (name.isEmpty())
@@ -278,7 +273,7 @@ juce::var ScriptedMidiPlayer::getEventList() const
 
 void ScriptedMidiPlayer::flushMessageList (const juce::var& messageHolders)
 {
-    auto* p = getPlayerToEdit();
+    auto* p = getPlayer();
 
     if (p == nullptr || isEmpty())
         return;
@@ -301,19 +296,19 @@ void ScriptedMidiPlayer::flushMessageList (const juce::var& messageHolders)
 
 void ScriptedMidiPlayer::reset()
 {
-    if (auto* p = getPlayerToEdit())
+    if (auto* p = getPlayer())
         p->resetCurrentSequence();
 }
 
 void ScriptedMidiPlayer::undo()
 {
-    if (auto* p = getPlayerToEdit(); p != nullptr && ! isEmpty())
+    if (auto* p = getPlayer(); p != nullptr && ! isEmpty())
         p->undo();
 }
 
 void ScriptedMidiPlayer::redo()
 {
-    if (auto* p = getPlayerToEdit(); p != nullptr && ! isEmpty())
+    if (auto* p = getPlayer(); p != nullptr && ! isEmpty())
         p->redo();
 }
 
@@ -346,7 +341,7 @@ void ScriptedMidiPlayer::setRepaintOnPositionChange (bool shouldRepaint)
 {
     constexpr int milliseconds = 50;
 
-    if (std::exchange (panelUpdater->isFollowingPosition, shouldRepaint) == shouldRepaint || isOnAudioThread())
+    if (std::exchange (panelUpdater->isFollowingPosition, shouldRepaint) == shouldRepaint)
         return;
 
     if (shouldRepaint)

@@ -80,7 +80,6 @@ private:
 
     MidiPlayer* getPlayer() const noexcept              { return dynamic_cast<MidiPlayer*> (player.get()); }
     OrvaMidiSequence::Ptr getSequence() const;
-    MidiPlayer* getPlayerToEdit() const;
     bool isOnAudioThread() const noexcept;
 
     const juce::WeakReference<Processor> player;

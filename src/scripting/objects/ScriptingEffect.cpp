@@ -15,14 +15,14 @@ ScriptingEffect::ScriptingEffect (ProcessorWithScriptingContent* p, EffectProces
     addFunction ("getAttributeId", api<&ScriptingEffect::getAttributeId>);
     addFunction ("getCurrentLevel", api<&ScriptingEffect::getCurrentLevel>);
     addFunction ("exportState", api<&ScriptingEffect::exportState>);
-    addFunction ("restoreState", api<&ScriptingEffect::restoreState>);
-    addFunction ("restoreScriptControls", api<&ScriptingEffect::restoreScriptControls>);
+    addFunction ("restoreState", api<&ScriptingEffect::restoreState>, Runs::offAudioThread);
+    addFunction ("restoreScriptControls", api<&ScriptingEffect::restoreScriptControls>, Runs::offAudioThread);
     addFunction ("exportScriptControls", api<&ScriptingEffect::exportScriptControls>);
     addFunction ("getNumAttributes", api<&ScriptingEffect::getNumAttributes>);
-    addFunction ("addModulator", api<&ScriptingEffect::addModulator>);
+    addFunction ("addModulator", api<&ScriptingEffect::addModulator>, Runs::offAudioThread);
     addFunction ("getModulatorChain", api<&ScriptingEffect::getModulatorChain>);
-    addFunction ("addGlobalModulator", api<&ScriptingEffect::addGlobalModulator>);
-    addFunction ("addStaticGlobalModulator", api<&ScriptingEffect::addStaticGlobalModulator>);
+    addFunction ("addGlobalModulator", api<&ScriptingEffect::addGlobalModulator>, Runs::offAudioThread);
+    addFunction ("addStaticGlobalModulator", api<&ScriptingEffect::addStaticGlobalModulator>, Runs::offAudioThread);
 }
 
 } // namespace orva::ScriptingObjects

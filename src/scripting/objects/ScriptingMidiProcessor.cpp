@@ -13,9 +13,9 @@ ScriptingMidiProcessor::ScriptingMidiProcessor (ProcessorWithScriptingContent* p
     addFunction ("setBypassed", api<&ScriptingMidiProcessor::setBypassed>);
     addFunction ("isBypassed", api<&ScriptingMidiProcessor::isBypassed>);
     addFunction ("exportState", api<&ScriptingMidiProcessor::exportState>);
-    addFunction ("restoreState", api<&ScriptingMidiProcessor::restoreState>);
+    addFunction ("restoreState", api<&ScriptingMidiProcessor::restoreState>, Runs::offAudioThread);
     addFunction ("getId", api<&ScriptingMidiProcessor::getId>);
-    addFunction ("restoreScriptControls", api<&ScriptingMidiProcessor::restoreScriptControls>);
+    addFunction ("restoreScriptControls", api<&ScriptingMidiProcessor::restoreScriptControls>, Runs::offAudioThread);
     addFunction ("exportScriptControls", api<&ScriptingMidiProcessor::exportScriptControls>);
     addFunction ("getNumAttributes", api<&ScriptingMidiProcessor::getNumAttributes>);
     addFunction ("getAttributeId", api<&ScriptingMidiProcessor::getAttributeId>);

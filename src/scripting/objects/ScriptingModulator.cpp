@@ -22,14 +22,14 @@ ScriptingModulator::ScriptingModulator (ProcessorWithScriptingContent* p, Modula
     addFunction ("getAttributeId", api<&ScriptingModulator::getAttributeId>);
     addFunction ("getCurrentLevel", api<&ScriptingModulator::getCurrentLevel>);
     addFunction ("exportState", api<&ScriptingModulator::exportState>);
-    addFunction ("restoreState", api<&ScriptingModulator::restoreState>);
+    addFunction ("restoreState", api<&ScriptingModulator::restoreState>, Runs::offAudioThread);
     addFunction ("getNumAttributes", api<&ScriptingModulator::getNumAttributes>);
-    addFunction ("restoreScriptControls", api<&ScriptingModulator::restoreScriptControls>);
+    addFunction ("restoreScriptControls", api<&ScriptingModulator::restoreScriptControls>, Runs::offAudioThread);
     addFunction ("exportScriptControls", api<&ScriptingModulator::exportScriptControls>);
-    addFunction ("addModulator", api<&ScriptingModulator::addModulator>);
+    addFunction ("addModulator", api<&ScriptingModulator::addModulator>, Runs::offAudioThread);
     addFunction ("getModulatorChain", api<&ScriptingModulator::getModulatorChain>);
-    addFunction ("addGlobalModulator", api<&ScriptingModulator::addGlobalModulator>);
-    addFunction ("addStaticGlobalModulator", api<&ScriptingModulator::addStaticGlobalModulator>);
+    addFunction ("addGlobalModulator", api<&ScriptingModulator::addGlobalModulator>, Runs::offAudioThread);
+    addFunction ("addStaticGlobalModulator", api<&ScriptingModulator::addStaticGlobalModulator>, Runs::offAudioThread);
     addFunction ("asTableProcessor", api<&ScriptingModulator::asTableProcessor>);
 }
 

@@ -50,13 +50,13 @@ ScriptingSamplerSound::ScriptingSamplerSound (ProcessorWithScriptingContent* p, 
 {
     addPropertyConstants (*this);
 
-    addFunction ("setFromJSON", api<&ScriptingSamplerSound::setFromJSON>);
+    addFunction ("setFromJSON", api<&ScriptingSamplerSound::setFromJSON>, Runs::offAudioThread);
     addFunction ("get", api<&ScriptingSamplerSound::get>);
-    addFunction ("set", api<&ScriptingSamplerSound::set>);
-    addFunction ("deleteSample", api<&ScriptingSamplerSound::deleteSample>);
-    addFunction ("duplicateSample", api<&ScriptingSamplerSound::duplicateSample>);
+    addFunction ("set", api<&ScriptingSamplerSound::set>, Runs::offAudioThread);
+    addFunction ("deleteSample", api<&ScriptingSamplerSound::deleteSample>, Runs::offAudioThread);
+    addFunction ("duplicateSample", api<&ScriptingSamplerSound::duplicateSample>, Runs::offAudioThread);
     addFunction ("loadIntoBufferArray", api<&ScriptingSamplerSound::loadIntoBufferArray>);
-    addFunction ("replaceAudioFile", api<&ScriptingSamplerSound::replaceAudioFile>);
+    addFunction ("replaceAudioFile", api<&ScriptingSamplerSound::replaceAudioFile>, Runs::offAudioThread);
 }
 
 juce::String ScriptingSamplerSound::getDebugValue() const

@@ -21,12 +21,12 @@ ScriptingSynth::ScriptingSynth (ProcessorWithScriptingContent* p, ModulatorSynth
     addFunction ("getChildSynthByIndex", api<&ScriptingSynth::getChildSynthByIndex>);
     addFunction ("getCurrentLevel", api<&ScriptingSynth::getCurrentLevel>);
     addFunction ("exportState", api<&ScriptingSynth::exportState>);
-    addFunction ("restoreState", api<&ScriptingSynth::restoreState>);
+    addFunction ("restoreState", api<&ScriptingSynth::restoreState>, Runs::offAudioThread);
     addFunction ("getNumAttributes", api<&ScriptingSynth::getNumAttributes>);
-    addFunction ("addModulator", api<&ScriptingSynth::addModulator>);
+    addFunction ("addModulator", api<&ScriptingSynth::addModulator>, Runs::offAudioThread);
     addFunction ("getModulatorChain", api<&ScriptingSynth::getModulatorChain>);
-    addFunction ("addGlobalModulator", api<&ScriptingSynth::addGlobalModulator>);
-    addFunction ("addStaticGlobalModulator", api<&ScriptingSynth::addStaticGlobalModulator>);
+    addFunction ("addGlobalModulator", api<&ScriptingSynth::addGlobalModulator>, Runs::offAudioThread);
+    addFunction ("addStaticGlobalModulator", api<&ScriptingSynth::addStaticGlobalModulator>, Runs::offAudioThread);
     addFunction ("asSampler", api<&ScriptingSynth::asSampler>);
     addFunction ("getRoutingMatrix", api<&ScriptingSynth::getRoutingMatrix>);
 }

@@ -1,6 +1,7 @@
 #include "scripting/processors/InstanceScriptEnvironment.h"
 #include "core/controller/CodeHandler.h"
 #include "core/controller/MainController.h"
+#include "core/threads/JavascriptThreadPool.h"
 #include "core/threads/LockHelpers.h"
 
 namespace orva
@@ -17,6 +18,40 @@ script::Lane InstanceScriptEnvironment::getCurrentLane() const
 std::optional<juce::String> InstanceScriptEnvironment::getEmbeddedScript (const juce::String& name) const
 {
     return controller.getExternalScriptFromCollection (name);
+}
+
+void InstanceScriptEnvironment::callLater (ApiClass& object, ApiClass::Slot slot, const juce::var* arguments) const
+{
+    Call call { &object, slot, {} };
+    std::copy_n (arguments, slot.numArguments, call.arguments.begin());
+    waitingCalls.push (std::move (call), true);
+
+    controller.getJavascriptThreadPool().addJob (JavascriptThreadPool::Task::Kind::HighPriorityCallback, &module, [this] (ScriptTaskTarget*)
+    {
+        runWaitingCalls();
+        return juce::Result::ok();
+    });
+}
+
+void InstanceScriptEnvironment::runWaitingCalls() const
+{
+    waitingCalls.callForEveryElement ([this] (Call& call)
+    {
+        try
+        {
+            call.object->invokeSlot (call.slot, call.arguments.data());
+        }
+        catch (const juce::String& error)
+        {
+            report (error);
+        }
+        catch (const std::exception& error)
+        {
+            report (error.what());
+        }
+
+        return QueueDrain::Continue;
+    });
 }
 
 void InstanceScriptEnvironment::report (const juce::String& text) const

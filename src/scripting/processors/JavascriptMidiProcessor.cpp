@@ -266,12 +266,6 @@ void JavascriptMidiProcessor::stopDeferredTimer()
     stopTimer();
 }
 
-void JavascriptMidiProcessor::suspendStateChanged (bool shouldBeSuspended)
-{
-    ScriptBaseMidiProcessor::suspendStateChanged (shouldBeSuspended);
-    deferredExecutioner->suspendUpdates (shouldBeSuspended);
-}
-
 //==============================================================================
 void JavascriptMidiProcessor::addModuleStateToUserPreset (const juce::String& moduleId)
 {

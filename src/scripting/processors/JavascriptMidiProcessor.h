@@ -33,7 +33,6 @@ public:
     void processEvent (OrvaEvent&) override;
 
     bool keepsNotes() const override                        { return true; }
-    void suspendStateChanged (bool shouldBeSuspended) override;
 
     using JavascriptProcessor::getSnippet;
     SnippetDocument* getSnippet (int index) override;

@@ -19,7 +19,7 @@ namespace orva
 {
 
 JavascriptProcessor::JavascriptProcessor (MainController* c)
-    : ComplexDataHolder (c), NetworkHolder (c), mainController (c), environment (std::make_shared<InstanceScriptEnvironment> (*c)),
+    : ComplexDataHolder (c), NetworkHolder (c), mainController (c), environment (std::make_shared<InstanceScriptEnvironment> (*c, *this)),
       engine (createEngine())
 {
     juce::WeakReference<JavascriptProcessor> createMaster (this);
@@ -108,6 +108,7 @@ void JavascriptProcessor::replaceEngine (std::unique_ptr<OrvaJavascriptEngine> n
     jassert (LockHelpers::isLockedBySameThread (mainController, LockHelpers::Type::ScriptLock));
 
     audioAccess.install (nullptr);
+    environment->dropWaitingCalls();
 
     const juce::SpinLock::ScopedLockType lock (engineLock);
     std::swap (engine, newEngine);

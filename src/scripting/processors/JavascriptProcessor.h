@@ -13,6 +13,8 @@
 namespace orva
 {
 
+class InstanceScriptEnvironment;
+
 /** The part of a script module that keeps the script and runs it.
 
     The script is kept as one text for each callback. Every compilation makes a new engine, gives it the API classes of the
@@ -203,7 +205,7 @@ private:
     void watchIncludedFiles (const SnippetResult&, const std::vector<script::IncludeRecord>&);
 
     MainController* const mainController;
-    const ScriptEnvironment::Ptr environment;
+    const std::shared_ptr<const InstanceScriptEnvironment> environment;
     juce::SpinLock engineLock;          // for the moment in which the pointer changes
     std::unique_ptr<OrvaJavascriptEngine> engine;
     AudioSlot<AudioAccess> audioAccess;

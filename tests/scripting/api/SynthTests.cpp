@@ -378,9 +378,10 @@ TEST_CASE ("Synth: modules are only looked up while the script starts, and modul
     instance.play ({ noteOn });
     CHECK (describe (instance.get ("r")) == "['' void]");
     instance.play ({ noteOff });
-    CHECK (instance.script.getLastResult().getErrorMessage().contains ("audio thread"));
 
+    // What a callback on the audio thread asks for comes a moment later.
     const BackgroundAudio audio (instance);
+    CHECK (waitUntil ([&] { const std::scoped_lock lock (instance.getIteratorLock()); return Processor::findProcessorWithId (&instance.root, "X") != nullptr; }));
 
     for (auto* code : { "Synth.addModulator (1, 'LFO', 'Wobble');", "Synth.removeModulator (Synth.getModulator ('Wobble'));" })
     {

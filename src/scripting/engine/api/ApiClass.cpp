@@ -18,10 +18,10 @@ void ApiClass::addConstant (const juce::Identifier& name, const juce::var& value
     }
 }
 
-void ApiClass::addFunction (const juce::Identifier& name, size_t numArguments, AnyFunction function)
+void ApiClass::addFunction (const juce::Identifier& name, size_t numArguments, AnyFunction function, Runs runs)
 {
     if (auto& list = functions[numArguments]; list.size() < maxFunctionsPerCount)
-        list.push_back ({ name, function });
+        list.push_back ({ name, function, runs });
 }
 
 ApiClass::Slot ApiClass::findSlot (const juce::Identifier& name) const noexcept

@@ -15,6 +15,7 @@ namespace orva
         SynthApi::SynthApi()  : ApiClass (0)
         {
             addFunction ("playNote", api<&SynthApi::playNote>);     // int playNote (int number, int velocity)
+            addFunction ("loadPiano", api<&SynthApi::loadPiano>, Runs::offAudioThread);
         }
 
     Arguments are converted as juce::var converts them, without checks. A function without a result returns undefined.
@@ -33,6 +34,10 @@ public:
         bool exists() const noexcept    { return index >= 0; }
     };
 
+    /** Where a function may run. What is too much for the audio thread, or waits for others, is called on the scripting thread when a
+        script asks for it there: soon, in the order of the calls, and with undefined as the script's result. */
+    enum class Runs { anywhere, offAudioThread };
+
     explicit ApiClass (int numConstants);
     ~ApiClass() override;
 
@@ -42,10 +47,10 @@ public:
 
     /** A 49th function with the same number of arguments is dropped. */
     template <typename... Arguments>
-    void addFunction (const juce::Identifier& name, juce::var (*function) (ApiClass&, Arguments...))
+    void addFunction (const juce::Identifier& name, juce::var (*function) (ApiClass&, Arguments...), Runs runs = Runs::anywhere)
     {
         static_assert (sizeof... (Arguments) <= maxArguments && (std::is_same_v<Arguments, const juce::var&> && ...));
-        addFunction (name, sizeof... (Arguments), reinterpret_cast<AnyFunction> (function));
+        addFunction (name, sizeof... (Arguments), reinterpret_cast<AnyFunction> (function), runs);
     }
 
     //==============================================================================
@@ -57,6 +62,12 @@ public:
     {
         const auto& list = functions[slot.numArguments];
         return static_cast<size_t> (slot.index) < list.size() && list[static_cast<size_t> (slot.index)].name == name;
+    }
+
+    bool runsOnAudioThread (Slot slot) const noexcept
+    {
+        const auto& list = functions[slot.numArguments];
+        return ! juce::isPositiveAndBelow (slot.index, list.size()) || list[static_cast<size_t> (slot.index)].runs == Runs::anywhere;
     }
 
     /** Calls a function of this object with as many arguments as it takes. A slot that doesn't exist gives void. */
@@ -88,10 +99,10 @@ protected:
 private:
     using AnyFunction = void (*)();
 
-    struct Function { juce::Identifier name; AnyFunction call; };
+    struct Function { juce::Identifier name; AnyFunction call; Runs runs; };
     struct Constant { juce::Identifier name; juce::var value; };
 
-    void addFunction (const juce::Identifier&, size_t numArguments, AnyFunction);
+    void addFunction (const juce::Identifier&, size_t numArguments, AnyFunction, Runs);
 
     juce::ReadWriteLock scriptLock;
     std::vector<Function> functions[maxArguments + 1];

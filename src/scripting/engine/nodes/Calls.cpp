@@ -32,6 +32,15 @@ static void withLocation (const CodeLocation& location, const Scope& scope, Func
     }
 }
 
+static juce::var callApi (const Scope& scope, ApiClass& object, ApiClass::Slot slot, const juce::var* arguments)
+{
+    if (scope.run.lane != Lane::audio || object.runsOnAudioThread (slot))
+        return object.invokeSlot (slot, arguments);
+
+    scope.root.environment->callLater (object, slot, arguments);
+    return juce::var::undefined();
+}
+
 const juce::var& ApiCall::evaluate (Scope& scope, Value& newValue)
 {
     ArgumentValues values (arguments.size());
@@ -39,7 +48,7 @@ const juce::var& ApiCall::evaluate (Scope& scope, Value& newValue)
     for (auto& argument : arguments)
         values.add (scope, argument);
 
-    withLocation (location, scope, [&] { newValue.make ([&] { return apiClass->invokeSlot (slot, values.data()); }); });
+    withLocation (location, scope, [&] { newValue.make ([&] { return callApi (scope, *apiClass, slot, values.data()); }); });
     newValue.widen();
     return newValue.get();
 }
@@ -134,7 +143,7 @@ void FunctionCall::callApiObject (Scope& scope, ApiClass& object, bool isConstan
         values.add (scope, argument);
 
     values.pad (static_cast<size_t> (slot.numArguments));
-    result.make ([&] { return object.invokeSlot (slot, values.data()); });
+    result.make ([&] { return callApi (scope, object, slot, values.data()); });
 }
 
 void FunctionCall::callInlineFunction (Scope& scope, InlineFunction::Object& function, Value& result) const
