@@ -1,6 +1,7 @@
 #include "plugin/StateChunk.h"
 
 #include "base/checked/CheckedInput.h"
+#include "core/controller/SampleManager.h"
 #include "core/macros/MacroManager.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
 #include "core/presets/UserPresetHandler.h"

@@ -1,6 +1,9 @@
 #include <doctest/doctest.h>
 #include <thread>
+#include "core/effects/EffectProcessorChain.h"
 #include "core/macros/MacroManager.h"
+#include "core/presets/UserPresetHandler.h"
+#include "modules/effects/DelayEffect.h"
 #include "tests/plugin/TestInstrument.h"
 #include "tests/support/DamagedTree.h"
 #include "tests/support/player/RunLength.h"
@@ -114,6 +117,44 @@ TEST_CASE ("a host's audio thread never waits for a restore")
     isRestored = true;
     audioThread.join();
     CHECK_FALSE (hadToWait);
+}
+
+TEST_CASE ("a project is saved at once after a preset was chosen while no audio runs")
+{
+    const auto instrument = createTestInstrument ("Content.addKnob ('K', 0, 0);");
+    juce::AudioBuffer<float> audio (4, 512);
+    juce::MidiBuffer midi;
+    instrument->prepareToPlay (44100.0, 512);
+    instrument->processBlock (audio, midi);
+    juce::Thread::sleep (250);
+
+    const auto start = juce::Time::getMillisecondCounter();
+    instrument->getUserPresetHandler().loadUserPreset (juce::ValueTree ("Preset"), false);
+    getState (*instrument);
+    CHECK (juce::Time::getMillisecondCounter() - start < 200);
+}
+
+TEST_CASE ("hosts are told how long the effects may ring")
+{
+    const auto instrument = createTestInstrument();
+    CHECK (instrument->getTailLengthSeconds() == 0.0);
+
+    auto& root = *instrument->getMainSynthChain();
+    auto& effects = root.getEffectChain();
+    auto delay = effects.getFactoryType()->createProcessorByType ("Delay", "Delay");
+    auto& module = *delay;
+    effects.getHandler()->add (std::move (delay), nullptr);
+    module.setAttribute (DelayEffect::TempoSync, 0.0f, juce::dontSendNotification);
+
+    for (auto time : { DelayEffect::DelayTimeLeft, DelayEffect::DelayTimeRight })
+        module.setAttribute (time, 500.0f, juce::dontSendNotification);
+
+    module.setAttribute (DelayEffect::FeedbackLeft, 0.5f, juce::dontSendNotification);
+    const auto oneEffect = instrument->getTailLengthSeconds();
+    CHECK (oneEffect == doctest::Approx (0.5 * (1.0 + std::log (0.001) / std::log (0.5))));
+
+    effects.getHandler()->add (effects.getFactoryType()->createProcessorByType ("SimpleReverb", "Reverb"), nullptr);
+    CHECK (instrument->getTailLengthSeconds() > oneEffect + 1.0);
 }
 
 TEST_CASE ("damaged states leave the modules alone")

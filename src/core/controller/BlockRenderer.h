@@ -88,7 +88,8 @@ private:
     // Preparation
     bool refreshOversampling();
     int findOversamplingFactor() const noexcept;
-    void rebuildOversampler (RootChain&);
+    bool needsOtherOversampler (const RootChain&) const noexcept;
+    void makeOversampler (const RootChain&);
     void allocateBuffers();
     void prepareTree();
     void prepareTreeSoon (RootChain&);
@@ -102,6 +103,7 @@ private:
     std::atomic<bool> allNotesOffRequested { false }, wheelsAtRestRequested { false }, leftOverIsOld { false }, audioWasStopped { false };
     std::atomic<unsigned> midiInputCount { 0 };
 
+    juce::CriticalSection bufferLock;          // the host may prepare while work that was deferred does so
     std::unique_ptr<Oversampler> oversampler;
     std::atomic<int> numOversampledChannels { 0 };
     juce::AudioBuffer<float> rendered;         // at the host's rate: the rest of the last block, then what is new

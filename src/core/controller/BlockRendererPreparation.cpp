@@ -36,13 +36,20 @@ void BlockRenderer::prepare (double newSampleRate, int newBlockSize)
     hostBlockSize = newBlockSize;
     audioWasStopped = true;
 
-    refreshOversampling();
+    // At once: a song that is exported begins with the first block.
+    if (auto* root = controller.getRootChain(); root != nullptr && needsOtherOversampler (*root))
+    {
+        requestAllNotesOff();
+        makeOversampler (*root);
+    }
+
     allocateBuffers();
     prepareTree();
 }
 
 void BlockRenderer::allocateBuffers()
 {
+    const juce::ScopedLock sl (bufferLock);
     const auto* root = controller.getRootChain();
     const auto numSamples = hostBlockSize + 2 * raster;
 
@@ -111,23 +118,36 @@ int BlockRenderer::findOversamplingFactor() const noexcept
     return juce::jlimit (1, maxOversampling, juce::nextPowerOfTwo (juce::jmax (1, wanted)));
 }
 
+bool BlockRenderer::needsOtherOversampler (const RootChain& root) const noexcept
+{
+    if (hostSampleRate <= 0.0)
+        return false;
+
+    const auto fitsChannels = oversamplingFactor == 1 || numOversampledChannels == root.getNumRenderChannels();
+    return findOversamplingFactor() != oversamplingFactor || ! fitsChannels;
+}
+
 bool BlockRenderer::refreshOversampling()
 {
     auto* root = controller.getRootChain();
 
-    if (root == nullptr || hostSampleRate <= 0.0)
-        return false;
-
-    const auto fitsChannels = oversamplingFactor == 1 || numOversampledChannels == root->getNumRenderChannels();
-
-    if (findOversamplingFactor() == oversamplingFactor && fitsChannels)
+    if (root == nullptr || ! needsOtherOversampler (*root))
         return false;
 
     requestAllNotesOff();
     controller.getKillStateHandler().deferToThread (root->getRootProcessor(), [this] (Processor*)
     {
-        if (auto* presentRoot = controller.getRootChain())
-            rebuildOversampler (*presentRoot);
+        // The host may have started anew meanwhile, and everything is as it should be.
+        if (auto* presentRoot = controller.getRootChain(); presentRoot != nullptr && needsOtherOversampler (*presentRoot))
+        {
+            const ScopedPause pause (*this);
+            const auto previousFactor = oversamplingFactor.load();
+            makeOversampler (*presentRoot);
+            allocateBuffers();
+
+            if (oversamplingFactor != previousFactor)
+                prepareTree();
+        }
 
         return SafeFunctionCall::Status::OK;
     }, KillStateHandler::TargetThread::SampleLoadingThread);
@@ -135,7 +155,8 @@ bool BlockRenderer::refreshOversampling()
     return true;
 }
 
-void BlockRenderer::rebuildOversampler (RootChain& root)
+/** Within a pause. The buffers and the tree have to be prepared afterwards. */
+void BlockRenderer::makeOversampler (const RootChain& root)
 {
     const auto factor = findOversamplingFactor();
     const auto numChannels = root.getNumRenderChannels();
@@ -144,13 +165,10 @@ void BlockRenderer::rebuildOversampler (RootChain& root)
     if (factor > 1)
         next = std::make_unique<Oversampler> ((size_t) numChannels, (size_t) std::log2 (factor), Oversampler::filterHalfBandPolyphaseIIR, true);
 
-    const ScopedPause pause (*this);
+    const juce::ScopedLock sl (bufferLock);
     std::swap (oversampler, next);
     numOversampledChannels = numChannels;
-    allocateBuffers();
-
-    if (oversamplingFactor.exchange (factor) != factor)
-        prepareTree();
+    oversamplingFactor = factor;
 }
 
 } // namespace orva

@@ -21,6 +21,16 @@ public:
     /** Whether the output outlasts the input. */
     virtual bool producesTail() const = 0;
 
+    /** For hosts: how long the output may outlast the input, as the effect is set, until it is 60 dB softer. Any thread. */
+    virtual double getTailSeconds() const           { return producesTail() ? 1.0 : 0.0; }
+
+    /** Of echoes that come after each other in so many seconds, each as loud as the factor says. */
+    static double getTailOfEchoes (double secondsBetween, double feedback) noexcept
+    {
+        constexpr auto endless = 60.0;
+        return juce::jmin (endless, feedback < 1.0 ? secondsBetween * (1.0 + std::log (0.001) / std::log (juce::jmax (0.001, feedback))) : endless);
+    }
+
     /** For each stretch of the block between two events, after the voices were rendered into the synthesiser's buffer. */
     virtual void processSubBlock (juce::AudioBuffer<float>&, int startSample, int numSamples) = 0;
 

@@ -42,6 +42,7 @@ public:
 
     bool producesTail() const override              { return true; }
     std::optional<double> getLongestEcho() const override    { return impulseSeconds + 0.001 * predelay; }
+    double getTailSeconds() const override                   { return *getLongestEcho(); }
     void clearTail() override;
     void endRest() override;
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;

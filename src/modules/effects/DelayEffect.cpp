@@ -101,14 +101,27 @@ void DelayEffect::tempoChanged (double newTempo)
     timesChanged = true;
 }
 
+double DelayEffect::getSeconds (const Side& side) const noexcept
+{
+    return tempoSync ? TempoSyncTable::getSeconds (getMainController()->getHostTempo(), side.tempoIndex) : side.time * 0.001;
+}
+
+double DelayEffect::getTailSeconds() const
+{
+    constexpr auto longestEcho = 1.5;
+    auto longest = 0.0;
+
+    for (auto& side : sides)
+        longest = juce::jmax (longest, getTailOfEchoes (juce::jmin (longestEcho, getSeconds (side)), std::abs (side.feedback)));
+
+    return longest;
+}
+
 /** The line is one sample shorter than the echo, which waits that sample for being fed back. */
 void DelayEffect::updateDelayTimes() noexcept
 {
     for (auto& side : sides)
-    {
-        const auto seconds = tempoSync ? TempoSyncTable::getSeconds (getMainController()->getHostTempo(), side.tempoIndex) : side.time * 0.001;
-        side.line.setDelayTimeSamples (juce::jmin (seconds * getSampleRate(), 65535.0 * getRateFactor (getSampleRate())) - 1.0);
-    }
+        side.line.setDelayTimeSamples (juce::jmin (getSeconds (side) * getSampleRate(), 65535.0 * getRateFactor (getSampleRate())) - 1.0);
 }
 
 //==============================================================================

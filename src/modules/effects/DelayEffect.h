@@ -35,6 +35,7 @@ public:
     float getDefaultValue (int index) const override;
 
     bool producesTail() const override              { return true; }
+    double getTailSeconds() const override;
     void clearTail() override;
     void endRest() override                         { rampLevels (0); }
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
@@ -69,6 +70,7 @@ private:
 
     void attributeChanged (int index) override;
     void replaceUnknownTempoIndices() noexcept;
+    double getSeconds (const Side&) const noexcept;
     void updateDelayTimes() noexcept;
     void rampLevels (int glideLength) noexcept;
     void processSide (Side&, float* samples, int numSamples) noexcept;

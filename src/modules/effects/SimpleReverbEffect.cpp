@@ -36,6 +36,13 @@ void SimpleReverbEffect::endRest()
     reverb.reset();
 }
 
+/** Of the longest of its combs. */
+double SimpleReverbEffect::getTailSeconds() const
+{
+    constexpr auto seconds = 0.038;
+    return getTailOfEchoes (seconds, freezeMode < 0.5f ? 0.7 + 0.28 * juce::jlimit (0.0f, 1.0f, roomSize.get()) : 1.0);
+}
+
 /** Outside of 0 to 1 the reverb would feed more back than it lets out. */
 void SimpleReverbEffect::passSettingsOn() noexcept
 {

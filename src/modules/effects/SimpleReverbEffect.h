@@ -26,6 +26,7 @@ public:
     juce::String getDescription() const override    { return "a algorithmic reverb based on Freeverb."; }
 
     bool producesTail() const override              { return true; }
+    double getTailSeconds() const override;
     void clearTail() override                       { reverb.reset(); }
     std::optional<double> getLongestEcho() const override       { return 0.2; }
     void endRest() override;

@@ -75,6 +75,7 @@ public:
 
     void clearTail() override                                           { hosted->clearTail(); }
     bool producesTail() const override                                  { return hosted->producesTail(); }
+    double getTailSeconds() const override                              { return hosted->getTailSeconds(); }
     bool isRunning() const noexcept override                            { return hosted->isRunning(); }
     void setSoftBypass (bool shouldBeSoftBypassed, bool useRamp) override;
     void updateSoftBypassState() override;

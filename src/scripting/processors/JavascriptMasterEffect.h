@@ -23,6 +23,7 @@ public:
     juce::String getDescription() const override            { return "A scriptable audio effect."; }
 
     bool producesTail() const override                      { return false; }
+    double getTailSeconds() const override                  { return 5.0; }     // nobody knows what a script or a graph does
 
     void clearTail() override;
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "core/controller/MainController.h"
+#include "plugin/OutputSmoother.h"
+
+namespace orva
+{
+
+/** A song that a host renders offline has all the time that its samples need: before a block, this waits for the work that would
+    silence it.
+
+    Whoever does that work may need any lock, and may wait for the audio thread to leave its block. So the rendering thread holds
+    nothing here, and doesn't count as the audio thread. */
+class OfflineWait
+{
+public:
+    /** Gives up when nothing has moved for so many milliseconds: a disk hangs, or the host's own threads wait for this one. No block
+        waits again then before all is done. */
+    OfflineWait (MainController& c, OutputSmoother& s, int standstill = 10000) : controller (c), output (s), longestStandstill (standstill) {}
+
+    /** Rendering thread, between two blocks. What sounds fades out in blocks of its own, so the host's next one loses no note. */
+    void waitForPendingWork (int numChannels);
+
+private:
+    struct Progress
+    {
+        bool operator== (const Progress&) const = default;
+
+        int numTickets = 0, numTasks = 0;
+        double loaded = 0.0;
+    };
+
+    bool isWorkPending() const noexcept;
+    Progress getProgress() const noexcept;
+    bool waitUntilDone (juce::AudioBuffer<float>& ending);
+    int renderFade (juce::AudioBuffer<float>& ending, int position);
+
+    MainController& controller;
+    OutputSmoother& output;
+    const int longestStandstill;
+    bool hasWaitedInVain = false;
+
+    JUCE_DECLARE_NON_COPYABLE (OfflineWait)
+};
+
+} // namespace orva
