@@ -54,6 +54,10 @@ void HostControls::controlChanged (const ScriptingApi::ScriptComponent& control)
         if (! entry.parameter->isFor (control))
             continue;
 
+        // Later nobody knows any more who has changed it.
+        if (entry.parameter->isBeingApplied())
+            return;
+
         if (! isAudioThread)
             return entry.parameter->sendToHost();
 

@@ -116,7 +116,7 @@ float ScriptedControlAudioParameter::getValue() const
 
 float ScriptedControlAudioParameter::getDefaultValue() const
 {
-    const auto index = type == Type::slider ? getControlIndex() : -1;
+    const auto index = getControlIndex();
     return index >= 0 ? normalise (script.getDefaultValue (index)) : 0.0f;
 }
 
@@ -154,14 +154,14 @@ void ScriptedControlAudioParameter::applyHostValue()
     if (index < 0 || ! script.isReadyForAudio() || ! hasHostValue.exchange (false))
         return;
 
-    isApplying = true;
+    applyingThread = juce::Thread::getCurrentThreadId();
     script.setAttribute (index, hostValue, juce::sendNotification);
-    isApplying = false;
+    applyingThread = nullptr;
 }
 
 void ScriptedControlAudioParameter::sendToHost()
 {
-    if (! isApplying && ! hasHostValue)
+    if (! hasHostValue)
         sendValueChangedMessageToListeners (getValue());
 }
 

@@ -23,7 +23,10 @@ public:
         wants it. */
     void applyHostValue();
 
-    /** Tells the host the present value, unless that is where it came from. Not on the audio thread. */
+    /** Is this thread setting the control to what the host wants? */
+    bool isBeingApplied() const noexcept                            { return applyingThread == juce::Thread::getCurrentThreadId(); }
+
+    /** Tells the host the present value, unless it wants another one by now. Not on the audio thread. */
     void sendToHost();
 
     //==============================================================================
@@ -32,6 +35,8 @@ public:
     float getDefaultValue() const override;
     juce::String getLabel() const override                          { return suffix; }
     int getNumSteps() const override;
+    bool isDiscrete() const override                                { return type == Type::comboBox || type == Type::button; }
+    bool isBoolean() const override                                 { return type == Type::button; }
     juce::String getText (float value, int) const override;
     float getValueForText (const juce::String&) const override;
     bool isMetaParameter() const override                           { return isMeta; }
@@ -60,7 +65,8 @@ private:
     bool isMeta = false;
 
     std::atomic<float> hostValue { 0.0f };
-    std::atomic<bool> hasHostValue { false }, isApplying { false };
+    std::atomic<bool> hasHostValue { false };
+    std::atomic<juce::Thread::ThreadID> applyingThread { nullptr };
 };
 
 } // namespace orva

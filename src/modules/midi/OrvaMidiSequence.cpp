@@ -92,6 +92,14 @@ static void readTimeSignature (const juce::MidiFile& file, OrvaMidiSequence::Tim
     }
 }
 
+static double countBars (double endTick, OrvaMidiSequence::TimeSignature signature)
+{
+    constexpr auto sixteenth = OrvaMidiSequence::ticksPerQuarter / 4;
+    signature.numBars = 1.0;
+    const auto ticksPerBar = signature.getLengthInQuarters() * OrvaMidiSequence::ticksPerQuarter;
+    return juce::jmax (1.0, std::floor ((endTick - sixteenth) / ticksPerBar) + 1.0);
+}
+
 void OrvaMidiSequence::loadFrom (const juce::MidiFile& file)
 {
     load (file, false);
@@ -109,14 +117,14 @@ void OrvaMidiSequence::load (const juce::MidiFile& file, bool keepEmptyTracks)
     {
         if (auto track = copyChannelMessages (*file.getTrack (i), tickFactor); keepEmptyTracks || track->getNumEvents() > 0)
         {
-            endTick = juce::jmax (endTick, track->getEndTime());
+            endTick = juce::jmax (endTick, file.getTrack (i)->getEndTime() * tickFactor);
             newTracks.push_back (std::move (track));
         }
     }
 
     auto signature = getTimeSignature();
     readTimeSignature (file, signature);
-    signature.setLengthInQuarters (endTick / ticksPerQuarter);
+    signature.numBars = newTracks.empty() ? 0.0 : countBars (juce::jmin (lastTick, endTick), signature);
 
     const juce::ScopedLock oneWriter (writerLock);
     const Writing writing (lock);

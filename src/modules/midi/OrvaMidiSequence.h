@@ -52,7 +52,8 @@ public:
     const juce::String& getId() const noexcept      { return id; }
     void setId (const juce::String& newId)          { id = newId; }
 
-    /** Takes over notes and controllers of all tracks, and the last time signature. The loop stays. */
+    /** Takes over notes and controllers of all tracks, and the last time signature. The loop stays. The sequence gets as many full bars
+        as the file has until its tracks end; what lies less than a sixteenth behind a bar line needs no further one. */
     void loadFrom (const juce::MidiFile&);
 
     /** All tracks, at 960 ticks a quarter note. */

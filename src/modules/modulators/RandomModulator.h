@@ -34,7 +34,7 @@ private:
 
     mutable MidiTable table;
     Relaxed<bool> useTable { false };
-    juce::Random generator { juce::Time::currentTimeMillis() };
+    juce::Random generator;
 };
 
 } // namespace orva

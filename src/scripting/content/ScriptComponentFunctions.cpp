@@ -186,6 +186,7 @@ void ScriptComponent::CallbackSender::handleUpdate()
 
     if (auto* owner = component.content->getOwner())
     {
+        owner->tellHost (component);
         owner->controlCallback (&component, component.getValue());
         component.repaintAfterValueChange();
     }

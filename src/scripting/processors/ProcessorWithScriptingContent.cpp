@@ -86,14 +86,15 @@ void ProcessorWithScriptingContent::runControlCallback (ScriptComponent& compone
 }
 
 //==============================================================================
-static void switchOffOthersOfRadioGroup (const Content& content, const ScriptComponent& pressed)
+/** With their callbacks, as when the user clicks. */
+void ProcessorWithScriptingContent::switchOffOthersOfRadioGroup (const ScriptComponent& pressed)
 {
     const auto getRadioGroup = [] (const ScriptComponent& c) { return static_cast<int> (c.getPropertyByIndex (c.getProperties().indexOf (juce::StringRef ("radioGroup")))); };
+    const auto group = getRadioGroup (pressed);
 
-    if (const auto group = getRadioGroup (pressed); group != 0)
-        for (auto* other : content.getComponents())
-            if (other != &pressed && getRadioGroup (*other) == group)
-                other->setValue (0);
+    for (int i = 0; group != 0 && i < content->getNumComponents(); ++i)
+        if (const auto other = content->getComponent (i); other != nullptr && other.get() != &pressed && getRadioGroup (*other) == group && static_cast<bool> (other->getValue()))
+            setControlValue (i, 0.0f);
 }
 
 void ProcessorWithScriptingContent::setControlValue (int index, float newValue)
@@ -113,12 +114,16 @@ void ProcessorWithScriptingContent::setControlValue (int index, float newValue)
     component->setValue (value);
 
     if (newValue > 0.5f)
-        switchOffOthersOfRadioGroup (*content, *component);
+        switchOffOthersOfRadioGroup (*component);
 
-    if (auto* link = hostLink.load())
-        link->controlChanged (*component);
-
+    tellHost (*component);
     controlCallback (component.get(), value);
+}
+
+void ProcessorWithScriptingContent::tellHost (const ScriptComponent& component)
+{
+    if (auto* link = hostLink.load())
+        link->controlChanged (component);
 }
 
 float ProcessorWithScriptingContent::getControlValue (int index) const

@@ -71,6 +71,9 @@ public:
     void setHostLink (HostLink* newLink) noexcept                   { hostLink = newLink; }
     HostLink* getHostLink() const noexcept                          { return hostLink; }
 
+    /** The control has another value. On any thread. */
+    void tellHost (const ScriptingApi::ScriptComponent&);
+
     ScriptParameterHandler& getContentParameterHandler() noexcept   { return parameterHandler; }
     ApiHelpers::ModuleHandler& getModuleHandler() noexcept          { return moduleHandler; }
 
@@ -112,6 +115,7 @@ private:
     };
 
     void runControlCallback (ScriptingApi::ScriptComponent&, const juce::var& value);
+    void switchOffOthersOfRadioGroup (const ScriptingApi::ScriptComponent& pressed);
 
     MainController* const controller;
     Relaxed<bool> callbackFlag { false };

@@ -49,7 +49,7 @@ TEST_CASE ("Delay: the echoes come when the knobs say")
         player.set (DelayEffect::DelayTimeLeft, 100.0f);
         player.set (DelayEffect::DelayTimeRight, 37.5f);
         player.set (DelayEffect::FeedbackLeft, 0.5f);
-        player.playLevels (0.0f, 0.0f);
+        player.effect->prepareToPlay (rate, 256);       // as an instrument begins: with its settings
 
         for (const auto& [channel, seconds, feedback] : { std::tuple (0, 0.1, 0.5f), std::tuple (1, 0.0375, 0.3f) })
         {

@@ -188,7 +188,7 @@ TEST_CASE ("MIDI player: its state comes back, and each sequence keeps its file"
     REQUIRE (player.saveAsMidiFile (path, 2));
     REQUIRE (player.loadMidiFile ({ &instance, path, FileHandlerBase::MidiFiles }));
     CHECK (player.getCurrentSequence()->getId() == file.getFile().getFileNameWithoutExtension());
-    CHECK (player.getCurrentSequence()->getLengthInQuarters() == 0.25);
+    CHECK (player.getCurrentSequence()->getLengthInQuarters() == 4.0);
     CHECK_FALSE (player.loadMidiFile ({ &instance, "/nowhere.mid", FileHandlerBase::MidiFiles }));
     CHECK (player.getNumSequences() == 2);
     CHECK (player.getPoolReference (0).getReferenceText().isEmpty());

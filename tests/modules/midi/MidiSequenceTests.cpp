@@ -60,8 +60,32 @@ TEST_CASE ("MIDI sequence: a file's notes and controllers at 960 ticks a quarter
 
     CHECK (describe (sequence) == "[ 0:903c64 20:b0075a 480:803c00 ]");
     CHECK (sequence.getTimeSignature().nominator == 3.0);
-    CHECK (sequence.getTimeSignature().numBars == doctest::Approx (480.0 / 960.0 / 3.0));
-    CHECK (sequence.getLengthInTicks() == doctest::Approx (480.0));
+    CHECK (sequence.getTimeSignature().numBars == 7.0);
+    CHECK (sequence.getLengthInQuarters() == 21.0);
+}
+
+TEST_CASE ("MIDI sequence: a file is as long as its bars until the end of its tracks")
+{
+    const struct { double lastNoteOff, endOfTrack, numBars; } cases[]
+    {
+        { 3800, 0, 1 }, { 3800, 7680, 2 }, { 3840, 3840, 1 }, { 4079, 0, 1 }, { 4080, 0, 2 }, { 100, 0, 1 }
+    };
+
+    for (const auto& c : cases)
+    {
+        CAPTURE (c.lastNoteOff);
+        CAPTURE (c.endOfTrack);
+        OrvaMidiSequence sequence;
+        sequence.loadFrom (createFile (960, { { on (60, 0), off (60, c.lastNoteOff), Midi::endOfTrack().withTimeStamp (juce::jmax (c.endOfTrack, c.lastNoteOff)) } }));
+        CHECK (sequence.getTimeSignature().numBars == c.numBars);
+    }
+}
+
+static void setLengthInQuarters (OrvaMidiSequence& sequence, double quarters)
+{
+    auto signature = sequence.getTimeSignature();
+    signature.setLengthInQuarters (quarters);
+    sequence.setTimeSignature (signature);
 }
 
 TEST_CASE ("MIDI sequence: stored sequences are read, compressed or not, and come back equal")
@@ -87,6 +111,7 @@ TEST_CASE ("MIDI sequence: events in samples lead back to the same notes")
 {
     OrvaMidiSequence sequence;
     sequence.loadFrom (createFile (960, { { on (60, 0), off (60, 1), on (62, 1919), off (62, 1920), on (64, 333), off (64, 1000) } }));
+    setLengthInQuarters (sequence, 2.0);
     const auto events = sequence.getEventList (44100.0, 137.0);
 
     REQUIRE (events.size() == 4);       // the last one has no length left before the end
@@ -102,6 +127,7 @@ TEST_CASE ("MIDI sequence: a picture of its notes")
 {
     OrvaMidiSequence sequence;
     sequence.loadFrom (createFile (960, { { on (60, 0), off (60, 480), on (60, 960), off (60, 1440), Midi::controllerEvent (1, 1, 1).withTimeStamp (1920) } }));
+    setLengthInQuarters (sequence, 2.0);
 
     const auto list = sequence.getRectangleList (200.0f, 128.0f);
     REQUIRE (list.getNumRectangles() == 2);
