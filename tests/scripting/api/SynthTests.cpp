@@ -379,20 +379,20 @@ TEST_CASE ("Synth: modules are only looked up while the script starts, and modul
     CHECK (describe (instance.get ("r")) == "['' void]");
     instance.play ({ noteOff });
 
-    // What a callback on the audio thread asks for comes a moment later.
     const BackgroundAudio audio (instance);
-    CHECK (waitUntil ([&] { const std::scoped_lock lock (instance.getIteratorLock()); return Processor::findProcessorWithId (&instance.root, "X") != nullptr; }));
-
-    for (auto* code : { "Synth.addModulator (1, 'LFO', 'Wobble');", "Synth.removeModulator (Synth.getModulator ('Wobble'));" })
+    const auto waitFor = [&] (const char* id, bool shouldBeThere)
     {
-        const auto countModules = [&]
+        return waitUntil ([&]
         {
             const std::scoped_lock lock (instance.getIteratorLock());
-            return instance.root.getGainChain()->getNumChildProcessors();
-        };
+            return (Processor::findProcessorWithId (&instance.root, id) != nullptr) == shouldBeThere;
+        });
+    };
 
-        const auto numBefore = countModules();
-        instance.compile (code);
-        CHECK (waitUntil ([&] { return countModules() != numBefore; }));
-    }
+    // What a callback on the audio thread asks for comes a moment later.
+    CHECK (waitFor ("X", true));
+    instance.compile ("Synth.addModulator (1, 'LFO', 'Wobble');");
+    CHECK (waitFor ("Wobble", true));
+    instance.compile ("Synth.removeModulator (Synth.getModulator ('Wobble'));");
+    CHECK (waitFor ("Wobble", false));
 }
