@@ -256,8 +256,8 @@ juce::var ScriptedMidiPlayer::getEventList() const
     if (isEmpty())
         return {};
 
-    if (auto* p = getPlayerToEdit())
-        p->storeRecordings();       // or the edited list would come back without them
+    if (! isOnAudioThread())
+        getPlayer()->storeRecordings();     // or the edited list would come back without them
 
     juce::Array<juce::var> holders;
 
