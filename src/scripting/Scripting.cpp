@@ -1,6 +1,9 @@
 #include "scripting/Scripting.h"
 #include "core/factory/ModuleRegistry.h"
+#include "core/tree/ConnectedControls.h"
+#include "core/tree/ProcessorIterator.h"
 #include "scripting/content/ComponentRegistry.h"
+#include "scripting/content/Content.h"
 #include "scripting/hardcoded/Arpeggiator.h"
 #include "scripting/hardcoded/CCSwapper.h"
 #include "scripting/hardcoded/CCToNoteProcessor.h"
@@ -26,8 +29,27 @@ static void addModules()
     (ModuleRegistry::add (Modules::getClassType(), ModuleRegistry::make<Modules>), ...);
 }
 
+static void followModule (Processor& module, int attributeIndex)
+{
+    for (Processor::Iterator<ProcessorWithScriptingContent> all (getRootProcessor (module.getMainController())); auto* script = all.getNextProcessor();)
+    {
+        if (script->getScriptingContent() == nullptr)
+            continue;
+
+        for (auto* component : script->getScriptingContent()->getComponents())
+        {
+            if (component->getConnectedProcessor() != &module || component->getConnectedParameterIndex() != attributeIndex)
+                continue;
+
+            component->setValue (static_cast<double> (module.getAttribute (attributeIndex)));
+            script->tellHost (*component);
+        }
+    }
+}
+
 void registerScripting()
 {
+    ConnectedControls::setFollower (followModule);
     ScriptingApi::registerComponentTypes();
 
     addModules<JavascriptMidiProcessor, JavascriptMasterEffect, JavascriptPolyphonicEffect, JavascriptVoiceStartModulator,

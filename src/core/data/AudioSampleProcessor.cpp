@@ -113,8 +113,7 @@ void AudioSampleProcessor::exchangeFile (AudioPool* newPool, PooledAudioFile new
 
         fileSampleRate = data != nullptr ? static_cast<double> (fileData["SampleRate"]) : -1.0;
         sampleLength = 0;
-        loopRange = {};
-        loopEnabled = false;
+        loopOfFile = {};
 
         if (data != nullptr)
         {
@@ -143,8 +142,8 @@ void AudioSampleProcessor::readLoop (const juce::var& fileData)
     const auto end = juce::jlimit (start, numSamples, static_cast<int> (fileData["LoopEnd"]) + 1);
 
     loopEnabled = true;
-    loopRange = start < end ? juce::Range<int> (start, end) : sampleRange;
-    sampleRange.setEnd (loopRange.getEnd());
+    loopOfFile = { start, end };
+    sampleRange.setEnd (getLoopRange().getEnd());
 }
 
 void AudioSampleProcessor::setRange (juce::Range<int> newRange)
@@ -157,24 +156,10 @@ void AudioSampleProcessor::setRange (juce::Range<int> newRange)
         const auto* data = getAudioData();
         sampleRange = newRange.getIntersectionWith ({ 0, data != nullptr ? data->getNumSamples() : 0 });
         sampleLength = sampleRange.getLength();
-
-        if (loopRange.getEnd() > sampleRange.getEnd())
-            loopRange.setEnd (sampleRange.getEnd());
-
         sampleRangeChanged();
     }
 
     self.sendChangeMessage();
-}
-
-void AudioSampleProcessor::setLoopEnabled (bool shouldLoop)
-{
-    const juce::ScopedLock lock (getAudioFileLock());
-
-    if (shouldLoop && ! loopEnabled && loopRange.isEmpty())
-        loopRange = sampleRange;
-
-    loopEnabled = shouldLoop;
 }
 
 AudioSampleProcessor::DisplayedFile AudioSampleProcessor::getDisplayedFile() const
@@ -184,7 +169,7 @@ AudioSampleProcessor::DisplayedFile AudioSampleProcessor::getDisplayedFile() con
     if (audioData == nullptr)
         return {};
 
-    return { audioData, getFileName(), sampleRange, loopRange, loopEnabled };
+    return { audioData, getFileName(), sampleRange, getLoopRange(), loopEnabled };
 }
 
 void AudioSampleProcessor::poolEntryReloaded (PoolHelpers::Reference reference)
@@ -214,8 +199,8 @@ void AudioSampleProcessor::saveToValueTree (juce::ValueTree& tree) const
     tree.setProperty ("FileName", loadedFile ? getFileName() : juce::String(), nullptr);
     tree.setProperty ("min", sampleRange.getStart(), nullptr);
     tree.setProperty ("max", sampleRange.getEnd(), nullptr);
-    tree.setProperty ("loopStart", loopRange.getStart(), nullptr);
-    tree.setProperty ("loopEnd", loopRange.getEnd(), nullptr);
+    tree.setProperty ("loopStart", getLoopRange().getStart(), nullptr);
+    tree.setProperty ("loopEnd", getLoopRange().getEnd(), nullptr);
 }
 
 void AudioSampleProcessor::restoreFromValueTree (const juce::ValueTree& tree)

@@ -25,8 +25,8 @@ public:
     /** The part that is played, limited to the file. An empty range changes nothing. */
     void setRange (juce::Range<int>);
 
-    /** A file without a loop of its own repeats its range. */
-    void setLoopEnabled (bool shouldLoop);
+    /** A file without a loop of its own repeats its range. One with a loop switches it on when it is loaded. */
+    void setLoopEnabled (bool shouldLoop)               { loopEnabled = shouldLoop; }
 
     /** For displays: the file, which stays as it is as long as somebody holds it, and what is played of it. Not on the audio thread. */
     struct DisplayedFile
@@ -49,8 +49,13 @@ public:
     /** None when no file is loaded. */
     const juce::AudioBuffer<float>* getAudioData() const noexcept    { return audioData.get(); }
     juce::Range<int> getRange() const noexcept          { return sampleRange; }
-    juce::Range<int> getLoopRange() const noexcept      { return loopRange; }
     bool isLoopEnabled() const noexcept                 { return loopEnabled; }
+
+    /** Anywhere within the file. */
+    juce::Range<int> getLoopRange() const noexcept
+    {
+        return ! loopOfFile.isEmpty() ? loopOfFile : loopEnabled ? sampleRange : juce::Range<int>();
+    }
     int getSampleLength() const noexcept                { return sampleLength; }
 
     /** -1 without a file. */
@@ -89,10 +94,10 @@ private:
     std::shared_ptr<const juce::AudioBuffer<float>> audioData;      // the file's, also while the pool reads it again
     juce::NamedValueSet stateOfMissingFile;
 
-    juce::Range<int> sampleRange, loopRange;
+    juce::Range<int> sampleRange, loopOfFile;
     Relaxed<int> sampleLength { 0 };
     Relaxed<double> fileSampleRate { -1.0 };
-    bool loopEnabled = false;
+    Relaxed<bool> loopEnabled { false };
 };
 
 } // namespace orva

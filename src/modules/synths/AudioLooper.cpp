@@ -1,5 +1,6 @@
 #include "modules/synths/AudioLooper.h"
 #include "core/controller/MainController.h"
+#include "core/tree/ConnectedControls.h"
 #include "dsp/PitchDetection.h"
 
 namespace orva
@@ -57,22 +58,30 @@ public:
 private:
     static constexpr double furthestPosition = 1.0e12;
 
-    /** What is played, counted from the start of the range. A loop begins again at its start. */
+    /** What is played: points of the file, or backwards those that lie before the end of the range. A note begins where the range does,
+        and a loop anywhere. */
     struct Region
     {
-        explicit Region (const AudioLooper& looper) noexcept : isLooping (looper.isLoopEnabled()), end (looper.getSampleLength())
+        explicit Region (const AudioLooper& looper) noexcept
+            : isLooping (looper.isLoopEnabled()), isReversed (looper.reversed), range (looper.getRange())
         {
-            const auto loop = looper.getLoopRange().getIntersectionWith (looper.getRange());
+            const auto loop = looper.getLoopRange();
 
-            if (! isLooping || loop.isEmpty())
-                return;
-
-            start = looper.reversed ? 0 : loop.getStart() - looper.getRange().getStart();
-            end = start + loop.getLength();
+            if (isReversed)
+                end = isLooping && ! loop.isEmpty() ? juce::jmin (loop.getLength(), range.getEnd()) : range.getLength();
+            else if (isLooping && ! loop.isEmpty())
+                std::tie (start, end) = std::pair (loop.getStart(), loop.getEnd());
+            else
+                end = range.getEnd();
         }
 
-        const bool isLooping;
-        int start = 0, end;
+        /** The file's sample at point 0, and that at which a note begins. */
+        int getOrigin() const noexcept      { return isReversed ? range.getEnd() - 1 : 0; }
+        int getFirstPoint() const noexcept  { return isReversed ? 0 : range.getStart(); }
+
+        const bool isLooping, isReversed;
+        const juce::Range<int> range;
+        int start = 0, end = 0;
     };
 
     /** In the part of the file that displays show, which ends with the loop. */
@@ -81,28 +90,26 @@ private:
         const auto range = looper.getRange(), loop = looper.getLoopRange();
         const auto end = looper.isLoopEnabled() && ! loop.isEmpty() ? juce::jmin (range.getEnd(), loop.getEnd()) : range.getEnd();
         const auto position = looper.reversed ? range.getLength() - 1 - voiceUptime : voiceUptime;
-        return static_cast<float> (position / juce::jmax (1, end - range.getStart()));
+        return static_cast<float> (juce::jmax (0.0, position) / juce::jmax (1, end - range.getStart()));
     }
 
     /** Returns where the file has ended, or the end of the range. */
     int render (const juce::AudioBuffer<float>& file, int startSample, int numSamples) noexcept
     {
         const Region region (looper);
-        const auto range = looper.getRange();
 
-        if (range.isEmpty())
+        if (region.range.isEmpty())
             return startSample;
 
-        // Backwards, the points count from the end.
-        const auto direction = looper.reversed ? -1 : 1, first = looper.reversed ? range.getEnd() - 1 : range.getStart();
-        const auto* left = file.getReadPointer (0, first);
-        const auto* right = file.getReadPointer (file.getNumChannels() > 1 ? 1 : 0, first);
+        const auto direction = region.isReversed ? -1 : 1;
+        const auto* left = file.getReadPointer (0, region.getOrigin());
+        const auto* right = file.getReadPointer (file.getNumChannels() > 1 ? 1 : 0, region.getOrigin());
         auto* leftOutput = voiceBuffer.getWritePointer (0);
         auto* rightOutput = voiceBuffer.getWritePointer (1);
 
         const auto* pitch = getPitchValues (startSample);
         const auto delta = uptimeDelta * looper.getSpeedFactor();
-        auto position = voiceUptime;
+        auto position = juce::jmax (0.0, voiceUptime + region.getFirstPoint());     // a loop may have begun before a range that was moved since
 
         for (int i = startSample; i < startSample + numSamples; ++i)
         {
@@ -122,7 +129,7 @@ private:
             // An absurd pitch ends the file or begins the loop anew, also when it is no number.
             position += pitch != nullptr ? delta * *pitch++ : delta;
             position = position < furthestPosition ? juce::jmax (0.0, position) : furthestPosition;
-            voiceUptime = position;
+            voiceUptime = position - region.getFirstPoint();
         }
 
         return startSample + numSamples;
@@ -224,6 +231,7 @@ void AudioLooper::updateSpeedFactor() noexcept
 void AudioLooper::loadedFileIsReady()
 {
     const auto file = getDisplayedFile().data;
+    ConnectedControls::follow (*this, LoopEnabled);
 
     if (! pitchTracking || file == nullptr)
         return;
@@ -235,8 +243,11 @@ void AudioLooper::loadedFileIsReady()
 
     const auto frequency = detectPitch (samples, getFileSampleRate());
 
-    if (frequency > 0.0)
-        setAttribute (RootNote, static_cast<float> (juce::jlimit (0, 125, juce::roundToInt (69.0 + 12.0 * std::log2 (frequency / 440.0)))), juce::sendNotification);
+    if (! (frequency > 0.0))
+        return;
+
+    setAttribute (RootNote, static_cast<float> (juce::jlimit (0, 125, juce::roundToInt (69.0 + 12.0 * std::log2 (frequency / 440.0)))), juce::sendNotification);
+    ConnectedControls::follow (*this, RootNote);
 }
 
 } // namespace orva

@@ -14,7 +14,7 @@ ModulatorSamplerSound::ModulatorSamplerSound (SampleMap& map, const juce::ValueT
       maxRRGroup (map.getSampler().getRRGroupAmount())
 {
     const auto isOn = [&] (int attribute) { return map.getSampler().getAttribute (attribute) > 0.5f; };
-    settings.reversed = isOn (ModulatorSampler::Reversed);
+    settings.reversed = reversedWithSampler = isOn (ModulatorSampler::Reversed);
     purgedWithSampler = purged = isOn (ModulatorSampler::Purged);
 
     for (const auto& id : SampleIds::heavyweight)

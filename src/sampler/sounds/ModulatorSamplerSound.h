@@ -83,6 +83,9 @@ public:
     void applyHeavyweightProperties (const juce::NamedValueSet&);
     void applyReversed (bool shouldBeReversed);
 
+    /** With the sampler's voices stopped, and when the pool has forgotten the file: if the sample plays it, it takes the new audio. */
+    void fileWasReplaced (const juce::File&);
+
     /** Follows the sampler. A sample may also be purged by itself. */
     void setPurged (bool shouldBePurged);
 
@@ -128,6 +131,7 @@ private:
     void createSources();
     void updateSources();
     void loadSource (Source&);
+    void renewSource (Source&);
     PoolHelpers::Reference getReference (const Source&) const;
     void followSampleFolder();
     StreamingSamplerSound::Ptr createStreamingSound (const Source&, const PoolHelpers::Reference&) const;
@@ -151,6 +155,7 @@ private:
     Relaxed<bool> isNormalized { false }, purged { false }, allFilesExist { false }, removed { false };
 
     bool purgedByItself = false, purgedWithSampler = false;     // either is enough
+    bool reversedByItself = false, reversedWithSampler = false; // both together play forwards
     bool needsNormalizationGain = false;
 
     StreamingSettings settings;

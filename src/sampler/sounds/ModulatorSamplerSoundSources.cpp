@@ -67,23 +67,26 @@ PoolHelpers::Reference ModulatorSamplerSound::getReference (const Source& source
     return { getController(), source.node[SampleIds::FileName].toString(), FileHandlerBase::Samples };
 }
 
+/** Its file is another one now. */
+void ModulatorSamplerSound::renewSource (Source& source)
+{
+    const auto old = source.sound;      // not deleted with the lock held
+    old->removeUser (&source);
+
+    {
+        const juce::SpinLock::ScopedLockType sl (sourceLock);
+        source.sound = nullptr;
+    }
+
+    loadSource (source);
+}
+
 /** Missing files may be found in the folder that the user has chosen since. */
 void ModulatorSamplerSound::followSampleFolder()
 {
     for (auto& source : sources)
-    {
-        if (monolith != nullptr || ! source.sound->isMissing() || getReference (source).getFile().getFullPathName() == source.sound->getPathOrName())
-            continue;
-
-        source.sound->removeUser (&source);
-
-        {
-            const juce::SpinLock::ScopedLockType sl (sourceLock);
-            source.sound = nullptr;
-        }
-
-        loadSource (source);
-    }
+        if (monolith == nullptr && source.sound->isMissing() && getReference (source).getFile().getFullPathName() != source.sound->getPathOrName())
+            renewSource (source);
 }
 
 void ModulatorSamplerSound::createSources()
@@ -136,6 +139,8 @@ void ModulatorSamplerSound::setHeavyweightProperty (const juce::Identifier& id, 
 {
     if (id == SampleIds::SampleState)
         purgedByItself = value == 1;
+    else if (id == SampleIds::Reversed)
+        settings.reversed = (reversedByItself = value == 1) != reversedWithSampler;
     else
         settings.setProperty (id, value);
 
@@ -152,8 +157,30 @@ void ModulatorSamplerSound::applyHeavyweightProperties (const juce::NamedValueSe
 
 void ModulatorSamplerSound::applyReversed (bool shouldBeReversed)
 {
-    settings.reversed = shouldBeReversed;
+    reversedWithSampler = shouldBeReversed;
+    settings.reversed = reversedByItself != reversedWithSampler;
     updateSources();
+}
+
+void ModulatorSamplerSound::fileWasReplaced (const juce::File& file)
+{
+    auto isPlayed = false;
+
+    for (auto& source : sources)
+    {
+        if (monolith != nullptr || source.sound->getPathOrName() != file.getFullPathName())
+            continue;
+
+        isPlayed = true;
+        renewSource (source);
+    }
+
+    if (! isPlayed)
+        return;
+
+    updateSources();
+    data.removeProperty (SampleIds::NormalizedPeak, nullptr);
+    setNormalized (isNormalized);
 }
 
 void ModulatorSamplerSound::setPurged (bool shouldBePurged)

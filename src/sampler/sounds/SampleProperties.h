@@ -32,12 +32,13 @@ namespace SampleIds
     inline const juce::Identifier LoopXFade          { "LoopXFade" };
     inline const juce::Identifier LoopEnabled        { "LoopEnabled" };
     inline const juce::Identifier SampleState        { "SampleState" };         // 1 is purged
+    inline const juce::Identifier Reversed           { "Reversed" };            // in a reversed sampler it plays forwards
     inline const juce::Identifier Duplicate          { "Duplicate" };           // another sample had loaded its audio already
     inline const juce::Identifier MonolithSplitIndex { "MonolithSplitIndex" };
 
     /** Those that change the preloaded audio, in the order in which a new sound takes them. They are applied later, with the
         voices stopped; all others at once. */
-    inline const std::array heavyweight { SampleStart, SampleEnd, SampleStartMod, LoopStart, LoopEnd, LoopXFade, LoopEnabled, SampleState };
+    inline const std::array heavyweight { SampleStart, SampleEnd, SampleStartMod, LoopStart, LoopEnd, LoopXFade, LoopEnabled, SampleState, Reversed };
 
     inline bool isHeavyweight (const juce::Identifier& id)
     {

@@ -6,13 +6,13 @@ namespace orva
 
 void StreamingSettings::setProperty (const juce::Identifier& id, int value)
 {
-    if (id == SampleIds::SampleStart && (! loopEnabled || value < loopStart))           sampleStart = juce::jmax (0, value);
-    else if (id == SampleIds::SampleEnd && (! loopEnabled || value > loopEnd))          sampleEnd = value;
-    else if (id == SampleIds::SampleStartMod)                                           startModulation = value;
-    else if (id == SampleIds::LoopStart)                                                loopStart = value;
-    else if (id == SampleIds::LoopEnd)                                                  loopEnd = value;
-    else if (id == SampleIds::LoopXFade)                                                loopCrossfade = value;
-    else if (id == SampleIds::LoopEnabled)                                              loopEnabled = value == 1;
+    if (id == SampleIds::SampleStart)               sampleStart = juce::jmax (0, value);
+    else if (id == SampleIds::SampleEnd)            sampleEnd = value;
+    else if (id == SampleIds::SampleStartMod)       startModulation = value;
+    else if (id == SampleIds::LoopStart)            loopStart = value;
+    else if (id == SampleIds::LoopEnd)              loopEnd = value;
+    else if (id == SampleIds::LoopXFade)            loopCrossfade = value;
+    else if (id == SampleIds::LoopEnabled)          loopEnabled = value == 1;
 }
 
 void StreamingSettings::applyTo (StreamingSamplerSound& sound) const

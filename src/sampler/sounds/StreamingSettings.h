@@ -13,7 +13,7 @@ struct StreamingSettings
     int loopStart = 0, loopEnd = std::numeric_limits<int>::max(), loopCrossfade = 0;
     bool reversed = false, purged = false;
 
-    /** Takes one of SampleIds::heavyweight. While the loop is on, the sample's start and end have to stay outside of it. */
+    /** Takes one of SampleIds::heavyweight. */
     void setProperty (const juce::Identifier&, int value);
 
     void applyTo (StreamingSamplerSound&) const;

@@ -34,6 +34,9 @@ public:
     SharedSound getSound (const Reference&, const OlacMonolithInfo*, juce::int64 settings,
                           const std::function<StreamingSamplerSound::Ptr()>& createSound);
 
+    /** The file has new audio: who asks for it from now on gets that. */
+    void forgetFile (const juce::File&);
+
     /** When off, each sample gets a sound of its own. */
     void setAllowDuplicateSamples (bool shouldShare) noexcept   { allowDuplicateSamples = shouldShare; }
 
@@ -80,6 +83,7 @@ private:
 
     static juce::int64 makeKey (const Reference&, juce::int64 settings) noexcept;
     StreamingSamplerSound::Ptr findSound (const Reference&, const OlacMonolithInfo*, juce::int64 settings) const;
+    bool removeSounds (const std::function<bool (const StreamingSamplerSound&)>& isRemoved);
     void dropUnusedSounds();
 
     mutable juce::CriticalSection listLock;

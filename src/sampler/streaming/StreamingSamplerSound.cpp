@@ -129,7 +129,7 @@ void StreamingSamplerSound::limitRanges()
     const auto fileLength = sampleRate > 0.0 ? file.getLength() : unknown;
     sampleStart = juce::jmin (sampleStart, fileLength);
     sampleEnd = juce::jlimit (sampleStart, fileLength, sampleEnd);
-    loopStart = juce::jlimit (sampleStart, sampleEnd, loopStart);
+    loopStart = juce::jlimit (0, sampleEnd, loopStart);
     loopEnd = juce::jlimit (loopStart, sampleEnd, loopEnd);
 }
 
@@ -192,9 +192,9 @@ void StreamingSamplerSound::buildCrossfade()
     crossfadeFailed = false;
 
     // A longer one than the loop would begin before it, and jump at every turn.
-    const auto length = juce::jmin (crossfadeLength, loopEnd - loopStart);
+    const auto length = juce::jmin (crossfadeLength, loopEnd - loopStart, loopStart);
 
-    if (! isLooping() || sampleRate <= 0.0 || length == 0 || loopStart < length)
+    if (! isLooping() || sampleRate <= 0.0 || length == 0)
         return;
 
     auto intoLoop = readFaded (loopStart - length, length, 0.0f, 1.0f);
@@ -344,7 +344,11 @@ void StreamingSamplerSound::repeatLoopInPreload()
         return;
 
     auto loop = makeBuffer (loopLength);
-    olac::SampleBuffer::copy (loop, preloadBuffer, 0, loopStart - sampleStart, loopLength);
+
+    if (loopStart >= sampleStart)
+        olac::SampleBuffer::copy (loop, preloadBuffer, 0, loopStart - sampleStart, loopLength);
+    else if (! readWithCrossfade (loop, 0, loopLength, loopStart))
+        failedToLoad = true;
 
     for (int i = firstEnd; i < loadedLength; i += loopLength)
         olac::SampleBuffer::copy (preloadBuffer, loop, i, 0, juce::jmin (loopLength, loadedLength - i));
@@ -424,7 +428,7 @@ bool StreamingSamplerSound::copyRange (olac::SampleBuffer& target, int targetSta
 {
     if (loopCopy.hasSamples() && filePosition >= loopStart)
         olac::SampleBuffer::copy (target, loopCopy, targetStart, filePosition - loopStart, numSamples);
-    else if (filePosition - sampleStart + numSamples <= loadedLength)
+    else if (filePosition >= sampleStart && filePosition - sampleStart + numSamples <= loadedLength)
         olac::SampleBuffer::copy (target, preloadBuffer, targetStart, filePosition - sampleStart, numSamples);
     else
         return readWithCrossfade (target, targetStart, numSamples, filePosition);

@@ -36,8 +36,8 @@ public:
     /** The part that is played, and the largest offset that a voice may add to its start. */
     void setSampleRange (int start, int end, int startModulation);
 
-    /** The samples from start up to, not including, end repeat. The crossfade replaces the end of the loop, so that it
-        leads into its start; it needs as much material before the loop. */
+    /** The samples from start up to, not including, end repeat, also when the sample starts within them. The crossfade replaces the end of
+        the loop, so that it leads into its start; it is no longer than what the file has before the loop. */
     void setLoop (bool enabled, int start, int end, int crossfadeLength);
 
     /** Plays the part backwards, without its loop. All of it is then held in memory. */
@@ -56,7 +56,7 @@ public:
 
     const olac::SampleBuffer& getPreloadBuffer() const noexcept { return preloadBuffer; }
     bool isWholeSampleLoaded() const noexcept                   { return wholeSampleLoaded; }
-    bool isLooping() const noexcept                             { return loopEnabled && ! reversed && loopEnd > loopStart; }
+    bool isLooping() const noexcept                             { return loopEnabled && ! reversed && loopEnd > juce::jmax (loopStart, sampleStart); }
     bool isLoopEnabled() const noexcept                         { return loopEnabled; }
     bool isStereo() const noexcept                              { return file.isStereo(); }
     bool isMonolithic() const noexcept                          { return file.isMonolithic(); }

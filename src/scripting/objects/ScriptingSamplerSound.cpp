@@ -3,6 +3,7 @@
 #include "base/system/FileReplacement.h"
 #include "core/controller/MainController.h"
 #include "core/threads/LockHelpers.h"
+#include "core/tree/ProcessorIterator.h"
 #include "sampler/maps/SampleMap.h"
 #include "scripting/objects/ModuleHandler.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
@@ -114,6 +115,19 @@ juce::var ScriptingSamplerSound::duplicateSample()
 
     module->refreshPreloadSizes();
     return new ScriptingSamplerSound (getScriptProcessor(), module, map.findSound (node));
+}
+
+void ScriptingSamplerSound::deleteSample()
+{
+    auto* module = dynamic_cast<ModulatorSampler*> (sampler.get());
+
+    if (module == nullptr || ! canWorkOnSound())
+        return;
+
+    const ApiHelpers::ScopedSilence silence (*module->getMainController(), getScriptProcessor()->asJavascriptProcessor());
+    const LockHelpers::SafeLock lock (module->getMainController(), LockHelpers::Type::SampleLock);
+    const SampleMap::ScopedDirectEdit edit (module->getSampleMap());
+    module->getSampleMap().getData().removeChild (sound->getData(), nullptr);
 }
 
 juce::var ScriptingSamplerSound::loadIntoBufferArray() const
@@ -230,7 +244,24 @@ bool ScriptingSamplerSound::replaceAudioFile (const juce::var& buffers)
         allReplaced = files[i]->temporary.overwriteTargetFileWithTemporary() && allReplaced;
     }
 
-    module->refreshPreloadSizes();
+    // Other samplers may play them, too.
+    const auto forAll = [&] (auto&& function)
+    {
+        for (Processor::Iterator<ModulatorSampler> all (getRootProcessor (module->getMainController())); auto* s = all.getNextProcessor();)
+            for (const auto& file : files)
+                function (*s, file->temporary.getTargetFile());
+    };
+
+    forAll ([] (ModulatorSampler& s, const juce::File& file) { s.getSampleMap().getSoundPool().forgetFile (file); });
+
+    forAll ([] (ModulatorSampler& s, const juce::File& file)
+    {
+        for (ModulatorSampler::SoundIterator sounds (s); auto other = sounds.next();)
+            other->fileWasReplaced (file);
+
+        s.refreshMemoryUsage();
+    });
+
     return allReplaced;
 }
 

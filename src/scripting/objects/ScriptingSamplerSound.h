@@ -25,7 +25,7 @@ public:
     void setFromJSON (const juce::var& properties);
     juce::var get (int propertyIndex) const;
     void set (int propertyIndex, const juce::var& newValue);
-    void deleteSample()                                 {}    // has no effect
+    void deleteSample();
     juce::var duplicateSample();
 
     /** The whole files, one buffer for each channel of each microphone. */

@@ -310,6 +310,30 @@ TEST_CASE ("a file is looped, turned round and tuned")
     }
 }
 
+TEST_CASE ("a loop grows and shrinks with the range, and stays on with the next file")
+{
+    SynthPlayer<AudioLooper> player;
+    juce::AudioBuffer<float> audio (1, 4800);
+    audio.clear();
+    const auto first = testHome().getChildFile ("one.wav"), second = testHome().getChildFile ("two.wav");
+    writeWav (first, audio, 48000.0);
+    writeWav (second, audio, 48000.0);
+
+    auto& synth = player.synth;
+    player.set ({ { AudioLooper::LoopEnabled, 1.0f } });
+    synth.setLoadedFile (first.getFullPathName());
+
+    for (const auto& range : { juce::Range (1000, 2000), juce::Range (500, 4000) })
+    {
+        synth.setRange (range);
+        CHECK (synth.getLoopRange() == range);
+    }
+
+    synth.setLoadedFile (second.getFullPathName());
+    CHECK (synth.getAttribute (AudioLooper::LoopEnabled) == 1.0f);
+    CHECK (synth.getLoopRange() == juce::Range (0, 4800));
+}
+
 TEST_CASE ("a damaged audio file is told and stays silent")
 {
     SynthPlayer<AudioLooper> player;

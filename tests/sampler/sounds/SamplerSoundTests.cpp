@@ -164,9 +164,8 @@ TEST_CASE ("samples share their audio until one of them is changed")
     CHECK (a->getStreamingSound()->getMemoryUsage() == 0);
     CHECK (b->getStreamingSound()->getMemoryUsage() > 0);
 
-    // With the loop on, the start has to stay before it.
     a->applyHeavyweightProperties ({ { "SampleState", 0 }, { "SampleStart", 100 } });
-    CHECK (a->getStreamingSound()->getSampleStart() == 0);
+    CHECK (a->getStreamingSound()->getSampleStart() == 100);
     CHECK (a->getStreamingSound()->getMemoryUsage() > 0);
 }
 
@@ -204,6 +203,19 @@ TEST_CASE ("a sample that is purged by itself stays so when the whole sampler is
         f.sampler->setAttribute (ModulatorSampler::Purged, isOn, juce::dontSendNotification);
 
     CHECK_FALSE (sound->appliesToNote (60));
+}
+
+TEST_CASE ("a sample may start within its loop, which stays where it is")
+{
+    Fixture f;
+    const auto sound = f.load ({ { "LoopEnabled", 1 }, { "LoopStart", 2000 }, { "LoopEnd", 3000 } });
+    f.getMap().getData().getChild (0).setProperty ("SampleStart", 2500, nullptr);
+    CHECK (waitUntil ([&] { return sound->getStreamingSound()->getSampleStart() == 2500 && sound->getStreamingSound()->getMemoryUsage() > 0; }));
+
+    const auto& played = sound->getStreamingSound()->getPreloadBuffer();
+
+    for (const auto& [position, point] : { std::pair (0, 2500), std::pair (499, 2999), std::pair (500, 2000), std::pair (1500, 2000) })
+        CHECK (*played.getFloatSamples (0, position) == doctest::Approx (0.25 * (point + 1) / 10000.0).epsilon (0.001));
 }
 
 TEST_CASE ("a reversed sample is held in memory back to front")

@@ -1,4 +1,5 @@
 #include "core/controller/ControlSelection.h"
+#include "core/tree/ConnectedControls.h"
 #include "scripting/content/components/ScriptAudioWaveform.h"
 #include "scripting/content/components/ScriptButton.h"
 #include "scripting/content/components/ScriptComboBox.h"
@@ -370,6 +371,48 @@ TEST_CASE ("A waveform shows an audio file of a script, or saves the file of a p
     CHECK (player->getFileName() == "");
     wave.restoreFromValueTree (record);
     CHECK (player->getRange() == juce::Range<int> (100, 2000));
+}
+
+TEST_CASE ("A waveform saves the audio file of a script, also while it is missing")
+{
+    ScriptInstance instance;
+    REQUIRE (instance.compile ("Engine.createAndRegisterAudioFile(0); Content.addAudioWaveform(\"Wave\", 0, 0);") == "");
+    auto& wave = dynamic_cast<ScriptAudioWaveform&> (*instance.script.getScriptingContent()->getComponentWithName ("Wave"));
+    set (wave, "processorId", "Script");
+    set (wave, "sampleIndex", 0);
+
+    const auto path = testHome().getChildFile ("dropped.wav").getFullPathName();
+    juce::AudioBuffer<float> silence (1, 4000);
+    silence.clear();
+    writeWav (path, silence, 44100.0);
+
+    const auto file = wave.getAudioFile();
+    file->loadFile (path);
+    file->setRange (100, 2000);
+    const auto record = wave.exportAsValueTree();
+
+    file->loadFile ({});
+    wave.restoreFromValueTree (record);
+    CHECK (file->getBuffer()->reference == path);
+    CHECK (file->getBuffer()->range == juce::Range (100, 2000));
+
+    auto missing = record.createCopy();
+    missing.setProperty ("fileName", path + ".gone.wav", nullptr);
+    wave.restoreFromValueTree (missing);
+    CHECK (file->getBuffer()->isEmpty());
+    CHECK (wave.exportAsValueTree().isEquivalentTo (missing));
+}
+
+TEST_CASE ("A knob follows what its module sets by itself, and is saved with it")
+{
+    ScriptInstance instance;
+    REQUIRE (instance.compile ("const var knob = Content.addKnob(\"Knob\", 0, 0); knob.set(\"processorId\", \"Root\"); knob.set(\"parameterId\", \"Gain\");") == "");
+
+    instance.root.setAttribute (ModulatorSynth::Gain, 0.25f, juce::dontSendNotification);
+    ConnectedControls::follow (instance.root, ModulatorSynth::Gain);
+    CHECK (instance.script.getAttribute (0) == 0.25f);
+    ConnectedControls::follow (instance.root, ModulatorSynth::Balance);
+    CHECK (instance.script.getAttribute (0) == 0.25f);
 }
 
 TEST_CASE ("Tiles collect the description of their panel")

@@ -1,5 +1,6 @@
 #include "scripting/content/components/ScriptAudioWaveform.h"
 
+#include "core/controller/MainController.h"
 #include "core/controller/SamplerModule.h"
 #include "scripting/content/components/ModuleSearch.h"
 #include "scripting/processors/ComplexDataHolder.h"
@@ -92,15 +93,47 @@ juce::ValueTree ScriptAudioWaveform::exportAsValueTree() const
         tree.setProperty (rangeEnd, state["max"], nullptr);
         tree.setProperty (fileNameAttribute, state["FileName"], nullptr);
     }
+    else if (const auto file = getAudioFile())
+    {
+        const auto content = file->getBuffer();
+        const auto saved = content->reference.isNotEmpty() ? SavedFile { content->reference, content->range } : *missingFile.get();
+        tree.setProperty (rangeStart, saved.range.getStart(), nullptr);
+        tree.setProperty (rangeEnd, saved.range.getEnd(), nullptr);
+        tree.setProperty (fileNameAttribute, saved.reference, nullptr);
+    }
 
     return tree;
 }
 
 void ScriptAudioWaveform::restoreFromValueTree (const juce::ValueTree& tree)
 {
+    if (tree[PropertyIds::id].toString().isEmpty())
+        return;
+
+    // Older presets don't know the files of scripts.
+    if (const auto file = getAudioFile(); getAudioSampleProcessor() == nullptr && file != nullptr && tree.hasProperty (fileNameAttribute))
+    {
+        const SavedFile saved { tree[fileNameAttribute].toString(), { static_cast<int> (tree[rangeStart]), static_cast<int> (tree[rangeEnd]) } };
+        file->loadFile (saved.reference);
+        const auto isMissing = file->getBuffer()->reference != saved.reference;
+        missingFile.set (isMissing ? saved : SavedFile());
+
+        if (isMissing)
+        {
+            file->loadFile ({});
+            getController()->postOverlayMessage (OverlayMessageBroadcaster::CustomError, "The audio file " + saved.reference + " can't be read.");
+        }
+        else if (! saved.range.isEmpty())
+        {
+            file->setRange (saved.range.getStart(), saved.range.getEnd());
+        }
+
+        return sendUpdate();
+    }
+
     auto* player = getAudioSampleProcessor();
 
-    if (player == nullptr || tree[PropertyIds::id].toString().isEmpty())
+    if (player == nullptr)
         return;
 
     player->restoreFromValueTree ({ "AudioFile", { { "FileName", tree[fileNameAttribute] }, { "min", tree[rangeStart] }, { "max", tree[rangeEnd] } } });

@@ -8,7 +8,7 @@ namespace orva::ScriptingApi
 {
 
 /** Shows the audio of the module that it is connected to: the file of a player, a sound of a sampler, or an audio file of a script.
-    The file and range of a player are saved with the control. */
+    The file and range of a player or a script are saved with the control. */
 class ScriptAudioWaveform : public ScriptComponent
 {
 public:
@@ -43,7 +43,14 @@ protected:
 private:
     void linkToAudioFile (int index);
 
+    struct SavedFile
+    {
+        juce::String reference;
+        juce::Range<int> range;
+    };
+
     Snapshot<ScriptingObjects::ScriptAudioFile::Ptr> audioFile;
+    Snapshot<SavedFile> missingFile;        // of a script: saved again until there is another one
 };
 
 } // namespace orva::ScriptingApi
