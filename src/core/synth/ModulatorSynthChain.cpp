@@ -232,6 +232,20 @@ void ModulatorSynthChain::processIncoming (const OrvaEventBuffer& incoming, int 
     processEventBuffer (filtered, numSamples);
 }
 
+void ModulatorSynthChain::renderSharedValues (juce::AudioBuffer<float>& output, const OrvaEventBuffer& incoming)
+{
+    const auto numSamples = output.getNumSamples();
+    hasBegunBlock = true;
+    beginBlock();
+    processIncoming (incoming, numSamples);
+
+    juce::AudioBuffer<float> block (internalBuffer.getArrayOfWritePointers(), internalBuffer.getNumChannels(), numSamples);
+
+    for (auto& synth : synths)
+        if (! synth->isLeftOut (isMuted()))
+            synth->renderSharedValues (block, eventBuffer);
+}
+
 void ModulatorSynthChain::renderBlock (juce::AudioBuffer<float>& output, const OrvaEventBuffer& incoming)
 {
     if (isRootChain() && isLeftOut())
@@ -239,13 +253,18 @@ void ModulatorSynthChain::renderBlock (juce::AudioBuffer<float>& output, const O
 
     const DebugLogger::ScopedPerformanceWarning measure (DebugLogger::Location::SynthChainRendering, this);
     const auto numSamples = output.getNumSamples();
-    beginBlock();
-    processIncoming (incoming, numSamples);
+
+    // Its parent has begun the block, unless this is the root.
+    if (! std::exchange (hasBegunBlock, false))
+    {
+        renderSharedValues (output, incoming);
+        hasBegunBlock = false;
+    }
 
     juce::AudioBuffer<float> block (internalBuffer.getArrayOfWritePointers(), internalBuffer.getNumChannels(), numSamples);
 
     for (auto& synth : synths)
-        if (synth->isLeftOut (isMuted()))
+        if (synth->wasLeftOut())
             synth->skipBlock (eventBuffer, numSamples);
         else
             synth->renderBlock (block, eventBuffer);

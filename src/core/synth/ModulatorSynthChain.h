@@ -60,6 +60,7 @@ public:
     // --- ModulatorSynth ---
     void sourceChannelCountChanged() override;
     void destinationChannelCountChanged() override          {}
+    void renderSharedValues (juce::AudioBuffer<float>& output, const OrvaEventBuffer& incoming) override;
     void renderBlock (juce::AudioBuffer<float>& output, const OrvaEventBuffer& incoming) override;
     void skipBlock (const OrvaEventBuffer& incoming, int numSamples) override;
     int countActiveVoices() const override;
@@ -87,6 +88,7 @@ private:
     void mixSumInto (juce::AudioBuffer<float>& output, int numSamples);
     void applyChannelFilter (OrvaEventBuffer&) const noexcept;
 
+    bool hasBegunBlock = false;
     MidiChannelFilterData channelFilter;
     ModulatorSynthChainHandler handler { *this };
     std::vector<std::unique_ptr<ModulatorSynth>> synths;

@@ -149,6 +149,11 @@ void GlobalModulatorContainer::prepareToPlay (double sampleRate, int samplesPerB
     }
 }
 
+void GlobalModulatorContainer::renderSharedValues (juce::AudioBuffer<float>& output, const OrvaEventBuffer& incoming)
+{
+    ModulatorSynth::renderBlock (output, incoming);
+}
+
 void GlobalModulatorContainer::preStartVoice (int voiceIndex, const OrvaEvent& event)
 {
     ModulatorSynth::preStartVoice (voiceIndex, event);

@@ -10,7 +10,7 @@ namespace orva
     what they say.
 
     Readers keep the values that they read. So these outlive the modulator, and the audio thread never looks at a module that
-    may be gone. A container that stands before its readers in the tree gives them the values of the present block. */
+    may be gone. The values are those of the present block, wherever the container stands. */
 class GlobalModulatorContainer : public ModulatorSynth,
                                  private Chain::Handler::Listener
 {
@@ -55,6 +55,8 @@ public:
     std::shared_ptr<const SharedValues> getValuesOf (const Processor*) const;
 
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+    void renderSharedValues (juce::AudioBuffer<float>&, const OrvaEventBuffer&) override;
+    void renderBlock (juce::AudioBuffer<float>&, const OrvaEventBuffer&) override      {}
     void preStartVoice (int voiceIndex, const OrvaEvent&) override;
     int countActiveVoices() const override          { return 0; }
     void insertDefaultEnvelope() override           {}

@@ -161,6 +161,22 @@ TEST_CASE ("a connection is restored to a container that stands behind its reade
     }
 }
 
+TEST_CASE ("the first note hears a container that stands behind its reader, or in a chain behind it")
+{
+    for (const auto isNested : { false, true })
+    {
+        CAPTURE (isNested);
+        GlobalTest t;
+        auto& chain = isNested ? t.add<ModulatorSynthChain> (t.root, "Chain", 8) : t.root;
+        auto& last = t.add<GlobalModulatorContainer> (chain, "Last", 8);
+        t.add<VelocityModulator> (*last.getGainChain(), "Touch", 8, Modulation::GainMode);
+        t.root.prepareToPlay (48000.0, 64);
+        t.voiceStart.connectToGlobalModulator ("Last:Touch");
+        t.render ({ { OrvaEvent::Type::NoteOn, 60, 127 } });
+        CHECK (t.voiceStart.getVoiceStartValue (0) == 1.0f);
+    }
+}
+
 TEST_CASE ("a container takes no global modulators")
 {
     GlobalTest t;
