@@ -25,7 +25,7 @@ namespace
 /** What is still to be mended: actions, settings and types of nodes that the maker leaves alone until then. */
 const juce::StringArray openFaults
 {
-    "draw",                             // isn't saved
+    "draw",                             // is saved, but its graphs meet other faults: a power switch and a step back (ORVA_SEED=5 and 21)
     "choose a part of a file",          // isn't saved
     "take a node apart",                // steps that were taken back behind it can't all be repeated
     "AddToSignal",                      // without it a receive goes on to replace the signal when its send is deleted

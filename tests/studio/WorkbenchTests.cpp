@@ -340,7 +340,7 @@ TEST_CASE ("workbench: a graph is built, heard, wrapped, taken apart, saved and 
     const auto preset = folder.getChildFile ("preset.xml");
     preset.create();
     preset.replaceWithText (effectPreset, false, false, nullptr);
-    juce::String nodes;
+    juce::String nodes, drawn;
 
     const juce::ValueTree page ("Item", { { "URL", "/scriptnode/list/core/gain" }, { "Content", juce::String::repeatedString ("Louder.\n\n", 100) } });
     REQUIRE (DocumentationCache::writeFiles (FrontendHandler::getAppDataDirectory().getChildFile ("Documentation"), page, juce::ValueTree ("Images")).wasOk());
@@ -399,6 +399,12 @@ TEST_CASE ("workbench: a graph is built, heard, wrapped, taken apart, saved and 
         pumpMessages (100);
         CHECK_FALSE (network.isInGraph (*wrap));
 
+        // What nodes play is drawn in the module
+        auto& data = dynamic_cast<ComplexDataHolder&> (*findFirstProcessorOfType<JavascriptProcessor> (instance.get()));
+        data.getOrCreateTable (0);
+        data.getTable (0)->setGraphPoints ({ Table::GraphPoint { 0.0f, 0.25f, 0.5f }, Table::GraphPoint { 1.0f, 0.75f, 0.5f } });
+        drawn = data.getTable (0)->exportData();
+
         CHECK (instrument.hasChanges());
         workbench.save();
         CHECK_FALSE (instrument.hasChanges());
@@ -413,6 +419,7 @@ TEST_CASE ("workbench: a graph is built, heard, wrapped, taken apart, saved and 
     REQUIRE (module != nullptr);
     REQUIRE (module->findNetwork ("dsp") != nullptr);
     CHECK (module->findNetwork ("dsp")->copyTree().toXmlString() == nodes);
+    CHECK (dynamic_cast<ComplexDataHolder&> (*module).getTable (0)->exportData() == drawn);
     CHECK (playNote (*instance) < 0.01f);
     instance->editorClosed();
 }

@@ -424,7 +424,10 @@ juce::Result EditedInstrument::saveInPreset (PresetXml& preset, JavascriptProces
     for (const auto& network : module.getNetworks())
         networks.appendChild (network->copyTree(), nullptr);
 
-    return preset.setNetworks (id, networks);
+    if (const auto result = preset.setNetworks (id, networks); result.failed())
+        return result;
+
+    return preset.setData (id, module.getTaskProcessor()->exportAsValueTree());
 }
 
 } // namespace orva

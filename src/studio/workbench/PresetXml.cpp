@@ -138,7 +138,7 @@ std::string PresetXml::getIndentation (size_t position) const
 }
 
 //==============================================================================
-juce::Result PresetXml::setScript (const juce::String& moduleId, const juce::String& script)
+juce::Result PresetXml::setAttribute (const juce::String& moduleId, const juce::String& attributeName, const juce::String& value)
 {
     Element module, networks;
     const auto found = findModule (moduleId, module, networks);
@@ -147,7 +147,7 @@ juce::Result PresetXml::setScript (const juce::String& moduleId, const juce::Str
         return found;
 
     juce::XmlElement written ("x");
-    written.setAttribute ("Script", script);
+    written.setAttribute (attributeName, value);
     const auto attribute = written.toString (juce::XmlElement::TextFormat().singleLine().withoutHeader())
                                   .fromFirstOccurrenceOf (" ", false, false).upToLastOccurrenceOf ("\"", true, false).toStdString();
 
@@ -160,7 +160,7 @@ juce::Result PresetXml::setScript (const juce::String& moduleId, const juce::Str
             const auto nameEnd = text.find_last_not_of (" \t\r\n=", i - 1) + 1;
             const auto name = text.find_last_of (" \t\r\n", nameEnd - 1) + 1;
 
-            if (text.compare (name, nameEnd - name, "Script") == 0)
+            if (text.compare (name, nameEnd - name, attributeName.toStdString()) == 0)
             {
                 text.replace (name, end + 1 - name, attribute);
                 return juce::Result::ok();
@@ -171,6 +171,21 @@ juce::Result PresetXml::setScript (const juce::String& moduleId, const juce::Str
     }
 
     text.insert (module.content - (module.isEmptyTag ? 2 : 1), " " + attribute);
+    return juce::Result::ok();
+}
+
+juce::Result PresetXml::setData (const juce::String& moduleId, const juce::ValueTree& module)
+{
+    for (int i = 0; i < module.getNumProperties(); ++i)
+    {
+        const auto name = module.getPropertyName (i).toString();
+        const auto isData = [&] (const char* kind) { return name.startsWith (kind) || name.startsWith (juce::String ("Num") + kind); };
+
+        if (isData ("SliderPack") || isData ("Table") || isData ("AudioFile"))
+            if (const auto result = setAttribute (moduleId, name, module[module.getPropertyName (i)].toString()); result.failed())
+                return result;
+    }
+
     return juce::Result::ok();
 }
 

@@ -14,7 +14,11 @@ public:
     explicit PresetXml (const juce::String& fileContent) : text (fileContent.toStdString()) {}
 
     /** These fail when there isn't exactly one module of that id. */
-    juce::Result setScript (const juce::String& moduleId, const juce::String& script);
+    juce::Result setScript (const juce::String& moduleId, const juce::String& script)     { return setAttribute (moduleId, "Script", script); }
+    juce::Result setAttribute (const juce::String& moduleId, const juce::String& name, const juce::String& value);
+
+    /** Takes from a module's tree what is drawn below the nodes of its graphs. */
+    juce::Result setData (const juce::String& moduleId, const juce::ValueTree& module);
 
     /** Takes the "Networks" tree of the module. An invalid one removes the element. */
     juce::Result setNetworks (const juce::String& moduleId, const juce::ValueTree& networks);
