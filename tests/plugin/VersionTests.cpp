@@ -26,7 +26,7 @@ namespace
     };
 
     /** What was found and isn't mended yet: "control or module: what". Whoever mends it removes its line. */
-    const juce::StringArray openFaults { "Effect: value" };       // a menu keeps an item that it doesn't have any more
+    const juce::StringArray openFaults;        // such as "Menu: value"
 
     /** An instance of a version of the small test instrument. */
     struct Instance

@@ -2,6 +2,7 @@
 #include "core/pools/FrontendHandler.h"
 #include "core/tree/ProcessorIterator.h"
 #include "markdown/database/DocumentationCache.h"
+#include "scripting/processors/ComplexDataHolder.h"
 #include "studio/workbench/PresetXml.h"
 #include "studio/workbench/Workbench.h"
 #include "core/settings/OrvaSettings.h"

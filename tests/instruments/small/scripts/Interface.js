@@ -55,7 +55,7 @@ addKnob ("Room", 0, 1, 0.5, 0.2, setRoom);
 const var effect = Content.addComboBox ("Effect", 0, 0);
 effect.set ("items", "None\nEcho\nHall\nTube");
 effect.set ("defaultValue", 1);
-place (effect, setEffect).set ("isPluginParameter", false);      // open fault: a host would have the effect made on the audio thread
+place (effect, setEffect);
 
 place (Content.addButton ("Boost", 0, 0), setBoost).set ("isPluginParameter", false);
 

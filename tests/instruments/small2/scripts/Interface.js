@@ -57,7 +57,7 @@ addKnob ("Cutoff", 20, 20000, 1500, 8000, setCutoff);
 const var effect = Content.addComboBox ("Effect", 0, 0);
 effect.set ("items", "None\nEcho\nHall");
 effect.set ("defaultValue", 1);
-place (effect, setEffect).set ("isPluginParameter", false);      // open fault: a host would have the effect made on the audio thread
+place (effect, setEffect);
 
 place (Content.addButton ("Boost", 0, 0), setBoost).set ("isPluginParameter", false);
 
