@@ -1,4 +1,5 @@
 #include <doctest/doctest.h>
+#include <set>
 #include <thread>
 #include "core/controller/SampleManager.h"
 #include "core/macros/MacroManager.h"
@@ -183,6 +184,22 @@ TEST_CASE ("An LFO draws its waveform from the first note on")
         CHECK (values[450] == doctest::Approx (c.threeQuarters).epsilon (0.01));
         CHECK (values[750] == doctest::Approx (c.quarter).epsilon (0.01));
     }
+}
+
+TEST_CASE ("A random LFO draws another value for each short note")
+{
+    TestChain chain;
+    addLfo (chain, { { LfoModulator::Frequency, 1.0f }, { LfoModulator::WaveFormType, static_cast<float> (LfoModulator::Random) } });
+    std::set<float> drawn;
+
+    for (int note = 0; note < 8; ++note)
+    {
+        chain.startVoice (0);
+        drawn.insert (chain.renderLong (0, 16).back());
+        chain.stopVoice (0);
+    }
+
+    CHECK (drawn.size() == 8);
 }
 
 TEST_CASE ("An LFO follows the tempo and fades in")
