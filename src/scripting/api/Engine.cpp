@@ -48,7 +48,7 @@ Engine::Engine (ProcessorWithScriptingContent* p)
     addFunction ("loadNextUserPreset", api<&Engine::loadNextUserPreset>, Runs::offAudioThread);
     addFunction ("loadPreviousUserPreset", api<&Engine::loadPreviousUserPreset>, Runs::offAudioThread);
     addFunction ("getExpansionList", api<&Engine::getExpansionList>);
-    addFunction ("setCurrentExpansion", api<&Engine::setCurrentExpansion>);
+    addFunction ("setCurrentExpansion", api<&Engine::setCurrentExpansion>, Runs::offAudioThread);
     addFunction ("setUserPresetTagList", api<&Engine::setUserPresetTagList>);
     addFunction ("getCurrentUserPresetName", api<&Engine::getCurrentUserPresetName>);
     addFunction ("saveUserPreset", api<&Engine::saveUserPreset>, Runs::offAudioThread);

@@ -15,10 +15,10 @@ using ScriptingObjects::ScriptingSamplerSound;
 Sampler::Sampler (ProcessorWithScriptingContent* p, ModulatorSampler* s)
     : ConstScriptingObject (p, p->asProcessor(), ScriptingSamplerSound::numProperties), sampler (s)
 {
-    addFunction ("enableRoundRobin", api<&Sampler::enableRoundRobin>);
+    addFunction ("enableRoundRobin", api<&Sampler::enableRoundRobin>, Runs::inOrder);
     addFunction ("setActiveGroup", api<&Sampler::setActiveGroup>);
     addFunction ("getRRGroupsForMessage", api<&Sampler::getRRGroupsForMessage>);
-    addFunction ("refreshRRMap", api<&Sampler::refreshRRMap>);
+    addFunction ("refreshRRMap", api<&Sampler::refreshRRMap>, Runs::inOrder);
     addFunction ("selectSounds", api<&Sampler::selectSounds>, Runs::offAudioThread);
     addFunction ("getNumSelectedSounds", api<&Sampler::getNumSelectedSounds>);
     addFunction ("setSoundPropertyForSelection", api<&Sampler::setSoundPropertyForSelection>, Runs::offAudioThread);
@@ -36,10 +36,10 @@ Sampler::Sampler (ProcessorWithScriptingContent* p, ModulatorSampler* s)
     addFunction ("getNumAttributes", api<&Sampler::getNumAttributes>);
     addFunction ("getAttribute", api<&Sampler::getAttribute>);
     addFunction ("getAttributeId", api<&Sampler::getAttributeId>);
-    addFunction ("setAttribute", api<&Sampler::setAttribute>);
+    addFunction ("setAttribute", api<&Sampler::setAttribute>, Runs::inOrder);
     addFunction ("isNoteNumberMapped", api<&Sampler::isNoteNumberMapped>);
     addFunction ("loadSampleForAnalysis", api<&Sampler::loadSampleForAnalysis>);
-    addFunction ("setUseStaticMatrix", api<&Sampler::setUseStaticMatrix>);
+    addFunction ("setUseStaticMatrix", api<&Sampler::setUseStaticMatrix>, Runs::inOrder);
     addFunction ("setSortByRRGroup", api<&Sampler::setSortByRRGroup>, Runs::offAudioThread);
     addFunction ("createSelection", api<&Sampler::createSelection>);
     addFunction ("createSelectionFromIndexes", api<&Sampler::createSelectionFromIndexes>);

@@ -20,9 +20,9 @@ ScriptExpansionHandler::ScriptExpansionHandler (ProcessorWithScriptingContent* p
     addFunction ("getExpansionList", api<&ScriptExpansionHandler::getExpansionList>);
     addFunction ("getExpansion", api<&ScriptExpansionHandler::getExpansion>);
     addFunction ("setExpansionCallback", api<&ScriptExpansionHandler::setExpansionCallback>);
-    addFunction ("setCurrentExpansion", api<&ScriptExpansionHandler::setCurrentExpansion>);
-    addFunction ("refreshExpansions", api<&ScriptExpansionHandler::refreshExpansions>);
-    addFunction ("installExpansionFromPackage", api<&ScriptExpansionHandler::installExpansionFromPackage>);
+    addFunction ("setCurrentExpansion", api<&ScriptExpansionHandler::setCurrentExpansion>, Runs::offAudioThread);
+    addFunction ("refreshExpansions", api<&ScriptExpansionHandler::refreshExpansions>, Runs::offAudioThread);
+    addFunction ("installExpansionFromPackage", api<&ScriptExpansionHandler::installExpansionFromPackage>, Runs::offAudioThread);
     addFunction ("setAllowedExpansionTypes", api<&ScriptExpansionHandler::setAllowedExpansionTypes>);
 
     handler.addListener (this);

@@ -14,10 +14,10 @@ ScriptAudioFile::ScriptAudioFile (ProcessorWithScriptingContent* owner)
       SimpleTimer (&owner->getController()->getUIUpdater()),
       buffer (new RefCountedBuffer())
 {
-    addFunction ("setRange", api<&ScriptAudioFile::setRange>);
-    addFunction ("loadFile", api<&ScriptAudioFile::loadFile>);
+    addFunction ("setRange", api<&ScriptAudioFile::setRange>, Runs::inOrder);
+    addFunction ("loadFile", api<&ScriptAudioFile::loadFile>, Runs::offAudioThread);
     addFunction ("getContent", api<&ScriptAudioFile::getContent>);
-    addFunction ("update", api<&ScriptAudioFile::update>);
+    addFunction ("update", api<&ScriptAudioFile::update>, Runs::inOrder);
     addFunction ("getNumSamples", api<&ScriptAudioFile::getNumSamples>);
     addFunction ("getSampleRate", api<&ScriptAudioFile::getSampleRate>);
 

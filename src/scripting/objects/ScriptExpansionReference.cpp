@@ -18,7 +18,7 @@ ScriptExpansionReference::ScriptExpansionReference (ProcessorWithScriptingConten
     addFunction ("getMidiFileList", api<&ScriptExpansionReference::getMidiFileList>);
     addFunction ("getProperties", api<&ScriptExpansionReference::getProperties>);
     addFunction ("loadDataFile", api<&ScriptExpansionReference::loadDataFile>);
-    addFunction ("writeDataFile", api<&ScriptExpansionReference::writeDataFile>);
+    addFunction ("writeDataFile", api<&ScriptExpansionReference::writeDataFile>, Runs::offAudioThread);
     addFunction ("getRootFolder", api<&ScriptExpansionReference::getRootFolder>);
     addFunction ("getExpansionType", api<&ScriptExpansionReference::getExpansionType>);
     addFunction ("getWildcardReference", api<&ScriptExpansionReference::getWildcardReference>);

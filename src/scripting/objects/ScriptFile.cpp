@@ -22,10 +22,10 @@ ScriptFile::ScriptFile (ProcessorWithScriptingContent* p, const juce::File& f)
     addFunction ("toString", api<&ScriptFile::toString>);
     addFunction ("isFile", api<&ScriptFile::isFile>);
     addFunction ("isDirectory", api<&ScriptFile::isDirectory>);
-    addFunction ("deleteFileOrDirectory", api<&ScriptFile::deleteFileOrDirectory>);
-    addFunction ("writeObject", api<&ScriptFile::writeObject>);
-    addFunction ("writeString", api<&ScriptFile::writeString>);
-    addFunction ("writeEncryptedObject", api<&ScriptFile::writeEncryptedObject>);
+    addFunction ("deleteFileOrDirectory", api<&ScriptFile::deleteFileOrDirectory>, Runs::offAudioThread);
+    addFunction ("writeObject", api<&ScriptFile::writeObject>, Runs::offAudioThread);
+    addFunction ("writeString", api<&ScriptFile::writeString>, Runs::offAudioThread);
+    addFunction ("writeEncryptedObject", api<&ScriptFile::writeEncryptedObject>, Runs::offAudioThread);
     addFunction ("loadAsString", api<&ScriptFile::loadAsString>);
     addFunction ("loadAsObject", api<&ScriptFile::loadAsObject>);
     addFunction ("loadEncryptedObject", api<&ScriptFile::loadEncryptedObject>);

@@ -65,7 +65,7 @@ ScriptedMidiPlayer::ScriptedMidiPlayer (ProcessorWithScriptingContent* p, MidiPl
       panelUpdater (std::make_shared<PanelUpdater> (m))
 {
     addFunction ("getPlaybackPosition", api<&ScriptedMidiPlayer::getPlaybackPosition>);
-    addFunction ("setPlaybackPosition", api<&ScriptedMidiPlayer::setPlaybackPosition>);
+    addFunction ("setPlaybackPosition", api<&ScriptedMidiPlayer::setPlaybackPosition>, Runs::inOrder);
     addFunction ("getNoteRectangleList", api<&ScriptedMidiPlayer::getNoteRectangleList>);
     addFunction ("connectToPanel", api<&ScriptedMidiPlayer::connectToPanel>);
     addFunction ("setRepaintOnPositionChange", api<&ScriptedMidiPlayer::setRepaintOnPositionChange>, Runs::offAudioThread);
@@ -74,20 +74,20 @@ ScriptedMidiPlayer::ScriptedMidiPlayer (ProcessorWithScriptingContent* p, MidiPl
     addFunction ("reset", api<&ScriptedMidiPlayer::reset>, Runs::offAudioThread);
     addFunction ("undo", api<&ScriptedMidiPlayer::undo>, Runs::offAudioThread);
     addFunction ("redo", api<&ScriptedMidiPlayer::redo>, Runs::offAudioThread);
-    addFunction ("play", api<&ScriptedMidiPlayer::play>);
-    addFunction ("stop", api<&ScriptedMidiPlayer::stop>);
-    addFunction ("record", api<&ScriptedMidiPlayer::record>);
+    addFunction ("play", api<&ScriptedMidiPlayer::play>, Runs::inOrder);
+    addFunction ("stop", api<&ScriptedMidiPlayer::stop>, Runs::inOrder);
+    addFunction ("record", api<&ScriptedMidiPlayer::record>, Runs::inOrder);
     addFunction ("setFile", api<&ScriptedMidiPlayer::setFile>, Runs::offAudioThread);
     addFunction ("saveAsMidiFile", api<&ScriptedMidiPlayer::saveAsMidiFile>, Runs::offAudioThread);
     addFunction ("getMidiFileList", api<&ScriptedMidiPlayer::getMidiFileList>);
-    addFunction ("setTrack", api<&ScriptedMidiPlayer::setTrack>);
-    addFunction ("setSequence", api<&ScriptedMidiPlayer::setSequence>);
+    addFunction ("setTrack", api<&ScriptedMidiPlayer::setTrack>, Runs::inOrder);
+    addFunction ("setSequence", api<&ScriptedMidiPlayer::setSequence>, Runs::inOrder);
     addFunction ("isEmpty", api<&ScriptedMidiPlayer::isEmpty>);
     addFunction ("create", api<&ScriptedMidiPlayer::create>, Runs::offAudioThread);
     addFunction ("getNumTracks", api<&ScriptedMidiPlayer::getNumTracks>);
     addFunction ("getNumSequences", api<&ScriptedMidiPlayer::getNumSequences>);
     addFunction ("getTimeSignature", api<&ScriptedMidiPlayer::getTimeSignature>);
-    addFunction ("setTimeSignature", api<&ScriptedMidiPlayer::setTimeSignature>);
+    addFunction ("setTimeSignature", api<&ScriptedMidiPlayer::setTimeSignature>, Runs::inOrder);
 }
 
 ScriptedMidiPlayer::~ScriptedMidiPlayer()

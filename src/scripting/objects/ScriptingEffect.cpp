@@ -8,8 +8,8 @@ ScriptingEffect::ScriptingEffect (ProcessorWithScriptingContent* p, EffectProces
     : ModuleWithChainsHandle (p, m, "Invalid Effect")
 {
     addFunction ("getId", api<&ScriptingEffect::getId>);
-    addFunction ("setAttribute", api<&ScriptingEffect::setAttribute>);
-    addFunction ("setBypassed", api<&ScriptingEffect::setBypassed>);
+    addFunction ("setAttribute", api<&ScriptingEffect::setAttribute>, Runs::inOrder);
+    addFunction ("setBypassed", api<&ScriptingEffect::setBypassed>, Runs::inOrder);
     addFunction ("isBypassed", api<&ScriptingEffect::isBypassed>);
     addFunction ("getAttribute", api<&ScriptingEffect::getAttribute>);
     addFunction ("getAttributeId", api<&ScriptingEffect::getAttributeId>);

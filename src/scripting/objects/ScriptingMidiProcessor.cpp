@@ -8,9 +8,9 @@ namespace orva::ScriptingObjects
 ScriptingMidiProcessor::ScriptingMidiProcessor (ProcessorWithScriptingContent* p, MidiProcessor* m)
     : ModuleHandle (p, m, "Invalid MidiProcessor")
 {
-    addFunction ("setAttribute", api<&ScriptingMidiProcessor::setAttribute>);
+    addFunction ("setAttribute", api<&ScriptingMidiProcessor::setAttribute>, Runs::inOrder);
     addFunction ("getAttribute", api<&ScriptingMidiProcessor::getAttribute>);
-    addFunction ("setBypassed", api<&ScriptingMidiProcessor::setBypassed>);
+    addFunction ("setBypassed", api<&ScriptingMidiProcessor::setBypassed>, Runs::inOrder);
     addFunction ("isBypassed", api<&ScriptingMidiProcessor::isBypassed>);
     addFunction ("exportState", api<&ScriptingMidiProcessor::exportState>);
     addFunction ("restoreState", api<&ScriptingMidiProcessor::restoreState>, Runs::offAudioThread);

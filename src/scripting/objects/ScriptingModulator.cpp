@@ -13,10 +13,10 @@ ScriptingModulator::ScriptingModulator (ProcessorWithScriptingContent* p, Modula
     : ModuleWithChainsHandle (p, m, "Invalid Modulator"), modulation (dynamic_cast<Modulation*> (m))
 {
     addFunction ("getId", api<&ScriptingModulator::getId>);
-    addFunction ("setAttribute", api<&ScriptingModulator::setAttribute>);
-    addFunction ("setBypassed", api<&ScriptingModulator::setBypassed>);
+    addFunction ("setAttribute", api<&ScriptingModulator::setAttribute>, Runs::inOrder);
+    addFunction ("setBypassed", api<&ScriptingModulator::setBypassed>, Runs::inOrder);
     addFunction ("isBypassed", api<&ScriptingModulator::isBypassed>);
-    addFunction ("setIntensity", api<&ScriptingModulator::setIntensity>);
+    addFunction ("setIntensity", api<&ScriptingModulator::setIntensity>, Runs::inOrder);
     addFunction ("getIntensity", api<&ScriptingModulator::getIntensity>);
     addFunction ("getAttribute", api<&ScriptingModulator::getAttribute>);
     addFunction ("getAttributeId", api<&ScriptingModulator::getAttributeId>);

@@ -1,9 +1,6 @@
 #include "scripting/objects/ScriptingSlotFX.h"
-#include "core/controller/MainController.h"
-#include "core/controller/SampleManager.h"
 #include "core/effects/EffectProcessor.h"
 #include "core/effects/EffectSlot.h"
-#include "core/threads/LockFreeDispatcher.h"
 #include "scripting/objects/ScriptingEffect.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
@@ -12,10 +9,10 @@ namespace orva::ScriptingObjects
 
 ScriptingSlotFX::ScriptingSlotFX (ProcessorWithScriptingContent* p, Processor* m) : ModuleHandle (p, m, "Invalid Effect")
 {
-    addFunction ("setEffect", api<&ScriptingSlotFX::setEffect>);
+    addFunction ("setEffect", api<&ScriptingSlotFX::setEffect>, Runs::offAudioThread);
     addFunction ("getCurrentEffect", api<&ScriptingSlotFX::getCurrentEffect>);
-    addFunction ("clear", api<&ScriptingSlotFX::clear>);
-    addFunction ("swap", api<&ScriptingSlotFX::swap>);
+    addFunction ("clear", api<&ScriptingSlotFX::clear>, Runs::offAudioThread);
+    addFunction ("swap", api<&ScriptingSlotFX::swap>, Runs::offAudioThread);
 }
 
 EffectSlot* ScriptingSlotFX::getSlot() const    { return dynamic_cast<EffectSlot*> (getModule()); }
@@ -27,18 +24,7 @@ juce::var ScriptingSlotFX::setEffect (const juce::String& type)
     if (slot == nullptr)
         return new ScriptingEffect (getScriptProcessor(), nullptr);
 
-    auto& controller = *getScriptProcessor()->getController();
-
-    // Held notes go on: the slot fades from one effect to the other. A host may turn the control that chooses it on the audio thread.
-    if (controller.getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread && ! controller.getSampleManager().isNonRealtime())
-        controller.getLockFreeDispatcher().callOnMessageThread (getModule(), [type] (Dispatchable* module)
-        {
-            dynamic_cast<EffectSlot&> (*module).setEffect (type);
-            return Dispatchable::Status::OK;
-        });
-    else
-        slot->setEffect (type);
-
+    slot->setEffect (type);
     return new ScriptingEffect (getScriptProcessor(), slot->getCurrentEffect());
 }
 

@@ -13,10 +13,10 @@ ScriptingSynth::ScriptingSynth (ProcessorWithScriptingContent* p, ModulatorSynth
     : ModuleWithChainsHandle (p, m, "Invalid ChildSynth")
 {
     addFunction ("getId", api<&ScriptingSynth::getId>);
-    addFunction ("setAttribute", api<&ScriptingSynth::setAttribute>);
+    addFunction ("setAttribute", api<&ScriptingSynth::setAttribute>, Runs::inOrder);
     addFunction ("getAttribute", api<&ScriptingSynth::getAttribute>);
     addFunction ("getAttributeId", api<&ScriptingSynth::getAttributeId>);
-    addFunction ("setBypassed", api<&ScriptingSynth::setBypassed>);
+    addFunction ("setBypassed", api<&ScriptingSynth::setBypassed>, Runs::inOrder);
     addFunction ("isBypassed", api<&ScriptingSynth::isBypassed>);
     addFunction ("getChildSynthByIndex", api<&ScriptingSynth::getChildSynthByIndex>);
     addFunction ("getCurrentLevel", api<&ScriptingSynth::getCurrentLevel>);

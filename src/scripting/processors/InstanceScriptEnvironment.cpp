@@ -24,7 +24,10 @@ void InstanceScriptEnvironment::callLater (ApiClass& object, ApiClass::Slot slot
 {
     Call call { &object, slot, {} };
     std::copy_n (arguments, slot.numArguments, call.arguments.begin());
-    waitingCalls.push (std::move (call), true);
+    ++object.numWaitingCalls;
+
+    if (! waitingCalls.push (std::move (call), true))
+        --object.numWaitingCalls;
 
     controller.getJavascriptThreadPool().addJob (JavascriptThreadPool::Task::Kind::HighPriorityCallback, &module, [this] (ScriptTaskTarget*)
     {
@@ -50,6 +53,16 @@ void InstanceScriptEnvironment::runWaitingCalls() const
             report (error.what());
         }
 
+        --call.object->numWaitingCalls;
+        return QueueDrain::Continue;
+    });
+}
+
+void InstanceScriptEnvironment::dropWaitingCalls() const
+{
+    waitingCalls.callForEveryElement ([] (Call& call)
+    {
+        --call.object->numWaitingCalls;
         return QueueDrain::Continue;
     });
 }

@@ -24,7 +24,7 @@ public:
     void warn (const juce::String& text) const override;
 
     /** With the script lock held: the script that has asked for them is gone. */
-    void dropWaitingCalls() const               { waitingCalls.clear(); }
+    void dropWaitingCalls() const;
 
 private:
     struct Call

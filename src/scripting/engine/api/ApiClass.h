@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <vector>
 #include "base/debug/DebugableObjectBase.h"
 #include "scripting/engine/api/ApiBinding.h"
@@ -35,8 +36,9 @@ public:
     };
 
     /** Where a function may run. What is too much for the audio thread, or waits for others, is called on the scripting thread when a
-        script asks for it there: soon, in the order of the calls, and with undefined as the script's result. */
-    enum class Runs { anywhere, offAudioThread };
+        script asks for it there: soon, in the order of the calls, and with undefined as the script's result. What builds on such calls, as
+        "play" on "setFile", runs in order: it follows those of the same object that still wait. */
+    enum class Runs { anywhere, inOrder, offAudioThread };
 
     explicit ApiClass (int numConstants);
     ~ApiClass() override;
@@ -64,11 +66,16 @@ public:
         return static_cast<size_t> (slot.index) < list.size() && list[static_cast<size_t> (slot.index)].name == name;
     }
 
+    /** Whether the audio thread may call the function now. */
     bool runsOnAudioThread (Slot slot) const noexcept
     {
         const auto& list = functions[slot.numArguments];
-        return ! juce::isPositiveAndBelow (slot.index, list.size()) || list[static_cast<size_t> (slot.index)].runs == Runs::anywhere;
+        const auto runs = juce::isPositiveAndBelow (slot.index, list.size()) ? list[static_cast<size_t> (slot.index)].runs : Runs::anywhere;
+        return runs == Runs::anywhere || (runs == Runs::inOrder && numWaitingCalls == 0);
     }
+
+    /** For whoever makes calls later. */
+    std::atomic<int> numWaitingCalls { 0 };
 
     /** Calls a function of this object with as many arguments as it takes. A slot that doesn't exist gives void. */
     juce::var invokeSlot (Slot, const juce::var* arguments);
