@@ -1,7 +1,11 @@
 #include "core/controller/BlockRenderer.h"
+#include "core/controller/SampleManager.h"
 #include "core/factory/ModuleFactories.h"
+#include "core/macros/MPEData.h"
 #include "core/macros/MacroManager.h"
 #include "core/macros/MidiControllerAutomationHandler.h"
+#include "core/presets/UserPresetHandler.h"
+#include "core/threads/JavascriptThreadPool.h"
 #include "modules/midi/MidiPlayer.h"
 #include "tests/scripting/ScriptInstance.h"
 #include "tests/support/player/RunLength.h"
@@ -13,8 +17,8 @@ using namespace orva::test;
 
 using Midi = juce::MidiMessage;
 
-// A player who uses everything at once: keys, pedals and wheels on some channels, while layers are muted, modules bypassed and turned,
-// controllers learned, scripts compiled and the audio restarted. One layer has no modules of its own: there a model knows after each
+// A player who uses everything at once: keys, pedals and wheels on some channels, while layers are muted, modules bypassed and turned by
+// users and hosts, controllers learned, presets chosen, scripts compiled and the audio restarted. One layer has no modules of its own: there a model knows after each
 // block which notes must sound. Everywhere else each module counts what it hears beginning and ending. At last all must be silent.
 
 namespace
@@ -136,7 +140,7 @@ namespace
 
     struct Round : ScriptInstance
     {
-        explicit Round (juce::int64 s, bool isOffline = false) : seed (s), random (s)
+        explicit Round (juce::int64 s, bool isOffline = false) : seed (s), random (s), isTimed (s % 4 == 0)
         {
             setNonRealtime (isOffline);
             recorder.setBypassed (true, juce::dontSendNotification);
@@ -153,10 +157,45 @@ namespace
             addModules (*addSynth (container, "SineSynth", "Inner"));
             addModules (*addSynth (root, "SineSynth", "Outer"));
 
-            if (modules.empty())
-                modules.push_back (counters[0]);
+            // Groups play the voices of their children.
+            auto& group = dynamic_cast<Chain&> (*addSynth (root, "SynthGroup", "Group"));
+            addModules (*layers.back());
+            group.getHandler()->add (group.getFactoryType()->createProcessorByType ("SineSynth", "Member"), nullptr);
 
+            for (auto* synth : layers)
+                if (synth != plain)
+                    addSound (*synth);
+
+            // What presets hold, and hosts automate
+            CHECK (compile ("Content.makeFrontInterface (100, 100); const var outer = Synth.getChildSynth ('Outer'); const var inner = Synth.getChildSynth ('Inner');"
+                            "inline function muteOuter (control, value) { outer.setBypassed (value); } inline function bend (control, value) { inner.setAttribute (0, value); }"
+                            "Content.addButton ('Mute', 0, 0).setControlCallback (muteOuter); Content.addKnob ('Gain', 0, 0).setControlCallback (bend);") == "");
+            modules.push_back (&script);
             prepareForPlayback (48000.0, blockSize);
+            preset = getUserPresetHandler().createUserPresetTree();
+        }
+
+        /** Some modulators and effects. */
+        void addSound (ModulatorSynth& synth)
+        {
+            for (int i = 0; i < synth.getNumInternalChains(); ++i)
+            {
+                auto* chain = dynamic_cast<Chain*> (synth.getChildProcessor (i));
+
+                if (chain == &synth.getMidiProcessorChain() || chain == nullptr || random.nextBool())
+                    continue;
+
+                const auto types = chain->getFactoryType()->getAllowedTypes();
+
+                if (types.isEmpty())
+                    continue;
+
+                const auto type = types[random.nextInt (types.size())].typeId;
+                auto created = chain->getFactoryType()->createProcessorByType (type, synth.getId() + " " + type.toString());
+                sounds.push_back (created.get());
+                description << synth.getId() << ": " << type.toString() << "; ";
+                chain->getHandler()->add (std::move (created), nullptr);
+            }
         }
 
         ModulatorSynth* addSynth (ModulatorSynthChain& parent, const char* type, const juce::String& id)
@@ -278,12 +317,41 @@ namespace
             }
         }
 
+        /** As a user does, or a host. */
+        void turn (Processor& module, int index, float value)
+        {
+            if (random.nextBool())
+                return module.setAttribute (index, value, juce::dontSendNotification);
+
+            const KillStateHandler::ScopedAudioThread audioThread (getKillStateHandler());
+
+            if (const LockHelpers::TryLock lock (*this, LockHelpers::Type::AudioLock); lock.isLocked())
+                module.setAttribute (index, value, juce::dontSendNotification);
+        }
+
+        /** Plays on until work has been done that waits for silence. It ends all notes. */
+        template <typename Function>
+        void renderUntil (Function&& isDone)
+        {
+            for (int i = 0; i < 5000 && ! isDone(); ++i)
+            {
+                render();
+                juce::Thread::sleep (1);
+            }
+
+            if (! isDone())
+                fail ("it doesn't end");
+
+            render();
+            model.notes.clear();
+        }
+
         //==============================================================================
         void doSomething()
         {
             auto& module = *modules[static_cast<size_t> (random.nextInt (static_cast<int> (modules.size())))];
 
-            switch (random.nextInt (12))
+            switch (random.nextInt (isTimed ? 14 : 16))
             {
                 case 0: case 1:
                 {
@@ -314,7 +382,7 @@ namespace
                         if (module.getType() != juce::Identifier ("Arpeggiator") || index < 13 || index > 15)
                         {
                             log ("turn " + module.getId() + " " + juce::String (index) + "=" + juce::String (value));
-                            module.setAttribute (index, static_cast<float> (value), juce::dontSendNotification);
+                            turn (module, index, static_cast<float> (value));
                         }
                     }
 
@@ -366,6 +434,52 @@ namespace
 
                     break;
 
+                case 12:
+                    if (! sounds.empty())
+                    {
+                        auto& sound = *sounds[static_cast<size_t> (random.nextInt (static_cast<int> (sounds.size())))];
+
+                        if (const auto num = sound.getNumParameters(); num > 0 && random.nextInt (4) != 0)
+                        {
+                            const auto index = random.nextInt (num), value = random.nextInt (random.nextBool() ? 2 : 17);
+                            log ("turn " + sound.getId() + " " + juce::String (index) + "=" + juce::String (value));
+                            turn (sound, index, static_cast<float> (value));
+                        }
+                        else
+                        {
+                            log ("bypass or unbypass " + sound.getId());
+                            sound.setBypassed (! sound.isBypassed(), juce::dontSendNotification);
+                        }
+                    }
+
+                    break;
+
+                case 13:
+                {
+                    auto& mpe = getMacroManager().getMidiControlAutomationHandler().getMPEData();
+                    model.isMpe = ! mpe.isMpeEnabled();
+                    log (model.isMpe ? "MPE on" : "MPE off");
+                    mpe.setMpeMode (model.isMpe);
+                    model.notes.clear();
+                    break;
+                }
+
+                case 14:
+                    if (auto* compiled = dynamic_cast<JavascriptMidiProcessor*> (&module))
+                    {
+                        log ("compile " + module.getId());
+                        compiled->compileScript();
+                        renderUntil ([this] { return getJavascriptThreadPool().getNumUrgentTasks() == 0; });
+                    }
+
+                    break;
+
+                case 15:
+                    log ("preset");
+                    getUserPresetHandler().loadUserPreset (preset, false);
+                    renderUntil ([this] { return ! getSampleManager().isProcessorPending (&root); });
+                    break;
+
                 default: break;
             }
         }
@@ -397,6 +511,8 @@ namespace
 
         void play()
         {
+            render();
+
             for (int i = 0; i < 300 && ! hasFailed; ++i)
             {
                 playSomething();
@@ -489,6 +605,7 @@ namespace
         ModulatorSynth* plain = nullptr;
         std::vector<ModulatorSynth*> layers;
         std::vector<MidiProcessor*> modules;
+        std::vector<Processor*> sounds;
         std::vector<JavascriptMidiProcessor*> counters;
         std::vector<EventCounter*> listeners;
 
@@ -496,6 +613,8 @@ namespace
         std::map<std::pair<int, int>, bool> pedals;
         bool isLearned[2] { false, false };
         Model model;
+        juce::ValueTree preset;
+        const bool isTimed;             // nothing happens that waits for other threads
         bool isPlain = true, hasFailed = false;
         int numBlocks = 0;
     };
@@ -512,7 +631,7 @@ TEST_CASE ("every note and pedal ends, whatever is muted, bypassed, turned and l
         round.play();
 
         // These play at random.
-        if (seed % 4 == 0 && ! round.description.contains ("Arpeggiator") && ! round.description.contains ("CC2Note"))
+        if (round.isTimed && ! round.description.contains ("Arpeggiator") && ! round.description.contains ("CC2Note"))
         {
             Round offline (seed, true);
             offline.play();

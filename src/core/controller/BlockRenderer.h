@@ -54,6 +54,9 @@ public:
     /** Any thread: the next block starts with an all-notes-off, before which all keys come up. */
     void requestAllNotesOff() noexcept          { allNotesOffRequested = true; }
 
+    /** What is started meanwhile outlives it. */
+    bool isAllNotesOffPending() const noexcept  { return allNotesOffRequested; }
+
     /** Any thread: the next block starts with the pitch wheel and controller 74 in the middle. */
     void requestWheelsAtRest() noexcept         { wheelsAtRestRequested = true; }
 

@@ -46,6 +46,10 @@ public:
     /** Audio thread, once a block, also while bypassed. Add events with `OrvaEventBuffer::addEvent`. */
     virtual void processWholeBuffer (OrvaEventBuffer&, int /*numSamples*/) {}
 
+    /** The same, behind the callbacks of each event, which may have started or stopped this processor. What it adds goes behind the place
+        in the buffer, and isn't earlier than the event. */
+    virtual void followCallbacks (const OrvaEvent&, OrvaEventBuffer&, int /*place*/, int /*numSamples*/) {}
+
     virtual void setOwnerSynth (ModulatorSynth* newOwner)   { ownerSynth = newOwner; }
     ModulatorSynth* getOwnerSynth() const noexcept          { return ownerSynth; }
 

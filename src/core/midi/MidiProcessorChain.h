@@ -12,6 +12,9 @@
 namespace orva
 {
 
+/** When a note ends that may have an end already. */
+enum class NoteEnd { AtThisTime, AtTheLatest };
+
 /** The MIDI processors of one synthesiser. Once a block it turns the synthesiser's event buffer into the final one:
     processed, sorted, aligned to the raster of 8 samples, with later events held back for their block. */
 class MidiProcessorChain : public MidiProcessor,
@@ -44,17 +47,12 @@ public:
         note-on with its id that was to come later. */
     void addFutureEvent (const OrvaEvent&);
 
-    /** Audio thread: moves a note-off that is still to come; false when there is none with that id. */
-    bool moveFutureNoteOff (juce::uint16 eventId, int timeStamp)        { return futureEvents.moveNoteOff (eventId, timeStamp); }
-
-    enum class End { AtThisTime, AtTheLatest };
-
     /** Audio thread: ends a note. An end that is planned already moves. */
-    void endNote (const OrvaEvent& noteOff, End);
+    void endNote (const OrvaEvent& noteOff, NoteEnd);
 
     /** Any thread: the same for the next block. */
     void postFutureEvent (const OrvaEvent& event)                       { postedEvents.push ({ event, std::nullopt }); }
-    void postEnd (const OrvaEvent& noteOff, End end)                    { postedEvents.push ({ noteOff, end }); }
+    void postEnd (const OrvaEvent& noteOff, NoteEnd end)                { postedEvents.push ({ noteOff, end }); }
 
     /** Only this processor holds the synthesiser's timer from now on. Any thread. */
     void giveTimerTo (MidiProcessor&, int timerIndex);
@@ -85,7 +83,7 @@ private:
     struct PostedEvent
     {
         OrvaEvent event;
-        std::optional<End> end;
+        std::optional<NoteEnd> end;
     };
 
     void takePostedEvents();

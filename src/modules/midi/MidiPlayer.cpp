@@ -1,4 +1,5 @@
 #include "modules/midi/MidiPlayer.h"
+#include "core/controller/BlockRenderer.h"
 #include "core/controller/EventIdTable.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
@@ -32,7 +33,8 @@ const Attribute MidiPlayer::attributes[]
 
 MidiPlayer::MidiPlayer (MainController* c, const juce::String& id) : MidiProcessor (c, id)
 {
-    soundingNotes.reserve (maxNumSoundingNotes);
+    soundingNotes.reserve (maxNumSoundingNotes + OrvaEventBuffer::capacity);
+    notesOfBlock.reserve (2 * OrvaEventBuffer::capacity);
     addAttributes (attributes, 0.0f);
 }
 
@@ -112,10 +114,15 @@ bool MidiPlayer::play (int timestamp)
     if (! hasCurrentSequence())
         return false;
 
+    outlivesNotesOff = getMainController()->getBlockRenderer().isAllNotesOffPending();
+
     const auto before = changeTransport ([timestamp] (Transport& t)
     {
         if (t.state != PlayState::Record)
+        {
             t.tick = 0.0;
+            ++t.numStarts;
+        }
 
         t.state = PlayState::Play;
         t.startOffset = juce::jmax (0, timestamp);
@@ -139,6 +146,7 @@ bool MidiPlayer::stop (int /*timestamp*/)
         t.state = PlayState::Stop;
         t.tick = -1.0;
         t.startOffset = 0;
+        ++t.numStarts;
     });
 
     if (before.state == PlayState::Record)
@@ -154,7 +162,10 @@ bool MidiPlayer::record (int timestamp)
     const auto before = changeTransport ([timestamp] (Transport& t)
     {
         if (t.state == PlayState::Stop)
+        {
             t.tick = 0.0;
+            ++t.numStarts;
+        }
 
         if (t.state != PlayState::Record)
             t.startOffset = juce::jmax (0, timestamp);
@@ -192,13 +203,42 @@ void MidiPlayer::processWholeBuffer (OrvaEventBuffer& buffer, int numSamples)
     ticksPerSample = 1.0 / OrvaMidiSequence::getSamplesPerTick (getSampleRate(), getMainController()->getHostTempo());
     endNotes (buffer, numSamples);
     wasPlayingBefore = std::exchange (isPlayingNow, getPlayState() != PlayState::Stop);
-    useCurrentSequence ([&] (OrvaMidiSequence& sequence) { playSequence (sequence, buffer, numSamples); });
+    notesOfBlock.clear();
+    playNow (buffer, numSamples);
 }
 
-void MidiPlayer::playSequence (OrvaMidiSequence& sequence, OrvaEventBuffer& buffer, int numSamples)
+void MidiPlayer::followCallbacks (const OrvaEvent& event, OrvaEventBuffer& buffer, int place, int numSamples)
+{
+    const auto isFromNow = [this] (const OrvaEvent& e) { return std::find (notesOfBlock.begin(), notesOfBlock.end(), e.getEventId()) != notesOfBlock.end(); };
+
+    // One that starts itself with each note does so once a block.
+    if (getTransport().numStarts == numStartsFollowed || isFromNow (event))
+        return;
+
+    for (int i = place + 1; i < buffer.getNumUsed(); ++i)
+        if (buffer[i].isNoteOn() && isFromNow (buffer[i]))
+            buffer[i].ignoreEvent (true);
+
+    changeTransport ([&] (Transport& t) { t.startOffset = juce::jmax (t.startOffset, event.getTimeStamp()); });
+
+    OrvaEventBuffer added;
+    playNow (added, numSamples);
+    added.alignEventsToRaster (numSamples + OrvaEventBuffer::rasterSize);
+
+    for (const auto& e : added)
+        if (! buffer.addEvent (e, place + 1) && e.isNoteOff())
+            soundingNotes.push_back ({ e, 0.0 });
+}
+
+void MidiPlayer::playNow (OrvaEventBuffer& buffer, int numSamples)
 {
     const auto now = getTransport();
+    numStartsFollowed = now.numStarts;
+    useCurrentSequence ([&] (OrvaMidiSequence& sequence) { playSequence (sequence, now, buffer, numSamples); });
+}
 
+void MidiPlayer::playSequence (OrvaMidiSequence& sequence, const Transport& now, OrvaEventBuffer& buffer, int numSamples)
+{
     /** Unless somebody has changed it meanwhile. */
     const auto goOn = [&] (double tick, int startOffset)
     {
@@ -267,7 +307,7 @@ void MidiPlayer::playSequence (OrvaMidiSequence& sequence, OrvaEventBuffer& buff
 
 void MidiPlayer::playNote (OrvaEventBuffer& buffer, const juce::MidiMessage& message, double time, double lengthInTicks, int numSamples)
 {
-    if (isBypassed() || buffer.isFull() || soundingNotes.size() == maxNumSoundingNotes)
+    if (isBypassed() || buffer.isFull() || soundingNotes.size() >= maxNumSoundingNotes || notesOfBlock.size() == notesOfBlock.capacity())
         return;
 
     OrvaEvent noteOn (message);
@@ -276,6 +316,7 @@ void MidiPlayer::playNote (OrvaEventBuffer& buffer, const juce::MidiMessage& mes
     noteOn.setTimeStamp (juce::jmin (static_cast<int> (time), numSamples - 1));
     getMainController()->getEventIdTable().registerArtificialNoteOn (noteOn);
     buffer.addEvent (noteOn);
+    notesOfBlock.push_back (noteOn.getEventId());
 
     OrvaEvent noteOff (OrvaEvent::Type::NoteOff, noteOn.getNoteNumber(), 0, noteOn.getChannel());
     noteOff.setArtificial();
@@ -312,7 +353,7 @@ void MidiPlayer::endNotes (OrvaEventBuffer& buffer, int numSamples)
 
 void MidiPlayer::processEvent (OrvaEvent& event)
 {
-    if (event.isAllNotesOff() && wasPlayingBefore)      // what was started since goes on
+    if (event.isAllNotesOff() && ! outlivesNotesOff.exchange (false) && wasPlayingBefore)       // what was started since goes on
         stop (event.getTimeStamp());
 
     if (event.isArtificial() || getPlayState() != PlayState::Record)

@@ -55,10 +55,12 @@ public:
 
     bool processesWholeBuffer() const override      { return true; }
     void processWholeBuffer (OrvaEventBuffer&, int numSamples) override;
+    void followCallbacks (const OrvaEvent&, OrvaEventBuffer&, int place, int numSamples) override;
     void processEvent (OrvaEvent&) override;
 
     //==============================================================================
-    // Any thread. The time stamp counts samples from the start of the next block. False without a sequence.
+    // Any thread. The time stamp counts samples from the start of the next block. What a script in the player's own chain does acts in
+    // the same one, from the event on in whose callback it happens. False without a sequence.
 
     bool play (int timestamp);
     bool stop (int timestamp);
@@ -150,6 +152,7 @@ private:
         double tick = -1.0;                     // in the sequence; -1: stopped
         int startOffset = 0;                    // samples of the next block before it begins
         juce::uint32 numChanges = 0;
+        juce::uint32 numStarts = 0;             // from the beginning; and stops
     };
 
     /** Puts finished recordings into the track. */
@@ -182,7 +185,8 @@ private:
     void endRecording (double tick);
     void editTrack (OrvaMidiSequence&, int trackIndex, std::unique_ptr<OrvaMidiSequence::Track>);
 
-    void playSequence (OrvaMidiSequence&, OrvaEventBuffer&, int numSamples);
+    void playNow (OrvaEventBuffer&, int numSamples);
+    void playSequence (OrvaMidiSequence&, const Transport& now, OrvaEventBuffer&, int numSamples);
     void playNote (OrvaEventBuffer&, const juce::MidiMessage&, double time, double lengthInTicks, int numSamples);
     void endNotes (OrvaEventBuffer&, int numSamples);
 
@@ -196,6 +200,7 @@ private:
     Relaxed<int> currentTrackIndex { 0 };
     Relaxed<bool> loopEnabled { true };
 
+    std::atomic<bool> outlivesNotesOff { false };
     mutable juce::SpinLock transportLock;       // held for a few instructions
     Transport transport;
 
@@ -213,6 +218,8 @@ private:
 
     static constexpr size_t maxNumSoundingNotes = 2048;
     std::vector<SoundingNote> soundingNotes;
+    std::vector<juce::uint16> notesOfBlock;                     // the ids of those that begin in it
+    juce::uint32 numStartsFollowed = 0;
     bool isPlayingNow = false, wasPlayingBefore = false;        // in this block, and in the last one
     double tickOfBlock = 0.0, ticksPerSample = 0.0, endOfRecording = 0.0;
 

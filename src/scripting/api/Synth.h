@@ -2,7 +2,6 @@
 
 #include <array>
 #include <atomic>
-#include "core/midi/MidiProcessorChain.h"
 #include "scripting/ScriptingNames.h"
 #include "scripting/engine/api/ApiClass.h"
 #include "scripting/engine/api/ScriptingObject.h"
@@ -12,6 +11,7 @@ namespace orva
 
 class ModulatorChain;
 class ModulatorSynth;
+enum class NoteEnd;
 
 namespace ScriptingApi
 {
@@ -124,7 +124,7 @@ private:
     bool isOnAudioThread() const noexcept;
     juce::int64 getCurrentTimestamp() const noexcept;
     void addEvent (OrvaEvent, juce::int64 timestamp);
-    void endNote (int eventId, juce::int64 timestamp, MidiProcessorChain::End);
+    void endNote (int eventId, juce::int64 timestamp, NoteEnd);
     bool canFade (int eventId, int milliseconds) const;
 
     ModulatorChain* getModulationChain (int chain) const;

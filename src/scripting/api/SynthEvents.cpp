@@ -113,10 +113,10 @@ void Synth::noteOffByEventId (int eventId)
 void Synth::noteOffDelayedByEventId (int eventId, int timestamp)
 {
     if (check (parentMidiProcessor != nullptr, "Can't call this outside of MIDI script processors"))
-        endNote (eventId, timestamp + getCurrentTimestamp(), MidiProcessorChain::End::AtThisTime);
+        endNote (eventId, timestamp + getCurrentTimestamp(), NoteEnd::AtThisTime);
 }
 
-void Synth::endNote (int eventId, juce::int64 timestamp, MidiProcessorChain::End end)
+void Synth::endNote (int eventId, juce::int64 timestamp, NoteEnd end)
 {
     const auto noteOn = getScriptProcessor()->getController()->getEventIdTable().getNoteOn (static_cast<juce::uint16> (eventId));
 
@@ -156,7 +156,7 @@ void Synth::addVolumeFade (int eventId, int milliseconds, int targetDecibels)
     addEvent (fade, now);
 
     if (targetDecibels == OrvaEvent::silentGain)
-        endNote (eventId, now + static_cast<juce::int64> (milliseconds * 0.001 * getProcessor()->getSampleRate() + 1.0), MidiProcessorChain::End::AtTheLatest);
+        endNote (eventId, now + static_cast<juce::int64> (milliseconds * 0.001 * getProcessor()->getSampleRate() + 1.0), NoteEnd::AtTheLatest);
 }
 
 void Synth::addPitchFade (int eventId, int milliseconds, int targetSemitones, int targetCents)

@@ -403,7 +403,7 @@ void Arpeggiator::endNotesNow (EventIds& ids)
 
         noteOff.setType (OrvaEvent::Type::NoteOff);
         noteOff.setTimeStamp (currentEvent->getTimeStamp());
-        getOwnerSynth()->getMidiProcessorChain().endNote (noteOff, MidiProcessorChain::End::AtTheLatest);
+        getOwnerSynth()->getMidiProcessorChain().endNote (noteOff, NoteEnd::AtTheLatest);
     }
 
     ids.clear();

@@ -225,7 +225,6 @@ TEST_CASE ("Notes that were planned can be stopped earlier, from any thread")
         {
             t.chain.addFutureEvent (withId (note (60, 600), OrvaEvent::Type::NoteOn));
             t.chain.addFutureEvent (withId (note (60, 5000), OrvaEvent::Type::NoteOff));
-            CHECK_FALSE (t.chain.moveFutureNoteOff (8, 0));
         }
     });
 
@@ -234,7 +233,7 @@ TEST_CASE ("Notes that were planned can be stopped earlier, from any thread")
 
     SUBCASE ("the end of a note moves")
     {
-        t.chain.postEnd (withId (note (60, 104), OrvaEvent::Type::NoteOff), MidiProcessorChain::End::AtThisTime);
+        t.chain.postEnd (withId (note (60, 104), OrvaEvent::Type::NoteOff), NoteEnd::AtThisTime);
         CHECK (t.render (512) == "60@88 60@104");
     }
 
