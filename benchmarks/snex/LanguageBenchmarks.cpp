@@ -20,8 +20,8 @@ void fillWithNoise()
         s = random.nextFloat() - 0.5f;
 }
 
-/** Runs "void f (block b)" of a program. */
-void run (benchmark::State& state, const char* code)
+/** Runs a function of a program with a block. */
+void run (benchmark::State& state, const juce::String& code, const char* function)
 {
     GlobalScope scope;
     Compiler compiler (scope);
@@ -30,8 +30,9 @@ void run (benchmark::State& state, const char* code)
     if (compiler.getCompileResult().failed())
         return state.SkipWithError (compiler.getCompileResult().getErrorMessage().toRawUTF8());
 
-    const auto f = program->getFunction (NamespacedIdentifier ("f"));
+    const auto f = program->getFunction (NamespacedIdentifier (function));
     TypedValue block (samples, numSamples);
+    const juce::ScopedNoDenormals noDenormals;
     fillWithNoise();
 
     for (auto _ : state)
@@ -41,28 +42,31 @@ void run (benchmark::State& state, const char* code)
 template <typename Function>
 void runNative (benchmark::State& state, Function&& function)
 {
+    const juce::ScopedNoDenormals noDenormals;
     fillWithNoise();
 
     for (auto _ : state)
         function();
 }
 
-float factor = 0.9999f, coefficient = 0.1f, pole = 0.0f;
-native::Filter filter;
-
-void gain (benchmark::State& s)             { run (s, "float g = 0.9999f; void f (block b) { for (auto& s : b) { s *= g; } }"); }
-void gainNative (benchmark::State& s)       { runNative (s, [] { native::gain (samples, numSamples, factor); }); }
-void onePole (benchmark::State& s)          { run (s, "float y = 0.0f; float a = 0.1f; void f (block b) { for (auto& s : b) { y += (s - y) * a; s = y; } }"); }
-void onePoleNative (benchmark::State& s)    { runNative (s, [] { native::onePole (samples, numSamples, pole, coefficient); }); }
-void float4 (benchmark::State& s)           { run (s, "span<float, 512> d = { 0.5f }; float g = 0.9999f; void f (block b) { for (auto& s : d.toSimd()) { s *= g; } }"); }
-void float4Native (benchmark::State& s)     { runNative (s, [] { native::gainOfFour (samples, numSamples, factor); }); }
-void biquadNative (benchmark::State& s)     { runNative (s, [] { native::biquad (samples, numSamples, filter); }); }
-
-void biquad (benchmark::State& s)
+/** Each program beside the same text in C++ */
+const auto programs = []
 {
-    run (s, "float b0 = 0.2f; float b1 = 0.3f; float b2 = 0.2f; float a1 = -0.5f; float a2 = 0.2f; float z1 = 0.0f; float z2 = 0.0f;"
-            "void f (block b) { for (auto& s : b) { float out = (b0 * s) + z1; z1 = ((b1 * s) - (a1 * out)) + z2; z2 = (b2 * s) - (a2 * out); s = out; } }");
-}
+    std::vector<Comparison> comparisons;
+
+    for (const auto& program : native::programs)
+    {
+        const std::string name (program.name);
+        benchmark::RegisterBenchmark (name.c_str(), [&] (auto& state) { run (state, juce::File (ORVA_PROGRAMS).loadFileAsString(), program.name); });
+        benchmark::RegisterBenchmark ((name + "Native").c_str(), [&] (auto& state) { runNative (state, [&] { program.run (samples, numSamples); }); });
+        comparisons.emplace_back (name, name + "Native", name == "saturator" ? 1.3 : 1.1);
+    }
+
+    return comparisons;
+}();
+
+void float4 (benchmark::State& s)           { run (s, "span<float, 512> d = { 0.5f }; float g = 0.9999f; void f (block b) { for (auto& s : d.toSimd()) { s *= g; } }", "f"); }
+void float4Native (benchmark::State& s)     { runNative (s, [factor = 0.9999f] { native::gainOfFour (samples, numSamples, factor); }); }
 
 /** About 120 instructions, with all optimisations. */
 void compile (benchmark::State& state)
@@ -111,16 +115,10 @@ void compile (benchmark::State& state)
     atMost (state, cpuTime, 2.0e-3);
 }
 
-BENCHMARK (gain);
-BENCHMARK (gainNative);
-BENCHMARK (onePole);
-BENCHMARK (onePoleNative);
-BENCHMARK (biquad);
-BENCHMARK (biquadNative);
 BENCHMARK (float4);
 BENCHMARK (float4Native);
 BENCHMARK (compile);
 
-const Comparison gains ("gain", "gainNative", 1.1), onePoles ("onePole", "onePoleNative", 1.1), biquads ("biquad", "biquadNative", 1.1), float4s ("float4", "float4Native", 1.1);
+const Comparison float4s ("float4", "float4Native", 1.1);
 
 } // namespace

@@ -1,27 +1,11 @@
 #include <cmath>
 #include <cstring>
+#include "tests/snex/both/Types.h"
 #include "tests/snex/support/Programs.h"
 #include "tests/support/TestHome.h"
 
-/** What the program needs to be C++. */
 namespace cplusplus
 {
-
-template <typename T, int size>
-struct span
-{
-    T* begin()                  { return values; }
-    T* end()                    { return values + size; }
-    T& operator[] (int i)       { return values[i]; }
-
-    T values[size];
-};
-
-struct
-{
-    double sin (double x) const     { return std::sin (x); }
-    float exp (float x) const       { return std::exp (x); }
-} Math;
 
 #pragma clang fp contract(off)
 #include "tests/snex/both/Program.h"

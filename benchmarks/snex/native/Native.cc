@@ -1,44 +1,27 @@
 #include "Native.h"
+#include "tests/snex/both/Types.h"
+
+using namespace cplusplus;
+
+namespace
+{
+#include "benchmarks/snex/both/Programs.h"
+
+template <void (*function) (block)>
+void run (float* samples, int numSamples)
+{
+    function ({ samples, numSamples });
+}
+}
 
 namespace native
 {
 
-void gain (float* samples, int numSamples, const float& factor)
+const Program programs[11] =
 {
-    const auto f = factor;
-
-    for (auto* s = samples; s != samples + numSamples; ++s)
-        *s *= f;
-}
-
-void onePole (float* samples, int numSamples, float& state, const float& coefficient)
-{
-    auto y = state;
-    const auto a = coefficient;
-
-    for (auto* s = samples; s != samples + numSamples; ++s)
-    {
-        y += (*s - y) * a;
-        *s = y;
-    }
-
-    state = y;
-}
-
-void biquad (float* samples, int numSamples, Filter& filter)
-{
-    auto f = filter;
-
-    for (auto* s = samples; s != samples + numSamples; ++s)
-    {
-        const auto out = (f.b0 * *s) + f.z1;
-        f.z1 = ((f.b1 * *s) - (f.a1 * out)) + f.z2;
-        f.z2 = (f.b2 * *s) - (f.a2 * out);
-        *s = out;
-    }
-
-    filter = f;
-}
+    { "gain", run<gain> }, { "onePole", run<onePole> }, { "biquad", run<biquad> }, { "fm", run<fm> }, { "saturator", run<saturator> }, { "delay", run<delay> },
+    { "wavetable", run<wavetable> }, { "envelope", run<envelope> }, { "comb", run<comb> }, { "noise", run<noise> }, { "waveshaper", run<waveshaper> }
+};
 
 void gainOfFour (float* samples, int numSamples, const float& factor)
 {

@@ -3,15 +3,15 @@
 namespace native
 {
 
-/** The functions that the signal language is measured by, as g++ compiles them. They keep their state in local variables. */
-struct Filter
+/** Programs of the signal language as g++ compiles them. */
+struct Program
 {
-    float b0 = 0.2f, b1 = 0.3f, b2 = 0.2f, a1 = -0.5f, a2 = 0.2f, z1 = 0.0f, z2 = 0.0f;
+    const char* name;
+    void (*run) (float* samples, int numSamples);
 };
 
-void gain (float* samples, int numSamples, const float& factor);
-void onePole (float* samples, int numSamples, float& state, const float& coefficient);
-void biquad (float* samples, int numSamples, Filter&);
+extern const Program programs[11];
+
 void gainOfFour (float* samples, int numSamples, const float& factor);
 
 } // namespace native

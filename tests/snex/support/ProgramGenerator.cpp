@@ -11,7 +11,7 @@ juce::String ProgramGenerator::create()
     variables.clear();
     functions.clear();
 
-    for (int i = 0; i < 4; ++i)
+    for (int i = 0; i < numSingleNumbers; ++i)
     {
         const auto type = chooseType();
         variables.push_back ({ getName(), type });
@@ -208,14 +208,39 @@ void ProgramGenerator::addStatement (int depth, bool isInLoop)
     }
 }
 
+/** A loop has a copy of each element, and writes it back if it was changed. So that there is one right result, a loop that may also change the element
+    by another name always changes the copy. The others know no such names, and may leave it as it is. */
 void ProgramGenerator::addLoop (const juce::String& container, const juce::String& elementType, int depth)
 {
-    const auto numOuterVariables = variables.size();
+    const auto outerVariables = variables;
     const auto name = getName();
-    addVariable (name, elementType);
-    code << "for (auto& " << name << " : " << container << ")\n";
-    addBlock (depth, true);
-    variables.resize (numOuterVariables);
+    code << "for (auto& " << name << " : " << container << ")\n{\n";
+
+    if (elementType != "S" && choose (2) == 0)
+    {
+        const auto outerFunctions = functions;
+        std::erase_if (functions, [] (auto& f) { return f.name.startsWithChar ('g'); });
+        variables.resize (numSingleNumbers);
+        addVariable ("s", "S");
+        addVariable (name, elementType);
+
+        for (int i = choose (4); i >= 0; --i)
+            addAssignment();
+
+        functions = outerFunctions;
+    }
+    else
+    {
+        addVariable (name, elementType);
+
+        if (elementType != "S")
+            code << name << " += " << (elementType == "int" ? "1" : "1.5f") << ";\n";
+
+        addBlock (depth, true);
+    }
+
+    code << "}\n";
+    variables = outerVariables;
 }
 
 void ProgramGenerator::addAssignment()

@@ -46,6 +46,9 @@ private:
     void addStatement (int depth, bool isInLoop);
     void addAssignment();
 
+    /** The first variables, which nothing but their names can reach. */
+    static constexpr int numSingleNumbers = 4;
+
     juce::Random random;
     juce::String code, returnType;
     std::vector<Variable> variables;

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <vector>
+
+/** A program of the random generator that the build has compiled as C++. */
+struct RandomProgram
+{
+    long seed;
+    int (*f) (int);
+    std::vector<const void*> members;       // all but views, in their order
+};
+
+extern const std::vector<RandomProgram> randomPrograms;
