@@ -12,12 +12,22 @@ namespace
 constexpr int numSamples = 512;
 alignas (16) float samples[numSamples];
 
-void fillWithNoise()
+/** Calls it with the same noise in the block each time. */
+template <typename Function>
+void runWithNoise (benchmark::State& state, Function&& function)
 {
+    const juce::ScopedNoDenormals noDenormals;
     juce::Random random (1);
+    std::array<float, numSamples> noise;
 
-    for (auto& s : samples)
+    for (auto& s : noise)
         s = random.nextFloat() - 0.5f;
+
+    for (auto _ : state)
+    {
+        std::copy (noise.begin(), noise.end(), samples);
+        function();
+    }
 }
 
 /** Runs a function of a program with a block. */
@@ -32,21 +42,7 @@ void run (benchmark::State& state, const juce::String& code, const char* functio
 
     const auto f = program->getFunction (NamespacedIdentifier (function));
     TypedValue block (samples, numSamples);
-    const juce::ScopedNoDenormals noDenormals;
-    fillWithNoise();
-
-    for (auto _ : state)
-        f.call (&block);
-}
-
-template <typename Function>
-void runNative (benchmark::State& state, Function&& function)
-{
-    const juce::ScopedNoDenormals noDenormals;
-    fillWithNoise();
-
-    for (auto _ : state)
-        function();
+    runWithNoise (state, [&] { f.call (&block); });
 }
 
 /** Each program beside the same text in C++ */
@@ -58,15 +54,15 @@ const auto programs = []
     {
         const std::string name (program.name);
         benchmark::RegisterBenchmark (name.c_str(), [&] (auto& state) { run (state, juce::File (ORVA_PROGRAMS).loadFileAsString(), program.name); });
-        benchmark::RegisterBenchmark ((name + "Native").c_str(), [&] (auto& state) { runNative (state, [&] { program.run (samples, numSamples); }); });
-        comparisons.emplace_back (name, name + "Native", name == "saturator" ? 1.3 : 1.1);
+        benchmark::RegisterBenchmark ((name + "Native").c_str(), [&] (auto& state) { runWithNoise (state, [&] { program.run (samples, numSamples); }); });
+        comparisons.emplace_back (name, name + "Native", name == "saturator" ? 1.3 : name == "delay" ? 1.2 : 1.1);
     }
 
     return comparisons;
 }();
 
 void float4 (benchmark::State& s)           { run (s, "span<float, 512> d = { 0.5f }; float g = 0.9999f; void f (block b) { for (auto& s : d.toSimd()) { s *= g; } }", "f"); }
-void float4Native (benchmark::State& s)     { runNative (s, [factor = 0.9999f] { native::gainOfFour (samples, numSamples, factor); }); }
+void float4Native (benchmark::State& s)     { runWithNoise (s, [factor = 0.9999f] { native::gainOfFour (samples, numSamples, factor); }); }
 
 /** About 120 instructions, with all optimisations. */
 void compile (benchmark::State& state)

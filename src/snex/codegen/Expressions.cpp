@@ -143,9 +143,8 @@ void FunctionGenerator::visit (Cast& cast)
     const auto target = getKind (cast.targetType);
     const auto value = gen.newRegister (target);
 
-    // A wrap is an int in memory.
     if (type.isComplex())
-        gen.convert (value, target, { getMemory (source) }, ValueKind::Integer);
+        gen.convert (value, target, loadWrap (source), ValueKind::Integer);
     else
         gen.convert (value, target, evaluate (source), getKind (type));
 

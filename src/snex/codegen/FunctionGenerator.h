@@ -42,11 +42,12 @@ private:
         int64_t member = -1;
     };
 
-    /** A member of the class that a loop keeps in a register. Memory has its value too. */
+    /** A member of the class that a loop keeps in a register. Memory has its value too, or gets it when the loop ends. */
     struct LoopRegister
     {
         int64_t member;
         ValueKind kind;
+        bool isStoredLate;
         Reg reg;
     };
 
@@ -89,7 +90,6 @@ private:
     /** Makes a value last while another node is evaluated, which may change variables. */
     Value hold (const Value&, ValueKind, Statement& next);
 
-
     //==============================================================================
     Place getPlace (Expression&);
     Place getElement (Operations::Subscript&);
@@ -99,6 +99,7 @@ private:
     Gp getBlock (Expression&);
 
     Value load (const Place&, const TypeDescriptor&);
+    Value loadWrap (Expression&);
     void store (const Place&, const Value&, ValueKind);
 
     /** Finds room in the class data. */
@@ -120,6 +121,8 @@ private:
     std::optional<size_t> findMember (Expression&) const;
     bool isUnknownNumber (Expression&) const;
     bool mayWriteLanes (Statement&, int64_t member) const;
+    bool canStoreLate (Operations::Loop&) const;
+    void store (const LoopRegister&);
     LoopRegister* findLoopRegister (int64_t member);
     void reloadLoopRegisters();
 

@@ -131,8 +131,11 @@ void FunctionGenerator::visit (Assignment& assignment)
         return;
     }
 
-    if (const auto* const wrap = type.as<WrapType>(); wrap != nullptr && ! value.getType().isComplex())
+    if (const auto* const wrap = type.as<WrapType>())
     {
+        if (value.getType().isComplex())
+            return store (getPlace (target), hold (loadWrap (value), ValueKind::Integer, target), ValueKind::Integer);
+
         const auto number = hold (evaluate (value), ValueKind::Integer, target);
         return assignWrap (getPlace (target), *wrap, number);
     }
@@ -151,7 +154,7 @@ void FunctionGenerator::visit (Assignment& assignment)
     const auto reg = place.isRegister() ? place.reg : loopRegister != nullptr ? loopRegister->reg : gen.toOwnRegister (load (place, type), kind);
     gen.calculate (assignment.assignmentType, reg, newValue, kind);
 
-    if (! place.isRegister())
+    if (! place.isRegister() && (loopRegister == nullptr || ! loopRegister->isStoredLate))
         gen.store (place.memory, { reg }, kind);
 }
 
@@ -306,7 +309,7 @@ void FunctionGenerator::visit (Loop& loop)
     const auto element = cc.newGpq(), elementsEnd = cc.newGpq();
 
     const LoopLabels labels { &loop, cc.newLabel(), cc.newLabel() };
-    const auto start = cc.newLabel();
+    const auto start = cc.newLabel(), nothingToDo = cc.newLabel();
 
     if (loop.kind == Loop::LoopKind::Span)
     {
@@ -321,7 +324,7 @@ void FunctionGenerator::visit (Loop& loop)
         cc.imul (elementsEnd, elementsEnd, stride);
         cc.add (elementsEnd, element);
         cc.cmp (element, elementsEnd);
-        cc.jae (labels.end);
+        cc.jae (nothingToDo);
     }
 
     const auto numRegistersBefore = loopRegisters.size(), numBroadcastsBefore = broadcasts.size(), numVariablesBefore = namedVariables.size();
@@ -353,6 +356,12 @@ void FunctionGenerator::visit (Loop& loop)
     gen.comment ("loop }");
     cc.jb (start);
     cc.bind (labels.end);
+
+    for (auto i = numRegistersBefore; i < loopRegisters.size(); ++i)
+        if (loopRegisters[i].isStoredLate)
+            store (loopRegisters[i]);
+
+    cc.bind (nothingToDo);
 
     loops.pop_back();
     loopRegisters.resize (numRegistersBefore);
