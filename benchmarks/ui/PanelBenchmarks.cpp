@@ -1,7 +1,9 @@
 // What displays that move add to an open interface while it plays. Everything is drawn, but to memory.
 
 #include "benchmarks/support/OpenWindow.h"
+#include "scripting/graphics/PostActions.h"
 #include "ui/waveforms/AudioDisplayComponent.h"
+#include "ui/widgets/BorderPanel.h"
 #include "ui/widgets/VuMeter.h"
 #include "ui/widgets/analysers/FFTDisplay.h"
 
@@ -72,5 +74,46 @@ static void movingDisplays (benchmark::State& state)
     });
 }
 BENCHMARK (movingDisplays)->Iterations (5)->Unit (benchmark::kMillisecond);
+
+/** Something small that moves in front of a panel with shadows, a mask and a blur, on a fine screen. */
+static void cornerOfLayeredPanel (benchmark::State& state)
+{
+    juce::Path circle;
+    circle.addEllipse (100.0f, 50.0f, 600.0f, 400.0f);
+
+    const DrawActions::PostAction effects[] { PostActions::DropShadow { juce::Colours::black, 20 }, PostActions::BoxBlur { 10 }, PostActions::Mask { circle, false } };
+    DrawActions::Handler drawing;
+
+    for (const auto& effect : effects)
+    {
+        drawing.beginLayer (false);
+        drawing.record ([] (juce::Graphics& g) { g.setColour (juce::Colours::red); g.fillRect (80, 40, 500, 400); });
+        drawing.addPostAction (effect);
+        drawing.endLayer();
+    }
+
+    drawing.flush();
+    BorderPanel panel (&drawing);
+    panel.setUsesPaintRoutine (true);
+    panel.setSize (920, 560);
+
+    juce::Image screen (juce::Image::ARGB, 1840, 1120, true);
+
+    const auto paint = [&] (juce::Rectangle<int> area)
+    {
+        juce::Graphics g (screen);
+        g.reduceClipRegion (area);
+        g.addTransform (juce::AffineTransform::scale (2.0f));
+        panel.paintEntireComponent (g, true);
+    };
+
+    paint (screen.getBounds());
+
+    for (auto _ : state)
+        paint ({ 300, 300, 100, 100 });
+
+    atMost (state, cpuTime, 3.0e-3);
+}
+BENCHMARK (cornerOfLayeredPanel)->Unit (benchmark::kMillisecond);
 
 } // namespace orva::bench

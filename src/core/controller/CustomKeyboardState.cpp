@@ -27,6 +27,12 @@ juce::Colour CustomKeyboardState::getColourForKey (int noteNumber) const noexcep
     return juce::isPositiveAndBelow (noteNumber, numColouredKeys) ? juce::Colour (keyColours[(size_t) noteNumber]) : juce::Colour();
 }
 
+void CustomKeyboardState::setLowestKeyToDisplay (int noteNumber)
+{
+    lowestKey = noteNumber;
+    sendPooledChangeMessage();
+}
+
 //==============================================================================
 CustomKeyboardState::ShortMessage CustomKeyboardState::pack (const juce::uint8* data, int size) noexcept
 {

@@ -46,8 +46,9 @@ public:
     void setColourForKey (int noteNumber, juce::Colour);
     juce::Colour getColourForKey (int noteNumber) const noexcept;
 
+    /** Where keyboards begin whose layout doesn't say it: with a C, or as a script wants it. */
     int getLowestKeyToDisplay() const noexcept          { return lowestKey; }
-    void setLowestKeyToDisplay (int noteNumber) noexcept { lowestKey = noteNumber; }
+    void setLowestKeyToDisplay (int noteNumber);
 
     //==============================================================================
     /** Audio thread: the host plays these messages. */
@@ -80,7 +81,7 @@ private:
 
     WeakListenerList<ExpressionListener> expressionListeners;
     std::array<std::atomic<juce::uint32>, numColouredKeys> keyColours {};
-    std::atomic<int> lowestKey { 40 };
+    std::atomic<int> lowestKey { 12 };
 };
 
 } // namespace orva

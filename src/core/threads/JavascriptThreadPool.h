@@ -8,6 +8,7 @@
 #include "core/threads/DeferredRepaintTarget.h"
 #include "core/threads/LockHelpers.h"
 #include "core/threads/ScriptTaskTarget.h"
+#include "core/threads/ScriptedPainting.h"
 #include "core/threads/SuspendHelpers.h"
 
 namespace orva
@@ -65,6 +66,7 @@ public:
     void stop();
 
     LockHelpers::Mutex& getLock() noexcept       { return scriptLock; }
+    ScriptedPainting& getPainting() noexcept     { return painting; }
 
     using juce::Thread::getThreadId;
     using juce::Thread::isThreadRunning;
@@ -78,6 +80,8 @@ private:
 
     void run() override;
     void enqueueTask (Task::Kind, ScriptTaskTarget*, const Task::Function&);
+    bool runIfFree (const Task&);
+    void makeRoomForPainting() const;
     void runCompilations();
     void runCallbacks();
     void repaintPanels();
@@ -89,6 +93,7 @@ private:
     std::optional<Task::Kind> currentTaskKind;   // of what the pool's thread runs; no other thread looks
     std::atomic<int> numUrgentTasks { 0 };
     LockHelpers::Mutex scriptLock;
+    ScriptedPainting painting { *getController() };
     TaskQueue<SuspendHelpers::ScopedTicket> compilationQueue { 128 };
     TaskQueue<SuspendHelpers::FreeTicket> lowPriorityQueue { 8192 }, highPriorityQueue { 2048 };
     std::deque<Task> nextCallbacks;         // taken out of the low-priority queue, in their order; scripting thread

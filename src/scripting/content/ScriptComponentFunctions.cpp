@@ -188,7 +188,6 @@ void ScriptComponent::CallbackSender::handleUpdate()
     {
         owner->tellHost (component);
         owner->controlCallback (&component, component.getValue());
-        component.repaintAfterValueChange();
     }
 
     requested = false;

@@ -3,14 +3,6 @@
 namespace orva::DrawActions
 {
 
-void ActionLayer::addPostAction (PostAction action)
-{
-    if (action.needsWorkBuffer)
-        workBuffers.add (new WorkBuffer());
-
-    postActions.push_back (std::move (action));
-}
-
 void ActionLayer::draw (juce::Graphics& g)
 {
     for (auto& action : actions)
@@ -19,11 +11,12 @@ void ActionLayer::draw (juce::Graphics& g)
     if (postActions.empty() || ownImage.isNull())
         return;
 
+    juce::OwnedArray<WorkBuffer> workBuffers;
     juce::Image::BitmapData pixels (ownImage, juce::Image::BitmapData::readWrite);
     PostActionTarget target (workBuffers, pixels);
 
     for (auto& action : postActions)
-        action.apply (target, ownImage, ownImageScale);
+        action (target, ownImage, ownImageScale);
 }
 
 //==============================================================================

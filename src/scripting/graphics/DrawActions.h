@@ -42,13 +42,9 @@ private:
 };
 
 //==============================================================================
-/** Changes the pixels of a finished layer: blurs, masks and the like. */
-struct PostAction
-{
-    /** The last argument says how many pixels of the image stand for one of the component. */
-    std::function<void (PostActionTarget&, juce::Image&, float scale)> apply;
-    bool needsWorkBuffer = false;
-};
+/** Changes the pixels of a finished layer: blurs, masks and the like. The last argument says how many pixels of the image stand for one of
+    the component. */
+using PostAction = std::function<void (PostActionTarget&, juce::Image&, float scale)>;
 
 /** Steps that are drawn together. With post actions they have an image of their own. A layer within another one draws into that
     one's image, and its own post actions do nothing. */
@@ -58,7 +54,7 @@ public:
     explicit ActionLayer (bool startsWithParentSnapshot) : usesParentSnapshot (startsWithParentSnapshot) {}
 
     void addAction (ActionBase::Ptr action)     { actions.push_back (std::move (action)); }
-    void addPostAction (PostAction);
+    void addPostAction (PostAction action)      { postActions.push_back (std::move (action)); }
 
     void draw (juce::Graphics&) override;
     bool wantsOwnImage() const override         { return ! postActions.empty(); }
@@ -68,7 +64,6 @@ private:
     const bool usesParentSnapshot;
     std::vector<ActionBase::Ptr> actions;
     std::vector<PostAction> postActions;
-    juce::OwnedArray<WorkBuffer> workBuffers;   ///< kept from one repaint to the next
 };
 
 //==============================================================================

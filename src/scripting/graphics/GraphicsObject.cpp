@@ -255,36 +255,30 @@ void GraphicsObject::rotate (Var angle, Var centre)
 }
 
 //==============================================================================
-template <typename Function>
-void GraphicsObject::addPostAction (bool needsWorkBuffer, Function function)
-{
-    handler.addPostAction ({ std::move (function), needsWorkBuffer });
-}
-
 void GraphicsObject::addDropShadowFromAlpha (Var colour, int radius)
 {
-    addPostAction (false, PostActions::DropShadow { colourFromVar (colour), juce::jlimit (1, 100, radius) });
+    handler.addPostAction (PostActions::DropShadow { colourFromVar (colour), juce::jlimit (1, 100, radius) });
 }
 
 /** Blurs nothing: existing interfaces are drawn for that. The layer only gets an image of its own. */
 void GraphicsObject::gaussianBlur (int)
 {
-    addPostAction (true, [] (DrawActions::PostActionTarget&, juce::Image&, float) {});
+    handler.addPostAction ([] (DrawActions::PostActionTarget&, juce::Image&, float) {});
 }
 
 void GraphicsObject::boxBlur (int radius)
 {
-    addPostAction (true, PostActions::BoxBlur { juce::jlimit (1, 100, radius) });
+    handler.addPostAction (PostActions::BoxBlur { juce::jlimit (1, 100, radius) });
 }
 
 void GraphicsObject::desaturate()
 {
-    addPostAction (false, PostActions::Desaturate());
+    handler.addPostAction (PostActions::Desaturate());
 }
 
 void GraphicsObject::addNoise (double amount)
 {
-    addPostAction (false, PostActions::Noise { (float) juce::jlimit (0.0, 1.0, amount) });
+    handler.addPostAction (PostActions::Noise { (float) juce::jlimit (0.0, 1.0, amount) });
 }
 
 void GraphicsObject::applyMask (Var pathObject, Var area, bool invert)
@@ -293,7 +287,7 @@ void GraphicsObject::applyMask (Var pathObject, Var area, bool invert)
     {
         auto path = object->getPath();
         fitPath (path, getRectangleFromVar (area));
-        addPostAction (true, PostActions::Mask { path, invert });
+        handler.addPostAction (PostActions::Mask { path, invert });
     }
 }
 

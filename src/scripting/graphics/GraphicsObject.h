@@ -77,10 +77,6 @@ private:
     void addNoise (double amount);
     void applyMask (Var path, Var area, bool invert);
 
-    /** Does nothing without an open layer. */
-    template <typename Function>
-    void addPostAction (bool needsWorkBuffer, Function);
-
     const ImageSource* images;
     DrawActions::Handler handler;
 };

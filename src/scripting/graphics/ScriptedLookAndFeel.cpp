@@ -1,25 +1,66 @@
 #include "scripting/graphics/ScriptedLookAndFeel.h"
 
 #include "core/controller/MainController.h"
+#include "core/threads/JavascriptThreadPool.h"
 #include "core/threads/LockHelpers.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
 namespace orva::ScriptingObjects
 {
 
-/** What a function has drawn the last time; the component keeps it among its properties, under the function's name. */
-struct LastDrawing : public juce::ReferenceCountedObject
+using Drawing = std::vector<DrawActions::ActionBase::Ptr>;
+
+/** What the functions have drawn last, for a component or for all that is drawn without one. */
+struct ScriptedLookAndFeel::Drawings : public juce::ReferenceCountedObject
 {
-    std::vector<DrawActions::ActionBase::Ptr> actions;
+    /** A component keeps its own ones among its properties. */
+    static Drawings& of (juce::Component& component)
+    {
+        static const juce::Identifier id ("scriptDrawings");
+        auto& properties = component.getProperties();
+
+        if (! properties.contains (id))
+            properties.set (id, new Drawings());
+
+        return *static_cast<Drawings*> (properties[id].getObject());
+    }
+
+    /** The points of a curve and the rows of a list are drawn by one function. */
+    static juce::String getKey (const juce::Identifier& function, const juce::var& drawObject, bool withText)
+    {
+        auto key = function.toString();
+
+        for (const auto* place : { "area", "tablePoint" })
+            if (const auto area = drawObject[place]; area.isArray())
+                for (const auto& number : *area.getArray())
+                    key << ' ' << (int) number;
+
+        return withText ? key + drawObject["text"].toString() : key;
+    }
+
+    void set (const juce::String& key, Drawing drawing)
+    {
+        constexpr size_t largestSize = 500;
+
+        if (last.size() >= largestSize)
+            last.clear();
+
+        last[key] = std::move (drawing);
+    }
+
+    std::map<juce::String, Drawing> last;
 };
 
 ScriptedLookAndFeel::ScriptedLookAndFeel (ProcessorWithScriptingContent* p)
-    : ConstScriptingObject (p, p->asProcessor(), 0), owner (p->asProcessor()), controller (p->getController()), graphics (new GraphicsObject (p, nullptr))
+    : ConstScriptingObject (p, p->asProcessor(), 0), owner (p->asProcessor()), controller (p->getController()), graphics (new GraphicsObject (p, nullptr)),
+      drawings (new Drawings())
 {
     font.set (juce::Font (14.0f));
     addFunction ("registerFunction", api<&ScriptedLookAndFeel::registerFunction>);
     addFunction ("setGlobalFont", api<&ScriptedLookAndFeel::setGlobalFont>);
 }
+
+ScriptedLookAndFeel::~ScriptedLookAndFeel() = default;
 
 ScriptedLookAndFeel::Ptr ScriptedLookAndFeel::getCurrent (MainController& controller)
 {
@@ -79,18 +120,23 @@ ScriptedLookAndFeel::Function ScriptedLookAndFeel::findFunction (const juce::Ide
     return nullptr;
 }
 
-static constexpr auto longestWait = 0.01;      // for a busy script
-
 juce::var ScriptedLookAndFeel::callFunction (const juce::Identifier& name, const juce::var& object)
 {
     const auto function = findFunction (name);
-    juce::var result;
 
-    if (function != nullptr)
-        if (const LockHelpers::TryLock lock (*controller, LockHelpers::Type::ScriptLock, longestWait); lock.isLocked())
-            WeakCallbackHolder (*function).callNow ({ &object, 1 }, &result);
+    if (function == nullptr)
+        return {};
 
-    return result;
+    const auto longestWait = controller->getJavascriptThreadPool().getPainting().getLongestWait();
+
+    if (const LockHelpers::TryLock lock (*controller, LockHelpers::Type::ScriptLock, longestWait); lock.isLocked())
+    {
+        juce::var result;
+        WeakCallbackHolder (*function).callNow ({ &object, 1 }, &result);
+        answers.set (name, result);
+    }
+
+    return answers[name];
 }
 
 bool ScriptedLookAndFeel::callDrawFunction (juce::Graphics& g, const juce::Identifier& name, const juce::var& drawObject, juce::Component* component)
@@ -100,29 +146,27 @@ bool ScriptedLookAndFeel::callDrawFunction (juce::Graphics& g, const juce::Ident
     if (function == nullptr)
         return false;
 
-    juce::ReferenceCountedObjectPtr<LastDrawing> drawing;
+    auto& lastDrawings = component != nullptr ? Drawings::of (*component) : *drawings;
+    const auto key = Drawings::getKey (name, drawObject, component == nullptr);
+    auto& painting = controller->getJavascriptThreadPool().getPainting();
 
-    if (const LockHelpers::TryLock lock (*controller, LockHelpers::Type::ScriptLock, longestWait); lock.isLocked())
+    if (const LockHelpers::TryLock lock (*controller, LockHelpers::Type::ScriptLock, painting.getLongestWait()); lock.isLocked())
     {
         const juce::var arguments[] { graphics.get(), drawObject };
         WeakCallbackHolder (*function).callNow (arguments);
-
-        drawing = new LastDrawing();
-        drawing->actions = graphics->getHandler().takeRecorded();
-
-        if (component != nullptr)
-            component->getProperties().set (name, drawing.get());
+        lastDrawings.set (key, graphics->getHandler().takeRecorded());
     }
-    else if (component != nullptr)
+    else
     {
-        drawing = dynamic_cast<LastDrawing*> (component->getProperties()[name].getObject());
-        component->repaint();
+        painting.repaintLater (component);
     }
 
-    if (drawing == nullptr)
+    const auto drawing = lastDrawings.last.find (key);
+
+    if (drawing == lastDrawings.last.end())
         return false;
 
-    for (const auto& action : drawing->actions)
+    for (const auto& action : drawing->second)
         action->draw (g);
 
     return true;

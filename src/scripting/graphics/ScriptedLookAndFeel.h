@@ -27,6 +27,7 @@ public:
     using Ptr = juce::ReferenceCountedObjectPtr<ScriptedLookAndFeel>;
 
     explicit ScriptedLookAndFeel (ProcessorWithScriptingContent*);
+    ~ScriptedLookAndFeel() override;
 
     juce::Identifier getObjectName() const override     { return "ScriptLookAndFeel"; }
     bool objectExists() const override                  { return true; }
@@ -39,16 +40,19 @@ public:
 
     bool hasDrawFunction (const juce::Identifier& name) const       { return findFunction (name) != nullptr; }
 
-    /** Draws with the script's function, and returns false when there is none. While the script is busy it repeats what it has drawn
-        the last time for the component, if there is one. Message thread. */
+    /** Draws with the script's function, and returns false when there is none. While the script is busy it repeats what the function has
+        drawn there the last time, if it has; see ScriptedPainting. Without a component, place and text of the drawing say where "there" is.
+        Message thread. */
     bool callDrawFunction (juce::Graphics&, const juce::Identifier& name, const juce::var& drawObject, juce::Component* = nullptr);
 
-    /** Asks the script's function, which gets the object and may change it. Void when there is none, or while the script is busy. */
+    /** Asks the script's function, which gets the object and may change it. Void when there is none. While the script is busy the last
+        answer holds. */
     juce::var callFunction (const juce::Identifier& name, const juce::var& object);
 
     juce::Font getFont() const                          { return *font.get(); }
 
 private:
+    struct Drawings;
     using Function = std::shared_ptr<const WeakCallbackHolder>;
 
     Function findFunction (const juce::Identifier& name) const;
@@ -58,6 +62,8 @@ private:
     const juce::WeakReference<Processor> owner;
     MainController* const controller;
     const juce::ReferenceCountedObjectPtr<GraphicsObject> graphics;
+    const juce::ReferenceCountedObjectPtr<Drawings> drawings;       // those without a component
+    juce::NamedValueSet answers;
     Snapshot<juce::Font> font;
     Snapshot<std::vector<std::pair<juce::Identifier, Function>>> functions;
 };

@@ -44,13 +44,10 @@ void ProcessorWithScriptingContent::releaseContent()
 //==============================================================================
 void ProcessorWithScriptingContent::controlCallback (ScriptComponent* component, const juce::var& value)
 {
-    if (! component->sendToMacro())
-    {
-        if (component->sendToModule (static_cast<float> (value)))
-            component->repaintAfterValueChange();
-        else
-            runControlCallback (*component, value);
-    }
+    if (! component->sendToMacro() && ! component->sendToModule (static_cast<float> (value)))
+        runControlCallback (*component, value);
+
+    component->repaintAfterValueChange();
 
     if (controller->getKillStateHandler().getCurrentThread() == Thread::MessageThread)
         asProcessor()->sendSynchronousChangeMessage();

@@ -54,7 +54,7 @@ void ExpansionPopupBase::expansionPackLoaded (Expansion* current)
         auto* popup = self != nullptr ? self->findParentComponentOfClass<FloatingTilePopup>() : nullptr;
 
         if (auto* tile = popup != nullptr ? popup->findParentComponentOfClass<FloatingTile>() : nullptr)
-            tile->closeTilePopup();
+            tile->closePopup (*popup);
     });
 }
 

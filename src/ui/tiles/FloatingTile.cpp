@@ -88,7 +88,12 @@ FloatingTile::FloatingTile (MainController* mc, FloatingTileContainer* container
 
 FloatingTile::~FloatingTile()
 {
-    currentPopup.reset();
+    while (! popups.empty())
+    {
+        const auto last = std::move (popups.back());
+        popups.pop_back();
+    }
+
     content.reset();
 }
 
@@ -186,6 +191,45 @@ void FloatingTile::refreshRootLayout()
     if (root->parentContainer == nullptr)
         if (auto* container = dynamic_cast<FloatingTileContainer*> (root->content.get()))
             container->refreshLayout();
+}
+
+juce::var FloatingTile::getArrangement() const
+{
+    juce::Array<juce::var> tiles;
+
+    if (const auto* container = dynamic_cast<FloatingTileContainer*> (content.get()))
+        for (int i = 0; i < container->getNumComponents(); ++i)
+            tiles.add (container->getComponent (i)->getArrangement());
+
+    const auto* tabs = dynamic_cast<FloatingTabComponent*> (content.get());
+    const juce::var arrangement (new juce::DynamicObject());
+    auto& object = *arrangement.getDynamicObject();
+    object.setProperty ("Folded", layoutData.getFoldState());
+    object.setProperty ("Size", layoutData.getCurrentSize());
+    object.setProperty ("CurrentTab", tabs != nullptr ? tabs->getCurrentTabIndex() : -1);
+    object.setProperty ("Tiles", tiles);
+    return arrangement;
+}
+
+void FloatingTile::restoreArrangement (const juce::var& arrangement)
+{
+    const auto* container = dynamic_cast<FloatingTileContainer*> (content.get());
+    const auto tiles = arrangement["Tiles"];
+
+    if (! arrangement.isObject() || tiles.size() != (container != nullptr ? container->getNumComponents() : 0))
+        return;
+
+    layoutData.setFoldState (arrangement["Folded"]);
+    layoutData.setCurrentSize (arrangement["Size"]);
+
+    for (int i = 0; i < tiles.size(); ++i)
+        container->getComponent (i)->restoreArrangement (tiles[i]);
+
+    if (auto* tabs = dynamic_cast<FloatingTabComponent*> (content.get()))
+        tabs->setCurrentTabIndex (arrangement["CurrentTab"]);
+
+    refreshButtons();
+    resized();
 }
 
 juce::Path FloatingTile::getIcon() const
@@ -448,28 +492,62 @@ void FloatingTile::toggleFolded()
 }
 
 //==============================================================================
+FloatingTile& FloatingTile::getOutermostTile()
+{
+    auto* tile = this;
+
+    while (auto* next = tile->findParentComponentOfClass<FloatingTile>())
+        tile = next;
+
+    return *tile;
+}
+
+void FloatingTile::closePopupsFrom (size_t index)
+{
+    while (popups.size() > index)
+    {
+        const auto last = std::move (popups.back());        // what closes with it may ask for others to close
+        popups.pop_back();
+
+        if (! juce::Desktop::getInstance().getDisplays().displays.isEmpty())        // which the animation needs
+            getTileAnimator().fadeOut (last.get(), popupFadeTime);
+    }
+}
+
+void FloatingTile::closePopup (FloatingTilePopup& popup)
+{
+    const auto place = std::find_if (popups.begin(), popups.end(), [&] (auto& p) { return p.get() == &popup; });
+    closePopupsFrom ((size_t) (place - popups.begin()));
+}
+
 FloatingTilePopup* FloatingTile::showComponentInRootPopup (std::unique_ptr<juce::Component> component, juce::Component* attachedTo, juce::Point<int> position)
 {
-    if (auto* root = getRootFloatingTile(); root != this)
-        return root->showComponentInRootPopup (std::move (component), attachedTo, position);
+    auto& outermost = getOutermostTile();
+    auto& shown = outermost.popups;
+    const auto own = std::find_if (shown.begin(), shown.end(), [this] (auto& popup) { return popup->isParentOf (this); });
+    auto numKept = own != shown.end() ? (size_t) (own - shown.begin()) : 0;
 
-    getTileAnimator().fadeOut (currentPopup.get(), popupFadeTime);
-    currentPopup.reset();
-
-    if (component != nullptr)
+    if (component == nullptr)
     {
-        currentPopup = std::make_unique<FloatingTilePopup> (std::move (component), attachedTo, position);
-        addAndMakeVisible (*currentPopup);
-        currentPopup->updatePosition();     // closes it when there is nothing to point at
-
-        if (currentPopup != nullptr)
-        {
-            currentPopup->setVisible (false);
-            getTileAnimator().fadeIn (currentPopup.get(), popupFadeTime);
-        }
+        outermost.closePopupsFrom (numKept);
+        return nullptr;
     }
 
-    return currentPopup.get();
+    if (own != shown.end())
+        ++numKept;
+
+    outermost.closePopupsFrom (numKept);
+    juce::Component::SafePointer popup (shown.emplace_back (std::make_unique<FloatingTilePopup> (std::move (component), attachedTo, position)).get());
+    outermost.addAndMakeVisible (*popup);
+    popup->updatePosition();     // closes it when there is nothing to point at
+
+    if (popup != nullptr)
+    {
+        popup->setVisible (false);
+        getTileAnimator().fadeIn (popup, popupFadeTime);
+    }
+
+    return popup;
 }
 
 bool FloatingTile::isInsideTilePopup() const

@@ -21,8 +21,7 @@ struct TileBackgroundOwner
 /** One cell of the interface's layout: a panel, chosen and set up by a JSON object, with a title bar and buttons where its
     container asks for them.
 
-    Containers are panels that hold further tiles, so an interface is a tree of them. Its root tile shows the popups of all
-    tiles below it. Message thread. */
+    Containers are panels that hold further tiles, so an interface is a tree of them. Message thread. */
 class FloatingTile : public juce::Component,
                      public TilePopupHost
 {
@@ -97,6 +96,11 @@ public:
     bool isPartOfInterface()                                    { return getRootFloatingTile()->partOfInterface; }
     void refreshRootLayout();
 
+    /** What a user arranges in this tile and those below it: open pages, folded tiles and sizes. Another tile with the same layout can take
+        it over. */
+    juce::var getArrangement() const;
+    void restoreArrangement (const juce::var&);
+
     /** What stands for the tile where there is no room for it: the icon of its panel, or of its container's first one. */
     juce::Path getIcon() const;
 
@@ -122,9 +126,13 @@ public:
     void setSwapSource (FloatingTile*);
 
     //==============================================================================
-    /** Shows a component in a window of the root tile that points at a place of another one. There is at most one: null
-        closes it. Returns the window that is open afterwards. */
+    /** Shows a component in a window that points at a place of another one. It lies over the outermost tile on the screen, where nothing
+        cuts it off, and takes the place of the last one, unless that is where this tile is. Null closes the one that this tile is in, or
+        else all. Returns the new window. */
     FloatingTilePopup* showComponentInRootPopup (std::unique_ptr<juce::Component>, juce::Component* attachedTo, juce::Point<int> position);
+
+    /** Also those that were opened from it. */
+    void closePopup (FloatingTilePopup&);
 
     // --- TilePopupHost ---
     bool isInsideTilePopup() const override;
@@ -138,6 +146,8 @@ public:
 
 private:
     void installContent (std::unique_ptr<FloatingTileContent>);
+    FloatingTile& getOutermostTile();
+    void closePopupsFrom (size_t index);
     void adoptFixedSize();
     void refreshParentLayout();
     void refreshButtons();
@@ -153,7 +163,7 @@ private:
     LayoutData layoutData;
     juce::ShapeButton closeButton, foldButton;
     std::unique_ptr<FloatingTileContent> content;
-    std::unique_ptr<FloatingTilePopup> currentPopup;
+    std::vector<std::unique_ptr<FloatingTilePopup>> popups;     ///< each but the first was opened from the one before
     int leftOffset = 0, rightOffset = 0;
 
     bool layoutModeEnabled = false;                             ///< these two count in root tiles only

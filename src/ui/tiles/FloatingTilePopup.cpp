@@ -11,6 +11,42 @@ namespace
     constexpr int sideMargins = 24, verticalMargins = 36, titleSpace = 20, closeButtonSize = 24, distanceAbove = 30;
 }
 
+/** Also hears when a parent of the component moves or hides. */
+class FloatingTilePopup::PlaceWatcher : public juce::ComponentMovementWatcher
+{
+public:
+    PlaceWatcher (FloatingTilePopup& p, juce::Component& c) : juce::ComponentMovementWatcher (&c), popup (p) {}
+
+    using juce::ComponentMovementWatcher::componentMovedOrResized;
+    using juce::ComponentMovementWatcher::componentVisibilityChanged;
+
+    void componentMovedOrResized (bool, bool) override      { popup.updatePosition(); }
+    void componentPeerChanged() override                    {}
+
+    /** Later, since JUCE goes on using this. */
+    void componentVisibilityChanged() override
+    {
+        if (! getComponent()->isShowing())
+            juce::MessageManager::callAsync ([closing = SafePointer (&popup)]
+            {
+                if (closing != nullptr)
+                    closing->close();
+            });
+    }
+
+    void componentBeingDeleted (juce::Component& component) override
+    {
+        const auto isLast = &component == getComponent();
+        juce::ComponentMovementWatcher::componentBeingDeleted (component);
+
+        if (isLast)
+            popup.close();
+    }
+
+private:
+    FloatingTilePopup& popup;
+};
+
 FloatingTilePopup::FloatingTilePopup (std::unique_ptr<juce::Component> c, juce::Component* attachedTo, juce::Point<int> positionInIt)
     : content (std::move (c)), attachedComponent (attachedTo), position (positionInIt)
 {
@@ -33,7 +69,7 @@ FloatingTilePopup::FloatingTilePopup (std::unique_ptr<juce::Component> c, juce::
     content->addComponentListener (this);
 
     if (attachedTo != nullptr)
-        attachedTo->addComponentListener (this);
+        placeWatcher = std::make_unique<PlaceWatcher> (*this, *attachedTo);
 
     adoptContentSize();
 }
@@ -41,21 +77,12 @@ FloatingTilePopup::FloatingTilePopup (std::unique_ptr<juce::Component> c, juce::
 FloatingTilePopup::~FloatingTilePopup()
 {
     content->removeComponentListener (this);
-    detach();
-}
-
-void FloatingTilePopup::detach()
-{
-    if (attachedComponent != nullptr)
-        attachedComponent->removeComponentListener (this);
-
-    attachedComponent = nullptr;
 }
 
 /** Deletes this. */
 void FloatingTilePopup::close()
 {
-    detach();
+    attachedComponent = nullptr;
     updatePosition();
 }
 
@@ -87,10 +114,7 @@ void FloatingTilePopup::updatePosition()
         return;
 
     if (attachedComponent == nullptr)
-    {
-        root->showComponentInRootPopup (nullptr, nullptr, {});      // deletes this
-        return;
-    }
+        return root->closePopup (*this);
 
     const auto tip = root->getLocalPoint (attachedComponent, position);
     const auto halfWidth = getWidth() / 2;
@@ -116,25 +140,13 @@ void FloatingTilePopup::updatePosition()
     repaint();
 }
 
-void FloatingTilePopup::componentMovedOrResized (juce::Component& component, bool, bool wasResized)
+void FloatingTilePopup::componentMovedOrResized (juce::Component&, bool, bool wasResized)
 {
-    if (&component == content.get())
+    if (wasResized)
     {
-        if (! wasResized)
-            return;
-
         adoptContentSize();
+        updatePosition();
     }
-
-    updatePosition();
-}
-
-void FloatingTilePopup::componentBeingDeleted (juce::Component& component)
-{
-    if (&component != attachedComponent.get())
-        return;
-
-    close();
 }
 
 //==============================================================================

@@ -5,8 +5,8 @@
 namespace orva
 {
 
-/** The window in which a root tile shows a component. It points at a place of the component that opened it, follows that
-    one, and closes when it disappears. The name of what it shows is its title. */
+/** The window in which the outermost tile shows a component. It points at a place of the component that opened it, follows that
+    one, and closes when that is gone or hidden, such as by another page. The name of what it shows is its title. */
 class FloatingTilePopup : public juce::Component,
                           public TileBackgroundOwner,
                           private juce::ComponentListener
@@ -21,7 +21,7 @@ public:
     FloatingTilePopup (std::unique_ptr<juce::Component> content, juce::Component* attachedTo, juce::Point<int> positionInIt);
     ~FloatingTilePopup() override;
 
-    /** Places it within the root tile, or closes it when the component it points at is gone. That deletes it. */
+    /** Places it within the tile that shows it, or closes it when the component it points at is gone. That deletes it. */
     void updatePosition();
 
     void paint (juce::Graphics&) override;
@@ -31,17 +31,18 @@ public:
     bool keyPressed (const juce::KeyPress&) override;
 
 private:
+    class PlaceWatcher;
+
     bool hasTitle() const;
     void adoptContentSize();
-    void detach();
     void close();
     juce::Path createOutline() const;
 
     void componentMovedOrResized (juce::Component&, bool wasMoved, bool wasResized) override;
-    void componentBeingDeleted (juce::Component&) override;
 
     const std::unique_ptr<juce::Component> content;
     juce::WeakReference<juce::Component> attachedComponent;
+    std::unique_ptr<PlaceWatcher> placeWatcher;
     const juce::Point<int> position;
     juce::ImageButton closeButton { "Close" };
     bool arrowAtBottom = false;

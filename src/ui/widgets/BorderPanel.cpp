@@ -115,19 +115,22 @@ void BorderPanel::playActions (juce::Graphics& g)
     if (isOpaque())
         g.fillAll (juce::Colours::black);
 
+    if (onPaint != nullptr)
+        onPaint();
+
     if (handler == nullptr)
         return;
 
     for (const auto& action : handler->getActions())
     {
         if (action->wantsOwnImage())
-            drawWithOwnImage (g, *action);
+            drawLayer (g, *action);
         else
             action->draw (g);
     }
 }
 
-void BorderPanel::drawWithOwnImage (juce::Graphics& g, DrawActions::ActionBase& action)
+void BorderPanel::drawLayer (juce::Graphics& g, DrawActions::ActionBase& layer)
 {
     // As fine as the screen, whatever the interface's zoom.
     const auto scale = g.getInternalContext().getPhysicalPixelScaleFactor();
@@ -136,20 +139,18 @@ void BorderPanel::drawWithOwnImage (juce::Graphics& g, DrawActions::ActionBase& 
     if (width <= 0 || height <= 0)
         return;
 
-    juce::Image image (juce::Image::ARGB, width, height, true);
-    juce::Graphics imageGraphics (image);
+    juce::Image background;
 
-    if (auto* parent = getParentComponent(); parent != nullptr && action.wantsParentSnapshot())
+    if (auto* parent = getParentComponent(); parent != nullptr && layer.wantsParentSnapshot())
     {
         const juce::ScopedValueSetter<bool> guard (isTakingSnapshot, true);
-        imageGraphics.drawImage (parent->createComponentSnapshot (getBoundsInParent(), true, scale), image.getBounds().toFloat());
+        background = parent->createComponentSnapshot (getBoundsInParent(), true, scale);
     }
 
-    imageGraphics.addTransform (juce::AffineTransform::scale (scale));
-    action.ownImage = image;
-    action.ownImageScale = scale;
-    action.draw (imageGraphics);
-    g.drawImageTransformed (image, juce::AffineTransform::scale (1.0f / scale));
+    const auto [image, position] = layerPictures->get (layer, scale, width, height, background);
+
+    if (image.isValid())
+        g.drawImageTransformed (image, juce::AffineTransform::translation (position).scaled (1.0f / scale));
 }
 
 } // namespace orva

@@ -2,6 +2,7 @@
 
 #include "core/controller/RLottieAnimation.h"
 #include "scripting/graphics/DrawActions.h"
+#include "ui/widgets/LayerPictures.h"
 #include "ui/widgets/MouseCallbackComponent.h"
 
 namespace orva
@@ -39,6 +40,9 @@ public:
     /** Called by the close button of a popup. */
     std::function<void()> onClose;
 
+    /** Called when the script's drawing is about to be shown. */
+    std::function<void()> onPaint;
+
     /** Null for none. */
     void setAnimation (RLottieAnimation::Ptr);
 
@@ -51,7 +55,7 @@ private:
     void updateCaching();
     void drawBox (juce::Graphics&);
     void playActions (juce::Graphics&);
-    void drawWithOwnImage (juce::Graphics&, DrawActions::ActionBase&);
+    void drawLayer (juce::Graphics&, DrawActions::ActionBase&);
 
     Style style;
     RLottieAnimation::Ptr animation;
@@ -59,6 +63,7 @@ private:
     bool isTakingSnapshot = false;      ///< of what lies behind the panel, which it must not draw itself into
     juce::ImageButton closeButton;
     const juce::WeakReference<DrawActions::Handler> handler;
+    const juce::SharedResourcePointer<LayerPictures> layerPictures;
 };
 
 } // namespace orva

@@ -2,13 +2,64 @@
 
 #include "base/text/EmbeddedFonts.h"
 #include "core/modulation/Modulation.h"
+#include "core/tree/Processor.h"
 
 namespace orva
 {
 
 static constexpr int plotInterval = 30, plotValuesPerSecond = 5512;     // the rate of modulation at 44.1 kHz
 
-Plotter::Plotter() : font (EmbeddedFonts::getBoldFont (14.0f))
+/** The values of one modulation, which writes them only once, for all plots that show it. */
+class Plotter::Feed
+{
+public:
+    static std::shared_ptr<Feed> get (Modulation& modulation)
+    {
+        static std::vector<std::pair<juce::WeakReference<Processor>, std::weak_ptr<Feed>>> feeds;
+        std::erase_if (feeds, [] (auto& entry) { return entry.first == nullptr || entry.second.expired(); });
+
+        for (auto& [module, feed] : feeds)
+            if (module == modulation.getProcessor())
+                return feed.lock();
+
+        const auto feed = std::make_shared<Feed>();
+        modulation.setPlotter (feed->buffer);
+        feeds.emplace_back (modulation.getProcessor(), feed);
+        return feed;
+    }
+
+    /** Calls the function with each value that has come since then. */
+    template <typename Function>
+    void read (juce::uint64& numRead, Function&& useValue)
+    {
+        buffer->drain ([this] (float value) { values[numValues++ % values.size()] = value; });
+
+        for (numRead = juce::jmax (numRead, numValues - juce::jmin (numValues, (juce::uint64) values.size())); numRead < numValues; ++numRead)
+            useValue (values[numRead % values.size()]);
+    }
+
+    juce::uint64 getNumValues() const noexcept      { return numValues; }
+
+    const std::shared_ptr<PlotBuffer> buffer = std::make_shared<PlotBuffer>();
+
+private:
+    std::vector<float> values = std::vector<float> (PlotBuffer::capacity);
+    juce::uint64 numValues = 0;
+};
+
+void Plotter::setModulation (Modulation& modulation)
+{
+    feed = Feed::get (modulation);
+    numRead = feed->getNumValues();
+}
+
+PlotBuffer& Plotter::getBuffer() const noexcept
+{
+    return *feed->buffer;
+}
+
+//==============================================================================
+Plotter::Plotter() : feed (std::make_shared<Feed>()), font (EmbeddedFonts::getBoldFont (14.0f))
 {
     setName ("Plotter");
     setColour (backgroundColourId, juce::Colour());
@@ -39,7 +90,7 @@ void Plotter::timerCallback()
 {
     auto hasNewValues = false;
 
-    buffer->drain ([&] (float value)
+    feed->read (numRead, [&] (float value)
     {
         history[writePosition] = value;
         writePosition = (writePosition + 1) % history.size();
@@ -54,9 +105,9 @@ void Plotter::timerCallback()
 /** Where a value stands on the vertical axis, 0 to 1. */
 float Plotter::getProportion (float value) const
 {
-    if (buffer->mode == Modulation::PitchMode)
+    if (getBuffer().mode == Modulation::PitchMode)
         value = (std::log2 (value) + 1.0f) * 0.5f;
-    else if (buffer->mode == Modulation::PanMode)
+    else if (getBuffer().mode == Modulation::PanMode)
         value = (value + 1.0f) * 0.5f;
 
     return std::isnormal (value) ? juce::jlimit (0.0f, 1.0f, value) : 0.0f;
@@ -99,14 +150,14 @@ void Plotter::updatePath()
 //==============================================================================
 juce::String Plotter::getText (float value) const
 {
-    return buffer->valueToText != nullptr ? buffer->valueToText (value) : juce::String (juce::roundToInt (value * 100.0f)) + "%";
+    return getBuffer().valueToText != nullptr ? getBuffer().valueToText (value) : juce::String (juce::roundToInt (value * 100.0f)) + "%";
 }
 
 void Plotter::paint (juce::Graphics& g)
 {
     g.fillAll (findColour (backgroundColourId));
 
-    const auto isBipolar = buffer->mode != Modulation::GainMode;
+    const auto isBipolar = getBuffer().mode != Modulation::GainMode;
     const auto valueText = getHoveredText();
     const auto valueBox = getValueBox (valueText);
 
@@ -144,7 +195,7 @@ juce::String Plotter::getHoveredText() const
         return {};
 
     const auto proportion = (float) hoverPosition.y / (float) getHeight();
-    return getText (buffer->mode != Modulation::GainMode ? 1.0f - 2.0f * proportion : 1.0f - proportion);
+    return getText (getBuffer().mode != Modulation::GainMode ? 1.0f - 2.0f * proportion : 1.0f - proportion);
 }
 
 juce::Rectangle<int> Plotter::getValueBox (const juce::String& text) const

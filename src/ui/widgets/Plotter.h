@@ -8,11 +8,9 @@
 namespace orva
 {
 
-/** Draws the last seconds of a modulation. Its buffer goes to the modulation that is to be shown:
+class Modulation;
 
-        modulator->setPlotter (plotter.getBuffer());
-
-    The value under the mouse is written beside it; a click keeps it there. A right-click freezes the plot or chooses how much it
+/** Draws the last seconds of a modulation. The value under the mouse is written beside it; a click keeps it there. A right-click freezes the plot or chooses how much it
     shows. */
 class Plotter : public juce::Component,
                 public juce::SettableTooltipClient,
@@ -30,7 +28,11 @@ public:
     Plotter();
     ~Plotter() override;
 
-    const std::shared_ptr<PlotBuffer>& getBuffer() const noexcept   { return buffer; }
+    /** Other plots may show it, too. */
+    void setModulation (Modulation&);
+
+    /** What it draws when it shows no modulation. */
+    PlotBuffer& getBuffer() const noexcept;
     void setFont (const juce::Font& newFont)                        { font = newFont; }
 
     enum MenuItem
@@ -51,6 +53,8 @@ public:
     void resized() override                                         { updatePath(); }
 
 private:
+    class Feed;
+
     void timerCallback() override;
     void setHistoryLength (int seconds);
     int getHistoryLength() const noexcept;
@@ -60,7 +64,8 @@ private:
     juce::String getHoveredText() const;
     juce::Rectangle<int> getValueBox (const juce::String& text) const;
 
-    const std::shared_ptr<PlotBuffer> buffer = std::make_shared<PlotBuffer>();
+    std::shared_ptr<Feed> feed;
+    juce::uint64 numRead = 0;           ///< of the feed's values
     std::vector<float> history;         ///< a ring
     size_t writePosition = 0;
     juce::Path path;

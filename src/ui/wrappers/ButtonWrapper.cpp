@@ -14,12 +14,16 @@ ButtonWrapper::ButtonWrapper (ScriptContentComponent& content, Control& c, int c
     button.setup (content.getScriptProcessor()->asProcessor(), controlIndex, c.getName().toString());
     reportHolding (button);
 
+    initAllProperties();
+    updateValue ({});
+}
+
+void ButtonWrapper::updateValue (const juce::var&)
+{
     const auto popup = control.getPopup();
     button.popup.data = popup.data;
     button.popup.bounds = popup.position;
-
-    initAllProperties();
-    updateValue ({});
+    button.updateValue (juce::dontSendNotification);
 }
 
 void ButtonWrapper::updateComponent (int propertyIndex, const juce::var& newValue)
@@ -42,6 +46,7 @@ void ButtonWrapper::updateComponent (int propertyIndex, const juce::var& newValu
 
         case Control::Index::filmstripImage:
         case Control::Index::numStrips:
+        case Control::Index::isVertical:
         case Control::Index::scaleFactor:       return updateFilmstrip();
         case Control::Index::radioGroup:        return button.setRadioGroupId (control.getRadioGroup(), juce::sendNotification);
         case Control::Index::isMomentary:       button.isMomentary = newValue; return;

@@ -16,7 +16,7 @@ public:
     ButtonWrapper (ScriptContentComponent&, Control&, int index);
 
     void updateComponent (int propertyIndex, const juce::var& newValue) override;
-    void updateValue (const juce::var&) override    { button.updateValue (juce::dontSendNotification); }
+    void updateValue (const juce::var&) override;
 
 private:
     void updateFilmstrip();

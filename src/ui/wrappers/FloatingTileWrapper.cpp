@@ -15,10 +15,22 @@ FloatingTileWrapper::FloatingTileWrapper (ScriptContentComponent& content, Scrip
     loadContent();
 }
 
+FloatingTileWrapper::~FloatingTileWrapper()
+{
+    control.setArrangement (tile.getArrangement());
+}
+
 void FloatingTileWrapper::loadContent()
 {
     tile.setContent (control.getContentData());
+    tile.restoreArrangement (control.getArrangement());
     tile.refreshRootLayout();
+}
+
+void FloatingTileWrapper::reloadContent()
+{
+    control.setArrangement (tile.getArrangement());
+    loadContent();
 }
 
 void FloatingTileWrapper::updateComponent (int propertyIndex, const juce::var& newValue)
@@ -32,9 +44,10 @@ void FloatingTileWrapper::updateComponent (int propertyIndex, const juce::var& n
         case PropertyIndex::itemColour:
         case PropertyIndex::itemColour2:
         case PropertyIndex::textColour:
-        case Index::contentType:
+        case Index::itemColour3:
         case Index::font:
-        case Index::fontSize:
+        case Index::fontSize:               return reloadContent();
+        case Index::contentType:
         case Index::data:                   return loadContent();
         default:                            return;
     }
@@ -43,7 +56,7 @@ void FloatingTileWrapper::updateComponent (int propertyIndex, const juce::var& n
 void FloatingTileWrapper::updateValue (const juce::var&)
 {
     if (getProperty (ScriptFloatingTile::Index::updateAfterInit))
-        loadContent();
+        reloadContent();
 }
 
 } // namespace orva

@@ -13,12 +13,14 @@ class FloatingTileWrapper : public ScriptCreatedComponentWrapper
 {
 public:
     FloatingTileWrapper (ScriptContentComponent&, ScriptingApi::ScriptFloatingTile&, int index);
+    ~FloatingTileWrapper() override;
 
     void updateComponent (int propertyIndex, const juce::var& newValue) override;
     void updateValue (const juce::var&) override;
 
 private:
     void loadContent();
+    void reloadContent();
 
     ScriptingApi::ScriptFloatingTile& control;
     FloatingTile& tile;

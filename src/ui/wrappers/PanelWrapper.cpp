@@ -14,10 +14,8 @@ PanelWrapper::PanelWrapper (ScriptContentComponent& content, ScriptPanel& p, int
     control.addSubComponentListener (this);
 
     panel.addMouseCallbackListener (this);
-    panel.setAllowDragging (getProperty (ScriptPanel::Index::allowDragging));
-    panel.setDraggingBounds (control.getDraggingBounds(), this);
-    panel.setIsPopupPanel (getProperty (ScriptPanel::Index::isPopupPanel));
     panel.onClose = [this] { control.closeAsPopup(); };
+    panel.onPaint = [this] { control.repaintIfOutdated(); };
 
     if (auto* processor = content.getScriptProcessor())
         panel.setup (processor->asProcessor(), i, control.getName().toString());
@@ -59,6 +57,7 @@ void PanelWrapper::updateComponent (int propertyIndex, const juce::var& newValue
         case Index::borderSize:
         case Index::borderRadius:               return updateStyle();
         case Index::opaque:                     return panel.setIsOpaque (newValue);
+        case Index::allowDragging:              return panel.setAllowDragging (newValue);
         case Index::allowCallbacks:             return panel.setCallbackLevel (newValue.toString());
         case Index::popupMenuItems:             return panel.setPopupMenuItems (control.getPopupMenuItems());
         case Index::popupOnRightClick:          return panel.setPopupOnRightClick (newValue);
@@ -66,6 +65,7 @@ void PanelWrapper::updateComponent (int propertyIndex, const juce::var& newValue
         case Index::selectedPopupIndex:         return panel.setSelectedPopupIndex (newValue);
         case Index::enableMidiLearn:            return panel.setMidiLearnEnabled (newValue);
         case Index::holdIsRightClick:           return panel.setTouchAndHoldEnabled (newValue);
+        case Index::isPopupPanel:               panel.setIsPopupPanel (newValue); return updateValue ({});
         default:                                return;
     }
 }
@@ -109,6 +109,7 @@ void PanelWrapper::updateValue (const juce::var&)
     const auto popup = control.getPopup();
     panel.popup.data = popup.data;
     panel.popup.bounds = popup.position;
+    panel.setDraggingBounds (control.getDraggingBounds(), this);
 
     panel.setUsesPaintRoutine (control.isPainted());
     panel.setAnimation (control.getAnimation());
@@ -118,6 +119,10 @@ void PanelWrapper::updateValue (const juce::var&)
         getContentComponent().showModalPopup (control.isShowing() ? &control : nullptr, panel);
     else
         panel.setVisible (control.isShowing (false));
+
+    for (auto& child : childPanels)
+        if (child->control.isModalPopup())
+            child->updateValue ({});
 
     panel.repaint();
 }

@@ -25,26 +25,67 @@ public:
     }
 };
 
-/** The dark layer behind a popup panel. */
+/** The dark layer behind a popup panel, which leaves its page for as long as it is open. */
 class ScriptContentComponent::ModalOverlay : public juce::Component
 {
 public:
-    ModalOverlay (ScriptingApi::ScriptPanel& p, juce::Component& w) : panel (&p), widget (&w) {}
+    ModalOverlay (ScriptContentComponent& content, ScriptingApi::ScriptPanel& p, juce::Component& w)
+        : panel (&p), widget (&w), page (w.getParentComponent()), pageWatcher (content, p, *page)
+    {
+        const auto place = content.getLocalArea (page, w.getBounds());
+        content.addAndMakeVisible (*this);
+        content.addAndMakeVisible (w);
+        w.toFront (false);
+        w.setBounds (place);
+    }
 
     ~ModalOverlay() override
     {
-        if (widget != nullptr)
-            widget->setVisible (false);
+        if (widget == nullptr)
+            return;
+
+        widget->setVisible (false);
+
+        if (page != nullptr)
+        {
+            const auto place = page->getLocalArea (widget->getParentComponent(), widget->getBounds());
+            page->addChildComponent (*widget);
+            widget->setBounds (place);
+        }
     }
 
-    bool shows (const juce::Component& w) const     { return widget == &w; }
+    bool shows (const juce::Component& w) const         { return widget == &w; }
+    const juce::Component* getPage() const              { return page; }
 
-    void paint (juce::Graphics& g) override         { g.fillAll (juce::Colours::black.withAlpha ((juce::uint8) 0x99)); }
+    void paint (juce::Graphics& g) override             { g.fillAll (juce::Colours::black.withAlpha ((juce::uint8) 0x99)); }
     void mouseDown (const juce::MouseEvent&) override   { panel->closeAsPopup(); }
 
 private:
+    /** Closes the popup when its page is hidden, but not with the whole window. */
+    struct PageWatcher : public juce::ComponentMovementWatcher
+    {
+        PageWatcher (const juce::Component& c, ScriptingApi::ScriptPanel& p, juce::Component& page)
+            : juce::ComponentMovementWatcher (&page), content (c), panel (p) {}
+
+        using juce::ComponentMovementWatcher::componentMovedOrResized;
+        using juce::ComponentMovementWatcher::componentVisibilityChanged;
+
+        void componentMovedOrResized (bool, bool) override      {}
+        void componentPeerChanged() override                    {}
+
+        void componentVisibilityChanged() override
+        {
+            if (! getComponent()->isShowing() && content.isShowing())
+                panel.closeAsPopup();
+        }
+
+        const juce::Component& content;
+        ScriptingApi::ScriptPanel& panel;
+    };
+
     const ScriptingApi::ScriptPanel::Ptr panel;
-    const juce::WeakReference<juce::Component> widget;
+    const juce::WeakReference<juce::Component> widget, page;
+    PageWatcher pageWatcher;
 };
 
 //==============================================================================
@@ -186,14 +227,17 @@ void ScriptContentComponent::showModalPopup (ScriptingApi::ScriptPanel* panel, j
         else
             widget.setVisible (false);
     }
-    else if (! isOpen)
+    else if (! isOpen && isParentOf (&widget))      // else it is opened when it has its place
     {
-        modalOverlay = std::make_unique<ModalOverlay> (*panel, widget);
-        addAndMakeVisible (*modalOverlay);
+        modalOverlay.reset();
+        modalOverlay = std::make_unique<ModalOverlay> (*this, *panel, widget);
         modalOverlay->setBounds (getLocalBounds());
-        widget.setVisible (true);
-        widget.toFront (false);
     }
+}
+
+const juce::Component* ScriptContentComponent::getPageOfPopup (const juce::Component& widget) const
+{
+    return modalOverlay != nullptr && modalOverlay->shows (widget) ? modalOverlay->getPage() : nullptr;
 }
 
 void ScriptContentComponent::contentRebuildStateChanged (bool isRebuilding)

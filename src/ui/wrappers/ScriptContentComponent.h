@@ -46,6 +46,9 @@ public:
         open, if it is shown by this widget. */
     void showModalPopup (ScriptingApi::ScriptPanel*, juce::Component& widget);
 
+    /** The parent of the widget that is open as a popup, and lies in front of that; null for all others. */
+    const juce::Component* getPageOfPopup (const juce::Component& widget) const;
+
     /** Removes the widgets and shows a cover until it is called with false. The next build brings new widgets. */
     void contentRebuildStateChanged (bool isRebuilding) override;
 

@@ -172,6 +172,7 @@ void ViewportWrapper::updateItems()
 
     list->updateContent();
     list->repaint();
+    updateValue (control.getValue());
 }
 
 } // namespace orva

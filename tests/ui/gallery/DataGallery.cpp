@@ -60,7 +60,7 @@ TEST_CASE ("gallery: meters")
     for (size_t i = 0; i < values.size(); ++i)
         values[i] = 0.5f + 0.4f * std::sin ((float) i * 0.006f);
 
-    plotter.getBuffer()->push (values.data(), (int) values.size());
+    plotter.getBuffer().push (values.data(), (int) values.size());
     test::pumpMessages (60);
     gallery.check ("meters");
 }

@@ -1,8 +1,11 @@
 #include <doctest/doctest.h>
 
 #include "core/threads/LockHelpers.h"
+#include "tests/support/Messages.h"
 #include "tests/support/Mouse.h"
+#include "tests/support/OffscreenWindow.h"
 #include "tests/support/Pictures.h"
+#include "tests/ui/WidgetTestInstance.h"
 #include "tests/ui/wrappers/ScriptedInterface.h"
 #include "ui/lookandfeel/ScriptedWidgetLookAndFeel.h"
 
@@ -30,6 +33,140 @@ namespace
         ScriptedWidgetLookAndFeel look;
         juce::Slider slider;
     };
+
+    /** Another thread runs a long script. */
+    struct BusyScript
+    {
+        explicit BusyScript (MainController& instance) : thread ([this, &instance]
+        {
+            const LockHelpers::SafeLock lock (&instance, LockHelpers::Type::ScriptLock);
+            isLocked = true;
+
+            while (! isDone)
+                juce::Thread::sleep (1);
+        })
+        {
+            while (! isLocked)
+                juce::Thread::sleep (1);
+        }
+
+        ~BusyScript()
+        {
+            isDone = true;
+            thread.join();
+        }
+
+        std::atomic<bool> isLocked { false }, isDone { false };
+        std::thread thread;
+    };
+
+    /** Sixty knobs that the script draws as bars, in a window. */
+    struct ScriptedKnobs : public test::ScriptedInterface
+    {
+        explicit ScriptedKnobs (const juce::String& more = {}) : ScriptedInterface (R"(
+            const var laf = Engine.createGlobalScriptLookAndFeel();
+            laf.registerFunction ("drawRotarySlider", function (g, obj)
+            {
+                g.fillAll (0xFF0000FF);
+                g.setColour (0xFFFF0000);
+                g.fillRect ([0, 0, obj.area[2] * obj.valueNormalized, obj.area[3]]);
+            });
+
+            for (i = 0; i < 60; i++)
+            {
+                Content.addKnob ("Knob" + i, (i % 10) * 40, Math.floor (i / 10) * 50).set ("width", 40);
+                Content.getComponent ("Knob" + i).set ("height", 48);
+            }
+        )" + more, {}, test::WidgetTestInstance::createParts()) {}
+
+        void set (float value)
+        {
+            for (int i = 0; i < 60; ++i)
+                script.setControlValue (i, value);
+        }
+
+        int countRedKnobs()
+        {
+            const auto picture = window.takePicture();
+            int number = 0;
+
+            for (int i = 0; i < 60; ++i)
+                number += picture.getPixelAt (i % 10 * 40 + 36, i / 10 * 50 + 24) == juce::Colours::red ? 1 : 0;
+
+            return number;
+        }
+
+        test::OffscreenWindow window { *interface };
+    };
+}
+
+TEST_CASE ("a busy script holds up no window, which follows as soon as it is free")
+{
+    ScriptedKnobs f;
+    CHECK (f.countRedKnobs() == 0);
+
+    {
+        const BusyScript busy (f);
+        const auto start = juce::Time::getMillisecondCounterHiRes();
+        f.set (1.0f);
+        CHECK (f.countRedKnobs() == 0);
+        CHECK (juce::Time::getMillisecondCounterHiRes() - start < 350.0);       // sixty waits would take 600
+        test::pumpMessages (50);
+        f.window.takeRepaintedArea();
+        test::pumpMessages (50);
+        CHECK (f.window.takeRepaintedArea().isEmpty());
+    }
+
+    CHECK (test::waitUntil ([&] { return ! f.window.takeRepaintedArea().isEmpty(); }));
+    CHECK (f.countRedKnobs() == 60);
+}
+
+TEST_CASE ("widgets are drawn between the ticks of a timer that never rests")
+{
+    ScriptedKnobs f (R"(
+        const var slow = Content.addPanel ("Slow", 0, 300);
+        slow.setTimerCallback (function() { for (i = 0; i < 300000; i++) {} });
+        slow.startTimer (1);
+    )");
+
+    const test::BackgroundAudio audio (f);
+    test::pumpMessages (100);
+    f.set (1.0f);
+    CHECK (test::waitUntil ([&] { return f.countRedKnobs() == 60; }));
+}
+
+TEST_CASE ("rows and points keep their drawings while the script is busy")
+{
+    ScriptedLook f (R"(
+        laf.registerFunction ("drawPopupMenuItem", function (g, obj) { g.fillAll (obj.text == "A" ? 0xFFFF0000 : 0xFF00FF00); });
+        laf.registerFunction ("drawTablePoint", function (g, obj) { g.fillAll (obj.tablePoint[0] == 0 ? 0xFFFF0000 : 0xFF00FF00); });
+    )");
+
+    SampleLookupTable table;
+    TableEditor editor (nullptr, &table);
+
+    const auto draw = [&] (auto&& function)
+    {
+        juce::Image picture (juce::Image::ARGB, 8, 8, true);
+        juce::Graphics g (picture);
+        function (g);
+        return picture.getPixelAt (4, 4);
+    };
+
+    const auto drawItem = [&] (const char* text) { return draw ([&] (auto& g) { f.look.drawPopupMenuItem (g, { 9, 9 }, false, true, false, false, false, text, "", nullptr, nullptr); }); };
+    const auto drawPoint = [&] (float x) { return draw ([&] (auto& g) { f.look.drawTablePoint (g, editor, { x, 0.0f, 9.0f, 9.0f }, false, false, false); }); };
+
+    const auto check = [&]
+    {
+        CHECK (drawItem ("A") == juce::Colours::red);
+        CHECK (drawItem ("B") == juce::Colours::lime);
+        CHECK (drawPoint (0.0f) == juce::Colours::red);
+        CHECK (drawPoint (3.0f) == juce::Colours::lime);
+    };
+
+    check();
+    const BusyScript busy (f);
+    check();
 }
 
 TEST_CASE ("a script draws knobs by their value, and the last drawing stays while it is busy")
@@ -49,23 +186,12 @@ TEST_CASE ("a script draws knobs by their value, and the last drawing stays whil
     f.slider.setValue (10.0);
     CHECK (f.getPixel (98, 39) == juce::Colours::red);
 
-    std::atomic<bool> isLocked { false }, isDone { false };
-    std::thread compiler ([&]
     {
-        const LockHelpers::SafeLock lock (&f, LockHelpers::Type::ScriptLock);
-        isLocked = true;
+        const BusyScript busy (f);
+        f.slider.setValue (0.0);
+        CHECK (f.getPixel (98, 39) == juce::Colours::red);
+    }
 
-        while (! isDone)
-            juce::Thread::sleep (1);
-    });
-
-    while (! isLocked)
-        juce::Thread::sleep (1);
-
-    f.slider.setValue (0.0);
-    CHECK (f.getPixel (98, 39) == juce::Colours::red);
-    isDone = true;
-    compiler.join();
     CHECK (f.getPixel (98, 39) == juce::Colours::blue);
 }
 

@@ -74,18 +74,94 @@ TEST_CASE ("a click on a key plays it, in toggle mode until the next click")
     CHECK (getPlayedMessages (panel.instance) == "ch3 off 60");
 }
 
-TEST_CASE ("a key that is held when its keyboard closes is released")
+TEST_CASE ("a key that is held or latched when its keyboard closes is released")
 {
-    KeyboardPanelFixture panel;
-    test::OffscreenWindow window (*panel.tile);
-    auto& keyboard = *panel.get<CustomKeyboard>();
-    const auto key = keyboard.getRectangleForKey (60).getCentre().withY (70.0f);
+    for (const auto isLatched : { false, true })
+    {
+        CAPTURE (isLatched);
+        KeyboardPanelFixture panel;
+        test::OffscreenWindow window (*panel.tile);
+        auto& keyboard = *panel.get<CustomKeyboard>();
+        keyboard.setToggleMode (isLatched);
+        const auto key = keyboard.getRectangleForKey (60).getCentre().withY (70.0f);
 
-    window.moveMouse (keyboard, key);
-    window.moveMouse (keyboard, key, juce::ModifierKeys::leftButtonModifier);
-    panel.tile->setNewContent ("Spacer");
-    CHECK (getPlayedMessages (panel.instance) == "ch1 on 60, ch1 off 60");
-    window.moveMouse (window, {});
+        window.moveMouse (keyboard, key);
+        window.moveMouse (keyboard, key, juce::ModifierKeys::leftButtonModifier);
+
+        if (isLatched)
+            window.moveMouse (keyboard, key);
+
+        panel.tile->setNewContent ("Spacer");
+        CHECK (getPlayedMessages (panel.instance) == "ch1 on 60, ch1 off 60");
+        window.moveMouse (window, {});
+    }
+}
+
+TEST_CASE ("a keyboard begins with a C, or where the script or its layout wants it")
+{
+    struct Case
+    {
+        const char* settings;
+        int keyOfScript;        // 0 for none
+        int expected;
+    };
+
+    const Case cases[]
+    {
+        { "{}",                         0,  12 },
+        { "{}",                         36, 36 },
+        { R"({"LowKey": 24})",          36, 24 },
+        { R"({"MPEKeyboard": true})",   0,  12 }
+    };
+
+    for (const auto& c : cases)
+    {
+        CAPTURE (c.settings);
+
+        // Before the window opens, and while it is open
+        for (const auto isEarly : { true, false })
+        {
+            KeyboardPanelFixture panel ("{}");
+            auto& state = panel.instance.getKeyboardState();
+            auto json = juce::JSON::parse (c.settings);
+            json.getDynamicObject()->setProperty ("Type", "Keyboard");
+            panel.instance.getMacroManager().getMidiControlAutomationHandler().getMPEData().setMpeMode (true);
+
+            if (c.keyOfScript != 0 && isEarly)
+                state.setLowestKeyToDisplay (c.keyOfScript);
+
+            panel.tile->setContent (json);
+
+            if (c.keyOfScript != 0 && ! isEarly)
+                state.setLowestKeyToDisplay (c.keyOfScript);
+
+            test::pumpMessages (60);
+            auto& keyboard = dynamic_cast<KeyboardBase&> (*dynamic_cast<MidiKeyboardPanel&> (*panel.tile->getContent()).getKeyboardComponent());
+            CHECK (keyboard.isMPEKeyboard() == json.hasProperty ("MPEKeyboard"));
+            CHECK (keyboard.getLowKey() == c.expected);
+
+            if (auto* piano = panel.get<CustomKeyboard>())
+                CHECK (piano->getRectangleForKey (c.expected).getX() == 0.0f);
+        }
+    }
+}
+
+TEST_CASE ("a keyboard shows the keys of its channel, or of all")
+{
+    for (const auto* settings : { "{}", R"({"MidiChannel": 2})", R"({"MidiChannel": 3})" })
+    {
+        CAPTURE (settings);
+        KeyboardPanelFixture panel (settings);
+        const auto written = panel.tile->getContent()->toDynamicObject();
+        panel.tile->setContent (written);       // a stored layout means the same
+
+        const auto before = test::takePicture (*panel.tile);
+        panel.instance.getKeyboardState().noteOn (2, 60, 1.0f);
+        test::pumpMessages (80);
+        const auto after = test::takePicture (*panel.tile);
+        const auto key = panel.get<CustomKeyboard>()->getRectangleForKey (60).getCentre().withY (66.0f).toInt();
+        CHECK ((before.getPixelAt (key.x, key.y) != after.getPixelAt (key.x, key.y)) == ! juce::String (settings).contains ("3"));
+    }
 }
 
 TEST_CASE ("keyboard settings are kept within what a keyboard can show")

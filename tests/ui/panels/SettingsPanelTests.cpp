@@ -45,6 +45,9 @@ TEST_CASE ("the player's settings act at once, and the layout says which there a
     choose ("Global BPM", 1);
     CHECK (settings.tempoOverride == -1.0);
 
+    f.instance.setHostBpm (123.0);      // by a script
+    CHECK (test::waitUntil ([&] { return findChild<juce::ComboBox> (f.panel(), "Global BPM")->getSelectedId() == 123; }));
+
     const auto saved = f.panel().toDynamicObject();
     CHECK (saved["StreamingMode"].toString() == "0");
     CHECK (saved["Driver"].toString() == "1");
@@ -62,6 +65,10 @@ TEST_CASE ("the instrument listens to the chosen channels")
     click ("Channel 3");
     CHECK (filter.isChannelEnabled (3));
     CHECK_FALSE (filter.isChannelEnabled (5));
+
+    f.instance.root.setChannelFilter (1 << 7);      // by a project
+    CHECK (test::waitUntil ([&] { return findChild<juce::ToggleButton> (f.panel(), "Channel 7")->getToggleState(); }));
+    CHECK_FALSE (findChild<juce::ToggleButton> (f.panel(), "Channel 3")->getToggleState());
 }
 
 TEST_CASE ("connections of macros and controllers are narrowed, inverted and removed in their tables")

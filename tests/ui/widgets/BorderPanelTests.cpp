@@ -42,7 +42,27 @@ namespace
 
     struct Background : public juce::Component
     {
-        void paint (juce::Graphics& g) override     { g.fillAll (juce::Colours::red); }
+        void paint (juce::Graphics& g) override     { g.fillAll (colour); }
+        juce::Colour colour = juce::Colours::red;
+    };
+
+    /** A layer that takes long. */
+    struct Layer : public DrawActions::ActionBase
+    {
+        explicit Layer (bool b = false) : isOverBackground (b) {}
+
+        bool wantsOwnImage() const override         { return true; }
+        bool wantsParentSnapshot() const override   { return isOverBackground; }
+
+        void draw (juce::Graphics& g) override
+        {
+            ++numDrawn;
+            g.setColour (juce::Colours::blue);
+            g.fillRect (3, 4, 50, 20);
+        }
+
+        const bool isOverBackground;
+        int numDrawn = 0;
     };
 }
 
@@ -78,6 +98,66 @@ TEST_CASE ("a panel plays what was recorded last, and repaints when there is som
         handler.flush();
         CHECK (window.takePicture().getPixelAt (10, 10) == juce::Colours::black);
     }
+}
+
+TEST_CASE ("a layer is computed once for each drawing, zoom and background")
+{
+    Background background;
+    DrawActions::Handler handler;
+    BorderPanel panel (&handler);
+    background.setSize (100, 50);
+    background.addAndMakeVisible (panel);
+    panel.setBounds (background.getLocalBounds());
+    panel.setUsesPaintRoutine (true);
+    test::OffscreenWindow window (background);
+
+    for (const auto isOverBackground : { false, true })
+    {
+        CAPTURE (isOverBackground);
+        const juce::ReferenceCountedObjectPtr<Layer> layer (new Layer (isOverBackground));
+        handler.addAction (layer.get());
+        handler.flush();
+
+        for (const auto scale : { 1.0f, 2.0f, 1.0f })
+        {
+            const auto picture = window.takePicture (scale);
+            const auto isBlue = [&] (float x, float y) { return picture.getPixelAt ((int) (x * scale), (int) (y * scale)) == juce::Colours::blue; };
+            CHECK (isBlue (3, 4));
+            CHECK (isBlue (52, 23));
+            CHECK_FALSE (isBlue (2, 4));
+            CHECK_FALSE (isBlue (3, 3));
+            CHECK_FALSE (isBlue (53, 23));
+            CHECK_FALSE (isBlue (52, 24));
+        }
+
+        CHECK (layer->numDrawn == 2);
+
+        background.colour = isOverBackground ? juce::Colours::yellow : juce::Colours::lime;
+        CHECK (window.takePicture().getPixelAt (90, 40) == background.colour);
+        CHECK (layer->numDrawn == (isOverBackground ? 3 : 2));
+    }
+}
+
+TEST_CASE ("pictures of layers have a limit of memory")
+{
+    LayerPictures pictures;
+    std::vector<juce::ReferenceCountedObjectPtr<Layer>> layers;
+
+    const auto draw = [&] (Layer& layer)
+    {
+        juce::Image background (juce::Image::ARGB, 1000, 1000, true);       // so that no part can be left out
+        juce::Graphics (background).fillAll (juce::Colours::red);
+        pictures.get (layer, 1.0f, 1000, 1000, background);
+    };
+
+    for (int i = 0; i < 40; ++i)
+        draw (*layers.emplace_back (new Layer()));
+
+    for (auto& layer : { layers.back(), layers.front() })
+        draw (*layer);
+
+    CHECK (layers.back()->numDrawn == 1);
+    CHECK (layers.front()->numDrawn == 2);
 }
 
 TEST_CASE ("a panel without a paint routine is a box, as a popup one with a close button")

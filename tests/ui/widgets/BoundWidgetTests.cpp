@@ -10,6 +10,7 @@
 #include "ui/widgets/OvSlider.h"
 #include "ui/widgets/OvToggleButton.h"
 #include "ui/widgets/ParameterMenu.h"
+#include "ui/widgets/Plotter.h"
 
 namespace orva
 {
@@ -337,6 +338,32 @@ TEST_CASE ("Only a press that stays in place is a touch-and-hold")
         holder.getTimer().timerCallback();
         CHECK (holder.numCalls == numCalls);
     }
+}
+
+TEST_CASE ("all plots of one modulation move")
+{
+    test::WidgetTestInstance instance;
+    auto& modulation = dynamic_cast<Modulation&> (*Processor::findProcessorWithId (&instance.sine, "GainModulation"));
+    const std::vector<float> values (4000, 0.5f);
+    auto last = std::make_unique<Plotter>();
+    Plotter plots[2];
+
+    const auto check = [&] (Plotter& plot)
+    {
+        const auto isDrawn = [&] { return test::takePicture (plot).getPixelAt (300, 150).getAlpha() > 0; };
+        CHECK_FALSE (isDrawn());
+        modulation.plot (values.data(), (int) values.size());
+        CHECK (test::waitUntil (isDrawn));
+    };
+
+    for (auto* plot : { last.get(), &plots[0], &plots[1] })
+        plot->setModulation (modulation);
+
+    check (*last);
+    last.reset();       // the others go on
+    plots[0].performMenuItem (Plotter::OneSecond);
+    check (plots[0]);
+    CHECK (test::takePicture (plots[1]).getPixelAt (300, 150).getAlpha() > 0);
 }
 
 } // namespace orva

@@ -8,6 +8,7 @@
 #include "ui/InterfaceParts.h"
 #include "ui/lookandfeel/ScriptedWidgetLookAndFeel.h"
 #include "ui/panels/interface/InterfaceContentPanel.h"
+#include "ui/tiles/FloatingTabComponent.h"
 #include "ui/widgets/MultilineLabel.h"
 #include "ui/wrappers/ControlFont.h"
 
@@ -114,6 +115,55 @@ TEST_CASE ("a scripted tile shows a panel")
     auto& tile = f.get<FloatingTile> ("Tile");
     CHECK (tile.getContent()->getIdentifierForBaseClass().toString() == "Keyboard");
     CHECK ((int) tile.getContent()->toDynamicObject()["LowKey"] == 24);
+}
+
+TEST_CASE ("open pages and folded tiles are as the user has left them when the window opens again")
+{
+    ScriptedInterface f (R"(
+        const var tile = Content.addFloatingTile ("Tile", 0, 0);
+        tile.set ("width", 400);
+        tile.set ("height", 300);
+
+        inline function describe (currentTab)
+        {
+            tile.setContentData ({ "Type": "HorizontalTile", "Content": [
+                { "Type": "Tabs", "Dynamic": false, "CurrentTab": currentTab, "Content": [{ "Type": "Spacer" }, { "Type": "Note" }, { "Type": "TooltipPanel" }] },
+                { "Type": "Note", "LayoutData": { "Folded": 0 } }] });
+        }
+
+        describe (0);
+    )");
+
+    const auto getContainer = [&] { return dynamic_cast<FloatingTileContainer*> (f.get<FloatingTile> ("Tile").getContent()); };
+    const auto getTabs = [&] { return dynamic_cast<FloatingTabComponent*> (getContainer()->getComponent (0)->getContent()); };
+    CHECK (getTabs()->getCurrentTabIndex() == 0);
+
+    test::OffscreenWindow window (*f.interface);
+    auto& third = *getTabs()->getTabbedButtonBar().getTabButton (2);
+    window.click (third, third.getLocalBounds().getCentre().toFloat());
+    window.click (*getContainer()->getComponent (1), { 8.0f, 8.0f });
+    CHECK (getContainer()->getComponent (1)->getLayoutData().isFolded());
+
+    const auto openAgain = [&]
+    {
+        f.interface.reset();
+        f.interface = std::make_unique<ScriptContentComponent> (&f.script);
+        f.interface->setSize (400, 300);
+    };
+
+    openAgain();
+    CHECK (getTabs()->getCurrentTabIndex() == 2);
+    CHECK (getContainer()->getComponent (1)->getLayoutData().isFolded());
+
+    f.script.getScriptingContent()->getComponentWithName ("Tile")->setScriptObjectPropertyWithChangeMessage ("textColour", (juce::int64) 0xff00ff00);
+    test::pumpMessages (50);
+    CHECK (getTabs()->getCurrentTabIndex() == 2);
+
+    // A new description counts more.
+    f.interface.reset();
+    CHECK (f.script.getScriptEngine()->execute ("describe (1);", false, "test").wasOk());
+    openAgain();
+    CHECK (getTabs()->getCurrentTabIndex() == 1);
 }
 
 TEST_CASE ("a bold font for code gives every letter the same room")

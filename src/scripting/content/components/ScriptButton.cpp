@@ -54,6 +54,8 @@ void ScriptButton::setPopupData (const juce::var& data, const juce::var& positio
 
     if (result.failed())
         throw juce::String ("position must be an array with this structure: [x, y, w, h]");
+
+    sendUpdate();
 }
 
 } // namespace orva::ScriptingApi

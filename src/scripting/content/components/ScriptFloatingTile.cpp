@@ -74,7 +74,7 @@ void ScriptFloatingTile::applyProperty (int index, const juce::var& newValue, ju
 {
     switch (index)
     {
-        case Index::contentType:            setMembers ({ { typeId, newValue.toString() } }); break;
+        case Index::contentType:            setMembers ({ { typeId, newValue.toString() } }); arrangement.set ({}); break;
         case Index::font:                   setMembers ({ { fontId, newValue } }); break;
         case Index::fontSize:               setMembers ({ { fontSizeId, newValue } }); break;
         case PropertyIndex::bgColour:       setColourMember ("bgColour", newValue); break;
@@ -87,6 +87,7 @@ void ScriptFloatingTile::applyProperty (int index, const juce::var& newValue, ju
             if (juce::var parsed; checked::parseJson (newValue.toString(), parsed) && parsed.getDynamicObject() != nullptr)
                 setMembers (getMembers (parsed));
 
+            arrangement.set ({});
             break;
 
         default:
@@ -118,6 +119,7 @@ void ScriptFloatingTile::setColourMember (const juce::Identifier& name, const ju
 void ScriptFloatingTile::setContentData (const juce::var& newData)
 {
     contentData.set (newData);
+    arrangement.set ({});
 
     if (newData.getDynamicObject() != nullptr)
     {

@@ -27,6 +27,10 @@ public:
     /** A copy of the panel's description; void when there is none. Any thread. */
     juce::var getContentData() const;
 
+    /** What the user has arranged in the panel, for the next widget that shows it. Void once the script has described another panel. */
+    juce::var getArrangement() const                        { return arrangement.get(); }
+    void setArrangement (const juce::var& newArrangement)   { arrangement.set (newArrangement); }
+
 protected:
     void applyProperty (int index, const juce::var& newValue, juce::NotificationType) override;
     void deactivateDefaultProperties() override;
@@ -37,6 +41,7 @@ private:
     void setColourMember (const juce::Identifier&, const juce::var& colour);
 
     VarSlot contentData;        // what a script has passed, or an object that never changes
+    VarSlot arrangement;
 };
 
 } // namespace orva::ScriptingApi

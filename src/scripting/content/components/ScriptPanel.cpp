@@ -189,9 +189,12 @@ bool ScriptPanel::liesIn (const ScriptPanel& other) const
 
 juce::Result ScriptPanel::runPaintRoutine()
 {
-    const auto area = getPosition();
+    if (showsFixedImage)
+        return juce::Result::ok();
 
-    if (showsFixedImage || ! getContent().isInitialised() || area.isEmpty() || ! isShowing())
+    isOutdated = ! getContent().isInitialised() || getPosition().isEmpty() || ! isShowing();
+
+    if (isOutdated)
         return juce::Result::ok();
 
     const juce::var arguments[] { graphics.get() };
@@ -203,6 +206,12 @@ juce::Result ScriptPanel::runPaintRoutine()
         graphics->getHandler().flush();     // also what a failed routine has drawn
 
     return result;
+}
+
+void ScriptPanel::repaintIfOutdated()
+{
+    if (isOutdated.exchange (false))
+        nextPaint.enqueueListener();
 }
 
 void ScriptPanel::setPaintRoutine (const juce::var& function)

@@ -54,6 +54,9 @@ public:
 
     DrawActions::Handler& getDrawActionHandler() noexcept           { return graphics->getHandler(); }
 
+    /** The widget is on the screen: what was to be painted while the panel was hidden, by itself or by its parents, is painted now. */
+    void repaintIfOutdated();
+
     /** False while the widget should show its plain box. */
     bool isPainted() const                                  { return paintsItself; }
 
@@ -176,7 +179,7 @@ private:
     void startTimer (int milliseconds)                      { timer->setInterval (juce::jmax (1, milliseconds)); }
     void stopTimer()                                        { timer->setInterval (-1); }
     void setMouseCursor (const juce::var& path, const juce::var& colour, const juce::var& hitPoint);
-    void setDraggingBounds (const juce::var& area)          { draggingBounds.set (area); }
+    void setDraggingBounds (const juce::var& area)          { draggingBounds.set (area); sendUpdate(); }
     void setPanelValueWithUndo (double oldValue, double newValue, const juce::String& /*actionName*/)    { changeValueWithUndo (oldValue, newValue); }
     void loadImage (const juce::String& imageName, const juce::String& prettyName);
     void setImage (const juce::String& prettyName, int xOffset, int yOffset);
@@ -198,7 +201,7 @@ private:
     Callback paintRoutine, mouseFunction, loadingFunction;
     std::shared_ptr<PanelTimer> timer = std::make_shared<PanelTimer>();
     NextPaint nextPaint { *this };
-    std::atomic<bool> paintsItself { false }, showsFixedImage { false }, isPaintPending { false };
+    std::atomic<bool> paintsItself { false }, showsFixedImage { false }, isPaintPending { false }, isOutdated { false };
     std::atomic<juce::Thread::ThreadID> paintingThread { nullptr };
     std::atomic<bool> shownAsPopup { false }, modalPopup { false };
 

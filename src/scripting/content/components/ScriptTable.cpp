@@ -1,6 +1,7 @@
 #include "scripting/content/components/ScriptTable.h"
 
 #include "core/controller/MainController.h"
+#include "core/threads/JavascriptThreadPool.h"
 #include "core/threads/LockHelpers.h"
 #include "scripting/content/components/ModuleSearch.h"
 #include "scripting/objects/ScriptTableData.h"
@@ -142,14 +143,13 @@ void ScriptTable::setTablePopupFunction (const juce::var& newFunction)
 
 std::optional<juce::String> ScriptTable::getPopupText (double x, double y)
 {
-    constexpr auto longestWait = 0.01;
-
     const auto function = popupFunction.get();
     auto* script = getScriptProcessor()->asJavascriptProcessor();
 
     if (! function.isObject() || script == nullptr || script->getScriptEngine() == nullptr)
         return {};
 
+    const auto longestWait = getController()->getJavascriptThreadPool().getPainting().getLongestWait();
     const LockHelpers::TryLock lock (*getController(), LockHelpers::Type::ScriptLock, longestWait);
 
     if (! lock.isLocked())

@@ -27,6 +27,7 @@ CustomKeyboard::~CustomKeyboard()
 {
     // Keys that are still held can't be released any more.
     juce::MidiKeyboardComponent::focusLost (focusChangedDirectly);
+    releaseLatchedNotes();
 
     setLookAndFeel (nullptr);
     state.removeChangeListener (this);
@@ -42,10 +43,21 @@ void CustomKeyboard::setRange (int newLowKey, int newHiKey)
 
 void CustomKeyboard::setMidiChannel (int channel)
 {
-    const auto newChannel = juce::jlimit (1, 16, channel);
-    juce::MidiKeyboardComponent::setMidiChannel (newChannel);
-    displayedChannels = 1 << (newChannel - 1);
-    setMidiChannelsToDisplay (displayedChannels);
+    if (const auto newChannel = juce::jlimit (1, 16, channel); newChannel != getMidiChannel())
+    {
+        releaseLatchedNotes();
+        juce::MidiKeyboardComponent::setMidiChannel (newChannel);
+    }
+
+    setMidiChannelsToDisplay (channel == 0 ? 0xffff : 1 << (getMidiChannel() - 1));
+}
+
+void CustomKeyboard::setToggleMode (bool shouldLatch)
+{
+    toggleMode = shouldLatch;
+
+    if (! toggleMode)
+        releaseLatchedNotes();
 }
 
 void CustomKeyboard::setVectorGraphics (bool useVectorGraphics, bool useFlatStyle)
@@ -170,10 +182,23 @@ void CustomKeyboard::toggleNote (int noteNumber)
     if (! juce::isPositiveAndBelow (noteNumber, 128))
         return;
 
-    if (state.isNoteOnForChannels (displayedChannels, noteNumber))
-        state.noteOff (getMidiChannel(), noteNumber, 1.0f);
+    const auto channel = getMidiChannel();
+    const auto isOn = state.isNoteOn (channel, noteNumber);
+    latchedNotes[(size_t) noteNumber] = ! isOn;
+
+    if (isOn)
+        state.noteOff (channel, noteNumber, 1.0f);
     else
-        state.noteOn (getMidiChannel(), noteNumber, 1.0f);
+        state.noteOn (channel, noteNumber, 1.0f);
+}
+
+void CustomKeyboard::releaseLatchedNotes()
+{
+    for (int i = 0; i < 128; ++i)
+        if (latchedNotes[(size_t) i])
+            state.noteOff (getMidiChannel(), i, 1.0f);
+
+    latchedNotes.reset();
 }
 
 } // namespace orva

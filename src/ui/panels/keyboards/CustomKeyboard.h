@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <bitset>
 #include <juce_audio_utils/juce_audio_utils.h>
 #include "base/notices/GroupedTimer.h"
 #include "core/controller/CustomKeyboardState.h"
@@ -40,10 +41,9 @@ public:
     double getBlackKeyRatio() const override            { return getBlackNoteLengthProportion(); }
     void setDisplayOctaveNumber (bool b) override       { displayOctaveNumber = b; }
     bool getDisplayOctaveNumber() const override        { return displayOctaveNumber; }
-    void setToggleMode (bool b) override                { toggleMode = b; }
+    void setToggleMode (bool) override;
     bool getToggleMode() const override                 { return toggleMode; }
 
-    /** Also shows the notes of this channel alone. */
     void setMidiChannel (int) override;
     int getMidiChannel() const override                 { return juce::MidiKeyboardComponent::getMidiChannel(); }
 
@@ -80,6 +80,7 @@ private:
     void changeListenerCallback (SafeChangeBroadcaster*) override   { repaint(); }
 
     void toggleNote (int noteNumber);
+    void releaseLatchedNotes();
     bool loadPictures();
     void drawPicture (juce::Graphics&, int noteNumber, juce::Rectangle<int> area, bool isDown) const;
 
@@ -87,7 +88,8 @@ private:
     CustomKeyboardState& state;
     CustomKeyboardLookAndFeel laf;
     std::array<juce::Image, 12> upImages, downImages;   ///< C to B
-    int lowKey = 12, hiKey = 127, displayedChannels = 0xffff;
+    std::bitset<128> latchedNotes;
+    int lowKey = 12, hiKey = 127;
     bool customGraphics = false, displayOctaveNumber = false, toggleMode = false;
     KeyWatcher keyWatcher { *this };
 };

@@ -33,6 +33,7 @@ public:
     virtual void setToggleMode (bool) = 0;
     virtual bool getToggleMode() const = 0;
 
+    /** Also shows the keys of this channel alone. With 0 it plays on the first one and shows all. */
     virtual void setMidiChannel (int) = 0;
     virtual int getMidiChannel() const = 0;
 

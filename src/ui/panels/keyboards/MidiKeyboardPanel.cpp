@@ -26,32 +26,34 @@ MidiKeyboardPanel::MidiKeyboardPanel (FloatingTile* parent) : FloatingTileConten
     setInterceptsMouseClicks (false, true);
 
     showKeyboard (false);
-    keyboard->setLowestVisibleKey (12);
     keyboard->setVectorGraphics (true, false);
 
     // All are applied at once, and again to another keyboard.
     addSetting ("KeyWidth", 14, [this] { return juce::var ((double) keyboard->getKeyWidth()); });
     addSetting ("DisplayOctaveNumber", false, [this] { return keyboard->getDisplayOctaveNumber(); });
-    addSetting ("LowKey", 9, [this] { return keyboard->getLowKey(); });
+    addSetting ("LowKey", {}, [this] { return keyboard->getLowKey(); });
     addSetting ("HiKey", 127, [this] { return keyboard->getHiKey(); });
     addSetting ("CustomGraphics", false, [this] { return keyboard->getCustomGraphics(); });
     addSetting ("DefaultAppearance", true, defaultAppearance);
     addSetting ("BlackKeyRatio", 0.7, [this] { return keyboard->getBlackKeyRatio(); });
     addSetting ("ToggleMode", false, [this] { return keyboard->getToggleMode(); });
-    addSetting ("MidiChannel", 1, [this] { return keyboard->getMidiChannel(); });
+    addSetting ("MidiChannel", 0, [this] { return showsAllChannels ? 0 : keyboard->getMidiChannel(); });
     addSetting ("UseVectorGraphics", true, [this] { return keyboard->getUseVectorGraphics(); });
     addSetting ("UseFlatStyle", false, [this] { return keyboard->getUseFlatStyle(); });
     addSetting ("MPEKeyboard", false, mpeKeyboardWanted);
     addSetting ("MPEStartChannel", 2, [this] { return mpeStartChannel; });
     addSetting ("MPEEndChannel", 16, [this] { return mpeEndChannel; });
+    updateRange();
 
     auto& mpeData = getMPEData (*getMainController());
     mpeData.addListener (this);
     mpeModeChanged (mpeData.isMpeEnabled());
+    getMainController()->getKeyboardState().addChangeListener (this);
 }
 
 MidiKeyboardPanel::~MidiKeyboardPanel()
 {
+    getMainController()->getKeyboardState().removeChangeListener (this);
     getMPEData (*getMainController()).removeListener (this);
     cancelPendingUpdate();
 }
@@ -114,17 +116,25 @@ void MidiKeyboardPanel::applySettings()
         showKeyboard (withExpression);
 
     keyboard->setCustomGraphics (get ("CustomGraphics"));
-    keyboard->setRange (get ("LowKey"), get ("HiKey"));
+    updateRange();
     keyboard->setKeyWidth (get ("KeyWidth"));
     keyboard->setDisplayOctaveNumber (get ("DisplayOctaveNumber"));
     keyboard->setBlackKeyRatio (get ("BlackKeyRatio"));
     keyboard->setToggleMode (get ("ToggleMode"));
+    showsAllChannels = (int) get ("MidiChannel") == 0;
     keyboard->setMidiChannel (get ("MidiChannel"));
     keyboard->setVectorGraphics (get ("UseVectorGraphics"), get ("UseFlatStyle"));
     mpeStartChannel = juce::jlimit (1, 16, (int) get ("MPEStartChannel"));
     mpeEndChannel = juce::jlimit (mpeStartChannel, 16, (int) get ("MPEEndChannel"));
     applyColours();
     getKeyboardComponent()->repaint();
+}
+
+void MidiKeyboardPanel::updateRange()
+{
+    const auto lowKey = getPropertyWithDefault (settings, "LowKey");
+    keyboard->setRange (lowKey.isVoid() ? getMainController()->getKeyboardState().getLowestKeyToDisplay() : (int) lowKey,
+                        getPropertyWithDefault (settings, "HiKey"));
 }
 
 void MidiKeyboardPanel::applyColours()

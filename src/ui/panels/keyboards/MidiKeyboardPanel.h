@@ -13,6 +13,7 @@ class MidiKeyboardPanel : public FloatingTileContent,
                           public juce::Component,
                           public ComponentWithKeyboard,
                           private MPEData::Listener,
+                          private SafeChangeListener,
                           private juce::AsyncUpdater
 {
 public:
@@ -35,15 +36,17 @@ private:
     void mpeModulatorAssigned (MpeModule*, bool) override           {}
     void mpeDataReloaded() override                                 {}
     void handleAsyncUpdate() override;
+    void changeListenerCallback (SafeChangeBroadcaster*) override   { updateRange(); }
 
     void settingsLoaded (const juce::var& layout) override;
     void applySettings();
     void applyColours();
+    void updateRange();
     void showKeyboard (bool withExpression);
 
     juce::var settings;
     std::atomic<bool> mpeEnabled { false };
-    bool mpeKeyboardWanted = false, defaultAppearance = true;
+    bool mpeKeyboardWanted = false, defaultAppearance = true, showsAllChannels = true;
     int mpeStartChannel = 2, mpeEndChannel = 16;
     std::unique_ptr<KeyboardBase> keyboard;
 };

@@ -128,7 +128,7 @@ void MPEPanel::setEditedModulator (Processor* modulator)
         addAndMakeVisible (*plotter);
 
         if (auto* modulation = dynamic_cast<Modulation*> (modulator))
-            modulation->setPlotter (plotter->getBuffer());
+            plotter->setModulation (*modulation);
     }
 
     curve.connectToLookupTableProcessor (modulator);

@@ -22,7 +22,7 @@ std::unique_ptr<juce::Component> PlotterPanel::buildConnectedContent (int)
     plotter->setFont (getFont());
 
     if (auto* modulation = getConnectedModule<Modulation>())
-        modulation->setPlotter (plotter->getBuffer());
+        plotter->setModulation (*modulation);
 
     return plotter;
 }

@@ -39,6 +39,7 @@ CustomSettingsWindow::CustomSettingsWindow (MainController& mc)
     addPlayerRows();
     addButtons();
     refresh();
+    startTimer (200);
 }
 
 CustomSettingsWindow::~CustomSettingsWindow()
@@ -304,6 +305,16 @@ void CustomSettingsWindow::refresh()
     }
 
     resized();
+}
+
+/** Scripts, projects and other windows change them, too. */
+void CustomSettingsWindow::timerCallback()
+{
+    const auto& settings = controller.getGlobalSettingManager();
+    const std::tuple<double, double, int, int> present { settings.tempoOverride, settings.getScaleFactor(), settings.diskMode, settings.voiceAmountMultiplier };
+
+    if (std::exchange (shownSettings, present) != present)
+        refresh();
 }
 
 int CustomSettingsWindow::getNeededHeight() const

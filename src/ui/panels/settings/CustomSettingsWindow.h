@@ -1,5 +1,7 @@
 #pragma once
 
+#include <tuple>
+#include "base/notices/GroupedTimer.h"
 #include "ui/lookandfeel/BlackTextButtonLookAndFeel.h"
 #include "ui/lookandfeel/PopupLookAndFeel.h"
 
@@ -11,7 +13,8 @@ class MainController;
 
 /** The settings that belong to the player's machine, each of which acts at once. Rows that have nothing to offer hide, such as those of
     the audio device while the instrument plays in a host. */
-class CustomSettingsWindow : public juce::Component
+class CustomSettingsWindow : public juce::Component,
+                             private GroupedTimer
 {
 public:
     explicit CustomSettingsWindow (MainController&);
@@ -58,6 +61,7 @@ private:
     void addPlayerRows();
     void addButtons();
     void chooseSampleFolder();
+    void timerCallback() override;
     const Row* findRow (const juce::String& name) const;
 
     MainController& controller;
@@ -68,6 +72,7 @@ private:
     BlackTextButtonLookAndFeel buttonLook;
     std::unique_ptr<juce::LookAndFeel> scriptedLook;        ///< draws all controls when the instrument's script does
     std::vector<Row> rows;
+    std::tuple<double, double, int, int> shownSettings;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (CustomSettingsWindow)
 };

@@ -39,13 +39,7 @@ static juce::StringArray getTitlesOfChannels()
 
 MidiChannelPanel::MidiChannelPanel (FloatingTile* parent) : ToggleListPanel (parent, getTitlesOfChannels())
 {
-    const auto getRoot = [this] { return getMainController() != nullptr ? getMainController()->getMainSynthChain() : nullptr; };
-
-    if (const auto* root = getRoot())
-        for (int i = 0; i < list.getNumButtons(); ++i)
-            list.getButton (i).setToggleState ((root->getChannelFilter().exportData() & (1 << i)) != 0, juce::dontSendNotification);
-
-    list.onToggle = [getRoot] (int index, bool isOn)
+    list.onToggle = [this] (int index, bool isOn)
     {
         if (auto* root = getRoot())
         {
@@ -53,6 +47,23 @@ MidiChannelPanel::MidiChannelPanel (FloatingTile* parent) : ToggleListPanel (par
             root->setChannelFilter (others | (isOn ? 1 << index : 0));
         }
     };
+
+    timerCallback();
+    startTimer (200);
+}
+
+ModulatorSynthChain* MidiChannelPanel::getRoot() const
+{
+    auto* controller = getMainController();
+    return controller != nullptr ? controller->getMainSynthChain() : nullptr;
+}
+
+/** Projects bring their own channels. */
+void MidiChannelPanel::timerCallback()
+{
+    if (const auto* root = getRoot())
+        for (int i = 0; i < list.getNumButtons(); ++i)
+            list.getButton (i).setToggleState ((root->getChannelFilter().exportData() & (1 << i)) != 0, juce::dontSendNotification);
 }
 
 //==============================================================================

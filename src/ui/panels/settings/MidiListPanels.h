@@ -1,10 +1,13 @@
 #pragma once
 
+#include "base/notices/GroupedTimer.h"
 #include "ui/tiles/FloatingTileContent.h"
 #include "ui/widgets/ToggleButtonList.h"
 
 namespace orva
 {
+
+class ModulatorSynthChain;
 
 /** Base of panels that are one scrolled list of ticked boxes. */
 class ToggleListPanel : public FloatingTileContent,
@@ -25,12 +28,17 @@ private:
 };
 
 /** The MIDI channels that the instrument listens to. */
-class MidiChannelPanel : public ToggleListPanel
+class MidiChannelPanel : public ToggleListPanel,
+                         private GroupedTimer
 {
 public:
     explicit MidiChannelPanel (FloatingTile* parent);
 
     juce::Identifier getIdentifierForBaseClass() const override     { return "MidiChannelList"; }
+
+private:
+    ModulatorSynthChain* getRoot() const;
+    void timerCallback() override;
 };
 
 /** The MIDI inputs of an instrument that has an audio device of its own. In a host there are none. */
