@@ -135,6 +135,9 @@ namespace
         "reg last = 0; function onNoteOn() { if (! Synth.isTimerRunning()) { Synth.startTimer (0.05); } } function onNoteOff() { if (Synth.getNumPressedKeys() == 0) { Synth.stopTimer(); Synth.noteOffByEventId (last); } }"
         "function onTimer() { Synth.noteOffByEventId (last); last = Synth.playNote (50, 80); }",
         "function onNoteOff() { Message.ignoreEvent (true); Synth.noteOffDelayedByEventId (Message.getEventId(), 5000); }",
+        "var id = 0; function onNoteOn() { Synth.noteOffByEventId (id); id = Message.makeArtificial(); Synth.startTimer (0.2); } function onTimer() { Synth.noteOffByEventId (id); Synth.stopTimer(); }",
+        "const var p = Synth.getMidiPlayer (Synth.getIdList ('MIDI Player')[0]); function onNoteOn() { if (! Message.isArtificial()) { p.play (0); } } function onNoteOff() { if (! Message.isArtificial()) { p.stop (0); } }",
+        "function onNoteOn() { if (Message.getNoteNumber() % 5 == 0) { Engine.allNotesOff(); } }",
         "const var b = Content.addButton ('Mute', 0, 0); function onNoteOn() { Message.ignoreEvent (b.getValue()); } function onController() { Message.ignoreEvent (b.getValue()); }"
     };
 
@@ -207,6 +210,27 @@ namespace
             return synth;
         }
 
+        /** One bar of short and long notes. */
+        OrvaMidiSequence::Ptr createSequence()
+        {
+            juce::MidiMessageSequence track;
+
+            for (int i = 0; i < 12; ++i)
+            {
+                const auto start = 240 * random.nextInt (16);
+                track.addEvent (Midi::noteOn (1, 60 + i, static_cast<juce::uint8> (90)).withTimeStamp (start));
+                track.addEvent (Midi::noteOff (1, 60 + i).withTimeStamp (start + 1 + random.nextInt (2000)));
+            }
+
+            juce::MidiFile file;
+            file.setTicksPerQuarterNote (960);
+            file.addTrack (track);
+
+            OrvaMidiSequence::Ptr sequence = new OrvaMidiSequence();
+            sequence->loadFrom (file);
+            return sequence;
+        }
+
         void addModules (ModulatorSynth& synth)
         {
             auto& chain = synth.getMidiProcessorChain();
@@ -221,10 +245,14 @@ namespace
                 chain.getHandler()->add (std::move (created), nullptr);
                 modules.push_back (module);
 
+                if (auto* player = dynamic_cast<MidiPlayer*> (module))
+                    player->addSequence (createSequence(), true);
+
                 if (auto* script = dynamic_cast<JavascriptMidiProcessor*> (module))
                 {
                     const auto number = random.nextInt (static_cast<int> (std::size (scripts)));
                     description << " " << number;
+                    isPlain = isPlain && ! juce::String (scripts[number]).contains ("allNotesOff");
                     CHECK (compile (*script, scripts[number]) == "");
                 }
 
@@ -247,7 +275,7 @@ namespace
         {
             actions.add (juce::String (numBlocks) + " " + text);
 
-            if (actions.size() > 40)
+            if (actions.size() > 60)
                 actions.remove (0);
         }
 
@@ -300,12 +328,14 @@ namespace
                 {
                     const auto pedal = random.nextInt (3) / 2, controller = pedal == 0 ? 64 : 66;
                     const auto value = random.nextBool() ? 127 * random.nextInt (2) : random.nextInt (128);
-                    const auto wasDown = std::exchange (pedals[{ channel, pedal }], value > 63);
                     send (Midi::controllerEvent (channel, controller, value), "pedal " + juce::String (controller) + "/" + juce::String (channel) + "=" + juce::String (value));
 
                     // Learned, it doesn't go down any more, but up.
-                    if (const auto isDown = value > 63; ! (isLearned[pedal] && (isDown || ! wasDown)))
+                    if (const auto isDown = value > 63; ! isLearned[pedal] || (! isDown && pedals[{ channel, pedal }]))
+                    {
+                        pedals[{ channel, pedal }] = isDown;
                         model.setPedal (channel, pedal, isDown);
+                    }
 
                     break;
                 }
@@ -356,6 +386,15 @@ namespace
                 case 0: case 1:
                 {
                     auto& layer = *layers[static_cast<size_t> (random.nextInt (static_cast<int> (layers.size())))];
+
+                    if (random.nextInt (4) == 0)
+                    {
+                        auto& chain = layer.getMidiProcessorChain();
+                        log ((chain.isBypassed() ? "unbypass " : "bypass ") + layer.getId() + "'s MIDI processors");
+                        chain.setBypassed (! chain.isBypassed(), juce::dontSendNotification);
+                        break;
+                    }
+
                     const auto isMuted = random.nextBool();
                     layer.setBypassed (isMuted, juce::dontSendNotification);
                     log ((isMuted ? "mute " : "unmute ") + layer.getId());
@@ -478,6 +517,7 @@ namespace
                     log ("preset");
                     getUserPresetHandler().loadUserPreset (preset, false);
                     renderUntil ([this] { return ! getSampleManager().isProcessorPending (&root); });
+                    model.isMpe = getMacroManager().getMidiControlAutomationHandler().getMPEData().isMpeEnabled();
                     break;
 
                 default: break;
@@ -610,7 +650,7 @@ namespace
         std::vector<EventCounter*> listeners;
 
         std::set<std::pair<int, int>> keys;
-        std::map<std::pair<int, int>, bool> pedals;
+        std::map<std::pair<int, int>, bool> pedals;         // as the instrument has heard them
         bool isLearned[2] { false, false };
         Model model;
         juce::ValueTree preset;

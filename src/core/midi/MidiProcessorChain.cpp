@@ -144,6 +144,10 @@ void MidiProcessorChain::processEvent (OrvaEvent& event)
     {
         futureEvents.removeNotes();     // also what has just been played in answer to the keys that came up
 
+        // Whoever has played them doesn't end them any more.
+        for (auto& processor : processors)
+            processor->owed.endAll ([&] (OrvaEvent end) { end.setTimeStamp (event.getTimeStamp()); futureEvents.add (end); });
+
         if (auto* synth = getOwnerSynth())
             synth->getTimers().stopThoseOfNotes();
     }

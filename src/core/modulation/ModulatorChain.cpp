@@ -4,6 +4,7 @@
 #include "core/factory/Constrainers.h"
 #include "core/factory/ModuleFactories.h"
 #include "core/factory/ValueText.h"
+#include "core/synth/ModulatorSynth.h"
 #include "core/tree/ScriptModule.h"
 
 namespace orva
@@ -20,10 +21,6 @@ public:
 
     void bypassStateChanged (Processor* processor, bool) override
     {
-        // Voices that started without the envelope, or with it, can't go on.
-        if (dynamic_cast<EnvelopeModulator*> (processor) != nullptr)
-            chain.getMainController()->allNotesOff();
-
         modulatorChain.activeListsAreOld = true;
 
         if (! chain.isInAudioTree())
@@ -161,9 +158,17 @@ void ModulatorChain::beginBlock() noexcept
         m->modChains.beginBlock();
 }
 
+/** Of the synthesiser, and of a group that plays for it. */
+static void endVoices (Processor& chain)
+{
+    for (auto* module = chain.getParentProcessor(); module != nullptr; module = module->getParentProcessor())
+        if (auto* synth = dynamic_cast<ModulatorSynth*> (module))
+            synth->allNotesOff (0, true);
+}
+
 void ModulatorChain::refreshActiveModulators() noexcept
 {
-    const auto previousEnvelopes = active.polyEnvelopes;
+    const auto polyBefore = active.polyEnvelopes, monoBefore = active.monoEnvelopes;
     const auto before = active.all;
     activeListsAreOld = false;
     active = {};
@@ -201,8 +206,14 @@ void ModulatorChain::refreshActiveModulators() noexcept
             (envelope->isMonophonic() ? active.monoEnvelopes : active.polyEnvelopes).insert (envelope);
     }
 
-    if (! std::equal (previousEnvelopes.begin(), previousEnvelopes.end(), active.polyEnvelopes.begin(), active.polyEnvelopes.end()))
+    const auto isSame = [] (const auto& a, const auto& b) { return std::equal (a.begin(), a.end(), b.begin(), b.end()); };
+
+    if (! isSame (polyBefore, active.polyEnvelopes))
         ++envelopeVersion;
+
+    // Voices that started without an envelope, or with it, can't go on.
+    if (isInAudioTree() && ! (isSame (polyBefore, active.polyEnvelopes) && isSame (monoBefore, active.monoEnvelopes)))
+        endVoices (*this);
 }
 
 //==============================================================================
