@@ -1,7 +1,8 @@
 /*  make_documentation PAGES_FOLDER CACHE_FOLDER [SITE_FOLDER [BASE_URL]]
 
     Turns a folder of Markdown files into the two cache files that a documentation is delivered in and, if asked to, into a web site.
-    Without an address, the site's links are made for the folder that it is written to.
+    Without an address, the site's links are made for the folder that it is written to. The site looks as the folder "template" says,
+    unless the pages have one of their own.
 */
 
 #include "markdown/database/DocumentationCache.h"
@@ -32,19 +33,6 @@ void check (const juce::Result& result)
         throw std::runtime_error (result.getErrorMessage().toStdString());
 }
 
-/** Damaged pages are no part of the documentation. */
-void reportDamagedPages (const juce::File& folder, ConsoleLogger& logger)
-{
-    for (const auto& entry : juce::RangedDirectoryIterator (folder, true, "*.md"))
-    {
-        MarkdownParser page (entry.getFile().loadFileAsString());
-        page.parse();
-
-        if (page.getParseResult().failed())
-            logger.logMessage ("ERROR: " + entry.getFile().getFullPathName() + ": " + page.getParseResult().getErrorMessage());
-    }
-}
-
 bool makeDocumentation (const juce::File& pages, const juce::File& cache, const juce::File& site, const juce::String& baseURL)
 {
     FolderDocumentation documentation (pages, cache);
@@ -53,7 +41,6 @@ bool makeDocumentation (const juce::File& pages, const juce::File& cache, const 
         throw std::runtime_error ("No such folder: " + pages.getFullPathName().toStdString());
 
     ConsoleLogger logger;
-    reportDamagedPages (pages, logger);
     documentation.rebuildDatabase();
 
     DatabaseCrawler crawler (documentation, &logger);
@@ -62,7 +49,7 @@ bool makeDocumentation (const juce::File& pages, const juce::File& cache, const 
     check (DocumentationCache::writeFiles (cache, crawler.getContentTree(), crawler.getImageTree()));
 
     if (site != juce::File())
-        check (LocalHtmlExport (documentation, logger).run (site, baseURL, nullptr));
+        check (LocalHtmlExport (documentation, logger, juce::File (ORVA_SITE_TEMPLATE)).run (site, baseURL, nullptr));
 
     return ! logger.hasErrors;
 }

@@ -98,7 +98,7 @@ juce::MemoryBlock ZCompressorBase::compressBuffer (const juce::MemoryBlock& byte
     if (compressionContext == nullptr)
         fail (ZSTD_error_init_missing);
 
-    workBuffer.ensureSize (juce::jmax (bytes.getSize(), (size_t) 256));
+    workBuffer.ensureSize (ZSTD_compressBound (bytes.getSize()));
 
     const auto compress = [&]
     {

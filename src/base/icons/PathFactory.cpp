@@ -1,8 +1,19 @@
 #include "base/icons/PathFactory.h"
-#include "base/text/RegexFunctions.h"
 
 namespace orva
 {
+
+/** That of the first numbered page or folder, as "/02 " */
+static juce::String findNumber (const juce::String& path)
+{
+    const auto isDigit = [] (juce::juce_wchar character) { return character >= '0' && character <= '9'; };
+
+    for (auto c = path.getCharPointer(); ! c.isEmpty(); ++c)
+        if (*c == '/' && isDigit (c[1]) && isDigit (c[2]) && c[3] == ' ')
+            return { c, 4 };
+
+    return {};
+}
 
 juce::String PathFactory::normaliseUrlToId (const juce::String& url)
 {
@@ -11,10 +22,8 @@ juce::String PathFactory::normaliseUrlToId (const juce::String& url)
 
     auto id = url.replaceCharacter ('\\', '/').trimCharactersAtStart ("0123456789 ").removeCharacters ("()[]");
 
-    // The number of the first numbered page or folder, wherever it stands.
-    if (id.containsChar (' '))
-        for (const auto& number : RegexFunctions::getFirstMatch ("(\\/[0-9]{2} )", id))
-            id = id.replace (number, "/");
+    if (const auto number = findNumber (id); number.isNotEmpty())
+        id = id.replace (number, "/");
 
     id = id.removeCharacters ("():,;?");
 

@@ -1,55 +1,14 @@
 #include "base/text/EmbeddedFonts.h"
 #include "assets/AssetData.h"
+#include "base/text/RenamedTypeface.h"
 
 namespace orva
 {
 
-namespace
+static juce::Typeface::Ptr make (const char* family, const char* style, const EmbeddedFile& file, float extraThickness = 0.0f)
 {
-/** A typeface under the name that presets and scripts know it by, whatever its file says. Can draw itself bolder. */
-class RenamedTypeface : public juce::Typeface
-{
-public:
-    RenamedTypeface (const juce::String& family, const juce::String& styleName, const EmbeddedFile& file, float extraThickness = 0.0f)
-        : juce::Typeface (family, styleName)
-        , source (createSystemTypefaceFor (file.data, file.size))
-        , thickness (extraThickness)
-    {
-    }
-
-    float getAscent() const override                            { return source->getAscent(); }
-    float getDescent() const override                           { return source->getDescent(); }
-    float getHeightToPointsFactor() const override              { return source->getHeightToPointsFactor(); }
-    float getStringWidth (const juce::String& text) override    { return source->getStringWidth (text); }
-    bool isHinted() const override                              { return source->isHinted(); }
-
-    void getGlyphPositions (const juce::String& text, juce::Array<int>& glyphs, juce::Array<float>& xOffsets) override
-    {
-        source->getGlyphPositions (text, glyphs, xOffsets);
-    }
-
-    bool getOutlineForGlyph (int glyph, juce::Path& path) override
-    {
-        if (! source->getOutlineForGlyph (glyph, path))
-            return false;
-
-        // Drawn twice side by side: unlike an outline of its own, that never cuts holes into the glyph.
-        if (thickness > 0.0f)
-            path.addPath (juce::Path (path), juce::AffineTransform::translation (thickness, 0.0f));
-
-        return true;
-    }
-
-private:
-    const juce::Typeface::Ptr source;
-    const float thickness; // that is added to the lines of a glyph, in proportion to the height
-};
-
-juce::Typeface::Ptr make (const char* family, const char* style, const EmbeddedFile& file, float extraThickness = 0.0f)
-{
-    return *new RenamedTypeface (family, style, file, extraThickness);
+    return RenamedTypeface::create (file.data, file.size, family, style, extraThickness);
 }
-} // namespace
 
 juce::Typeface::Ptr EmbeddedFonts::getBold()
 {

@@ -1,5 +1,6 @@
 #include "core/controller/FontRegistry.h"
 #include "base/text/EmbeddedFonts.h"
+#include "base/text/RenamedTypeface.h"
 
 namespace orva
 {
@@ -13,7 +14,7 @@ void FontRegistry::loadCustomFonts (const juce::ValueTree& fontData)
         if (data == nullptr)
             return;
 
-        if (auto typeface = juce::Typeface::createSystemTypefaceFor (data->getData(), data->getSize()))
+        if (auto typeface = RenamedTypeface::create (data->getData(), data->getSize()))
             customFonts.push_back ({ typeface, font["FontId"].toString() });
     }
 }

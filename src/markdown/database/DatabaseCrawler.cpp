@@ -1,6 +1,8 @@
 #include "markdown/database/DatabaseCrawler.h"
 #include "base/checked/CheckedInput.h"
+#include "base/pools/SafeDecoding.h"
 #include "markdown/database/DocumentationCache.h"
+#include "markdown/database/FolderCheck.h"
 #include "markdown/elements/Element.h"
 #include "markdown/providers/CacheImageProvider.h"
 #include "markdown/providers/FileBasedImageProvider.h"
@@ -18,13 +20,13 @@ DatabaseCrawler::DatabaseCrawler (MarkdownDatabaseHolder& holder, Logger* logger
     : MarkdownContentProcessor (holder)
     , logger (loggerToUse)
     , webImages (juce::File::createTempFile ({}))
+    , webProvider (std::make_unique<MarkdownParser::URLImageProvider> (nullptr, webImages))
 {
     const auto root = holder.getRootDirectory();
     addLinkResolver (std::make_unique<MarkdownParser::FolderTocCreator> (root));
     addLinkResolver (std::make_unique<MarkdownParser::FileLinkResolver> (root));
     addImageProvider (std::make_unique<MarkdownParser::GlobalPathProvider> (nullptr));
     addImageProvider (std::make_unique<MarkdownParser::FileBasedImageProvider> (nullptr, root));
-    addImageProvider (std::make_unique<MarkdownParser::URLImageProvider> (nullptr, webImages));
 }
 
 DatabaseCrawler::~DatabaseCrawler()
@@ -78,6 +80,10 @@ void DatabaseCrawler::createContentTree()
     contentTree = getHolder().getDatabase()->getRootItem().toValueTree();
     numResolved = numUnresolved = 0;
 
+    if (getHolder().hasRootDirectory())
+        for (const auto& fault : findFaultsInPages (getHolder().getRootDirectory()))
+            log ("ERROR: " + fault);
+
     forEachPage ([&] (juce::ValueTree& node) { resolveContent (node, reader); });
     log ("Resolved URLs: " + juce::String (numResolved));
     log ("unresolved URLs: " + juce::String (numUnresolved));
@@ -113,51 +119,31 @@ void DatabaseCrawler::createImageTree()
     forEachPage ([&] (const juce::ValueTree& node)
     {
         juce::Array<MarkdownLink> links;
+        reader.setLastLink (getLink (node));
         reader.setNewText (node["Content"].toString());
 
         for (auto* element : reader.getElements())
+        {
             element->addImageLinks (links);
 
+            for (const auto& link : element->hyperLinks)
+                if (link.url.isPicture())
+                    links.addIfNotAlreadyThere (link.url);
+        }
+
         for (const auto& link : links)
-            if (known.insert (link.toString (Format::UrlAndAnchor)).second)
-                addImage (link.withRoot (getHolder().getRootDirectory(), true), reader);
+        {
+            const auto found = reader.resolveLink (link);
+
+            if (known.insert (found.toString (Format::UrlAndAnchor)).second)
+                addImage (found, reader);
+        }
     });
 }
 
 void DatabaseCrawler::addImage (const MarkdownLink& link, const MarkdownParser& reader)
 {
-    using Type = MarkdownLink::Type;
-    juce::MemoryBlock data;
-
-    if (link.getType() == Type::SvgImage)
-    {
-        data = readSvg (link);
-    }
-    else
-    {
-        juce::Image image;
-
-        if (link.getType() == Type::WebLink)
-        {
-            image = reader.getImage (link, 1000.0f);    // may take seconds
-        }
-        else
-        {
-            // Icons and drawings may need typefaces.
-            const juce::MessageManagerLock lock (juce::Thread::getCurrentThread());
-
-            if (! lock.lockWasGained())
-                return;
-
-            // Whole, since pages may show it in other sizes; icons have the size that they were asked for.
-            image = reader.getImage (link.getType() == Type::Icon ? link : link.withExtraData ({}), 1000.0f);
-        }
-
-        juce::MemoryOutputStream stream (data, false);
-
-        if (image.isValid())
-            juce::PNGImageFormat().writeImageToStream (image, stream);
-    }
+    const auto data = link.getType() == MarkdownLink::Type::Icon ? drawIcon (link, reader) : readPicture (link);
 
     if (data.isEmpty())
         return log ("Can't resolve image " + link.toString (Format::UrlAndAnchor));
@@ -166,15 +152,35 @@ void DatabaseCrawler::addImage (const MarkdownLink& link, const MarkdownParser& 
     imageTree.appendChild ({ "Image", { { "URL", link.toString (Format::UrlAndAnchor) }, { "Data", data } } }, nullptr);
 }
 
-juce::MemoryBlock DatabaseCrawler::readSvg (const MarkdownLink& link) const
+/** The picture's own file */
+juce::MemoryBlock DatabaseCrawler::readPicture (const MarkdownLink& link) const
 {
+    const auto file = link.getType() == MarkdownLink::Type::WebLink ? webProvider->getFile (link)       // may take seconds
+                                                                    : link.toFile (MarkdownLink::FileKind::ImageFile, getHolder().getRootDirectory());
     juce::MemoryBlock data;
 
-    if (checked::readFile (link.toFile (MarkdownLink::FileKind::ImageFile), data) && ! data.isEmpty())
-        return data;
+    if (! checked::readFile (file, data) || data.isEmpty())
+    {
+        const auto* known = cache != nullptr ? cache->findPicture (link) : nullptr;
+        return known != nullptr ? *known->data : juce::MemoryBlock();
+    }
 
-    const auto* known = cache != nullptr ? cache->findImage (link) : nullptr;
-    return known != nullptr ? *known : juce::MemoryBlock();
+    juce::MemoryInputStream stream (data, false);
+    return link.getType() == MarkdownLink::Type::SvgImage || SafeDecoding::readImage (stream).isValid() ? data : juce::MemoryBlock();
+}
+
+/** Large enough for all its places */
+juce::MemoryBlock DatabaseCrawler::drawIcon (const MarkdownLink& link, const MarkdownParser& reader) const
+{
+    static constexpr auto size = 512.0f;
+    const juce::MessageManagerLock lock (juce::Thread::getCurrentThread());
+    const auto image = lock.lockWasGained() ? reader.getImage (link.withExtraData ({}), size) : juce::Image();
+    juce::MemoryOutputStream png;
+
+    if (image.isValid())
+        juce::PNGImageFormat().writeImageToStream (image, png);
+
+    return png.getMemoryBlock();
 }
 
 //==============================================================================

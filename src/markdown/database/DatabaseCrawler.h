@@ -59,11 +59,13 @@ private:
 
     void resolveContent (juce::ValueTree& node, const MarkdownParser&);
     void addImage (const MarkdownLink&, const MarkdownParser&);
-    juce::MemoryBlock readSvg (const MarkdownLink&) const;
+    juce::MemoryBlock readPicture (const MarkdownLink&) const;
+    juce::MemoryBlock drawIcon (const MarkdownLink&, const MarkdownParser&) const;
     void log (const juce::String&) const;
 
     Logger* const logger;
     const juce::File webImages;         // while it works
+    const std::unique_ptr<MarkdownParser::URLImageProvider> webProvider;
     std::atomic<double>* progressCounter = nullptr;
     MarkdownStyleData styleData;
     juce::ValueTree contentTree, imageTree;

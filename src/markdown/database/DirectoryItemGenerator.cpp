@@ -2,12 +2,14 @@
 #include "base/checked/CheckedInput.h"
 #include "base/icons/PathFactory.h"
 #include "markdown/elements/Headline.h"
+#include "markdown/links/MarkdownFiles.h"
 
 #include <cstdlib>
 
 namespace orva
 {
 
+using Format = MarkdownLink::Format;
 using Item = MarkdownDataBase::Item;
 
 /** The place behind all links */
@@ -44,7 +46,7 @@ Item MarkdownDataBase::DirectoryItemGenerator::createPage (const juce::File& fil
     const auto& header = page.getHeader();
     Item item;
     item.url = link;
-    item.tocString = header.getFirstKeyword();
+    item.tocString = item.sortedBy = header.getFirstKeyword();
     item.keywords = header.getValues ("keywords");
     item.description = header.getValue ("summary");
     item.icon = header.getValue ("icon");
@@ -59,16 +61,25 @@ Item MarkdownDataBase::DirectoryItemGenerator::createPage (const juce::File& fil
 
         const auto title = headline->getTextForSearch().trim();
 
-        if (title == item.tocString)
+        if (title == item.sortedBy)
             continue;
 
         Item section;
         section.url = link.withAnchor (PathFactory::normaliseUrlToId (headline->getAnchor()));
         section.keywords = item.keywords;
         section.description = item.description;
-        section.tocString = headline->getLevel() <= 2 ? title : juce::String();
+
+        // The first one is the title of a page that names none.
+        if (item.tocString.isEmpty() && title.isNotEmpty())
+            item.tocString = title;
+        else if (headline->getLevel() <= 2)
+            section.tocString = title;
+
         item.addChild (std::move (section));
     }
+
+    if (item.tocString.isEmpty())
+        item.tocString = linkPaths::getTitle (link.getType() == MarkdownLink::Type::Folder ? file.getParentDirectory().getFileName() : file.getFileName());
 
     return item;
 }
@@ -84,7 +95,7 @@ Item MarkdownDataBase::DirectoryItemGenerator::createFolder (const juce::File& f
     Item item;
     item.url = link;
 
-    if (const auto readme = link.toFile (MarkdownLink::FileKind::MarkdownPage); readme.existsAsFile())
+    if (const auto readme = markdownFiles::findReadme (folder); readme.existsAsFile())
     {
         // Its sections come first.
         if (auto page = createPage (readme, link); page.url.isValid())
@@ -99,25 +110,30 @@ Item MarkdownDataBase::DirectoryItemGenerator::createFolder (const juce::File& f
         item.colour = juce::Colour (text > 0xffffff ? (juce::uint32) text : 0);
     }
 
-    auto files = folder.findChildFiles (juce::File::findFilesAndDirectories, false);
-    std::sort (files.begin(), files.end(), [] (auto& a, auto& b) { return a.getFullPathName().compareIgnoreCase (b.getFullPathName()) < 0; });
-
-    for (const auto& file : files)
+    for (const auto& file : markdownFiles::getEntries (root, folder))
     {
-        // Repositories have hidden folders, and the template of the web site lies beside the pages.
-        if (file.getFileName().startsWithChar ('.') || file == root.getChildFile ("template"))
-            continue;
-
         auto child = Item();
 
         if (file.isDirectory())
             child = createFolder (file);
-        else if (file.hasFileExtension (".md") && ! file.getFileName().equalsIgnoreCase ("readme.md"))
+        else if (markdownFiles::isPage (file) && ! file.getFileName().equalsIgnoreCase ("readme.md"))
             child = createPage (file, MarkdownLink::fromFile (root, file));
 
         if (child.url.isValid())
             item.addChild (std::move (child));
     }
+
+    // Folders of pictures have no title, and often the name of the page that shows them.
+    juce::StringArray pages;
+
+    for (const auto& child : item.children)
+        if (child.tocString.isNotEmpty())
+            pages.add (child.url.toString (Format::UrlAndAnchor));
+
+    std::erase_if (item.children, [&] (const Item& child) { return child.tocString.isEmpty() && pages.contains (child.url.toString (Format::UrlAndAnchor)); });
+
+    if (item.tocString.isEmpty() && ! pages.isEmpty())
+        item.tocString = linkPaths::getTitle (folder.getFileName());
 
     item.sortChildren();
     openFolders.erase (realPath);

@@ -22,11 +22,11 @@ struct KnownCaches
     std::map<juce::String, Entry> folders;
 };
 
-static juce::String getVersion (const juce::File& folder)
+juce::String DocumentationCache::getVersionOfFiles (const juce::File& folder)
 {
-    juce::String version;
+    auto version = folder.getFullPathName() + " ";
 
-    for (auto* name : { DocumentationCache::contentFileName, DocumentationCache::imageFileName })
+    for (auto* name : { contentFileName, imageFileName })
     {
         const auto file = folder.getChildFile (name);
         version << file.getLastModificationTime().toMilliseconds() << " " << file.getSize() << " ";
@@ -40,12 +40,12 @@ std::shared_ptr<const DocumentationCache> DocumentationCache::get (const juce::F
     static KnownCaches known;
     const juce::ScopedLock sl (known.lock);
     auto& entry = known.folders[folder.getFullPathName()];
-    const auto version = getVersion (folder);
+    const auto version = getVersionOfFiles (folder);
     auto cache = entry.cache.lock();
 
     if (cache == nullptr || entry.version != version)
     {
-        cache.reset (new DocumentationCache (folder));
+        cache.reset (new DocumentationCache (folder, version));
         entry = { version, cache };
     }
 
@@ -87,50 +87,50 @@ juce::Result DocumentationCache::writeFiles (const juce::File& folder, const juc
 }
 
 //==============================================================================
-DocumentationCache::DocumentationCache (const juce::File& folder)
+DocumentationCache::DocumentationCache (const juce::File& folder, const juce::String& versionOfFiles) : version (versionOfFiles)
 {
     for (const auto& [name, tree] : { std::pair { contentFileName, &contentTree }, std::pair { imageFileName, &imageTree } })
         if (const auto file = folder.getChildFile (name); file.existsAsFile() && readFile (file, *tree).failed())
             *tree = {};
 
-    addPage (contentTree);
-    addImage (imageTree);
+    // A page may stand in the contents more than once.
+    for (const auto withContent : { true, false })
+        addPages (contentTree, withContent);
+
+    addPictures (imageTree);
 }
 
-void DocumentationCache::addPage (const juce::ValueTree& node)
+void DocumentationCache::addPages (const juce::ValueTree& node, bool withContent)
 {
-    if (const auto url = node["URL"].toString(); url.isNotEmpty())
-    {
-        const auto type = (int) node.getProperty ("LinkType", (int) MarkdownLink::Type::Unresolved);
-        auto& page = pages.try_emplace (url, Page { {}, MarkdownLink::Type (type) }).first->second;
+    const auto link = MarkdownLink ({}, node["URL"].toString()).withType (MarkdownLink::Type ((int) node.getProperty ("LinkType", (int) MarkdownLink::Type::Unresolved)));
 
-        if (page.content.isEmpty())
-            page.content = node["Content"].toString();
+    if (const auto content = node["Content"].toString(); link.toString (Format::PathOnly).isNotEmpty() && link.toString (Format::AnchorWithHash).isEmpty() && content.isNotEmpty() == withContent)
+        pages.add (link.toString (Format::PathOnly), { link, content });
+
+    for (const auto& child : node)
+        addPages (child, withContent);
+}
+
+void DocumentationCache::addPictures (const juce::ValueTree& node)
+{
+    if (auto* data = node["Data"].getBinaryData())
+    {
+        const auto url = MarkdownLink ({}, node["URL"].toString()).toString (Format::UrlAndAnchor);
+        pictures.add (url, { url, data });
     }
 
     for (const auto& child : node)
-        addPage (child);
-}
-
-void DocumentationCache::addImage (const juce::ValueTree& node)
-{
-    if (auto* data = node["Data"].getBinaryData())
-        images.try_emplace (node["URL"].toString(), data);
-
-    for (const auto& child : node)
-        addImage (child);
+        addPictures (child);
 }
 
 const DocumentationCache::Page* DocumentationCache::findPage (const MarkdownLink& link) const
 {
-    const auto found = pages.find (link.toString (Format::PathOnly));
-    return found != pages.end() ? &found->second : nullptr;
+    return pages.find (link.toString (Format::PathOnly));
 }
 
-const juce::MemoryBlock* DocumentationCache::findImage (const MarkdownLink& link) const
+const DocumentationCache::Picture* DocumentationCache::findPicture (const MarkdownLink& link) const
 {
-    const auto found = images.find (link.toString (Format::UrlAndAnchor));
-    return found != images.end() ? found->second : nullptr;
+    return pictures.find (link.toString (Format::UrlAndAnchor));
 }
 
 } // namespace orva

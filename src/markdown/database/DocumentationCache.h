@@ -1,6 +1,7 @@
 #pragma once
 
 #include "markdown/database/MarkdownDataBase.h"
+#include "markdown/links/LinkPaths.h"
 
 namespace orva
 {
@@ -13,12 +14,21 @@ public:
 
     struct Page
     {
+        MarkdownLink link;
         juce::String content;
-        MarkdownLink::Type type;
+    };
+
+    struct Picture
+    {
+        juce::String url;
+        const juce::MemoryBlock* data;      /**< its file */
     };
 
     /** Reads the files of this folder, unless they are known and unchanged. Never null: missing and damaged files have nothing in them. */
     static std::shared_ptr<const DocumentationCache> get (const juce::File& folder);
+
+    /** What `getVersion` would say after reading the files as they are now. */
+    static juce::String getVersionOfFiles (const juce::File& folder);
 
     /** Reads one of the files. */
     static juce::Result readFile (const juce::File&, juce::ValueTree&);
@@ -33,17 +43,21 @@ public:
     /** By the link's path; null when there is no such page. */
     const Page* findPage (const MarkdownLink&) const;
 
-    /** The file of a picture by the link's path and anchor; null when there is none. */
-    const juce::MemoryBlock* findImage (const MarkdownLink&) const;
+    /** By the link's path and anchor; null when there is none. */
+    const Picture* findPicture (const MarkdownLink&) const;
+
+    /** Another one for each state of the files */
+    const juce::String& getVersion() const noexcept             { return version; }
 
 private:
-    explicit DocumentationCache (const juce::File& folder);
-    void addPage (const juce::ValueTree&);
-    void addImage (const juce::ValueTree&);
+    DocumentationCache (const juce::File& folder, const juce::String& version);
+    void addPages (const juce::ValueTree&, bool withContent);
+    void addPictures (const juce::ValueTree&);
 
+    const juce::String version;
     juce::ValueTree contentTree, imageTree;
-    std::unordered_map<juce::String, Page> pages;
-    std::unordered_map<juce::String, const juce::MemoryBlock*> images;      // in the tree
+    linkPaths::PathMap<Page> pages;
+    linkPaths::PathMap<Picture> pictures;       // their data is in the tree
 
     JUCE_DECLARE_NON_COPYABLE (DocumentationCache)
 };

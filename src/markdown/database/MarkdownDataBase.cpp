@@ -1,4 +1,5 @@
 #include "markdown/database/MarkdownDataBase.h"
+#include "base/icons/PathFactory.h"
 
 namespace orva
 {
@@ -28,7 +29,7 @@ void MarkdownDataBase::Item::sortChildren()
     std::ranges::stable_sort (children, [] (const Item& a, const Item& b)
     {
         if (a.index == -1 && b.index == -1)
-            return a.tocString.compareNatural (b.tocString) < 0;
+            return a.sortedBy.compareNatural (b.sortedBy) < 0;
 
         return a.index != -1 && (b.index == -1 || a.index < b.index);
     });
@@ -132,13 +133,14 @@ MarkdownDataBase::MarkdownDataBase (Item root, const juce::File& rootDirectoryTo
 
     for (auto* item : flatList)
     {
-        // The root may have the link of the item below it, which is the one that people see.
-        if (const auto [known, isNew] = itemsByLink.try_emplace (item->url.toString (Format::UrlAndAnchor), item); ! isNew && known->second == &rootItem)
-            known->second = item;
+        if (item != &rootItem)
+            itemsByLink.add (item->url.toString (Format::UrlAndAnchor), item);
 
         searchEntries.push_back ({ item, getSearchWords (*item) });
     }
 
+    // It may have the link of the item below it, which is the one that people see.
+    itemsByLink.add (rootItem.url.toString (Format::UrlAndAnchor), &rootItem);
     std::ranges::stable_sort (searchEntries, [] (auto& a, auto& b) { return a.item->getWeight() > b.item->getWeight(); });
 }
 
@@ -152,8 +154,17 @@ void MarkdownDataBase::addToFlatList (const Item& item)
 
 const MarkdownDataBase::Item* MarkdownDataBase::findItem (const MarkdownLink& link) const
 {
-    const auto found = itemsByLink.find (link.toString (Format::UrlAndAnchor));
-    return found != itemsByLink.end() ? found->second : nullptr;
+    const auto* found = itemsByLink.find (link.toString (Format::UrlAndAnchor));
+    return found != nullptr ? *found : nullptr;
+}
+
+bool MarkdownDataBase::hasHeadline (const MarkdownLink& link) const
+{
+    const auto anchor = link.toString (Format::AnchorWithHash);
+    const auto* page = link.isPage() && anchor.length() > 1 ? findItem (link.withAnchor ({})) : nullptr;
+
+    // Its title is no item of its own.
+    return page == nullptr || findItem (link) != nullptr || anchor == PathFactory::normaliseUrlToId ("#" + page->keywords[0]);
 }
 
 MarkdownLink MarkdownDataBase::getLink (const juce::String& linkText) const

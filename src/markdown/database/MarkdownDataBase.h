@@ -1,11 +1,10 @@
 #pragma once
 
+#include "markdown/links/LinkPaths.h"
 #include "markdown/links/MarkdownLink.h"
 
 #include <juce_data_structures/juce_data_structures.h>
 #include <juce_graphics/juce_graphics.h>
-
-#include <unordered_map>
 
 namespace orva
 {
@@ -18,6 +17,7 @@ public:
     struct Item
     {
         juce::String tocString;             /**< its title; without one it is only a target of links */
+        juce::String sortedBy;              /**< the title that its page gives itself; others only show one */
         MarkdownLink url;
         juce::StringArray keywords;         /**< of its page */
         juce::String description;
@@ -69,6 +69,9 @@ public:
     /** Null when there is none. */
     const Item* findItem (const MarkdownLink&) const;
 
+    /** True also for a link without an anchor, and for one that leads to no page. */
+    bool hasHeadline (const MarkdownLink&) const;
+
     /** The link of the item that a text means, or the text as a link. */
     MarkdownLink getLink (const juce::String& linkText) const;
 
@@ -85,7 +88,7 @@ private:
     const Item rootItem;
     const juce::File rootDirectory;
     std::vector<const Item*> flatList;
-    std::unordered_map<juce::String, const Item*> itemsByLink;
+    linkPaths::PathMap<const Item*> itemsByLink;
 
     struct SearchEntry
     {

@@ -42,7 +42,8 @@ bool MarkdownDatabaseHolder::rebuildDatabase()
     setProgress (0.0);
 
     // Aside, since others show the present one.
-    const auto content = isCached ? DocumentationCache::get (directory)->getContentTree() : juce::ValueTree();
+    const auto cache = isCached ? DocumentationCache::get (directory) : nullptr;
+    const auto content = isCached ? cache->getContentTree() : juce::ValueTree();
     const auto next = std::make_shared<const MarkdownDataBase> (content.isValid() ? MarkdownDataBase::Item::fromValueTree (content)
                                                                                   : generateItems (directory), directory);
     setProgress (0.5);
@@ -60,6 +61,8 @@ bool MarkdownDatabaseHolder::rebuildDatabase()
         database = next;
     }
 
+    cacheVersion = isCached ? cache->getVersion() : juce::String();
+
     cacheMissing = isCached && ! directory.getChildFile (DocumentationCache::contentFileName).existsAsFile();
 
     contentProcessors.call ([this] (MarkdownContentProcessor& processor)
@@ -72,6 +75,12 @@ bool MarkdownDatabaseHolder::rebuildDatabase()
     listeners.call ([] (DatabaseListener& listener) { listener.databaseWasRebuild(); });
     setProgress (1.0);
     return true;
+}
+
+void MarkdownDatabaseHolder::followCacheFiles()
+{
+    if (cacheVersion.isNotEmpty() && cacheVersion != DocumentationCache::getVersionOfFiles (getCacheDirectory()))
+        rebuildDatabase();
 }
 
 void MarkdownDatabaseHolder::setForceCachedData (bool shouldUseCache)

@@ -65,6 +65,9 @@ public:
     /** Returns false when its thread was asked to stop; then the present database stays. */
     bool rebuildDatabase();
 
+    /** Rebuilds it from the cache when that has other files than before, whoever has made them. Message thread. */
+    void followCacheFiles();
+
     /** Rebuilds it if that changes anything. */
     void setForceCachedData (bool shouldUseCache);
 
@@ -100,12 +103,12 @@ protected:
     bool forceCachedData = false;
 
 private:
-    Database createDatabase (bool fromCache) const;
     MarkdownDataBase::Item generateItems (const juce::File& rootDirectory);
     void setProgress (double) const;
 
     mutable juce::SpinLock databaseLock;
     Database database = std::make_shared<const MarkdownDataBase>();
+    juce::String cacheVersion;      // that the database was made of; empty for files
     std::atomic<bool> cacheMissing { false };
     std::atomic<std::atomic<double>*> progressCounter { nullptr };
     WeakListenerList<MarkdownContentProcessor> contentProcessors;

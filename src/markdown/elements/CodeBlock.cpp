@@ -2,7 +2,6 @@
 #include "base/checked/CheckedInput.h"
 #include "markdown/elements/CodeComponents.h"
 #include "markdown/layout/MarkdownHtml.h"
-#include "markdown/text/ReplaceAll.h"
 
 namespace orva
 {
@@ -96,12 +95,12 @@ juce::String MarkdownParser::CodeBlock::createHtml (SyntaxType syntax, const juc
     using namespace markdownHtml;
 
     if (syntax == SyntaxType::FloatingTile)
-        return createHtmlTag (createHtmlTag ({}, "img", "src=\"" + getTileImageLink (code).toString (MarkdownLink::Format::HtmlHref) + "\""), "p");
+        return createHtmlTag (createImageTag (getTileImageLink (code)), "p");
 
     const auto language = syntax == SyntaxType::Cpp ? "clike" : syntax == SyntaxType::Xml ? "xml" : "javascript";
 
     return "<pre><code class=\"language-" + juce::String (language) + " line-numbers\">"
-         + replaceAll (replaceAll (replaceAll (code, "&", "&amp;"), "<", "&lt;"), ">", "&gt;") + "</code></pre>\n";
+         + escape (code) + "</code></pre>\n";
 }
 
 } // namespace orva

@@ -125,15 +125,16 @@ SnapshotMarkdownCodeComponent::SnapshotMarkdownCodeComponent (const MarkdownPars
 
 int SnapshotMarkdownCodeComponent::getPreferredHeight()
 {
-    if (image.isNull())
-        image = parser.getImage (imageLink, 800.0f);
+    if (! picture.isValid())
+        picture = parser.getPicture (imageLink);
 
-    return juce::jmax (50, image.getHeight());
+    picture.layOut (800.0f);
+    return juce::jmax (50, picture.getHeight());
 }
 
 void SnapshotMarkdownCodeComponent::paint (juce::Graphics& g)
 {
-    g.drawImageAt (image, 0, 0);
+    picture.drawAt (g, {});
 }
 
 } // namespace orva

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "markdown/elements/CodeBlock.h"
+#include "markdown/providers/PagePicture.h"
 
 #include <juce_gui_extra/juce_gui_extra.h>
 
@@ -54,7 +55,7 @@ public:
 private:
     const MarkdownParser& parser;
     const MarkdownLink imageLink;
-    juce::Image image;
+    PagePicture picture;
 };
 
 } // namespace orva

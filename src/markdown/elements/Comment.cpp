@@ -36,7 +36,7 @@ void MarkdownParser::Comment::searchInContent (const juce::String& searchString)
 juce::String MarkdownParser::Comment::generateHtml() const
 {
     int linkCounter = 0;
-    return markdownHtml::createHtmlTag (markdownHtml::styledTextToHtml (content, linkCounter), "p", "class=\"comment\"");
+    return markdownHtml::createHtmlTag (markdownHtml::styledTextToHtml (content, linkCounter, parent.getHtmlTags()), "p", "class=\"comment\"");
 }
 
 } // namespace orva

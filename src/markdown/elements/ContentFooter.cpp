@@ -1,6 +1,5 @@
 #include "markdown/elements/ContentFooter.h"
 #include "base/system/WebBrowser.h"
-#include "markdown/database/DocumentationAddresses.h"
 #include "markdown/database/MarkdownDatabaseHolder.h"
 #include "markdown/layout/MarkdownHtml.h"
 #include "markdown/text/PageIcons.h"
@@ -62,7 +61,7 @@ public:
             addAndMakeVisible (*button);
         }
 
-        discussionButton.setEnabled (links.discussion.isValid());
+        discussionButton.setVisible (links.discussion.isValid());
         discussionButton.onClick = [this] { webBrowser::open (links.discussion.toString (Format::UrlAndAnchor)); };
 
         // The next page deletes this component, so the click has to end first.
@@ -198,15 +197,17 @@ juce::String MarkdownParser::ContentFooter::generateHtml() const
 {
     using namespace markdownHtml;
     const auto links = findLinks (parent);
-    const auto createLink = [] (const juce::String& text, const MarkdownLink& link) { return createHtmlTag (text, "a", "href=\"" + link.toString (Format::HtmlHref) + "\""); };
+    const auto createLink = [] (const juce::String& text, const MarkdownLink& link) { return createHtmlTag (escape (text), "a", createAttribute ("href", link.toString (Format::HtmlHref))); };
 
-    const auto discussion = createLink ("Join Discussion", links.discussion.isValid() ? links.discussion : MarkdownLink ({}, documentationAddresses::forum));
-    auto html = createHtmlTag (discussion, "span", "class=\"content-footer-left\"") + "\n";
+    juce::String html;
+
+    if (links.discussion.isValid())
+        html << createHtmlTag (createLink ("Join Discussion", links.discussion), "span", "class=\"content-footer-left\"") << "\n";
 
     if (links.next.isValid())
         html << createHtmlTag ("Next: " + createLink (links.nextTitle, links.next), "span", "class=\"content-footer-right\"") << "\n";
 
-    html << createHtmlTag (author + "<br>" + modified + "<br>", "p", "class=\"content-footer-metadata\"");
+    html << createHtmlTag (escape (author) + "<br>" + escape (modified) + "<br>", "p", "class=\"content-footer-metadata\"");
     return createHtmlTag (html, "div", "class=\"content-footer\"");
 }
 

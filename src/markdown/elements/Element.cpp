@@ -1,7 +1,6 @@
 #include "markdown/elements/Element.h"
 #include "base/icons/PathFactory.h"
 #include "markdown/database/MarkdownDatabaseHolder.h"
-#include "markdown/resolvers/LinkResolver.h"
 
 namespace orva
 {
@@ -27,27 +26,14 @@ juce::StringArray MarkdownParser::Element::prepareLinksForHtmlExport()
     {
         const auto anchor = PathFactory::normaliseUrlToId (link.url.toString (Format::AnchorWithHash));
 
-        if (link.url.getType() == MarkdownLink::Type::AnchorOnly)
-        {
-            link.url = parent.getLastLink().withAnchor (anchor);    // pages of the site name themselves
-            continue;
-        }
+        // Pages of the site name themselves.
+        const auto target = link.url.getType() == MarkdownLink::Type::AnchorOnly ? parent.getLastLink().withAnchor (anchor) : parent.resolveLink (link.url);
+        const auto isKnown = target.getType() != MarkdownLink::Type::Unresolved;
 
-        auto target = database->getLink (link.url.toString (Format::UrlAndAnchor));
-
-        if (target.getType() == MarkdownLink::Type::Unresolved)     // the page, when it has no such headline
-            target = database->getLink (link.url.toString (Format::PathOnly)).withAnchor (anchor);
-
-        for (auto* resolver : parent.getLinkResolvers())
-            target = resolver->resolveURL (target);
-
-        if (target.getType() == MarkdownLink::Type::Unresolved)
-        {
+        if (! isKnown || ! database->hasHeadline (target))
             missing.add (link.url.toString (Format::UrlAndAnchor));
-            target = parent.getLastLink();      // it might lead out of the site
-        }
 
-        link.url = target;
+        link.url = isKnown ? target : parent.getLastLink();     // or it might lead out of the site
     }
 
     return missing;
@@ -57,8 +43,7 @@ void MarkdownParser::Element::drawHighlight (juce::Graphics& g, juce::Rectangle<
 {
     if (selected)
     {
-        const auto isBright = parent.getStyleData().backgroundColour.getPerceivedBrightness() >= 0.5f;
-        g.setColour ((isBright ? juce::Colours::black : juce::Colours::white).withAlpha ((juce::uint8) 0x0c));
+        g.setColour ((parent.getStyleData().isLight() ? juce::Colours::black : juce::Colours::white).withAlpha ((juce::uint8) 0x0c));
         g.fillRoundedRectangle (selectedArea.expanded (0.0f, 6.0f), 3.0f);
     }
 

@@ -39,7 +39,7 @@ public:
     /** With "{LINK0}", "{LINK1}"... in place of the links: see `prepareLinksForHtmlExport`. */
     virtual juce::String generateHtml() const                   { return {}; }
 
-    /** Points the links to their pages of the parser's documentation. Returns those that lead nowhere. */
+    /** Points the links to their pages of the parser's documentation. Returns those that lead nowhere, or to a headline that isn't there. */
     juce::StringArray prepareLinksForHtmlExport();
 
     juce::Array<HyperLink> hyperLinks;

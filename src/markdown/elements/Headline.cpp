@@ -34,7 +34,7 @@ float MarkdownParser::Headline::getTopGap() const
 /** In the element, beside its icon */
 juce::Point<float> MarkdownParser::Headline::getTextPosition() const
 {
-    return { image.isValid() ? (float) image.getWidth() + 5.0f : 0.0f, getTopGap() };
+    return { icon.getWidth() > 0 ? (float) icon.getWidth() + 5.0f : 0.0f, getTopGap() };
 }
 
 float MarkdownParser::Headline::layOut (float width)
@@ -44,10 +44,17 @@ float MarkdownParser::Headline::layOut (float width)
     style.textColour = style.codeColour = style.linkColour = style.headlineColour;
 
     layout = MarkdownLayout (content, width, style);
-    const auto height = layout.getHeight();
 
     if (imageURL.isValid())
-        image = parent.getHeadlineImage (imageURL, height);
+    {
+        if (! icon.isValid())
+            icon = parent.getHeadlinePicture (imageURL);
+
+        icon.layOut (layout.getHeight(), imageURL.getExtraData());
+        layout = MarkdownLayout (content, width - getTextPosition().x, style);
+    }
+
+    const auto height = layout.getHeight();
 
     const auto margin = (float) getTopMargin();
     layout.addYOffset (margin);
@@ -61,11 +68,10 @@ void MarkdownParser::Headline::draw (juce::Graphics& g, juce::Rectangle<float> a
     area.removeFromTop (getTopGap());
     auto lineIndent = 0.0f;
 
-    if (image.isValid())
+    if (icon.getWidth() > 0)
     {
-        g.setOpacity (1.0f);
-        g.drawImageAt (image, juce::roundToInt (area.getX()) + 5, (int) area.getY());
-        area.removeFromLeft ((float) image.getWidth());
+        icon.drawAt (g, { juce::roundToInt (area.getX()) + 5, (int) area.getY() });
+        area.removeFromLeft ((float) icon.getWidth());
         area.removeFromLeft (5.0f);
         lineIndent = 15.0f;
     }
@@ -84,7 +90,7 @@ void MarkdownParser::Headline::draw (juce::Graphics& g, juce::Rectangle<float> a
 
 void MarkdownParser::Headline::searchInContent (const juce::String& searchString)
 {
-    searchResults = MarkdownLayout::findMatches (content, searchString, lastWidth);
+    searchResults = MarkdownLayout::findMatches (content, searchString, lastWidth - getTextPosition().x);
     searchResults.offsetAll (getTextPosition().translated (0.0f, (float) getTopMargin()));
 }
 
@@ -98,12 +104,12 @@ juce::String MarkdownParser::Headline::generateHtml() const
 {
     using namespace markdownHtml;
     int linkCounter = 0;
-    const auto icon = imageURL.isValid() ? createHtmlTag ({}, "img", "src=\"" + imageURL.toString (MarkdownLink::Format::HtmlHref) + "\"")
+    const auto iconTag = imageURL.isValid() ? createImageTag (parent.resolveLink (imageURL).withExtraData ({}))
                                          : juce::String();
 
     // The id is what is left of the anchor in a link.
-    return createHtmlTag (icon + styledTextToHtml (content, linkCounter), "h" + juce::String (level),
-                          "id=\"" + PathFactory::normaliseUrlToId (anchorURL).substring (1) + "\"");
+    return createHtmlTag (iconTag + styledTextToHtml (content, linkCounter, parent.getHtmlTags()), "h" + juce::String (level),
+                          createAttribute ("id", PathFactory::normaliseUrlToId (anchorURL).substring (1)));
 }
 
 } // namespace orva

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "markdown/elements/Element.h"
+#include "markdown/providers/PagePicture.h"
 
 namespace orva
 {
@@ -42,7 +43,7 @@ private:
     const int level;
     const bool isFirst;
     const MarkdownLink imageURL;
-    juce::Image image;
+    PagePicture icon;
 };
 
 } // namespace orva

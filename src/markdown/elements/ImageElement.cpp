@@ -1,6 +1,5 @@
 #include "markdown/elements/ImageElement.h"
 #include "markdown/layout/MarkdownHtml.h"
-#include "markdown/providers/ImageProvider.h"
 
 namespace orva
 {
@@ -39,14 +38,16 @@ MarkdownParser::ImageElement::ImageElement (MarkdownParser& parser, const juce::
 
 float MarkdownParser::ImageElement::layOut (float width)
 {
-    image = parent.getImage (imageURL, width);
-    return image.isValid() ? (float) (image.getHeight() + (isGif ? gifPlayerSpace : 0)) : 0.0f;
+    if (! picture.isValid())
+        picture = parent.getPicture (imageURL);
+
+    picture.layOut (width, imageURL.getExtraData());
+    return picture.getHeight() > 0 ? (float) (picture.getHeight() + (isGif ? gifPlayerSpace : 0)) : 0.0f;
 }
 
 void MarkdownParser::ImageElement::draw (juce::Graphics& g, juce::Rectangle<float> area)
 {
-    g.setOpacity (1.0f);
-    g.drawImageAt (image, (int) area.getX(), (int) area.getY() - getTopMargin() / 2);
+    picture.drawAt (g, { (int) area.getX(), (int) area.getY() - getTopMargin() / 2 });
 }
 
 juce::Component* MarkdownParser::ImageElement::createComponent (int)
@@ -57,28 +58,13 @@ juce::Component* MarkdownParser::ImageElement::createComponent (int)
     if (gifPlayer == nullptr)
         gifPlayer = std::make_unique<GifPlayer>();
 
-    gifPlayer->setSize (juce::jmax (gifPlayerSpace, image.getWidth()), image.getHeight() + gifPlayerSpace);
+    gifPlayer->setSize (juce::jmax (gifPlayerSpace, picture.getWidth()), picture.getHeight() + gifPlayerSpace);
     return gifPlayer.get();
 }
 
 juce::String MarkdownParser::ImageElement::generateHtml() const
 {
-    static constexpr auto fullWidth = 2000.0;
-    auto width = fullWidth;
-
-    if (imageURL.getExtraData().isNotEmpty())
-    {
-        const auto size = ImageProvider::parseSize (imageURL.getExtraData());
-        width = juce::jmin (fullWidth, size > 0.0 ? size : -size * fullWidth);
-    }
-
-    juce::String attributes;
-
-    if (width < fullWidth)
-        attributes << "style=\"max-width:" << (width <= 1.0 ? juce::String (juce::roundToInt (width * 100.0)) + "%"
-                                                            : juce::String (juce::roundToInt (width)) + "px") << ";\" ";
-
-    return markdownHtml::createHtmlTag ({}, "img", attributes + "src=\"{LINK0}\"");
+    return markdownHtml::createImageTag (imageURL, "{LINK0}");
 }
 
 } // namespace orva

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "markdown/elements/Element.h"
+#include "markdown/providers/PagePicture.h"
 
 namespace orva
 {
@@ -29,7 +30,7 @@ private:
     const juce::String imageName;
     const MarkdownLink imageURL;
     const bool isGif;
-    juce::Image image;
+    PagePicture picture;
 };
 
 } // namespace orva

@@ -101,7 +101,7 @@ juce::String MarkdownParser::BulletPointList::generateHtml() const
     juce::MemoryOutputStream items;
 
     for (const auto& row : rows)
-        items << createHtmlTag (styledTextToHtml (row.content, linkCounter), "li");
+        items << createHtmlTag (styledTextToHtml (row.content, linkCounter, parent.getHtmlTags()), "li");
 
     return createHtmlTag (items.toUTF8(), getListTag());
 }

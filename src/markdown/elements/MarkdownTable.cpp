@@ -5,6 +5,7 @@ namespace orva
 {
 
 static constexpr auto tableGap = 10.0f, cellInset = 8.0f;
+static constexpr auto usualShare = 3;      // "---", for cells that have no column
 
 MarkdownParser::MarkdownTable::MarkdownTable (MarkdownParser& parser, Row headerToUse, std::vector<int> widths, std::vector<Row> rowsToUse)
     : Element (parser)
@@ -12,20 +13,50 @@ MarkdownParser::MarkdownTable::MarkdownTable (MarkdownParser& parser, Row header
     , columnWidths (std::move (widths))
     , rows (std::move (rowsToUse))
 {
-    for (const auto& cell : header.cells)
-        hyperLinks.addArray (cell.cellLinks);
+    auto numColumns = columnWidths.size();
 
-    for (const auto& row : rows)
+    const auto add = [&] (const Row& row)
+    {
+        numColumns = juce::jmax (numColumns, row.cells.size());
+
         for (const auto& cell : row.cells)
             hyperLinks.addArray (cell.cellLinks);
-}
+    };
 
-int MarkdownParser::MarkdownTable::getColumnWidth (size_t column) const
-{
-    return column < columnWidths.size() ? columnWidths[column] : 0;
+    add (header);
+    std::ranges::for_each (rows, add);
+    columnWidths.resize (numColumns, usualShare);
 }
 
 //==============================================================================
+/** Columns of a fixed width leave some room for the others, and all stay on the page. */
+std::vector<float> MarkdownParser::MarkdownTable::getColumnWidths (float pageWidth) const
+{
+    static constexpr auto smallestShare = 60.0f;
+    auto fixedWidth = 0.0f, totalShares = 0.0f, neededWidth = 0.0f;
+
+    for (const auto column : columnWidths)
+    {
+        if (column > absoluteWidth)
+        {
+            fixedWidth += (float) (column - absoluteWidth);
+            continue;
+        }
+
+        totalShares += (float) column;
+        neededWidth += smallestShare;
+    }
+
+    const auto fixedScale = fixedWidth > 0.0f ? juce::jlimit (0.1f, 1.0f, (pageWidth - neededWidth) / fixedWidth) : 1.0f;
+    const auto sharedWidth = juce::jmax (0.0f, pageWidth - fixedScale * fixedWidth);
+    std::vector<float> widths;
+
+    for (const auto column : columnWidths)
+        widths.push_back (column > absoluteWidth ? fixedScale * (float) (column - absoluteWidth) : (float) column / totalShares * sharedWidth);
+
+    return widths;
+}
+
 void MarkdownParser::MarkdownTable::layOutCell (Cell& cell, float y)
 {
     const auto textWidth = cell.area.getWidth() - 2.0f * cellInset;
@@ -33,46 +64,38 @@ void MarkdownParser::MarkdownTable::layOutCell (Cell& cell, float y)
 
     if (cell.imageLink.isValid())
     {
-        cell.image = parent.getImage (cell.imageLink, textWidth - 4.0f);
-        height = (float) cell.image.getHeight();
+        if (! cell.picture.isValid())
+            cell.picture = parent.getPicture (cell.imageLink);
+
+        cell.picture.layOut (textWidth - 4.0f, cell.imageLink.getExtraData());
+        height = (float) cell.picture.getHeight();
     }
-    else
+
+    if (! cell.imageLink.isValid() || cell.content.getText().isNotEmpty())
     {
         cell.layout = MarkdownLayout (cell.content, textWidth, parent.getStyleData());
-        height = cell.layout.getHeight();
-        cell.layout.addYOffset (cellInset + parent.getStyleData().getFont().getAscent());
+        cell.layout.addYOffset (height + cellInset + parent.getStyleData().getFont().getAscent());
         cell.layout.addXOffset (cellInset + cell.area.getX());
         cell.layout.updateLinkAreas (cell.cellLinks, { 0.0f, (float) getTopMargin() + tableGap + y });
         hyperLinks.addArray (cell.cellLinks);
+        height += cell.layout.getHeight();
     }
 
     cell.area.setHeight (height + 2.0f * cellInset);
 }
 
-void MarkdownParser::MarkdownTable::layOutRow (Row& row, float width, float y)
+void MarkdownParser::MarkdownTable::layOutRow (Row& row, const std::vector<float>& widths, float y)
 {
-    auto totalShares = 0.0f, sharedWidth = width, x = 0.0f;
+    auto x = 0.0f;
     row.height = 0.0f;
-
-    for (const auto column : columnWidths)
-    {
-        if (column > absoluteWidth)
-            sharedWidth = juce::jmax (0.0f, sharedWidth - (float) (column - absoluteWidth));
-        else
-            totalShares += (float) column;
-    }
 
     for (size_t i = 0; i < row.cells.size(); ++i)
     {
-        const auto column = getColumnWidth (i);
-        const auto cellWidth = column > absoluteWidth ? (float) (column - absoluteWidth)
-                             : column > 0 ? (float) column / totalShares * sharedWidth : 0.0f;
-
         auto& cell = row.cells[i];
-        cell.area = { x, 0.0f, cellWidth, 0.0f };
+        cell.area = { x, 0.0f, widths[i], 0.0f };
         layOutCell (cell, y);
         row.height = juce::jmax (row.height, cell.area.getHeight());
-        x += cellWidth;
+        x += widths[i];
     }
 
     for (auto& cell : row.cells)
@@ -81,13 +104,14 @@ void MarkdownParser::MarkdownTable::layOutRow (Row& row, float width, float y)
 
 float MarkdownParser::MarkdownTable::layOut (float width)
 {
+    const auto widths = getColumnWidths (width);
     hyperLinks.clearQuick();
-    layOutRow (header, width, 0.0f);
+    layOutRow (header, widths, 0.0f);
     auto y = header.height;
 
     for (auto& row : rows)
     {
-        layOutRow (row, width, y);
+        layOutRow (row, widths, y);
         y += row.height;
     }
 
@@ -133,16 +157,10 @@ void MarkdownParser::MarkdownTable::drawCells (juce::Graphics& g, const Row& row
 {
     for (const auto& cell : row.cells)
     {
-        if (! cell.imageLink.isValid())
-        {
-            cell.layout.draw (g, origin);
-            continue;
-        }
-
-        const auto free = cell.area.getBottomRight() - cell.area.getTopLeft() - juce::Point<int> (cell.image.getWidth(), cell.image.getHeight()).toFloat();
-        const auto position = (cell.area.getTopLeft() + origin + free / 2.0f);
-        g.setOpacity (1.0f);
-        g.drawImageAt (cell.image, (int) position.x, (int) position.y);
+        cell.layout.draw (g, origin);
+        const auto textHeight = cell.layout.getHeight();
+        const auto free = cell.area.withTrimmedBottom (textHeight).getBottomRight() - cell.area.getTopLeft() - juce::Point<int> (cell.picture.getWidth(), cell.picture.getHeight()).toFloat();
+        cell.picture.drawAt (g, (cell.area.getTopLeft() + origin + free / 2.0f).toInt());
     }
 }
 
@@ -167,25 +185,24 @@ juce::String MarkdownParser::MarkdownTable::generateHtml() const
     using namespace markdownHtml;
     int linkCounter = 0;
 
-    const auto createCells = [&] (const Row& row, bool withImages)
+    const auto createCells = [&] (const Row& row)
     {
         juce::MemoryOutputStream html;
 
         for (const auto& cell : row.cells)
         {
-            const auto image = "src=\"" + cell.imageLink.toString (MarkdownLink::Format::HtmlHref) + "\"";
-            html << createHtmlTag (withImages && cell.imageLink.isValid() ? createHtmlTag ({}, "img", image)
-                                                                          : styledTextToHtml (cell.content, linkCounter), "td");
+            const auto picture = cell.imageLink.isValid() ? createImageTag (parent.resolveLink (cell.imageLink)).trimEnd() : juce::String();
+            html << createHtmlTag (picture + styledTextToHtml (cell.content, linkCounter, parent.getHtmlTags()), "td");
         }
 
         return juce::String (html.toUTF8());
     };
 
     juce::MemoryOutputStream html;
-    html << createHtmlTag (createCells (header, false), "thead");
+    html << createHtmlTag (createCells (header), "thead");
 
     for (const auto& row : rows)
-        html << createHtmlTag (createCells (row, true), "tr");
+        html << createHtmlTag (createCells (row), "tr");
 
     return createHtmlTag (html.toUTF8(), "table");
 }

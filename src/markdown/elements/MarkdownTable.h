@@ -1,6 +1,7 @@
 #pragma once
 
 #include "markdown/elements/Element.h"
+#include "markdown/providers/PagePicture.h"
 
 namespace orva
 {
@@ -9,7 +10,7 @@ namespace orva
 class MarkdownParser::MarkdownTable : public Element
 {
 public:
-    /** Text, or a picture */
+    /** A picture, text below it, or one of them */
     struct Cell
     {
         juce::AttributedString content;
@@ -17,7 +18,7 @@ public:
         MarkdownLink imageLink;
 
         MarkdownLayout layout;
-        juce::Image image;
+        PagePicture picture;
         juce::Rectangle<float> area;    // in its row
     };
 
@@ -40,13 +41,13 @@ public:
 
 private:
     float layOut (float width) override;
-    void layOutRow (Row&, float width, float y);
+    void layOutRow (Row&, const std::vector<float>& widths, float y);
     void layOutCell (Cell&, float y);
-    int getColumnWidth (size_t column) const;
+    std::vector<float> getColumnWidths (float pageWidth) const;
     void drawCells (juce::Graphics&, const Row&, juce::Point<float> origin) const;
 
     Row header;
-    const std::vector<int> columnWidths;
+    std::vector<int> columnWidths;
     std::vector<Row> rows;
 };
 

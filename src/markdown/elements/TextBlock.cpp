@@ -32,7 +32,7 @@ void MarkdownParser::TextBlock::searchInContent (const juce::String& searchStrin
 juce::String MarkdownParser::TextBlock::generateHtml() const
 {
     int linkCounter = 0;
-    return markdownHtml::createHtmlTag (markdownHtml::styledTextToHtml (content, linkCounter), "p");
+    return markdownHtml::createHtmlTag (markdownHtml::styledTextToHtml (content, linkCounter, parent.getHtmlTags()), "p");
 }
 
 } // namespace orva

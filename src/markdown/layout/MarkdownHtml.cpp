@@ -1,5 +1,6 @@
 #include "markdown/layout/MarkdownHtml.h"
 #include "base/text/EmbeddedFonts.h"
+#include "markdown/providers/PagePicture.h"
 #include "markdown/text/ReplaceAll.h"
 
 namespace orva
@@ -18,7 +19,73 @@ static juce::String createInlineTag (const juce::String& content, const juce::St
     return markdownHtml::createHtmlTag (content, tag, attributes).dropLastCharacters (1);
 }
 
-juce::String markdownHtml::styledTextToHtml (const juce::AttributedString& text, int& linkCounter)
+juce::String markdownHtml::escape (const juce::String& text)
+{
+    return replaceAll (replaceAll (replaceAll (text, "&", "&amp;"), "<", "&lt;"), "\"", "&quot;");
+}
+
+juce::String markdownHtml::createAttribute (const char* name, const juce::String& value)
+{
+    return juce::String (name) + "=\"" + escape (value) + "\"";
+}
+
+juce::String markdownHtml::createImageTag (const MarkdownLink& link, const juce::String& source)
+{
+    static constexpr auto fullWidth = 2000.0;
+    auto width = fullWidth;
+
+    if (link.getExtraData().isNotEmpty())
+    {
+        const auto size = PagePicture::parseSize (link.getExtraData());
+        width = juce::jmin (fullWidth, size > 0.0 ? size : -size * fullWidth);
+    }
+
+    juce::String attributes;
+
+    if (width < fullWidth)
+        attributes << "style=\"max-width:" << (width <= 1.0 ? juce::String (juce::roundToInt (width * 100.0)) + "%"
+                                                            : juce::String (juce::roundToInt (width)) + "px") << ";\" ";
+
+    return createHtmlTag ({}, "img", attributes + createAttribute ("src", source.isNotEmpty() ? source : link.toString (MarkdownLink::Format::HtmlHref)));
+}
+
+/** "&amp;" and "&#8364;" */
+static bool isEntity (std::string_view text)
+{
+    const auto end = text.find_first_not_of ("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789#", 1);
+    return end != std::string_view::npos && end > 2 && text[end] == ';';
+}
+
+/** @param tags    those of the page; null for code, where all is text */
+static juce::String escapeText (std::string_view text, const HtmlTags* tags)
+{
+    juce::MemoryOutputStream html;
+
+    for (size_t i = 0; i < text.size(); ++i)
+    {
+        const auto rest = text.substr (i);
+
+        if (const auto tagLength = text[i] == '<' && tags != nullptr ? tags->getTagLength (rest) : 0; tagLength > 0)
+        {
+            html.write (rest.data(), tagLength);
+            i += tagLength - 1;
+        }
+        else if (text[i] == '<')
+            html << "&lt;";
+        else if (text[i] == '&' && (tags == nullptr || ! isEntity (rest.substr (0, 40))))
+            html << "&amp;";
+        else if (text[i] == '\n')
+            html << "<br>";
+        else if (rest.starts_with ("{LINK"))
+            html << "&#123;";       // no link of ours
+        else
+            html << text[i];
+    }
+
+    return html.toUTF8();
+}
+
+juce::String markdownHtml::styledTextToHtml (const juce::AttributedString& text, int& linkCounter, const HtmlTags& tags)
 {
     const auto codeFace = EmbeddedFonts::getMonospaced()->getName();
     juce::MemoryOutputStream html;
@@ -28,9 +95,10 @@ juce::String markdownHtml::styledTextToHtml (const juce::AttributedString& text,
     {
         const auto& run = text.getAttribute (i);
         const auto isCode = run.font.getTypefaceName() == codeFace;
-        const juce::String written (position, (size_t) run.range.getLength());
-        const auto content = replaceAll (isCode ? replaceAll (replaceAll (written, "&", "&amp;"), "<", "&lt;") : written, "\n", "<br>");     // other text may hold tags
+        const auto start = position;
         position += run.range.getLength();
+
+        const auto content = escapeText ({ start.getAddress(), (size_t) (position.getAddress() - start.getAddress()) }, isCode ? nullptr : &tags);
 
         if (run.font.isUnderlined())
             html << createInlineTag (content, "a", "href=\"{LINK" + juce::String (linkCounter++) + "}\"");

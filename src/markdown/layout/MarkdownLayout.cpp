@@ -27,6 +27,15 @@ static void getGlyphs (const juce::Font& font, const juce::String& text, int len
     }
 }
 
+/** Japanese and Chinese have no blanks: a line may begin with each of their characters, but for the closing ones. */
+static bool canBeginLine (juce::juce_wchar character)
+{
+    static constexpr std::u32string_view closing (U"\u3001\u3002\u3005\u3009\u300b\u300d\u300f\u3011\u3041\u3043\u3045\u3047\u3049\u3063\u3083\u3085\u3087\u30a1\u30a3"
+                                                  U"\u30a5\u30a7\u30a9\u30c3\u30e3\u30e5\u30e7\u30fb\u30fc\uff01\uff09\uff0c\uff0e\uff1a\uff1b\uff1f");
+    const auto isIdeograph = (character >= 0x3000 && character <= 0x9fff) || (character >= 0xf900 && character <= 0xfaff) || (character >= 0xff00 && character <= 0xffef);
+    return isIdeograph && closing.find ((char32_t) character) == std::u32string_view::npos;
+}
+
 /** Calls beginRun (attribute) for each run of text, and addGlyph (glyph, its box) for each of its characters but the line ends. The number of a
     blank is -1. */
 template <typename BeginRun, typename AddGlyph>
@@ -34,7 +43,7 @@ void MarkdownLayout::breakIntoLines (const juce::AttributedString& text, float w
 {
     const auto limit = width + 1.0f;
     auto x = 0.0f, y = 0.0f;
-    auto afterBlank = false;
+    auto canBreak = false;      // the line has a place where it may end
     auto position = text.getText().getCharPointer();
     juce::Array<int> numbers;
     juce::Array<float> offsets;
@@ -57,30 +66,34 @@ void MarkdownLayout::breakIntoLines (const juce::AttributedString& text, float w
             const auto c = character.getAndAdvance();
             const auto isBlank = juce::CharacterFunctions::isWhitespace (c);
 
+            canBreak = canBreak || isBlank || canBeginLine (c);
+
             if (isBlank)
             {
-                afterBlank = true;
                 wordEnd = index;
             }
             else if (wordEnd <= index)
             {
                 wordEnd = index + 1;
 
-                for (auto next = character; wordEnd < length && ! next.isWhitespace(); ++next)
+                for (auto next = character; wordEnd < length && ! next.isWhitespace() && ! canBeginLine (*next); ++next)
                     ++wordEnd;
             }
 
-            if (afterBlank && (c == '\n' || x + offsets[wordEnd] - offsets[index] > limit))
+            const auto glyphWidth = offsets[index + 1] - offsets[index];
+            const auto isWordTooLong = canBreak && x + offsets[wordEnd] - offsets[index] > limit;
+            const auto isLineFull = ! isBlank && x > 2.0f && x + glyphWidth > limit;    // by a word that is longer than a line
+
+            if (c == '\n' || isWordTooLong || isLineFull)
             {
                 y += fontHeight * 1.5f;
                 x = 2.0f;
-                afterBlank = false;
+                canBreak = false;
 
                 if (c == '\n')
                     continue;
             }
 
-            const auto glyphWidth = offsets[index + 1] - offsets[index];
             addGlyph (PlacedGlyph { isBlank ? -1 : numbers[index], { x, y } }, juce::Rectangle<float> (x, y - ascent, glyphWidth, fontHeight));
             x += glyphWidth;
         }
@@ -102,6 +115,10 @@ MarkdownLayout::MarkdownLayout (const juce::AttributedString& text, float width,
     auto underline = 0.0f;      // its thickness
     glyphs.reserve ((size_t) text.getText().length());
 
+    // The first line counts, even when it is empty.
+    if (text.getNumAttributes() > 0)
+        bounds = juce::Rectangle<float> (2.0f, text.getAttribute (0).font.getHeight()).translated (0.0f, -text.getAttribute (0).font.getAscent());
+
     const auto beginRun = [&] (const juce::AttributedString::Attribute& run)
     {
         const auto kind = run.font.isUnderlined() ? Kind::link : run.font.getTypefaceName() == codeFace ? Kind::code : Kind::normal;
@@ -114,10 +131,11 @@ MarkdownLayout::MarkdownLayout (const juce::AttributedString& text, float width,
 
     breakIntoLines (text, width, beginRun, [&] (const PlacedGlyph& glyph, juce::Rectangle<float> box)
     {
-        bounds = bounds.getUnion (box);
-
         if (glyph.number >= 0)
+        {
+            bounds = bounds.getUnion (box);
             glyphs.push_back (glyph);
+        }
 
         if (runs.back().kind == Kind::code)
         {

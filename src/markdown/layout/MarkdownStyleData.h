@@ -33,6 +33,23 @@ struct MarkdownStyleData
         return style;
     }
 
+    /** The same text in other colours */
+    MarkdownStyleData withColoursOf (const MarkdownStyleData& other) const
+    {
+        auto style = other;
+        style.font = font;
+        style.boldFont = boldFont;
+        style.fontSize = fontSize;
+        style.useSpecialBoldFont = useSpecialBoldFont;
+        return style;
+    }
+
+    /** A page without a ground of its own lies on one that its text is made for. */
+    bool isLight() const
+    {
+        return backgroundColour.getFloatAlpha() < 0.5f ? textColour.getPerceivedBrightness() < 0.5f : backgroundColour.getPerceivedBrightness() >= 0.5f;
+    }
+
     juce::Font getFont() const                { return font.withHeight (fontSize); }
     juce::Font getBoldFont() const            { return useSpecialBoldFont ? boldFont.withHeight (fontSize) : EmbeddedFonts::getBoldVariant (getFont()); }
     juce::Font getMonospacedFont() const      { return EmbeddedFonts::getMonospacedFont (fontSize); }

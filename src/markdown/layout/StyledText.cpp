@@ -22,6 +22,26 @@ void StyledText::append (const juce::String& text, const juce::Font& font, juce:
     append (text.toRawUTF8(), text.getNumBytesAsUTF8(), font, colour);
 }
 
+void StyledText::removeLastBreaks()
+{
+    while (! runs.empty())
+    {
+        auto& text = runs.back().text;
+        const auto end = text.find_last_not_of (" \n") + 1;
+
+        if (text.find ('\n', end) == std::string::npos)
+            return;
+
+        length -= (int) (text.size() - end);
+        text.resize (end);
+
+        if (! text.empty())
+            return;
+
+        runs.pop_back();
+    }
+}
+
 juce::AttributedString StyledText::create() const
 {
     auto text = runs.empty() ? juce::AttributedString() : create (0, runs.size());

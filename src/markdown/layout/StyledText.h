@@ -15,8 +15,13 @@ public:
     /** In characters */
     int getLength() const noexcept      { return length; }
 
+    /** Line breaks at the end, with the blanks behind them */
+    void removeLastBreaks();
+
     /** Whether the next word would stand apart from the last one. */
     bool endsWithBlank() const          { return runs.empty() || (unsigned char) runs.back().text.back() <= ' '; }
+
+    bool isBlank() const                { return std::ranges::all_of (runs, [] (auto& run) { return run.text.find_first_not_of (" \n") == std::string::npos; }); }
 
     juce::AttributedString create() const;
 

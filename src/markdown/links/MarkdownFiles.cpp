@@ -1,4 +1,5 @@
 #include "markdown/links/MarkdownFiles.h"
+#include "markdown/links/LinkPaths.h"
 
 namespace orva
 {
@@ -23,48 +24,32 @@ juce::File getEntry (const juce::File& folder, const juce::String& name)
     return juce::File (juce::File::addTrailingSeparator (folder.getFullPathName()) + name);
 }
 
-/** Whether a link's path names this file or folder so: see PathFactory::normaliseUrlToId, which made the path. */
-bool isNamed (const juce::String& name, const juce::String& id)
+/** What a path may mean in a folder whose own relative path is `parent`: something with just this path, else with other numbers, and rather a
+    page than a folder of pictures. */
+juce::File findEntry (const juce::File& folder, const juce::String& parent, const juce::String& path, bool isLast)
 {
-    static const juce::String dropped ("()[]:,;?");
-    auto wanted = id.getCharPointer();
-
-    for (auto actual = name.getCharPointer(); ! actual.isEmpty(); ++actual)
-    {
-        if (dropped.containsChar (*actual))
-            continue;
-
-        const auto character = *actual == ' ' ? '-' : juce::CharacterFunctions::toLowerCase (*actual);
-
-        if (character != juce::CharacterFunctions::toLowerCase (wanted.getAndAdvance()))
-            return false;
-    }
-
-    return wanted.isEmpty();
-}
-
-juce::File findEntry (const juce::File& folder, const juce::String& id)
-{
-    const auto exact = getEntry (folder, id);
-
-    if (exact.exists())
-        return exact;
+    juce::File best;
+    auto bestRank = 100;
 
     for (const auto& entry : juce::RangedDirectoryIterator (folder, false, "*", juce::File::findFilesAndDirectories))
     {
-        const auto name = entry.getFile().getFileName();
+        const auto& file = entry.getFile();
+        const auto entryPath = linkPaths::create (parent + file.getFileName());
+        const auto isExact = entryPath == path;
 
-        if (isNamed (name, id) || isNamed (name.trimCharactersAtStart ("0123456789 "), id))
-            return entry.getFile();
+        if (file.getFileName().startsWithChar ('.') || (! isLast && ! entry.isDirectory()) || ! linkPaths::isSame (path, entryPath))
+            continue;
+
+        const auto kindRank = ! isLast ? 0 : entry.isDirectory() ? (markdownFiles::hasPages (file) ? 0 : 3) : markdownFiles::isPage (file) ? 1 : 2;
+
+        if (const auto rank = kindRank + (isExact ? 0 : 10); rank < bestRank || (rank == bestRank && file < best))
+        {
+            best = file;
+            bestRank = rank;
+        }
     }
 
-    return {};
-}
-
-juce::File findPage (const juce::File& folder, const juce::String& id)
-{
-    const auto found = findEntry (folder, id + ".md");
-    return found != juce::File() || ! id.containsChar ('.') ? found : findEntry (folder, id.upToLastOccurrenceOf (".", false, false) + ".md");
+    return best;
 }
 
 } // namespace
@@ -77,23 +62,67 @@ juce::File markdownFiles::find (const juce::File& root, const juce::String& path
         return {};
 
     auto file = root;
+    juce::String parent, wanted;
 
     for (int i = 0; i < segments.size() && file != juce::File(); ++i)
     {
-        const auto folder = file;
-        file = findEntry (folder, segments[i]);
-
-        if (file == juce::File() && i == segments.size() - 1)
-            file = findPage (folder, segments[i]);
+        wanted << "/" << segments[i];
+        file = findEntry (file, parent, wanted, i == segments.size() - 1);
+        parent << file.getFileName() << "/";
     }
 
+    // Such as "setup.html"
+    if (file == juce::File() && segments[segments.size() - 1].containsChar ('.') && ! isPicture (path))
+        return find (root, path.upToLastOccurrenceOf (".", false, false));
+
     return file;
+}
+
+juce::File markdownFiles::findReadme (const juce::File& folder)
+{
+    for (const auto& entry : juce::RangedDirectoryIterator (folder, false, "*", juce::File::findFiles))
+        if (entry.getFile().getFileName().equalsIgnoreCase ("readme.md"))
+            return entry.getFile();
+
+    return {};
 }
 
 juce::File markdownFiles::getBelow (const juce::File& root, const juce::String& path)
 {
     const auto segments = splitLinkPath (path);
     return staysInside (segments) ? getEntry (root, segments.joinIntoString ("/")) : juce::File();
+}
+
+//==============================================================================
+bool markdownFiles::isPage (const juce::File& file)
+{
+    return file.hasFileExtension (".md");
+}
+
+bool markdownFiles::isPicture (const juce::String& path)
+{
+    for (auto* ending : { ".jpg", ".jpeg", ".png", ".gif", ".svg" })
+        if (path.endsWithIgnoreCase (ending))
+            return true;
+
+    return false;
+}
+
+bool markdownFiles::hasPages (const juce::File& folder)
+{
+    for (const auto& entry : juce::RangedDirectoryIterator (folder, true, "*", juce::File::findFiles | juce::File::ignoreHiddenFiles, juce::File::FollowSymlinks::noCycles))
+        if (isPage (entry.getFile()))
+            return true;
+
+    return false;
+}
+
+juce::Array<juce::File> markdownFiles::getEntries (const juce::File& root, const juce::File& folder)
+{
+    auto files = folder.findChildFiles (juce::File::findFilesAndDirectories, false);
+    files.removeIf ([&] (const juce::File& file) { return file.getFileName().startsWithChar ('.') || file == root.getChildFile ("template"); });
+    std::sort (files.begin(), files.end(), [] (auto& a, auto& b) { return a.getFullPathName().compareIgnoreCase (b.getFullPathName()) < 0; });
+    return files;
 }
 
 } // namespace orva

@@ -1,6 +1,7 @@
 #include "markdown/links/MarkdownLink.h"
 #include "base/checked/CheckedInput.h"
 #include "base/icons/PathFactory.h"
+#include "markdown/links/LinkPaths.h"
 #include "markdown/links/MarkdownFiles.h"
 #include "markdown/parser/MarkdownHeader.h"
 #include "markdown/parser/MarkdownIterator.h"
@@ -10,12 +11,22 @@ namespace orva
 {
 
 static constexpr auto iconPrefix = "/images/icon_";
-static constexpr auto readmeName = "Readme.md";
 
-static juce::String makeAbsolutePath (const juce::String& path)
+static bool isWebAddress (const juce::String& text)
 {
-    const auto id = PathFactory::normaliseUrlToId (path);
-    return id.startsWithChar ('/') ? id : "/" + id;
+    for (auto* scheme : { "http:", "https:", "mailto:" })
+        if (text.startsWithIgnoreCase (scheme))
+            return true;
+
+    return false;
+}
+
+/** The end of a picture's address, such as ":50%" and ":300px": other colons belong to the address. */
+static juce::String getSize (const juce::String& address)
+{
+    const auto end = address.fromLastOccurrenceOf (":", false, false);
+    const auto digits = end.endsWithChar ('%') ? end.dropLastCharacters (1) : end.endsWith ("px") ? end.dropLastCharacters (2) : juce::String();
+    return digits.isNotEmpty() && digits.containsOnly ("0123456789.") ? end : juce::String();
 }
 
 MarkdownLink::MarkdownLink (const juce::File& rootToUse, const juce::String& text) : root (rootToUse)
@@ -26,16 +37,18 @@ MarkdownLink::MarkdownLink (const juce::File& rootToUse, const juce::String& tex
     if (text.startsWithChar ('#'))
     {
         type = Type::AnchorOnly;
-        anchor = text;
+        anchor = linkPaths::decode (text);
     }
-    else if (text.startsWith ("http"))
+    else if (isWebAddress (text))
     {
-        parseWebLink (text);
+        type = Type::WebLink;
+        extraData = getSize (text);
+        url = extraData.isNotEmpty() ? text.dropLastCharacters (extraData.length() + 1) : text;
     }
     else if (text.startsWith (iconPrefix))
     {
         type = Type::Icon;
-        url = makeAbsolutePath (text.upToFirstOccurrenceOf (":", false, false));
+        url = linkPaths::create (text.upToFirstOccurrenceOf (":", false, false));
         extraData = text.fromFirstOccurrenceOf (":", false, false);
     }
     else
@@ -44,48 +57,33 @@ MarkdownLink::MarkdownLink (const juce::File& rootToUse, const juce::String& tex
     }
 }
 
-/** The address goes up to the second colon, but not counting one before a port. */
-void MarkdownLink::parseWebLink (const juce::String& text)
-{
-    type = Type::WebLink;
-    auto end = text.indexOfChar (text.indexOfChar (':') + 1, ':');
-
-    if (end >= 0 && ! text.substring (0, end).fromFirstOccurrenceOf ("//", false, false).containsAnyOf ("/?#"))
-    {
-        const auto afterPort = text.substring (end + 1).trimCharactersAtStart ("0123456789");
-        const auto numDigits = text.length() - end - 1 - afterPort.length();
-
-        if (numDigits > 0 && (afterPort.isEmpty() || juce::String ("/?#:").containsChar (afterPort[0])))
-            end = text.indexOfChar (end + 1, ':');
-    }
-
-    url = end >= 0 ? text.substring (0, end) : text;
-    extraData = end >= 0 ? text.substring (end + 1) : juce::String();
-}
-
 void MarkdownLink::parseLocalLink (const juce::String& text)
 {
-    extraData = text.fromFirstOccurrenceOf (":", false, false);
-    url = makeAbsolutePath (text.upToFirstOccurrenceOf (":", false, false));
+    const auto colon = text.lastIndexOfChar (':');
+    auto path = text.upToFirstOccurrenceOf ("#", false, false);
 
-    if (url.containsChar ('#'))
+    if (const auto address = colon >= 0 ? text.substring (0, colon) : text; markdownFiles::isPicture (address))
     {
-        anchor = url.fromFirstOccurrenceOf ("#", true, false);
-        url = makeAbsolutePath (url.upToFirstOccurrenceOf ("#", false, false));
+        path = address;
+        extraData = colon >= 0 ? text.substring (colon + 1) : juce::String();
+    }
+    else if (text.containsChar ('#'))
+    {
+        anchor = PathFactory::normaliseUrlToId (linkPaths::decode (text.fromFirstOccurrenceOf ("#", true, false)));
     }
 
-    const auto found = root.isDirectory() ? markdownFiles::find (root, url) : juce::File();
+    url = linkPaths::create (path);
+    isName = ! path.containsAnyOf ("/\\");
+    file = root.isDirectory() ? markdownFiles::find (root, url) : juce::File();
 
     if (text.contains (".svg"))
         type = Type::SvgImage;
-    else if (url.endsWith (".jpg") || url.endsWith (".gif") || url.endsWith (".png"))
+    else if (markdownFiles::isPicture (url) && ! url.endsWith (".svg"))
         type = Type::Image;
-    else if (found == juce::File())
+    else if (file == juce::File())
         type = Type::Unresolved;
     else
-        type = found.isDirectory() ? Type::Folder : Type::MarkdownFile;
-
-    file = found;
+        type = file.isDirectory() ? Type::Folder : Type::MarkdownFile;
 }
 
 MarkdownLink MarkdownLink::fromFile (const juce::File& root, const juce::File& fileOrFolder)
@@ -94,10 +92,19 @@ MarkdownLink MarkdownLink::fromFile (const juce::File& root, const juce::File& f
 
     MarkdownLink link;
     link.root = root;
-    link.url = makeAbsolutePath (path.removeCharacters (":"));
-    link.type = fileOrFolder.isDirectory() ? Type::Folder : Type::MarkdownFile;
+    link.url = linkPaths::create (path);
+    link.type = fileOrFolder.isDirectory() ? Type::Folder : ! markdownFiles::isPicture (path) ? Type::MarkdownFile : link.url.endsWith (".svg") ? Type::SvgImage : Type::Image;
     link.file = fileOrFolder;
     return link;
+}
+
+MarkdownLink MarkdownLink::getBeside (const MarkdownLink& page) const
+{
+    if (! isName || ! page.isPage())
+        return {};
+
+    const auto folder = page.type == Type::Folder ? page.url : page.url.upToLastOccurrenceOf ("/", false, false);
+    return folder.length() > 1 ? withTarget ({ root, folder + url }) : MarkdownLink();
 }
 
 //==============================================================================
@@ -106,7 +113,7 @@ juce::File MarkdownLink::toFile (FileKind kind, const juce::File& otherRoot) con
     const auto& folder = otherRoot.isDirectory() ? otherRoot : root;
 
     if (kind == FileKind::HtmlFile)
-        return markdownFiles::getBelow (folder, getHtmlHref().upToFirstOccurrenceOf ("#", false, false));
+        return markdownFiles::getBelow (folder, getHtmlPath());
 
     if (kind == FileKind::Directory)
     {
@@ -118,7 +125,7 @@ juce::File MarkdownLink::toFile (FileKind kind, const juce::File& otherRoot) con
     auto found = folder == root && file.exists() ? file : markdownFiles::find (folder, path);
 
     if (kind == FileKind::MarkdownPage && found.isDirectory())
-        found = markdownFiles::find (found, readmeName);
+        found = markdownFiles::findReadme (found);
 
     if (found != juce::File())
         return found;
@@ -142,7 +149,7 @@ juce::String MarkdownLink::toString (Format format, const juce::File& otherRoot)
         case Format::WebSubPath:        return juce::URL (url).getSubPath();
         case Format::AnchorWithHash:    return anchor;
         case Format::AnchorName:        return anchor.substring (1);
-        case Format::HtmlHref:          return getHtmlHref().replace ("\"", "%22");      // it stands between quotes
+        case Format::HtmlHref:          return type == Type::WebLink ? url : type == Type::AnchorOnly ? anchor.substring (1) : linkPaths::encode (getHtmlPath()) + (anchor == "#" ? juce::String() : anchor);
         case Format::MarkdownLinkText:  return getLinkText (otherRoot);
         case Format::MarkdownImageText: return "!" + getLinkText ({});
         case Format::IconName:          return url.fromFirstOccurrenceOf (iconPrefix, false, false);
@@ -164,16 +171,13 @@ juce::String MarkdownLink::toString (Format format, const juce::File& otherRoot)
     return {};
 }
 
-juce::String MarkdownLink::getHtmlHref() const
+/** Of the file of the exported site */
+juce::String MarkdownLink::getHtmlPath() const
 {
-    if (type == Type::WebLink)
-        return url;
-
-    if (type == Type::Folder && url == "/")
-        return "index.html" + (anchor == "#" ? juce::String() : anchor);
-
-    const auto ending = type == Type::Icon ? ".png" : type == Type::Folder ? "/index.html" : type == Type::MarkdownFile ? ".html" : "";
-    return (url + ending + (anchor == "#" ? juce::String() : anchor)).substring (1);
+    const auto isIndex = type == Type::MarkdownFile && url.endsWith ("/index");     // its folder has that file
+    const auto ending = type == Type::Icon ? ".png" : type == Type::Folder ? (url == "/" ? "index.html" : "/index.html")
+                      : type == Type::MarkdownFile ? (isIndex ? ".page.html" : ".html") : "";
+    return linkPaths::decode (url + ending).substring (1);
 }
 
 juce::String MarkdownLink::getLinkText (const juce::File& otherRoot) const
@@ -198,6 +202,11 @@ MarkdownHeader MarkdownLink::getHeaderFromFile (const juce::File& otherRoot) con
     catch (const juce::String&) {}      // what was read before the fault stays
 
     return header;
+}
+
+juce::String MarkdownLink::getFallbackTitle() const
+{
+    return prettifyTitle (linkPaths::decode (toString (Format::LastPathSegment)));
 }
 
 juce::String MarkdownLink::prettifyTitle (const juce::String& id)
@@ -235,10 +244,19 @@ MarkdownLink MarkdownLink::withType (Type newType) const
     return link;
 }
 
+MarkdownLink MarkdownLink::withTarget (const MarkdownLink& target) const
+{
+    auto link = target;
+    link.anchor = anchor;
+    link.extraData = extraData;
+    return link;
+}
+
 MarkdownLink MarkdownLink::withRoot (const juce::File& newRoot, bool reparse) const
 {
     auto link = reparse ? MarkdownLink (newRoot, toString (Format::Complete)) : *this;
     link.root = newRoot;
+    link.isName = isName;
     link.customText = customText;
     return link;
 }

@@ -10,7 +10,7 @@ struct MarkdownHeader;
 /** Where a link or picture of a page leads: a page, a folder, a headline, a web address, an icon or a picture.
 
     The text is parsed once, against the folder that holds the pages. Local paths become ids, so "Guide/02 Set up.md#First Steps"
-    is "/guide/set-up#first-steps" and finds that file again. A path that would leave the folder finds nothing. */
+    is "/guide/set-up#first-steps" and finds that file again (see `linkPaths`). A path that would leave the folder finds nothing. */
 class MarkdownLink
 {
 public:
@@ -37,7 +37,7 @@ public:
         WebSubPath,
         AnchorWithHash,
         AnchorName,
-        HtmlHref,           /**< as the exported site names it, without the leading slash */
+        HtmlHref,           /**< as pages of the exported site name it: without the leading slash, and so that a browser finds the file */
         MarkdownLinkText,
         MarkdownImageText,
         IconName,
@@ -46,6 +46,7 @@ public:
         ContentHeader
     };
 
+    /** An HtmlFile is a page or a picture of the exported site. */
     enum class FileKind { HtmlFile, MarkdownPage, Directory, ImageFile };
 
     MarkdownLink() = default;
@@ -54,11 +55,17 @@ public:
     /** The link to a file or folder below the root that is known to exist. */
     static MarkdownLink fromFile (const juce::File& root, const juce::File& fileOrFolder);
 
+    /** For a name without a path on that page: the link to what lies beside the page. Invalid for all others. */
+    MarkdownLink getBeside (const MarkdownLink& page) const;
+
     Type getType() const noexcept                       { return type; }
     bool isValid() const noexcept                       { return type != Type::Invalid; }
 
     /** A page or folder, whether it is known or not */
     bool isPage() const noexcept                        { return type == Type::Unresolved || type == Type::MarkdownFile || type == Type::Folder; }
+
+    /** One with a file, and not one of the web */
+    bool isPicture() const noexcept                     { return type == Type::Image || type == Type::SvgImage; }
     const juce::File& getRoot() const noexcept          { return root; }
 
     /** Such as the width of a picture: what follows the colon. */
@@ -74,13 +81,16 @@ public:
     MarkdownHeader getHeaderFromFile (const juce::File& otherRoot = {}) const;
 
     /** The last part of the path, readable. */
-    juce::String getFallbackTitle() const               { return prettifyTitle (toString (Format::LastPathSegment)); }
+    juce::String getFallbackTitle() const;
     static juce::String prettifyTitle (const juce::String&);
 
     /** With or without the "#". */
     MarkdownLink withAnchor (const juce::String&) const;
     MarkdownLink withExtraData (const juce::String&) const;
     MarkdownLink withType (Type) const;
+
+    /** To another page or picture, with this one's anchor and extra data. */
+    MarkdownLink withTarget (const MarkdownLink&) const;
     MarkdownLink withRoot (const juce::File& newRoot, bool reparse) const;
 
     /** In or below that folder. */
@@ -92,14 +102,14 @@ public:
     juce::String customText;    /**< travels with the link */
 
 private:
-    void parseWebLink (const juce::String& text);
     void parseLocalLink (const juce::String& text);
-    juce::String getHtmlHref() const;
+    juce::String getHtmlPath() const;
     juce::String getLinkText (const juce::File& otherRoot) const;
 
     juce::File root;
     Type type = Type::Invalid;
     juce::String url, anchor, extraData;
+    bool isName = false;    // was written without a path
     juce::File file;
 };
 

@@ -13,8 +13,6 @@
 namespace orva
 {
 
-static bool isDigit (juce::juce_wchar character) noexcept       { return character >= '0' && character <= '9'; }
-
 /** A dash and the like, and one blank after it */
 static void skipMarker (MarkdownIterator& it)
 {
@@ -33,10 +31,20 @@ void MarkdownParser::parseBlock()
     {
         case '\n':  it.next(); return;
         case '#':   return parseHeadline();
-        case '$':   return parseActionButton();
-        case '-':   return parseBulletList();
         case '>':   return parseComment();
         case '|':   return parseTable();
+
+        case '-':
+            if (it.isAtMinus())
+                break;
+
+            return parseBulletList();
+
+        case '$':
+            if (! it.startsWith ("$["))
+                break;
+
+            return parseActionButton();
 
         case '!':
             if (! it.startsWith ("!["))
@@ -52,7 +60,7 @@ void MarkdownParser::parseBlock()
             break;
 
         default:
-            if (first != '0' && isDigit (first))
+            if (first != '0' && Iterator::isDigit (first))
                 return parseEnumerationList();
     }
 
@@ -91,8 +99,7 @@ void MarkdownParser::parseHeadline()
         juce::String name;
         it.match ('[');
         it.readUntil (']', name);
-        it.match ('(');
-        it.readUntil (')', icon);
+        it.matchTarget (icon);
         it.advanceIfNextIs (' ');
     }
 
@@ -107,7 +114,7 @@ void MarkdownParser::parseTextBlock()
 
     text.parseText();
 
-    while (Iterator::continuesText (it.peek()))
+    while (it.continuesText())
         text.parseNextLine();
 
     elements.add (new TextBlock (*this, text.getText(), text.getLinks()));
@@ -122,9 +129,7 @@ std::unique_ptr<MarkdownParser::ImageElement> MarkdownParser::parseImage()
     if (! it.readUntil (']', name))
         throw juce::String ("Image without ]: ") + name.substring (0, 20);
 
-    it.match ('(');
-
-    if (! it.readUntil (')', target))
+    if (! it.matchTarget (target))
         throw juce::String ("Image without ): ") + target.substring (0, 20);
 
     return std::make_unique<ImageElement> (*this, name, MarkdownLink ({}, target));
@@ -137,10 +142,7 @@ void MarkdownParser::parseActionButton()
     it.match ('[');
 
     if (it.readUntil (']', text))
-    {
-        it.match ('(');
-        it.readUntil (')', link);
-    }
+        it.matchTarget (link);
 
     elements.add (new ActionButton (*this, text, link));
 }
@@ -150,7 +152,7 @@ void MarkdownParser::parseBulletList()
 {
     std::vector<BulletPointList::Row> rows;
 
-    while (it.peek() == '-')
+    while (it.peek() == '-' && ! it.isAtMinus())
     {
         skipMarker (it);
         auto text = startText();
@@ -165,25 +167,27 @@ void MarkdownParser::parseEnumerationList()
 {
     std::vector<BulletPointList::Row> rows;
 
-    while (isDigit (it.peek()))
+    while (Iterator::isDigit (it.peek()))
     {
         const auto lineStart = it;
 
-        while (isDigit (it.peek()))
+        while (Iterator::isDigit (it.peek()))
             it.next();
 
-        if (it.peek() != '.')
+        const auto hasPoint = it.advanceIfNextIs ('.');
+
+        if (! hasPoint || Iterator::isDigit (it.peek()))
         {
-            it = lineStart;     // a sentence, such as "20 years ago"
+            it = lineStart;     // a sentence, such as "20 years ago" or "1.5 dB louder"
             break;
         }
 
-        skipMarker (it);
+        it.advanceIfNextIs (' ');
         auto text = startText();
 
         text.parseText();
 
-        while (Iterator::continuesText (it.peek()))
+        while (it.continuesText())
             text.parseNextLine();
 
         rows.push_back ({ text.getText(), text.getLinks(), {} });
@@ -284,7 +288,7 @@ void MarkdownParser::parseTable()
 
             const auto end = text.parseText (true);
 
-            if (! cell.imageLink.isValid())
+            if (! cell.imageLink.isValid() || ! text.isBlank())
             {
                 cell.content = text.getText();
                 cell.cellLinks = text.getLinks();

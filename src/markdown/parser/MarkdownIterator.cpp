@@ -48,11 +48,16 @@ bool MarkdownIterator::readUntil (juce::juce_wchar end, juce::String& result)
     return next() != 0;
 }
 
-bool MarkdownIterator::continuesText (juce::juce_wchar firstCharacter) noexcept
+static bool isMinus (juce::CharPointer_UTF8 text) noexcept  { return *text == '-' && MarkdownIterator::isDigit (text[1]); }
+
+/** Whether a line with this beginning goes on with the text before it. */
+static bool continuesTextAt (juce::CharPointer_UTF8 line) noexcept
 {
-    const auto isDigit = firstCharacter >= '0' && firstCharacter <= '9';
-    return firstCharacter != 0 && ! isDigit && ! juce::String ("\n!#->|").containsChar (firstCharacter);
+    return isMinus (line) || (*line != 0 && ! MarkdownIterator::isDigit (*line) && ! juce::String ("\n!#->|").containsChar (*line));
 }
+
+bool MarkdownIterator::continuesText() const noexcept   { return continuesTextAt (position); }
+bool MarkdownIterator::isAtMinus() const noexcept       { return isMinus (position); }
 
 bool MarkdownIterator::readLinkText (juce::String& result)
 {
@@ -65,11 +70,36 @@ bool MarkdownIterator::readLinkText (juce::String& result)
             return true;
         }
 
-        if (*end == '\n' && ! continuesText (end[1]))
+        if (*end == '\n' && ! continuesTextAt (end + 1))
             break;
     }
 
     return false;
+}
+
+/** The parenthesis that ends a target: the first one without a partner in it or, when there is none, the first. It is another character
+    when the line has no such end. */
+static juce::CharPointer_UTF8 findTargetEnd (juce::CharPointer_UTF8 start)
+{
+    static constexpr auto maxLength = 2000;     // or a line of unpaired ones would be read again and again
+
+    auto firstEnd = start;
+
+    while (! firstEnd.isEmpty() && *firstEnd != '\n' && *firstEnd != ')')
+        ++firstEnd;
+
+    auto depth = 0, length = 0;
+
+    for (auto end = start; ! end.isEmpty() && *end != '\n' && length < maxLength; ++end, ++length)
+    {
+        if (*end == ')' && depth-- == 0)
+            return end;
+
+        if (*end == '(')
+            ++depth;
+    }
+
+    return firstEnd;
 }
 
 bool MarkdownIterator::readLinkTarget (juce::String& result)
@@ -78,10 +108,7 @@ bool MarkdownIterator::readLinkTarget (juce::String& result)
         return false;
 
     const auto start = position + 1;
-    auto end = start;
-
-    while (! end.isEmpty() && *end != ')' && *end != '\n')
-        ++end;
+    auto end = findTargetEnd (start);
 
     if (*end != ')')
     {
@@ -92,6 +119,15 @@ bool MarkdownIterator::readLinkTarget (juce::String& result)
     result = juce::String (start, end);
     position = ++end;
     return true;
+}
+
+bool MarkdownIterator::matchTarget (juce::String& result)
+{
+    if (readLinkTarget (result))
+        return true;
+
+    match ('(');
+    return readUntil (')', result);
 }
 
 } // namespace orva

@@ -27,6 +27,14 @@ public:
     /** Reads a character, or throws a message when it is another one. The end of the text counts as any character. */
     void match (juce::juce_wchar expected);
 
+    static bool isDigit (juce::juce_wchar character) noexcept   { return character >= '0' && character <= '9'; }
+
+    /** Whether the line that begins here goes on with the paragraph before it. */
+    bool continuesText() const noexcept;
+
+    /** "-6 dB" begins no list. */
+    bool isAtMinus() const noexcept;
+
     /** Reads up to and including a character, which the result leaves out. False when the text ends before. */
     bool readUntil (juce::juce_wchar end, juce::String& result);
 
@@ -34,13 +42,13 @@ public:
         nothing is read, when the text has no such end. */
     bool readLinkText (juce::String& result);
 
-    /** Reads the "(target)" that follows. It ends on its line. */
+    /** Reads the "(target)" that follows. It ends on its line, and may have other parentheses in pairs. */
     bool readLinkTarget (juce::String& result);
 
-    void skipWhitespace() noexcept                  { position = position.findEndOfWhitespace(); }
+    /** The same where a target has to follow, which may end on a later line: throws a message when there is none. False when the text ends before. */
+    bool matchTarget (juce::String& result);
 
-    /** Whether a line with this first character goes on with the text before it. */
-    static bool continuesText (juce::juce_wchar firstCharacter) noexcept;
+    void skipWhitespace() noexcept                  { position = position.findEndOfWhitespace(); }
 
     /** The bytes from here on, for readers that copy them. */
     const char* getAddress() const noexcept         { return position.getAddress(); }

@@ -1,5 +1,6 @@
 #include "markdown/parser/MarkdownParser.h"
 #include "markdown/elements/ContentFooter.h"
+#include "markdown/elements/TextBlock.h"
 #include "markdown/providers/ImageProvider.h"
 #include "markdown/resolvers/LinkResolver.h"
 #include "markdown/text/ReplaceAll.h"
@@ -21,6 +22,7 @@ void MarkdownParser::setNewText (const juce::String& text)
 {
     elements.clear();
     header = {};
+    htmlTags.reset();
     markdownCode = replaceAll (text, "\r\n", "\n");
     it = Iterator (markdownCode);
     parse();
@@ -58,6 +60,26 @@ void MarkdownParser::parse()
     }
 }
 
+const HtmlTags& MarkdownParser::getHtmlTags() const
+{
+    if (! htmlTags.has_value())
+        htmlTags.emplace (markdownCode);
+
+    return *htmlTags;
+}
+
+void MarkdownParser::showPlainText()
+{
+    juce::AttributedString text;
+    text.append (markdownCode.trimEnd(), styleData.getFont(), styleData.textColour);
+
+    elements.clear();
+    elements.add (new TextBlock (*this, text, {}));
+    header = {};
+    it = Iterator ({});
+    currentParseResult = juce::Result::ok();
+}
+
 //==============================================================================
 template <typename Type>
 static void addByPriority (juce::OwnedArray<Type>& list, std::unique_ptr<Type> newOne)
@@ -79,25 +101,44 @@ void MarkdownParser::clearResolvers()
     linkResolvers.clear();
 }
 
-juce::Image MarkdownParser::getImage (const MarkdownLink& link, float width) const
+PagePicture MarkdownParser::getPicture (const MarkdownLink& link) const
 {
     for (auto* provider : imageProviders)
-        if (auto image = provider->getImage (link, width); image.isValid())
-            return image;
+        for (const auto& meant : { link, link.getBeside (lastLink) })
+            if (auto picture = meant.isValid() ? provider->getPicture (meant) : PagePicture(); picture.isValid())
+                return picture;
 
     return {};
 }
 
-juce::Image MarkdownParser::getHeadlineImage (const MarkdownLink& link, float width)
+PagePicture MarkdownParser::getHeadlinePicture (const MarkdownLink& link)
 {
     const juce::ScopedValueSetter<juce::Colour> colour (styleData.textColour, styleData.headlineColour);
-    return getImage (link, width);
+    return getPicture (link);
+}
+
+juce::Image MarkdownParser::getImage (const MarkdownLink& link, float pageWidth) const
+{
+    auto picture = getPicture (link);
+    picture.layOut (pageWidth, link.getExtraData());
+    return picture.createImage();
 }
 
 //==============================================================================
-bool MarkdownParser::gotoLink (const MarkdownLink& link)
+MarkdownLink MarkdownParser::resolveLink (const MarkdownLink& link) const
+{
+    for (const auto& meant : { link, link.getBeside (lastLink) })
+        for (auto* resolver : linkResolvers)
+            if (const auto found = meant.isValid() ? resolver->resolveURL (meant) : MarkdownLink(); found.isValid())
+                return found;
+
+    return link;
+}
+
+bool MarkdownParser::gotoLink (const MarkdownLink& clickedLink)
 {
     using Format = MarkdownLink::Format;
+    const auto link = resolveLink (clickedLink);
 
     if (link.getType() == MarkdownLink::Type::AnchorOnly)
     {
@@ -141,7 +182,8 @@ juce::String MarkdownParser::findContent (const MarkdownLink& link) const
         if (auto content = resolver->getContent (link); content.isNotEmpty())
             return content;
 
-    return {};
+    // A picture is shown on a page of its own.
+    return link.isPicture() && getPicture (link).isValid() ? "![](" + link.toString (MarkdownLink::Format::PathOnly) + ")" : juce::String();
 }
 
 } // namespace orva

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "markdown/layout/HtmlTags.h"
 #include "markdown/layout/MarkdownStyleData.h"
 #include "markdown/links/HyperLink.h"
 #include "markdown/parser/MarkdownHeader.h"
@@ -9,6 +10,7 @@ namespace orva
 {
 
 class MarkdownDatabaseHolder;
+class PagePicture;
 
 /** Turns the text of a page into elements, from top to bottom, and follows its links.
 
@@ -59,6 +61,9 @@ public:
     const juce::OwnedArray<Element>& getElements() const noexcept       { return elements; }
     const MarkdownHeader& getHeader() const noexcept                    { return header; }
 
+    /** Those of the page's text */
+    const HtmlTags& getHtmlTags() const;
+
     /** Parses the page again, if there is one. */
     void setStyleData (const MarkdownStyleData&);
     const MarkdownStyleData& getStyleData() const noexcept              { return styleData; }
@@ -85,11 +90,18 @@ public:
     const juce::OwnedArray<LinkResolver>& getLinkResolvers() const noexcept     { return linkResolvers; }
     const juce::OwnedArray<ImageProvider>& getImageProviders() const noexcept   { return imageProviders; }
 
-    /** From the first provider that has the picture; a null image for a width of 0. */
-    juce::Image getImage (const MarkdownLink&, float width) const;
+    /** The link as the first resolver has it that knows its page or picture: with its full path and type. A name without a path may also mean
+        something beside the present page. Unknown ones come back as they are. */
+    MarkdownLink resolveLink (const MarkdownLink&) const;
+
+    /** From the first provider that has the picture */
+    PagePicture getPicture (const MarkdownLink&) const;
 
     /** The same for one that stands beside a headline, and has its colour if it is an icon. */
-    juce::Image getHeadlineImage (const MarkdownLink&, float width);
+    PagePicture getHeadlinePicture (const MarkdownLink&);
+
+    /** As it is seen on a page of that width */
+    juce::Image getImage (const MarkdownLink&, float pageWidth) const;
 
     //==============================================================================
     /** Null for pages that belong to no documentation. */
@@ -103,6 +115,9 @@ public:
     virtual void elementWasResized() {}
 
 protected:
+    /** Replaces the page by its text without any markup. */
+    void showPlainText();
+
     /** The page behind the present link is there, or the link leads to another place on it. */
     virtual void linkWasFollowed() {}
 
@@ -129,6 +144,7 @@ private:
     MarkdownDatabaseHolder* databaseHolder = nullptr;
     bool createFooter = false;
     MarkdownHeader header;
+    mutable std::optional<HtmlTags> htmlTags;       // once they were asked for
     MarkdownLink lastLink;
     MarkdownStyleData styleData;
     Iterator it;

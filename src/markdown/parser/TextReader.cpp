@@ -23,6 +23,9 @@ MarkdownParser::TextReader::TextReader (Iterator& iteratorToUse, const MarkdownS
 
 MarkdownParser::TextReader::End MarkdownParser::TextReader::parseText (bool isInTable)
 {
+    if (text.getLength() == 0)
+        skipIndent();
+
     auto* const lineStart = it.getAddress();
     auto* start = lineStart;            // of the plain text that is not in `text` yet
     const auto addTextBefore = [&] (const char* end) { text.append (start, (size_t) (end - start), currentFont, currentColour); };
@@ -91,10 +94,22 @@ MarkdownParser::TextReader::End MarkdownParser::TextReader::parseText (bool isIn
 
 void MarkdownParser::TextReader::parseNextLine()
 {
-    if (! text.endsWithBlank() && it.peek() != ' ')
+    skipIndent();
+
+    if (! text.endsWithBlank())
         text.append (" ", currentFont, currentColour);
 
     parseText();
+}
+
+void MarkdownParser::TextReader::skipIndent()
+{
+    auto isBreak = it.startsWith ("  ") && text.getLength() > 0;
+
+    while (it.advanceIfNextIs (' ')) {}
+
+    if (isBreak)
+        text.append ("\n", currentFont, currentColour);
 }
 
 //==============================================================================

@@ -23,10 +23,15 @@ public:
     /** Reads on in the next line of the same paragraph. */
     void parseNextLine();
 
-    juce::AttributedString getText() const              { return text.create(); }
+    /** Call it when all is read. */
+    juce::AttributedString getText()                    { text.removeLastBreaks(); return text.create(); }
     const juce::Array<HyperLink>& getLinks() const      { return links; }
+    bool isBlank() const                                { return text.isBlank(); }
 
 private:
+    /** Several blanks at the start of a line are one line break, and nothing at the start of the text. */
+    void skipIndent();
+
     void toggleBold();
     void toggleItalic();
     void toggleCode();

@@ -1,6 +1,4 @@
 #include "markdown/providers/CacheImageProvider.h"
-#include "base/checked/CheckedInput.h"
-#include "base/pools/SafeDecoding.h"
 #include "markdown/database/DocumentationCache.h"
 
 namespace orva
@@ -12,19 +10,11 @@ DatabaseCrawler::Provider::Provider (MarkdownParser* parser, const juce::File& f
 {
 }
 
-juce::Image DatabaseCrawler::Provider::getImage (const MarkdownLink& link, float width)
+PagePicture DatabaseCrawler::Provider::getPicture (const MarkdownLink& link)
 {
-    const auto limitedWidth = getWidth (link, width);
-    const auto* data = limitedWidth > 0.0f ? cache->findImage (link) : nullptr;
-
-    if (data == nullptr)
-        return {};
-
-    if (link.getType() == MarkdownLink::Type::SvgImage)
-        return drawSvg (checked::toText (*data), limitedWidth);
-
-    juce::MemoryInputStream stream (*data, false);
-    return fit (SafeDecoding::readImage (stream), limitedWidth);
+    const auto* picture = cache->findPicture (link);
+    return picture != nullptr ? read (link, cache->getVersion() + picture->url, [&] { return std::make_unique<juce::MemoryInputStream> (*picture->data, false); })
+                              : PagePicture();
 }
 
 } // namespace orva

@@ -13,7 +13,7 @@ public:
     Provider (MarkdownParser*, const juce::File& folder);
     Provider (MarkdownParser* parser, std::shared_ptr<const DocumentationCache> cacheToUse) : ImageProvider (parser), cache (std::move (cacheToUse)) {}
 
-    juce::Image getImage (const MarkdownLink&, float width) override;
+    PagePicture getPicture (const MarkdownLink&) override;
     int getPriority() const override                { return 4; }
     juce::Identifier getId() const override         { return "DatabaseImageProvider"; }
 

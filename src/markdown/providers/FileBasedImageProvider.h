@@ -13,15 +13,14 @@ public:
 
     int getPriority() const override            { return 1; }
     juce::Identifier getId() const override     { return "FileBasedImageProvider"; }
-    juce::Image getImage (const MarkdownLink&, float width) override;
+    PagePicture getPicture (const MarkdownLink&) override;
 
     std::unique_ptr<ImageProvider> clone (MarkdownParser* newParent) const override
     {
         return std::make_unique<FileBasedImageProvider> (newParent, rootDirectory);
     }
 
-    /** A picture from a file, which the process keeps for the next time. */
-    static juce::Image loadImage (const juce::File&);
+    static PagePicture readFile (const MarkdownLink&, const juce::File&);
 
 private:
     const juce::File rootDirectory;

@@ -43,24 +43,12 @@ juce::Path MarkdownParser::GlobalPathProvider::findIcon (const juce::String& nam
     return {};
 }
 
-juce::Image MarkdownParser::GlobalPathProvider::getImage (const MarkdownLink& link, float width)
+PagePicture MarkdownParser::GlobalPathProvider::getPicture (const MarkdownLink& link)
 {
-    if (link.getType() != MarkdownLink::Type::Icon || width <= 0.0f)
+    if (link.getType() != MarkdownLink::Type::Icon)
         return {};
 
-    auto path = findIcon (link.toString (MarkdownLink::Format::IconName));
-
-    if (path.isEmpty())
-        return {};
-
-    const auto size = juce::jmax (10.0f, getWidth (link, width));
-    path.scaleToFit (0.0f, 0.0f, size, size, true);
-
-    juce::Image image (juce::Image::ARGB, (int) size, (int) size, true);
-    juce::Graphics g (image);
-    g.setColour (parent != nullptr ? parent->getStyleData().textColour : juce::Colours::white);
-    g.fillPath (path);
-    return image;
+    return PagePicture::fromIcon (findIcon (link.toString (MarkdownLink::Format::IconName)), parent != nullptr ? parent->getStyleData().textColour : juce::Colours::white);
 }
 
 } // namespace orva

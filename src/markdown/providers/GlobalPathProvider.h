@@ -14,7 +14,7 @@ public:
 
     int getPriority() const override            { return 5; }
     juce::Identifier getId() const override     { return "GlobalPathProvider"; }
-    juce::Image getImage (const MarkdownLink&, float width) override;
+    PagePicture getPicture (const MarkdownLink&) override;
 
     std::unique_ptr<ImageProvider> clone (MarkdownParser* newParent) const override
     {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "markdown/parser/MarkdownParser.h"
+#include "markdown/providers/PagePicture.h"
 
 namespace orva
 {
@@ -15,8 +16,11 @@ public:
     /** The highest one is asked first. */
     virtual int getPriority() const                                                 { return 0; }
 
-    /** No wider than the width, which is that of the page; null for a picture that it doesn't know. */
-    virtual juce::Image getImage (const MarkdownLink&, float width);
+    /** None for a link that it doesn't know. */
+    virtual PagePicture getPicture (const MarkdownLink&)                            { return PagePicture::createMissing(); }
+
+    /** The picture as it is seen on a page of that width */
+    juce::Image getImage (const MarkdownLink&, float pageWidth);
 
     /** The same provider for another parser, which may be null. */
     virtual std::unique_ptr<ImageProvider> clone (MarkdownParser* newParent) const  { return std::make_unique<ImageProvider> (newParent); }
@@ -24,21 +28,11 @@ public:
     /** The same for all of a kind */
     virtual juce::Identifier getId() const                                          { return "EmptyImageProvider"; }
 
-    /** The width that the end of a link asks for: "50%" gives -0.5, "300px" and "300" give 300. */
-    static double parseSize (const juce::String&);
-
 protected:
-    /** The page's width, or less if the link says so. */
-    static float getWidth (const MarkdownLink&, float pageWidth);
-
-    /** Makes a picture smaller when it is wider. */
-    static juce::Image fit (const juce::Image&, float width);
-    static juce::Image drawSvg (const juce::String& svg, float width);
+    /** A picture's file, or a drawing when its link says so. The process keeps pictures for a while, by the name. */
+    static PagePicture read (const MarkdownLink&, const juce::String& uniqueName, const std::function<std::unique_ptr<juce::InputStream>()>& open);
 
     MarkdownParser* const parent;
-
-private:
-    juce::Image emptyBox;       // the last one, which many pictures share
 };
 
 } // namespace orva

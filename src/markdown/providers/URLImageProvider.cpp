@@ -33,9 +33,9 @@ bool MarkdownParser::URLImageProvider::download (const juce::String& address, co
         && replaceFileWithData (file, bytes.getData(), bytes.getSize());
 }
 
-juce::Image MarkdownParser::URLImageProvider::getImage (const MarkdownLink& link, float width)
+juce::File MarkdownParser::URLImageProvider::getFile (const MarkdownLink& link)
 {
-    if (link.getType() != MarkdownLink::Type::WebLink || width <= 0.0f)
+    if (link.getType() != MarkdownLink::Type::WebLink)
         return {};
 
     const auto address = link.toString (MarkdownLink::Format::UrlAndAnchor), path = link.toString (MarkdownLink::Format::WebSubPath);
@@ -50,7 +50,13 @@ juce::Image MarkdownParser::URLImageProvider::getImage (const MarkdownLink& link
         return {};
     }
 
-    return fit (FileBasedImageProvider::loadImage (file), width);
+    return file;
+}
+
+PagePicture MarkdownParser::URLImageProvider::getPicture (const MarkdownLink& link)
+{
+    const auto file = getFile (link);
+    return file != juce::File() ? FileBasedImageProvider::readFile (link, file) : PagePicture();
 }
 
 } // namespace orva

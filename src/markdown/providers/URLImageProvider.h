@@ -15,7 +15,10 @@ public:
 
     int getPriority() const override            { return 3; }
     juce::Identifier getId() const override     { return "URLImageProvider"; }
-    juce::Image getImage (const MarkdownLink&, float width) override;
+    PagePicture getPicture (const MarkdownLink&) override;
+
+    /** The file of such a picture, which may have to be fetched. No file when there is none. */
+    juce::File getFile (const MarkdownLink&);
 
     std::unique_ptr<ImageProvider> clone (MarkdownParser* newParent) const override
     {

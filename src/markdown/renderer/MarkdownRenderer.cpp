@@ -38,6 +38,10 @@ void MarkdownRenderer::parse()
     layoutWidth = -1.0f;
     isNewLayout = true;
     MarkdownParser::parse();
+
+    if (getParseResult().failed() && ! tellsFaults)
+        showPlainText();
+
     listeners.call ([result = getParseResult()] (Listener& listener) { listener.markdownWasParsed (result); });
 }
 

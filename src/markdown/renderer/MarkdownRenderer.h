@@ -36,6 +36,9 @@ public:
 
     void parse() override;
 
+    /** A text that can't be read as a page is shown as it is, in full. When this is on, the listeners get the fault in its place. */
+    void setTellsFaults (bool shouldTell) noexcept              { tellsFaults = shouldTell; }
+
     /** Adds a step to the history when it leads from one page to another, or within one. */
     bool gotoLink (const MarkdownLink&) override;
 
@@ -86,7 +89,7 @@ private:
     WeakListenerList<Listener> listeners;
     float currentY = 0.0f;
     float layoutWidth = -1.0f, totalHeight = -1.0f;     // -1: no layout yet
-    bool isNewLayout = false;
+    bool isNewLayout = false, tellsFaults = false;
 
     juce::WeakReference<juce::Component> targetComponent;
     int componentX = 0, componentStartY = 0, fixedWidth = 0;

@@ -14,8 +14,11 @@ juce::String DatabaseCrawler::Resolver::getContent (const MarkdownLink& link)
 
 MarkdownLink DatabaseCrawler::Resolver::resolveURL (const MarkdownLink& link)
 {
-    const auto* page = cache->findPage (link);
-    return page != nullptr ? link.withType (page->type) : link;
+    if (const auto* page = link.isPage() ? cache->findPage (link) : nullptr)
+        return link.withTarget (page->link);
+
+    const auto* picture = link.isPicture() ? cache->findPicture (link) : nullptr;
+    return picture != nullptr ? link.withTarget ({ {}, picture->url }) : MarkdownLink();
 }
 
 } // namespace orva

@@ -20,8 +20,8 @@ public:
     /** The same for all of a kind */
     virtual juce::Identifier getId() const = 0;
 
-    /** The link, with its type if this resolver knows better. */
-    virtual MarkdownLink resolveURL (const MarkdownLink& link)      { return link; }
+    /** The link to a page or picture with its full path and type; invalid when this resolver doesn't know it. */
+    virtual MarkdownLink resolveURL (const MarkdownLink&)           { return {}; }
 
     /** The highest one is asked first. */
     virtual int getPriority() const                                 { return 0; }
@@ -47,6 +47,7 @@ public:
     explicit FileLinkResolver (const juce::File& rootFolder) : root (rootFolder) {}
 
     juce::String getContent (const MarkdownLink&) override;
+    MarkdownLink resolveURL (const MarkdownLink&) override;
     std::unique_ptr<LinkResolver> clone (MarkdownParser*) const override        { return std::make_unique<FileLinkResolver> (root); }
     juce::Identifier getId() const override                                     { return "FileLinkResolver"; }
     int getPriority() const override                                            { return 1; }

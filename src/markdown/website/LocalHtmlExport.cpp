@@ -5,9 +5,10 @@
 namespace orva
 {
 
-LocalHtmlExport::LocalHtmlExport (MarkdownDatabaseHolder& holderToUse, DatabaseCrawler::Logger& loggerToUse)
+LocalHtmlExport::LocalHtmlExport (MarkdownDatabaseHolder& holderToUse, DatabaseCrawler::Logger& loggerToUse, const juce::File& otherTemplate)
     : holder (holderToUse)
     , logger (loggerToUse)
+    , usualTemplate (otherTemplate)
 {
 }
 
@@ -44,9 +45,10 @@ juce::Result LocalHtmlExport::run (const juce::File& target, juce::String baseUR
 juce::Result LocalHtmlExport::copyTemplate (const juce::File& target, const juce::String& baseURL) const
 {
     static const juce::String wildcard ("{BASE_URL}");
-    const auto source = holder.getRootDirectory().getChildFile ("template"), copy = target.getChildFile ("template");
+    const auto own = holder.getRootDirectory().getChildFile ("template"), copy = target.getChildFile ("template");
+    const auto& source = own.isDirectory() ? own : usualTemplate;
 
-    if (copy == source)
+    if (copy == own)
         return juce::Result::fail ("The target directory can't be that of the documentation");
 
     source.copyDirectoryTo (copy);
@@ -64,8 +66,8 @@ void LocalHtmlExport::writeImages (const juce::ValueTree& images, const juce::Fi
 {
     for (const auto& image : images)
     {
-        const MarkdownLink link (target, image["URL"].toString());
-        const auto file = link.toFile (MarkdownLink::FileKind::ImageFile);
+        const MarkdownLink link ({}, image["URL"].toString());
+        const auto file = link.toFile (MarkdownLink::FileKind::HtmlFile, target);
         const auto* data = image["Data"].getBinaryData();
 
         // Pages may come from elsewhere, and their links may name any file. Pictures of the web stay there.

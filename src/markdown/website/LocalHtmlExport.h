@@ -6,12 +6,12 @@ namespace orva
 {
 
 /** Writes a documentation as a web site into a folder: its pages and pictures, and the site's template from the folder "template" of the
-    documentation. Runs on any thread. */
+    documentation, or another one when it has none. Runs on any thread. */
 class LocalHtmlExport
 {
 public:
     /** The logger gets a line for each step. */
-    LocalHtmlExport (MarkdownDatabaseHolder&, DatabaseCrawler::Logger&);
+    LocalHtmlExport (MarkdownDatabaseHolder&, DatabaseCrawler::Logger&, const juce::File& usualTemplate = {});
 
     /** Fails, with what the user has to mend, before any page is written. Without an address the links lead to the folder.
         @param progress   gets values from 0 to 1; may be null */
@@ -24,6 +24,7 @@ private:
 
     MarkdownDatabaseHolder& holder;
     DatabaseCrawler::Logger& logger;
+    const juce::File usualTemplate;
 };
 
 } // namespace orva

@@ -1,6 +1,7 @@
 #include "markdown/website/Markdown2HtmlConverter.h"
 #include "base/system/FileReplacement.h"
 #include "markdown/elements/Element.h"
+#include "markdown/layout/MarkdownHtml.h"
 
 namespace orva
 {
@@ -32,7 +33,7 @@ static void appendWithLinks (std::string& html, const MarkdownParser::Element& e
         if (const auto index = juce::String (text.substr (numberStart, end - numberStart)).getIntValue(); index < element.hyperLinks.size())
         {
             html.append (text, start, next - start);
-            html += element.hyperLinks[index].url.toString (MarkdownLink::Format::HtmlHref).toStdString();
+            html += markdownHtml::escape (element.hyperLinks[index].url.toString (MarkdownLink::Format::HtmlHref)).toStdString();
             start = end + 1;
         }
     }

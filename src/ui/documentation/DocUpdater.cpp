@@ -78,6 +78,7 @@ bool DocUpdater::canStartTask()
     job = { getComboBox ("action")->getSelectedItemIndex(), getTextEditor ("baseURL")->getText(), targetChooser->getCurrentFile() };
     updateResult = 0;
     cacheResult = juce::Result::ok();
+    faults.clear();
     holder.setProgressCounter (&progress);
     return true;
 }
@@ -98,6 +99,14 @@ void DocUpdater::runTask()
         progress = 0.0;
         stayOpen();
     }
+}
+
+void DocUpdater::logMessage (const juce::String& message)
+{
+    showStatusMessage (message);
+
+    if (message.startsWith ("ERROR: "))
+        faults.add ("- " + message.fromFirstOccurrenceOf (" ", false, false));
 }
 
 void DocUpdater::updateLocalCache()
@@ -139,7 +148,8 @@ void DocUpdater::taskFinished()
         if (cacheResult.failed())
             return prompt.showMessage ("Cache was not updated", cacheResult.getErrorMessage(), Icon::error);
 
-        prompt.showMessage ("Cache was updated", "Press OK to rebuild the indexes", Icon::information, [weak = juce::WeakReference<MarkdownDatabaseHolder> (&holder)]
+        const auto text = "Press OK to rebuild the indexes" + (faults.isEmpty() ? juce::String() : "\n\nThis is missing:\n" + faults.joinIntoString ("\n", 0, 10));
+        prompt.showMessage ("Cache was updated", text, faults.isEmpty() ? Icon::information : Icon::warning, [weak = juce::WeakReference<MarkdownDatabaseHolder> (&holder)]
         {
             if (weak != nullptr)
                 weak->setForceCachedData (true);

@@ -32,7 +32,7 @@ private:
     bool canStartTask() override;
     void runTask() override;
     void taskFinished() override;
-    void logMessage (const juce::String& message) override      { showStatusMessage (message); }
+    void logMessage (const juce::String&) override;
 
     void updateLocalCache();
 
@@ -43,6 +43,7 @@ private:
     Job job;                            // what the dialog said when the task began
     int updateResult = 0;
     juce::Result cacheResult { juce::Result::ok() };
+    juce::StringArray faults;           // of the pages
 };
 
 } // namespace orva

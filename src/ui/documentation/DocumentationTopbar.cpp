@@ -42,7 +42,7 @@ MarkdownPreview::Topbar::Topbar (MarkdownPreview& p) : preview (p)
     backButton.onClick = [this] { preview.goBack(); };
     forwardButton.onClick = [this] { preview.goForward(); };
     rebuildButton.onClick = [this] { DocUpdater::show (preview); };
-    themeButton.onClick = [this] { preview.setStyleData (themeButton.getToggleState() ? MarkdownStyleData::createLight() : MarkdownStyleData()); };
+    themeButton.onClick = [this] { preview.showLightPages (themeButton.getToggleState()); };
 
     selectButton.onClick = [this]
     {

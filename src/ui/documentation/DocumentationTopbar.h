@@ -21,6 +21,7 @@ public:
     /** Lets the user type into the search field. */
     void editSearch()                               { searchField.showEditor(); }
     void clearSearch()                              { searchField.hideEditor (true); searchField.setText ({}, juce::dontSendNotification); }
+    void updateThemeButton (bool isLight)           { themeButton.setToggleStateAndUpdateIcon (isLight); }
     juce::Rectangle<int> getSearchArea() const      { return searchField.getBounds(); }
 
     void paint (juce::Graphics&) override;

@@ -55,7 +55,7 @@ public:
 
         if (isSelected())
         {
-            g.setColour (juce::Colours::white.withAlpha ((juce::uint8) 0x4c));
+            g.setColour (preview.getToc().getTextColour().withAlpha ((juce::uint8) 0x4c));
             g.fillRoundedRectangle (area.toFloat(), 2.0f);
         }
 
@@ -63,7 +63,7 @@ public:
         g.fillRect (area.removeFromLeft (3).reduced (0, 1));
         area.removeFromLeft (5);
 
-        g.setColour (juce::Colours::white.withAlpha ((juce::uint8) 0xcc));
+        g.setColour (preview.getToc().getTextColour().withAlpha ((juce::uint8) 0xcc));
         g.setFont (getFont());
         g.drawText (item.tocString, area, juce::Justification::centredLeft);
     }
@@ -117,6 +117,12 @@ void MarkdownPreview::MarkdownDatabaseTreeview::setBackgroundColour (juce::Colou
     backgroundColour = colour;
     tree.setColour (juce::TreeView::backgroundColourId, colour);
     repaint();
+}
+
+juce::Colour MarkdownPreview::MarkdownDatabaseTreeview::getTextColour() const
+{
+    const auto ground = preview.getStyleData().backgroundColour.overlaidWith (backgroundColour);
+    return ground.getPerceivedBrightness() < 0.5f ? juce::Colours::white : juce::Colours::black;
 }
 
 void MarkdownPreview::MarkdownDatabaseTreeview::paint (juce::Graphics& g)

@@ -26,6 +26,9 @@ public:
     int getIdealWidth() const;
 
     void setBackgroundColour (juce::Colour);
+
+    /** That can be read on it */
+    juce::Colour getTextColour() const;
     juce::TreeView& getTree() noexcept                  { return tree; }
 
     void paint (juce::Graphics&) override;

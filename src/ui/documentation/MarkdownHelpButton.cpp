@@ -18,23 +18,21 @@ static juce::Path createQuestionMark()
     return sign;
 }
 
-/** The text as a picture. A click closes it. */
+/** The text, which may outlive its button. A click closes it. */
 class MarkdownHelpButton::MarkdownHelp : public juce::Component
 {
 public:
-    MarkdownHelp (MarkdownRenderer& renderer, int width)
+    MarkdownHelp (const MarkdownRenderer& source, int width)
     {
-        const auto height = renderer.getHeightForWidth ((float) width);
-        image = juce::Image (juce::Image::ARGB, width, juce::jmax (1, (int) height), true);
-        juce::Graphics g (image);
-        renderer.draw (g, { 0.0f, 0.0f, (float) width, height });
-        setSize (width + 2 * helpMargin, image.getHeight() + 2 * helpMargin);
+        page.setStyleData (source.getStyleData());
+        page.setNewText (source.getText());
+        setSize (width + 2 * helpMargin, juce::jmax (1, (int) page.getHeightForWidth ((float) width)) + 2 * helpMargin);
     }
 
     void paint (juce::Graphics& g) override
     {
         g.fillAll (juce::Colour (0xff333333));
-        g.drawImageAt (image, helpMargin, helpMargin);
+        page.draw (g, getLocalBounds().reduced (helpMargin).toFloat());
     }
 
     void mouseDown (const juce::MouseEvent&) override
@@ -44,7 +42,7 @@ public:
     }
 
 private:
-    juce::Image image;
+    MarkdownRenderer page;
 };
 
 //==============================================================================

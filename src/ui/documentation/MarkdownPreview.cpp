@@ -14,6 +14,7 @@ MarkdownPreview::MarkdownPreview (MainController& mc, MarkdownDatabaseHolder& ho
 {
     setLookAndFeel (&lookAndFeel);
     setWantsKeyboardFocus (true);
+    holder.followCacheFiles();
 
     toc = std::make_unique<MarkdownDatabaseTreeview> (*this);
     internalComponent = std::make_unique<InternalComponent> (*this);
@@ -26,10 +27,12 @@ MarkdownPreview::MarkdownPreview (MainController& mc, MarkdownDatabaseHolder& ho
     for (auto* child : std::initializer_list<juce::Component*> { viewport.get(), toc.get(), topbar.get() })
         addAndMakeVisible (child);
 
+    renderer.setTellsFaults (true);
     renderer.setDatabaseHolder (&holder);
     renderer.setCreateFooter (holder.createFooter);
     holder.addContentProcessor (*this);
     copyResolversTo (renderer);
+    startTimer (1000);
 }
 
 MarkdownPreview::~MarkdownPreview()
@@ -59,6 +62,23 @@ void MarkdownPreview::setTocColour (juce::Colour colour)
 
 void MarkdownPreview::setStyleData (const MarkdownStyleData& style)
 {
+    ownStyle = style;
+    topbar->updateThemeButton (style.isLight());
+    renderer.setStyleData (style);
+    repaint();
+}
+
+void MarkdownPreview::showLightPages (bool isLight)
+{
+    const auto colours = isLight == ownStyle.isLight() ? ownStyle : isLight ? MarkdownStyleData::createLight() : MarkdownStyleData();
+    renderer.setStyleData (ownStyle.withColoursOf (colours));
+    repaint();
+}
+
+void MarkdownPreview::setFontSize (float size)
+{
+    auto style = getStyleData();
+    ownStyle.fontSize = style.fontSize = size;
     renderer.setStyleData (style);
     repaint();
 }

@@ -12,7 +12,8 @@ class MainController;
 
     Its parts are classes of their own, beside this one. */
 class MarkdownPreview : public juce::Component,
-                        public MarkdownContentProcessor
+                        public MarkdownContentProcessor,
+                        private juce::Timer
 {
 public:
     /** What is shown: bits */
@@ -47,6 +48,10 @@ public:
 
     /** Of the page, which is parsed again. */
     void setStyleData (const MarkdownStyleData&);
+
+    /** The same text in dark colours on a light ground, or the other way round. One of them is the style's own. */
+    void showLightPages (bool);
+    void setFontSize (float);
     const MarkdownStyleData& getStyleData() const       { return renderer.getStyleData(); }
 
     //==============================================================================
@@ -86,12 +91,16 @@ public:
     void resolversChanged() override;
 
 private:
+    /** Somebody may have made a new cache. */
+    void timerCallback() override                       { getHolder().followCacheFiles(); }
+
     void copySelection() const;
     void editPage (const MarkdownLink&);
 
     MainController& controller;
     juce::LookAndFeel_V3 lookAndFeel;
     MarkdownRenderer renderer;
+    MarkdownStyleData ownStyle;
     std::unique_ptr<MarkdownDatabaseTreeview> toc;
     std::unique_ptr<InternalComponent> internalComponent;
     std::unique_ptr<CustomViewport> viewport;

@@ -40,7 +40,7 @@ void MarkdownPreviewPanel::settingsLoaded (const juce::var&)
     MarkdownStyleData style;
     style.font = getFont();
     style.fontSize = style.font.getHeight();
-    style.textColour = findPanelColour (PanelColourId::textColour);
+    style.textColour = style.codeColour = findPanelColour (PanelColourId::textColour);
     style.headlineColour = findPanelColour (PanelColourId::itemColour1);
     style.linkColour = findPanelColour (PanelColourId::itemColour2);
     style.backgroundColour = findPanelColour (PanelColourId::bgColour);

@@ -193,9 +193,9 @@ void MarkdownPreview::InternalComponent::mouseWheelMove (const juce::MouseEvent&
     if (! e.mods.isCommandDown())
         return juce::Component::mouseWheelMove (e, wheel);
 
-    auto style = preview.getStyleData();
-    style.fontSize = juce::jlimit (17.0f, 30.0f, style.fontSize + (wheel.deltaY > 0.0f ? 1.0f : -1.0f));
-    preview.setStyleData (style);
+    static constexpr auto smallest = 17.0f, largest = 30.0f;    // a style may begin with another size
+    const auto size = preview.getStyleData().fontSize;
+    preview.setFontSize (wheel.deltaY > 0.0f ? juce::jmax (size, juce::jmin (largest, size + 1.0f)) : juce::jmin (size, juce::jmax (smallest, size - 1.0f)));
 }
 
 } // namespace orva

@@ -1,6 +1,7 @@
 #include "ui/documentation/ProjectDocDatabaseHolder.h"
 #include "core/pools/FrontendHandler.h"
 #include "markdown/providers/CacheImageProvider.h"
+#include "markdown/providers/GlobalPathProvider.h"
 #include "markdown/resolvers/CacheResolver.h"
 
 namespace orva
@@ -61,6 +62,7 @@ void ProjectDocDatabaseHolder::installResolvers (MarkdownContentProcessor& proce
 {
     processor.addLinkResolver (std::make_unique<MarkdownParser::DefaultLinkResolver>());
     processor.addLinkResolver (std::make_unique<DatabaseCrawler::Resolver> (getCacheDirectory()));
+    processor.addImageProvider (std::make_unique<MarkdownParser::GlobalPathProvider> (nullptr));      // in the colours of the page
     processor.addImageProvider (std::make_unique<DatabaseCrawler::Provider> (nullptr, getCacheDirectory()));
 }
 

@@ -57,11 +57,33 @@ static juce::Path createRebuildIcon()
     return path;
 }
 
+/** Lines with a dot before each */
+static juce::Path createContentsIcon()
+{
+    auto path = PathFactory::createOutline ("m 8 5 l 22 5 m 8 12 l 22 12 m 8 19 l 22 19");
+
+    for (const auto y : { 5.0f, 12.0f, 19.0f })
+        path.addEllipse (1.0f, y - 2.0f, 4.0f, 4.0f);
+
+    return path;
+}
+
+/** A pencil */
+static juce::Path createEditIcon()      { return createFilled ("m 2 22 l 3.5 15.5 15 4 20 9 8.5 20.5 z m 16.5 2.5 l 18 1 23 6 21.5 7.5 z"); }
+
+static juce::Path createLockIcon()
+{
+    auto path = PathFactory::createOutline ("m 7 11 l 7 7.5 c 7 1 17 1 17 7.5 l 17 11");
+    path.addRoundedRectangle (4.0f, 10.5f, 16.0f, 12.0f, 1.5f);
+    return path;
+}
+
 juce::Path TopbarPaths::createPath (const juce::String& name) const
 {
     static constexpr Icon icons[] { { "back", createBackIcon }, { "forward", createForwardIcon }, { "search", createSearchIcon }, { "home", createHomeIcon },
                                     { "drag", createDragIcon }, { "select", createSelectIcon }, { "sun", createSunIcon }, { "night", createNightIcon },
-                                    { "book", createBookIcon }, { "rebuild", createRebuildIcon } };
+                                    { "book", createBookIcon }, { "rebuild", createRebuildIcon },
+                                    { "toc", createContentsIcon }, { "edit", createEditIcon }, { "lock", createLockIcon } };
     return createFrom (icons, name);
 }
 

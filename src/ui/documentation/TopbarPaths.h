@@ -5,8 +5,8 @@
 namespace orva
 {
 
-/** The icons of the documentation viewer, drawn in a square of 24: "back", "forward", "search", "home", "drag", "select", "sun", "night", "book" and
-    "rebuild". */
+/** The icons of the documentation viewer, drawn in a square of 24: "back", "forward", "search", "home", "drag", "select", "sun", "night", "book",
+    "rebuild", "toc", "edit" and "lock". */
 class TopbarPaths : public PathFactory
 {
 public:

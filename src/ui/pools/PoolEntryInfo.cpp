@@ -13,7 +13,7 @@ public:
     PreviewProvider (MarkdownParser* parser, GetPreview p) : ImageProvider (parser), getPreview (std::move (p)) {}
 
     int getPriority() const override                                                { return 2; }
-    juce::Image getImage (const MarkdownLink&, float width) override                { return getPreview (width); }
+    PagePicture getPicture (const MarkdownLink&) override                           { return PagePicture::fromImage (getPreview (infoWidth - 2 * infoMargin)); }
     std::unique_ptr<ImageProvider> clone (MarkdownParser* newParent) const override { return std::make_unique<PreviewProvider> (newParent, getPreview); }
     juce::Identifier getId() const override                                         { return "PoolPreviewImageProvider"; }
 

@@ -34,8 +34,11 @@ TEST_CASE ("compressor: failures are results with a stated text")
     CHECK (expandAs (tree, {}) == "Can't resolve content size");
     CHECK (expandAs (tree, createNoise (500)) == "Can't resolve content size");
 
-    CHECK (compressor.compress (createNoise (100), block).wasOk());
-    CHECK (compressor.compress (createNoise (1000), block).getErrorMessage() == "Destination buffer is too small");
+    // What is compressed already, such as a photo
+    juce::MemoryBlock expanded;
+    REQUIRE (compressor.compress (createNoise (100000), block).wasOk());
+    CHECK (compressor.expand (block, expanded).wasOk());
+    CHECK (expanded == createNoise (100000));
 
     block.reset();
     REQUIRE (compressor.compress (juce::ValueTree(), block).wasOk());

@@ -1,6 +1,8 @@
+#include "assets/AssetData.h"
 #include "base/text/DeviceType.h"
 #include "base/text/EmbeddedFonts.h"
 #include "base/text/RegexFunctions.h"
+#include "base/text/RenamedTypeface.h"
 
 #include <doctest/doctest.h>
 
@@ -98,4 +100,35 @@ TEST_CASE ("the embedded typefaces have the names that presets use, and draw")
     const juce::Font code (EmbeddedFonts::getMonospaced());
     CHECK (code.getStringWidthFloat ("iii") == doctest::Approx (code.getStringWidthFloat ("WWW")));
     CHECK (countInk (EmbeddedFonts::getMonospacedBold()) > 1.15 * countInk (EmbeddedFonts::getMonospaced()));
+}
+
+TEST_CASE ("what an embedded typeface lacks is drawn by an installed font, and all else keeps its place")
+{
+    const auto isDrawn = [] (const juce::Typeface::Ptr& typeface, juce::juce_wchar character)
+    {
+        juce::Path box, glyph;
+        typeface->getOutlineForGlyph (0x10fffd, box);       // nobody has it
+        return typeface->getOutlineForGlyph ((int) character, glyph) && ! glyph.isEmpty() && glyph.getBounds() != box.getBounds();
+    };
+
+    for (const auto& typeface : { EmbeddedFonts::getRegular(), EmbeddedFonts::getBold(), EmbeddedFonts::getMonospaced(), EmbeddedFonts::getMonospacedBold() })
+    {
+        CAPTURE ((typeface->getName() + " " + typeface->getStyle()).toStdString());
+
+        for (const auto character : { 0x42f, 0x3a9, 0x2192 })       // Cyrillic, Greek, an arrow
+            CHECK (isDrawn (typeface, (juce::juce_wchar) character));
+
+        const juce::Font font (typeface);
+        const auto getWidth = [&] (const char* text) { return font.getStringWidthFloat (String::fromUTF8 (text)); };
+        CHECK (getWidth ("Knob \xd0\xaf\xe2\x86\x92 Knob") == doctest::Approx (getWidth ("Knob ") + getWidth ("\xd0\xaf") + getWidth ("\xe2\x86\x92") + getWidth (" Knob")).epsilon (0.001));
+        CHECK (getWidth ("soft\xe2\x80\x8bly") == doctest::Approx (getWidth ("soft") + getWidth ("ly")).epsilon (0.001));
+    }
+
+    const auto source = juce::Typeface::createSystemTypefaceFor (assets::Oxygen_Sans_ttf.data, assets::Oxygen_Sans_ttf.size);
+    const String latin (String::fromUTF8 ("AV To \xc3\x9c\xc3\x9f \xe2\x80\x93 100 %"));
+    CHECK (EmbeddedFonts::getRegular()->getStringWidth (latin) == source->getStringWidth (latin));
+
+    const juce::Font code (EmbeddedFonts::getMonospaced());
+    CHECK (code.getStringWidthFloat (String::fromUTF8 ("\xd0\xaf")) == doctest::Approx (code.getStringWidthFloat ("a")));
+    CHECK (RenamedTypeface::create ("no font", 7) == nullptr);
 }

@@ -1,3 +1,4 @@
+#include "markdown/links/LinkPaths.h"
 #include "markdown/links/MarkdownLink.h"
 #include "markdown/parser/MarkdownHeader.h"
 
@@ -17,14 +18,18 @@ TEST_CASE ("links without a folder")
     const Case cases[] {
         { "", Type::Invalid, "", "" },
         { "#Intro", Type::AnchorOnly, "#Intro", "Intro" },
-        { "https://a.b/c:tip", Type::WebLink, "https://a.b/c:tip", "https://a.b/c" },
-        { "http://a:8080/x#y:tip", Type::WebLink, "http://a:8080/x#y:tip", "http://a:8080/x#y" },
+        { "https://a.b/Talk:C_(d)", Type::WebLink, "https://a.b/Talk:C_(d)", "https://a.b/Talk:C_(d)" },
+        { "http://a:8080/x.png:50%", Type::WebLink, "http://a:8080/x.png:50%", "http://a:8080/x.png" },
         { "http://a:80", Type::WebLink, "http://a:80", "http://a:80" },
+        { "mailto:me@a.b", Type::WebLink, "mailto:me@a.b", "mailto:me@a.b" },
         { "/images/icon_gear:32px", Type::Icon, "/images/icon_gear:32px", "images/icon_gear.png" },
         { "/images/A b.PNG:50%", Type::Image, "/images/a-b.png:50%", "images/a-b.png" },
         { "x.svg", Type::SvgImage, "/x.svg", "x.svg" },
         { "diagram.SVG", Type::Unresolved, "/diagram.svg", "diagram.svg" },
         { "Folder/02 My Page.md#Some Part", Type::Unresolved, "/folder/my-page#some-part", "folder/my-page#some-part" },
+        { "/01 Folder/02 My%20Page.md#A:%20b", Type::Unresolved, "/folder/my-page#a-b", "folder/my-page#a-b" },
+        { "F%23 minor.md", Type::Unresolved, "/f%23-minor", "f%23-minor" },
+        { "photo #1.JPEG:300px", Type::Image, "/photo-%231.jpeg:300px", "photo-%231.jpeg" },
         { "/a/#", Type::Unresolved, "/a#", "a" },
     };
 
@@ -99,4 +104,28 @@ TEST_CASE ("links find their files, and only below their folder")
     CHECK (Link ({}, "/guide/set-up").withRoot (root, true).getType() == Type::MarkdownFile);
 
     outside.deleteRecursively();
+}
+
+TEST_CASE ("every file has a link, which stays as it is")
+{
+    const std::pair<const char*, const char*> cases[] {
+        { "Guide/02 Set up.md", "/guide/set-up" },
+        { "01 A/02 B/03 C.md", "/a/b/03-c" },
+        { "808.md", "/808" },
+        { "2020/January.md", "/2020/january" },
+        { "F# minor.md", "/f%23-minor" },
+        { "???.md", "/%3f%3f%3f" },
+        { "http notes.MD", "/http-notes" },
+        { "50% wet.md", "/%-wet" },
+        { "Guide/README.md", "/guide" },
+        { "Readme.md", "/" },
+    };
+
+    for (auto& [path, link] : cases)
+    {
+        CAPTURE (std::string (path));
+        CHECK (linkPaths::create (path) == link);
+        CHECK (linkPaths::create (link) == link);
+        CHECK (linkPaths::create ("/" + String (path)) == link);
+    }
 }

@@ -47,6 +47,13 @@ TEST_CASE ("blocks and text of a page")
         { "## ![i](/images/icon_gear) Set up", "<h2 id=\"set-up\"><img src=\"images/icon_gear.png\"></img><b>Set up</b></h2>" },
         { "- a\n- [b](/b)\nmore", "<ul><li>a</li><li><a href=\"{LINK0}\">b</a></li></ul><p>more</p>" },
         { "1. a\n7. 3 [b](/b)\nmore\n\n2020 was", "<ol><li>a</li><li>3 <a href=\"{LINK0}\">b</a> more</li></ol><p>2020 was</p>" },
+        { "louder by\n-6 dB\n-item\n- 6", "<p>louder by -6 dB</p><ul><li>item</li><li>6</li></ul>" },
+        { "-6 dB\n\n1.5 dB\n\n$19 a month", "<p>-6 dB</p><p>1.5 dB</p><p>$19 a month</p>" },
+        { "    all\n    indented\n\n-   far away", "<p>all<br>indented</p><ul><li>far away</li></ul>" },
+        { "[a](https://a.b/c_(d):e) ([f](g))", "<p><a href=\"{LINK0}\">a</a> (<a href=\"{LINK1}\">f</a>)</p>" },
+        { "<Ctrl> <title>.wav <b>c</b> R&D &amp; &copy {LINK0}", "<p>&lt;Ctrl> &lt;title>.wav <b>c</b> R&amp;D &amp; &amp;copy &#123;LINK0}</p>" },
+        { "| a   | b |\n|:---:| - |\n| ![c](/c.png:50px) d | e |", "<table><thead><td><b>a</b></td><td><b>b </b></td></thead>"
+          "<tr><td><img style=\"max-width:50px;\" src=\"c.png\"></img>d </td><td>e </td></tr></table>" },
         { "1. a\n20 years", "<ol><li>a</li></ol><p>20 years</p>" },
         { "0. a", "<p>0. a</p>" },
         { "> note\ntext", "<p class=\"comment\">note</p><p>text</p>" },

@@ -5,6 +5,7 @@
 #include <doctest/doctest.h>
 
 using namespace orva;
+using juce::File;
 using juce::String;
 
 namespace
@@ -15,6 +16,8 @@ struct ExportLog : public DatabaseCrawler::Logger
     void logMessage (const String& message) override    { lines.add (message); }
     juce::StringArray lines;
 };
+
+File usualTemplate()    { return test::testFile ("../tools/documentation/template"); }
 
 /** Adds the values of an attribute in a page. */
 void addAttributes (const String& html, const String& name, juce::StringArray& values)
@@ -32,7 +35,7 @@ TEST_CASE ("every link of the web site leads somewhere")
     const auto site = test::testHome().getChildFile ("site");
 
     ExportLog log;
-    REQUIRE (LocalHtmlExport (pages, log).run (site, "https://docs.example.com/", nullptr).wasOk());
+    REQUIRE (LocalHtmlExport (pages, log, usualTemplate()).run (site, "https://docs.example.com/", nullptr).wasOk());
     CHECK (log.lines.joinIntoString ("\n").fromFirstOccurrenceOf ("ERROR", true, false) == "");
 
     auto numLinks = 0;
@@ -96,7 +99,7 @@ TEST_CASE ("pages and pictures that would leave the folder of the web site are l
 
     pages.setForceCachedData (true);
     ExportLog log;
-    REQUIRE (LocalHtmlExport (pages, log).run (site, {}, nullptr).wasOk());
+    REQUIRE (LocalHtmlExport (pages, log, usualTemplate()).run (site, {}, nullptr).wasOk());
 
     CHECK (site.getChildFile ("index.html").loadFileAsString().contains ("<a href=\"index.html\">up</a>"));
     CHECK (log.lines.contains ("ERROR: The page /../../page would leave the folder"));
