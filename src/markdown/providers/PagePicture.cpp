@@ -46,12 +46,17 @@ PagePicture PagePicture::fromDrawing (std::shared_ptr<const juce::Drawable> draw
         return {};
 
     PagePicture picture;
-    picture.draw = [drawing] (juce::Graphics& g, juce::Rectangle<float> area) { drawing->drawWithin (g, area, juce::RectanglePlacement::centred, 1.0f); };
     picture.getSize = [bounds] (float width)
     {
         static constexpr auto maxHeight = 10000.0f;     // a page may name any file
         const auto usedWidth = juce::jmax (smallestSide, width);
         return Size (usedWidth, juce::jlimit (1.0f, maxHeight, usedWidth * bounds.getHeight() / bounds.getWidth()));
+    };
+
+    // The last pixel may be part of it.
+    picture.draw = [drawing, getSize = picture.getSize] (juce::Graphics& g, juce::Rectangle<float> area)
+    {
+        drawing->drawWithin (g, area.withHeight (getSize (area.getWidth()).y), juce::RectanglePlacement::centred, 1.0f);
     };
 
     return picture;

@@ -1,5 +1,6 @@
 #include "markdown/renderer/MarkdownRenderer.h"
 #include "markdown/resolvers/LinkResolver.h"
+#include "tests/markdown/DrawnText.h"
 #include "tests/support/Messages.h"
 #include "tests/support/OffscreenWindow.h"
 
@@ -87,6 +88,27 @@ TEST_CASE ("the way back leads to where the reader was")
     CHECK (f.scrollPosition == 123.0f);
     f.page.getUndoManager().redo();
     CHECK (f.getTitle() == "# b");
+}
+
+TEST_CASE ("messages are seen in full, whatever stands in them")
+{
+    const std::pair<const char*, const char*> cases[] {
+        { "$19 a month", "$19amonth" },
+        { "|x| is **no** table", "|x|is**no**table" },
+        { "a **bold**\n\n```\nno end", "a**bold**```noend" },
+        { "# !\nhave a look", "#!havealook" },
+        { "Can't write **/home/somebody/.config/Application-Support/An-Instrument/A-Preset-With-A-Very-Long-Name.preset**",
+          "Can'twrite/home/somebody/.config/Application-Support/An-Instrument/A-Preset-With-A-Very-Long-Name.preset" },
+    };
+
+    for (auto& [text, seen] : cases)
+    {
+        MarkdownRenderer message (text);
+        message.setNewText (text);
+        const test::DrawnText drawn (message, 200.0f);
+        CHECK (drawn.text == seen);
+        CHECK (drawn.problems == "");
+    }
 }
 
 TEST_CASE ("a button on a page opens another one, which deletes it")
