@@ -27,6 +27,7 @@ static std::optional<CurlLibrary> openCurl()
     find (curl.easyGetinfo, "curl_easy_getinfo");
     find (curl.easyStrerror, "curl_easy_strerror");
     find (curl.easyCleanup, "curl_easy_cleanup");
+    find (curl.getDate, "curl_getdate");
     find (curl.slistAppend, "curl_slist_append");
     find (curl.slistFreeAll, "curl_slist_free_all");
     find (curl.multiInit, "curl_multi_init");

@@ -17,6 +17,7 @@ struct CurlLibrary
     decltype (&::curl_easy_getinfo) easyGetinfo;
     decltype (&::curl_easy_strerror) easyStrerror;
     decltype (&::curl_easy_cleanup) easyCleanup;
+    decltype (&::curl_getdate) getDate;
     decltype (&::curl_slist_append) slistAppend;
     decltype (&::curl_slist_free_all) slistFreeAll;
     decltype (&::curl_multi_init) multiInit;

@@ -5,52 +5,36 @@
 namespace orva
 {
 
-/** Fetches a file on a thread of its own. Deleting it stops the transfer at once; what has come stays in the file. */
-class FileDownload : private juce::Thread
+/** Fetches a file, and puts it into its place when all of it has come: whoever finds it has the whole file, in one of the server's
+    versions. A download that ends early leaves a part, from which the next one goes on while the server has the same version. */
+class FileDownload
 {
 public:
-    /** Called on the download's thread. */
-    class Listener
+    enum class Result
     {
-    public:
-        virtual ~Listener() = default;
-
-        /** The file is only touched when this answers true. */
-        virtual bool shouldAcceptDownload (const HttpAnswer& answer)       { return answer.status == 200; }
-        virtual void downloadProgressed (juce::int64 /*numBytes*/) {}
-
-        /** Not called for a download that is deleted. */
-        virtual void downloadFinished (const HttpAnswer&, bool /*success*/) {}
+        complete,
+        failed,
+        inUse           ///< another download, maybe of another process, is fetching that file
     };
 
-    /** It begins at once. What comes takes the place of all that the file has from the position on, which is 0 unless a range is
-        requested. */
-    FileDownload (HttpRequest, const juce::File& target, juce::int64 position, Listener* = nullptr);
-    ~FileDownload() override;
+    FileDownload (HttpRequest, const juce::File& target);
 
-    bool isFinished() const noexcept                { return finished; }
+    /** On the thread that fetches. The second number is the size of the whole file, or 0 when the server doesn't say it. */
+    std::function<void (juce::int64 numExisting, juce::int64 size)> begins;
+    std::function<void (juce::int64 numBytes, juce::int64 size)> progresses;
 
-    /** The whole answer is in the file. */
-    bool wasSuccessful() const noexcept             { return successful; }
+    /** Asked every 50 ms; optional. */
+    std::function<bool()> shouldContinue;
 
-    /** Up to 1. 0 as long as the length isn't known. */
-    double getProgress() const noexcept;
+    /** Waits for the end. */
+    Result fetch();
 
 private:
-    void run() override;
-    bool begin (const HttpAnswer&);
-    bool write (const void*, size_t);
+    class Transfer;
 
-    HttpClient client;
     const HttpRequest request;
     const juce::File target;
-    const juce::int64 position;
-    Listener* const listener;
-    Listener noListener;
-
-    std::unique_ptr<juce::FileOutputStream> output;     // the download's thread only
-    std::atomic<juce::int64> numBytes { 0 }, length { -1 };
-    std::atomic<bool> finished { false }, successful { false };
+    HttpClient client;
 };
 
 } // namespace orva

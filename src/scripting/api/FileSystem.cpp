@@ -32,16 +32,21 @@ FileSystem::FileSystem (ProcessorWithScriptingContent* p) : ScriptingObject (p, 
     addFunction ("browse", api<&FileSystem::browse>, Runs::offAudioThread);
 }
 
-juce::File FileSystem::findFolder (int folder) const
+static juce::File createWhenMissing (const juce::File& folder)
 {
-    auto& controller = *getScriptProcessor()->getController();
+    folder.createDirectory();
+    return folder;
+}
+
+juce::File FileSystem::findFolder (MainController& controller, int folder)
+{
     const auto userFolder = [] (juce::File::SpecialLocationType type) { return juce::File::getSpecialLocation (type); };
 
     switch (folder)
     {
         case AudioFiles:    return FrontendHandler::getAdditionalAudioFilesDirectory();
         case Expansions:    return controller.getExpansionHandler().getExpansionFolder();
-        case UserPresets:   return FrontendHandler::getAppDataDirectory().getChildFile ("User Presets");
+        case UserPresets:   return createWhenMissing (FrontendHandler::getUserPresetDirectory());
         case AppData:       return FrontendHandler::getAppDataDirectory();
         case UserHome:      return userFolder (juce::File::userHomeDirectory);
         case Documents:     return userFolder (juce::File::userDocumentsDirectory);
@@ -57,6 +62,15 @@ juce::File FileSystem::findFolder (int folder) const
     return controller.getSampleManager().getFileHandler().getSubDirectory (FileHandlerBase::Samples);
 }
 
+void FileSystem::createFolderOf (MainController& controller, const juce::File& file)
+{
+    const auto missing = file.getParentDirectory();
+
+    for (int kind = AudioFiles; kind <= Downloads && ! missing.isDirectory(); ++kind)
+        if (const auto folder = findFolder (controller, kind); folder.isDirectory() && missing.isAChildOf (folder))
+            missing.createDirectory();
+}
+
 juce::var FileSystem::createFileObject (const juce::File& file) const
 {
     return new ScriptFile (getScriptProcessor(), file);
@@ -64,7 +78,7 @@ juce::var FileSystem::createFileObject (const juce::File& file) const
 
 juce::var FileSystem::getFolder (int folder) const
 {
-    const auto found = findFolder (folder);
+    const auto found = findFolder (*getScriptProcessor()->getController(), folder);
     return found.isDirectory() ? createFileObject (found) : juce::var();
 }
 
@@ -100,7 +114,7 @@ void FileSystem::browse (const juce::var& start, bool forSaving, const juce::Str
     question.patterns = wildcard;
 
     if (start.isInt() || start.isInt64())
-        question.start = findFolder (start);
+        question.start = findFolder (*owner->getController(), start);
     else if (const auto* object = ScriptingObjects::getFileObject (start))
         question.start = object->file;
 

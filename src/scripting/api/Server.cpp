@@ -5,15 +5,15 @@
 #include "base/threads/RunGuarded.h"
 #include "base/variables/SharedProperties.h"
 #include "core/controller/MainController.h"
-#include "scripting/objects/ScriptDownloadObject.h"
+#include "scripting/api/DownloadQueue.h"
+#include "scripting/api/FileSystem.h"
+#include "scripting/engine/run/DeepValues.h"
 #include "scripting/objects/ScriptFile.h"
 #include "scripting/processors/JavascriptProcessor.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
 namespace orva::ScriptingApi
 {
-
-using ScriptingObjects::ScriptDownloadObject;
 
 enum Status
 {
@@ -25,7 +25,7 @@ enum Status
 };
 
 //==============================================================================
-class Server::WebThread : public juce::Thread
+class Server::RequestThread : public juce::Thread
 {
 public:
     struct Request
@@ -34,9 +34,9 @@ public:
         WeakCallbackHolder callback;
     };
 
-    explicit WebThread (MainController& c) : juce::Thread ("Server Thread"), controller (c) {}
+    explicit RequestThread (MainController& c) : juce::Thread ("Server Thread"), controller (c) {}
 
-    ~WebThread() override
+    ~RequestThread() override
     {
         signalThreadShouldExit();
         client.stop();
@@ -53,29 +53,6 @@ public:
         notify();
     }
 
-    /** Returns the download of that address, which may be an older one. */
-    ScriptDownloadObject::Ptr add (ScriptDownloadObject::Ptr download)
-    {
-        {
-            const juce::ScopedLock l (lock);
-
-            for (auto& existing : downloads)
-                if (existing->getUrl() == download->getUrl())
-                    return existing;
-
-            downloads.push_back (download);
-        }
-
-        notify();
-        return download;
-    }
-
-    std::vector<ScriptDownloadObject::Ptr> getDownloads() const
-    {
-        const juce::ScopedLock l (lock);
-        return downloads;
-    }
-
 private:
     void run() override
     {
@@ -87,24 +64,10 @@ private:
                 continue;
             }
 
-            runGuarded ([this] { updateDownloads(); });
-
             while (const auto request = takeRequest())
                 runGuarded ([&] { answer (*request); });
 
             wait (500);
-        }
-    }
-
-    /** One runs at a time, in the order of the list. */
-    void updateDownloads()
-    {
-        auto isFree = true;
-
-        for (auto& download : getDownloads())
-        {
-            download->update (isFree);
-            isFree = isFree && ! download->isConnected();
         }
     }
 
@@ -152,14 +115,13 @@ private:
 
     MainController& controller;
     HttpClient client;
-    juce::CriticalSection lock;         // for both lists
+    juce::CriticalSection lock;
     std::deque<Request> requests;
-    std::vector<ScriptDownloadObject::Ptr> downloads;
 };
 
 //==============================================================================
 Server::Server (ProcessorWithScriptingContent* p)
-    : ScriptingObject (p, p->asProcessor()), ApiClass (5), thread (std::make_unique<WebThread> (*p->getController()))
+    : ScriptingObject (p, p->asProcessor()), ApiClass (5), requests (std::make_unique<RequestThread> (*p->getController())), downloads (std::make_unique<DownloadQueue>())
 {
     addConstant ("StatusNoConnection", noConnection);
     addConstant ("StatusOK", ok);
@@ -185,13 +147,19 @@ void Server::setBaseURL (const juce::String& address)
         baseAddress = juce::URL (address);
     }
 
-    thread->startThread();
+    requests->startThread();
+    downloads->start();
 }
 
 void Server::setHttpHeader (const juce::String& lines)
 {
     const juce::ScopedLock l (settingsLock);
     extraHeader = lines;
+}
+
+static juce::String toParameter (const juce::var& value)
+{
+    return value.isArray() || value.isObject() ? script::toJson (value, 15, true) : value.toString();
 }
 
 juce::URL Server::getAddress (const juce::String& subAddress, const juce::var& parameters) const
@@ -201,7 +169,7 @@ juce::URL Server::getAddress (const juce::String& subAddress, const juce::var& p
 
     if (auto* object = parameters.getDynamicObject())
         for (auto& parameter : SharedProperties (*object).copy())
-            address = address.withParameter (parameter.name.toString(), parameter.value.toString());
+            address = address.withParameter (parameter.name.toString(), toParameter (parameter.value));
 
     return address;
 }
@@ -225,7 +193,7 @@ void Server::addRequest (bool isPost, const juce::String& subAddress, const juce
         request.headers = extraHeader;
     }
 
-    thread->add ({ std::move (request), std::move (holder) });
+    requests->add ({ std::move (request), std::move (holder) });
 }
 
 juce::var Server::downloadFile (const juce::String& subAddress, const juce::var& parameters, const juce::var& targetFile, const juce::var& callback)
@@ -250,17 +218,18 @@ juce::var Server::downloadFile (const juce::String& subAddress, const juce::var&
     if (address.isEmpty())
         return {};
 
-    return thread->add (new ScriptDownloadObject (getScriptProcessor(), address, target->file, callback)).get();
+    FileSystem::createFolderOf (*getScriptProcessor()->getController(), target->file);
+    return downloads->add (getScriptProcessor(), address, target->file, callback).get();
 }
 
 juce::var Server::getPendingDownloads() const
 {
-    juce::Array<juce::var> downloads;
+    juce::Array<juce::var> list;
 
-    for (auto& download : thread->getDownloads())
-        downloads.add (download.get());
+    for (auto& download : downloads->getDownloads())
+        list.add (download.get());
 
-    return downloads;
+    return list;
 }
 
 bool Server::isOnline() const

@@ -7,8 +7,10 @@
 namespace orva::ScriptingApi
 {
 
+class DownloadQueue;
+
 /** "Server": the script's web server. Requests are sent one after the other on a thread of their own, and the script gets each answer in
-    a function. */
+    a function. Downloads have another thread. */
 class Server : public ScriptingObject,
                public ApiClass
 {
@@ -30,7 +32,7 @@ public:
     void callWithPOST (const juce::String& subAddress, const juce::var& parameters, const juce::var& callback)    { addRequest (true, subAddress, parameters, callback); }
     void callWithGET (const juce::String& subAddress, const juce::var& parameters, const juce::var& callback)     { addRequest (false, subAddress, parameters, callback); }
 
-    /** The object that follows the download; the same one for the same address. */
+    /** The object that follows the download; the same one for the same address and file. It begins anew if it has failed or was stopped. */
     juce::var downloadFile (const juce::String& subAddress, const juce::var& parameters, const juce::var& targetFile, const juce::var& callback);
 
     /** Also those that have ended. */
@@ -40,12 +42,13 @@ public:
     bool isOnline() const;
 
 private:
-    class WebThread;
+    class RequestThread;
 
     void addRequest (bool isPost, const juce::String& subAddress, const juce::var& parameters, const juce::var& callback);
     juce::URL getAddress (const juce::String& subAddress, const juce::var& parameters) const;
 
-    const std::unique_ptr<WebThread> thread;
+    const std::unique_ptr<RequestThread> requests;
+    const std::unique_ptr<DownloadQueue> downloads;
     juce::CriticalSection settingsLock;     // scripts run on several threads
     juce::URL baseAddress;
     juce::String extraHeader;

@@ -1,5 +1,6 @@
 #include "scripting/objects/ScriptDownloadObject.h"
-#include <set>
+#include "base/network/FileDownload.h"
+#include "base/threads/RunGuarded.h"
 #include "base/variables/SharedProperties.h"
 #include "scripting/objects/ScriptFile.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
@@ -28,38 +29,33 @@ ScriptDownloadObject::ScriptDownloadObject (ProcessorWithScriptingContent* p, co
     addFunction ("getDownloadSpeed", api<&ScriptDownloadObject::getDownloadSpeed>);
 }
 
-ScriptDownloadObject::~ScriptDownloadObject()
-{
-    transfer = nullptr;     // its thread uses all the rest
-    releaseFile();
-}
-
 //==============================================================================
 bool ScriptDownloadObject::resume()
 {
-    if (running || finished)
-        return false;
+    auto present = state.load();
 
-    startRequested = true;
-    return true;
+    while (present == State::stopping || present == State::stopped || present == State::failed)
+        if (state.compare_exchange_weak (present, State::waiting))
+            return true;
+
+    return present == State::waiting || present == State::connecting;
 }
 
 bool ScriptDownloadObject::stop()
 {
-    if (! running)
-        return false;
+    auto present = state.load();
 
-    stopRequested = true;
-    return true;
+    while (present == State::waiting || present == State::connecting || present == State::running)
+        if (state.compare_exchange_weak (present, State::stopping))
+            return true;
+
+    return false;
 }
 
-void ScriptDownloadObject::writeState (juce::int64 numDownloaded, juce::int64 numTotal, bool hasEnded, bool success)
+void ScriptDownloadObject::repeat()
 {
-    SharedProperties properties (*data);
-    properties.write (DownloadIds::numTotal, numTotal);
-    properties.write (DownloadIds::numDownloaded, numDownloaded);
-    properties.write (DownloadIds::finished, hasEnded);
-    properties.write (DownloadIds::success, success);
+    if (! resume() && ! target.existsAsFile())
+        change (State::complete, State::waiting);
 }
 
 static double readNumber (juce::DynamicObject& data, const juce::Identifier& name)
@@ -70,122 +66,69 @@ static double readNumber (juce::DynamicObject& data, const juce::Identifier& nam
 
 double ScriptDownloadObject::getProgress() const
 {
+    if (state == State::complete)
+        return 1.0;
+
     const auto total = readNumber (*data, DownloadIds::numTotal);
-    return total > 0.0 ? readNumber (*data, DownloadIds::numDownloaded) / total : 0.0;
+    return total > 0.0 ? juce::jmin (1.0, readNumber (*data, DownloadIds::numDownloaded) / total) : 0.0;
 }
 
 juce::var ScriptDownloadObject::getDownloadedTarget() const
 {
-    if (! finished || readNumber (*data, DownloadIds::success) == 0.0)
-        return {};
-
-    return new ScriptFile (getScriptProcessor(), target);
+    return state == State::complete ? new ScriptFile (getScriptProcessor(), target) : juce::var();
 }
 
 int ScriptDownloadObject::getDownloadSpeed() const
 {
     const auto speed = juce::jmax (bytesInSecond.load(), bytesInLastSecond.load());
-    return running ? static_cast<int> (juce::jmin (speed, juce::int64 (std::numeric_limits<int>::max()))) : 0;
+    return isRunning() ? static_cast<int> (juce::jmin (speed, juce::int64 (std::numeric_limits<int>::max()))) : 0;
 }
 
 //==============================================================================
-/** The files that downloads of this process write. Several instances of an instrument begin with the same one: the first fetches it,
-    the others wait and then find that nothing is missing. */
-struct FilesInUse
+void ScriptDownloadObject::fetch (const std::function<bool()>& shouldContinue)
 {
-    juce::CriticalSection lock;
-    std::set<juce::String> paths;
-};
+    if (! change (State::waiting, State::connecting))
+        return;
 
-static FilesInUse& getFilesInUse()
-{
-    static FilesInUse files;
-    return files;
-}
+    using Result = FileDownload::Result;
+    auto result = Result::failed;
 
-bool ScriptDownloadObject::takeFile()
-{
-    const juce::ScopedLock l (getFilesInUse().lock);
-    return hasFile = hasFile || getFilesInUse().paths.insert (target.getFullPathName()).second;
-}
-
-void ScriptDownloadObject::releaseFile()
-{
-    const juce::ScopedLock l (getFilesInUse().lock);
-
-    if (std::exchange (hasFile, false))
-        getFilesInUse().paths.erase (target.getFullPathName());
-}
-
-void ScriptDownloadObject::update (bool mayRun)
-{
-    if (! isConnected())
+    runGuarded ([&]
     {
-        releaseFile();
+        auto request = HttpRequest::get (url);
+        request.stallSeconds = 10;
+        request.connectMilliseconds = request.stallSeconds * 1000;
 
-        if (mayRun && startRequested && takeFile())
-            start();
-    }
+        FileDownload download (request, target);
+        download.begins = [this] (auto numExisting, auto size) { begin (numExisting, size); };
+        download.progresses = [this] (auto numBytes, auto size) { progress (numBytes, size); };
+        download.shouldContinue = [&] { return shouldContinue() && (state == State::connecting || state == State::running); };
+        result = download.fetch();
+    });
 
-    if (stopRequested.exchange (false))
-        stopTransfer();
+    const auto hasBegun = state == State::running;
+
+    if (result == Result::inUse || ! shouldContinue())
+        change (hasBegun ? State::running : State::connecting, State::waiting);
+    else if (change (hasBegun ? State::running : State::connecting, result == Result::complete ? State::complete : State::failed))
+        finish (result == Result::complete, hasBegun);
 }
 
-void ScriptDownloadObject::start()
+void ScriptDownloadObject::begin (juce::int64 numExisting, juce::int64 size)
 {
-    startRequested = false;
-    transfer = nullptr;
-    existingBytes = target.existsAsFile() ? target.getSize() : 0;
+    change (State::connecting, State::running);
     secondStart = juce::Time::getMillisecondCounter();
-    bytesAtSecondStart = 0;
+    bytesAtSecondStart = numExisting;
     bytesInSecond = bytesInLastSecond = 0;
 
-    auto request = HttpRequest::get (url);
-    request.firstByte = existingBytes;
+    writeSize (numExisting, size);
+    writeEnd (false, false);
 
-    transfer.reset (new FileDownload (std::move (request), target, existingBytes, this));
-}
-
-void ScriptDownloadObject::stopTransfer()
-{
-    transfer = nullptr;
-
-    // It may have ended by itself meanwhile.
-    if (running.exchange (false))
-    {
-        startRequested = false;
-        SharedProperties (*data).write (DownloadIds::success, false);
-        SharedProperties (*data).write (DownloadIds::finished, true);
+    if (numExisting == 0)
         callback.call();
-    }
 }
 
-//==============================================================================
-bool ScriptDownloadObject::shouldAcceptDownload (const HttpAnswer& answer)
-{
-    if (existingBytes == 0)
-    {
-        if (answer.status != 200)
-            return false;
-
-        running = true;
-        totalBytes = juce::jmax (juce::int64 (0), answer.length);
-        writeState (0, 0, false, false);
-        callback.call();
-        return true;
-    }
-
-    // Anything but the missing part would spoil the file.
-    if (answer.status != 206 || answer.length <= 0 || answer.rangeStart != existingBytes)
-        return false;
-
-    running = true;
-    totalBytes = juce::jmax (answer.rangeTotal, existingBytes + answer.length);
-    writeState (existingBytes, totalBytes, false, false);
-    return true;
-}
-
-void ScriptDownloadObject::downloadProgressed (juce::int64 numBytes)
+void ScriptDownloadObject::progress (juce::int64 numBytes, juce::int64 size)
 {
     const auto now = juce::Time::getMillisecondCounter();
     bytesInSecond = numBytes - bytesAtSecondStart;
@@ -197,41 +140,42 @@ void ScriptDownloadObject::downloadProgressed (juce::int64 numBytes)
         secondStart = now;
     }
 
-    SharedProperties (*data).write (DownloadIds::numTotal, totalBytes);
-    SharedProperties (*data).write (DownloadIds::numDownloaded, existingBytes + numBytes);
+    writeSize (numBytes, size);
 
     if (! std::exchange (hasTold, true))
         callback.call();
 }
 
-void ScriptDownloadObject::downloadFinished (const HttpAnswer& answer, bool success)
+void ScriptDownloadObject::finish (bool success, bool hasBegun)
 {
-    if (success && answer.status == 206 && existingBytes + answer.length < totalBytes)
-    {
-        startRequested = true;      // some servers send a long rest in pieces
-        return;
-    }
+    if (success)
+        writeSize (target.getSize(), target.getSize());
+    else if (! hasBegun)
+        writeSize (0, 0);
 
-    if (! running)
-    {
-        // The second is what servers say that know no ranges.
-        const auto isComplete = (answer.status == 416 && answer.rangeTotal == existingBytes)
-                             || (answer.status == 200 && answer.length == existingBytes);
-
-        if (existingBytes > 0 && ! isComplete)
-            return;     // idle, until the script asks again
-
-        writeState (existingBytes, existingBytes, true, isComplete);
-    }
-    else
-    {
-        SharedProperties (*data).write (DownloadIds::success, success);
-        SharedProperties (*data).write (DownloadIds::finished, true);
-    }
-
-    finished = true;
-    running = false;
+    writeEnd (true, success);
     callback.call();
+}
+
+void ScriptDownloadObject::finishStop()
+{
+    if (! change (State::stopping, State::stopped))
+        return;
+
+    writeEnd (true, false);
+    callback.call();
+}
+
+void ScriptDownloadObject::writeSize (juce::int64 numBytes, juce::int64 size)
+{
+    SharedProperties (*data).write (DownloadIds::numTotal, size);
+    SharedProperties (*data).write (DownloadIds::numDownloaded, numBytes);
+}
+
+void ScriptDownloadObject::writeEnd (bool hasEnded, bool success)
+{
+    SharedProperties (*data).write (DownloadIds::finished, hasEnded);
+    SharedProperties (*data).write (DownloadIds::success, success);
 }
 
 } // namespace orva::ScriptingObjects

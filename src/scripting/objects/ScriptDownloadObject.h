@@ -1,34 +1,35 @@
 #pragma once
 
-#include "base/network/FileDownload.h"
+#include <functional>
 #include "scripting/engine/api/ConstScriptingObject.h"
 #include "scripting/processors/WeakCallbackHolder.h"
 
 namespace orva::ScriptingObjects
 {
 
-/** One file that a script fetches from its server. The server starts it when no other one is running, and scripts may stop it and
-    go on later: what has come stays in the file.
+/** One file that a script fetches from its server. The server's thread does it when no other one runs, and scripts may stop it, go on
+    later, and try again. The file is there when it is whole.
 
     The callback is called when the download begins, at the first news of its progress, and at its end. */
-class ScriptDownloadObject : public ConstScriptingObject,
-                             private FileDownload::Listener
+class ScriptDownloadObject : public ConstScriptingObject
 {
 public:
     using Ptr = juce::ReferenceCountedObjectPtr<ScriptDownloadObject>;
 
     ScriptDownloadObject (ProcessorWithScriptingContent*, const juce::URL&, const juce::File& target, const juce::var& callback);
-    ~ScriptDownloadObject() override;
 
     juce::Identifier getObjectName() const override     { return "Download"; }
     bool objectExists() const override                  { return true; }
 
-    const juce::URL& getUrl() const noexcept            { return url; }
+    bool isFor (const juce::URL& address, const juce::File& file) const     { return url == address && target == file; }
 
     //==============================================================================
+    /** False when it is running, or has brought its file. */
     bool resume();
+
+    /** Also before its turn has come. */
     bool stop();
-    bool isRunning() const noexcept                     { return running; }
+    bool isRunning() const noexcept                     { return state == State::running; }
     double getProgress() const;
     juce::String getFullURL() const                     { return url.toString (false); }
 
@@ -39,39 +40,40 @@ public:
     int getDownloadSpeed() const;
 
     //==============================================================================
-    /** For the server's thread, again and again: does what the script has asked for. A download only begins when it may run. */
-    void update (bool mayRun);
+    /** What asking for the same file once more means: one that has ended begins anew. */
+    void repeat();
 
-    /** Running, or waiting for the answer of the server. */
-    bool isConnected() const noexcept                   { return transfer != nullptr && ! transfer->isFinished(); }
+    // For the server's thread
+
+    /** Fetches the file, if the script still wants it. */
+    void fetch (const std::function<bool()>& shouldContinue);
+
+    /** Tells the script that it has stopped. */
+    void finishStop();
 
 private:
-    void start();
-    void stopTransfer();
-    bool takeFile();
-    void releaseFile();
-    void writeState (juce::int64 numDownloaded, juce::int64 numTotal, bool hasEnded, bool success);
+    enum class State { waiting, connecting, running, stopping, stopped, failed, complete };
 
-    bool shouldAcceptDownload (const HttpAnswer&) override;
-    void downloadProgressed (juce::int64 numBytes) override;
-    void downloadFinished (const HttpAnswer&, bool success) override;
+    bool change (State from, State to) noexcept         { return state.compare_exchange_strong (from, to); }
+    void begin (juce::int64 numExisting, juce::int64 size);
+    void progress (juce::int64 numBytes, juce::int64 size);
+    void finish (bool success, bool hasBegun);
+    void writeSize (juce::int64 numBytes, juce::int64 size);
+    void writeEnd (bool hasEnded, bool success);
 
     const juce::URL url;
     const juce::File target;
     const juce::DynamicObject::Ptr data { new juce::DynamicObject() };      // what scripts see of the progress
     WeakCallbackHolder callback;
 
-    std::atomic<bool> startRequested { true }, stopRequested { false }, running { false }, finished { false };
+    std::atomic<State> state { State::waiting };
 
-    // The transfer's thread only, while there is one
-    juce::int64 existingBytes = 0, totalBytes = 0;
+    // The server's thread only
     juce::uint32 secondStart = 0;
     juce::int64 bytesAtSecondStart = 0;
     bool hasTold = false;
 
     std::atomic<juce::int64> bytesInSecond { 0 }, bytesInLastSecond { 0 };
-    std::unique_ptr<FileDownload> transfer;             // the server's thread only
-    bool hasFile = false;                               // the same
 };
 
 } // namespace orva::ScriptingObjects

@@ -3,6 +3,7 @@
 #include "base/checked/CheckedInput.h"
 #include "base/system/FileReplacement.h"
 #include "base/system/WebBrowser.h"
+#include "scripting/api/FileSystem.h"
 #include "scripting/engine/run/DeepValues.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
@@ -65,11 +66,12 @@ bool ScriptFile::deleteFileOrDirectory() const
 //==============================================================================
 bool ScriptFile::writeObject (const juce::var& data) const
 {
-    return replaceFileWithText (file, script::toJson (data));
+    return writeString (script::toJson (data));
 }
 
 bool ScriptFile::writeString (const juce::String& text) const
 {
+    ScriptingApi::FileSystem::createFolderOf (*getScriptProcessor()->getController(), file);
     return replaceFileWithText (file, text);
 }
 
@@ -97,7 +99,7 @@ bool ScriptFile::writeEncryptedObject (const juce::var& data, const juce::String
     juce::MemoryBlock bytes (text.toRawUTF8(), text.getNumBytesAsUTF8() + 1);
 
     createCipher (key).encrypt (bytes);
-    return replaceFileWithText (file, bytes.toBase64Encoding());
+    return writeString (bytes.toBase64Encoding());
 }
 
 juce::var ScriptFile::loadEncryptedObject (const juce::String& key) const

@@ -1,5 +1,6 @@
 #include "studio/playground/PlaygroundRun.h"
 
+#include "base/threads/RunGuarded.h"
 #include "snex/library/SnexObjectDatabase.h"
 #include "snex/runtime/Compiler.h"
 #include "snex/testing/TestFileCase.h"
@@ -116,6 +117,21 @@ void PlaygroundRun::carryOut (const Request& task)
 {
     RunOutcome outcome;
 
+    if (! orva::runGuarded ([&] { carryOut (task, outcome); }))
+        outcome.message = "There is not enough memory";
+
+    {
+        const juce::ScopedLock sl (lock);
+        outcomes.push_back (std::move (outcome));
+        isCarryingOut = false;
+        busy = nextRequest != nullptr;
+    }
+
+    triggerAsyncUpdate();
+}
+
+void PlaygroundRun::carryOut (const Request& task, RunOutcome& outcome)
+{
     if (task.code.has_value())
         compileProgram (*task.code, outcome);
 
@@ -132,15 +148,6 @@ void PlaygroundRun::carryOut (const Request& task)
         outcome.message = "Stopped";
     else if (outcome.program.has_value())
         outcome.program->hasEnded = static_cast<bool> (outcome.program->object);
-
-    {
-        const juce::ScopedLock sl (lock);
-        outcomes.push_back (std::move (outcome));
-        isCarryingOut = false;
-        busy = nextRequest != nullptr;
-    }
-
-    triggerAsyncUpdate();
 }
 
 void PlaygroundRun::handleAsyncUpdate()

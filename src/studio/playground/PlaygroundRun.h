@@ -75,6 +75,7 @@ private:
     void request (const std::function<void (Request&)>& change, const RunSettings&);
     void run() override;
     void carryOut (const Request&);
+    void carryOut (const Request&, RunOutcome&);
     void compileProgram (const juce::String& code, RunOutcome&);
     void compileNode (const juce::String& code, RunOutcome&);
     void callParameter (const juce::Identifier& name, double value);

@@ -1,5 +1,6 @@
 #include "ui/dialogs/DialogWindowWithBackgroundThread.h"
 #include "base/text/EmbeddedFonts.h"
+#include "base/threads/RunGuarded.h"
 #include "ui/dialogs/ModalBaseWindow.h"
 #include "ui/lookandfeel/AlertWindowLookAndFeel.h"
 
@@ -15,7 +16,12 @@ public:
 
     void run() override
     {
-        dialog.runTask();
+        if (! runGuarded ([this] { dialog.runTask(); }))
+        {
+            dialog.showStatusMessage ("There is not enough memory");
+            dialog.stayOpen();
+        }
+
         dialog.triggerAsyncUpdate();
     }
 

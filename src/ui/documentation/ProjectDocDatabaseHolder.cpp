@@ -1,4 +1,5 @@
 #include "ui/documentation/ProjectDocDatabaseHolder.h"
+#include "base/threads/RunGuarded.h"
 #include "core/pools/FrontendHandler.h"
 #include "markdown/providers/CacheImageProvider.h"
 #include "markdown/providers/GlobalPathProvider.h"
@@ -23,10 +24,19 @@ public:
         waitForThreadToExit (-1);
     }
 
+    /** Neither running nor successful */
+    bool hasFailed() const      { return failed; }
+
 private:
-    void run() override     { serverUpdate.runIfOnline(); }
+    void run() override
+    {
+        auto result = 0;
+        runGuarded ([&] { result = serverUpdate.runIfOnline(); });
+        failed = result == 0 || (result & DocServerUpdate::Failed) != 0;
+    }
 
     DocServerUpdate serverUpdate;
+    std::atomic<bool> failed { false };
 };
 
 ProjectDocDatabaseHolder::ProjectDocDatabaseHolder()    { rebuildDatabase(); }
@@ -45,7 +55,7 @@ juce::URL ProjectDocDatabaseHolder::getBaseURL() const
 
 void ProjectDocDatabaseHolder::setDocumentationSources (const juce::URL& newBaseURL)
 {
-    if (newBaseURL == getBaseURL())
+    if (newBaseURL == getBaseURL() && (update == nullptr || ! update->hasFailed()))
         return;
 
     update.reset();

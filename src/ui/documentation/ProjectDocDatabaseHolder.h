@@ -24,7 +24,8 @@ public:
     std::vector<std::unique_ptr<MarkdownDataBase::ItemGeneratorBase>> createItemGenerators() override     { return {}; }
     void installResolvers (MarkdownContentProcessor&) override;
 
-    /** The server of the documentation. A new one is asked at once for newer files, which nobody sees but for the pages that change. */
+    /** The server of the documentation. A new one is asked at once for newer files, which nobody sees but for the pages that change;
+        the same one again when it hasn't answered the last time. */
     void setDocumentationSources (const juce::URL& newBaseURL);
 
 private:

@@ -1,4 +1,5 @@
 #include "ui/waveforms/OrvaAudioThumbnail.h"
+#include "base/threads/RunGuarded.h"
 
 namespace orva
 {
@@ -14,8 +15,11 @@ public:
 
     void run() override
     {
-        if (auto peaks = thumbnail.load ([this] { return threadShouldExit(); }))
-            thumbnail.deliver (std::move (peaks));
+        runGuarded ([this]
+        {
+            if (auto peaks = thumbnail.load ([this] { return threadShouldExit(); }))
+                thumbnail.deliver (std::move (peaks));
+        });
     }
 
 private:

@@ -1,6 +1,5 @@
 #include <doctest/doctest.h>
-#include "base/network/FileDownload.h"
-#include "tests/support/FullDisk.h"
+#include "base/network/HttpClient.h"
 #include "tests/support/LocalServer.h"
 
 using namespace orva;
@@ -116,47 +115,4 @@ TEST_CASE ("A silent server holds nobody who wants to go, nor those who wait lon
         request.stallSeconds = 1;
         CHECK_FALSE (HttpClient().send (request).isComplete);
     }
-}
-
-TEST_CASE ("Downloads write a file only when the answer is the right one")
-{
-    LocalServer server (answerAsTold);
-    const juce::TemporaryFile folder;
-    const auto target = folder.getFile();
-
-    const auto download = [&] (const char* path, int position)
-    {
-        FileDownload transfer (HttpRequest::get (juce::URL (server.getAddress() + path)), target, position);
-
-        while (! transfer.isFinished())
-            juce::Thread::sleep (1);
-
-        return transfer.wasSuccessful();
-    };
-
-    target.replaceWithText ("old ");
-
-    CHECK_FALSE (download ("/other", 0));
-    CHECK (target.loadFileAsString() == "old ");
-    CHECK (download ("/echo", 4));
-    CHECK (target.loadFileAsString() == "old GET /echo  ");
-    CHECK_FALSE (download ("/half", 0));
-    CHECK (target.loadFileAsString() == "{\"a\": 1}");
-    CHECK (download ("/empty", 0));
-    CHECK (target.getSize() == 0);
-
-    {
-        const test::ScopedFileSizeLimit fullDisk (10);
-        CHECK_FALSE (download ("/echo", 0));
-    }
-
-    auto endless = HttpRequest::get (juce::URL (server.getAddress() + "/endless"));
-    endless.longestUnannounced = 100000;
-    FileDownload transfer (endless, target, 0);
-
-    while (! transfer.isFinished())
-        juce::Thread::sleep (1);
-
-    CHECK_FALSE (transfer.wasSuccessful());
-    CHECK (target.getSize() <= 100000);
 }

@@ -1,7 +1,8 @@
 #include "base/network/ConnectionProbe.h"
+#include "core/pools/FrontendHandler.h"
 #include "tests/scripting/ScriptInstance.h"
-#include "tests/support/LocalServer.h"
 #include "tests/support/Messages.h"
+#include "tests/support/ServedFile.h"
 
 using namespace orva;
 using namespace orva::test;
@@ -10,22 +11,7 @@ namespace
 {
     const juce::String content = juce::String::repeatedString ("0123456789abcdef", 4096);
 
-    /** Like some servers, it sends a rest in pieces of the given length. */
-    void answerRange (const LocalServer::Request& request, LocalServer::Connection& connection, int longestPiece)
-    {
-        const auto start = request.getHeader ("Range").fromFirstOccurrenceOf ("=", false, false).getIntValue();
-        const auto size = juce::String (content.length());
-
-        if (start == 0)
-            connection.answer (200, content);
-        else if (start >= content.length())
-            connection.answer (416, "", "Content-Range: bytes */" + size + "\r\n");
-        else
-        {
-            const auto end = juce::jmin (content.length(), start + longestPiece);
-            connection.answer (206, content.substring (start, end), "Content-Range: bytes " + juce::String (start) + "-" + juce::String (end - 1) + "/" + size + "\r\n");
-        }
-    }
+    const auto* const version = "ETag: \"1\"\r\n";
 
     void answerAsScriptsNeed (const LocalServer::Request& request, LocalServer::Connection& connection)
     {
@@ -37,14 +23,11 @@ namespace
         else if (path == "/api/half")       connection.send ("HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\n{\"a\": 1}");
         else if (path == "/api/denied")     connection.answer (403, "{\"reason\": 5}");
         else if (path == "/api/silent")     connection.keepSilent();
-        else if (path == "/api/a%20file")   answerRange (request, connection, content.length());
-        else if (path == "/api/pieces")     answerRange (request, connection, 30000);
-        else if (path == "/api/whole")      connection.answer (200, content);
-        else if (path == "/api/broken")     connection.send ("HTTP/1.1 200 OK\r\nContent-Length: 100000\r\n\r\n" + content.substring (0, 5000));
-
+        else if (path == "/api/a%20file")   ServedFile { content, version }.answer (request, connection);
+        else if (path == "/api/unmeasured") ServedFile { content, version, -1, 1 << 30, false }.answer (request, connection);
         else if (path == "/api/slow")
         {
-            connection.send ("HTTP/1.1 200 OK\r\nContent-Length: " + juce::String (content.length()) + "\r\n\r\n" + content.substring (0, 5000));
+            ServedFile { content, version, 5000 }.answer (request, connection);
             connection.keepSilent();
         }
         else
@@ -58,7 +41,7 @@ namespace
         /** What stands before the script of each test. */
         juce::String getHead() const
         {
-            return "Server.setBaseURL ('" + server.getAddress() + "/api'); var results = []; inline function keep (status, answer) { results.push (status + ' ' + trace (answer)); } ";
+            return "Server.setBaseURL ('" + address + "'); var results = []; inline function keep (status, answer) { results.push (status + ' ' + trace (answer)); } ";
         }
 
         bool waitForResults (int number)
@@ -69,6 +52,7 @@ namespace
         juce::String getResult (int index)      { return instance.get ("results")[index].toString().removeCharacters ("\r\n "); }
 
         LocalServer server;
+        juce::String address { server.getAddress() + "/api" };
         ScriptInstance instance;
     };
 }
@@ -96,125 +80,169 @@ TEST_CASE ("Scripts get the answer to each request, also when there is none")
     CHECK (s.getResult (5) == "0{}");
 }
 
-TEST_CASE ("Downloads say how they go, and a resumed one is the whole file")
+TEST_CASE ("Objects and arrays are sent as JSON")
 {
-    struct Case { const char* path; int existing; bool ends; bool success; int length; };
+    ServerInstance s;
+    REQUIRE (s.instance.compile (s.getHead() + "Server.callWithPOST ('echo', { 'a': [1, 'b'], 'c': { 'd': 2.5 }, 'e': true }, keep);") == "");
+    REQUIRE (s.waitForResults (1));
 
-    const auto size = content.length();
+    const auto sent = juce::URL::removeEscapeChars (s.getResult (0));
+    CHECK (sent.contains ("a=[1, \"b\"]&c={\"d\": 2.5}&e=1"));
+}
 
-    const Case cases[] =
+//==============================================================================
+namespace
+{
+    /** A script that fetches a file, and says so. Its knob stops the download (1), resumes it (2) or asks for it once more (3). */
+    struct DownloadingInstance : ServerInstance
     {
-        { "a file", 0, true, true, size },
-        { "a file", 20000, true, true, size },
-        { "a file", size, true, true, size },       // nothing is missing
-        { "pieces", 20000, true, true, size },
-        { "whole", size, true, true, size },
-        { "whole", 20000, false, false, 20000 },    // a server that knows no ranges
-        { "none", 0, true, false, 0 },
-        { "broken", 0, true, false, 5000 }
-    };
+        void download (const juce::String& path)
+        {
+            REQUIRE (instance.compile (getHead()
+                + "const var changed = function() { results.push ((this.data.finished ? 'end ' : 'news ') + this.data.success + this.isRunning()); };"
+                  "const var target = FileSystem.getFolder (FileSystem.AppData).getChildFile ('new/folder/file');"
+                  "const var download = Server.downloadFile ('" + path + "', {}, target, changed);"
+                  "var progress = 0; var answer = 0; var hasTarget = false;"
+                  "const var knob = Content.addKnob ('Action', 0, 0); knob.setRange (0, 10, 1);"
+                  "function onControl (number, value)"
+                  "{ progress = download.getProgress(); hasTarget = isDefined (download.getDownloadedTarget());"
+                  "  answer = value == 1 ? download.stop() : value == 2 ? download.resume() : value == 3 ? Server.downloadFile ('" + path + "', {}, target, changed) == download : 0; }") == "");
+        }
 
-    for (auto& [path, existing, ends, success, length] : cases)
+        /** Returns what the script was told. */
+        bool act (int action)
+        {
+            instance.script.setAttribute (0, (float) action, juce::sendNotification);
+            return static_cast<bool> (instance.get ("answer"));
+        }
+
+        bool waitForEnd (bool success)
+        {
+            const auto wanted = "end " + juce::String (success ? 1 : 0) + "0";
+            return waitUntil ([&] { const auto results = instance.get ("results"); return results.size() > 0 && results[results.size() - 1].toString() == wanted; });
+        }
+
+        const juce::File target = FrontendHandler::getAppDataDirectory().getChildFile ("new/folder/file");
+    };
+}
+
+TEST_CASE ("Downloads say how they go, and bring whole files into new folders")
+{
+    for (const auto* path : { "a file", "unmeasured" })
     {
         CAPTURE (std::string (path));
-        CAPTURE (existing);
+        DownloadingInstance s;
+        s.download (path);
+        CHECK (s.waitForEnd (true));
+        CHECK (s.target.loadFileAsString() == content);
+        CHECK_FALSE (s.act (2));
+        CHECK (static_cast<double> (s.instance.get ("progress")) == 1.0);
+        CHECK (static_cast<bool> (s.instance.get ("hasTarget")));
+        CHECK (s.instance.get ("results")[0].toString() == "news 01");
+        s.target.getParentDirectory().getParentDirectory().deleteRecursively();
+    }
 
-        const juce::TemporaryFile folder;
-        const auto target = folder.getFile();
-        target.appendText (content.substring (0, existing));
+    DownloadingInstance s;
+    s.download ("none");
+    CHECK (s.waitForEnd (false));
+    CHECK_FALSE (s.target.exists());
+}
 
-        ServerInstance s;
-        REQUIRE (s.instance.compile (s.getHead()
-            + "var n = 0; const var changed = function() { n += 1; if (this.data.finished) { results.push (this.data.success); } };"
-              "const var target = FileSystem.getFolder (FileSystem.UserHome).getChildFile ('" + target.getFullPathName() + "');"
-              "const var download = Server.downloadFile ('" + path + "', {}, target, changed);"
-              "var isSame = Server.downloadFile ('" + path + "', {}, target, changed) == download;") == "");
+TEST_CASE ("A download that was cut off or stopped goes on when the script asks for it")
+{
+    std::atomic<bool> isBroken { true };
+    DownloadingInstance s;
+    LocalServer server ([&] (auto& request, auto& connection) { ServedFile { content, version, isBroken ? 20000 : -1 }.answer (request, connection); });
+    s.address = server.getAddress();
 
-        CHECK (static_cast<bool> (s.instance.get ("isSame")));
-
-        if (ends)
-        {
-            REQUIRE (s.waitForResults (1));
-            CHECK (static_cast<bool> (s.instance.get ("results")[0]) == success);
-        }
-        else
-        {
-            CHECK (waitUntil ([&] { return s.server.getNumRequests() > 0; }));
-            juce::Thread::sleep (50);
-        }
-
-        CHECK (target.getSize() == length);
-
-        if (success)
-            CHECK (target.loadFileAsString() == content);
+    for (const auto action : { 2, 3 })
+    {
+        isBroken = true;
+        s.download ("file");
+        CHECK (s.waitForEnd (false));
+        isBroken = false;
+        CHECK (s.act (action));
+        CHECK (s.waitForEnd (true));
+        CHECK (s.target.loadFileAsString() == content);
+        s.target.deleteFile();
     }
 }
 
-TEST_CASE ("Instances that fetch one file at the same time all get it whole")
+TEST_CASE ("A download is stopped whoever else is waited for, and closing the instance waits for nobody")
 {
-    const juce::TemporaryFile folder;
-    std::atomic<bool> isAnswered { false };
-
-    LocalServer server ([&] (auto& request, auto& connection)
-    {
-        if (request.getHeader ("Range").isNotEmpty())
-            return answerRange (request, connection, content.length());
-
-        connection.send ("HTTP/1.1 200 OK\r\nContent-Length: " + juce::String (content.length()) + "\r\n\r\n" + content.substring (0, 20000));
-        isAnswered = true;
-        juce::Thread::sleep (300);
-        connection.send (content.substring (20000));
-    });
-
-    ScriptInstance instances[2];
-
-    for (auto& instance : instances)
-    {
-        REQUIRE (instance.compile ("Server.setBaseURL ('" + server.getAddress() + "'); var isWhole = false;"
-                                   "const var target = FileSystem.getFolder (FileSystem.UserHome).getChildFile ('" + folder.getFile().getFullPathName() + "');"
-                                   "Server.downloadFile ('file', {}, target, function() { if (this.data.success) { isWhole = target.loadAsString().length == "
-                                   + juce::String (content.length()) + "; } });") == "");
-        CHECK (waitUntil ([&] { return isAnswered.load(); }));
-    }
-
-    for (auto& instance : instances)
-        CHECK (waitUntil ([&] { return static_cast<bool> (instance.get ("isWhole")); }));
-
-    CHECK (folder.getFile().loadFileAsString() == content);
-}
-
-TEST_CASE ("A download is stopped and goes on; closing the instance waits for nobody")
-{
-    const juce::TemporaryFile folder;
-    auto closed = std::make_unique<ServerInstance>();
+    auto closed = std::make_unique<DownloadingInstance>();
 
     {
         auto& s = *closed;
+        s.download ("slow");
+        REQUIRE (s.waitForResults (2));
         REQUIRE (s.instance.compile (s.getHead()
             + "const var none = Server.downloadFile ('slow', {}, FileSystem.getFolder (FileSystem.UserHome).getChildFile ('lib.so'), 5);"
-              "const var changed = function() { results.push (this.isRunning()); };"
-              "const var target = FileSystem.getFolder (FileSystem.UserHome).getChildFile ('" + folder.getFile().getFullPathName() + "');"
-              "const var download = Server.downloadFile ('slow', {}, target, changed);"
-              "const var knob = Content.addButton ('Stop', 0, 0);"
-              "function onControl(number, value) { value ? download.stop() : download.resume(); }") == "");
+              "Server.callWithGET ('silent', {}, keep);"
+              "const var changed = function() { results.push ((this.getFullURL().indexOf ('second') > 0 ? 'second ' : 'first ') + this.data.finished); };"
+              "const var folder = FileSystem.getFolder (FileSystem.AppData);"
+              "const var first = Server.downloadFile ('slow', {}, folder.getChildFile ('1'), changed);"
+              "const var second = Server.downloadFile ('second', {}, folder.getChildFile ('2'), changed);"
+              "const var knob = Content.addKnob ('Stop', 0, 0); knob.setRange (0, 10, 1);"
+              "function onControl(number, value) { value == 1 ? second.stop() : value == 2 ? first.stop() : 0; }") == "");
 
         CHECK (! s.instance.get ("none").isObject());      // native code stays on the server
         REQUIRE (s.waitForResults (2));
-        s.instance.script.setAttribute (0, 1.0f, juce::sendNotification);
+        s.act (1);
         REQUIRE (s.waitForResults (3));
-        CHECK (! static_cast<bool> (s.instance.get ("results")[2]));
-        CHECK (folder.getFile().getSize() == 5000);
+        CHECK (s.getResult (2) == "second1");
+        s.act (2);
+        REQUIRE (s.waitForResults (4));
+        CHECK (s.getResult (3) == "first1");
 
-        s.instance.script.setAttribute (0, 0.0f, juce::sendNotification);
-        CHECK (waitUntil ([&] { return s.server.getNumRequests() == 2; }));
-
-        s.instance.compile (s.getHead() + "Server.callWithGET ('silent', {}, keep); Server.downloadFile ('slow', {}, FileSystem.getFolder (0), keep);");
-        CHECK (waitUntil ([&] { return s.server.getNumRequests() == 3; }));
+        const auto numRequests = s.server.getNumRequests();
+        s.instance.compile (s.getHead() + "Server.callWithGET ('silent', {}, keep); Server.downloadFile ('slow', {}, FileSystem.getFolder (0).getChildFile ('1'), keep);");
+        CHECK (waitUntil ([&] { return s.server.getNumRequests() == numRequests + 2; }));
     }
 
     const auto start = juce::Time::getMillisecondCounterHiRes();
     closed = nullptr;
     CHECK (juce::Time::getMillisecondCounterHiRes() - start < 1000.0);
+}
+
+TEST_CASE ("A download whose server falls silent fails after ten seconds, and the next one begins")
+{
+    ServerInstance s;
+    REQUIRE (s.instance.compile (s.getHead()
+        + "const var folder = FileSystem.getFolder (FileSystem.AppData); const var changed = function() { if (this.data.finished) { results.push (this.data.success); } };"
+          "const var first = Server.downloadFile ('slow', {}, folder.getChildFile ('1'), changed);"
+          "const var second = Server.downloadFile ('a file', {}, folder.getChildFile ('2'), changed);") == "");
+
+    const auto start = juce::Time::getMillisecondCounter();
+    REQUIRE (waitUntil ([&] { return s.instance.get ("results").size() == 2; }, 15000));
+    CHECK (juce::Time::getMillisecondCounter() - start >= 9900);
+    CHECK (s.getResult (0) == "0");
+    CHECK (s.getResult (1) == "1");
+}
+
+TEST_CASE ("Instances that fetch one file at the same time all get it whole, from one transfer")
+{
+    std::atomic<int> numPieces { 0 };
+
+    LocalServer server ([&] (auto& request, auto& connection)
+    {
+        ServedFile file { content, version };
+        file.pause = [&] { ++numPieces; juce::Thread::sleep (30); };
+        file.answer (request, connection);
+    });
+
+    ScriptInstance instances[2];
+
+    for (auto& instance : instances)
+        REQUIRE (instance.compile ("Server.setBaseURL ('" + server.getAddress() + "'); var isWhole = false;"
+                                   "const var target = FileSystem.getFolder (FileSystem.AppData).getChildFile ('file');"
+                                   "Server.downloadFile ('file', {}, target, function() { if (this.data.success) { isWhole = target.loadAsString().length == "
+                                   + juce::String (content.length()) + "; } });") == "");
+
+    for (auto& instance : instances)
+        CHECK (waitUntil ([&] { return static_cast<bool> (instance.get ("isWhole")); }));
+
+    CHECK (numPieces < 2 * content.length() / 8000);
 }
 
 TEST_CASE ("A script learns whether the computer is online")

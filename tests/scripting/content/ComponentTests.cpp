@@ -6,6 +6,7 @@
 #include "scripting/content/components/ScriptFloatingTile.h"
 #include "scripting/content/components/ScriptImage.h"
 #include "scripting/content/components/ScriptLabel.h"
+#include "scripting/content/components/ScriptPanel.h"
 #include "scripting/content/components/ScriptSlider.h"
 #include "scripting/content/components/ScriptSliderPack.h"
 #include "scripting/content/components/ScriptTable.h"
@@ -503,6 +504,27 @@ TEST_CASE ("Paths that scripts build")
 
     for (auto& [name, bounds] : expected)
         CHECK_MESSAGE (juce::JSON::toString (instance.get (name), true) == bounds, std::string (name));
+}
+
+//==============================================================================
+TEST_CASE ("Panels show the image that was loaded last for a name")
+{
+    const auto write = [] (const char* name, int width)
+    {
+        const auto file = testHome().getChildFile (name);
+        juce::FileOutputStream stream (file);
+        juce::PNGImageFormat().writeImageToStream (juce::Image (juce::Image::ARGB, width, 2, true), stream);
+        return "'" + file.getFullPathName() + "', ";
+    };
+
+    ScriptInstance instance;
+    const auto small = write ("small.png", 3), large = write ("large.png", 5);
+    REQUIRE (instance.compile ("const var panel = Content.addPanel ('Panel', 0, 0);"
+                               "panel.loadImage (" + small + "'one'); panel.loadImage (" + small + "'two'); panel.loadImage (" + large + "'one');") == "");
+
+    auto& panel = dynamic_cast<ScriptPanel&> (*instance.script.getScriptingContent()->getComponent (0));
+    CHECK (panel.findLoadedImage ("one").getWidth() == 5);
+    CHECK (panel.findLoadedImage ("two").getWidth() == 3);
 }
 
 } // namespace orva::test

@@ -36,7 +36,9 @@ TEST_CASE ("Scripts read and write files")
         { "const var x = f.getChildFile ('x.json'); x.writeObject ({ 'a': [1, 2.5, 'b'], 'c': undefined }); r = trace (x.loadAsObject().a[1]);", "'2.5'" },
         { "const var x = f.getChildFile ('x.enc'); x.writeEncryptedObject ({ 'a': 5 }, 'key'); r = x.loadEncryptedObject ('key').a + x.loadAsString().substring (0, 3);", "'516.'" },
         { "const var x = f.getChildFile ('x.enc'); r = isDefined (x.loadEncryptedObject ('other')) || isDefined (f.getChildFile ('x.txt').loadAsObject());", "false" },
-        { "r = f.getChildFile ('missing/x.txt').writeString ('a') || f.getChildFile ('x.txt/y').writeString ('a');", "false" },
+        { "r = f.getChildFile ('x.txt/y').writeString ('a') || f.getChildFile ('/missing-folder/x.txt').writeString ('a');", "false" },
+        { "const var x = f.getChildFile ('new/folder/x.txt'); r = x.writeString ('a') && x.loadAsString() == 'a' && f.getChildFile ('new').deleteFileOrDirectory();", "true" },
+        { "r = FileSystem.getFolder (FileSystem.UserPresets).isDirectory();", "true" },
         { "r = FileSystem.findFiles (f, '*.*', false).length + FileSystem.findFiles (f.getChildFile ('x.txt'), '*', true).length;", "3" },
         { "r = isDefined (FileSystem.getFolder (9)) || isDefined (FileSystem.getFolder (-1));", "false" },
         { "r = f.getChildFile ('x.txt').deleteFileOrDirectory() && ! f.getChildFile ('x.txt').isFile();", "true" }

@@ -1,8 +1,10 @@
+#include "base/network/ConnectionProbe.h"
 #include "core/pools/FrontendHandler.h"
 #include "markdown/database/DatabaseCrawler.h"
 #include "markdown/database/DocumentationCache.h"
 #include "markdown/elements/Element.h"
 #include "tests/markdown/TestDocumentation.h"
+#include "tests/support/LocalServer.h"
 #include "tests/support/Messages.h"
 #include "tests/support/Pictures.h"
 #include "tests/ui/panels/PanelFixture.h"
@@ -205,4 +207,27 @@ TEST_CASE ("settings of the documentation panel")
     DocumentationPanel section (R"(, "StartURL": "/playing/keys#fine-tuning")");
     test::pumpMessages (50);
     CHECK (section.preview.getViewport().getViewPositionY() > 100);
+}
+
+TEST_CASE ("a server that wasn't found is asked again when the pages show the next time")
+{
+    std::atomic<int> numAsked { 0 };
+    LocalServer server ([&] (auto& request, auto& connection)
+    {
+        numAsked += request.path == "/cache/hash.json" ? 1 : 0;
+        connection.answer (200, "{}");
+    });
+
+    ConnectionProbe::replaceAddresses ({ "http://127.0.0.1:1" });
+    DocumentationPanel f (", \"ServerUpdateURL\": \"" + server.getAddress() + "\"");
+    test::pumpMessages (50);
+    ConnectionProbe::replaceAddresses ({ server.getAddress() });
+
+    const auto showAgain = [&] { f.panel().setVisible (false); f.panel().setVisible (true); };
+    CHECK (test::waitUntil ([&] { showAgain(); return numAsked > 0; }));
+    test::pumpMessages (100);
+    showAgain();
+    test::pumpMessages (100);
+    CHECK (numAsked == 1);
+    ConnectionProbe::replaceAddresses ({});
 }

@@ -30,12 +30,9 @@ void ScriptPanel::loadImage (const juce::String& imageName, const juce::String& 
         return reportObjectError ([&] { return "Image " + imageName + " not found. "; });
 
     auto images = *loadedImages.get();
-
-    if (std::none_of (images.begin(), images.end(), [&] (auto& entry) { return entry.image == image; }))
-    {
-        images.push_back ({ image, prettyName });
-        loadedImages.set (std::move (images));
-    }
+    std::erase_if (images, [&] (auto& entry) { return entry.prettyName == prettyName; });
+    images.push_back ({ image, prettyName });
+    loadedImages.set (std::move (images));
 }
 
 /** Shows a part of the image that has the shape of the panel: one frame of a strip. */
