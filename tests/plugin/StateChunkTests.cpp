@@ -6,6 +6,7 @@
 #include "modules/effects/DelayEffect.h"
 #include "tests/plugin/TestInstrument.h"
 #include "tests/support/DamagedTree.h"
+#include "tests/support/TestHome.h"
 #include "tests/support/player/RunLength.h"
 
 namespace orva::test
@@ -62,6 +63,36 @@ TEST_CASE ("a state restores all that the user can change")
     auto& automation = target->getMacroManager().getMidiControlAutomationHandler();
     CHECK (automation.getAssignedController (&getFirstSynth (*target), ModulatorSynth::Gain) == 74);
     CHECK (automation.getMPEData().isMpeEnabled());
+}
+
+TEST_CASE ("a project knows its preset in another home, and what older versions have written")
+{
+    const auto source = createTestInstrument();
+    const auto oldFile = source->getUserPresetHandler().getUserPresetFolder().getChildFile ("Bank/Mine #1.preset");
+    source->getUserPresetHandler().setCurrentPresetFile (oldFile);
+    const auto tree = juce::ValueTree::readFromData (getState (*source).getData(), getState (*source).getSize());
+    CHECK (tree["UserPreset"].toString() == oldFile.getFullPathName());
+
+    const auto newHome = testHome().getChildFile ("moved");
+    setenv ("HOME", newHome.getFullPathName().toRawUTF8(), 1);
+    const auto target = createTestInstrument();
+    const auto& presets = target->getUserPresetHandler();
+    REQUIRE (presets.getUserPresetFolder().isAChildOf (newHome));
+
+    struct Case { juce::var path; juce::File expected; };
+
+    for (const auto& [path, expected] : { Case { tree["PresetPath"], presets.getUserPresetFolder().getChildFile ("Bank/Mine #1.preset") }, { {}, oldFile },
+                                          { "../../Mine.preset", oldFile }, { "/etc/Mine.preset", oldFile }, { "{EXP::Gone}Mine.preset", oldFile }, { "Mine.txt", oldFile } })
+    {
+        auto state = tree.createCopy();
+        state.setProperty ("PresetPath", path, nullptr);
+        juce::MemoryBlock data;
+        juce::MemoryOutputStream stream (data, false);
+        state.writeToStream (stream);
+        stream.flush();
+        setState (*target, data);
+        CHECK (presets.getCurrentPresetFile() == expected);
+    }
 }
 
 TEST_CASE ("a project that is saved during a restore never holds a half of two states")

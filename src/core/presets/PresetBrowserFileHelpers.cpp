@@ -132,7 +132,7 @@ juce::Array<juce::File> PresetBrowserFileHelpers::findPresets (MainController* c
 }
 
 //==============================================================================
-juce::Identifier PresetBrowserFileHelpers::getDatabaseKey (const juce::File& preset)
+juce::Identifier PresetBrowserFileHelpers::getOlderKey (const juce::File& preset)
 {
     static constexpr auto allowed = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789_-:#@$%";
 
@@ -144,17 +144,6 @@ juce::Identifier PresetBrowserFileHelpers::getDatabaseKey (const juce::File& pre
                          .replaceCharacters ("/\\'", "___").removeCharacters (" \t!+&");
 
     return key.isNotEmpty() && key.containsOnly (allowed) ? juce::Identifier (key) : juce::Identifier();
-}
-
-bool PresetBrowserFileHelpers::isFavorite (const juce::var& database, const juce::File& preset)
-{
-    const auto key = getDatabaseKey (preset);
-
-    if (key.isNull() || ! preset.existsAsFile() || database.getDynamicObject() == nullptr)
-        return false;
-
-    const auto* entry = database.getDynamicObject()->getProperty (key).getDynamicObject();
-    return entry != nullptr && const_cast<juce::DynamicObject*> (entry)->getProperty ("Favorite");
 }
 
 } // namespace orva

@@ -44,10 +44,9 @@ struct PresetBrowserFileHelpers
     /** All presets below the folder that may be offered, by path. */
     static juce::Array<juce::File> findPresets (MainController*, const juce::File& folder, bool recursive);
 
-    /** The name under which the browser's database knows the preset: of "Bank/Category/Name.preset" it is "Bank_Category_Name". Null for
-        a name that can't have one. */
-    static juce::Identifier getDatabaseKey (const juce::File& preset);
-    static bool isFavorite (const juce::var& database, const juce::File& preset);
+    /** The name under which the browser's database knew the preset in older versions: of "Bank/Category/Name.preset" it is
+        "Bank_Category_Name". Null for a name that couldn't have one. */
+    static juce::Identifier getOlderKey (const juce::File& preset);
 
     /** Replaces the file at once or not at all. */
     static bool writePreset (const juce::File&, const juce::XmlElement&);

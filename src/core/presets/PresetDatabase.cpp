@@ -31,39 +31,60 @@ PresetDatabase::PresetDatabase (const juce::File& presetFolder)
 {
 }
 
-bool PresetDatabase::isFavorite (const juce::Identifier& key) const
+juce::DynamicObject* PresetDatabase::findEntry (const Key& key) const
 {
-    return ! key.isNull() && entries->getProperty (key).getProperty (favorite, false);
+    auto* entry = entries->getProperty (key.path).getDynamicObject();
+    return entry != nullptr || key.older.isNull() ? entry : entries->getProperty (key.older).getDynamicObject();
 }
 
-void PresetDatabase::setFavorite (const juce::Identifier& key, bool shouldBeFavorite)
+/** Null removes it. */
+void PresetDatabase::setEntry (const juce::Identifier& name, juce::DynamicObject* entry)
 {
-    if (key.isNull())
+    if (name.isNull())
         return;
 
-    if (auto* entry = entries->getProperty (key).getDynamicObject())
-    {
-        entry->setProperty (favorite, shouldBeFavorite);
-    }
+    if (entry != nullptr)
+        entries->setProperty (name, entry);
     else
-    {
-        auto* newEntry = new juce::DynamicObject();
-        newEntry->setProperty (favorite, shouldBeFavorite);
-        entries->setProperty (key, newEntry);
-    }
+        entries->removeProperty (name);
 
-    changed.insert (key.toString());
+    changed.insert (name.toString());
 }
 
-void PresetDatabase::moveEntry (const juce::Identifier& from, const juce::Identifier& to)
+bool PresetDatabase::isFavorite (const Key& key) const
 {
-    if (from.isNull() || to.isNull() || from == to || ! entries->hasProperty (from))
+    auto* entry = findEntry (key);
+    return entry != nullptr && entry->getProperty (favorite);
+}
+
+void PresetDatabase::setFavorite (const Key& key, bool shouldBeFavorite)
+{
+    auto* present = findEntry (key);
+    const juce::DynamicObject::Ptr entry (present != nullptr ? present->clone() : new juce::DynamicObject());
+    entry->setProperty (favorite, shouldBeFavorite);
+    setEntry (key.path, entry.get());
+}
+
+void PresetDatabase::movePreset (const Key& from, const Key& to)
+{
+    auto* present = findEntry (from);
+    const juce::DynamicObject::Ptr entry (present != nullptr ? present->clone() : nullptr);
+    removePreset (from);
+    removePreset (to);
+
+    if (entry != nullptr)
+        setEntry (to.path, entry.get());
+}
+
+void PresetDatabase::removePreset (const Key& key)
+{
+    if (findEntry (key) == nullptr)
         return;
 
-    entries->setProperty (to, entries->getProperty (from));
-    entries->removeProperty (from);
-    changed.insert (from.toString());
-    changed.insert (to.toString());
+    setEntry (key.path, nullptr);
+
+    if (isFavorite (key))       // by the older name, which may belong to another one as well
+        setFavorite (key, false);
 }
 
 bool PresetDatabase::save()

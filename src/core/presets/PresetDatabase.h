@@ -14,12 +14,22 @@ class PresetDatabase
 public:
     explicit PresetDatabase (const juce::File& presetFolder);
 
-    // The keys are those of PresetBrowserFileHelpers. A preset without one can't be marked.
-    bool isFavorite (const juce::Identifier& key) const;
-    void setFavorite (const juce::Identifier& key, bool);
+    /** What the database calls a preset. Older versions have shorter names, see PresetBrowserFileHelpers::getOlderKey, which several presets
+        may share: such a star counts for all of them, until something happens to the preset itself. */
+    struct Key
+    {
+        juce::Identifier path;                  ///< see UserPresetHandler::getPresetPath
+        juce::Identifier older {};
+    };
 
-    /** The preset has got another name. If that can't have a key, the old name keeps the entry. */
-    void moveEntry (const juce::Identifier& from, const juce::Identifier& to);
+    bool isFavorite (const Key&) const;
+    void setFavorite (const Key&, bool);
+
+    /** The preset has got another name, maybe in the place of another one. */
+    void movePreset (const Key& from, const Key& to);
+
+    /** A new one of that name will have no star. */
+    void removePreset (const Key&);
 
     /** False when changes can't be written. They are kept for the next time. */
     bool save();
@@ -28,6 +38,8 @@ public:
     bool copyTo (const juce::File& presetFolder) const;
 
 private:
+    juce::DynamicObject* findEntry (const Key&) const;
+    void setEntry (const juce::Identifier&, juce::DynamicObject*);
     static bool write (const juce::File& presetFolder, const juce::DynamicObject&, const std::set<juce::String>& names);
 
     const juce::File folder;

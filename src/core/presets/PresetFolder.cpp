@@ -1,6 +1,5 @@
 #include "core/presets/PresetFolder.h"
 
-#include "base/checked/CheckedInput.h"
 #include "base/system/FileReplacement.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
 
@@ -19,7 +18,11 @@ static juce::String quote (const juce::File& file)
 
 Result findChild (const juce::File& folder, const juce::String& nameWithSpaces, Kind kind, juce::File& child)
 {
-    const auto name = nameWithSpaces.trim();
+    const auto extension = juce::String (PresetBrowserFileHelpers::extension);
+    auto name = nameWithSpaces.trim();
+
+    if (kind == Kind::preset && name.endsWithIgnoreCase (extension))
+        name = name.dropLastCharacters (extension.length()).trim();
 
     if (name.isEmpty())
         return Result::fail ("Please enter a name.");
@@ -30,7 +33,7 @@ Result findChild (const juce::File& folder, const juce::String& nameWithSpaces, 
     if (name.getNumBytesAsUTF8() > maxNameBytes)
         return Result::fail ("This name is too long.");
 
-    child = folder.getChildFile (kind == Kind::preset ? name + PresetBrowserFileHelpers::extension : name);
+    child = folder.getChildFile (kind == Kind::preset ? name + extension : name);
     return Result::ok();
 }
 
@@ -57,24 +60,9 @@ Result remove (const juce::File& file)
 
 Result replacePreset (const juce::File& source, const juce::File& target)
 {
-    if (isSameFile (source, target))
-        return move (source, target);       // or it would be deleted in the end
-
-    const auto preset = checked::parseXml (source);
-
-    if (preset == nullptr)
-        return Result::fail (quote (source) + " is no preset.");
-
-    const auto old = checked::parseXml (target);
-
-    for (auto* attribute : { "Notes", "Tags" })
-        if (old != nullptr && old->getStringAttribute (attribute).isNotEmpty())
-            preset->setAttribute (attribute, old->getStringAttribute (attribute));
-
-    if (! PresetBrowserFileHelpers::writePreset (target, *preset))
-        return Result::fail (quote (target) + " can't be replaced.");
-
-    return remove (source);
+    const auto mayReplace = target.hasWriteAccess() && ! target.isDirectory();
+    return mayReplace && std::rename (source.getFullPathName().toRawUTF8(), target.getFullPathName().toRawUTF8()) == 0
+         ? Result::ok() : Result::fail (quote (target) + " can't be replaced.");
 }
 
 } // namespace orva::PresetFolder

@@ -8,7 +8,8 @@ namespace orva::PresetFolder
 
 enum class Kind { preset, folder };
 
-/** The file of that name in the folder. It fails for a name that would lead elsewhere or is no file's. */
+/** The file of that name in the folder, wherever a person or a script has typed it: none loses a character. It fails for a name that
+    would lead elsewhere or is no file's. */
 juce::Result findChild (const juce::File& folder, const juce::String& name, Kind, juce::File& child);
 
 juce::Result create (const juce::File& newFolder);
@@ -19,7 +20,7 @@ juce::Result move (const juce::File& source, const juce::File& target);
 /** A folder goes with everything in it, a link alone. What is protected in it stays, and counts as a failure. */
 juce::Result remove (const juce::File&);
 
-/** Moves a preset onto another one, whose notes and tags stay. */
+/** Moves a preset onto another one, of which nothing stays. */
 juce::Result replacePreset (const juce::File& source, const juce::File& target);
 
 } // namespace orva::PresetFolder

@@ -10,10 +10,19 @@ namespace orva
 
 static constexpr int timeBetweenReads = 4000;
 
-bool PresetLibrary::Entry::operator< (const Entry& other) const noexcept
+bool PresetLibrary::Entry::comesBefore (const juce::String& path, const juce::String& otherPath) noexcept
 {
-    const auto order = path.compareIgnoreCase (other.path);
-    return order != 0 ? order < 0 : path < other.path;
+    const auto next = [] (juce::String::CharPointerType& text)
+    {
+        const auto character = text.getAndAdvance();
+        return character == '/' ? juce::juce_wchar (1) : juce::CharacterFunctions::toLowerCase (character);
+    };
+
+    for (auto a = path.getCharPointer(), b = otherPath.getCharPointer(); ! (a.isEmpty() && b.isEmpty());)
+        if (const auto x = next (a), y = next (b); x != y)
+            return x < y;
+
+    return path < otherPath;
 }
 
 PresetLibrary::PresetLibrary() : juce::Thread ("Orva presets") {}
@@ -27,18 +36,19 @@ PresetLibrary::~PresetLibrary()
 }
 
 //==============================================================================
+PresetLibrary::Folder& PresetLibrary::getFolder (const juce::File& file)
+{
+    const auto folder = std::find_if (folders.begin(), folders.end(), [&] (const auto& f) { return f.file == file; });
+    return folder != folders.end() ? *folder : folders.emplace_back (Folder { .file = file });
+}
+
 void PresetLibrary::watch (Viewer& viewer, const juce::File& file)
 {
     stopWatching (viewer);
 
     {
         const juce::ScopedLock sl (lock);
-        auto folder = std::find_if (folders.begin(), folders.end(), [&] (const auto& f) { return f.file == file; });
-
-        if (folder == folders.end())
-            folder = folders.insert (folder, { file, {}, nullptr });
-
-        folder->viewers.push_back (&viewer);
+        getFolder (file).viewers.push_back (&viewer);
     }
 
     viewers.add (&viewer);
@@ -55,6 +65,16 @@ void PresetLibrary::stopWatching (Viewer& viewer)
         std::erase (folder.viewers, &viewer);
 }
 
+void PresetLibrary::refresh()
+{
+    {
+        const juce::ScopedLock sl (lock);
+        ++numChanges;
+    }
+
+    notify();
+}
+
 std::shared_ptr<const PresetLibrary::List> PresetLibrary::getList (const juce::File& file) const
 {
     const juce::ScopedLock sl (lock);
@@ -62,16 +82,70 @@ std::shared_ptr<const PresetLibrary::List> PresetLibrary::getList (const juce::F
     return folder != folders.end() ? folder->list : nullptr;
 }
 
-std::vector<juce::File> PresetLibrary::getWatchedFolders() const
+std::shared_ptr<const PresetLibrary::List> PresetLibrary::findList (const juce::File& file)
+{
+    constexpr int longestWait = 50;
+
+    const auto isCurrent = [&]
+    {
+        const juce::ScopedLock sl (lock);
+        return getFolder (file).isCurrent (numChanges);
+    };
+
+    // Without a viewer it may be old: the next one who asks gets a newer one.
+    {
+        const juce::ScopedLock sl (lock);
+        getFolder (file).isWanted = true;
+    }
+
+    startThread (juce::Thread::Priority::low);
+    notify();
+
+    for (int waited = 0; waited < longestWait && ! isCurrent(); ++waited)
+        juce::Thread::sleep (1);
+
+    return getList (file);
+}
+
+void PresetLibrary::callWhenRead (const juce::File& file, std::function<void()> function)
 {
     const juce::ScopedLock sl (lock);
-    std::vector<juce::File> watched;
+    auto& folder = getFolder (file);
+    folder.waiting.push_back (std::move (function));
 
-    for (const auto& folder : folders)
-        if (! folder.viewers.empty())
-            watched.push_back (folder.file);
+    if (folder.list != nullptr)
+        triggerAsyncUpdate();
+}
 
-    return watched;
+void PresetLibrary::handleAsyncUpdate()
+{
+    std::vector<std::function<void()>> functions;
+
+    {
+        const juce::ScopedLock sl (lock);
+
+        for (auto& folder : folders)
+            if (folder.list != nullptr)
+                for (auto& function : std::exchange (folder.waiting, {}))
+                    functions.push_back (std::move (function));
+    }
+
+    for (auto& function : functions)
+        function();
+
+    viewers.call ([] (Viewer& v) { v.presetLibraryChanged(); });
+}
+
+std::vector<juce::File> PresetLibrary::takeFoldersToRead()
+{
+    const juce::ScopedLock sl (lock);
+    std::vector<juce::File> files;
+
+    for (auto& folder : folders)
+        if (const auto isWanted = std::exchange (folder.isWanted, false); isWanted || ! folder.viewers.empty() || folder.numChangesRead != numChanges)
+            files.push_back (folder.file);
+
+    return files;
 }
 
 //==============================================================================
@@ -79,27 +153,34 @@ void PresetLibrary::run()
 {
     while (! threadShouldExit())
     {
-        const auto watched = getWatchedFolders();
+        const auto files = takeFoldersToRead();
 
-        for (const auto& folder : watched)
-            runGuarded ([&] { readFolder (folder); });
+        for (const auto& file : files)
+            runGuarded ([&] { readFolder (file); });
 
-        wait (watched.empty() ? -1 : timeBetweenReads);
+        wait (files.empty() ? -1 : timeBetweenReads);
     }
 }
 
 void PresetLibrary::readFolder (const juce::File& folder)
 {
+    int numKnownChanges = 0;
+
+    {
+        const juce::ScopedLock sl (lock);
+        numKnownChanges = numChanges;
+    }
+
     auto list = findEntries (folder);
     const auto previous = getList (folder);
 
     if (previous == nullptr)
-        publish (folder, List (list));      // names first: thousands of files take a while
+        publish (folder, List (list), numKnownChanges);     // names first: thousands of files take a while
 
     readDetails (list, previous != nullptr ? *previous : List());
 
     if (! threadShouldExit())
-        publish (folder, std::move (list));
+        publish (folder, std::move (list), numKnownChanges);
 }
 
 PresetLibrary::List PresetLibrary::findEntries (const juce::File& root) const
@@ -115,7 +196,7 @@ PresetLibrary::List PresetLibrary::findEntries (const juce::File& root) const
 
             if (found.isDirectory() || PresetBrowserFileHelpers::isVisiblePreset (file))
                 list.push_back ({ file, file.getFullPathName().substring (rootLength), found.isDirectory(), found.getModificationTime().toMilliseconds(),
-                                  found.getFileSize(), {}, {}, {} });
+                                  found.getFileSize(), {}, {} });
         }
 
         return ! threadShouldExit();
@@ -149,23 +230,20 @@ void PresetLibrary::readDetails (List& list, const List& previous) const
         const auto details = PresetBrowserFileHelpers::readDetails (entry.file);
         entry.tags = details.tags;
         entry.requiredExpansions = details.requiredExpansions;
-        entry.databaseKey = PresetBrowserFileHelpers::getDatabaseKey (entry.file);
     }
 }
 
-void PresetLibrary::publish (const juce::File& file, List&& list)
+void PresetLibrary::publish (const juce::File& file, List&& list, int numKnownChanges)
 {
     const juce::ScopedLock sl (lock);
+    auto& folder = getFolder (file);
+    folder.numChangesRead = numKnownChanges;
 
-    for (auto& folder : folders)
-    {
-        if (folder.file == file && (folder.list == nullptr || *folder.list != list))
-        {
-            folder.list = std::make_shared<const List> (std::move (list));
-            triggerAsyncUpdate();
-            return;
-        }
-    }
+    if (folder.list != nullptr && *folder.list == list)
+        return;
+
+    folder.list = std::make_shared<const List> (std::move (list));
+    triggerAsyncUpdate();
 }
 
 } // namespace orva

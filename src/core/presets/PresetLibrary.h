@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <vector>
 #include <juce_events/juce_events.h>
@@ -8,10 +9,11 @@
 namespace orva
 {
 
-/** What the folders of user presets hold: one sorted list for each folder, from which all browsers of the process pick.
+/** What the folders of user presets hold: one sorted list for each folder, from which all browsers of the process pick, and which the
+    arrows follow.
 
     A thread of its own reads the folders that are watched: at once, every few seconds, and after each change that it is told
-    of. The rest belongs to the message thread. */
+    of. */
 class PresetLibrary : private juce::Thread,
                       private juce::AsyncUpdater
 {
@@ -26,12 +28,12 @@ public:
         // Of presets only
         juce::int64 time = 0, size = 0;
         juce::StringArray tags, requiredExpansions;
-        juce::Identifier databaseKey;           ///< see PresetBrowserFileHelpers
 
         bool operator== (const Entry&) const = default;
 
-        /** In a sorted list: letter case matters only between names that are otherwise equal. */
-        bool operator< (const Entry&) const noexcept;
+        /** In a sorted list: letter case matters only between names that are otherwise equal. What a folder holds comes right behind it. */
+        bool operator< (const Entry& other) const noexcept      { return comesBefore (path, other.path); }
+        static bool comesBefore (const juce::String& path, const juce::String& otherPath) noexcept;
     };
 
     using List = std::vector<Entry>;
@@ -49,15 +51,25 @@ public:
     PresetLibrary();
     ~PresetLibrary() override;
 
+    // Message thread
+
     /** Instead of the folder that this viewer watched before. */
     void watch (Viewer&, const juce::File& folder);
     void stopWatching (Viewer&);
 
+    // Any thread
+
     /** Null until the folder was read. The list itself never changes. */
     std::shared_ptr<const List> getList (const juce::File& folder) const;
 
-    /** Files have changed. Any thread. */
-    void refresh()                              { notify(); }
+    /** The same for a folder that nobody may be watching. It waits a moment for a list with all changes that were told. */
+    std::shared_ptr<const List> findList (const juce::File& folder);
+
+    /** Calls the function on the message thread as soon as there is a list. */
+    void callWhenRead (const juce::File& folder, std::function<void()>);
+
+    /** Files have changed. */
+    void refresh();
 
 private:
     struct Folder
@@ -65,21 +77,28 @@ private:
         juce::File file;
         std::vector<Viewer*> viewers;
         std::shared_ptr<const List> list;
+        std::vector<std::function<void()>> waiting;
+        int numChangesRead = -1;
+        bool isWanted = false;                  ///< by somebody who doesn't watch it
+
+        bool isCurrent (int numChanges) const   { return list != nullptr && numChangesRead == numChanges; }
     };
 
     void run() override;
-    void handleAsyncUpdate() override           { viewers.call ([] (Viewer& v) { v.presetLibraryChanged(); }); }
+    void handleAsyncUpdate() override;
 
-    std::vector<juce::File> getWatchedFolders() const;
+    Folder& getFolder (const juce::File&);      // with the lock held
+    std::vector<juce::File> takeFoldersToRead();
     void readFolder (const juce::File&);
     List findEntries (const juce::File& folder) const;
     void readDetails (List&, const List& previous) const;
-    void publish (const juce::File& folder, List&&);
+    void publish (const juce::File& folder, List&&, int numKnownChanges);
 
     WeakListenerList<Viewer> viewers;
 
-    juce::CriticalSection lock;                 // for the folders
+    juce::CriticalSection lock;                 // for all below
     std::vector<Folder> folders;
+    int numChanges = 0;                         ///< that were told
 };
 
 } // namespace orva

@@ -10,6 +10,7 @@
 #include "core/pools/ExpansionHandler.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
+#include "core/presets/PresetFolder.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "core/threads/LockFreeDispatcher.h"
 
@@ -153,28 +154,59 @@ bool UserPresetHandler::loadUserPresetFile (const juce::File& file)
     return true;
 }
 
+/** Empty for a file elsewhere. */
+static juce::String getPathBelow (const juce::File& folder, const juce::File& file)
+{
+    return file.isAChildOf (folder) ? file.getFullPathName().substring (folder.getFullPathName().length() + 1) : juce::String();
+}
+
 void UserPresetHandler::loadAdjacentUserPreset (bool next, bool stayInDirectory)
 {
     const auto current = getCurrentPresetFile();
-    const auto hasCurrent = current.existsAsFile();
-    const auto files = hasCurrent && stayInDirectory ? PresetBrowserFileHelpers::findPresets (&mainController, current.getParentDirectory(), false)
-                                                     : PresetBrowserFileHelpers::findPresets (&mainController, getUserPresetFolder(), true);
+    const auto isElsewhere = ! current.isAChildOf (getUserPresetFolder()) && current.existsAsFile();
 
-    if (hasCurrent && files.size() == 1)
-        return;
+    if (isElsewhere && ! stayInDirectory && ! next)
+        return setCurrentPresetFile ({});       // nothing comes before it
 
-    const auto index = hasCurrent ? files.indexOf (current) : -1;
+    const auto root = isElsewhere && stayInDirectory ? current.getParentDirectory() : getUserPresetFolder();
+    const auto list = library->findList (root);
 
-    // Nothing comes before a preset that isn't in the list.
-    if (hasCurrent && index < 0 && ! next)
-        return setCurrentPresetFile ({});
+    if (list == nullptr)
+        return library->callWhenRead (root, [handler = juce::WeakReference<Dispatchable> (this), next, stayInDirectory]
+        {
+            if (auto* self = static_cast<UserPresetHandler*> (handler.get()))
+                self->loadAdjacentUserPreset (next, stayInDirectory);
+        });
+
+    const auto path = getPathBelow (root, current);
+    const auto getFolder = [] (const juce::String& preset) { return preset.upToLastOccurrenceOf ("/", true, false); };
+    std::vector<const PresetLibrary::Entry*> presets;
+
+    for (const auto& preset : *list)
+        if (! preset.isFolder && (! stayInDirectory || path.isEmpty() || getFolder (preset.path) == getFolder (path)))
+            presets.push_back (&preset);
+
+    if (presets.empty() && stayInDirectory && path.isNotEmpty())
+        return loadAdjacentUserPreset (next, false);        // the folder is gone
+
+    // Where the current one is, or was
+    const auto place = std::lower_bound (presets.begin(), presets.end(), path, [] (auto* preset, auto& p) { return PresetLibrary::Entry::comesBefore (preset->path, p); });
+    const auto isListed = place != presets.end() && (*place)->path == path;
+    const auto numPresets = static_cast<int> (presets.size()), step = next ? 1 : -1;
+    auto index = static_cast<int> (place - presets.begin()) + (isListed || (! next && path.isNotEmpty()) ? step : 0);
 
     // Those that can't be read are passed over.
-    const auto numFiles = files.size(), step = next ? 1 : numFiles - 1;
-
-    for (int i = index < 0 ? 0 : (index + step) % numFiles, numTried = 0; numTried < numFiles && i != index; i = (i + step) % numFiles, ++numTried)
-        if (loadUserPresetFile (files[i]))
+    for (int numTried = 0; numTried < numPresets; ++numTried, index += step)
+        if (const auto& preset = *presets[static_cast<size_t> (juce::negativeAwareModulo (index, numPresets))]; preset.path == path || loadIfPossible (preset.file))
             return;
+}
+
+/** Not without the expansions that it needs. */
+bool UserPresetHandler::loadIfPossible (const juce::File& preset)
+{
+    const auto needsExpansions = mainController.getExpansionHandler().getNumExpansions() > 0;
+    return (! needsExpansions || PresetBrowserFileHelpers::hasAllExpansions (&mainController, PresetBrowserFileHelpers::readDetails (preset).requiredExpansions))
+        && loadUserPresetFile (preset);
 }
 
 //==============================================================================
@@ -211,41 +243,36 @@ void UserPresetHandler::savePreset (const juce::String& presetName)
 {
     const auto save = [handler = juce::WeakReference<Dispatchable> (this), presetName]
     {
-        if (auto* self = static_cast<UserPresetHandler*> (handler.get()))
-            self->writeUserPresetFile (self->getFileForSaving (presetName), true);
+        auto* self = static_cast<UserPresetHandler*> (handler.get());
+        juce::File file;
+
+        if (self == nullptr)
+            return;
+
+        if (const auto result = self->findFileForSaving (presetName, file); result.failed())
+            self->mainController.postOverlayMessage (OverlayMessageBroadcaster::CustomError, result.getErrorMessage());
+        else
+            self->writeUserPresetFile (file, true);
     };
 
     new DelayedFunctionCaller (save, 300);
 }
 
-/** Without what would hide the file, lead out of its folder, or make a script look for another one. */
-static juce::String makeLegalName (const juce::String& name)
+juce::Result UserPresetHandler::findFileForSaving (const juce::String& presetName, juce::File& file) const
 {
-    return juce::File::createLegalFileName (name).trimCharactersAtStart (" .~").trim();
-}
-
-static juce::String makeFileName (const juce::String& presetName)
-{
-    return makeLegalName (presetName.replace (PresetBrowserFileHelpers::extension, {}, true)) + PresetBrowserFileHelpers::extension;
-}
-
-juce::File UserPresetHandler::getFileForSaving (const juce::String& presetName) const
-{
-    if (const auto path = juce::StringArray::fromTokens (presetName, "/", {}); path.size() > 1)
-    {
-        auto folder = getUserPresetFolder();
-
-        for (int i = 0; i < path.size() - 1; ++i)
-            folder = folder.getChildFile (makeLegalName (path[i]));
-
-        return folder.getChildFile (makeFileName (path[path.size() - 1]));
-    }
-
+    using Kind = PresetFolder::Kind;
+    const auto names = juce::StringArray::fromTokens (presetName, "/", {});
     const auto current = getCurrentPresetFile();
-    const auto folder = current.getParentDirectory();
-    const auto name = presetName.isEmpty() && current != juce::File() ? current.getFileName() : makeFileName (presetName);
+    auto folder = current.getParentDirectory();
 
-    return (folder.isDirectory() && folder.hasWriteAccess() ? folder : getUserPresetFolder()).getChildFile (name);
+    if (names.size() > 1 || ! folder.isDirectory() || ! folder.hasWriteAccess())
+        folder = getUserPresetFolder();
+
+    for (int i = 0; i < names.size() - 1; ++i)
+        if (const auto result = PresetFolder::findChild (folder, names[i], Kind::folder, folder); result.failed())
+            return result;
+
+    return PresetFolder::findChild (folder, presetName.isEmpty() ? current.getFileName() : names[names.size() - 1], Kind::preset, file);
 }
 
 void UserPresetHandler::writeUserPresetFile (const juce::File& file, bool shouldNotify)
@@ -301,9 +328,53 @@ juce::Result UserPresetHandler::replaceFile (const juce::File& file, const juce:
 }
 
 //==============================================================================
+/** It never changes, and asking for it takes a look at the disk. */
 juce::File UserPresetHandler::getUserPresetFolder() const
 {
-    return mainController.getSampleManager().getFileHandler().getSubDirectory (FileHandlerBase::UserPresets);
+    const juce::ScopedLock sl (lock);
+
+    if (userPresetFolder == juce::File())
+        userPresetFolder = mainController.getSampleManager().getFileHandler().getSubDirectory (FileHandlerBase::UserPresets);
+
+    return userPresetFolder;
+}
+
+static juce::File getPresetFolder (const Expansion& expansion)    { return expansion.getRootFolder().getChildFile ("UserPresets"); }
+
+juce::String UserPresetHandler::getPresetPath (const juce::File& preset) const
+{
+    const auto& expansions = mainController.getExpansionHandler();
+
+    for (int i = 0; i < expansions.getNumExpansions(); ++i)
+        if (const auto* expansion = expansions.getExpansion (i))
+            if (const auto path = getPathBelow (getPresetFolder (*expansion), preset); path.isNotEmpty())
+                return expansion->getWildcard() + path;
+
+    return getPathBelow (getUserPresetFolder(), preset);
+}
+
+juce::File UserPresetHandler::findPreset (const juce::String& path) const
+{
+    const auto& expansions = mainController.getExpansionHandler();
+    auto folder = getUserPresetFolder();
+    auto relativePath = path;
+
+    if (path.startsWith ("{EXP::"))
+    {
+        folder = juce::File();
+
+        for (int i = 0; i < expansions.getNumExpansions(); ++i)
+            if (const auto* expansion = expansions.getExpansion (i); expansion != nullptr && path.startsWith (expansion->getWildcard()))
+                folder = getPresetFolder (*expansion);
+
+        relativePath = path.fromFirstOccurrenceOf ("}", false, false);
+    }
+
+    if (folder == juce::File() || relativePath.isEmpty() || juce::File::isAbsolutePath (relativePath))
+        return {};
+
+    const auto preset = folder.getChildFile (relativePath);
+    return preset.isAChildOf (folder) && preset.hasFileExtension (PresetBrowserFileHelpers::extension) ? preset : juce::File();
 }
 
 juce::File UserPresetHandler::getCurrentPresetFile() const

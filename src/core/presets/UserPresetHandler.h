@@ -34,7 +34,8 @@ public:
     /** Loads a file and makes it the current one. A file that is no preset changes nothing, and the debug log names it. */
     bool loadUserPresetFile (const juce::File&);
 
-    /** The next or previous file, around the end: of all presets, or of those in the same folder. */
+    /** The next or previous file in the order of the browser, around the end: of all presets, or of those in the same folder. From a
+        preset that was deleted it goes on where that one was. */
     void loadAdjacentUserPreset (bool next, bool stayInDirectory);
 
     std::atomic<bool> undoablePresetLoads { false };
@@ -61,7 +62,8 @@ public:
     juce::ValueTree createUserPresetTree() const;
 
     /** Saves soon, on the message thread: into the current file, or into one of that name beside it. Where that folder can't be written
-        to, the file goes into the folder of user presets. There a name with folders, such as "Mine/Soft/Late", has its place. */
+        to, the file goes into the folder of user presets. There a name with folders, such as "Mine/Soft/Late", has its place. The user is
+        told when it is no name, see PresetFolder::findChild. */
     void savePreset (const juce::String& presetName = {});
 
     /** Message thread. Asks before it replaces a file, whose notes and tags stay. The new file becomes the current one if it is to be
@@ -75,6 +77,13 @@ public:
     // Files
 
     juce::File getUserPresetFolder() const;
+
+    /** What the preset is called in any home: its path below the folder of user presets, or "{EXP::Name}" and that below the presets of an
+        expansion. Empty for a file elsewhere. */
+    juce::String getPresetPath (const juce::File&) const;
+
+    /** The file of such a path, whether it exists or not. None when its expansion isn't there, or when it leads elsewhere. */
+    juce::File findPreset (const juce::String& path) const;
 
     /** The preset that was loaded or saved last. A project from another machine names a file that doesn't exist here. */
     juce::File getCurrentPresetFile() const;
@@ -115,8 +124,9 @@ private:
 
     SafeFunctionCall::Status loadPendingPreset();
     juce::ValueTree copyPendingPreset() const;
+    bool loadIfPossible (const juce::File&);
     void notify (std::function<void (Listener&)>);
-    juce::File getFileForSaving (const juce::String& presetName) const;
+    juce::Result findFileForSaving (const juce::String& presetName, juce::File&) const;
 
     MainController& mainController;
     InstrumentState instrumentState { mainController };
@@ -126,6 +136,7 @@ private:
     mutable std::recursive_timed_mutex stateMutex;
 
     juce::CriticalSection lock;      // for all below
+    mutable juce::File userPresetFolder;
     juce::File currentPresetFile;
     juce::int64 currentPresetHash = 0;
     juce::ValueTree pendingPreset;      ///< until it is loaded

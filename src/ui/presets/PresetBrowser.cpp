@@ -2,7 +2,6 @@
 
 #include "base/prompts/UserPrompt.h"
 #include "core/controller/MainController.h"
-#include "core/presets/PresetBrowserFileHelpers.h"
 #include "ui/dialogs/ModalBaseWindow.h"
 #include "ui/presets/PresetBrowserModalWindow.h"
 #include "ui/tiles/TileIcons.h"
@@ -313,19 +312,9 @@ void PresetBrowser::saveNotes()
         showProblem ("The notes of \"" + presetWithNotes.getFileNameWithoutExtension() + "\" can't be saved.");
 }
 
-bool PresetBrowser::isFavorite (const juce::File& preset) const
-{
-    return database.isFavorite (PresetBrowserFileHelpers::getDatabaseKey (preset));
-}
-
 void PresetBrowser::toggleFavorite (const juce::File& preset)
 {
-    const auto key = PresetBrowserFileHelpers::getDatabaseKey (preset);
-
-    if (key.isNull())
-        return showProblem (favoriteRule);
-
-    database.setFavorite (key, ! isFavorite (preset));
+    database.setFavorite (getKey (preset), ! isFavorite (preset));
 
     if (! database.save())
         showProblem ("The favorites can't be saved in " + defaultRoot.getFullPathName());

@@ -3,6 +3,7 @@
 #include <array>
 #include "core/controller/ControlledObject.h"
 #include "core/pools/ExpansionHandler.h"
+#include "core/presets/PresetBrowserFileHelpers.h"
 #include "core/presets/PresetDatabase.h"
 #include "core/presets/UserPresetHandler.h"
 #include "ui/lookandfeel/PresetBrowserLookAndFeel.h"
@@ -58,8 +59,7 @@ public:
     std::shared_ptr<const PresetLibrary::List> getPresets() const       { return handler.getLibrary().getList (rootFolder); }
 
     bool showsFavoriteIcons() const noexcept                            { return options.showFavoriteIcons; }
-    bool isFavorite (const PresetLibrary::Entry& preset) const          { return database.isFavorite (preset.databaseKey); }
-    bool isFavorite (const juce::File&) const;
+    bool isFavorite (const juce::File& preset) const                    { return database.isFavorite (getKey (preset)); }
     void toggleFavorite (const juce::File&);
     static juce::Path createStar (bool isFilled);
 
@@ -85,7 +85,6 @@ public:
     juce::Result perform (const PendingAction&);
 
     void showProblem (const juce::String& text);
-    static constexpr auto favoriteRule = "Only presets whose path has no letters beyond A to Z, no dots and no brackets can be favorites.";
 
     void paint (juce::Graphics&) override;
     void resized() override;
@@ -115,6 +114,7 @@ private:
     juce::Result remove (const juce::File&);
     juce::Result replace (const PendingAction&);
     void fileMoved (const juce::File& from, const juce::File& to);
+    PresetDatabase::Key getKey (const juce::File& preset) const         { return { handler.getPresetPath (preset), PresetBrowserFileHelpers::getOlderKey (preset) }; }
 
     void showMenu();
     void exportPresets (bool toClipboard);

@@ -50,6 +50,12 @@ static bool isListed (const juce::String& path, const juce::String& folder, bool
     return path.startsWith (folder) && (isRecursive || path.indexOfChar (folder.length(), '/') < 0);
 }
 
+/** Folders and name, but not the extension, which all have. */
+static juce::String getSearchedText (const PresetLibrary::Entry& preset)
+{
+    return preset.path.upToLastOccurrenceOf (PresetBrowserFileHelpers::extension, false, false);
+}
+
 void PresetBrowserColumn::ColumnListModel::pickRows()
 {
     rows.clear();
@@ -69,10 +75,10 @@ void PresetBrowserColumn::ColumnListModel::pickRows()
     const auto isWanted = [&] (const PresetLibrary::Entry& preset)
     {
         return preset.isFolder != isPresetColumn && isListed (preset.path, folder, isPresetColumn)
-            && (! favoritesOnly || browser.isFavorite (preset))
-            && (search.isEmpty() || preset.path.containsIgnoreCase (search))
+            && (search.isEmpty() || getSearchedText (preset).containsIgnoreCase (search))
             && std::all_of (tags.begin(), tags.end(), [&] (const auto& tag) { return preset.tags.contains (tag); })
-            && (! checksExpansions || PresetBrowserFileHelpers::hasAllExpansions (controller, preset.requiredExpansions));
+            && (! checksExpansions || PresetBrowserFileHelpers::hasAllExpansions (controller, preset.requiredExpansions))
+            && (! favoritesOnly || browser.isFavorite (preset.file));
     };
 
     for (const auto& preset : *presets)

@@ -103,6 +103,13 @@ Result PresetBrowser::remove (const juce::File& file)
 {
     const auto result = PresetFolder::remove (file);
 
+    if (const auto presets = getPresets(); presets != nullptr && result.wasOk())
+        for (const auto& preset : *presets)
+            if (preset.file == file || preset.file.isAChildOf (file))
+                database.removePreset (getKey (preset.file));
+
+    database.save();
+
     for (auto* folder : { &currentBank, &currentCategory })
         if (! folder->exists())
             *folder = juce::File();
@@ -148,25 +155,12 @@ void PresetBrowser::fileMoved (const juce::File& from, const juce::File& to)
         return file == from ? to : file.isAChildOf (from) ? juce::File (to.getFullPathName() + file.getFullPathName().substring (from.getFullPathName().length())) : file;
     };
 
-    bool losesStars = false;
-
     if (const auto presets = getPresets())
-    {
         for (const auto& preset : *presets)
-        {
             if (const auto moved = follow (preset.file); ! preset.isFolder && moved != preset.file)
-            {
-                const auto newKey = PresetBrowserFileHelpers::getDatabaseKey (moved);
-                losesStars = losesStars || (newKey.isNull() && isFavorite (preset));
-                database.moveEntry (preset.databaseKey, newKey);
-            }
-        }
-    }
+                database.movePreset (getKey (preset.file), getKey (moved));
 
     database.save();
-
-    if (losesStars)
-        showProblem (juce::String (favoriteRule) + " The stars come back with the old name.");
 
     if (const auto current = handler.getCurrentPresetFile(), moved = follow (current); moved != current)
         handler.setCurrentPresetFile (moved);

@@ -1,4 +1,5 @@
 #include "core/pools/ExpansionHandler.h"
+#include "core/presets/UserPresetHandler.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/pools/PoolCollection.h"
 #include "core/synth/ModulatorSynthChain.h"
@@ -149,6 +150,16 @@ TEST_CASE_FIXTURE (Fixture, "expansions: references name their resources")
     REQUIRE (image);
     CHECK (image.getData()->getWidth() == 3);
     CHECK (image.getReference() == fromText);
+}
+
+TEST_CASE_FIXTURE (Fixture, "expansions: a preset is known by the pack's name")
+{
+    const auto preset = addPack ("Folder", "Alto").getChildFile ("UserPresets/Bank/Warm.preset");
+    handler.createAvailableExpansions();
+    const auto& presets = instance.getUserPresetHandler();
+    CHECK (presets.getPresetPath (preset) == "{EXP::Alto}Bank/Warm.preset");
+    CHECK (presets.findPreset ("{EXP::Alto}Bank/Warm.preset") == preset);
+    CHECK (presets.findPreset ("{EXP::Alto}../Warm.preset") == juce::File());
 }
 
 TEST_CASE_FIXTURE (Fixture, "expansions: a pack is installed and found again")

@@ -74,3 +74,33 @@ TEST_CASE ("Preset library: one sorted list follows the files, also where links 
     CHECK (test::waitUntil ([&] { return viewer.numChanges > before; }));
     library.stopWatching (viewer);
 }
+
+TEST_CASE ("Preset library: what a folder holds comes right behind it, and who asks without watching gets the newest")
+{
+    const auto root = test::testHome().getChildFile ("Presets");
+
+    for (auto* path : { "Keys 2/a.preset", "Keys/z.preset", "keys/b.preset", "Bass.preset" })
+        savePresetFile (root.getChildFile (path), "");
+
+    PresetLibrary library;
+    const auto describe = [&]
+    {
+        juce::StringArray paths;
+
+        if (const auto list = library.findList (root))
+            for (const auto& entry : *list)
+                if (! entry.isFolder)
+                    paths.add (entry.path.upToFirstOccurrenceOf (".", false, false));
+
+        return paths.joinIntoString ("|");
+    };
+
+    bool wasCalled = false;
+    library.callWhenRead (root, [&] { wasCalled = true; });
+    CHECK (test::waitUntil ([&] { return describe() == "Bass|keys/b|Keys/z|Keys 2/a"; }));
+    CHECK (test::waitUntil ([&] { return wasCalled; }));
+
+    savePresetFile (root.getChildFile ("Another.preset"), "");
+    library.refresh();
+    CHECK (describe() == "Another|Bass|keys/b|Keys/z|Keys 2/a");
+}

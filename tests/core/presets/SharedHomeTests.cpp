@@ -65,7 +65,7 @@ TEST_CASE ("shared home: one of the processes" * doctest::skip())
         REQUIRE (PresetBrowserFileHelpers::writePreset (home.getChildFile (name + ".preset"), makePreset (name)));
 
         PresetDatabase favourites (home);
-        favourites.setFavorite (name, true);
+        favourites.setFavorite ({ name }, true);
         REQUIRE (favourites.save());
 
         // Each edits another part of one preset, which is always whole.
@@ -112,7 +112,7 @@ TEST_CASE ("shared home: two processes save, install and read at once, and nothi
         numPresets += numSaved;
 
         for (int i = 0; i < numSaved; ++i)
-            REQUIRE (favourites.isFavorite (getKey (process, i)));
+            REQUIRE (favourites.isFavorite ({ getKey (process, i) }));
     }
 
     CHECK (home.getNumberOfChildFiles (juce::File::findFiles, "Preset_*.preset") == numPresets);

@@ -198,8 +198,8 @@ TEST_CASE ("User presets: what is saved can be found again")
 
     for (auto& c : { Case { "Bank/Old.preset", "New", "Bank/New.preset" }, { "Bank/Old.preset", "", "Bank/Old.preset" },
                      { "/of/another/machine/Old.preset", "New", "New.preset" }, { "/of/another/machine/Old.preset", "", "Old.preset" },
-                     { "", "..hidden", "hidden.preset" }, { "", "~Home", "Home.preset" }, { "", "Twice.preset", "Twice.preset" }, { "", "../Up", "Up.preset" },
-                     { "Bank/Old.preset", "Mine/Soft/New", "Mine/Soft/New.preset" }, { "", "Mine/../../New", "Mine/New.preset" } })
+                     { "", "Bass #1", "Bass #1.preset" }, { "", "Twice.preset", "Twice.preset" },
+                     { "Bank/Old.preset", "Mine/Soft?/New: <1>", "Mine/Soft?/New: <1>.preset" } })
     {
         CAPTURE (std::string (c.file));
         const juce::String current (c.current);
@@ -217,8 +217,16 @@ TEST_CASE ("User presets: what is saved can be found again")
 
     Listener user;
     instance.addOverlayListener (&user);
-    instance.presets.savePreset ("???");
-    CHECK (waitUntil ([&] { return user.text.isNotEmpty(); }));
+
+    for (auto* name : { "..hidden", "~Home", "../Up", "Mine/../../New", "Mine/ " })
+    {
+        CAPTURE (std::string (name));
+        user.text = {};
+        instance.presets.savePreset (name);
+        CHECK (waitUntil ([&] { return user.text.isNotEmpty(); }));
+    }
+
+    CHECK (testHome().findChildFiles (juce::File::findFiles, true, "*.preset").isEmpty());
     instance.removeOverlayListener (&user);
 }
 
@@ -252,13 +260,26 @@ TEST_CASE ("User presets: next and previous")
     instance.presets.setCurrentPresetFile (folder.getChildFile ("A/2.preset"));
     step (true, true);
     CHECK (visited == "1 2 3 1 3 3 1 ");
+
+    // From where a deleted one was
+    visited = {};
+
+    for (const auto next : { true, false })
+    {
+        instance.presets.setCurrentPresetFile (folder.getChildFile ("A/1a.preset"));
+        step (next, false);
+    }
+
+    instance.presets.setCurrentPresetFile (folder.getChildFile ("Aa/gone with its folder.preset"));
+    step (true, true);
+    CHECK (visited == "2 1 3 ");
 }
 
-TEST_CASE ("User presets: names in the browser's database")
+TEST_CASE ("User presets: names in the database of older browsers")
 {
     struct Case { const char* path; const char* key; };
 
     for (auto& c : { Case { "Bank/Cat/Warm Pad.preset", "Bank_Cat_WarmPad" }, { "My Bank/Soft Pads/Lead + Pad.preset", "MyBank_SoftPads_LeadPad" },
                      { "Bank/Cat/It's (1).preset", "" }, { "Bank/Cat/Text.txt", "" }, { "Bank/Cat/Caf\xc3\xa9.preset", "" } })
-        CHECK (PresetBrowserFileHelpers::getDatabaseKey (testHome().getChildFile (juce::CharPointer_UTF8 (c.path))).toString().toStdString() == std::string (c.key));
+        CHECK (PresetBrowserFileHelpers::getOlderKey (testHome().getChildFile (juce::CharPointer_UTF8 (c.path))).toString().toStdString() == std::string (c.key));
 }

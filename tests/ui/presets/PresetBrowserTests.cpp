@@ -158,6 +158,8 @@ TEST_CASE ("Preset browser: each typed letter finds, tags and stars narrow it do
     CHECK (f.getRows (0) == "Warmth|Warm Air");
     f.type ("home");        // in the path of the folder, not of the presets
     CHECK (f.getRows (0) == "");
+    f.type ("set");         // all have that in their extension
+    CHECK (f.getRows (0) == "");
     f.type ("PADS");
     CHECK (f.getRows (0) == "Cloud|Warm Air");
 
@@ -225,18 +227,6 @@ TEST_CASE ("Preset browser: saving, adding and renaming ask, and lose nothing")
     CHECK (waitUntil ([&] { return f.getRows (2) == "Cloud|Thunder|Warm Air"; }));
     CHECK (f.getLoadedName() == "Thunder");
     CHECK (f.browser().isFavorite (f.instance.getPreset ("Keys/Pads/Thunder")));
-
-    // Some names can't have a star: it is told, and comes back.
-    for (const juce::String name : { "Thunder.", "Thunder" })
-    {
-        f.clickButton ("Rename", 2);
-        f.type (name);
-        f.press (juce::KeyPress::returnKey);
-        CHECK (waitUntil ([&] { return f.getLoadedName() == name; }));
-        CHECK (f.browser().isFavorite (f.instance.getPreset ("Keys/Pads/" + name)) == (name == "Thunder"));
-    }
-
-    CHECK (f.instance.getPrompt().shown.size() == 1);
 
     // Onto another preset only when confirmed
     f.clickButton ("Rename", 2);
