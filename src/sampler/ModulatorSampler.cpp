@@ -114,7 +114,7 @@ ModulatorSampler::ModulatorSampler (MainController* controller, const juce::Stri
 
     addValueTextConverter (gainValueToDecibelText, this);
 
-    gain = 1.0f;
+    outputMix.setGain (1.0f);
     voiceAmount = juce::jlimit (1, maxVoices, numVoices);
     setInternalAttribute (VoiceLimit, (float) voiceAmount);
     buildVoices();

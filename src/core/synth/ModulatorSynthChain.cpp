@@ -21,7 +21,7 @@ ModulatorSynthChain::ModulatorSynthChain (MainController* controller, const juce
     juce::WeakReference<ModulatorSynthChain> createMaster (this);
 
     finaliseModulationChains();
-    gain = 1.0f;
+    outputMix.setGain (1.0f);
 
     editorStateIds.add ("InterfaceShown");
     setEditorState (BodyShown, false);
@@ -293,9 +293,9 @@ void ModulatorSynthChain::skipBlock (const OrvaEventBuffer& incoming, int numSam
 void ModulatorSynthChain::mixSumInto (juce::AudioBuffer<float>& output, int numSamples)
 {
     if (internalBuffer.getNumChannels() != 2)
-        return mixInto (output, numSamples);
-
-    addChannels (output, 2, numSamples, [] (int source) { return source; });
+        outputMix.mix (internalBuffer, output, numSamples, getMatrix());
+    else
+        outputMix.mixStereo (internalBuffer, output, numSamples);
 }
 
 /** The children play the notes; the container's own modulators and effects only follow controllers. */

@@ -155,8 +155,7 @@ bool ModulatorSynth::startVoiceWithEvent (ModulatorSynthVoice& voice, ModulatorS
 
     const auto channel = juce::jlimit (1, 16, event.getChannel());
 
-    voicesToBeRemoved.remove (&voice);
-    activeVoices.insert (&voice);
+    activeVoices.add (voice);
     lastStartedVoice = &voice;
 
     startVoice (&voice, &sound, channel, event.getNoteNumber(), event.getFloatVelocity());
@@ -263,90 +262,11 @@ void ModulatorSynth::handleSostenutoPedal (int midiChannel, bool isDown)
 }
 
 //==============================================================================
-/** Frees one voice more than the note needs: the next note then finds a free one while that voice still fades. */
 bool ModulatorSynth::makeRoomForVoices (int numToStart)
 {
     const auto limit = juce::jmin (effectiveVoiceLimit.load(), voices.size());
-
     soundsToBeStarted.truncate (limit);
-    numToStart = juce::jmin (numToStart, limit);
-
-    auto numFree = limit + voicesToBeRemoved.size() - activeVoices.size();
-    auto hasStolen = false;
-
-    while (numFree <= numToStart)
-    {
-        const auto numStolen = stealVoices (numFree != 0);
-
-        if (numStolen == 0)
-            break;
-
-        numFree += numStolen;
-        hasStolen = true;
-    }
-
-    return hasStolen;
-}
-
-int ModulatorSynth::stealVoices (bool markOnly)
-{
-    for (const auto releasedOnly : { true, false })
-    {
-        ModulatorSynthVoice* oldest = nullptr;
-
-        for (auto* voice : activeVoices)
-        {
-            if (! voice->isSounding() || (releasedOnly && ! voice->isReleased()))
-                continue;
-
-            if (! voice->isBeingKilled())
-            {
-                if (oldest == nullptr || voice->getStartUptime() < oldest->getStartUptime())
-                    oldest = voice;
-            }
-            else if (! markOnly)
-            {
-                return stealVoiceWithSiblings (*voice, false);
-            }
-        }
-
-        if (oldest != nullptr)
-            return stealVoiceWithSiblings (*oldest, markOnly);
-    }
-
-    for (auto* voice : activeVoices)
-        if (voice->isSounding() && voice->isBeingKilled())
-            return stealVoiceWithSiblings (*voice, false);
-
-    return 0;
-}
-
-int ModulatorSynth::stealVoiceWithSiblings (ModulatorSynthVoice& stolen, bool markOnly)
-{
-    const auto event = stolen.getCurrentEvent();
-    int numStolen = 0;
-
-    for (auto* voice : activeVoices)
-    {
-        if (! voice->isSounding() || voice->getCurrentEvent() != event)
-            continue;
-
-        if (markOnly)
-        {
-            voice->kill();
-        }
-        else
-        {
-            if (voice->lastSample >= 0)
-                stolenVoices.add (voice->voiceBuffer, voice->lastSample);
-
-            voice->resetVoice();
-        }
-
-        ++numStolen;
-    }
-
-    return numStolen;
+    return activeVoices.makeRoom (juce::jmin (numToStart, limit), limit);
 }
 
 juce::SynthesiserVoice* ModulatorSynth::findVoiceToSteal (juce::SynthesiserSound* sound, int channel, int note) const

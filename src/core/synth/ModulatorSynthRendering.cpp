@@ -21,7 +21,7 @@ void ModulatorSynth::renderBlock (juce::AudioBuffer<float>& output, const OrvaEv
     juce::AudioBuffer<float> block (internalBuffer.getArrayOfWritePointers(), internalBuffer.getNumChannels(), numSamples);
     checkSamples (DebugLogger::Location::SynthRendering, 0, numSamples);
     effectChain->processMasterEffects (block);
-    mixInto (output, numSamples);
+    outputMix.mix (internalBuffer, output, numSamples, getMatrix());
     updateOutputDisplay (numSamples);
 }
 
@@ -89,7 +89,7 @@ void ModulatorSynth::prepareSubBlock (int startSample, int numSamples)
 void ModulatorSynth::renderActiveVoices (int startSample, int numSamples)
 {
     const DebugLogger::ScopedPerformanceWarning measure (DebugLogger::Location::SynthVoiceRendering, this);
-    removeFinishedVoices();
+    activeVoices.removeEnded();
 
     for (auto* voice : activeVoices)
     {
@@ -97,9 +97,9 @@ void ModulatorSynth::renderActiveVoices (int startSample, int numSamples)
         voice->renderNextBlock (internalBuffer, startSample, numSamples);
     }
 
-    stolenVoices.addTo (internalBuffer, startSample, numSamples);
+    activeVoices.addStolen (internalBuffer, startSample, numSamples);
 
-    removeFinishedVoices();
+    activeVoices.removeEnded();
 }
 
 void ModulatorSynth::calculateVoiceModulation (ModulatorSynthVoice& voice, int startSample, int numSamples)
@@ -154,35 +154,13 @@ void ModulatorSynth::checkSamples (DebugLogger::Location location, int startSamp
 }
 
 //==============================================================================
-void ModulatorSynth::mixInto (juce::AudioBuffer<float>& output, int numSamples)
-{
-    auto& matrix = getMatrix();
-    const auto numSources = juce::jmin (internalBuffer.getNumChannels(), matrix.getNumSourceChannels());
-    const auto numDestinations = juce::jmin (output.getNumChannels(), matrix.getNumDestinationChannels());
-
-    addChannels (output, numSources, numSamples, [&] (int source)
-    {
-        const auto destination = matrix.getConnection (source);
-        return destination < numDestinations ? destination : -1;
-    });
-
-    if (matrix.meteringEnabled)
-    {
-        for (int i = 0; i < numSources; ++i)
-            matrix.sourceLevels[static_cast<size_t> (i)] = internalBuffer.getMagnitude (i, 0, numSamples);
-
-        for (int i = 0; i < numDestinations; ++i)
-            matrix.destinationLevels[static_cast<size_t> (i)] = output.getMagnitude (i, 0, numSamples);
-    }
-}
-
 void ModulatorSynth::updateOutputDisplay (int numSamples)
 {
     if (! isRootChain())
         return;
 
     for (int i = 0; i < juce::jmin (2, internalBuffer.getNumChannels()); ++i)
-        displayLevels[static_cast<size_t> (2 * i + 1)] = internalBuffer.getMagnitude (i, 0, numSamples) * gain * getBalanceGain (i != 0);
+        displayLevels[static_cast<size_t> (2 * i + 1)] = internalBuffer.getMagnitude (i, 0, numSamples) * outputMix.getGain() * outputMix.getBalanceGain (i != 0);
 }
 
 //==============================================================================

@@ -113,7 +113,7 @@ void ModulatorSynthVoice::resetVoice()
     pitchFader.jumpTo (1.0);
     setCurrentEvent ({});
 
-    ownerSynth->voiceWasReset (*this);
+    ownerSynth->getActiveVoices().hasEnded (*this);
 }
 
 void ModulatorSynthVoice::checkRelease()

@@ -71,6 +71,9 @@ public:
     bool isBeingKilled() const noexcept                     { return killThisVoice; }
     bool isReleased() const noexcept                        { return isTailingOff; }
 
+    /** In its buffer; below 0 before it has sounded. */
+    int getLastSample() const noexcept                      { return lastSample; }
+
     /** Where in its buffer the voice has run out of sound (see `endSource`), or -1. */
     int getEndOfSource() const noexcept                     { return endOfSource; }
     double getStartUptime() const noexcept                  { return startUptime; }
@@ -130,7 +133,7 @@ private:
     float killFadeLevel = 1.0f;
     Relaxed<float> killFadeFactor { 0.5f };     // set on any thread
     double startUptime = std::numeric_limits<double>::max();
-    int lastSample = -1;    // in its buffer; below 0 before it has sounded
+    int lastSample = -1;
     int endOfSource = -1;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ModulatorSynthVoice)

@@ -57,7 +57,7 @@ ModulatorSynthGroup::ModulatorSynthGroup (MainController* controller, const juce
 
     factoryType->setOwnedConstrainer (std::make_unique<SynthGroupConstrainer>());
     addAttributes (attributes);
-    gain = 1.0f;
+    outputMix.setGain (1.0f);
     attributeChanged (UnisonoVoiceAmount);
 
     for (int i = 0; i < numVoices; ++i)
@@ -184,7 +184,7 @@ std::unique_ptr<Processor> ModulatorSynthGroup::ModulatorSynthGroupHandler::take
         for (int i = 0; i < group.voices.size(); ++i)
             group.getGroupVoice (i).resetVoicesOf (*taken);
 
-        taken->removeFinishedVoices();
+        taken->getActiveVoices().removeEnded();
         taken->setGroup (nullptr);
     }
 
@@ -221,7 +221,7 @@ void ModulatorSynthGroup::prepareSubBlock (int startSample, int numSamples)
 
     for (const auto& child : children)
     {
-        child->removeFinishedVoices();
+        child->getActiveVoices().removeEnded();
         child->prepareSubBlock (startSample, numSamples);
     }
 }
@@ -264,13 +264,13 @@ bool ModulatorSynthGroup::makeRoomForVoices (int numToStart)
         const auto numNeeded = numUnisonVoices * child->getSoundsToBeStarted().size();
         const auto countFree = [&] { return child->Synthesiser::getNumVoices() - child->countActiveVoices(); };
 
-        while (countFree() < numNeeded && stealVoices (false) > 0)
+        while (countFree() < numNeeded && activeVoices.steal (false) > 0)
             hasStolen = true;
 
         const auto isFading = std::any_of (activeVoices.begin(), activeVoices.end(), [] (auto* voice) { return voice->isBeingKilled(); });
 
         if (countFree() < 2 * numNeeded && ! isFading && activeVoices.size() > 1)
-            hasStolen = stealVoices (true) > 0 || hasStolen;
+            hasStolen = activeVoices.steal (true) > 0 || hasStolen;
     }
 
     return hasStolen;

@@ -196,7 +196,7 @@ bool ModulatorSynthGroupVoice::renderFmModulator (int startSample, int numSample
             continue;
 
         renderChildVoice (child, nullptr, startSample, numSamples);
-        Vector::addWithMultiply (fmValues.data() + startSample, child.voice->getVoiceBuffer().getReadPointer (0, startSample), child.synth->getGain(), numSamples);
+        Vector::addWithMultiply (fmValues.data() + startSample, child.voice->getVoiceBuffer().getReadPointer (0, startSample), child.synth->getOutput().getGain(), numSamples);
         showLevel (*child.synth, Vector::findMaximum (fmValues.data() + startSample, numSamples) - 1.0f);
         isSounding = true;
     }
@@ -235,7 +235,7 @@ void ModulatorSynthGroupVoice::renderChildVoice (ChildVoice& child, const float*
 void ModulatorSynthGroupVoice::mixChildVoice (ChildVoice& child, bool isFirst, int startSample, int numSamples) noexcept
 {
     auto& source = child.voice->getVoiceBuffer();
-    showLevel (*child.synth, child.synth->getGain());
+    showLevel (*child.synth, child.synth->getOutput().getGain());
 
     if (group.forceMono)
     {
@@ -248,7 +248,7 @@ void ModulatorSynthGroupVoice::mixChildVoice (ChildVoice& child, bool isFirst, i
     for (int channel = 0; channel < 2; ++channel)
     {
         auto& lastGain = child.lastGains[static_cast<size_t> (channel)];
-        const auto gain = child.synth->isSoftBypassed() ? 0.0f : child.synth->getGain() * child.synth->getBalanceGain (channel == 1) * child.unisonGains[static_cast<size_t> (channel)];
+        const auto gain = child.synth->isSoftBypassed() ? 0.0f : child.synth->getOutput().getGain() * child.synth->getOutput().getBalanceGain (channel == 1) * child.unisonGains[static_cast<size_t> (channel)];
 
         const auto startGain = lastGain >= 0.0f ? lastGain : gain;
         const auto* samples = source.getReadPointer (channel, startSample);
