@@ -22,6 +22,11 @@ struct TestGraph
     {
     }
 
+    explicit TestGraph (std::initializer_list<const char*> paths, bool isPolyphonic = false, int channels = 2, int blockSize = 512)
+        : TestGraph (juce::StringArray (paths), isPolyphonic, channels, blockSize)
+    {
+    }
+
     explicit TestGraph (const juce::ValueTree& tree, bool isPolyphonic = false, int channels = 2, int blockSize = 512)
         : network (new DspNetwork (instance.script, tree, isPolyphonic)), numChannels (channels)
     {

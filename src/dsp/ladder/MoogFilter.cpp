@@ -33,6 +33,8 @@ float MoogFilter::getCoefficient() const noexcept
 
 MoogFilter::Stages::Stages (float coefficient, float resonance, float stepLength) noexcept
 {
+    // The part of its input that a stage takes over in a step. It grows with the cutoff, and less so near the top, where steps are long for the tone:
+    // a fit that keeps the whistle in tune.
     const auto squared = coefficient * coefficient;
     const auto damped = (1.0f - resonance) * squared;
     const auto r = 0.5f * damped * damped + squared;
@@ -43,7 +45,11 @@ MoogFilter::Stages::Stages (float coefficient, float resonance, float stepLength
     if (stepLength != 1.0f && rate < 1.0f)
         rate = 1.0f - std::pow (1.0f - rate, stepLength);
 
+    // Where each stage is 45 degrees late, it lets 1.3 / sqrt (2) through. All four are then against their input, with 1 / 1.4 of its level: fed back
+    // 1.4 times, it whistles. High rates need a little more or less.
     feedback = (((-0.069f * rate - 0.164f) * rate + 0.108f) * rate + 1.4f) * resonance;
+
+    // Resonance takes from the tones below it.
     inputGain = 0.25f * feedback + 0.18f;
 }
 
@@ -52,6 +58,7 @@ float MoogFilter::step (const Stages& stages, float input) noexcept
     const auto r = stages.rate, keep = 1.0f - r;
     const auto x = stages.inputGain * input - stages.feedback * lastStep;
 
+    // Follows the power of the input, and presses down what is loud for long.
     saturation = juce::jlimit (-1.0f, 1.0f, saturationDecay * saturation + saturationGain * x * x);
 
     const auto last1 = s1, last2 = s2, last3 = s3, last4 = s4;

@@ -37,11 +37,16 @@ void mdaDegrade::setSampleRate (double newRate)
     updateFilter();
 }
 
+/** Eight equal one-pole low-passes, which together let half of the level through at the cutoff.
+
+    Each then has its own at 2.3 times that frequency. Its pole is the solution of |H|^2 = 1 / 1.002 at a tenth of the cutoff, where no stage is bent
+    by the sample rate yet: p^2 - 2 h / 0.004 p + 1 = 0. */
 void mdaDegrade::updateFilter()
 {
     if (sampleRate <= 0.0)
         return;
 
+    // In Hz, from 200 to 20,000
     const auto cutOff = std::pow (10.0, 2.0 * values[PostFilt] + 2.30104);
     const auto h = 2.0 - 1.996002 * std::cos (0.647 * cutOff / sampleRate);
     const auto newPole = (std::sqrt (juce::jmax (0.0, h * h - 0.00001598338)) - h) / -0.003997922;

@@ -216,8 +216,8 @@ void SlotFX::prepareToPlay (double newSampleRate, int samplesPerBlock)
 }
 
 /** All that sounds, in the order of the signal. */
-template <typename Function>
-void SlotFX::forEachHeard (Function&& function)
+template <typename Action>
+void SlotFX::forEachHeard (Action&& function)
 {
     if (isLeavingHeard)
         function (*leaving);

@@ -89,8 +89,8 @@ private:
     void passChannelsOn();
     void removeLeavingEffect();
 
-    template <typename Function>
-    void forEachHeard (Function&&);
+    template <typename Action>
+    void forEachHeard (Action&&);
 
     std::unique_ptr<MasterEffectProcessor> hosted;    // never null once the slot is built
     std::unique_ptr<MasterEffectProcessor> leaving;   // the one before, until it has faded out

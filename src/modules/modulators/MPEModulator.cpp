@@ -130,8 +130,8 @@ void MPEModulator::mpeModulatorAssigned (MpeModule* modulator, bool wasAssigned)
 }
 
 //==============================================================================
-template <class Function>
-void MPEModulator::forEachState (Function&& function)
+template <class Action>
+void MPEModulator::forEachState (Action&& function)
 {
     for (const auto& state : states)
         function (static_cast<MPEState&> (*state));

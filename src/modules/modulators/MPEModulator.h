@@ -79,8 +79,8 @@ private:
     std::unique_ptr<ModulatorState> createSubclassedState (int voiceIndex) const override    { return std::make_unique<MPEState> (voiceIndex); }
     MPEState& getMpeState (int voiceIndex) const noexcept    { return static_cast<MPEState&> (getState (voiceIndex)); }
 
-    template <class Function>
-    void forEachState (Function&&);
+    template <class Action>
+    void forEachState (Action&&);
 
     void attributeChanged (int index) override;
     MPEData& getMpeData() const;
