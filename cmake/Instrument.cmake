@@ -84,7 +84,7 @@ function (orva_resources)
         list (APPEND entries ${id}=${target}/${resource})
     endforeach()
 
-    file (GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/preset.xml ${folder}/scripts/* ${folder}/fonts/* ${folder}/presets/*
+    file (GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/preset.xml ${folder}/scripts/* ${folder}/fonts/* ${folder}/help/* ${folder}/presets/*
           ${folder}/images/* ${folder}/audio/* ${folder}/midi/*)
 
     add_custom_command (OUTPUT ${outputs}

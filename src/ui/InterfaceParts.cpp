@@ -21,7 +21,7 @@ void addInterfaceParts (ControllerParts& parts)
             popupLook->comboBoxFont = font;
     };
 
-    parts.createProjectDocHolder = [] (MainController&) { return std::make_shared<ProjectDocDatabaseHolder>(); };
+    parts.createProjectDocHolder = [] (MainController& controller) { return std::make_shared<ProjectDocDatabaseHolder> (controller.getEmbeddedDocumentation()); };
     parts.createUserPrompt = [] (MainController& controller) { return std::make_unique<WindowPrompt> (controller); };
 
     // For the whole process

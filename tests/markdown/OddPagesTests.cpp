@@ -57,6 +57,15 @@ void addTitles (const MarkdownDataBase::Item& item, String& titles)
 
 } // namespace
 
+TEST_CASE ("the page about pages is one")
+{
+    MarkdownRenderer page;
+    page.setTellsFaults (true);
+    page.setNewText (test::testFile ("../PAGES.md").loadFileAsString());
+    CHECK (page.getParseResult().getErrorMessage() == "");
+    CHECK (test::DrawnText (page, 800.0f).problems == "");
+}
+
 TEST_CASE ("pages with odd names, links and pictures are in the viewer and on the web site")
 {
     const OddPages pages;

@@ -6,6 +6,7 @@
         preset.xml                  the module tree                     preset.frame
         scripts/NAME.js             what interface scripts include      externalFiles.frame
         fonts/NAME.ttf              TTF and OTF                         externalFiles.frame
+        help/                       pages and their pictures            externalFiles.frame
         presets/BANK/NAME.preset    the factory user presets            userPresets.frame
         images/                     PNG and JPEG                        images.pool
         audio/                      WAV, AIFF and FLAC                  audioFiles.pool

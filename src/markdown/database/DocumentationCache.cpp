@@ -35,6 +35,13 @@ juce::String DocumentationCache::getVersionOfFiles (const juce::File& folder)
     return version;
 }
 
+/** Invalid when the file is missing or damaged */
+static juce::ValueTree readTree (const juce::File& file)
+{
+    juce::ValueTree tree;
+    return file.existsAsFile() && DocumentationCache::readFile (file, tree).wasOk() ? tree : juce::ValueTree();
+}
+
 std::shared_ptr<const DocumentationCache> DocumentationCache::get (const juce::File& folder)
 {
     static KnownCaches known;
@@ -45,7 +52,7 @@ std::shared_ptr<const DocumentationCache> DocumentationCache::get (const juce::F
 
     if (cache == nullptr || entry.version != version)
     {
-        cache.reset (new DocumentationCache (folder, version));
+        cache.reset (new DocumentationCache (readTree (folder.getChildFile (contentFileName)), readTree (folder.getChildFile (imageFileName)), version));
         entry = { version, cache };
     }
 
@@ -87,12 +94,17 @@ juce::Result DocumentationCache::writeFiles (const juce::File& folder, const juc
 }
 
 //==============================================================================
-DocumentationCache::DocumentationCache (const juce::File& folder, const juce::String& versionOfFiles) : version (versionOfFiles)
+std::shared_ptr<const DocumentationCache> DocumentationCache::fromTree (const juce::ValueTree& documents)
 {
-    for (const auto& [name, tree] : { std::pair { contentFileName, &contentTree }, std::pair { imageFileName, &imageTree } })
-        if (const auto file = folder.getChildFile (name); file.existsAsFile() && readFile (file, *tree).failed())
-            *tree = {};
+    static std::atomic<int> numTrees { 0 };
+    return std::shared_ptr<const DocumentationCache> (new DocumentationCache (documents.getChildWithName ("Item"), documents.getChildWithName ("Images"), "tree " + juce::String (++numTrees) + " "));
+}
 
+DocumentationCache::DocumentationCache (const juce::ValueTree& content, const juce::ValueTree& images, const juce::String& uniqueVersion)
+    : version (uniqueVersion)
+    , contentTree (content)
+    , imageTree (images)
+{
     // A page may stand in the contents more than once.
     for (const auto withContent : { true, false })
         addPages (contentTree, withContent);

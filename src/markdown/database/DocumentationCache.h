@@ -6,7 +6,8 @@
 namespace orva
 {
 
-/** The pages and pictures of a documentation, from the two files that it is delivered in. All that show it share one of these. */
+/** The pages and pictures of a documentation, from the two files that it is delivered in, or from what an instrument brings along. All that show it
+    share one of these. */
 class DocumentationCache
 {
 public:
@@ -26,6 +27,9 @@ public:
 
     /** Reads the files of this folder, unless they are known and unchanged. Never null: missing and damaged files have nothing in them. */
     static std::shared_ptr<const DocumentationCache> get (const juce::File& folder);
+
+    /** @param documents    has both trees as its children */
+    static std::shared_ptr<const DocumentationCache> fromTree (const juce::ValueTree& documents);
 
     /** What `getVersion` would say after reading the files as they are now. */
     static juce::String getVersionOfFiles (const juce::File& folder);
@@ -50,12 +54,12 @@ public:
     const juce::String& getVersion() const noexcept             { return version; }
 
 private:
-    DocumentationCache (const juce::File& folder, const juce::String& version);
+    DocumentationCache (const juce::ValueTree& content, const juce::ValueTree& images, const juce::String& version);
     void addPages (const juce::ValueTree&, bool withContent);
     void addPictures (const juce::ValueTree&);
 
     const juce::String version;
-    juce::ValueTree contentTree, imageTree;
+    const juce::ValueTree contentTree, imageTree;
     linkPaths::PathMap<Page> pages;
     linkPaths::PathMap<Picture> pictures;       // their data is in the tree
 

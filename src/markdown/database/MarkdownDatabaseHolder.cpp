@@ -13,6 +13,11 @@ MarkdownDatabaseHolder::Database MarkdownDatabaseHolder::getDatabase() const
     return database;
 }
 
+std::shared_ptr<const DocumentationCache> MarkdownDatabaseHolder::getCache() const
+{
+    return DocumentationCache::get (getCacheDirectory());
+}
+
 void MarkdownDatabaseHolder::setProgress (double progress) const
 {
     if (auto* counter = progressCounter.load())
@@ -42,8 +47,8 @@ bool MarkdownDatabaseHolder::rebuildDatabase()
     setProgress (0.0);
 
     // Aside, since others show the present one.
-    const auto cache = isCached ? DocumentationCache::get (directory) : nullptr;
-    const auto content = isCached ? cache->getContentTree() : juce::ValueTree();
+    const auto version = isCached ? DocumentationCache::getVersionOfFiles (directory) : juce::String();
+    const auto content = isCached ? getCache()->getContentTree() : juce::ValueTree();
     const auto next = std::make_shared<const MarkdownDataBase> (content.isValid() ? MarkdownDataBase::Item::fromValueTree (content)
                                                                                   : generateItems (directory), directory);
     setProgress (0.5);
@@ -61,9 +66,9 @@ bool MarkdownDatabaseHolder::rebuildDatabase()
         database = next;
     }
 
-    cacheVersion = isCached ? cache->getVersion() : juce::String();
+    cacheVersion = version;
 
-    cacheMissing = isCached && ! directory.getChildFile (DocumentationCache::contentFileName).existsAsFile();
+    cacheMissing = isCached && ! content.isValid() && ! directory.getChildFile (DocumentationCache::contentFileName).existsAsFile();
 
     contentProcessors.call ([this] (MarkdownContentProcessor& processor)
     {

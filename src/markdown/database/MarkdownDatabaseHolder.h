@@ -6,6 +6,7 @@
 namespace orva
 {
 
+class DocumentationCache;
 class MarkdownContentProcessor;
 
 /** Owns a documentation's database, and tells all that show it when there is a new one. Subclasses know where the pages come from: a folder of
@@ -45,6 +46,9 @@ public:
 
     /** The folder of the cache files */
     virtual juce::File getCacheDirectory() const = 0;
+
+    /** What `usesCachedData` means: that of the cache directory, if nothing else. */
+    virtual std::shared_ptr<const DocumentationCache> getCache() const;
 
     /** Gives it the link resolvers and image providers that fit the database. */
     virtual void installResolvers (MarkdownContentProcessor&) = 0;

@@ -1,6 +1,7 @@
 #include "ui/documentation/ProjectDocDatabaseHolder.h"
 #include "base/threads/RunGuarded.h"
 #include "core/pools/FrontendHandler.h"
+#include "markdown/database/DocumentationCache.h"
 #include "markdown/providers/CacheImageProvider.h"
 #include "markdown/providers/GlobalPathProvider.h"
 #include "markdown/resolvers/CacheResolver.h"
@@ -39,8 +40,19 @@ private:
     std::atomic<bool> failed { false };
 };
 
-ProjectDocDatabaseHolder::ProjectDocDatabaseHolder()    { rebuildDatabase(); }
+ProjectDocDatabaseHolder::ProjectDocDatabaseHolder (const juce::ValueTree& ownDocuments)
+    : ownPages (ownDocuments.isValid() ? DocumentationCache::fromTree (ownDocuments) : nullptr)
+{
+    rebuildDatabase();
+}
+
 ProjectDocDatabaseHolder::~ProjectDocDatabaseHolder()   { update.reset(); }
+
+std::shared_ptr<const DocumentationCache> ProjectDocDatabaseHolder::getCache() const
+{
+    const auto files = MarkdownDatabaseHolder::getCache();
+    return ownPages == nullptr || files->getContentTree().isValid() ? files : ownPages;
+}
 
 juce::File ProjectDocDatabaseHolder::getCacheDirectory() const
 {
@@ -71,9 +83,9 @@ void ProjectDocDatabaseHolder::setDocumentationSources (const juce::URL& newBase
 void ProjectDocDatabaseHolder::installResolvers (MarkdownContentProcessor& processor)
 {
     processor.addLinkResolver (std::make_unique<MarkdownParser::DefaultLinkResolver>());
-    processor.addLinkResolver (std::make_unique<DatabaseCrawler::Resolver> (getCacheDirectory()));
+    processor.addLinkResolver (std::make_unique<DatabaseCrawler::Resolver> (getCache()));
     processor.addImageProvider (std::make_unique<MarkdownParser::GlobalPathProvider> (nullptr));      // in the colours of the page
-    processor.addImageProvider (std::make_unique<DatabaseCrawler::Provider> (nullptr, getCacheDirectory()));
+    processor.addImageProvider (std::make_unique<DatabaseCrawler::Provider> (nullptr, getCache()));
 }
 
 } // namespace orva

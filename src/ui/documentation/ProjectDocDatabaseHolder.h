@@ -6,12 +6,13 @@
 namespace orva
 {
 
-/** The documentation of the instrument, from cache files in its application-data folder. They may come from a server. The controller makes it on
-    first use: see MainController::getProjectDocHolder. */
+/** The documentation of the instrument: what it brings along, or cache files in its application-data folder, which may come from a server. The
+    controller makes it on first use: see MainController::getProjectDocHolder. */
 class ProjectDocDatabaseHolder : public MarkdownDatabaseHolder
 {
 public:
-    ProjectDocDatabaseHolder();
+    /** @param ownDocuments     as MainController::getEmbeddedDocumentation; may be invalid */
+    explicit ProjectDocDatabaseHolder (const juce::ValueTree& ownDocuments = {});
 
     /** Ends an update. */
     ~ProjectDocDatabaseHolder() override;
@@ -20,6 +21,7 @@ public:
     juce::File getRootDirectory() const override        { return getCacheDirectory(); }
     juce::URL getBaseURL() const override;
     bool usesCachedData() const override                { return true; }
+    std::shared_ptr<const DocumentationCache> getCache() const override;
 
     std::vector<std::unique_ptr<MarkdownDataBase::ItemGeneratorBase>> createItemGenerators() override     { return {}; }
     void installResolvers (MarkdownContentProcessor&) override;
@@ -31,6 +33,7 @@ public:
 private:
     class BackgroundUpdate;
 
+    const std::shared_ptr<const DocumentationCache> ownPages;       // null without any
     mutable juce::CriticalSection urlLock;
     juce::URL baseURL;
     std::unique_ptr<BackgroundUpdate> update;

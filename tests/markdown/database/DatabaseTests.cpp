@@ -79,6 +79,52 @@ TEST_CASE ("a folder of pages becomes a table of contents, and the same one come
     CHECK (page.getText() == "Can't resolve link /no/page");
 }
 
+TEST_CASE ("cache files of older versions still open")
+{
+    juce::MemoryBlock png;
+    test::testFile ("markdown/pages/images/keys.png").loadFileAsData (png);
+
+    test::TestDocumentation pages;
+    juce::ValueTree content ("Item", { { "URL", "/" }, { "LinkType", 4 }, { "TocString", "Old" }, { "Content", "![a](/photo%201.jpg)" } });
+    content.appendChild ({ "Item", { { "URL", "/a%20b" }, { "LinkType", 3 }, { "TocString", "A b" }, { "Content", "text" } } }, nullptr);
+    const juce::ValueTree images ("Images", {}, { { "Image", { { "URL", "/photo%201.jpg" }, { "Data", png } } } });
+    REQUIRE (DocumentationCache::writeFiles (pages.cacheDirectory, content, images).wasOk());
+    pages.setForceCachedData (true);
+
+    MarkdownContentProcessor viewer (pages);
+    pages.addContentProcessor (viewer);
+    MarkdownParser page ({});
+    viewer.copyResolversTo (page);
+    page.gotoLink ({ {}, "/a%20b" });
+    CHECK (page.getText() == "text");
+    CHECK (page.getImage ({ {}, "/photo%201.jpg" }, 70.0f).getHeight() == 30);
+    CHECK (describe (*pages.getDatabase()) == "/ 'Old' 100 00000000\n  /a-b 'A b' 90 00000000\n");
+}
+
+TEST_CASE ("files that can't be part of a documentation are named")
+{
+    struct Log : public DatabaseCrawler::Logger
+    {
+        void logMessage (const String& message) override    { if (message.startsWith ("ERROR")) lines.add (message); }
+        juce::StringArray lines;
+    };
+
+    test::TestDocumentation pages;
+    pages.rootDirectory = test::testHome().getChildFile ("pages");
+
+    for (auto* name : { "01 Scale.md", "02 Scale.md", "Sound.md", "Sound/Tone.md", "Keys.md", "Keys/keys.png", "Broken.md" })
+    {
+        pages.rootDirectory.getChildFile (name).create();
+        pages.rootDirectory.getChildFile (name).replaceWithText (name == String ("Broken.md") ? "```" : "text");
+    }
+
+    Log log;
+    pages.rebuildDatabase();
+    DatabaseCrawler (pages, &log).createContentTree();
+    CHECK (log.lines.joinIntoString ("\n").replace (pages.rootDirectory.getFullPathName() + "/", {})
+           == "ERROR: 01 Scale.md and 02 Scale.md have the same link: /scale\nERROR: Broken.md: end tag ``` missing\nERROR: Sound and Sound.md have the same link: /sound");
+}
+
 TEST_CASE ("the search finds words of titles, keywords and descriptions, the weightiest items first")
 {
     test::TestDocumentation pages;

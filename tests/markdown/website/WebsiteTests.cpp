@@ -71,6 +71,28 @@ TEST_CASE ("every link of the web site leads somewhere")
     CHECK (site.getChildFile ("template/scripts/search.json").loadFileAsString().contains ("Keys: Dynamics"));
 }
 
+TEST_CASE ("links to missing pages and headlines are named")
+{
+    test::TestDocumentation pages;
+    pages.rootDirectory = test::testHome().getChildFile ("pages");
+    pages.rootDirectory.createDirectory();
+    pages.rootDirectory.getChildFile ("Readme.md").replaceWithText ("---\nkeywords: All\n---\n[a](/Part#first) [b](/part#second) [c](#all) [d](#none) [e](/none) [f](Part.md#The title)");
+    pages.rootDirectory.getChildFile ("Part.md").replaceWithText ("---\nkeywords: The title\n---\n### First");
+    pages.rebuildDatabase();
+
+    ExportLog log;
+    const auto site = test::testHome().getChildFile ("site");
+    REQUIRE (LocalHtmlExport (pages, log, usualTemplate()).run (site, {}, nullptr).wasOk());
+
+    juce::StringArray missing;
+
+    for (const auto& line : log.lines)
+        if (line.startsWith ("ERROR"))
+            missing.add (line.fromFirstOccurrenceOf ("`", false, false).dropLastCharacters (1));
+
+    CHECK (missing.joinIntoString (" ") == "/part#second #none /none");
+}
+
 TEST_CASE ("what the user has to mend before a web site is written")
 {
     test::TestDocumentation pages;

@@ -12,6 +12,7 @@
 #include "ui/documentation/DocumentationTree.h"
 #include "ui/documentation/MarkdownPreviewPanel.h"
 #include "ui/documentation/PageView.h"
+#include "ui/documentation/ProjectDocDatabaseHolder.h"
 #include "ui/documentation/SearchResults.h"
 
 #include <doctest/doctest.h>
@@ -140,6 +141,28 @@ TEST_CASE ("new files of the documentation show at once")
     REQUIRE (DocumentationCache::writeFiles (holder.getCacheDirectory(), content, juce::ValueTree ("Images")).wasOk());
     holder.rebuildDatabase();
     CHECK (f.getTitle() == "New");
+}
+
+TEST_CASE ("an instrument shows the pages that it brings along, until there are newer files")
+{
+    const juce::ValueTree page ("Item", { { "URL", "/" }, { "LinkType", 4 }, { "TocString", "Own" }, { "Content", "own page" } });
+    ProjectDocDatabaseHolder holder ({ "MarkdownDocs", {}, { page.createCopy(), juce::ValueTree ("Images") } });
+    CHECK_FALSE (holder.isCacheMissing());
+
+    const auto getText = [&]
+    {
+        MarkdownContentProcessor viewer (holder);
+        holder.addContentProcessor (viewer);
+        MarkdownParser parser ({});
+        viewer.copyResolversTo (parser);
+        parser.gotoLink ({ {}, "/" });
+        return parser.getText();
+    };
+
+    CHECK (getText() == "own page");
+    const InstalledDocumentation files;
+    holder.followCacheFiles();
+    CHECK (getText().contains ("The electric piano"));
 }
 
 TEST_CASE ("new files that another program has made show in an open panel, with their contents")

@@ -1,0 +1,24 @@
+#include "base/compression/Dictionaries.h"
+#include "tests/support/TestHome.h"
+#include "tools/resources/InstrumentFiles.h"
+
+#include <doctest/doctest.h>
+
+using namespace orva;
+
+TEST_CASE ("the help pages of an instrument come along, and a mistake in them is told")
+{
+    const auto folder = test::testHome().getChildFile ("bells"), target = test::testHome().getChildFile ("made"), page = folder.getChildFile ("help/Readme.md");
+    REQUIRE (test::testFile ("../example").copyDirectoryTo (folder));
+    target.createDirectory();
+    page.create();
+    page.replaceWithText ("# Two bells");
+    makeResources (folder, target, folder.getChildFile ("maps"));
+
+    juce::ValueTree files;
+    REQUIRE (zstd::ZCompressor<JavascriptDictionaryProvider>().expand (target.getChildFile ("externalFiles.frame"), files).wasOk());
+    CHECK (files.getChildWithName ("MarkdownDocs").getChildWithName ("Item")["Content"] == "# Two bells");
+
+    page.replaceWithText ("| a table without an end |");
+    CHECK_THROWS_WITH (makeResources (folder, target, folder.getChildFile ("maps")), (page.getFullPathName() + ": Table lines needed").toRawUTF8());
+}
