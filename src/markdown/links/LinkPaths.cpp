@@ -1,5 +1,4 @@
 #include "markdown/links/LinkPaths.h"
-#include "base/checked/CheckedInput.h"
 #include "base/icons/PathFactory.h"
 #include "markdown/links/MarkdownFiles.h"
 

@@ -28,6 +28,16 @@ juce::File getEntry (const juce::File& folder, const juce::String& name)
     page than a folder of pictures. */
 juce::File findEntry (const juce::File& folder, const juce::String& parent, const juce::String& path, bool isLast)
 {
+    // Mostly it is called just that.
+    for (auto* ending : { "", ".md" })
+    {
+        const auto name = path.fromLastOccurrenceOf ("/", false, false) + ending;
+        const auto file = getEntry (folder, name);
+
+        if ((file.isDirectory() ? ! isLast || markdownFiles::hasPages (file) : isLast && markdownFiles::isPage (file) && file.exists()) && linkPaths::create (parent + name) == path)
+            return file;
+    }
+
     juce::File best;
     auto bestRank = 100;
 

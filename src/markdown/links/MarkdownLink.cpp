@@ -59,17 +59,17 @@ MarkdownLink::MarkdownLink (const juce::File& rootToUse, const juce::String& tex
 
 void MarkdownLink::parseLocalLink (const juce::String& text)
 {
-    const auto colon = text.lastIndexOfChar (':');
     auto path = text.upToFirstOccurrenceOf ("#", false, false);
+    const auto colon = path.lastIndexOfChar (':');
 
-    if (const auto address = colon >= 0 ? text.substring (0, colon) : text; markdownFiles::isPicture (address))
+    if (text.containsChar ('#'))
+        anchor = PathFactory::normaliseUrlToId (linkPaths::decode (text.substring (path.length())));
+
+    // Other colons are part of the name.
+    if (colon >= 0 && markdownFiles::isPicture (path.substring (0, colon)))
     {
-        path = address;
-        extraData = colon >= 0 ? text.substring (colon + 1) : juce::String();
-    }
-    else if (text.containsChar ('#'))
-    {
-        anchor = PathFactory::normaliseUrlToId (linkPaths::decode (text.fromFirstOccurrenceOf ("#", true, false)));
+        extraData = path.substring (colon + 1);
+        path = path.substring (0, colon);
     }
 
     url = linkPaths::create (path);

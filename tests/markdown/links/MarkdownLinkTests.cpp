@@ -29,7 +29,7 @@ TEST_CASE ("links without a folder")
         { "Folder/02 My Page.md#Some Part", Type::Unresolved, "/folder/my-page#some-part", "folder/my-page#some-part" },
         { "/01 Folder/02 My%20Page.md#A:%20b", Type::Unresolved, "/folder/my-page#a-b", "folder/my-page#a-b" },
         { "F%23 minor.md", Type::Unresolved, "/f%23-minor", "f%23-minor" },
-        { "photo #1.JPEG:300px", Type::Image, "/photo-%231.jpeg:300px", "photo-%231.jpeg" },
+        { "photo%20%231.JPEG:300px", Type::Image, "/photo-%231.jpeg:300px", "photo-%231.jpeg" },
         { "/a/#", Type::Unresolved, "/a#", "a" },
     };
 
