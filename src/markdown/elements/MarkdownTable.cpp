@@ -123,6 +123,7 @@ void MarkdownParser::MarkdownTable::draw (juce::Graphics& g, juce::Rectangle<flo
 {
     const auto setLineColour = [&] { g.setColour (juce::Colours::grey.withAlpha ((juce::uint8) 0x33)); };
 
+    drawHighlight (g, area, area.getPosition());
     area.removeFromTop (tableGap);
     area.removeFromBottom (tableGap);
     setLineColour();
@@ -178,6 +179,45 @@ void MarkdownParser::MarkdownTable::addImageLinks (juce::Array<MarkdownLink>& li
 
     for (const auto& row : rows)
         addFrom (row);
+}
+
+void MarkdownParser::MarkdownTable::searchInContent (const juce::String& searchString)
+{
+    auto y = tableGap;
+    searchResults.clear();
+
+    const auto searchRow = [&] (const Row& row)
+    {
+        for (const auto& cell : row.cells)
+        {
+            const auto textY = y + (float) cell.picture.getHeight() + cellInset + parent.getStyleData().getFont().getAscent();
+
+            for (const auto& match : MarkdownLayout::findMatches (cell.content, searchString, cell.area.getWidth() - 2.0f * cellInset))
+                searchResults.addWithoutMerging (match.translated (cell.area.getX() + cellInset, textY));
+        }
+
+        y += row.height;
+    };
+
+    searchRow (header);
+    std::ranges::for_each (rows, searchRow);
+}
+
+juce::String MarkdownParser::MarkdownTable::getTextForSearch() const
+{
+    juce::MemoryOutputStream text;
+
+    const auto addRow = [&] (const Row& row)
+    {
+        for (const auto& cell : row.cells)
+            text << cell.content.getText().trim() << "\t";
+
+        text << "\n";
+    };
+
+    addRow (header);
+    std::ranges::for_each (rows, addRow);
+    return text.toUTF8();
 }
 
 juce::String MarkdownParser::MarkdownTable::generateHtml() const

@@ -36,7 +36,8 @@ public:
     void draw (juce::Graphics&, juce::Rectangle<float> area) override;
     int getTopMargin() const override                       { return 10; }
     void addImageLinks (juce::Array<MarkdownLink>&) override;
-    juce::String getTextForSearch() const override          { return "Table"; }
+    void searchInContent (const juce::String&) override;
+    juce::String getTextForSearch() const override;
     juce::String generateHtml() const override;
 
 private:
