@@ -1,5 +1,6 @@
 #include "ui/InterfaceParts.h"
 #include "base/icons/ChainBarPathFactory.h"
+#include "core/controller/MainController.h"
 #include "markdown/providers/GlobalPathProvider.h"
 #include "ui/dialogs/WindowPrompt.h"
 #include "ui/documentation/NodeComment.h"
