@@ -71,11 +71,11 @@ juce::Result DocumentationCache::writeFiles (const juce::File& folder, const juc
         return result;
 
     const juce::TemporaryFile contentFile (folder.getChildFile (contentFileName)), imageFile (folder.getChildFile (imageFileName));
-    zstd::PlainCompressor compressor;
+    static constexpr auto textLevel = zstd::ZCompressorBase::defaultLevel, pictureLevel = 3;     // photos don't get smaller, but would take minutes
 
-    const auto write = [&compressor] (const juce::ValueTree& tree, juce::File file)
+    const auto write = [] (const juce::ValueTree& tree, juce::File file, int level)
     {
-        if (const auto result = compressor.compress (tree, file); result.failed())
+        if (const auto result = zstd::PlainCompressor (zstd::ZCompressorBase::both, level).compress (tree, file); result.failed())
             return result;
 
         // Nothing says that the disk is full.
@@ -83,8 +83,8 @@ juce::Result DocumentationCache::writeFiles (const juce::File& folder, const juc
         return readFile (file, written);
     };
 
-    for (const auto& [tree, file] : { std::pair { &content, &contentFile }, std::pair { &images, &imageFile } })
-        if (const auto result = write (*tree, file->getFile()); result.failed())
+    for (const auto& [tree, file, level] : { std::tuple { &content, &contentFile, textLevel }, std::tuple { &images, &imageFile, pictureLevel } })
+        if (const auto result = write (*tree, file->getFile(), level); result.failed())
             return result;
 
     if (! contentFile.overwriteTargetFileWithTemporary() || ! imageFile.overwriteTargetFileWithTemporary())

@@ -35,12 +35,20 @@ static void checkFolder (const juce::File& root, const juce::File& folder, int d
             continue;
 
         // The page of a folder has its link.
-        const auto link = linkPaths::create (file.getRelativePathFrom (root));
+        const auto getLink = [&] (const juce::File& f) { return linkPaths::create (f.getRelativePathFrom (root)); };
+        const auto link = getLink (file);
         const auto isReadme = isPage && file.getFileName().equalsIgnoreCase ("readme.md");
 
         if (const auto [other, isNew] = known.try_emplace (link + (isReadme ? "/readme.md" : ""), file); ! isNew)
+        {
             faults.add (other->second.getFullPathName() + " and " + file.getFullPathName() + " have the same link: " + link);
-        else if (linkPaths::create (link) != link || markdownFiles::find (root, link) != (isReadme ? folder : file) || (isFolder && markdownFiles::isPicture (link)))
+            continue;
+        }
+
+        const auto found = markdownFiles::find (root, link);
+        const auto isFound = found == (isReadme ? folder : file) || (found.exists() && getLink (found) == link);      // another file with this link is told above
+
+        if (! isFound || linkPaths::create (link) != link || (isFolder && markdownFiles::isPicture (link)))
             faults.add (file.getFullPathName() + ": No link can lead to a file of this name");
     }
 }
