@@ -216,7 +216,7 @@ String checkManual (juce::int64 seed)
         shown.gotoLink ({ {}, "/" + path.replace ("%", "%25").replace ("#", "%23") });
 
         if (shown.getText() != page.file.loadFileAsString().replace ("\r\n", "\n"))
-            complain ("the viewer shows another page");
+            complain ("the viewer shows another page: " + shown.getText().substring (0, 80));
 
         test::DrawnText drawn (shown, 300.0f);
         problems << drawn.problems;

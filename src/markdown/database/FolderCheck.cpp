@@ -39,9 +39,12 @@ static void checkFolder (const juce::File& root, const juce::File& folder, int d
         const auto link = getLink (file);
         const auto isReadme = isPage && file.getFileName().equalsIgnoreCase ("readme.md");
 
-        if (const auto [other, isNew] = known.try_emplace (link + (isReadme ? "/readme.md" : ""), file); ! isNew)
+        const auto readme = isFolder ? markdownFiles::findReadme (file) : juce::File();
+        const auto& shown = readme != juce::File() ? readme : file;
+
+        if (const auto [other, isNew] = known.try_emplace (link + (isReadme ? "/readme.md" : ""), shown); ! isNew)
         {
-            faults.add (other->second.getFullPathName() + " and " + file.getFullPathName() + " have the same link: " + link);
+            faults.add (other->second.getFullPathName() + " and " + shown.getFullPathName() + " have the same link: " + link);
             continue;
         }
 

@@ -127,10 +127,17 @@ bool markdownFiles::hasPages (const juce::File& folder)
     return false;
 }
 
+juce::File markdownFiles::findSiteTemplate (const juce::File& root)
+{
+    const auto folder = root.getChildFile ("template");
+    return folder.getChildFile ("header.html").existsAsFile() ? folder : juce::File();
+}
+
 juce::Array<juce::File> markdownFiles::getEntries (const juce::File& root, const juce::File& folder)
 {
+    const auto siteTemplate = findSiteTemplate (root);
     auto files = folder.findChildFiles (juce::File::findFilesAndDirectories, false);
-    files.removeIf ([&] (const juce::File& file) { return file.getFileName().startsWithChar ('.') || file == root.getChildFile ("template"); });
+    files.removeIf ([&] (const juce::File& file) { return file.getFileName().startsWithChar ('.') || file == siteTemplate; });
     std::sort (files.begin(), files.end(), [] (auto& a, auto& b) { return a.getFullPathName().compareIgnoreCase (b.getFullPathName()) < 0; });
     return files;
 }

@@ -21,8 +21,10 @@ bool isPicture (const juce::String& path);
 /** Whether a folder or one below it has a page. Others have pictures, for example. */
 bool hasPages (const juce::File& folder);
 
-/** The files and folders in a folder that may be part of the documentation below the root, by name. Repositories have hidden ones, and the template
-    of the web site may lie beside the pages. */
+/** The template of the web site, if it lies beside the pages. A chapter may have its name, too. */
+juce::File findSiteTemplate (const juce::File& root);
+
+/** The files and folders in a folder that may be part of the documentation below the root, by name. Repositories have hidden ones. */
 juce::Array<juce::File> getEntries (const juce::File& root, const juce::File& folder);
 
 } // namespace orva::markdownFiles
