@@ -95,17 +95,10 @@ void ScriptComponent::initPropertyFromStoredValue (int index)
 }
 
 //==============================================================================
-/** Once the interface stands, widgets always hear when a property leaves its default or returns to it: what a script assigns, as
-    in panel["visible"] = false, comes without notification. */
+/** Once the interface stands, widgets always hear of it: what a script assigns, as in panel["x"] = 5, comes without notification. */
 void ScriptComponent::setPropertyByIndex (int index, const juce::var& newValue, juce::NotificationType notification)
 {
-    const bool hadDefault = properties.hasDefaultValue (index);
-
-    if (! properties.set (index, newValue))
-        return;
-
-    if (notification != juce::dontSendNotification
-         || (! content->isCreationAllowed() && (hadDefault || properties.hasDefaultValue (index))))
+    if (properties.set (index, newValue) && (notification != juce::dontSendNotification || ! content->isCreationAllowed()))
         sendPropertyChange (index);
 }
 

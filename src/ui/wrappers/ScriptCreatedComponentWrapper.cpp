@@ -90,14 +90,9 @@ void ScriptCreatedComponentWrapper::updateComponent (int propertyIndex, const ju
 
 void ScriptCreatedComponentWrapper::updateVisibility()
 {
-    const auto isVisible = scriptComponent->isShowing (false);
-    component->setVisible (isVisible);
-
-    if (isVisible)
-    {
-        component->setEnabled (getProperty (PropertyIndex::enabled));
-        component->setInterceptsMouseClicks (scriptComponent->isClickable(), true);
-    }
+    component->setVisible (scriptComponent->isShowing (false));
+    component->setEnabled (getProperty (PropertyIndex::enabled));
+    component->setInterceptsMouseClicks (scriptComponent->isClickable(), true);
 }
 
 /** The viewport that scrolls the component, if it is in one. */
@@ -136,6 +131,12 @@ void ScriptCreatedComponentWrapper::updateParent()
     else if (component->getParentComponent() != parent)
     {
         parent->addChildComponent (*component);
+
+        const auto& wrappers = contentComponent.getWrappers();
+        const auto next = std::find_if (wrappers.begin(), wrappers.end(), [&] (auto& other) { return other->index > index && other->component->getParentComponent() == parent; });
+
+        if (next != wrappers.end())
+            component->toBehind ((*next)->component.get());
     }
 
     updateBounds();

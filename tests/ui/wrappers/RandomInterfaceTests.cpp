@@ -1,6 +1,7 @@
 #include "tests/support/Messages.h"
 #include "tests/support/Mouse.h"
 #include "tests/support/player/RunLength.h"
+#include "tests/ui/WidgetTestInstance.h"
 #include "tests/ui/wrappers/ScriptedInterface.h"
 
 using namespace orva;
@@ -34,7 +35,7 @@ namespace
                 g.setColour (0xFFFF0000);
                 g.fillRect ([0, 0, this.getWidth() * this.getValue(), 20]);
             });
-        )") {}
+        )", {}, test::WidgetTestInstance::createParts()) {}
 
         /** What fits the present value. */
         juce::var chooseProperty (const ScriptComponent& control, int index)
@@ -54,6 +55,9 @@ namespace
 
             if (value.isString())
                 return name == "items" ? "Four\nFive" + juce::String (random.nextInt (9)) : "Text " + juce::String (random.nextInt (99));
+
+            if (name == "x" || name == "y")
+                return random.nextInt (200);
 
             return name == "width" || name == "height" ? juce::var (40 + random.nextInt (80)) : juce::var (1 + random.nextInt (12));
         }
@@ -81,11 +85,23 @@ namespace
                     const auto property = random.nextInt (control.getProperties().size());
                     const auto id = control.getProperties().getId (property);
 
-                    // These make another interface of it, or other widgets.
-                    if (juce::StringArray ("parentComponent", "linkedTo", "processorId", "parameterId", "macroControl", "useList", "visible").contains (id.toString()))
+                    // These need other modules or widgets.
+                    if (juce::StringArray ("processorId", "parameterId", "macroControl", "useList").contains (id.toString()))
                         return {};
 
                     const auto newValue = chooseProperty (control, property);
+
+                    // What else holds controls has parts of its own, before or behind them.
+                    if (id.toString() == "parentComponent" && ! juce::StringArray ("", "Panel", "Painted").contains (newValue.toString()))
+                        return {};
+
+                    // Parents and links are no mere assignments.
+                    if (random.nextBool() && ! juce::StringArray ("parentComponent", "linkedTo").contains (id.toString()))
+                    {
+                        control.writeAtIndex (property, newValue);
+                        return id.toString() + " = " + newValue.toString();
+                    }
+
                     control.setScriptObjectPropertyWithChangeMessage (id, newValue);
                     return id.toString() + " becomes " + newValue.toString();
                 }
@@ -131,15 +147,18 @@ TEST_CASE ("an open window shows what a new one would")
     {
         for (int i = 0; i < controls.size(); ++i)
             if (const auto text = f.change (*controls[i], i); text.isNotEmpty())
-                changes[i].add (text);
+                changes[i].insert (0, text);     // the latest first
 
         auto fresh = std::make_unique<ScriptContentComponent> (&f.script);
         fresh->setSize (400, 300);
 
         const auto isSame = [&] (int i)
         {
-            return getDifference (test::takePicture (*f.interface->getWrappers()[(size_t) i]->getComponent()),
-                                  test::takePicture (*fresh->getWrappers()[(size_t) i]->getComponent())) <= 0.001;
+            auto& present = *f.interface->getWrappers()[(size_t) i]->getComponent();
+            auto& expected = *fresh->getWrappers()[(size_t) i]->getComponent();
+
+            return present.isVisible() == expected.isVisible() && present.getParentComponent()->getName() == expected.getParentComponent()->getName()
+                   && (! expected.isVisible() || getDifference (test::takePicture (present), test::takePicture (expected)) <= 0.001);
         };
 
         auto areAllSame = true;
@@ -152,6 +171,18 @@ TEST_CASE ("an open window shows what a new one would")
                 areAllSame = false;
                 FAIL_CHECK (controls[i]->getName().toString().toStdString(), ": ", changes[i].joinIntoString (", ").toStdString());
             }
+        }
+
+        // Places, and who lies in front
+        if (areAllSame && ! test::waitUntil ([&] { return getDifference (test::takePicture (*f.interface), test::takePicture (*fresh)) <= 0.001; }, 1000))
+        {
+            areAllSame = false;
+            juce::String all;
+
+            for (const auto& [i, texts] : changes)
+                all << controls[i]->getName().toString() << ": " << texts.joinIntoString (", ") << "; ";
+
+            FAIL_CHECK (all.toStdString());
         }
 
         if (! areAllSame)
