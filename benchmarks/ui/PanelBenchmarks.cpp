@@ -75,8 +75,9 @@ static void movingDisplays (benchmark::State& state)
 }
 BENCHMARK (movingDisplays)->Iterations (5)->Unit (benchmark::kMillisecond);
 
-/** Something small that moves in front of a panel with shadows, a mask and a blur, on a fine screen. */
-static void cornerOfLayeredPanel (benchmark::State& state)
+/** Something small that moves in front of a panel with shadows, a mask and a blur, on a fine screen. The layers may begin with what lies
+    behind the panel. */
+static void cornerOfLayeredPanel (benchmark::State& state, bool isOverBackground)
 {
     juce::Path circle;
     circle.addEllipse (100.0f, 50.0f, 600.0f, 400.0f);
@@ -86,16 +87,19 @@ static void cornerOfLayeredPanel (benchmark::State& state)
 
     for (const auto& effect : effects)
     {
-        drawing.beginLayer (false);
+        drawing.beginLayer (isOverBackground);
         drawing.record ([] (juce::Graphics& g) { g.setColour (juce::Colours::red); g.fillRect (80, 40, 500, 400); });
         drawing.addPostAction (effect);
         drawing.endLayer();
     }
 
     drawing.flush();
+    juce::Component interface;
     BorderPanel panel (&drawing);
     panel.setUsesPaintRoutine (true);
-    panel.setSize (920, 560);
+    interface.setSize (920, 560);
+    interface.addAndMakeVisible (panel);
+    panel.setBounds (interface.getLocalBounds());
 
     juce::Image screen (juce::Image::ARGB, 1840, 1120, true);
 
@@ -104,7 +108,7 @@ static void cornerOfLayeredPanel (benchmark::State& state)
         juce::Graphics g (screen);
         g.reduceClipRegion (area);
         g.addTransform (juce::AffineTransform::scale (2.0f));
-        panel.paintEntireComponent (g, true);
+        interface.paintEntireComponent (g, true);
     };
 
     paint (screen.getBounds());
@@ -112,8 +116,9 @@ static void cornerOfLayeredPanel (benchmark::State& state)
     for (auto _ : state)
         paint ({ 300, 300, 100, 100 });
 
-    atMost (state, cpuTime, 3.0e-3);
+    atMost (state, cpuTime, isOverBackground ? 20.0e-3 : 1.0e-3);
 }
-BENCHMARK (cornerOfLayeredPanel)->Unit (benchmark::kMillisecond);
+BENCHMARK_CAPTURE (cornerOfLayeredPanel, alone, false)->Unit (benchmark::kMillisecond);
+BENCHMARK_CAPTURE (cornerOfLayeredPanel, over its background, true)->Unit (benchmark::kMillisecond);
 
 } // namespace orva::bench

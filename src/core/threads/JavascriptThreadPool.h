@@ -87,7 +87,7 @@ private:
     void repaintPanels();
 
     template <typename Queue, typename Preparation>
-    void runTasks (Queue&, Preparation&&);
+    void runTasks (Queue&, double longestTurn, Preparation&&);
 
     WakeUp wakeUp;
     std::optional<Task::Kind> currentTaskKind;   // of what the pool's thread runs; no other thread looks

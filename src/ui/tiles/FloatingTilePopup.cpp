@@ -55,7 +55,8 @@ FloatingTilePopup::FloatingTilePopup (std::unique_ptr<juce::Component> c, juce::
 
     if (auto* tile = dynamic_cast<FloatingTile*> (content.get()))
     {
-        setColour (fillColourId, tile->getContent()->findPanelColour (PanelColourId::bgColour));
+        // A panel without a ground of its own still needs one to be read on.
+        setColour (fillColourId, findColour (fillColourId).overlaidWith (tile->getContent()->findPanelColour (PanelColourId::bgColour)));
         setColour (outlineColourId, tile->getContent()->findPanelColour (PanelColourId::itemColour3));
     }
 

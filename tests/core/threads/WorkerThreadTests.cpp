@@ -130,6 +130,43 @@ TEST_CASE ("scripting thread: compilations run first, callbacks by urgency")
 }
 
 //==============================================================================
+TEST_CASE ("scripting thread: callbacks that never end leave others their turn")
+{
+    using Kind = JavascriptThreadPool::Task::Kind;
+
+    HeadlessInstance instance;
+    auto& root = instance.setRoot (std::make_unique<TestRoot> (&instance));
+    auto& pool = instance.getJavascriptThreadPool();
+    instance.prepareForPlayback (48000.0, 512);
+    const BackgroundAudio audio (instance);
+    std::atomic<bool> isDone { false };
+    std::atomic<int> numRuns { 0 };
+
+    // As many as two threads can ask for: there is always one that waits.
+    std::thread flood ([&]
+    {
+        while (! isDone)
+        {
+            if (pool.getNumUrgentTasks() < 3)
+                pool.addJob (Kind::HighPriorityCallback, &root.module, [&] (ScriptTaskTarget*) { juce::Thread::sleep (5); ++numRuns; return juce::Result::ok(); });
+
+            juce::Thread::yield();
+        }
+    });
+
+    while (numRuns < 3)
+        juce::Thread::sleep (1);
+
+    std::atomic<int> numOthers { 0 };
+    const auto count = [&] (ScriptTaskTarget*) { ++numOthers; return juce::Result::ok(); };
+    pool.addJob (Kind::LowPriorityCallback, &root.module, count);
+    pool.addJob (Kind::Compilation, &root.module, count);
+    CHECK (waitUntil ([&] { return numOthers == 2; }));
+    isDone = true;
+    flood.join();
+    CHECK (waitUntil ([&] { return pool.getNumUrgentTasks() == 0; }));
+}
+
 TEST_CASE ("scripting thread: work of the message thread never waits for a busy script, and keeps its order")
 {
     using Kind = JavascriptThreadPool::Task::Kind;

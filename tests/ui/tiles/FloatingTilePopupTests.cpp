@@ -124,6 +124,9 @@ TEST_CASE ("popups lie over the whole interface, also those that are opened from
     REQUIRE (f.getPopups().size() == 2);
     CHECK (f.getPopups().front() == popup);
 
+    for (auto* shownPopup : f.getPopups())      // what has no ground of its own, like the second one, still has one here
+        CHECK (shownPopup->findColour (FloatingTilePopup::fillColourId).withAlpha (1.0f) == juce::Colours::black);
+
     SUBCASE ("the next one takes the place of both")
     {
         f.tile.showComponentInRootPopup (std::make_unique<juce::Component>(), &f.tile, {});

@@ -10,6 +10,7 @@ namespace orva
 
 InterfaceContentPanel::InterfaceContentPanel (FloatingTile* parent) : FloatingTileContent (parent)
 {
+    setDefaultPanelColour (PanelColourId::bgColour, juce::Colours::black);
     setOpaque (true);
 
     if (! buildInterfaceContent())

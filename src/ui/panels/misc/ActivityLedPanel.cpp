@@ -9,6 +9,7 @@ namespace orva
 
 ActivityLedPanel::ActivityLedPanel (FloatingTile* parent) : FloatingTileContent (parent)
 {
+    setDefaultPanelColour (PanelColourId::bgColour, juce::Colours::black);
     const auto getText = [] (const juce::String& text) { return [&text] { return juce::var (text); }; };
 
     addSetting ("OnImage", "", getText (onName), [this] (const juce::var& name) { onImage = loadImage (onName = name.toString(), onImage); });

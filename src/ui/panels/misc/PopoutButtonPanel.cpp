@@ -7,6 +7,7 @@ namespace orva
 
 PopoutButtonPanel::PopoutButtonPanel (FloatingTile* parent) : FloatingTileContent (parent)
 {
+    setDefaultPanelColour (PanelColourId::bgColour, juce::Colours::black);
     addSetting ("ButtonText", "Popout Button", [this] { return button.getButtonText(); }, [this] (const juce::var& text) { button.setButtonText (text); });
     addSetting ("Width", 300, popupWidth);
     addSetting ("Height", 300, popupHeight);
