@@ -11,10 +11,13 @@
 namespace orva
 {
 
+static constexpr size_t maxMadeNotes = 512;
+
 MidiProcessorChain::MidiProcessorChain (MainController* controller, const juce::String& id, ModulatorSynth* owner)
     : MidiProcessor (controller, id),
       factoryType (std::make_unique<MidiProcessorFactoryType> (owner))
 {
+    madeNotes.reserve (maxMadeNotes);
     setOwnerSynth (owner);
     setEditorState (Visible, false);
 }
@@ -145,8 +148,23 @@ void MidiProcessorChain::processEvent (OrvaEvent& event)
         futureEvents.removeNotes();     // also what has just been played in answer to the keys that came up
 
         // Whoever has played them doesn't end them any more.
+        endMadeNotes (event.getTimeStamp(), [] (auto&) { return true; });
+
         for (auto& processor : processors)
-            processor->owed.endAll ([&] (OrvaEvent end) { end.setTimeStamp (event.getTimeStamp()); futureEvents.add (end); });
+        {
+            HeardEvents pedals;     // stay down
+
+            processor->owed.endAll ([&] (OrvaEvent end)
+            {
+                if (end.isController())
+                    return pedals.begin (end);
+
+                end.setTimeStamp (event.getTimeStamp());
+                futureEvents.add (end);
+            });
+
+            processor->owed = pedals;
+        }
 
         if (auto* synth = getOwnerSynth())
             synth->getTimers().stopThoseOfNotes();
@@ -177,14 +195,25 @@ void MidiProcessorChain::lead (OrvaEvent& event, MidiProcessor& processor)
     processor.processEvent (event);
     running = nullptr;
 
-    // It has made a note of its own of this one.
-    if (event.isNoteOn() && event.getEventId() != id && ! event.isIgnored())
-        processor.owed.begin (event);
-    else if (event.isNoteOff() && ! event.isIgnored())
-        processor.owed.end (event.getEventId());
+    if (event.isNoteOn() && event.getEventId() != id)
+    {
+        if (madeNotes.size() == maxMadeNotes)
+            madeNotes.erase (madeNotes.begin());
+
+        madeNotes.push_back ({ &processor, id, event });
+        madeNotes.back().noteOff.setType (OrvaEvent::Type::NoteOff);
+    }
+    else if (event.isNoteOff() && event.getEventId() != id)
+    {
+        forgetMadeNote (event.getEventId());
+    }
 
     if (! isOpen)
     {
+        // One that is switched off may have left it to its timer.
+        if (event.isNoteOff())
+            endMadeNotes (event.getTimeStamp(), [&] (auto& note) { return note.maker == &processor && note.sourceId == id; });
+
         event.ignoreEvent (wasIgnored);
     }
     else if (event.isNoteOff() && event.isIgnored() && processor.keepsNotes())
@@ -197,6 +226,25 @@ void MidiProcessorChain::lead (OrvaEvent& event, MidiProcessor& processor)
 
         event.setEventId (0);       // now it is nobody's end
     }
+}
+
+void MidiProcessorChain::forgetMadeNote (juce::uint16 eventId) noexcept
+{
+    std::erase_if (madeNotes, [=] (auto& note) { return note.noteOff.getEventId() == eventId; });
+}
+
+template <typename Choice>
+void MidiProcessorChain::endMadeNotes (int timeStamp, Choice&& isChosen)
+{
+    std::erase_if (madeNotes, [&] (MadeNote& note)
+    {
+        if (! isChosen (note))
+            return false;
+
+        note.noteOff.setTimeStamp (timeStamp);
+        futureEvents.add (note.noteOff);
+        return true;
+    });
 }
 
 void MidiProcessorChain::addFutureEvent (const OrvaEvent& newEvent)
@@ -221,6 +269,8 @@ void MidiProcessorChain::addFutureEvent (const OrvaEvent& newEvent)
     {
         for (auto& processor : processors)
             processor->owed.end (event.getEventId());
+
+        forgetMadeNote (event.getEventId());
     }
 
     futureEvents.add (event);
@@ -235,7 +285,10 @@ void MidiProcessorChain::endWhatIsOwed()
         const auto endsNotes = processor->mustEndNotes.exchange (false);
 
         if (startsAnew)
+        {
             processor->heard.clear();
+            endMadeNotes (0, [&] (auto& note) { return note.maker == processor.get(); });
+        }
 
         if (startsAnew || endsNotes || processor->isBypassed() || isBypassed())
             processor->owed.endAll ([&] (const OrvaEvent& end) { futureEvents.add (end); });
