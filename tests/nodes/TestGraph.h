@@ -22,8 +22,8 @@ struct TestGraph
     {
     }
 
-    explicit TestGraph (std::initializer_list<const char*> paths, bool isPolyphonic = false, int channels = 2, int blockSize = 512)
-        : TestGraph (juce::StringArray (paths), isPolyphonic, channels, blockSize)
+    explicit TestGraph (std::initializer_list<juce::String> paths, bool isPolyphonic = false, int channels = 2, int blockSize = 512)
+        : TestGraph (juce::StringArray (paths.begin(), static_cast<int> (paths.size())), isPolyphonic, channels, blockSize)
     {
     }
 

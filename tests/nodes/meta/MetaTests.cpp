@@ -14,7 +14,7 @@ namespace
     /** A graph of the one node, and one of the network that the node gives back. */
     struct Pair
     {
-        explicit Pair (const juce::String& id) : node (juce::StringArray ("meta." + id)), network (restore (node.getNode (id))), name (id) {}
+        explicit Pair (const juce::String& id) : node ({ "meta." + id }), network (restore (node.getNode (id))), name (id) {}
 
         static juce::ValueTree restore (NodeBase& compound)
         {
