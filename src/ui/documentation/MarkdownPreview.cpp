@@ -166,7 +166,7 @@ void MarkdownPreview::resized()
         toc->setVisible (false);
 
     if (toc->isVisible())
-        toc->setBounds (area.removeFromLeft (tocWidth != -1 ? tocWidth : juce::jmax (minTocWidth, toc->getIdealWidth())));
+        toc->setBounds (area.removeFromLeft (tocWidth != -1 ? tocWidth : juce::jmax (minTocWidth, juce::jmin (toc->getIdealWidth(), getWidth() * 2 / 5))));
 
     area.removeFromLeft (32);
     viewport->setBounds (area.withTrimmedTop (16).withTrimmedRight (16).withTrimmedBottom (16));

@@ -137,10 +137,12 @@ TEST_CASE ("new files of the documentation show at once")
 {
     DocumentationPanel f;
     auto& holder = f.preview.getHolder();
-    const juce::ValueTree content ("Item", { { "URL", "/" }, { "LinkType", 4 }, { "Content", "---\nkeywords: New\n---\n" } });
+    juce::ValueTree content ("Item", { { "URL", "/" }, { "LinkType", 4 }, { "Content", "---\nkeywords: New\n---\n" } });
+    content.appendChild ({ "Item", { { "URL", "/long" }, { "LinkType", 3 }, { "TocString", juce::String::repeatedString ("A long title ", 50) } } }, nullptr);
     REQUIRE (DocumentationCache::writeFiles (holder.getCacheDirectory(), content, juce::ValueTree ("Images")).wasOk());
     holder.rebuildDatabase();
     CHECK (f.getTitle() == "New");
+    CHECK (f.preview.getToc().getWidth() == 400);       // the page needs some room, too
 }
 
 TEST_CASE ("an instrument shows the pages that it brings along, until there are newer files")
