@@ -6,19 +6,12 @@
 
 using namespace orva;
 
-static juce::ValueTree read (const juce::String& text)
-{
-    const auto file = test::testHome().getChildFile ("preset.xml");
-    file.replaceWithText (text, false, false, nullptr);
-    return readInstrumentPreset (file);
-}
-
 static const juce::String start = "<?xml version=\"1.0\"?>\n<!-- <Processor> -->\n<Processor Type=\"SynthChain\" ID=\"Small\">\n  <ChildProcessors>\n";
 static const juce::String end = "  </ChildProcessors>\n</Processor>\n";
 
 TEST_CASE ("preset.xml: what is left out is as in a new module, wherever the chains stand")
 {
-    const auto preset = read (start + R"(
+    const auto preset = readInstrumentPreset (start + R"(
     <Processor Type="SineSynth" ID="Sine">
       <ChildProcessors>
         <Processor Type="EffectChain" ID="FX"/>
@@ -66,7 +59,7 @@ TEST_CASE ("preset.xml: mistakes are told with their line")
         CAPTURE (problem);
         juce::String told;
 
-        try { read (text); }
+        try { readInstrumentPreset (text); }
         catch (const std::exception& error) { told = error.what(); }
 
         CHECK_MESSAGE (told.startsWith (problem), told);
@@ -75,7 +68,7 @@ TEST_CASE ("preset.xml: mistakes are told with their line")
 
 TEST_CASE ("INSTRUMENTS.md names all modules")
 {
-    read (start + end);     // registers them
+    readInstrumentPreset (start + end);     // registers them
     const auto page = test::testFile ("../INSTRUMENTS.md").loadFileAsString();
 
     for (const auto& type : ModuleRegistry::getTypes())

@@ -2,11 +2,14 @@
 #include "core/pools/FrontendHandler.h"
 #include "core/tree/ProcessorIterator.h"
 #include "markdown/database/DocumentationCache.h"
+#include "nodes/compiled/JitNodes.h"
+#include "nodes/network/GraphActions.h"
 #include "scripting/processors/ComplexDataHolder.h"
 #include "studio/workbench/PresetXml.h"
 #include "studio/workbench/Workbench.h"
 #include "core/settings/OrvaSettings.h"
 #include "studio/graph/GraphView.h"
+#include "studio/graph/UserEdit.h"
 #include "tests/plugin/TestInstrument.h"
 #include "tests/studio/EditedGraph.h"
 #include "tests/support/Pictures.h"
@@ -278,15 +281,19 @@ static const auto effectPreset = R"(<Processor Type="SynthChain" ID="Root" Gain=
 </Processor>
 )";
 
-static std::unique_ptr<FrontendProcessor> openInstrument (const juce::File& folder)
+static std::unique_ptr<FrontendProcessor> openInstrument (const juce::String& preset)
 {
     const auto noPool = [] { return std::make_unique<juce::MemoryInputStream> ("", 0, false); };
     const juce::MessageManagerLock lock;
-    auto instrument = std::make_unique<FrontendProcessor> (juce::ValueTree::fromXml (folder.getChildFile ("preset.xml").loadFileAsString()),
-                                                           noPool(), noPool(), noPool(), noPool(), nullptr);
+    auto instrument = std::make_unique<FrontendProcessor> (juce::ValueTree::fromXml (preset), noPool(), noPool(), noPool(), noPool(), nullptr);
     instrument->prepareToPlay (44100.0, 512);
     instrument->editorOpened();
     return instrument;
+}
+
+static std::unique_ptr<FrontendProcessor> openInstrument (const juce::File& folder)
+{
+    return openInstrument (folder.getChildFile ("preset.xml").loadFileAsString());
 }
 
 /** The left channel of a note: 0.7 seconds. */
@@ -365,6 +372,11 @@ TEST_CASE ("workbench: a graph is built, heard, wrapped, taken apart, saved and 
         auto* popup = dynamic_cast<scriptnode::KeyboardPopup*> (editor.getModalComponent());
         REQUIRE (popup != nullptr);
 
+        // By another name than its own
+        popup->setSearchText ("lfo");
+        CHECK (popup->getChosenEntry() == "core.ramp");
+        popup->setSearchText ({});
+
         for (auto letter : std::string ("core.gain"))
             window.pressKey ({ letter, 0, static_cast<juce::juce_wchar> (letter) });
 
@@ -423,6 +435,100 @@ TEST_CASE ("workbench: a graph is built, heard, wrapped, taken apart, saved and 
     CHECK (dynamic_cast<ComplexDataHolder&> (*module).getTable (0)->exportData() == drawn);
     CHECK (playNote (*instance) < 0.01f);
     instance->editorClosed();
+}
+
+TEST_CASE ("workbench: a new instance plays what another program has changed, and keeps all that isn't saved")
+{
+    createTestInstrument();     // registers the modules
+    const auto folder = testHome().getChildFile ("instrument");
+    const auto file = folder.getChildFile ("preset.xml");
+    file.create();
+    file.replaceWithText (effectPreset, false, false, nullptr);
+
+    auto instance = openInstrument (folder);
+    EditedInstrument instrument (*instance, folder);
+    const auto getModule = [&]() -> auto& { return *findFirstProcessorOfType<JavascriptProcessor> (instance.get()); };
+    const auto getGraph = [&]() -> auto& { return dynamic_cast<scriptnode::DspNetwork&> (*getModule().findNetwork ("dsp")); };
+    const auto loudness = playNote (*instance);
+    CHECK_FALSE (instrument.hasNewFiles());
+
+    {
+        auto& root = static_cast<scriptnode::NodeContainer&> (*getGraph().getRootNode());
+        const scriptnode::UserEdit edit (root);
+        scriptnode::GraphActions::insert (root, 0, "core.jit");
+    }
+
+    auto& text = instrument.getScript (getModule());
+    text.insertText (0, "// mine\n");
+    dynamic_cast<scriptnode::JitNodeBase&> (*getGraph().getNodeWithId ("jit")).draft = "half a program";
+    CHECK_FALSE (instrument.hasNewFiles());
+
+    file.replaceWithText (file.loadFileAsString().replace ("ID=\"Sine\" Gain=\"1.0\"", "ID=\"Sine\" Gain=\"0.5\""), false, false, nullptr);
+    CHECK (instrument.hasNewFiles());
+
+    juce::String preset;
+    juce::ValueTree scripts;
+    REQUIRE (instrument.readTexts (preset, scripts).wasOk());
+    instrument.leaveInstance();
+    instance->editorClosed();
+    instance = nullptr;
+    instance = openInstrument (preset);
+    instrument.enterInstance (*instance);
+
+    CHECK_FALSE (instrument.hasNewFiles());
+    CHECK (playNote (*instance) == doctest::Approx (0.5f * loudness).epsilon (0.05));
+    REQUIRE (getGraph().getNodeWithId ("jit") != nullptr);
+    CHECK (dynamic_cast<scriptnode::JitNodeBase&> (*getGraph().getNodeWithId ("jit")).draft == "half a program");
+    CHECK (&instrument.getScript (getModule()) == &text);
+    CHECK (text.getAllContent().startsWith ("// mine\nconst var graph"));
+
+    // Saving writes both, and the instance knows it
+    CHECK (instrument.findFilesChangedTwice().isEmpty());
+    CHECK (instrument.hasChanges());
+    CHECK (instrument.save().wasOk());
+    CHECK_FALSE (instrument.hasChanges());
+    CHECK_FALSE (instrument.hasNewFiles());
+
+    for (auto* saved : { "ID=\"Sine\" Gain=\"0.5\"", "core.jit", "// mine" })
+        CHECK (file.loadFileAsString().contains (saved));
+
+    // Where a graph has no module any more, nothing is thrown away
+    scriptnode::UserEdit (*getGraph().getRootNode());
+    file.replaceWithText ("<Processor Type=\"SynthChain\" ID=\"Root\"/>", false, false, nullptr);
+    CHECK (instrument.hasNewFiles());
+    CHECK (instrument.readTexts (preset, scripts).failed());
+    instance->editorClosed();
+}
+
+TEST_CASE ("workbench: neither saving nor compiling waits for an endless script")
+{
+    const auto folder = testHome().getChildFile ("instrument");
+    const auto preset = folder.getChildFile ("preset.xml");
+    preset.create();
+    preset.replaceWithText ("<Processor ID=\"Interface\" Script=\"\"/>", false, false, nullptr);
+
+    const auto instance = createTestInstrument (" ");
+    instance->prepareToPlay (44100.0, 512);
+    const BackgroundAudio audio (*instance);
+    EditedInstrument instrument (*instance, folder);
+    auto& module = *findFirstProcessorOfType<JavascriptProcessor> (instance.get());
+    auto& text = instrument.getScript (module);
+
+    text.insertText (0, "while (true) {}\n");
+    instrument.compile (module);
+    pumpMessages (300);
+
+    const auto start = juce::Time::getMillisecondCounter();
+    CHECK (instrument.save().wasOk());
+    CHECK (juce::Time::getMillisecondCounter() - start < 200);
+
+    text.undo();
+    text.insertText (0, "Globals.result = 5;\n");
+    auto done = false;
+    instrument.compile (module, [&] (const auto& result) { done = result.result.wasOk(); });
+    CHECK (waitUntil ([&] { return done; }));
+    CHECK (juce::Time::getMillisecondCounter() - start < 4000);
+    CHECK (static_cast<int> (instance->getGlobalVariables().getProperty ("result")) == 5);
 }
 
 //==============================================================================

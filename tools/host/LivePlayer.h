@@ -14,6 +14,10 @@ public:
     explicit LivePlayer (juce::AudioProcessor&);
     ~LivePlayer() override;
 
+    /** Ends with the plug-in that it plays, and begins with another one. Devices and their connections stay. */
+    void stop();
+    void play (juce::AudioProcessor&);
+
     /** For a person: what it plays on, and what is missing. */
     juce::String describe() const;
 
@@ -28,7 +32,7 @@ private:
     void prepare (double sampleRate, int largestBlock);
     void renderBlock (int numSamples);
 
-    juce::AudioProcessor& plugin;
+    juce::AudioProcessor* plugin = nullptr;
     juce::AudioDeviceManager devices;
     juce::MidiMessageCollector midiInput;
     juce::StringArray midiNames;

@@ -46,20 +46,31 @@ private:
     juce::Label line;
 };
 
-PluginWindow::PluginWindow (juce::AudioProcessor& plugin, juce::MidiKeyboardState& keys, const juce::String& text)
-    : DocumentWindow (plugin.getName(), juce::Colours::black, closeButton | minimiseButton),
-      content (*new Content (plugin, keys, text))
+PluginWindow::PluginWindow (juce::AudioProcessor& plugin, juce::MidiKeyboardState& keys, const juce::String& t)
+    : DocumentWindow (plugin.getName(), juce::Colours::black, closeButton | minimiseButton), keyboard (keys), text (t)
 {
     setUsingNativeTitleBar (true);
-    setContentOwned (&content, true);
+    show (&plugin);
     centreWithSize (getWidth(), getHeight());
     setVisible (true);
 }
 
+void PluginWindow::show (juce::AudioProcessor* plugin)
+{
+    clearContentComponent();
+
+    if (plugin == nullptr)
+        return;
+
+    setName (plugin->getName());
+    setContentOwned (new Content (*plugin, keyboard, text), true);
+}
+
 juce::Image PluginWindow::takePictureOfEditor()
 {
+    auto& editor = static_cast<Content*> (getContentComponent())->getEditor();
     const auto screen = takeScreenshot (reinterpret_cast<unsigned long> (getPeer()->getNativeHandle()));
-    const auto area = getLocalArea (&content.getEditor(), content.getEditor().getLocalBounds())
+    const auto area = getLocalArea (&editor, editor.getLocalBounds())
                           .getIntersection ({ screen.width, screen.height });
 
     if (area.isEmpty())

@@ -11,6 +11,9 @@ class PluginWindow : public juce::DocumentWindow
 public:
     PluginWindow (juce::AudioProcessor&, juce::MidiKeyboardState&, const juce::String& text);
 
+    /** Another plug-in's editor takes the place of this one, or with null nothing: call it before the plug-in goes. */
+    void show (juce::AudioProcessor*);
+
     /** What the screen shows of the editor, whichever process or toolkit drew it. */
     juce::Image takePictureOfEditor();
 
@@ -18,7 +21,8 @@ private:
     void closeButtonPressed() override;
 
     class Content;
-    Content& content;
+    juce::MidiKeyboardState& keyboard;
+    const juce::String text;
 };
 
 } // namespace host

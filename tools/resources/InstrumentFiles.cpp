@@ -209,14 +209,19 @@ void writePool (const juce::File& folder, const juce::String& pattern, const juc
 
 } // namespace
 
-void makeResources (const juce::File& instrument, const juce::File& target, const juce::File& maps)
+InstrumentTexts readInstrumentTexts (const juce::File& instrument)
+{
+    return { checked::readText (instrument.getChildFile ("preset.xml")), readScripts (instrument.getChildFile ("scripts")) };
+}
+
+void makeResources (const juce::File& instrument, const InstrumentTexts& texts, const juce::File& target, const juce::File& maps)
 {
     const auto product = checked::readText (instrument.getChildFile ("product.json"));
     ProductInfo::fromJson (product);
     require (target.getChildFile ("product.json").replaceWithText (product), target, "can't be written");
 
-    writeFrame<PresetDictionaryProvider> (readInstrumentPreset (instrument.getChildFile ("preset.xml")), target.getChildFile ("preset.frame"));
-    juce::ValueTree externalFiles ("ExternalFiles", {}, { readScripts (instrument.getChildFile ("scripts")), readFonts (instrument.getChildFile ("fonts")) });
+    writeFrame<PresetDictionaryProvider> (readInstrumentPreset (texts.preset), target.getChildFile ("preset.frame"));
+    juce::ValueTree externalFiles ("ExternalFiles", {}, { texts.scripts, readFonts (instrument.getChildFile ("fonts")) });
 
     if (const auto help = readHelp (instrument.getChildFile ("help")); help.isValid())
         externalFiles.appendChild (help, nullptr);

@@ -183,9 +183,8 @@ void complete (juce::ValueTree tree, Processor& module)
 
 } // namespace
 
-juce::ValueTree readInstrumentPreset (const juce::File& file)
+juce::ValueTree readInstrumentPreset (const juce::String& text)
 {
-    const auto text = checked::readText (file);
     std::unique_ptr<juce::XmlElement> xml;
 
     if (const auto result = checked::parseXml (text, xml); result.failed())

@@ -31,7 +31,8 @@ try
     home.useAsHome();
 
     const auto getFolder = [&] (int index) { return juce::File::getCurrentWorkingDirectory().getChildFile (argv[index]); };
-    orva::makeResources (getFolder (1), getFolder (2), argc == 4 ? getFolder (3) : getFolder (1).getChildFile ("maps"));
+    const auto instrument = getFolder (1);
+    orva::makeResources (instrument, orva::readInstrumentTexts (instrument), getFolder (2), argc == 4 ? getFolder (3) : instrument.getChildFile ("maps"));
     return 0;
 }
 catch (const std::exception& error)

@@ -2,6 +2,7 @@
 
 #include "plugin/FrontendFactory.h"
 #include "plugin/FrontendProcessor.h"
+#include "tools/resources/InstrumentFiles.h"
 #include "tools/resources/TemporaryFolder.h"
 
 /** An instance of an instrument from its readable files, or from what the build has made of them.
@@ -25,13 +26,21 @@ public:
 
     orva::FrontendProcessor& getPlugin()    { return *plugin; }
 
-private:
-    orva::EmbeddedFile load (const juce::File& folder, const char* name);
-    void linkPresets();
+    /** Reads all other files anew. Throws when one is wrong; the instance plays on either way. */
+    void readFiles (const orva::InstrumentTexts&);
 
+    /** Makes the instance anew from what was read last. Nothing may use the old one any more. */
+    void restart();
+
+private:
+    orva::EmbeddedFile load (const char* name);
+    void linkPresets();
+    void unlinkPresets();
+
+    const Places places;
     const TemporaryFolder home, made;
     const juce::File presets;
-    juce::File presetLink;
+    juce::File folder, presetLink;          // the folder of the resources
     std::vector<std::unique_ptr<juce::MemoryBlock>> resources;
     std::unique_ptr<orva::FrontendProcessor> plugin;
 };

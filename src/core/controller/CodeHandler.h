@@ -32,6 +32,7 @@ public:
 
     /** Message thread. Holds the newest few thousand lines. */
     juce::CodeDocument& getConsoleDocument() noexcept    { return *consoleDocument; }
+    void showWaitingMessages()                           { handleAsyncUpdate(); }
     void clearConsole();
 
     /** Any thread, the audio thread too: clears the document within 30 ms. */

@@ -35,10 +35,11 @@ double ScriptFunctionManager::callWithDouble (double value) noexcept
             if (auto* function = nameSpace != nullptr ? nameSpace->findInlineFunction (name.function) : nullptr)
             {
                 auto outcome = juce::Result::ok();
-                result = engine.runInlineFunction (juce::var (function), &argument, 1, &outcome);
+                juce::String place;
+                result = engine.runInlineFunction (juce::var (function), &argument, 1, &outcome, &place);
 
                 if (outcome.failed())
-                    report ({ &engine, outcome.getErrorMessage() });
+                    report ({ &engine, place.isNotEmpty() ? place : outcome.getErrorMessage() });
             }
         });
 

@@ -1,5 +1,6 @@
 #include "scripting/engine/OrvaJavascriptEngine.h"
 #include "scripting/engine/api/ContentHooks.h"
+#include "scripting/engine/api/ScriptComplaint.h"
 #include "scripting/engine/builtins/MathClass.h"
 #include "scripting/engine/debug/DebugRows.h"
 #include "scripting/engine/debug/DynamicDebugableObjectWrapper.h"
@@ -55,7 +56,7 @@ void OrvaJavascriptEngine::setMaximumExecutionTime (double seconds)
 
 //==============================================================================
 template <typename Function>
-juce::var OrvaJavascriptEngine::catchErrors (const juce::Identifier& callbackId, juce::Result* result, Function&& function)
+juce::var OrvaJavascriptEngine::catchErrors (const juce::Identifier& callbackId, juce::Result* result, juce::String* report, Function&& function)
 {
     const auto fail = [result] (const juce::String& message)
     {
@@ -78,6 +79,12 @@ juce::var OrvaJavascriptEngine::catchErrors (const juce::Identifier& callbackId,
     }
     catch (Error& error)
     {
+        if (report != nullptr)
+        {
+            const auto& file = error.locationName.isNotEmpty() ? error.locationName : root->specialData.scriptName;
+            *report << (file.isNotEmpty() ? file : callbackId.toString()) << ":" << error.line << ":" << error.column << ": " << error.message;
+        }
+
         return fail (error.toString (*root, callbackId));
     }
     catch (Breakpoint& breakpoint)
@@ -101,29 +108,15 @@ juce::var OrvaJavascriptEngine::catchErrors (const juce::Identifier& callbackId,
     }
 }
 
-juce::Result OrvaJavascriptEngine::execute (const juce::String& code, bool allowConstDeclarations, const juce::Identifier& callbackId)
+juce::Result OrvaJavascriptEngine::execute (const juce::String& code, bool allowConstDeclarations, const juce::Identifier& callbackId, juce::String* report)
 {
     auto result = juce::Result::ok();
-    executionError.clear();
 
-    catchErrors (callbackId, &result, [&]
+    catchErrors (callbackId, &result, report, [&]
     {
-        try
-        {
-            root->execute (code, allowConstDeclarations);
-        }
-        catch (const Error& error)
-        {
-            const auto& file = error.locationName.isNotEmpty() ? error.locationName : root->specialData.scriptName;
-            executionError << (file.isNotEmpty() ? file : callbackId.toString()) << ":" << error.line << ":" << error.column << ": " << error.message;
-            throw;
-        }
-
+        root->execute (code, allowConstDeclarations);
         return juce::var();
     });
-
-    if (result.failed() && executionError.isEmpty())
-        executionError = result.getErrorMessage();
 
     return result;
 }
@@ -135,23 +128,23 @@ bool OrvaJavascriptEngine::isCallbackDefined (int callbackIndex) const
     return callback != nullptr && callback->hasBody();
 }
 
-juce::var OrvaJavascriptEngine::runCallbackByIndex (int callbackIndex, std::span<const juce::var> arguments, juce::Result* result)
+juce::var OrvaJavascriptEngine::runCallbackByIndex (int callbackIndex, std::span<const juce::var> arguments, juce::Result* result, juce::String* report)
 {
     if (! isCallbackDefined (callbackIndex))
         return {};
 
     auto& callback = *getCallback (callbackIndex);
 
-    return catchErrors (callback.callbackId, result, [&]
+    return catchErrors (callback.callbackId, result, report, [&]
     {
         RootObject::Run run (*root);
         return callback.run (run.scope, arguments);
     });
 }
 
-juce::var OrvaJavascriptEngine::runInlineFunction (const juce::var& function, const juce::var* arguments, int numArguments, juce::Result* result)
+juce::var OrvaJavascriptEngine::runInlineFunction (const juce::var& function, const juce::var* arguments, int numArguments, juce::Result* result, juce::String* report)
 {
-    return catchErrors (nativeCall, result, [&]() -> juce::var
+    return catchErrors (nativeCall, result, report, [&]() -> juce::var
     {
         auto* object = dynamic_cast<script::InlineFunction::Object*> (function.getObject());
 
@@ -168,7 +161,13 @@ juce::var OrvaJavascriptEngine::runInlineFunction (const juce::var& function, co
 
 juce::var OrvaJavascriptEngine::callExternalFunction (const juce::var& function, const juce::var::NativeFunctionArgs& args, juce::Result* result)
 {
-    return catchErrors (nativeCall, result, [&] { return invokeFunctionVar (function, args); });
+    juce::String report;
+    const auto returned = catchErrors (nativeCall, result, &report, [&] { return invokeFunctionVar (function, args); });
+
+    if (report.isNotEmpty() && ScriptComplaint::isListening())
+        root->reportOnce (report);
+
+    return returned;
 }
 
 juce::var OrvaJavascriptEngine::invokeFunctionVar (const juce::var& functionToCall, const juce::var::NativeFunctionArgs& args)
@@ -259,7 +258,7 @@ void OrvaJavascriptEngine::getColourAndLetterForType (int type, juce::Colour& co
 
 juce::var OrvaJavascriptEngine::evaluate (const juce::String& code, juce::Result* result)
 {
-    return catchErrors ("eval", result, [&] { return root->evaluate (code); });
+    return catchErrors ("eval", result, nullptr, [&] { return root->evaluate (code); });
 }
 
 juce::String OrvaJavascriptEngine::evaluateForDebugger (const juce::String& token)

@@ -46,22 +46,21 @@ public:
 
     //==============================================================================
     /** Runs code at the top level. Only with `allowConstDeclarations` may it declare namespaces, constants, registers and inline
-        functions. `callbackId` is named in the error text. */
-    juce::Result execute (const juce::String& code, bool allowConstDeclarations, const juce::Identifier& callbackId);
-
-    /** Why and where the last code that `execute` got has stopped, as compilers write it: "Sound.js:12:5: Found ...". */
-    const juce::String& getExecutionError() const noexcept  { return executionError; }
+        functions. `callbackId` is named in the error text. Where a call takes a `report`, it also tells why and where the code has stopped,
+        as compilers write it: "Sound.js:12:5: Found ...". */
+    juce::Result execute (const juce::String& code, bool allowConstDeclarations, const juce::Identifier& callbackId, juce::String* report = nullptr);
 
     /** Runs a callback that the script defines. */
-    juce::var runCallbackByIndex (int callbackIndex, std::span<const juce::var> arguments = {}, juce::Result* = nullptr);
+    juce::var runCallbackByIndex (int callbackIndex, std::span<const juce::var> arguments = {}, juce::Result* = nullptr, juce::String* report = nullptr);
 
     /** True when the script defines the callback with a body worth running. */
     bool isCallbackDefined (int callbackIndex) const;
 
     /** Calls an inline function that takes as many arguments as are given. */
-    juce::var runInlineFunction (const juce::var& function, const juce::var* arguments, int numArguments, juce::Result* = nullptr);
+    juce::var runInlineFunction (const juce::var& function, const juce::var* arguments, int numArguments, juce::Result* = nullptr, juce::String* report = nullptr);
 
-    /** Calls any script function. */
+    /** Calls any script function, such as what a panel draws. Many who call keep its errors to themselves: where instruments are made they are
+        told once. */
     juce::var callExternalFunction (const juce::var& function, const juce::var::NativeFunctionArgs&, juce::Result* = nullptr);
 
     /** The same for native code that is itself called by a script: errors go on to that script. */
@@ -117,12 +116,11 @@ public:
 private:
     /** Runs the function, and turns what it throws into the failure text of a result. */
     template <typename Function>
-    juce::var catchErrors (const juce::Identifier& callbackId, juce::Result*, Function&&);
+    juce::var catchErrors (const juce::Identifier& callbackId, juce::Result*, juce::String* report, Function&&);
 
     script::Callback* getCallback (int index) const     { return root->specialData.callbacks[index].get(); }
 
     const RootObject::Ptr root;
-    juce::String executionError;
     juce::var foundValue;                                   // keep what getDebugObject has handed out last
     std::unique_ptr<DebugableObjectBase> foundObject;
     juce::Array<juce::WeakReference<Breakpoint::Listener>> hitListeners;

@@ -114,20 +114,22 @@ void JavascriptProcessor::replaceEngine (std::unique_ptr<OrvaJavascriptEngine> n
     std::swap (engine, newEngine);
 }
 
-/** So that nobody waits for an endless script. */
-void JavascriptProcessor::stopRunningScript()
+/** What runs the script, without the script lock: null when it has ended for good. */
+OrvaJavascriptEngine::RootObject::Ptr JavascriptProcessor::getRunner()
 {
-    OrvaJavascriptEngine::RootObject::Ptr script;
+    const juce::SpinLock::ScopedLockType lock (engineLock);
+    return engine != nullptr ? &engine->getRootObject() : nullptr;
+}
 
-    {
-        const juce::SpinLock::ScopedLockType lock (engineLock);
+bool JavascriptProcessor::stopRunningScript()
+{
+    const auto runner = getRunner();
 
-        if (engine != nullptr)
-            script = &engine->getRootObject();
-    }
+    if (runner == nullptr || ! runner->isRunning())
+        return false;
 
-    if (script != nullptr)
-        script->stop();
+    runner->stop();
+    return true;
 }
 
 /** Whether the value is, or contains, an object that belongs to the module. */
@@ -179,7 +181,10 @@ void JavascriptProcessor::takeObjectsOutOfGlobals()
 void JavascriptProcessor::deleteEngine()
 {
     isEnding = true;
-    stopRunningScript();
+
+    if (const auto runner = getRunner())
+        runner->stop();         // nobody waits for an endless script
+
     mainController->getControlSelection().clear();
 
     const LockHelpers::SafeLock lock (mainController, LockHelpers::Type::ScriptLock);
@@ -219,8 +224,9 @@ juce::var JavascriptProcessor::runCallback (int callbackIndex, std::span<const j
             return;
 
         auto result = juce::Result::ok();
-        returned = script.runCallbackByIndex (callbackIndex, arguments, &result);
-        setLastResult (result);
+        juce::String report;
+        returned = script.runCallbackByIndex (callbackIndex, arguments, &result, &report);
+        setLastResult (result, report);
     });
 
     return returned;
@@ -240,14 +246,21 @@ void JavascriptProcessor::runControlCallback (ScriptingApi::ScriptComponent& com
     withEngine ([&] (OrvaJavascriptEngine& script)
     {
         auto result = juce::Result::ok();
-        script.runInlineFunction (function, arguments, 2, &result);
-        setLastResult (result);
+        juce::String report;
+        script.runInlineFunction (function, arguments, 2, &result, &report);
+        setLastResult (result, report);
     });
+}
+
+juce::String JavascriptProcessor::getExternalScriptName() const
+{
+    const juce::SpinLock::ScopedLockType lock (textLock);
+    return externalScriptName;
 }
 
 juce::Result JavascriptProcessor::getLastResult() const
 {
-    const juce::SpinLock::ScopedLockType lock (resultLock);
+    const juce::SpinLock::ScopedLockType lock (textLock);
     return hasFailed ? juce::Result::fail (errorMessage) : juce::Result::ok();
 }
 
@@ -258,14 +271,16 @@ void JavascriptProcessor::setLastResult (const juce::Result& result, const juce:
         auto message = result.getErrorMessage();    // the old one is released outside the lock
 
         {
-            const juce::SpinLock::ScopedLockType lock (resultLock);
+            const juce::SpinLock::ScopedLockType lock (textLock);
             std::swap (errorMessage, message);
         }
 
-        const auto file = externalScriptName.isNotEmpty() ? externalScriptName + ": " : juce::String();
-
         if (message != result.getErrorMessage())
-            mainController->getCodeHandler().writeToConsole (report.isNotEmpty() ? report : file + result.getErrorMessage(), CodeHandler::Error, getTaskProcessor());
+        {
+            const auto file = getExternalScriptName();
+            const auto text = report.isNotEmpty() ? report : (file.isNotEmpty() ? file + ": " : juce::String()) + result.getErrorMessage();
+            mainController->getCodeHandler().writeToConsole (text, CodeHandler::Error, getTaskProcessor());
+        }
     }
 
     hasFailed = result.failed();
@@ -273,7 +288,7 @@ void JavascriptProcessor::setLastResult (const juce::Result& result, const juce:
 
 void JavascriptProcessor::forgetLastResult()
 {
-    const juce::SpinLock::ScopedLockType lock (resultLock);
+    const juce::SpinLock::ScopedLockType lock (textLock);
     errorMessage.clear();
     hasFailed = false;
 }

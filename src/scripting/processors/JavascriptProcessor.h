@@ -52,6 +52,10 @@ public:
         stand are their controls restored. */
     static void compileAllScripts (MainController&);
 
+    /** Ends what runs at this moment, such as an endless loop. True if something did: until it is compiled again, the script does nothing
+        more. */
+    bool stopRunningScript();
+
     /** True when the present engine has run "onInit" to its end. */
     bool wasCompiled() const noexcept       { return compiled; }
 
@@ -79,8 +83,8 @@ public:
     /** Reads a whole script that was packed into a text. */
     bool readCompressedScript (const juce::String& packedScript);
 
-    /** The embedded file that the script comes from; empty when the module's tree holds its text. Script lock. */
-    const juce::String& getExternalScriptName() const noexcept      { return externalScriptName; }
+    /** The embedded file that the script comes from; empty when the module's tree holds its text. */
+    juce::String getExternalScriptName() const;
 
     /** The text with its include statements replaced by the files. Each file is inserted once. */
     juce::String expandIncludeStatements (const juce::String& code, juce::Array<juce::File>& includedFiles) const;
@@ -181,11 +185,11 @@ private:
 
     std::unique_ptr<OrvaJavascriptEngine> createEngine();
     void replaceEngine (std::unique_ptr<OrvaJavascriptEngine>);
-    void stopRunningScript();
+    OrvaJavascriptEngine::RootObject::Ptr getRunner();
     void takeObjectsOutOfGlobals();
 
     /** Reports an error that is not the same as before. The report may say more than the result. */
-    void setLastResult (const juce::Result&, const juce::String& report = {});
+    void setLastResult (const juce::Result&, const juce::String& report);
     void forgetLastResult();
 
     std::vector<const char*> findCallbacks (const juce::String& script) const;
@@ -214,12 +218,11 @@ private:
     bool keepsPendingValues = false;    // the next compilation takes the control values that were restored
     bool holdsCallbacksBack = false;    // until all scripts have run "onInit"
 
-    mutable juce::SpinLock resultLock;
+    mutable juce::SpinLock textLock;
     std::atomic<bool> hasFailed { false };
-    juce::String errorMessage;
+    juce::String errorMessage, externalScriptName;
 
     juce::DynamicObject::Ptr libraries;     // stay open while the script is compiled again
-    juce::String externalScriptName;
     juce::ValueTree interfaceData { "UIData" };     // one "ContentProperties" tree for each kind of device
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (JavascriptProcessor)

@@ -159,8 +159,9 @@ JavascriptProcessor::SnippetResult JavascriptProcessor::runSnippets (ScriptingAp
             continue;
 
         const auto isInit = i == 0;
-        const auto result = engine->execute (snippet.getTextInPlace(), isInit, snippet.callbackName);
-        setLastResult (result, engine->getExecutionError());
+        juce::String report;
+        const auto result = engine->execute (snippet.getTextInPlace(), isInit, snippet.callbackName, &report);
+        setLastResult (result, report);
 
         if (result.failed())
             return { result, i };

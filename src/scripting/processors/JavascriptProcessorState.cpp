@@ -31,8 +31,8 @@ void JavascriptProcessor::saveScript (juce::ValueTree& moduleTree) const
 
     juce::String script;
 
-    if (externalScriptName.isNotEmpty())
-        script = externalScriptMarker + externalScriptName;
+    if (const auto name = getExternalScriptName(); name.isNotEmpty())
+        script = externalScriptMarker + name;
     else
         joinCallbacksToScript (script);
 
@@ -120,7 +120,12 @@ void JavascriptProcessor::restoreInterface (const juce::ValueTree& moduleTree)
 
 void JavascriptProcessor::restoreScript (const juce::String& storedScript)
 {
-    externalScriptName = storedScript.fromFirstOccurrenceOf (externalScriptMarker, false, false);
+    auto name = storedScript.fromFirstOccurrenceOf (externalScriptMarker, false, false);
+
+    {
+        const juce::SpinLock::ScopedLockType lock (textLock);
+        std::swap (externalScriptName, name);       // the old one is released outside the lock
+    }
 
     if (! storedScript.contains (externalScriptMarker))
     {

@@ -6,8 +6,8 @@
 namespace orva
 {
 
-JavascriptCodeEditor::AutoCompletePopup::AutoCompletePopup (JavascriptCodeEditor& e, ApiProviderBase::Holder* h, int height, const juce::String& token)
-    : ApiComponentBase (h), editor (&e), fontHeight (height)
+JavascriptCodeEditor::AutoCompletePopup::AutoCompletePopup (JavascriptCodeEditor& e, ApiProviderBase::Holder* h, int height, const juce::String& token, const juce::String& c)
+    : ApiComponentBase (h), editor (&e), fontHeight (height), control (c)
 {
     for (auto* child : std::initializer_list<juce::Component*> { &listBox, &infoBox })
     {
@@ -37,7 +37,7 @@ JavascriptCodeEditor::AutoCompletePopup::~AutoCompletePopup()
 
 void JavascriptCodeEditor::AutoCompletePopup::rebuild (const juce::String& token)
 {
-    rows.rebuild (holder.get(), token);
+    rows.rebuild (holder.get(), token, control);
     showRows();
 }
 
@@ -91,7 +91,7 @@ bool JavascriptCodeEditor::AutoCompletePopup::handleEditorKeyPress (const juce::
 
 void JavascriptCodeEditor::AutoCompletePopup::followTyping (const juce::KeyPress& key)
 {
-    auto token = getCurrentToken (*editor, editor->getCaretPos());
+    auto token = editor->getTokenBeforeCaret();
 
     if (key == juce::KeyPress (juce::KeyPress::backspaceKey))
         token = token.dropLastCharacters (1);

@@ -15,7 +15,7 @@ class JavascriptCodeEditor::AutoCompletePopup : public juce::ListBoxModel,
                                                 public ComponentWithDocumentation
 {
 public:
-    AutoCompletePopup (JavascriptCodeEditor&, ApiProviderBase::Holder*, int fontHeight, const juce::String& token);
+    AutoCompletePopup (JavascriptCodeEditor&, ApiProviderBase::Holder*, int fontHeight, const juce::String& token, const juce::String& control);
     ~AutoCompletePopup() override;
 
     /** True when the key was for the list alone. */
@@ -55,6 +55,7 @@ private:
 
     const juce::Component::SafePointer<JavascriptCodeEditor> editor;
     const int fontHeight;
+    const juce::String control;         // whose property is named
     CompletionList rows;
     int selectedIndex = -1;
     MarkdownLink documentation;

@@ -42,6 +42,18 @@ juce::Range<int> JavascriptCodeEditor::getCurrentTokenRange (const JavascriptCod
     return { start.getPosition(), end.getPosition() };
 }
 
+juce::String JavascriptCodeEditor::getTokenBeforeCaret() const
+{
+    return getTextInRange (getCurrentTokenRange (*this).withEnd (getCaretPosition()));
+}
+
+juce::String JavascriptCodeEditor::getControlOfProperty() const
+{
+    const auto line = getCaretPos().getLineText().substring (0, getCaretPos().getIndexInLine());
+    const auto match = RegexFunctions::getFirstMatch (R"(([\w.\[\]]+)\.[gs]et\s*\(\s*"?\w*$)", line);
+    return match.size() == 2 ? match[1] : juce::String();
+}
+
 juce::String JavascriptCodeEditor::getCurrentNamespace (Position position)
 {
     const auto caret = position;

@@ -1,13 +1,20 @@
 #include "studio/code/CompletionList.h"
 
 #include "base/text/EmbeddedFonts.h"
+#include "scripting/content/ScriptComponent.h"
 
 namespace orva
 {
 
-void CompletionList::rebuild (ApiProviderBase::Holder* holder, const juce::String& token)
+void CompletionList::rebuild (ApiProviderBase::Holder* holder, const juce::String& token, const juce::String& control)
 {
     allRows.clear();
+
+    if (holder != nullptr && control.isNotEmpty())
+        holder->readProvider ([&] (ApiProviderBase& provider) { addProperties (provider, control); });
+
+    if (! allRows.empty())
+        return refilter (token);
 
     if (holder != nullptr)
     {
@@ -27,11 +34,12 @@ void CompletionList::rebuild (ApiProviderBase::Holder* holder, const juce::Strin
 
 void CompletionList::refilter (const juce::String& token)
 {
+    const auto withoutQuotes = [] (const juce::String& text) { return text.removeCharacters ("\""); };
     currentToken = token;
     visibleRows.clear();
 
     for (size_t i = 0; i < allRows.size(); ++i)
-        if (token.isEmpty() || allRows[i].name.containsIgnoreCase (token))
+        if (const auto wanted = withoutQuotes (token); wanted.isEmpty() || withoutQuotes (allRows[i].name).containsIgnoreCase (wanted))
             visibleRows.push_back (i);
 }
 
@@ -47,6 +55,28 @@ void CompletionList::add (ApiProviderBase& provider, RowInfo row)
 }
 
 //==============================================================================
+void CompletionList::addProperties (ApiProviderBase& provider, const juce::String& name)
+{
+    const auto* control = dynamic_cast<ScriptingApi::ScriptComponent*> (provider.getDebugObject (name));
+
+    if (control == nullptr)
+        return;
+
+    const auto& properties = control->getProperties();
+
+    for (int i = 0; i < properties.size(); ++i)
+    {
+        if (! properties.isActive (i))
+            continue;
+
+        const auto id = properties.getId (i).toString();
+        const auto choices = control->getPropertyChoices (i).joinIntoString (", ");
+        add (provider, { .description = {}, .codeToInsert = id.quoted(), .name = id, .dataType = DebugableObjectBase::getVarTypeName (properties.get (i)),
+                         .value = DebugableObjectBase::getTextForValue (properties.get (i)) + (choices.isNotEmpty() ? " of " + choices : juce::String()),
+                         .category = {}, .className = control->getObjectName().toString(), .type = 0 });
+    }
+}
+
 void CompletionList::addObjects (ApiProviderBase& provider, const juce::ValueTree& apiTree)
 {
     for (int i = 0; i < provider.getNumDebugObjects(); ++i)

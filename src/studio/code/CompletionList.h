@@ -5,7 +5,8 @@
 namespace orva
 {
 
-/** What completion offers for a name: the rows of the holder's provider, and the methods, members and constants of its objects. */
+/** What completion offers for a name: the rows of the holder's provider, and the methods, members and constants of its objects. Where a control is asked
+    for a property, as in `knob.set ("te`, these are its properties. */
 class CompletionList
 {
 public:
@@ -20,13 +21,13 @@ public:
         char letter = 'U';
     };
 
-    /** Collects everything for a name anew. After a dot these are the parts of one object. */
-    void rebuild (ApiProviderBase::Holder*, const juce::String& token);
+    /** Collects everything for a name anew. After a dot these are the parts of one object. `control` is whose property is named, if one is. */
+    void rebuild (ApiProviderBase::Holder*, const juce::String& token, const juce::String& control = {});
 
     /** The object whose parts complete a name, with its dot; empty without one. */
     static juce::String getObjectPart (const juce::String& token)       { return token.substring (0, token.lastIndexOfChar ('.') + 1); }
 
-    /** Leaves only the rows whose name contains the token, in either case. */
+    /** Leaves only the rows whose name contains the token, in either case and without its quotes. */
     void refilter (const juce::String& token);
 
     const juce::String& getToken() const noexcept       { return currentToken; }
@@ -36,6 +37,7 @@ public:
     const RowInfo* getRow (int index) const noexcept;
 
 private:
+    void addProperties (ApiProviderBase&, const juce::String& control);
     void addObjects (ApiProviderBase&, const juce::ValueTree& apiTree);
     void addApiClassRows (ApiProviderBase&, DebugableObjectBase&, const juce::String& prefix, const juce::ValueTree& apiTree);
     void addMembers (ApiProviderBase&, DebugableObjectBase&, const juce::String& prefix);

@@ -180,7 +180,7 @@ void JavascriptCodeEditor::openPopup()
 {
     const auto range = getCurrentTokenRange (*this);
     currentPopup = std::make_unique<AutoCompletePopup> (*this, holder.get(), static_cast<int> (getFont().getHeight()),
-                                                        getTextInRange (range));
+                                                        getTokenBeforeCaret(), getControlOfProperty());
 
     if (currentPopup->getNumRows() == 0)
     {

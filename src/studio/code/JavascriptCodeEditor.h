@@ -38,6 +38,10 @@ public:
     static void findTokenBounds (const juce::CodeDocument::Position&, juce::CodeDocument::Position& start, juce::CodeDocument::Position& end);
     static juce::String getCurrentToken (const JavascriptCodeEditor&, const juce::CodeDocument::Position&);
     static juce::Range<int> getCurrentTokenRange (const JavascriptCodeEditor&);
+    juce::String getTokenBeforeCaret() const;
+
+    /** The control whose property is named at the caret, as in `knob.set ("te`, or an empty text. */
+    juce::String getControlOfProperty() const;
 
     /** The namespace whose block is around the position, or an empty text. */
     static juce::String getCurrentNamespace (juce::CodeDocument::Position);

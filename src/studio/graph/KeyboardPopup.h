@@ -26,6 +26,9 @@ public:
 
     void setSearchText (const juce::String&);
 
+    /** What Return would add: its id, or nothing. */
+    juce::String getChosenEntry() const;
+
     void paint (juce::Graphics&) override;
     void resized() override;
 
@@ -53,7 +56,7 @@ private:
     orva::OrvaShapeButton helpButton { "help", nullptr, NodeIcons() };
 };
 
-/** What can be added, a row for each that contains the search text. */
+/** What can be added, a row for each that contains the search text. Behind them come those that are also called like this. */
 class KeyboardPopup::PopupList : public juce::Component
 {
 public:
@@ -62,7 +65,7 @@ public:
     struct Entry
     {
         Type type;
-        juce::String id, displayName;
+        juce::String id, displayName, otherNames {};
     };
 
     static constexpr int rowHeight = 24;
@@ -88,6 +91,7 @@ public:
 private:
     class Item;
 
+    std::vector<const Entry*> findEntries() const;
     void deleteNode (const juce::String& id);
 
     const NodeBase::Ptr container;

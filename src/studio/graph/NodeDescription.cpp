@@ -1,12 +1,33 @@
 #include "studio/graph/NodeDescription.h"
+#include <map>
 
 #include "nodes/NodeFactories.h"
 #include "nodes/network/DspNetwork.h"
 #include "nodes/network/ModulationSourceNode.h"
+#include "studio/HelpData.h"
 #include "studio/graph/UserEdit.h"
 
 namespace scriptnode
 {
+
+const NodeHelp& getNodeHelp (const juce::String& factoryPath)
+{
+    static const auto all = []
+    {
+        std::map<juce::String, NodeHelp> nodes;
+
+        for (const auto& line : juce::StringArray::fromLines (juce::String::fromUTF8 (orva::help::nodes.data)))
+            if (const auto path = line.upToFirstOccurrenceOf (" (", false, false); path.containsChar ('.') && ! path.startsWith ("//"))
+                nodes[path] = { line.fromFirstOccurrenceOf ("(", false, false).upToFirstOccurrenceOf ("): ", false, false),
+                                line.fromFirstOccurrenceOf ("): ", false, false) };
+
+        return nodes;
+    }();
+
+    static const NodeHelp none;
+    const auto found = all.find (factoryPath);
+    return found != all.end() ? found->second : none;
+}
 
 static juce::String describeValues (const NodeParameter& parameter)
 {
@@ -39,7 +60,7 @@ juce::String describeNode (const NodeBase& neighbour, const juce::String& factor
     if (node == nullptr)
         return {};
 
-    auto text = "### " + factoryPath + "\n";
+    auto text = "### " + factoryPath + "\n" + getNodeHelp (factoryPath).text + "\n\n";
 
     if (const auto* source = node->asModulationSource(); source != nullptr && source->isModulationSource())
         text << "Drives parameters of other nodes.\n\n";

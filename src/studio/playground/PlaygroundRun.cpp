@@ -147,7 +147,7 @@ void PlaygroundRun::carryOut (const Request& task, RunOutcome& outcome)
     if (wasStopped())
         outcome.message = "Stopped";
     else if (outcome.program.has_value())
-        outcome.program->hasEnded = static_cast<bool> (outcome.program->object);
+        outcome.program->canPlay = outcome.program->object && callbacks.bestCallback[0] != CallbackCollection::None;
 }
 
 void PlaygroundRun::handleAsyncUpdate()

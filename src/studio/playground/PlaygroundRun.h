@@ -25,7 +25,7 @@ struct CompiledProgram
     JitObject object;                               /**< empty after an error */
     std::vector<juce::Identifier> parameters;       /**< of a node */
     bool isNode = false;
-    bool hasEnded = false;                          /**< compiled, and its run wasn't stopped */
+    bool canPlay = false;                           /**< it compiles, its run has come to an end, and a node has a callback for the signal */
 };
 
 struct RunOutcome

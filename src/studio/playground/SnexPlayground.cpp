@@ -154,9 +154,13 @@ void SnexPlayground::setUpPanels()
         };
 
         addAndMakeVisible (panel->button);
-        addChildComponent (panel->header);
-        addChildComponent (panel->content);
+        column.addChildComponent (panel->header);
+        column.addChildComponent (panel->content);
     }
+
+    columnView.setViewedComponent (&column, false);
+    columnView.setScrollBarsShown (true, false);
+    addChildComponent (columnView);
 
     watchTable.setResizesToContent (true);
     parameterList.onChange = [this] (const auto& name, double value) { run.setParameter (name, value, getSettings()); showBusy(); };
@@ -234,11 +238,15 @@ void SnexPlayground::showBusy()
     compileButton.setButtonText (run.isBusy() ? "Stop" : "Compile");
 }
 
-/** Whoever writes a node's code below a test header would wait in vain to hear it. */
+/** Whoever has written code that a node doesn't get would wait in vain to hear it. */
 juce::String SnexPlayground::getMessage (const RunOutcome& outcome) const
 {
-    const auto isTestInNode = isOfNode && outcome.program.has_value() && ! outcome.program->isNode;
-    return isTestInNode ? outcome.message + " (a test: the node doesn't get it)" : outcome.message;
+    const auto& compiled = outcome.program;
+
+    if (! isOfNode || ! compiled.has_value() || ! compiled->object)
+        return outcome.message;
+
+    return outcome.message + (! compiled->isNode ? " (a test: the node doesn't get it)" : ! compiled->canPlay ? " (the node plays on as before)" : "");
 }
 
 void SnexPlayground::runHasEnded (const RunOutcome& outcome)
@@ -258,8 +266,8 @@ void SnexPlayground::runHasEnded (const RunOutcome& outcome)
         if (compiled->object)
             program = compiled->object;     // else completion still knows the last one
 
-        // Only code that comes to an end may reach the audio thread. Looking at a node doesn't change it.
-        if (compiled->isNode && compiled->hasEnded && wasAskedToCompile)
+        // Only code that comes to an end may reach the audio thread, and none may silence the node. Looking at one doesn't change it.
+        if (compiled->isNode && compiled->canPlay && wasAskedToCompile)
             codeValue = compiled->code;
     }
 
@@ -341,34 +349,53 @@ void SnexPlayground::resized()
 
     const auto panels = { &infoPanel, &tablePanel, &parameterPanel, &signalPanel, &assemblyPanel, &consolePanel };
 
-    if (std::any_of (panels.begin(), panels.end(), [] (const auto* panel) { return panel->content.isVisible(); }))
-        layOutPanels (area.removeFromRight (480));
-
     for (auto* panel : panels)
         panel->header.setVisible (panel->content.isVisible());
+
+    columnView.setVisible (std::any_of (panels.begin(), panels.end(), [] (const auto* panel) { return panel->content.isVisible(); }));
+
+    if (columnView.isVisible())
+    {
+        columnView.setBounds (area.removeFromRight (480));
+        layOutPanels();
+    }
 
     codeEditor.setBounds (area);
 }
 
-void SnexPlayground::layOutPanels (juce::Rectangle<int> column)
+/** Each open panel has the height that it needs. What doesn't fit then is reached by scrolling. */
+void SnexPlayground::layOutPanels()
 {
-    const auto place = [&column] (Panel& panel, std::function<int()> getHeight)
+    constexpr auto headerHeight = 20, smallestTextHeight = 160;
+    const juce::ScopedValueSetter<bool> isPlacing (column.isLaidOut, true);
+    const auto width = columnView.getWidth() - columnView.getScrollBarThickness();
+    auto y = 0;
+
+    const auto place = [&] (Panel& panel, const std::function<int()>& getHeight)
     {
         if (! panel.content.isVisible())
             return;
 
-        panel.header.setBounds (column.removeFromTop (20));
-        panel.content.setSize (column.getWidth(), panel.content.getHeight());       // some are as high as their content needs
-        panel.content.setBounds (column.removeFromTop (getHeight()));
+        panel.header.setBounds (0, y, width, headerHeight);
+        panel.content.setSize (width, panel.content.getHeight());       // some are as high as their content needs
+        panel.content.setBounds (0, y + headerHeight, width, getHeight());
+        y = panel.content.getBottom();
     };
 
     for (auto* panel : { &infoPanel, &tablePanel })
         place (*panel, [panel] { return panel->content.getHeight(); });
 
-    place (parameterPanel, [&] { return parameterList.getHeightForWidth (column.getWidth()); });
+    place (parameterPanel, [&] { return parameterList.getHeightForWidth (width); });
     place (signalPanel, [] { return 160; });
-    place (assemblyPanel, [&] { return consoleView.isVisible() ? column.getHeight() / 2 : column.getHeight(); });
-    place (consolePanel, [&] { return column.getHeight(); });
+
+    // Texts share what is left
+    const auto numTexts = (assemblyView.isVisible() ? 1 : 0) + (consoleView.isVisible() ? 1 : 0);
+    const auto textHeight = juce::jmax (smallestTextHeight, (columnView.getHeight() - y) / juce::jmax (1, numTexts) - headerHeight);
+
+    for (auto* panel : { &assemblyPanel, &consolePanel })
+        place (*panel, [=] { return textHeight; });
+
+    column.setSize (width, y);
 }
 
 void SnexPlayground::paint (juce::Graphics& g)

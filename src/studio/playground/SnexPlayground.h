@@ -66,9 +66,24 @@ private:
         juce::Component& content;
     };
 
+    /** Holds the panels. One that takes another height moves those below it. */
+    struct Column final : juce::Component
+    {
+        explicit Column (SnexPlayground& p) : playground (p) {}
+
+        void childBoundsChanged (juce::Component*) override
+        {
+            if (! isLaidOut)
+                playground.layOutPanels();
+        }
+
+        SnexPlayground& playground;
+        bool isLaidOut = false;         // at this moment
+    };
+
     void setUpEditors();
     void setUpPanels();
-    void layOutPanels (juce::Rectangle<int> column);
+    void layOutPanels();
     RunSettings getSettings() const;
     void compile();
     juce::String getMessage (const RunOutcome&) const;
@@ -94,6 +109,8 @@ private:
     int pausedLineNumber = -1;
     bool saveTestOnCompile = false, wasAskedToCompile = false;
 
+    Column column { *this };
+    juce::Viewport columnView;
     Graph signalGraph;
     CallbackStateComponent callbackStateView;
     ParameterList parameterList;

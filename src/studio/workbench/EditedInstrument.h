@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <set>
 #include "core/controller/MainController.h"
 #include "scripting/processors/JavascriptProcessor.h"
 
@@ -13,14 +14,16 @@ class PresetXml;
 
     Each script is one text, whoever shows or uses it: a file in the folder "scripts", or what preset.xml holds of a module. It is saved as it
     was typed. The modules get their callbacks from it when it is compiled. Signal graphs know themselves whether somebody has edited
-    them. */
+    them.
+
+    Nothing here waits for a script. */
 class EditedInstrument
 {
 public:
     /** The folder holds the readable files from which the instance was made. */
     EditedInstrument (MainController&, const juce::File& folder);
 
-    MainController& getMainController() noexcept            { return controller; }
+    MainController& getMainController() noexcept            { return *controller; }
     const juce::File& getFolder() const noexcept            { return folder; }
     juce::File getScriptFolder() const                      { return folder.getChildFile ("scripts"); }
 
@@ -37,12 +40,29 @@ public:
     /** Writes a file that scripts can include, or replaces it. */
     juce::Result writeIncludedFile (const juce::String& name, const juce::String& text);
 
+    /** Ends a script that keeps the script lock. It is compiled with the next ones. */
+    void stopEndlessScripts();
+
     /** Compiles the script of a module, and the scripts of others that were edited, with the texts as they are now. Reports on the
         message thread. */
     void compile (JavascriptProcessor& module, JavascriptProcessor::ResultCallback = {});
 
     /** What keeps a script from being compiled at all: a callback that it lacks. Empty when all have theirs. */
     juce::String findUnfinishedScript();
+
+    //==============================================================================
+    // A new instance reads what no compilation does: sounds, pictures, maps and preset.xml. What isn't saved yet goes on in it.
+
+    /** Whether such files have changed since the instance was made. */
+    bool hasNewFiles();
+
+    /** What the instance has to be made of: preset.xml with the unsaved graphs, and the scripts as they are now. Fails when the modules of
+        unsaved graphs aren't in that file any more. */
+    juce::Result readTexts (juce::String& preset, juce::ValueTree& scripts);
+
+    /** Before the old instance goes. Nothing may show it any more. */
+    void leaveInstance();
+    void enterInstance (MainController&);
 
     /** Where somebody was in a text, and in which text of a module, for views that come back to it. */
     struct Visit { int caret = 0, firstLine = 0; };
@@ -93,9 +113,19 @@ private:
         juce::String savedElement;          // what preset.xml says of it
     };
 
+    /** What only a new instance reads. */
+    struct OtherFiles
+    {
+        bool operator== (const OtherFiles&) const = default;
+
+        juce::String preset, others;        // its text; names, sizes and times
+    };
+
     static juce::String getId (JavascriptProcessor& module);
     std::vector<JavascriptProcessor*> findScriptModules() const;
-    juce::String getExternalScriptName (JavascriptProcessor&) const;
+    OtherFiles findOtherFiles() const;
+    juce::ValueTree copyScripts() const;
+    juce::String createPreset (const juce::String& present, std::vector<JavascriptProcessor*>& changedModules, juce::StringArray& problems);
     juce::File getScriptFile (const juce::String& name) const   { return getScriptFolder().getChildFile (name); }
     juce::File getPresetFile() const                            { return folder.getChildFile ("preset.xml"); }
     juce::String readPreset() const;
@@ -104,11 +134,16 @@ private:
     void readFilesChangedOutside();
     juce::Result saveInPreset (PresetXml&, JavascriptProcessor&);
 
-    MainController& controller;
+    MainController* controller;
     const juce::File folder;
     std::map<juce::String, Text> files;             // all in the folder of scripts
     std::map<juce::String, Text> scriptsInPreset;   // by the ids of their modules
     std::map<juce::String, Module> modules;         // by their ids
+    OtherFiles playedFiles, seenFiles;              // of the instance, and when somebody has looked last
+
+    // Between two instances
+    std::set<juce::String> editedGraphs;            // the ids of their modules
+    std::map<juce::String, juce::String> drafts;    // the code of nodes that isn't compiled, by "module/graph/node"
 
     JUCE_DECLARE_NON_COPYABLE (EditedInstrument)
 };

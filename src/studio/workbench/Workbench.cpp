@@ -137,6 +137,19 @@ void Workbench::showView (const juce::String& name)
         tabs->setCurrentTabIndex (tabs->getTabNames().indexOf (name));
 }
 
+Workbench::Place Workbench::getPlace() const
+{
+    return { moduleMenu.getText(), tabs != nullptr ? tabs->getCurrentTabName() : juce::String() };
+}
+
+void Workbench::showPlace (const Place& place)
+{
+    showModule (place.module);
+
+    if (place.view.isNotEmpty())
+        showView (place.view);
+}
+
 void Workbench::showLine (const juce::String& script, int line)
 {
     for (const auto& processor : modules)
@@ -164,29 +177,42 @@ void Workbench::compile()
 {
     finishTyping();
 
+    if (makeInstanceAnew != nullptr && instrument.hasNewFiles())
+    {
+        showResult (juce::Result::ok(), "Reading all files ...");
+        return makeInstanceAnew();
+    }
+
     if (auto* module = getModule())
     {
         showResult (juce::Result::ok(), "Compiling ...");
+
+        // What the last compilation had to say counts no more
+        instrument.stopEndlessScripts();
+        instrument.getMainController().getCodeHandler().showWaitingMessages();
         consoleError.clear();
 
         instrument.compile (*module, [safe = SafePointer (this)] (const JavascriptProcessor::SnippetResult& result)
         {
-            if (safe == nullptr)
-                return;
-
-            auto error = safe->findTypingError();
-
-            if (error.isEmpty())
-                error = result.result.getErrorMessage();
-
-            safe->hasCompiled = error.isEmpty();
-
-            if (error.isEmpty())
-                error = safe->consoleError;
-
-            safe->showResult (error.isEmpty() ? juce::Result::ok() : juce::Result::fail (error), "Compiled");
+            if (safe != nullptr)
+                safe->showCompilation (result.result);
         });
     }
+}
+
+void Workbench::showCompilation()
+{
+    const auto* module = getModule();
+    showCompilation (module != nullptr ? module->getLastResult() : juce::Result::ok());
+}
+
+void Workbench::showCompilation (juce::Result result)
+{
+    if (const auto error = findTypingError(); error.isNotEmpty())
+        result = juce::Result::fail (error);
+
+    hasCompiled = result.wasOk();
+    showResult (hasCompiled && consoleError.isNotEmpty() ? juce::Result::fail (consoleError) : result, "Compiled");
 }
 
 juce::String Workbench::findTypingError()

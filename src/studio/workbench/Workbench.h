@@ -20,12 +20,24 @@ public:
     void compile();
     void save();
 
+    /** Has the instance made anew, by whoever owns it, since other files than scripts have changed. This workbench goes with the old one. Without it
+        such files are left alone. */
+    std::function<void()> makeInstanceAnew;
+
+    /** Shows how the scripts of a new instance were compiled. */
+    void showCompilation();
+    void showResult (const juce::Result&, const juce::String& textWhenOk);
+
     /** Null for an id that no script module has. */
     JavascriptProcessor* getModule() const;
     void showModule (const juce::String& id);
 
     /** Opens the tab of that name. */
     void showView (const juce::String& name);
+
+    struct Place { juce::String module, view; };
+    Place getPlace() const;
+    void showPlace (const Place&);
 
     /** Shows a line of a script, of whichever module it is. The first line is 1. */
     void showLine (const juce::String& script, int line);
@@ -43,7 +55,7 @@ private:
     void offerChangedScripts (juce::StringArray names);
     void codeDocumentTextInserted (const juce::String&, int) override;
     void codeDocumentTextDeleted (int, int) override {}
-    void showResult (const juce::Result&, const juce::String& textWhenOk);
+    void showCompilation (juce::Result);
 
     EditedInstrument& instrument;
     std::vector<juce::WeakReference<Processor>> modules;

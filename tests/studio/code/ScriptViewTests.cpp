@@ -125,6 +125,16 @@ TEST_CASE ("script editor: completion explains the functions of Engine")
     window.pressKey (juce::KeyPress (juce::KeyPress::returnKey));
     CHECK (editor.getDocument().getAllContent().contains ("\nEngine.getMidiNoteName(noteNumber)\n"));
     CHECK (editor.getTextInRange (editor.getHighlightedRegion()) == "noteNumber");
+
+    // The properties of a control
+    editor.moveCaretTo ({ editor.getDocument(), 4, 0 }, false);
+    type ("speed.set(\"plug");
+    window.pressKey (juce::KeyPress (juce::KeyPress::escapeKey));
+    REQUIRE (editor.getPopup() != nullptr);
+    CHECK (editor.getPopup()->getRows().getNumRows() == 2);
+    type ("inP");
+    window.pressKey (juce::KeyPress (juce::KeyPress::returnKey));
+    CHECK (editor.getDocument().getAllContent().contains ("\nspeed.set(\"isPluginParameter\")"));
 }
 
 TEST_CASE ("code editor: whatever was typed can be undone")

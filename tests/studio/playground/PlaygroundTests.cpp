@@ -56,6 +56,21 @@ namespace
             window->click (*button, button->getLocalBounds().getCentre().toFloat());
         }
 
+        /** With their headers, from top to bottom. */
+        std::vector<juce::Component*> findPanels()
+        {
+            std::vector<juce::Component*> panels;
+
+            for (auto* child : playground->getChildren())
+                if (auto* column = dynamic_cast<juce::Viewport*> (child))
+                    for (auto* panel : column->getViewedComponent()->getChildren())
+                        if (panel->isVisible())
+                            panels.push_back (panel);
+
+            std::sort (panels.begin(), panels.end(), [] (auto* a, auto* b) { return a->getY() < b->getY(); });
+            return panels;
+        }
+
         ScriptedPrompt prompt;
         juce::Value value;
         std::unique_ptr<SnexPlayground> playground;
@@ -107,6 +122,10 @@ TEST_CASE ("playground: tests and the code of nodes")
     const juce::String gain ("float processSample (float input) { return input * 2.0f; }");
     CHECK (open.compile (gain).startsWith ("Compiled OK. Speed: "));
     CHECK (open.value.toString() == gain);
+
+    // Nothing would call that
+    CHECK (open.compile ("float process (float input) { return input * 3.0f; }") == "processFrame was not found.");
+    CHECK (open.value.toString() == gain);
 }
 
 TEST_CASE ("playground: a program halts, shows its variables, and goes on")
@@ -118,10 +137,10 @@ TEST_CASE ("playground: a program halts, shows its variables, and goes on")
     open.click ("Parameters");
     open.click ("Info");
 
-    auto* graph = dynamic_cast<Graph*> (open.playground->getChildComponent (0));
+    Graph* graph = nullptr;
 
-    for (auto* child : open.playground->getChildren())
-        if (auto* found = dynamic_cast<Graph*> (child))
+    for (auto* panel : open.findPanels())
+        if (auto* found = dynamic_cast<Graph*> (panel))
             graph = found;
 
     REQUIRE (graph != nullptr);
@@ -143,6 +162,25 @@ TEST_CASE ("playground: a program halts, shows its variables, and goes on")
     }
 
     CHECK (open.waitForResult() == "Stopped");
+}
+
+TEST_CASE ("playground: every open panel has room")
+{
+    OpenPlayground open (lowPass);
+    open.waitForResult();
+    open.playground->setSize (900, 500);
+
+    for (auto* button : { "Info", "Table", "Parameters", "Test signal", "Assembly", "Console" })
+        open.click (button);
+
+    const auto panels = open.findPanels();
+    CHECK (panels.size() == 12);
+
+    for (size_t i = 0; i < panels.size(); ++i)
+    {
+        CHECK (panels[i]->getHeight() >= (i % 2 == 0 ? 20 : 40));
+        CHECK ((i == 0 || panels[i]->getY() == panels[i - 1]->getBottom()));
+    }
 }
 
 TEST_CASE ("playground: a program that computes for hours is stopped by a click, and by closing it")

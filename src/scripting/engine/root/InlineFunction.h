@@ -40,8 +40,8 @@ public:
     juce::Identifier getObjectName() const override     { static const juce::Identifier id ("InlineFunction"); return id; }
     juce::Identifier getInstanceName() const override   { return name; }
     juce::String getDebugName() const override          { return signature; }
-    juce::String getDebugValue() const override         { return lastReturnValue.get().toString(); }
-    juce::String getDebugDataType() const override      { return getVarTypeName (lastReturnValue.get()); }
+    juce::String getDebugValue() const override         { return getTextForValue (lastReturnValue.get()); }
+    juce::String getDebugDataType() const override      { return "function"; }
     juce::AttributedString getDescription() const override;
     Location getLocation() const override               { return location; }
 

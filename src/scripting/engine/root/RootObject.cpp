@@ -136,8 +136,11 @@ void RootObject::extendDeadline (double seconds)
 
 void RootObject::reportOnce (const CodeLocation& place, const juce::String& text, bool isWarning)
 {
-    const auto report = place.toString (specialData.scriptName.isNotEmpty() ? specialData.scriptName : "onInit") + ": " + text;
+    reportOnce (place.toString (specialData.scriptName.isNotEmpty() ? specialData.scriptName : "onInit") + ": " + text, isWarning);
+}
 
+void RootObject::reportOnce (const juce::String& report, bool isWarning)
+{
     {
         const juce::ScopedLock lock (reportLock);
 

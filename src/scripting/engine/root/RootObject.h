@@ -81,6 +81,7 @@ public:
 
     /** Tells the script's maker once what is wrong at a place, however often it happens there. */
     void reportOnce (const CodeLocation&, const juce::String& text, bool isWarning = false);
+    void reportOnce (const juce::String& textWithPlace, bool isWarning = false);
 
     /** How long a run may take at most, in seconds. */
     std::atomic<double> secondsAllowed { 10.0 }, secondsAllowedForAudio { 0.5 };
