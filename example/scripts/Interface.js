@@ -1,5 +1,5 @@
 // The interface, and what its knobs do. This runs once, when the instrument starts.
-Content.makeFrontInterface (600, 260);
+Content.makeFrontInterface (600, 240);
 
 // Modules are found by the IDs that they have in preset.xml.
 const var bells = Synth.getChildSynth ("Bells");
@@ -33,8 +33,8 @@ addKnob ("Room", 220, 0.2).setControlCallback (onRoom);
 
 const var keyboard = Content.addFloatingTile ("Keyboard", 20, 150);
 keyboard.set ("width", 560);
-keyboard.set ("height", 90);
-keyboard.setContentData ({ "Type": "Keyboard", "LowKey": 36, "HiKey": 96 });
+keyboard.set ("height", 72);
+keyboard.setContentData ({ "Type": "Keyboard", "LowKey": 36, "HiKey": 95, "KeyWidth": 16 });
 
 // Every script of this kind has these callbacks: for notes, controllers, a timer, and controls without a function of their own.
 function onNoteOn() {}

@@ -37,7 +37,7 @@ void ScriptComponent::set (const juce::String& propertyName, const juce::var& ne
     const auto index = properties.indexOf (juce::StringRef (propertyName));
 
     if (index < 0)
-        return reportObjectError ([] { return "the property does not exist"; });
+        return reportObjectError ([&] { return "There is no property " + propertyName.quoted(); });
 
     properties.markAsScripted (index);
     applyProperty (index, newValue, content->isCreationAllowed() ? juce::dontSendNotification : juce::sendNotification);

@@ -258,6 +258,7 @@ void OrvaJavascriptEngine::getColourAndLetterForType (int type, juce::Colour& co
 
 juce::var OrvaJavascriptEngine::evaluate (const juce::String& code, juce::Result* result)
 {
+    const ScriptComplaint::Question question;       // code editors ask for whatever is under the mouse
     return catchErrors ("eval", result, nullptr, [&] { return root->evaluate (code); });
 }
 

@@ -13,7 +13,27 @@ class ScriptComplaint
 public:
     /** For the whole program, before its first script runs. */
     static void listen() noexcept           { isHeard = true; }
-    static bool isListening() noexcept      { return isHeard.load (std::memory_order_relaxed); }
+    static bool isListening() noexcept      { return isHeard.load (std::memory_order_relaxed) && ! isAsking; }
+
+    /** While somebody only asks whether there is such a thing, it is no mistake that there is none. */
+    class Question
+    {
+    public:
+        Question() noexcept : isFirst (isListening())
+        {
+            if (isFirst)
+                isAsking = true;
+        }
+
+        ~Question() noexcept
+        {
+            if (isFirst)
+                isAsking = false;
+        }
+
+    private:
+        const bool isFirst;
+    };
 
     /** Of the calling thread. */
     static void set (const juce::String& text)      { last = text; }
@@ -22,6 +42,7 @@ public:
 private:
     static inline std::atomic<bool> isHeard { false };
     static inline thread_local juce::String last;
+    static inline thread_local bool isAsking = false;
 };
 
 } // namespace orva

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <limits>
+#include "scripting/engine/api/ScriptComplaint.h"
 #include "scripting/engine/lang/TokenTypes.h"
 #include "scripting/engine/nodes/Expression.h"
 
@@ -410,6 +411,7 @@ public:
 
     const juce::var& evaluate (Scope& scope, Value& newValue) override
     {
+        const ScriptComplaint::Question question;
         Value value;
         const auto* type = bitsOf (tested.get (scope, value)).type;
         return newValue.set (type != varTypes.none && type != varTypes.undefined);

@@ -1,4 +1,5 @@
 #include "scripting/engine/nodes/References.h"
+#include "scripting/engine/api/ScriptComplaint.h"
 #include "scripting/engine/root/RootObject.h"
 
 namespace orva::script
@@ -36,6 +37,9 @@ const juce::var& UnqualifiedName::evaluate (Scope& scope, Value& newValue)
 
     if (const auto* variable = getRootVariable (scope))
         return variable->read (newValue.clear());
+
+    if (! isDefinition && ScriptComplaint::isListening())
+        scope.root.reportOnce (location, "Nothing is called '" + name + "'", true);
 
     return newValue.setUndefined();
 }

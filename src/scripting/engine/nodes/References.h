@@ -23,7 +23,7 @@ public:
     Place getAssignablePlace() const override   { return place; }
     bool isSimple() const override              { return true; }
 
-    /** An assignment may then create the variable, at the root. */
+    /** An assignment may then create the variable, at the root, and nobody complains before that. */
     void markAsDefinition() noexcept            { isDefinition = true; }
 
     /** The root variable that the name means in this scope; null when a function has one of that name, or nobody. */

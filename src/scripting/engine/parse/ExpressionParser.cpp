@@ -120,8 +120,13 @@ ExpPtr ExpressionTreeBuilder::parseUnary()
 
     if (matchIf (typeof_))
     {
+        auto tested = parseUnary();
+
+        if (auto* name = dynamic_cast<UnqualifiedName*> (tested.get()))
+            name->markAsDefinition();       // nobody expects that it is there
+
         ArgumentList argument;
-        argument.emplace_back (parseUnary());
+        argument.emplace_back (std::move (tested));
         return std::make_unique<FunctionCall> (place, make<UnqualifiedName> ("typeof", true), std::move (argument));
     }
 

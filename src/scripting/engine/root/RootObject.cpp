@@ -1,4 +1,5 @@
 #include "scripting/engine/root/RootObject.h"
+#include "scripting/engine/api/ScriptComplaint.h"
 #include "scripting/engine/nodes/BlockStatement.h"
 #include "scripting/engine/parse/ExpressionTreeBuilder.h"
 #include "scripting/engine/root/CycleBreaker.h"
@@ -39,6 +40,10 @@ RootObject::Run::Run (RootObject& root)
 {
     if (! entry.isInside())
         throw juce::String ("The script engine is stopped or busy");
+
+    // What native code has said before is about no place in this script
+    if (entry.isOutermost() && ScriptComplaint::isListening())
+        ScriptComplaint::take();
 }
 
 RootObject::Run::~Run()
