@@ -25,12 +25,12 @@ struct FileEnvironment : public orva::ScriptEnvironment
     const juce::File folder;
 };
 
-/** Terminal.print (value). Not "Console": the language leaves that out of the program. */
-class TerminalApi : public orva::ApiClass
+/** Console.print (value) */
+class ConsoleApi : public orva::ApiClass
 {
 public:
-    TerminalApi() : ApiClass (0)                        { addFunction ("print", orva::api<&TerminalApi::print>); }
-    juce::Identifier getObjectName() const override     { return "Terminal"; }
+    ConsoleApi() : ApiClass (0)                        { addFunction ("print", orva::api<&ConsoleApi::print>); }
+    juce::Identifier getObjectName() const override     { return "Console"; }
 
 private:
     void print (const juce::var& value)
@@ -57,7 +57,7 @@ int main (int argc, char** argv)
     if (argc < 2)
     {
         std::cout << "orva_script <file or instrument> [expression...]\n\n"
-                     "Runs the script, then prints the value of each expression. A script prints with Terminal.print (value).\n"
+                     "Runs the script, then prints the value of each expression. A script prints with Console.print (value).\n"
                      "Of an instrument, such as the folder product, it runs all scripts and plays a note; expressions are\n"
                      "evaluated in the script of the interface.\n";
         return 2;
@@ -79,13 +79,13 @@ int main (int argc, char** argv)
         return report (juce::Result::fail ("No such file: " + file.getFullPathName()));
 
     orva::OrvaJavascriptEngine engine (nullptr, std::make_shared<FileEnvironment> (file.getParentDirectory()));
-    engine.registerApiClass (new TerminalApi());
+    engine.registerApiClass (new ConsoleApi());
     engine.setGlobals (new orva::VariableObject());
 
     auto exitCode = report (engine.execute (file.loadFileAsString(), true, "onInit"));
 
     for (int i = 2; i < argc && exitCode == 0; ++i)
-        exitCode = report (engine.execute ("Terminal.print (" + juce::String (juce::CharPointer_UTF8 (argv[i])) + ");", false, "onInit"));
+        exitCode = report (engine.execute ("Console.print (" + juce::String (juce::CharPointer_UTF8 (argv[i])) + ");", false, "onInit"));
 
     return exitCode;
 }

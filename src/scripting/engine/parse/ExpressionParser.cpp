@@ -1,3 +1,4 @@
+#include "scripting/engine/api/ScriptComplaint.h"
 #include "scripting/engine/nodes/Access.h"
 #include "scripting/engine/nodes/Assignments.h"
 #include "scripting/engine/nodes/Calls.h"
@@ -42,8 +43,8 @@ ExpPtr ExpressionTreeBuilder::parseExpression()
         return std::make_unique<SelfAssignment> (place, type->make (place, std::move (left), parseExpression()));
     }
 
-    // Output to the console is left out of the program, with all that it would have evaluated.
-    return leadingName == console ? makeUndefined() : std::move (left);
+    // Where nobody reads the console, output to it is left out of the program, with all that it would have evaluated.
+    return leadingName == console && ! ScriptComplaint::isListening() ? makeUndefined() : std::move (left);
 }
 
 ExpPtr ExpressionTreeBuilder::parseOperators (std::span<const OperatorType> types, ParseOperand parseLeft, ParseOperand parseRight)
