@@ -5,23 +5,24 @@ Content.makeFrontInterface (600, 240);
 const var bells = Synth.getChildSynth ("Bells");
 const var room = Synth.getEffect ("Room");
 
-// Hosts and presets know a knob by its name.
-inline function addKnob (name, x, defaultValue)
+// Hosts and presets know a knob by its name. The mode is its range: "Linear" from 0 to 1, or "Frequency", "Decibel", "Time" and others.
+inline function addKnob (name, x, mode, defaultValue)
 {
     local knob = Content.addKnob (name, x, 30);
+    knob.set ("mode", mode);                    // before the value, which has to lie in the range
     knob.set ("defaultValue", defaultValue);
     knob.set ("isPluginParameter", true);
     knob.set ("pluginParameterName", name);
     return knob;
 }
 
-// A function gets the knob that was turned, and its value: from 0 to 1 unless the knob says otherwise.
+// A function gets the knob that was turned, and its value.
 inline function onVolume (knob, value)
 {
     bells.setAttribute (bells.Gain, value);
 }
 
-addKnob ("Volume", 60, 0.3).setControlCallback (onVolume);
+addKnob ("Volume", 60, "Linear", 0.3).setControlCallback (onVolume);
 
 inline function onRoom (knob, value)
 {
@@ -29,7 +30,7 @@ inline function onRoom (knob, value)
     room.setAttribute (room.DryLevel, 1.0 - value);
 }
 
-addKnob ("Room", 220, 0.2).setControlCallback (onRoom);
+addKnob ("Room", 220, "Linear", 0.2).setControlCallback (onRoom);
 
 const var keyboard = Content.addFloatingTile ("Keyboard", 20, 150);
 keyboard.set ("width", 560);

@@ -306,7 +306,9 @@ void Workbench::codeDocumentTextInserted (const juce::String& text, int)
         if (! line.contains ("! ") && ! line.contains ("Warning: "))
             continue;
 
-        consoleError = line.replaceFirstOccurrenceOf ("! ", " ").trim();
+        // The others may follow from the first
+        if (consoleError.isEmpty())
+            consoleError = line.replaceFirstOccurrenceOf ("! ", " ").trim();
 
         if (hasCompiled)
             showResult (juce::Result::fail (consoleError), {});

@@ -33,7 +33,8 @@ const juce::var& DotOperator::evaluate (Scope& scope, Value& newValue)
 
         const auto& value = newValue.make ([&] { return apiObject->getNewerConstant (child); });
 
-        if (value.isUndefined() && ScriptComplaint::isListening())
+        // One whose module is missing has none at all
+        if (value.isUndefined() && ScriptComplaint::isListening() && apiObject->getNumConstants() > 0)
             scope.root.reportOnce (location, apiObject->getObjectName() + " has no '" + child + "'", true);
 
         return value;
