@@ -2,6 +2,8 @@
 #include "base/trees/ValueTreeConversion.h"
 #include "nodes/NodeFactories.h"
 #include "nodes/Nodes.h"
+#include "nodes/algorithm/AudioFileNodeBase.h"
+#include "nodes/algorithm/WrapperNode.h"
 #include "nodes/containers/NodeContainer.h"
 #include "nodes/network/GraphActions.h"
 #include "nodes/network/MacroParameter.h"
@@ -25,16 +27,12 @@ namespace
 /** What is still to be mended: actions, settings and types of nodes that the maker leaves alone until then. */
 const juce::StringArray openFaults
 {
-    "draw",                             // is saved, but its graphs meet other faults: a power switch and a step back (ORVA_SEED=5 and 21)
-    "choose a part of a file",          // isn't saved
-    "take a node apart",                // steps that were taken back behind it can't all be repeated
-    "AddToSignal",                      // without it a receive goes on to replace the signal when its send is deleted
 };
 
 /** An instrument whose sound is a signal graph, in the folder of its maker. */
 struct Instrument : orva::test::ScriptInstance
 {
-    explicit Instrument (bool isPolyphonic, const juce::ValueTree& preset = {})
+    explicit Instrument (bool hasVoices, const juce::ValueTree& preset = {}) : isPolyphonic (hasVoices)
     {
         registerNodes();
         auto& chain = isPolyphonic ? static_cast<Chain&> (root) : dynamic_cast<Chain&> (*root.getChildProcessor (ModulatorSynth::EffectChain));
@@ -50,6 +48,7 @@ struct Instrument : orva::test::ScriptInstance
         graph->prepareToPlay (44100.0, 512);
     }
 
+    const bool isPolyphonic;
     Processor* module;
     DspNetwork::Ptr graph;
 };
@@ -116,7 +115,7 @@ public:
             { "remove a connection", &Maker::removeConnection }, { "press a power button", &Maker::pressPowerButton },
             { "switch by a macro parameter", &Maker::switchByMacro }, { "change a setting", &Maker::changeSetting }, { "change a setting", &Maker::changeSetting },
             { "rename a node", &Maker::renameNode }, { "draw", &Maker::draw }, { "choose a part of a file", &Maker::choosePartOfFile },
-            { "take back", &Maker::takeBack }
+            { "take back", &Maker::takeBack }, { "listen", &Maker::listen }, { "listen", &Maker::listen }
         };
 
         const auto& [name, perform] = actions[static_cast<size_t> (random.nextInt (static_cast<int> (actions.size())))];
@@ -463,7 +462,42 @@ private:
         instrument.graph->getLink().hasUnsavedEdits = true;
     }
 
-    void choosePartOfFile() {}
+    void choosePartOfFile()
+    {
+        const auto getPlayer = [] (NodeBase& node) -> AudioFileNodeBase*
+        {
+            auto* wrapper = dynamic_cast<WrapperNode*> (&node);
+            return wrapper != nullptr ? dynamic_cast<AudioFileNodeBase*> (&wrapper->getAlgorithm()) : nullptr;
+        };
+
+        if (const auto node = pickNode ([&] (auto& n) { return getPlayer (n) != nullptr; }))
+        {
+            done << " " << node->getNodeId();
+            const auto file = getPlayer (*node)->getAudioFile();
+
+            if (const auto start = random.nextInt (1000); file != nullptr && ! file->getBuffer()->isEmpty())
+                file->setRange (start, start + 100 + random.nextInt (900));
+
+            instrument.graph->getLink().hasUnsavedEdits = true;
+        }
+    }
+
+    /** What sources have sent meanwhile belongs to nobody. */
+    void listen()
+    {
+        juce::AudioBuffer<float> sound (2, 512);
+        const auto voice = instrument.isPolyphonic ? random.nextInt (4) : ScriptNetwork::allVoices;
+        graph.startVoice (voice, { OrvaEvent::Type::NoteOn, 40 + random.nextInt (40), 100 });
+
+        for (int i = 0; i < 4; ++i)
+        {
+            for (int c = 0; c < 2; ++c)
+                for (int s = 0; s < 512; ++s)
+                    sound.setSample (c, s, random.nextFloat() * 0.5f - 0.25f);
+
+            graph.processForModule ({ sound.getArrayOfWritePointers(), 2, 512, voice });
+        }
+    }
 
     void takeBack()
     {

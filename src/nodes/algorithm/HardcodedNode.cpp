@@ -101,8 +101,8 @@ void HardcodedNode::setNodeProperty (const juce::String& id, const juce::var& va
 
     if (property.isValid())
     {
-        property.setProperty (PropertyIds::Value, value, node->getUndoManager());
-        property.setProperty (PropertyIds::Public, false, node->getUndoManager());
+        property.setProperty (PropertyIds::Value, value, nullptr);
+        property.setProperty (PropertyIds::Public, false, nullptr);
     }
 }
 

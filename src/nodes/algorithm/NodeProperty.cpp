@@ -37,14 +37,14 @@ void NodeProperty::initialise (NodeBase* nodeToUse, OrvaDspBase* owner)
     }
 
     auto data = node->getValueTree();
-    auto properties = data.getOrCreateChildWithName (PropertyIds::Properties, node->getUndoManager());
+    auto properties = data.getOrCreateChildWithName (PropertyIds::Properties, nullptr);
     const auto isFirst = ! tree.isValid();
     tree = properties.getChildWithProperty (PropertyIds::ID, name);
 
     if (! tree.isValid())
     {
         tree = { PropertyIds::Property, { { PropertyIds::ID, name }, { PropertyIds::Value, defaultValue }, { PropertyIds::Public, isPublic } } };
-        properties.appendChild (tree, node->getUndoManager());
+        properties.appendChild (tree, nullptr);
     }
 
     if (isFirst)
@@ -56,7 +56,7 @@ void NodeProperty::initialise (NodeBase* nodeToUse, OrvaDspBase* owner)
 void NodeProperty::store (const juce::var& newValue)
 {
     if (tree.isValid())
-        tree.setProperty (PropertyIds::Value, newValue, node->getUndoManager());
+        tree.setProperty (PropertyIds::Value, newValue, nullptr);
     else
         valueChanged (newValue);
 }

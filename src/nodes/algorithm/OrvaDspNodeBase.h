@@ -54,8 +54,9 @@ public:
         bypass.reset();
         algorithm.reset();
 
-        if (isStartingVoice())
-            sendModulation (0);
+        if constexpr (Algorithm::isModulationSource)
+            if (isStartingVoice() && ! sendModulation (0))
+                forgetSentValues();
     }
 
     void forgetInput() override
@@ -75,11 +76,17 @@ protected:
     OrvaDspNodeBase (DspNetwork& network, const juce::ValueTree& data, BypassTime time) : WrapperNode (network, data, time) {}
 
 private:
-    void sendModulation (int numSamples)
+    /** False when there is nothing to send. */
+    bool sendModulation (int numSamples)
     {
         if constexpr (Algorithm::isModulationSource)
             if (double value = 0.0; ! bypass.isBypassed() && algorithm.checkModulationValue (value))
+            {
                 sendValueToTargets (numSamples, value);
+                return true;
+            }
+
+        return false;
     }
 
     Algorithm algorithm;

@@ -23,7 +23,7 @@ void ParameterData::setParameterValueNames (const juce::StringArray& names)
 juce::ValueTree ParameterData::createValueTree() const
 {
     juce::ValueTree tree (PropertyIds::Parameter);
-    DspHelpers::storeRangeInValueTree (tree, range, nullptr);
+    DspHelpers::storeRangeInValueTree (tree, range);
     tree.setProperty (PropertyIds::ID, id, nullptr);
     tree.setProperty (PropertyIds::Value, defaultValue, nullptr);
     return tree;

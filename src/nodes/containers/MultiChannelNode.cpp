@@ -72,7 +72,7 @@ void MultiChannelNode::onChannelCountChange (NodeBase* cause)
             continue;
 
         if (cause == nullptr || child != cause->getValueTree())
-            child.setProperty (PropertyIds::NumChannels, juce::jmax (0, juce::jmin (numLeft, share)), getUndoManager());
+            child.setProperty (PropertyIds::NumChannels, juce::jmax (0, juce::jmin (numLeft, share)), nullptr);
 
         numLeft -= getCount (child);
     }

@@ -9,7 +9,7 @@ namespace scriptnode
 NodeContainer::NodeContainer (DspNetwork& network, const juce::ValueTree& tree) : NodeBase (network, tree)
 {
     getNodesTree();
-    juce::ValueTree (tree).getOrCreateChildWithName (PropertyIds::Parameters, getUndoManager());
+    juce::ValueTree (tree).getOrCreateChildWithName (PropertyIds::Parameters, nullptr);
 }
 
 juce::String NodeContainer::createCppClass (bool isOuterClass)
@@ -19,7 +19,7 @@ juce::String NodeContainer::createCppClass (bool isOuterClass)
 
 juce::ValueTree NodeContainer::getNodesTree()
 {
-    return juce::ValueTree (getValueTree()).getOrCreateChildWithName (PropertyIds::Nodes, getUndoManager());
+    return juce::ValueTree (getValueTree()).getOrCreateChildWithName (PropertyIds::Nodes, nullptr);
 }
 
 std::vector<NodeBase::Ptr> NodeContainer::getChildren() const
@@ -138,12 +138,11 @@ void NodeContainer::writeAtIndex (int index, const juce::var& newValue)
     NetworkEdit::run (getLink(), [self = Ptr (this), index, newValue] (DspNetwork& network)
     {
         auto nodes = static_cast<NodeContainer&> (*self).getNodesTree();
-        auto* undoManager = network.getActiveUndoManager();
 
         if (auto* node = dynamic_cast<NodeBase*> (newValue.getObject()))
             node->moveTo (nodes, index);
         else
-            nodes.removeChild (index, undoManager);
+            nodes.removeChild (index, nullptr);
     });
 }
 

@@ -14,7 +14,7 @@ juce::ValueTree Connection::createTree (const juce::Identifier& type) const
         tree.setProperty (PropertyIds::OpType, operation, nullptr);
     }
 
-    DspHelpers::storeRangeInValueTree (tree, range, nullptr);
+    DspHelpers::storeRangeInValueTree (tree, range);
 
     // An inverted one runs from its greater end
     if (isInverted)

@@ -27,8 +27,11 @@ public:
     enum class Operation { SetValue, Multiply, Add };
     Operation getOperation() const;
 
-    /** Notes what the connection does to its target. */
+    /** Notes what the connection has to say to its target. */
     void addTo (ParameterDrivers&) const;
+
+    /** True once after each change of the target or of what the connection makes of a value: then the target wants the present one. */
+    bool hasChanged();
 
     /** False for a macro parameter's connection: its values become the target's own. */
     virtual bool isModulationTarget() const                 { return false; }
@@ -41,7 +44,7 @@ protected:
     /** Finds the node that the tree names, and its parameter. */
     NodeBase::Ptr findTarget (DspNetwork&);
 
-    /** Does to the target what "OpType" says. */
+    /** Says to the target what "OpType" makes of a value. */
     DspHelpers::Setter createSetter() const;
 
     /** What "Expression" makes of a value from 0 to 1; null without one. */
@@ -50,6 +53,7 @@ protected:
     const NetworkLink::Ptr link;
     juce::ValueTree data;
     NodeParameter::Ptr target;
+    ParameterTerm::Ptr term;        // null without a target
 
 private:
     double getLastValue() const                             { return 0.0; }
@@ -58,6 +62,7 @@ private:
     juce::var get (const juce::String& id) const;
     void set (const juce::String& id, const juce::var& newValue);
 
+    juce::ValueTree knownData;
     juce::String expressionText;
     PlayedText playedText;
     ExpressionCompiler::Function expression;

@@ -62,10 +62,10 @@ juce::var NodeParameter::addConnectionFrom (const juce::var& description)
         {
             const NetworkEdit edit (*link);
             auto tree = createConnectionTree (type, node->getNodeId(), parameterId);
-            DspHelpers::storeRangeInValueTree (tree, range, nullptr);
+            DspHelpers::storeRangeInValueTree (tree, range);
             tree.setProperty (PropertyIds::Expression, juce::String(), nullptr);
 
-            list.appendChild (tree, link->network->getActiveUndoManager());
+            list.appendChild (tree, nullptr);
         }
 
         return source.findConnectionTo (*this);     // made at the end of the edit
@@ -103,9 +103,9 @@ void NodeBase::addBypassConnection (const juce::var& description)
         range.start = 0.5;
         range.end = 1.1;
         range.interval = 0.5;
-        DspHelpers::storeRangeInValueTree (tree, range, nullptr);
+        DspHelpers::storeRangeInValueTree (tree, range);
 
-        macro->getConnectionTree().appendChild (tree, network.getActiveUndoManager());
+        macro->getConnectionTree().appendChild (tree, nullptr);
     });
 }
 

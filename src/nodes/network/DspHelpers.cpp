@@ -23,15 +23,15 @@ ParameterRange getRangeFromValueTree (const juce::ValueTree& tree)
     return range;
 }
 
-void storeRangeInValueTree (juce::ValueTree tree, const ParameterRange& range, juce::UndoManager* undoManager)
+void storeRangeInValueTree (juce::ValueTree tree, const ParameterRange& range)
 {
-    tree.setProperty (PropertyIds::Inverted, false, undoManager);
-    tree.setProperty (PropertyIds::MinValue, range.start, undoManager);
-    tree.setProperty (PropertyIds::MaxValue, range.end, undoManager);
-    tree.setProperty (PropertyIds::LowerLimit, range.start, undoManager);
-    tree.setProperty (PropertyIds::UpperLimit, range.end, undoManager);
-    tree.setProperty (PropertyIds::StepSize, range.interval, undoManager);
-    tree.setProperty (PropertyIds::SkewFactor, range.skew, undoManager);
+    tree.setProperty (PropertyIds::Inverted, false, nullptr);
+    tree.setProperty (PropertyIds::MinValue, range.start, nullptr);
+    tree.setProperty (PropertyIds::MaxValue, range.end, nullptr);
+    tree.setProperty (PropertyIds::LowerLimit, range.start, nullptr);
+    tree.setProperty (PropertyIds::UpperLimit, range.end, nullptr);
+    tree.setProperty (PropertyIds::StepSize, range.interval, nullptr);
+    tree.setProperty (PropertyIds::SkewFactor, range.skew, nullptr);
 }
 
 const juce::Array<juce::Identifier>& getRangePropertyIds()
@@ -41,14 +41,14 @@ const juce::Array<juce::Identifier>& getRangePropertyIds()
     return ids;
 }
 
-bool updateInvertedProperty (juce::ValueTree tree, juce::ValueTree::Listener* listenerToSkip, juce::UndoManager* undoManager)
+bool updateInvertedProperty (juce::ValueTree tree)
 {
     const auto isPlain = [] (const juce::var& v) { return ! (v.isObject() || v.isArray() || v.isBinaryData() || v.isMethod()); };
     const auto& min = tree[PropertyIds::MinValue];
     const auto& max = tree[PropertyIds::MaxValue];
 
     const auto isInverted = isPlain (min) && isPlain (max) && min > max;
-    tree.setPropertyExcludingListener (listenerToSkip, PropertyIds::Inverted, isInverted, undoManager);
+    tree.setProperty (PropertyIds::Inverted, isInverted, nullptr);
     return isInverted;
 }
 

@@ -8,13 +8,13 @@ namespace scriptnode::DspHelpers
 
 /** A range whose "Inverted" is set starts at its greater end. */
 ParameterRange getRangeFromValueTree (const juce::ValueTree&);
-void storeRangeInValueTree (juce::ValueTree, const ParameterRange&, juce::UndoManager*);
+void storeRangeInValueTree (juce::ValueTree, const ParameterRange&);
 
 /** The properties that change what a connection sends. */
 const juce::Array<juce::Identifier>& getRangePropertyIds();
 
 /** Sets "Inverted" when the smaller end is entered as the greater one, and clears it otherwise. Returns what it is now. */
-bool updateInvertedProperty (juce::ValueTree rangeTree, juce::ValueTree::Listener* listenerToSkip, juce::UndoManager*);
+bool updateInvertedProperty (juce::ValueTree rangeTree);
 
 /** The value between 0 and 1 that stands for a value of the range. */
 double convertTo0To1 (const ParameterRange&, double value);

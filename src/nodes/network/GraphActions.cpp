@@ -94,11 +94,10 @@ juce::ValueTree readSnippet (const juce::String& text)
 void addMacroParameter (NodeContainer& container, const juce::String& name)
 {
     const NetworkEdit edit (container.getLink());
-    auto* undoManager = container.getUndoManager();
 
-    juce::ValueTree (container.getValueTree()).getOrCreateChildWithName (PropertyIds::Parameters, undoManager)
+    juce::ValueTree (container.getValueTree()).getOrCreateChildWithName (PropertyIds::Parameters, nullptr)
         .appendChild ({ PropertyIds::Parameter, { { PropertyIds::ID, name }, { PropertyIds::MinValue, 0.0 }, { PropertyIds::MaxValue, 1.0 },
-                                                  { PropertyIds::StepSize, 0.01 }, { PropertyIds::SkewFactor, 1.0 }, { PropertyIds::Value, 1.0 } }, { { PropertyIds::Connections, {} } } }, undoManager);
+                                                  { PropertyIds::StepSize, 0.01 }, { PropertyIds::SkewFactor, 1.0 }, { PropertyIds::Value, 1.0 } }, { { PropertyIds::Connections, {} } } }, nullptr);
 }
 
 //==============================================================================
@@ -169,13 +168,13 @@ static void copyKnobs (const NodeBase& source, NodeBase& target)
 {
     for (const auto& parameter : target.getParameters())
         if (const auto knob = source.getParameter (parameter->getParameterId()))
-            juce::ValueTree (parameter->getValueTree()).setProperty (PropertyIds::Value, knob->getValueTree()[PropertyIds::Value], target.getUndoManager());
+            juce::ValueTree (parameter->getValueTree()).setProperty (PropertyIds::Value, knob->getValueTree()[PropertyIds::Value], nullptr);
 }
 
 /** Only on a later turn of the message loop: whoever asks for it may be a view of the old node. */
 static void replaceLater (NodeBase& oldNode, NodeBase& newNode)
 {
-    const auto isRecorded = oldNode.getUndoManager() != nullptr;
+    const auto isRecorded = oldNode.getNetwork()->isRecordingEdit();
 
     juce::MessageManager::callAsync ([isRecorded, oldNode = NodeBase::Ptr (&oldNode), newNode = NodeBase::Ptr (&newNode)]
     {

@@ -31,11 +31,11 @@ private:
         NodeContainer::Playing playing;
     };
 
+    void sortNodes();
     void followMoves();
     void followTree();
     void disconnect (const juce::ValueTree& removedNode);
-    void connectSources();
-    void releaseParameters();
+    void connect();
     void followSwitches();
     void freeDeletedNodes();
 
@@ -47,7 +47,7 @@ private:
     void play();
 
     DspNetwork& network;
-    ParameterDrivers drivers;
+    std::vector<NodeParameter::Ptr> macrosToSend;
     std::vector<Preparation> preparations;
     std::vector<NodeBase*> resets;
     std::unordered_set<NodeBase*> workedOn;             // by these two

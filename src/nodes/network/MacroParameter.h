@@ -17,9 +17,9 @@ public:
     /** Null when there is none. */
     ConnectionBase* findConnectionTo (const NodeParameter&) const;
 
-    /** Called at the end of an edit. Connections that lead nowhere are taken out of the tree. True when one is new or works in another
-        way, or when the container has come into the graph: the targets want the present value then, as they get it when the graph is
-        opened again. */
+    /** Called at the end of an edit. Connections that lead nowhere are taken out of the tree. True when the targets want the present
+        value, as they get it when the graph is opened again: a connection is new or works in another way, the parameter has another
+        range, or its container has come into the graph. */
     bool rebuildCallback (DspNetwork&);
 
     void addTargetsTo (ParameterDrivers&) const;
@@ -35,14 +35,27 @@ private:
     std::vector<juce::ReferenceCountedObjectPtr<Connection>> connections;
     bool isInGraph = false;
 
+    struct Target
+    {
+        /** What the macro parameter's own value makes of the target's own; null for one that multiplies, adds or switches. */
+        DspHelpers::Setter store;
+
+        /** For the value that the macro parameter has while something modulates it, and for the others. */
+        DspHelpers::Setter send;
+
+        NodeParameter::Ptr parameter;
+        ParameterTerm::Ptr term;
+    };
+
     struct Sender
     {
         ParameterRange inputRange { 0.0, 1.0 };
-        std::vector<DspHelpers::Setter> targets;
+        std::vector<Target> targets;
     };
 
     // With the network lock held
     Sender sender;
+    std::optional<double> storedValue;      // that the targets have stored
     bool isSending = false;
 };
 

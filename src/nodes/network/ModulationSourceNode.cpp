@@ -45,7 +45,7 @@ class ModulationSourceNode::Target : public ConnectionBase
 public:
     Target (NodeBase& source, const juce::ValueTree& tree) : ConnectionBase (source, tree)
     {
-        DspHelpers::updateInvertedProperty (tree, nullptr, nullptr);
+        DspHelpers::updateInvertedProperty (tree);
     }
 
     bool isModulationTarget() const override    { return true; }
@@ -61,7 +61,7 @@ public:
         if (hasMoved (network))
         {
             wasDisabled = ! wasDisabled;
-            data.setProperty (PropertyIds::Enabled, ! wasDisabled, network.getActiveUndoManager());
+            data.setProperty (PropertyIds::Enabled, ! wasDisabled, nullptr);
         }
 
         return true;
@@ -75,13 +75,6 @@ public:
 
     bool isEnabled() const                      { return data.getProperty (PropertyIds::Enabled, true); }
 
-    /** True once for each time that it is enabled. */
-    bool isNew()
-    {
-        const auto wasReached = std::exchange (isReached, isEnabled());
-        return isReached && ! wasReached;
-    }
-
     Route createRoute()
     {
         auto set = createSetter();
@@ -89,14 +82,14 @@ public:
         if (const auto& function = getExpression(); function != nullptr)
         {
             const auto calculate = [function, set] (double value) { set (function (value)); };
-            return { calculate, calculate };
+            return { calculate, calculate, target, term };
         }
 
-        return { DspHelpers::getFunctionFrom0To1ForRange (DspHelpers::getRangeFromValueTree (data), data[PropertyIds::Inverted], set), set };
+        return { DspHelpers::getFunctionFrom0To1ForRange (DspHelpers::getRangeFromValueTree (data), data[PropertyIds::Inverted], set), set, target, term };
     }
 
 private:
-    bool wasDisabled = false, isReached = false;
+    bool wasDisabled = false;
 };
 
 //==============================================================================
@@ -110,7 +103,7 @@ ModulationSourceNode::~ModulationSourceNode() = default;
 juce::ValueTree ModulationSourceNode::getModulationTargetTree()
 {
     auto tree = getValueTree();
-    return tree.getOrCreateChildWithName (PropertyIds::ModulationTargets, getUndoManager());
+    return tree.getOrCreateChildWithName (PropertyIds::ModulationTargets, nullptr);
 }
 
 ConnectionBase* ModulationSourceNode::findConnectionTo (const NodeParameter& parameter) const
@@ -145,36 +138,45 @@ void ModulationSourceNode::rebuildTargets (DspNetwork& network)
     hasOldRoutes = true;
 }
 
-void ModulationSourceNode::replaceRoutes()
+void ModulationSourceNode::connectTargets()
 {
-    std::vector<Route> newRoutes;
+    if (! std::exchange (hasOldRoutes, false))
+        return;
 
-    for (auto& target : targets)
-        if (target->isEnabled())
-            newRoutes.push_back (target->createRoute());
-
-    const NetworkLock::ScopedLockType lock (getLink().networkLock);
-    routes.swap (newRoutes);
-}
-
-void ModulationSourceNode::connectTargets (bool isPlaying)
-{
-    if (std::exchange (hasOldRoutes, false))
-        replaceRoutes();
-
-    // Where each voice has a value of its own, the last one is no news for the others.
-    const auto hasOneValue = isPlaying && ! (isPolyphonic() && getLink().isPolyphonic);
+    std::vector<Route> newRoutes, newTargets;
 
     for (auto& target : targets)
     {
-        if (! target->isNew() || ! hasOneValue)
+        const auto hasChanged = target->hasChanged();
+
+        if (! target->isEnabled())
             continue;
 
-        const auto route = target->createRoute();
-        const NetworkLock::ScopedLockType lock (getLink().networkLock);     // no newer value comes between
+        newRoutes.push_back (target->createRoute());
 
-        if (hasSentValue)
-            route.send (lastModValue, scalesValues);
+        if (hasChanged)
+            newTargets.push_back (newRoutes.back());
+    }
+
+    {
+        const NetworkLock::ScopedLockType lock (getLink().networkLock);
+        routes.swap (newRoutes);
+    }
+
+    for (const auto& route : newTargets)
+        sendPresentValues (route);
+}
+
+void ModulationSourceNode::sendPresentValues (const Route& route)
+{
+    const auto firstVoice = sentValues.size() == 1 && getLink().isPolyphonic ? VoiceIndex::allVoices : 0;
+
+    for (size_t voice = 0; voice < sentValues.size(); ++voice)
+    {
+        const ScopedVoice scope (getLink(), firstVoice + static_cast<int> (voice));     // no newer value comes between
+
+        if (const auto value = sentValues[voice])
+            route.send (*value, scalesValues);
     }
 }
 
@@ -195,6 +197,8 @@ void ModulationSourceNode::prepare (const PrepareSpecs& specs)
 {
     if (! isModulationSource())
         return;
+
+    sentValues.resize (isPolyphonic() && getLink().isPolyphonic ? VoiceIndex::numSlots : 1);
 
     if (history == nullptr)
         history = std::make_unique<ModulationHistory>();
@@ -221,8 +225,30 @@ void ModulationSourceNode::sendValueToTargets (int numSamples, double value)
     for (const auto& route : routes)
         route.send (value, scalesValues);
 
+    for (auto& sent : getVoices())
+        sent = value;
+
     lastModValue = value;
-    hasSentValue = true;
+}
+
+/** Those that a change by this thread concerns. */
+std::span<std::optional<double>> ModulationSourceNode::getVoices() noexcept
+{
+    const auto voice = getLink().voiceIndex.getForThisThread();
+    return voice == VoiceIndex::allVoices || sentValues.size() < 2 ? std::span (sentValues) : std::span (sentValues).subspan (static_cast<size_t> (voice & (VoiceIndex::numSlots - 1)), 1);
+}
+
+void ModulationSourceNode::forgetSentValues()
+{
+    const NetworkLock::ScopedLockType lock (getLink().networkLock);
+
+    // Where the voices share one value, it may still be true for the others.
+    if (sentValues.size() > 1 || ! isStartingVoice())
+        for (auto& sent : getVoices())
+            sent.reset();
+
+    for (const auto& route : routes)
+        route.parameter->clearModulationValues (*route.term);
 }
 
 juce::String ModulationSourceNode::createCppClass (bool isOuterClass)

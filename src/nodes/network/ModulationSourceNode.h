@@ -51,6 +51,9 @@ public:
 
     double getLastModulationValue() const noexcept              { return lastModValue; }
 
+    /** The voice that begins, or all, have heard nothing of the source yet. */
+    void forgetSentValues();
+
     /** Null for a node that sends nothing, and before it is prepared. */
     ModulationHistory* getHistory() const noexcept              { return history.get(); }
 
@@ -60,14 +63,11 @@ public:
     /** Null when there is none. */
     ConnectionBase* findConnectionTo (const NodeParameter&) const;
 
-    /** Called at the end of an edit. The source goes on with the old targets until the new ones know that they are modulated: before
-        that they would store what it sends. */
+    /** Called at the end of an edit. The source goes on with the old targets until the new ones know of it. */
     void rebuildTargets (DspNetwork&);
 
     /** From now on the source sends to its new targets. They get the present value at once, since many sources send only changes. */
-    void connectTargets (bool isPlaying);
-
-    bool hasTargets() const noexcept                            { return ! targets.empty(); }
+    void connectTargets();
 
     /** Those that are enabled. */
     void addTargetsTo (ParameterDrivers&) const;
@@ -89,12 +89,15 @@ private:
     /** The two ways to one parameter. */
     struct Route
     {
-        DspHelpers::Setter scaled, plain;
-
         void send (double value, bool isScaled) const           { isScaled ? scaled (value) : plain (value); }
+
+        DspHelpers::Setter scaled, plain;
+        NodeParameter::Ptr parameter;
+        ParameterTerm::Ptr term;
     };
 
-    void replaceRoutes();
+    void sendPresentValues (const Route&);
+    std::span<std::optional<double>> getVoices() noexcept;
 
     // With the tree lock held
     std::vector<juce::ReferenceCountedObjectPtr<Target>> targets;
@@ -102,8 +105,8 @@ private:
 
     std::vector<Route> routes;                                      // with the network lock held
     std::unique_ptr<ModulationHistory> history;
+    std::vector<std::optional<double>> sentValues;                  // one for each voice that has its own; with the network lock held
     Relaxed<double> lastModValue { 0.0 };
-    bool hasSentValue = false;                                      // with the network lock held
     double valuesPerSample = 1.0;
     Relaxed<bool> scalesValues { true };
 };

@@ -20,7 +20,9 @@ bool NetworkLink::isOnAudioThread() const noexcept
 NetworkEdit::NetworkEdit (NetworkLink& l) : link (&l)
 {
     link->treeLock->enter();
-    ++link->editDepth;
+
+    if (++link->editDepth == 1 && link->network != nullptr && link->followingThread == juce::Thread::getCurrentThreadId())
+        link->network->recordEdit();
 }
 
 NetworkEdit::~NetworkEdit()
@@ -37,22 +39,34 @@ NetworkEdit::~NetworkEdit()
         {
             link->network->storeRequests();
             GraphUpdate (*link->network).run();
+            link->network->history.stopRecording (link->network->getAllTrees());
         }
     }
 
     std::vector<std::function<void()>> functions;
+    auto wasRecorded = false;
 
     if (isOutermost)
     {
-        link->isEditRecorded = false;
+        wasRecorded = std::exchange (link->isEditRecorded, false);
         functions.swap (link->afterwards);
     }
 
     --link->editDepth;
     link->treeLock->exit();
 
+    if (functions.empty())
+        return;
+
+    const auto followedBefore = link->followingThread.get();
+
+    if (wasRecorded)
+        link->followingThread = juce::Thread::getCurrentThreadId();
+
     for (const auto& function : functions)
         function();
+
+    link->followingThread = followedBefore;
 }
 
 void NetworkEdit::callAfterwards (NetworkLink& link, std::function<void()> function)

@@ -37,7 +37,7 @@ NodeBase::NodeBase (DspNetwork& network, const juce::ValueTree& tree)
     addFunction ("writeModulationSignal", api<&NodeBase::writeModulationSignal>);
     addFunction ("getParameterReference", api<&NodeBase::getParameterReference>);
 
-    for (const auto& property : data.getOrCreateChildWithName (PropertyIds::Properties, getUndoManager()))
+    for (const auto& property : data.getOrCreateChildWithName (PropertyIds::Properties, nullptr))
         if (const auto id = property[PropertyIds::ID].toString(); id.isNotEmpty())
             addConstant (id, id);
 
@@ -90,12 +90,6 @@ juce::Rectangle<int> NodeBase::getPositionInCanvas (juce::Point<int> topLeft) co
 }
 
 //==============================================================================
-juce::UndoManager* NodeBase::getUndoManager() const
-{
-    auto* network = getNetwork();
-    return network != nullptr ? network->getActiveUndoManager() : nullptr;
-}
-
 NodeBase* NodeBase::getParentNode() const
 {
     const auto parent = data.getParent().getParent();
@@ -135,7 +129,7 @@ void NodeBase::storeRequests()
 {
     if (hasBypassRequest.exchange (false))
         if (const bool wanted = requestedBypass; wanted != bypassed || ! data.hasProperty (PropertyIds::Bypassed))
-            data.setProperty (PropertyIds::Bypassed, wanted, getUndoManager());
+            data.setProperty (PropertyIds::Bypassed, wanted, nullptr);
 
     for (auto& parameter : parameters)
         parameter->storeValue();
@@ -158,7 +152,7 @@ void NodeBase::setNodeProperty (const juce::String& id, const juce::var& newValu
         auto property = self->data.getChildWithName (PropertyIds::Properties).getChildWithProperty (PropertyIds::ID, id);
 
         if (property.isValid())
-            property.setProperty (PropertyIds::Value, newValue, network.getActiveUndoManager());
+            property.setProperty (PropertyIds::Value, newValue, nullptr);
     });
 }
 
@@ -227,11 +221,10 @@ void NodeBase::moveTo (juce::ValueTree nodes, int index)
     if (nodes.isValid() && countLevelsAbove (nodes) + countLevels (data) > DspNetwork::maxLevels)
         return network->reportOverflow();
 
-    auto* undoManager = network->getActiveUndoManager();
-    data.getParent().removeChild (data, undoManager);
+    data.getParent().removeChild (data, nullptr);
 
     if (nodes.isValid())
-        nodes.addChild (data, index, undoManager);
+        nodes.addChild (data, index, nullptr);
 }
 
 //==============================================================================
@@ -245,7 +238,7 @@ void NodeBase::addParameter (NodeParameter::Ptr parameter)
     // One that comes later may be in use already
     if (auto* network = getNetwork(); network != nullptr && network->getNodeWithId (nodeId) == this)
     {
-        parameter->resume (isPlaying && this != network->getRootNode());
+        parameter->resume (isPlaying);
 
         for (auto& node : network->nodes)
             network->followConnectionsOf (*node);
@@ -361,12 +354,13 @@ void NodeBase::valueTreePropertyChanged (juce::ValueTree& tree, const juce::Iden
     }
     else if (const auto parameter = getParameter (tree); parameter != nullptr && (id == PropertyIds::Value || id == PropertyIds::ModulationTarget))
     {
-        parameter->followTree();
+        if (id == PropertyIds::Value)
+            parameter->followTree();
     }
     else
     {
         if (DspHelpers::getRangePropertyIds().contains (id) && parameter == nullptr)
-            DspHelpers::updateInvertedProperty (tree, nullptr, getUndoManager());
+            DspHelpers::updateInvertedProperty (tree);
 
         partChanged (tree);
     }

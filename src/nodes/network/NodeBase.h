@@ -75,9 +75,6 @@ public:
     DspNetwork* getNetwork() const noexcept                     { return isInNetwork ? link->network : nullptr; }
     NetworkLink& getLink() const noexcept                       { return *link; }
 
-    /** For changes of the tree. Null when they aren't recorded. */
-    juce::UndoManager* getUndoManager() const;
-
     /** The container that holds the node. Null for the root, and for a node that is in no container. */
     NodeBase* getParentNode() const;
 
@@ -184,7 +181,7 @@ private:
 
     // What the graph knows of the node
     PrepareSpecs specs;                         // it was prepared for these; without samples: not yet
-    int creationIndex = 0;
+    int place = 0;                              // among all nodes; 0 outside the graph
     size_t numBytes = 0;
     bool isPlaying = false;
     bool isInGraph = false;                     // when an edit ended last

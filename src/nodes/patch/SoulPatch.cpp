@@ -256,7 +256,7 @@ void SoulPatch::play (std::unique_ptr<Playing> next)
             range.start = own.minValue;
             range.end = own.maxValue;
             range.interval = own.step;
-            DspHelpers::storeRangeInValueTree (parameter->getValueTree(), range, node->getUndoManager());
+            DspHelpers::storeRangeInValueTree (parameter->getValueTree(), range);
         }
 
     state = State::ready;

@@ -57,7 +57,7 @@ namespace
                 case 4:             node->setBypassed (random.nextBool()); break;
                 case 5:             pickParameter (*node, [&] (auto& p) { p.addConnectionFrom ("n" + juce::String (random.nextInt (40))); }); break;
                 case 6:             pickParameter (*node, [&] (auto& p) { p.setValueAndStoreAsync (random.nextDouble() * 2.0); }); break;
-                case 7:             pickParameter (*node, [&] (auto& p) { p.addModulationValue (random.nextDouble()); }); break;
+                case 7:             changeOperation (*node); break;
                 case 8:             node->setNodeProperty ("UseMidi", random.nextBool()); break;
                 case 9:             wrap (*node); break;
                 case 10:            rename (*node); break;
@@ -89,6 +89,14 @@ namespace
 
             if (parameter != nullptr)
                 function (*parameter);
+        }
+
+        void changeOperation (NodeBase& node)
+        {
+            const NetworkEdit edit (network.getLink());
+
+            if (auto connection = node.getValueTree().getChildWithName (PropertyIds::ModulationTargets).getChild (0); connection.isValid())
+                connection.setProperty (PropertyIds::OpType, juce::StringArray { "SetValue", "Multiply", "Add" }[random.nextInt (3)], nullptr);
         }
 
         void wrap (NodeBase& node)

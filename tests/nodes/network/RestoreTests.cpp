@@ -52,9 +52,9 @@ TEST_CASE ("A node is as it was last asked to be, and as a preset has it")
     orva::test::pumpMessages (50);
     const auto saved = graph.network->copyTree();
     parameter->addConnectionFrom ("peak");
-    parameter->setDrivenValue (-20.0);
+    graph.render (512);
     graph.network->restoreValues (saved, {});
-    CHECK (parameter->getValue() == -20.0);
+    CHECK (parameter->getValue() == -100.0);
     CHECK (static_cast<double> (parameter->getValueTree()[PropertyIds::Value]) == -6.0);
 
     // What the state doesn't know returns to the start.
