@@ -43,6 +43,10 @@ struct Instrument : orva::test::ScriptInstance
         if (preset.isValid())
             module->restoreFromValueTree (preset);
 
+        auto& data = dynamic_cast<ComplexDataHolder&> (*module);
+        data.getOrCreateSliderPack (0);
+        data.getOrCreateTable (0);
+
         auto& holder = dynamic_cast<JavascriptProcessor&> (*module);
         graph = dynamic_cast<DspNetwork*> (holder.getOrCreateNetwork ("graph").get());
         graph->prepareToPlay (44100.0, 512);
@@ -79,10 +83,20 @@ void describe (const juce::ValueTree& tree, const juce::String& pathAbove, juce:
         describe (child, path, lines);
 }
 
+/** The graph, and what is drawn for it. */
 juce::String toText (const DspNetwork& graph)
 {
     juce::StringArray lines;
     describe (graph.copyTree(), {}, lines);
+
+    auto& data = dynamic_cast<ComplexDataHolder&> (*graph.getScriptProcessor());
+
+    if (const auto* pack = data.getSliderPackData (0))
+        lines.add ("Pack: " + pack->toBase64());
+
+    if (const auto* table = data.getTable (0))
+        lines.add ("Table: " + table->exportData());
+
     return lines.joinIntoString ("\n");
 }
 
@@ -455,11 +469,11 @@ private:
     void draw()
     {
         auto& data = dynamic_cast<ComplexDataHolder&> (*instrument.module);
-        data.getOrCreateSliderPack (0);
-        data.getOrCreateTable (0);
+        graph.watchDrawings();
         data.getSliderPackData (0)->setValue (random.nextInt (8), random.nextFloat(), juce::sendNotification);
         data.getTable (0)->setGraphPoints ({ Table::GraphPoint { 0.0f, random.nextFloat(), 0.5f }, Table::GraphPoint { 1.0f, random.nextFloat(), 0.5f } });
-        instrument.graph->getLink().hasUnsavedEdits = true;
+        data.getTable (0)->fillLookUpTable();
+        UserEdit::recordDrawing (*graph.getRootNode());
     }
 
     void choosePartOfFile()
@@ -478,7 +492,8 @@ private:
             if (const auto start = random.nextInt (1000); file != nullptr && ! file->getBuffer()->isEmpty())
                 file->setRange (start, start + 100 + random.nextInt (900));
 
-            instrument.graph->getLink().hasUnsavedEdits = true;
+            const UserEdit edit (*node);
+            getPlayer (*node)->contentEdited();
         }
     }
 

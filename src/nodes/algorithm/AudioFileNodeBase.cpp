@@ -159,6 +159,11 @@ void AudioFileNodeBase::storeReference()
         range.set (part);
 }
 
+void AudioFileNodeBase::contentEdited()
+{
+    NetworkEdit::callAfterwards (node->getLink(), [this, keepAlive = NodeBase::Ptr (node)] { contentChanged(); });
+}
+
 /** Message thread. */
 void AudioFileNodeBase::contentChanged()
 {

@@ -30,6 +30,9 @@ public:
     /** Any thread. Null for a number that the module has no file for. */
     AudioFile::Ptr getAudioFile() const;
 
+    /** Inside an edit: a person has chosen another file, or a part of it. */
+    void contentEdited();
+
     /** The number of one of the module's files, or -1 for the node's own. */
     NodePropertyT<int> sampleIndex { "SampleIndex", -1, [this] (auto&) { updateLater(); } };
 

@@ -32,6 +32,9 @@ public:
     /** True for one that is still looking for another node: it is initialised again when others are new. */
     virtual bool needsReinitialisation() const       { return false; }
 
+    /** Whether the graph plays the node: for what changes others. */
+    virtual void setInGraph (bool) {}
+
     /** True for a source whose values from 0 to 1 are spread evenly over the range of a knob, whatever the knob does itself. */
     virtual bool sendsEvenValues() const             { return false; }
 

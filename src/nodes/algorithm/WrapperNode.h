@@ -26,6 +26,7 @@ public:
     HardcodedNode* getAsHardcodedNode() override         { return getAlgorithm().getAsHardcodedNode(); }
     RestorableNode* getAsRestorableNode() override       { return getAlgorithm().getAsRestorableNode(); }
     void findOtherNodes() override;
+    void setInGraph (bool isInGraph) override            { getAlgorithm().setInGraph (isInGraph); }
     bool sendsEvenValues() const override                { return const_cast<WrapperNode*> (this)->getAlgorithm().sendsEvenValues(); }
 
     /** For algorithms whose parameters come and go: makes those that the node lacks, and removes those that the algorithm doesn't have

@@ -2,6 +2,7 @@
 
 #include "base/notices/LockfreeAsyncUpdater.h"
 #include "core/controller/TempoListener.h"
+#include "nodes/network/DrawnData.h"
 #include "nodes/network/EditHistory.h"
 #include "nodes/network/NodeIds.h"
 #include "nodes/network/NodeSelection.h"
@@ -87,6 +88,10 @@ public:
 
     /** Records it as a part of the last step. */
     void recordEdit();
+
+    /** Call the first one before a person may draw something that belongs to the module, and the second one afterwards. */
+    void watchDrawings()                                            { drawnData.read(); }
+    void recordDrawing (int click);
 
     /** Steps put back whole lists: one that changes without being recorded ends the history. */
     void listChanged();
@@ -213,6 +218,7 @@ private:
     const juce::String networkId;
     std::vector<NodeBase::Ptr> nodes;
     NodeIds ids { maxNodes };
+    DrawnData drawnData;
     EditHistory history;
     std::set<juce::String> formerIds;                   // that the history may bring back
     int lastRecordedClick = 0;

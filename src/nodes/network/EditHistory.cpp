@@ -28,7 +28,7 @@ void EditHistory::startRecording (std::span<const juce::ValueTree> roots)
         knownRoots.push_back (look (root));
 }
 
-void EditHistory::stopRecording (std::span<const juce::ValueTree> roots)
+EditHistory::Step EditHistory::findChanges (std::span<const juce::ValueTree> roots)
 {
     compare (std::exchange (knownRoots, {}), roots);
 
@@ -51,8 +51,19 @@ void EditHistory::stopRecording (std::span<const juce::ValueTree> roots)
     }
 
     lost.clear();
+    return std::exchange (changes, {});
+}
 
-    if (changes.empty())
+void EditHistory::revert (std::span<const juce::ValueTree> roots)
+{
+    restore (findChanges (roots), true);
+}
+
+void EditHistory::stopRecording (std::span<const juce::ValueTree> roots)
+{
+    auto newChanges = findChanges (roots);
+
+    if (newChanges.empty())
         return;
 
     steps.resize (numDone);
@@ -62,7 +73,7 @@ void EditHistory::stopRecording (std::span<const juce::ValueTree> roots)
 
     auto& step = steps.back();
 
-    for (auto& change : std::exchange (changes, {}))
+    for (auto& change : newChanges)
         if (const auto earlier = std::find_if (step.begin(), step.end(), [&] (auto& c) { return c.tree == change.tree; }); earlier != step.end())
             earlier->after = std::move (change.after);
         else
@@ -123,7 +134,6 @@ void EditHistory::clear()
 {
     steps.clear();
     numDone = 0;
-    lastMove.reset();
 }
 
 bool EditHistory::undo()
@@ -131,9 +141,8 @@ bool EditHistory::undo()
     if (numDone == 0)
         return false;
 
-    lastMove = { --numDone, true };
-    repeatMove();
     isNewStep = true;
+    restore (steps[--numDone], true);
     return true;
 }
 
@@ -142,16 +151,9 @@ bool EditHistory::redo()
     if (numDone == steps.size())
         return false;
 
-    lastMove = { numDone++, false };
-    repeatMove();
     isNewStep = true;
+    restore (steps[numDone++], false);
     return true;
-}
-
-void EditHistory::repeatMove()
-{
-    if (lastMove.has_value())
-        restore (steps[lastMove->first], lastMove->second);
 }
 
 static void setChildren (juce::ValueTree parent, const std::vector<juce::ValueTree>& children)
@@ -186,16 +188,20 @@ static void setProperties (juce::ValueTree tree, const juce::NamedValueSet& pres
 
 void EditHistory::restore (const Step& step, bool isBack)
 {
-    // A tree that the step has made is left alone when it goes, and is what it was when it comes back.
-    for (const auto& [tree, before, after] : step)
-        if (const auto& wanted = isBack ? before : after; wanted.has_value() && (! before.has_value() || before->children != after.children))
-            setChildren (tree, wanted->children);
+    // Others answer to a change by changing more, such as the channels of neighbours: the second time all have their place.
+    for (int i = 0; i < 2; ++i)
+    {
+        // A tree that the step has made is left alone when it goes, and is what it was when it comes back.
+        for (const auto& [tree, before, after] : step)
+            if (const auto wanted = isBack ? before : std::optional (after); wanted.has_value() && (! before.has_value() || before->children != after.children))
+                setChildren (tree, wanted->children);
 
-    for (const auto& [tree, before, after] : step)
-        if (before.has_value())
-            setProperties (tree, isBack ? after.properties : before->properties, isBack ? before->properties : after.properties);
-        else if (! isBack)
-            setProperties (tree, State (tree).properties, after.properties);
+        for (const auto& [tree, before, after] : step)
+            if (before.has_value())
+                setProperties (tree, isBack ? after.properties : before->properties, isBack ? before->properties : after.properties);
+            else if (! isBack)
+                setProperties (tree, State (tree).properties, after.properties);
+    }
 }
 
 } // namespace scriptnode

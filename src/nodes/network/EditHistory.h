@@ -19,6 +19,9 @@ public:
     void startRecording (std::span<const juce::ValueTree> roots);
     void stopRecording (std::span<const juce::ValueTree> roots);
 
+    /** Instead of the second one: takes back at once what has changed. */
+    void revert (std::span<const juce::ValueTree> roots);
+
     /** What is recorded from now on is taken back by itself. */
     void beginStep() noexcept               { isNewStep = true; }
 
@@ -27,9 +30,6 @@ public:
     /** Takes the last step back, or makes it once more. False when there is none. */
     bool undo();
     bool redo();
-
-    /** Lets the trees be as the last of these has left them, when others have answered to it. */
-    void repeatMove();
 
 private:
     using Trees = std::vector<juce::ValueTree>;
@@ -60,6 +60,7 @@ private:
     using Step = std::vector<Change>;
 
     static Known look (const juce::ValueTree&);
+    Step findChanges (std::span<const juce::ValueTree> roots);
     void compare (const std::vector<Known>& before, std::span<const juce::ValueTree> after);
     void add (const juce::ValueTree&, const std::optional<State>& before);
     void addNew (const juce::ValueTree&);
@@ -73,7 +74,6 @@ private:
     Step changes;
     std::vector<Step> steps;
     size_t numDone = 0;                     // the others were taken back
-    std::optional<std::pair<size_t, bool>> lastMove;
     bool isNewStep = true;
 };
 

@@ -164,8 +164,12 @@ void surroundWithFeedback (NodeBase& node)      { surround (node, "routing.recei
 void surroundWithMidSide (NodeBase& node)       { surround (node, "routing.ms_decode", "routing.ms_encode"); }
 
 //==============================================================================
-static void copyKnobs (const NodeBase& source, NodeBase& target)
+/** What drives the one drives the other, as far as that has such a parameter. */
+static void takePlace (const NodeBase& source, NodeBase& target)
 {
+    DspNetwork::changeNodeId (target.getNetwork()->getRootNode()->getValueTree(), source.getNodeId(), target.getNodeId());
+    juce::ValueTree (target.getValueTree()).setProperty (PropertyIds::Bypassed, source.getValueTree()[PropertyIds::Bypassed], nullptr);
+
     for (const auto& parameter : target.getParameters())
         if (const auto knob = source.getParameter (parameter->getParameterId()))
             juce::ValueTree (parameter->getValueTree()).setProperty (PropertyIds::Value, knob->getValueTree()[PropertyIds::Value], nullptr);
@@ -187,7 +191,7 @@ static void replaceLater (NodeBase& oldNode, NodeBase& newNode)
         if (isRecorded)
             network->recordEdit();
 
-        copyKnobs (*oldNode, *newNode);
+        takePlace (*oldNode, *newNode);
         const NodeBase::Ptr parent = oldNode->getParentNode();
         const auto index = oldNode->getValueTree().getParent().indexOf (oldNode->getValueTree());
         oldNode->setParent ({}, -1);

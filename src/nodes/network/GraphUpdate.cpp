@@ -85,6 +85,9 @@ void GraphUpdate::followMoves()
             network.followConnectionsOf (*node);
 
     for (auto& node : network.nodes)
+        node->setInGraph (node->isInGraph);
+
+    for (auto& node : network.nodes)
         if (auto* source = node->asModulationSource(); source != nullptr && source->hasMovedTargets (network))
             network.followConnectionsOf (*source);
 }
@@ -195,10 +198,17 @@ void GraphUpdate::followSwitches()
                         switches[connection[PropertyIds::NodeId].toString()] = node->getNodeId() + "." + parameter->getParameterId();
 
     for (auto& node : network.nodes)
+    {
         if (const auto found = switches.find (node->getNodeId()); found != switches.end())
+        {
             node->data.setProperty (PropertyIds::DynamicBypass, found->second, nullptr);
+        }
         else
+        {
             node->data.removeProperty (PropertyIds::DynamicBypass, nullptr);
+            node->setDrivenBypass ({});
+        }
+    }
 }
 
 /** Nothing leads to them any more. Their destructors may need other locks. */

@@ -18,7 +18,7 @@ public:
         const bool isInverted = data[PropertyIds::Inverted];
 
         if (node != nullptr && data[PropertyIds::ParameterId].toString() == PropertyIds::Bypassed.toString())
-            return Target { nullptr, createBypassSwitch (*node, range, isInverted, bypassScale), nullptr, nullptr };
+            return createBypassSwitch (*node, range, isInverted, bypassScale);
 
         if (target == nullptr)
             return {};
@@ -39,8 +39,13 @@ public:
             return set;
         };
 
-        const auto store = [parameter = target] (double value) { parameter->setValueAndStoreAsync (value); };
-        return Target { operation == Operation::SetValue ? convert (store) : nullptr, convert (createSetter()), target, term };
+        // Without a value of its own to change, the target hears either.
+        if (operation != Operation::SetValue)
+            return Target { {}, convert (createSetter()), {} };
+
+        return Target { convert ([parameter = target] (double value) { parameter->setValueAndStoreAsync (value); }),
+                        convert (createSetter()),
+                        [parameter = target, said = term] { parameter->clearModulationValues (*said); } };
     }
 
 private:
@@ -58,15 +63,17 @@ private:
     }
 
     /** The graph keeps nodes for as long as anything is connected to them. */
-    static DspHelpers::Setter createBypassSwitch (NodeBase& node, const ParameterRange& range, bool isInverted, double scale)
+    static Target createBypassSwitch (NodeBase& node, const ParameterRange& range, bool isInverted, double scale)
     {
-        const auto start = range.start, end = juce::jmax (range.start, range.end);
-
-        return [&node, start, end, isInverted, scale] (double value)
+        const auto isOff = [start = range.start, end = juce::jmax (range.start, range.end), isInverted, scale] (double value)
         {
             const auto isInside = value * scale >= start && value * scale < end;
-            node.setBypassed (isInside == isInverted);
+            return isInside == isInverted;
         };
+
+        return { [&node, isOff] (double value) { node.setBypassed (isOff (value)); },
+                 [&node, isOff] (double value) { node.setDrivenBypass (isOff (value)); },
+                 [&node] { node.setDrivenBypass ({}); } };
     }
 
     std::optional<Operation> lastOperation;
@@ -126,7 +133,6 @@ bool MacroParameter::rebuildCallback (DspNetwork& network)
 
     const NetworkLock::ScopedLockType lock (getLink().networkLock);
     std::swap (sender, newSender);
-    storedValue.reset();
     return wantsValue || ! isSameRange (sender.inputRange, newSender.inputRange);
 }
 
@@ -144,19 +150,17 @@ void MacroParameter::send (double value)
 
     const juce::ScopedValueSetter<bool> sending (isSending, true);
     const auto position = DspHelpers::convertTo0To1 (sender.inputRange, value);
-    const auto ownValue = getOwnValue();
-    const auto ownPosition = isModulated() ? DspHelpers::convertTo0To1 (sender.inputRange, ownValue) : position;
-    const auto hasNewOwnValue = std::exchange (storedValue, ownValue) != ownValue || ! isModulated();
+    const auto ownPosition = hasNewOwnValue() && isModulated() ? DspHelpers::convertTo0To1 (sender.inputRange, getOwnValue()) : position;
 
     for (const auto& target : sender.targets)
     {
-        if (target.store != nullptr && hasNewOwnValue)
+        if (target.store != nullptr && hasNewOwnValue())
             target.store (ownPosition);
 
-        if (target.store == nullptr || isModulated())
-            target.send (position);
+        if (target.release == nullptr || isModulated())
+            target.drive (position);
         else
-            target.parameter->clearModulationValues (*target.term);
+            target.release();
     }
 }
 

@@ -37,14 +37,14 @@ private:
 
     struct Target
     {
-        /** What the macro parameter's own value makes of the target's own; null for one that multiplies, adds or switches. */
+        /** Takes the macro parameter's own value, and makes it the target's own. */
         DspHelpers::Setter store;
 
-        /** For the value that the macro parameter has while something modulates it, and for the others. */
-        DspHelpers::Setter send;
+        /** Takes the value that the macro parameter has while something modulates it. The target keeps its own beside it. */
+        DspHelpers::Setter drive;
 
-        NodeParameter::Ptr parameter;
-        ParameterTerm::Ptr term;
+        /** Called when nothing modulates the macro parameter any more. */
+        std::function<void()> release;
     };
 
     struct Sender
@@ -55,7 +55,6 @@ private:
 
     // With the network lock held
     Sender sender;
-    std::optional<double> storedValue;      // that the targets have stored
     bool isSending = false;
 };
 

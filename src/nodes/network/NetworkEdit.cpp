@@ -39,6 +39,7 @@ NetworkEdit::~NetworkEdit()
         {
             link->network->storeRequests();
             GraphUpdate (*link->network).run();
+            link->network->watchDrawings();
             link->network->history.stopRecording (link->network->getAllTrees());
         }
     }

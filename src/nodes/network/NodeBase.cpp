@@ -19,7 +19,8 @@ NodeBase::NodeBase (DspNetwork& network, const juce::ValueTree& tree)
       link (&network.getLink()),
       data (tree),
       nodeId (tree[PropertyIds::ID].toString()),
-      bypassed (tree[PropertyIds::Bypassed])
+      bypassed (tree[PropertyIds::Bypassed]),
+      storedBypass (bypassed)
 {
     setDefault (data, PropertyIds::NumChannels, 2);
     setDefault (data, PropertyIds::LockNumChannels, false);
@@ -110,11 +111,17 @@ int NodeBase::getNumChannels() const
 //==============================================================================
 void NodeBase::setBypassed (bool shouldBeBypassed)
 {
-    if (requestedBypass.exchange (shouldBeBypassed) == shouldBeBypassed && shouldBeBypassed == bypassed)
+    if (requestedBypass.exchange (shouldBeBypassed) == shouldBeBypassed && shouldBeBypassed == storedBypass)
         return;
 
     hasBypassRequest = true;
     requestUpdate();
+}
+
+void NodeBase::setDrivenBypass (std::optional<bool> shouldBeBypassed)
+{
+    if (requestedDrivenBypass.exchange (shouldBeBypassed) != shouldBeBypassed)
+        requestUpdate();
 }
 
 void NodeBase::requestUpdate()
@@ -128,8 +135,11 @@ void NodeBase::requestUpdate()
 void NodeBase::storeRequests()
 {
     if (hasBypassRequest.exchange (false))
-        if (const bool wanted = requestedBypass; wanted != bypassed || ! data.hasProperty (PropertyIds::Bypassed))
+        if (const bool wanted = requestedBypass; wanted != storedBypass || ! data.hasProperty (PropertyIds::Bypassed))
             data.setProperty (PropertyIds::Bypassed, wanted, nullptr);
+
+    if (const auto driven = requestedDrivenBypass.load(); std::exchange (drivenBypass, driven) != driven)
+        updateBypass();
 
     for (auto& parameter : parameters)
         parameter->storeValue();
@@ -340,6 +350,9 @@ void NodeBase::valueTreePropertyChanged (juce::ValueTree& tree, const juce::Iden
 
     const NetworkEdit edit (*link);
 
+    if (tree == data && id == PropertyIds::Bypassed)
+        return updateBypass();
+
     if (tree == data)
         return propertyChanged (id, data[id]);
 
@@ -403,6 +416,14 @@ void NodeBase::listChanged (const juce::ValueTree& list)
 
     if (list != data)
         partChanged (list);
+}
+
+void NodeBase::updateBypass()
+{
+    storedBypass = data[PropertyIds::Bypassed];
+
+    if (const auto isOff = drivenBypass.value_or (storedBypass); isOff != bypassed)
+        propertyChanged (PropertyIds::Bypassed, isOff);
 }
 
 void NodeBase::propertyChanged (const juce::Identifier& id, const juce::var& value)

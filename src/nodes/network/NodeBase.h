@@ -52,6 +52,9 @@ public:
     /** Called when other nodes are new: one that is named here may be among them. */
     virtual void findOtherNodes() {}
 
+    /** Called when nodes have come into the graph or left it. */
+    virtual void setInGraph (bool /*isInGraph*/) {}
+
     virtual bool isPolyphonic() const                           { return false; }
 
     /** Whether the voices of a polyphonic graph disturb each other here. */
@@ -91,7 +94,10 @@ public:
     /** Any thread, also for sources that send all the time: the tree, and with it the sound, follows the last request within 30 ms. */
     void setBypassed (bool shouldBeBypassed);
 
-    /** Any thread. What the tree says, not what was asked for since. */
+    /** The same for a macro parameter while something modulates it. The tree keeps what it says, and that holds again with nothing. */
+    void setDrivenBypass (std::optional<bool>);
+
+    /** Any thread. Whether the node is off now, not what was asked for since. */
     bool isBypassed() const noexcept                            { return bypassed; }
 
     /** The settings that are no parameters. Any thread; a name that the node doesn't have changes nothing and gives void. */
@@ -166,6 +172,7 @@ private:
     bool owns (const juce::ValueTree& part) const;
     void listChanged (const juce::ValueTree& list);
     void publishNodeProperties();
+    void updateBypass();
 
     const NetworkLink::Ptr link;
     juce::ValueTree data;
@@ -174,6 +181,9 @@ private:
 
     Relaxed<bool> bypassed { false }, isInNetwork { true };
     std::atomic<bool> requestedBypass { false }, hasBypassRequest { false };
+    std::atomic<std::optional<bool>> requestedDrivenBypass;
+    std::optional<bool> drivenBypass;           // with the tree lock held
+    Relaxed<bool> storedBypass { false };
 
     std::vector<NodeParameter::Ptr> parameters; // changes with both locks held
     std::vector<NodeProperty*> properties;

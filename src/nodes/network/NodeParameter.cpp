@@ -134,7 +134,7 @@ void NodeParameter::resume (bool playsVoices)
 //==============================================================================
 void NodeParameter::setValueAndStoreAsync (double newValue)
 {
-    change (When::Always, [&] (size_t voice) { states[voice].value = newValue; });
+    sendOwnValue (newValue);
 
     if (getStateIndex() != 0 || hasValueToStore.exchange (true))
         return;
@@ -147,7 +147,14 @@ void NodeParameter::setValueAndStoreAsync (double newValue)
 
 void NodeParameter::sendStoredValue()
 {
-    change (When::Always, [] (size_t) {});
+    sendOwnValue ({});
+}
+
+void NodeParameter::sendOwnValue (std::optional<double> newValue)
+{
+    const NetworkLock::ScopedLockType lock (link->networkLock);
+    const juce::ScopedValueSetter<bool> sending (isSendingOwnValue, true);
+    change (When::Always, [&] (size_t voice) { states[voice].value = newValue.value_or (states[voice].value); });
 }
 
 //==============================================================================
@@ -226,7 +233,7 @@ void NodeParameter::setCallback (Callback newCallback)
 void NodeParameter::followTree()
 {
     if (const double value = data[PropertyIds::Value]; ! isStoring && value != states.front().value)
-        change (When::Always, [&] (size_t voice) { states[voice].value = value; });
+        sendOwnValue (value);
 }
 
 void NodeParameter::storeValue()

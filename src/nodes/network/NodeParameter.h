@@ -116,6 +116,9 @@ protected:
     NetworkLink& getLink() const noexcept                       { return *link; }
     double getOwnValue() const noexcept                         { return states[getStateIndex()].value; }
 
+    /** For the callback: whether it is called for the own value, and not because of modulation. */
+    bool hasNewOwnValue() const noexcept                        { return isSendingOwnValue; }
+
 private:
     friend class NodeBase;
     friend class GraphUpdate;
@@ -135,6 +138,7 @@ private:
 
     template <typename Change>
     void change (When, Change&&);
+    void sendOwnValue (std::optional<double> newValue);
     void say (When, ParameterTerm&, double value);
     void sumUp (size_t voice) noexcept;
     void sendToAll (When);
@@ -159,7 +163,7 @@ private:
 
     // With the network lock held
     Callback callback;
-    bool isPaused = false, hasMissedValue = false;
+    bool isPaused = false, hasMissedValue = false, isSendingOwnValue = false;
     std::vector<ParameterTerm::Ptr> terms;                      // changes with both locks held
     juce::uint64 numWords = 0;
 

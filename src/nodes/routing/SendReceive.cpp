@@ -88,7 +88,7 @@ void SendNode::initialise (NodeBase& n)
 /** Inside a compound node the names are those of its own algorithms. */
 OrvaDspBase* SendNode::find (const juce::String& id) const
 {
-    if (node == nullptr)
+    if (node == nullptr || ! isInGraph)
         return nullptr;
 
     if (const auto* outer = node->getAsHardcodedNode())
@@ -97,6 +97,12 @@ OrvaDspBase* SendNode::find (const juce::String& id) const
     const auto* network = node->getNetwork();
     auto* found = network != nullptr ? dynamic_cast<WrapperNode*> (network->getNodeWithId (id).get()) : nullptr;
     return found != nullptr ? &found->getAlgorithm() : nullptr;
+}
+
+void SendNode::setInGraph (bool isNowInGraph)
+{
+    if (std::exchange (isInGraph, isNowInGraph) != isNowInGraph)
+        connectTo (find (connection.get()));
 }
 
 void SendNode::connectTo (OrvaDspBase* algorithm)

@@ -71,6 +71,9 @@ public:
     int getExtraWidth() const override             { return 64; }
     int getExtraHeight() const override            { return 5; }
 
+    /** One that was deleted sends nothing, so it is nobody's send any more. */
+    void setInGraph (bool) override;
+
     /** The receive may come after its send. */
     bool needsReinitialisation() const override    { return ! isConnected(); }
 
@@ -88,6 +91,7 @@ private:
     OrvaDspBase* find (const juce::String& id) const;
 
     NodeBase* node = nullptr;
+    bool isInGraph = true;
     juce::WeakReference<ReceiveNode> target;    // changes with the network lock held, also when the receive goes
 };
 

@@ -43,7 +43,7 @@ juce::String writeIncludeFile (const juce::File& folder)
         if (! file.getFileName().equalsIgnoreCase (target.getFileName()))
             text << getIncludeLine (file.getFileName()) << "\r\n";
 
-    replaceFileWithText (target, text);
+    orva::replaceFileWithText (target, text);
     return getIncludeLine (target.getFullPathName());
 }
 
@@ -61,7 +61,7 @@ juce::Result writeNodeClassFile (const juce::String& nodeId, const juce::String&
                       "\nnamespace " + nameSpace + "\n{\n\n" + classText + "\n}\n\n"
                       "\n}\n\n";
 
-    if (! replaceFileWithText (file, text))
+    if (! orva::replaceFileWithText (file, text))
         return juce::Result::fail (file.getFullPathName() + " can't be written.");
 
     writeIncludeFile (folder);

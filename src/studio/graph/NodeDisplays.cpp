@@ -238,24 +238,36 @@ private:
     std::unique_ptr<Editor> editor;
 };
 
-/** What is drawn belongs to the module, and wants to be saved as the graph does. */
+/** What is drawn belongs to the module, and is saved and taken back as the graph is. */
 class DataEdits : private SliderPack::Listener,
-                  private TableEditor::Listener
+                  private TableEditor::Listener,
+                  private juce::MouseListener
 {
 public:
-    explicit DataEdits (const NodeBase& node) : link (&node.getLink()) {}
+    explicit DataEdits (NodeBase& n) : node (&n) {}
 
-    void watch (SliderPack& pack)           { pack.addListener (this); }
-    void watch (TableEditor& editor)        { editor.addListener (this); }
+    template <typename Editor>
+    void watch (Editor& editor)
+    {
+        editor.addListener (this);
+        editor.addMouseListener (this, true);
+    }
 
 private:
-    void sliderPackChanged (SliderPack*, int) override                          { link->hasUnsavedEdits = true; }
-    void pointDragStarted (juce::Point<int>, float, float) override             { link->hasUnsavedEdits = true; }
-    void pointDragEnded() override                                              {}
-    void pointDragged (juce::Point<int>, float, float) override                 {}
-    void curveChanged (juce::Point<int>, float) override                        { link->hasUnsavedEdits = true; }
+    void mouseEnter (const juce::MouseEvent&) override
+    {
+        if (const NetworkEdit edit (node->getLink()); auto* network = edit.getNetwork())
+            network->watchDrawings();
+    }
 
-    const NetworkLink::Ptr link;
+    void mouseUp (const juce::MouseEvent&) override                             { UserEdit::recordDrawing (*node); }
+    void sliderPackChanged (SliderPack*, int) override                          { UserEdit::recordDrawing (*node); }
+    void pointDragStarted (juce::Point<int>, float, float) override             { UserEdit::recordDrawing (*node); }
+    void pointDragEnded() override                                              { UserEdit::recordDrawing (*node); }
+    void pointDragged (juce::Point<int>, float, float) override                 { UserEdit::recordDrawing (*node); }
+    void curveChanged (juce::Point<int>, float) override                        { UserEdit::recordDrawing (*node); }
+
+    const NodeBase::Ptr node;
 };
 
 template <int NV>
@@ -309,13 +321,17 @@ static Display createAudioFileDisplay (WrapperNode& node)
 
     using FileDisplay = PolledDisplay<ReplacedDisplay<AudioFileNodeBase::AudioFile::Ptr, ScriptAudioFileBufferComponent>>;
 
-    return std::make_unique<FileDisplay> (node, [player, link = NetworkLink::Ptr (&node.getLink())] (auto& display)
+    return std::make_unique<FileDisplay> (node, [player, &node] (auto& display)
     {
         const auto file = player->getAudioFile();
 
         display.update (file, [&]
         {
-            return std::make_unique<ScriptAudioFileBufferComponent> (&link->controller, file, [link] { link->hasUnsavedEdits = true; });
+            return std::make_unique<ScriptAudioFileBufferComponent> (&node.getLink().controller, file, [player, &node]
+            {
+                const UserEdit edit (node);
+                player->contentEdited();
+            });
         });
     });
 }

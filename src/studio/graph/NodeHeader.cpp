@@ -200,7 +200,7 @@ void NodeComponent::Header::mouseUp (const juce::MouseEvent& event)
 void NodeComponent::Header::mouseDoubleClick (const juce::MouseEvent&)
 {
     const auto& node = parent.getNode();
-    const UserEdit edit (node);
+    const TreeReader lock (node);
     UserEdit::setViewProperty (node, PropertyIds::Folded, ! static_cast<bool> (node.getValueTree()[PropertyIds::Folded]));
 }
 
