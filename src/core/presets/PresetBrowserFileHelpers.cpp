@@ -140,7 +140,8 @@ juce::Identifier PresetBrowserFileHelpers::getOlderKey (const juce::File& preset
         return {};
 
     const auto root = preset.getParentDirectory().getParentDirectory().getParentDirectory();
-    const auto key = preset.getRelativePathFrom (root).upToFirstOccurrenceOf (extension, false, false)
+    const auto path = preset.getFullPathName().substring (root.getFullPathName().length()).trimCharactersAtStart ("/");
+    const auto key = path.upToFirstOccurrenceOf (extension, false, false)
                          .replaceCharacters ("/\\'", "___").removeCharacters (" \t!+&");
 
     return key.isNotEmpty() && key.containsOnly (allowed) ? juce::Identifier (key) : juce::Identifier();

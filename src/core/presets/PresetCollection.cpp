@@ -13,12 +13,16 @@ namespace orva::PresetCollection
 static const juce::Identifier FilePath ("FilePath"), Collection ("PresetCollection");
 static constexpr auto textStart = "[START_PRESETS]", textEnd = "[END_PRESETS]";
 
-juce::ValueTree build (const juce::File& allPresets, const juce::File& folder, juce::File& unreadable)
+juce::ValueTree build (const juce::File& allPresets, const juce::File& folder, juce::File& unreadable, const MayGoOn& mayGoOn)
 {
     juce::ValueTree collection (Collection);
+    const auto files = PresetBrowserFileHelpers::findPresets (nullptr, folder, true);
 
-    for (const auto& file : PresetBrowserFileHelpers::findPresets (nullptr, folder, true))
+    for (const auto& file : files)
     {
+        if (mayGoOn != nullptr && ! mayGoOn (collection.getNumChildren(), files.size()))
+            return {};
+
         const auto xml = checked::parseXml (file);
 
         if (xml == nullptr)
@@ -105,13 +109,16 @@ static juce::File findOwnTarget (const juce::File& wanted, const juce::XmlElemen
     return target;
 }
 
-ImportResult importPresets (const juce::ValueTree& collection, const juce::File& allPresets, const juce::File& category, bool replaceExisting)
+ImportResult importPresets (const juce::ValueTree& collection, const juce::File& allPresets, const juce::File& category, bool replaceExisting, const MayGoOn& mayGoOn)
 {
     ImportResult result;
     std::set<juce::File> taken;
 
     for (const auto& preset : collection)
     {
+        if (mayGoOn != nullptr && ! mayGoOn (result.numImported + result.numKept + result.numFailed, collection.getNumChildren()))
+            break;
+
         auto target = findTarget (allPresets, preset[FilePath].toString());
         const auto xml = preset.createXml();
 

@@ -69,9 +69,58 @@ void PresetLibrary::refresh()
 {
     {
         const juce::ScopedLock sl (lock);
-        ++numChanges;
+        ++numRefreshes;
     }
 
+    notify();
+}
+
+/** The path itself, or one below it */
+static bool isInside (const juce::String& path, const juce::String& folder)
+{
+    return folder.isNotEmpty() && path.startsWith (folder) && (path.length() == folder.length() || path[folder.length()] == '/');
+}
+
+void PresetLibrary::fileMoved (const juce::File& source, const juce::File& target)
+{
+    const auto isPreset = PresetBrowserFileHelpers::isVisiblePreset (target);
+
+    {
+        const juce::ScopedLock sl (lock);
+
+        for (auto& folder : folders)
+        {
+            const auto getPath = [&] (const juce::File& file) { return file.isAChildOf (folder.file) ? file.getFullPathName().substring (folder.file.getFullPathName().length() + 1) : juce::String(); };
+            const auto from = getPath (source), to = getPath (target);
+
+            if (folder.list == nullptr || from == to)
+                continue;
+
+            auto list = *folder.list;
+            std::erase_if (list, [&] (auto& entry) { return from.isNotEmpty() && isInside (entry.path, to.isEmpty() ? from : to); });
+
+            for (auto& entry : list)
+            {
+                if (isInside (entry.path, from))
+                {
+                    entry.path = to + entry.path.substring (from.length());
+                    entry.file = folder.file.getChildFile (entry.path);
+                }
+            }
+
+            // With the folders that were made for it
+            for (auto path = to; path.isNotEmpty(); path = path.containsChar ('/') ? path.upToLastOccurrenceOf ("/", false, false) : juce::String())
+                if (std::none_of (list.begin(), list.end(), [&] (auto& entry) { return entry.path == path; }))
+                    list.push_back ({ .file = folder.file.getChildFile (path), .path = path, .isFolder = ! isPreset || path != to });
+
+            std::sort (list.begin(), list.end());
+            folder.list = std::make_shared<const List> (std::move (list));
+        }
+
+        ++numMoves;
+    }
+
+    triggerAsyncUpdate();
     notify();
 }
 
@@ -89,17 +138,22 @@ std::shared_ptr<const PresetLibrary::List> PresetLibrary::findList (const juce::
     const auto isCurrent = [&]
     {
         const juce::ScopedLock sl (lock);
-        return getFolder (file).isCurrent (numChanges);
+        const auto& folder = getFolder (file);
+        return folder.list != nullptr && folder.numRefreshesRead == numRefreshes;
     };
 
-    // Without a viewer it may be old: the next one who asks gets a newer one.
     {
         const juce::ScopedLock sl (lock);
-        getFolder (file).isWanted = true;
+
+        // Nobody keeps it new: the next one who asks gets what is found now.
+        if (auto& folder = getFolder (file); folder.viewers.empty())
+        {
+            folder.isWanted = true;
+            notify();
+        }
     }
 
     startThread (juce::Thread::Priority::low);
-    notify();
 
     for (int waited = 0; waited < longestWait && ! isCurrent(); ++waited)
         juce::Thread::sleep (1);
@@ -142,7 +196,7 @@ std::vector<juce::File> PresetLibrary::takeFoldersToRead()
     std::vector<juce::File> files;
 
     for (auto& folder : folders)
-        if (const auto isWanted = std::exchange (folder.isWanted, false); isWanted || ! folder.viewers.empty() || folder.numChangesRead != numChanges)
+        if (const auto isWanted = std::exchange (folder.isWanted, false); isWanted || ! folder.viewers.empty() || folder.numRefreshesRead != numRefreshes)
             files.push_back (folder.file);
 
     return files;
@@ -164,23 +218,24 @@ void PresetLibrary::run()
 
 void PresetLibrary::readFolder (const juce::File& folder)
 {
-    int numKnownChanges = 0;
+    int numRefreshesRead = 0, numMovesRead = 0;
 
     {
         const juce::ScopedLock sl (lock);
-        numKnownChanges = numChanges;
+        numRefreshesRead = numRefreshes;
+        numMovesRead = numMoves;
     }
 
     auto list = findEntries (folder);
     const auto previous = getList (folder);
 
     if (previous == nullptr)
-        publish (folder, List (list), numKnownChanges);     // names first: thousands of files take a while
+        publish (folder, List (list), numRefreshesRead, numMovesRead);     // names first: thousands of files take a while
 
     readDetails (list, previous != nullptr ? *previous : List());
 
     if (! threadShouldExit())
-        publish (folder, std::move (list), numKnownChanges);
+        publish (folder, std::move (list), numRefreshesRead, numMovesRead);
 }
 
 PresetLibrary::List PresetLibrary::findEntries (const juce::File& root) const
@@ -192,6 +247,9 @@ PresetLibrary::List PresetLibrary::findEntries (const juce::File& root) const
     {
         for (const auto& found : juce::RangedDirectoryIterator (folder, false, "*", juce::File::findFilesAndDirectories))
         {
+            if (threadShouldExit())
+                break;
+
             const auto file = found.getFile();
 
             if (found.isDirectory() || PresetBrowserFileHelpers::isVisiblePreset (file))
@@ -233,11 +291,24 @@ void PresetLibrary::readDetails (List& list, const List& previous) const
     }
 }
 
-void PresetLibrary::publish (const juce::File& file, List&& list, int numKnownChanges)
+void PresetLibrary::publish (const juce::File& file, List&& list, int numRefreshesRead, int numMovesRead)
 {
     const juce::ScopedLock sl (lock);
     auto& folder = getFolder (file);
-    folder.numChangesRead = numKnownChanges;
+    folder.numRefreshesRead = numRefreshesRead;
+
+    // What was moved while the folder was read has its new place already, and the rest comes with the next look.
+    if (folder.list != nullptr && numMovesRead != numMoves)
+    {
+        folder.isWanted = true;
+        auto newer = *folder.list;
+
+        for (auto& entry : newer)
+            if (const auto found = std::lower_bound (list.begin(), list.end(), entry); found != list.end() && found->path == entry.path)
+                entry = *found;
+
+        list = std::move (newer);
+    }
 
     if (folder.list != nullptr && *folder.list == list)
         return;

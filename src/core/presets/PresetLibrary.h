@@ -71,6 +71,10 @@ public:
     /** Files have changed. */
     void refresh();
 
+    /** The same for one file or folder that was moved, added (from nothing) or deleted (to nothing): all lists show it at once, also those of
+        slow disks. */
+    void fileMoved (const juce::File& from, const juce::File& to);
+
 private:
     struct Folder
     {
@@ -78,10 +82,8 @@ private:
         std::vector<Viewer*> viewers;
         std::shared_ptr<const List> list;
         std::vector<std::function<void()>> waiting;
-        int numChangesRead = -1;
+        int numRefreshesRead = -1;              ///< what the list knows of
         bool isWanted = false;                  ///< by somebody who doesn't watch it
-
-        bool isCurrent (int numChanges) const   { return list != nullptr && numChangesRead == numChanges; }
     };
 
     void run() override;
@@ -92,13 +94,13 @@ private:
     void readFolder (const juce::File&);
     List findEntries (const juce::File& folder) const;
     void readDetails (List&, const List& previous) const;
-    void publish (const juce::File& folder, List&&, int numKnownChanges);
+    void publish (const juce::File& folder, List&&, int numRefreshesRead, int numMovesRead);
 
     WeakListenerList<Viewer> viewers;
 
     juce::CriticalSection lock;                 // for all below
     std::vector<Folder> folders;
-    int numChanges = 0;                         ///< that were told
+    int numRefreshes = 0, numMoves = 0;         ///< that were told
 };
 
 } // namespace orva

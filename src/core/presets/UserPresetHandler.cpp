@@ -136,10 +136,22 @@ SafeFunctionCall::Status UserPresetHandler::loadPendingPreset()
     return SafeFunctionCall::Status::OK;
 }
 
+/** Notes and tags don't count. */
+static juce::int64 hashSound (std::unique_ptr<juce::XmlElement> preset)
+{
+    if (preset == nullptr)
+        return 0;
+
+    for (auto* attribute : { "Notes", "Tags" })
+        preset->removeAttribute (attribute);
+
+    return preset->toString().hashCode64();
+}
+
 bool UserPresetHandler::loadUserPresetFile (const juce::File& file)
 {
     auto& log = mainController.getDebugLogger();
-    const auto xml = checked::parseXml (file);
+    auto xml = checked::parseXml (file);
     const auto preset = xml != nullptr ? juce::ValueTree::fromXml (*xml) : juce::ValueTree();
 
     if (! preset.hasType (PresetIds::Preset))
@@ -149,7 +161,7 @@ bool UserPresetHandler::loadUserPresetFile (const juce::File& file)
     }
 
     log.logMessage ("### Loading user preset " + file.getFileNameWithoutExtension() + "\n");
-    setCurrentPresetFile (file);
+    setCurrentPreset (file, hashSound (std::move (xml)));
     loadUserPreset (preset, true);
     return true;
 }
@@ -302,7 +314,7 @@ void UserPresetHandler::writeUserPresetFile (const juce::File& file, bool should
 
 juce::Result UserPresetHandler::replaceFile (const juce::File& file, const juce::ValueTree& preset, bool shouldNotify)
 {
-    const auto xml = preset.createXml();
+    auto xml = preset.createXml();
 
     if (xml == nullptr)
         return juce::Result::fail ("There is nothing to save.");
@@ -319,11 +331,9 @@ juce::Result UserPresetHandler::replaceFile (const juce::File& file, const juce:
         return juce::Result::fail ("\"" + file.getFileNameWithoutExtension() + "\" can't be written to " + file.getParentDirectory().getFullPathName());
 
     if (shouldNotify)
-    {
-        setCurrentPresetFile (file);
-        sendRebuildMessage();
-    }
+        setCurrentPreset (file, hashSound (std::move (xml)));
 
+    fileMoved ({}, file);
     return juce::Result::ok();
 }
 
@@ -383,29 +393,16 @@ juce::File UserPresetHandler::getCurrentPresetFile() const
     return currentPresetFile;
 }
 
-/** Of what it sounds like: notes and tags don't count. */
-static juce::int64 hashPreset (const juce::File& file)
+void UserPresetHandler::setCurrentPreset (const juce::File& file, juce::int64 hash)
 {
-    const auto xml = checked::parseXml (file);
-
-    if (xml == nullptr)
-        return 0;
-
-    for (auto* attribute : { "Notes", "Tags" })
-        xml->removeAttribute (attribute);
-
-    return xml->toString().hashCode64();
+    const juce::ScopedLock sl (lock);
+    currentPresetFile = file;
+    currentPresetHash = hash;
 }
 
 void UserPresetHandler::setCurrentPresetFile (const juce::File& file, juce::NotificationType notification)
 {
-    const auto hash = hashPreset (file);
-
-    {
-        const juce::ScopedLock sl (lock);
-        currentPresetFile = file;
-        currentPresetHash = hash;
-    }
+    setCurrentPreset (file, hashSound (checked::parseXml (file)));
 
     if (notification != juce::dontSendNotification)
         notify ([this] (Listener& l) { l.presetFileLoaded (getCurrentPresetFile()); });
@@ -413,7 +410,7 @@ void UserPresetHandler::setCurrentPresetFile (const juce::File& file, juce::Noti
 
 bool UserPresetHandler::isCurrentPresetOutdated() const
 {
-    const auto hash = hashPreset (getCurrentPresetFile());
+    const auto hash = hashSound (checked::parseXml (getCurrentPresetFile()));
     const juce::ScopedLock sl (lock);
     return hash != currentPresetHash;
 }
@@ -442,6 +439,12 @@ void UserPresetHandler::notify (std::function<void (Listener&)> tell)
 void UserPresetHandler::sendRebuildMessage()
 {
     library->refresh();
+    notify ([] (Listener& l) { l.presetFilesChanged(); });
+}
+
+void UserPresetHandler::fileMoved (const juce::File& from, const juce::File& to)
+{
+    library->fileMoved (from, to);
     notify ([] (Listener& l) { l.presetFilesChanged(); });
 }
 

@@ -113,8 +113,13 @@ public:
     void addListener (Listener* l)          { listeners.add (l); }
     void removeListener (Listener* l)       { listeners.remove (l); }
 
-    /** Files have come or gone. Any thread. */
+    // Any thread
+
+    /** Files have come or gone. */
     void sendRebuildMessage();
+
+    /** One has, see PresetLibrary: this is quicker. */
+    void fileMoved (const juce::File& from, const juce::File& to);
 
     /** What the host's projects hold as well. */
     InstrumentState& getInstrumentState() noexcept                  { return instrumentState; }
@@ -125,6 +130,7 @@ private:
     SafeFunctionCall::Status loadPendingPreset();
     juce::ValueTree copyPendingPreset() const;
     bool loadIfPossible (const juce::File&);
+    void setCurrentPreset (const juce::File&, juce::int64 hash);
     void notify (std::function<void (Listener&)>);
     juce::Result findFileForSaving (const juce::String& presetName, juce::File&) const;
 

@@ -4,6 +4,7 @@
 #include "core/controller/MainController.h"
 #include "ui/dialogs/ModalBaseWindow.h"
 #include "ui/presets/PresetBrowserModalWindow.h"
+#include "ui/presets/PresetBrowserTask.h"
 #include "ui/tiles/TileIcons.h"
 
 namespace orva
@@ -80,6 +81,7 @@ PresetBrowser::PresetBrowser (MainController* mc)
 
 PresetBrowser::~PresetBrowser()
 {
+    task.reset();
     noteLabel.finishEditing();
     handler.removeListener (this);
     handler.getLibrary().stopWatching (*this);
@@ -101,6 +103,24 @@ PresetBrowserLookAndFeelMethods& PresetBrowser::getBrowserLook()
 void PresetBrowser::showProblem (const juce::String& text)
 {
     getController()->getUserPrompt().showMessage ("Error", text, UserPrompt::Icon::error);
+}
+
+juce::String PresetBrowser::getPath (const juce::File& file) const
+{
+    return file.isAChildOf (rootFolder) ? file.getFullPathName().substring (rootFolder.getFullPathName().length() + 1) : juce::String();
+}
+
+bool PresetBrowser::exists (const juce::File& file) const
+{
+    if (const auto presets = getPresets())
+    {
+        const PresetLibrary::Entry wanted { .path = getPath (file) };
+
+        if (const auto found = std::lower_bound (presets->begin(), presets->end(), wanted); found != presets->end() && found->path == wanted.path)
+            return true;
+    }
+
+    return file != juce::File() && file.exists();
 }
 
 //==============================================================================
@@ -160,7 +180,7 @@ void PresetBrowser::presetLibraryChanged()
 {
     updateSaveButton();
 
-    if (presetWithNotes != juce::File() && ! presetWithNotes.exists())
+    if (presetWithNotes != juce::File() && ! exists (presetWithNotes))
         showNotesOf ({});       // it was deleted
     else if (! noteLabel.isBeingEdited() && noteLabel.getText() == savedNotes)
         showNotesOf (presetWithNotes);
@@ -183,7 +203,7 @@ void PresetBrowser::selectOnlyBank()
 
 void PresetBrowser::updateSaveButton()
 {
-    saveButton.setEnabled (handler.getCurrentPresetFile().existsAsFile());
+    saveButton.setEnabled (exists (handler.getCurrentPresetFile()));
     saveButton.setAlpha (saveButton.isEnabled() ? 1.0f : 0.4f);
 }
 
@@ -199,7 +219,7 @@ void PresetBrowser::revealPreset (const juce::File& preset)
 {
     updateSaveButton();
 
-    if (! preset.existsAsFile() || ! preset.isAChildOf (rootFolder))
+    if (! preset.isAChildOf (rootFolder) || ! exists (preset))
     {
         // What was loaded before isn't what one hears.
         getColumn (Column::presets).selectFile ({});
@@ -244,7 +264,7 @@ void PresetBrowser::entrySelected (Column::Index column, const juce::File& file)
             if (currentExpansion != nullptr)
                 getController()->getExpansionHandler().setCurrentExpansion (currentExpansion, juce::sendNotificationSync);
 
-            if (! file.existsAsFile())
+            if (! exists (file))
                 return;
 
             if (! handler.loadUserPresetFile (file))
@@ -373,6 +393,10 @@ void PresetBrowser::resized()
         return;
 
     modalWindow->setBounds (getLocalBounds());
+
+    if (task != nullptr)
+        task->setBounds (getLocalBounds());
+
     closeButton.setBounds (getWidth() - 35, 5, 20, 20);
 
     auto area = getLocalBounds().withTrimmedLeft (browserMargin).withTrimmedRight (browserMargin).withTrimmedBottom (browserMargin);

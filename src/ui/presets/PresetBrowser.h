@@ -4,6 +4,7 @@
 #include "core/controller/ControlledObject.h"
 #include "core/pools/ExpansionHandler.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
+#include "core/presets/PresetCollection.h"
 #include "core/presets/PresetDatabase.h"
 #include "core/presets/UserPresetHandler.h"
 #include "ui/lookandfeel/PresetBrowserLookAndFeel.h"
@@ -26,6 +27,7 @@ class PresetBrowser : public juce::Component,
 {
 public:
     class ModalWindow;
+    class Task;
 
     explicit PresetBrowser (MainController*);
     ~PresetBrowser() override;
@@ -48,6 +50,11 @@ public:
     void search (const juce::String& text);
     void startSearch()                                                  { searchBar.label.showEditor(); }
 
+    // What the menu "More" offers: they ask first
+    void exportPresets (bool toClipboard);
+    void importFromClipboard();
+    void importFromArchive();
+
     //==============================================================================
     // For the parts of the browser
 
@@ -57,6 +64,12 @@ public:
     /** The folder whose presets are shown: the user's own, or that of an expansion. */
     const juce::File& getRootFolder() const noexcept                    { return rootFolder; }
     std::shared_ptr<const PresetLibrary::List> getPresets() const       { return handler.getLibrary().getList (rootFolder); }
+
+    /** Below that folder; empty for the folder itself and for what lies elsewhere. */
+    juce::String getPath (const juce::File&) const;
+
+    /** Asks the disk only for what isn't in the list: it may be slow. */
+    bool exists (const juce::File&) const;
 
     bool showsFavoriteIcons() const noexcept                            { return options.showFavoriteIcons; }
     bool isFavorite (const juce::File& preset) const                    { return database.isFavorite (getKey (preset)); }
@@ -112,15 +125,16 @@ private:
     juce::Result add (Column::Index, const juce::String& name);
     juce::Result rename (Column::Index, const juce::File&, const juce::String& newName);
     juce::Result remove (const juce::File&);
+    void fileRemoved (const juce::File&, const juce::Result&);
     juce::Result replace (const PendingAction&);
     void fileMoved (const juce::File& from, const juce::File& to);
     PresetDatabase::Key getKey (const juce::File& preset) const         { return { handler.getPresetPath (preset), PresetBrowserFileHelpers::getOlderKey (preset) }; }
 
     void showMenu();
-    void exportPresets (bool toClipboard);
+    void exportToClipboard (const juce::ValueTree& collection);
+    void exportToArchive (const juce::ValueTree& collection);
     void importPresets (const juce::ValueTree& collection);
-    void importFromClipboard();
-    void importFromArchive();
+    void run (const juce::String& title, std::function<void (const PresetCollection::MayGoOn&)> work, std::function<void()> whenDone);
 
     Column& getColumn (Column::Index index) const                       { return *columns[(size_t) index]; }
 
@@ -150,6 +164,7 @@ private:
     juce::ShapeButton closeButton, favoritesButton;
     juce::TextButton saveButton { "Save Preset" }, manageButton { "More" };
     std::unique_ptr<ModalWindow> modalWindow;
+    std::unique_ptr<Task> task;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (PresetBrowser)
 };

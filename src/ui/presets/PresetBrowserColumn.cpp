@@ -70,7 +70,7 @@ void PresetBrowserColumn::ColumnListModel::pickRows()
 
     auto* controller = browser.getController();
     const auto checksExpansions = ! isSearching() && controller->getExpansionHandler().getNumExpansions() > 0;
-    const auto folder = findsAll || root == browser.getRootFolder() ? juce::String() : root.getRelativePathFrom (browser.getRootFolder()) + "/";
+    const auto folder = findsAll || root == browser.getRootFolder() ? juce::String() : browser.getPath (root) + "/";
 
     const auto isWanted = [&] (const PresetLibrary::Entry& preset)
     {
@@ -256,7 +256,7 @@ void PresetBrowserColumn::touchAndHold (juce::Point<int>)
 //==============================================================================
 void PresetBrowserColumn::updateButtons()
 {
-    const auto canAdd = hasEditButtons && ! isResultColumn && index != expansions && model->root.isDirectory();
+    const auto canAdd = hasEditButtons && ! isResultColumn && index != expansions && model->root != juce::File();
     const auto canEdit = canAdd && list.getNumSelectedRows() > 0;
     addButton.setVisible (canAdd);
     renameButton.setVisible (canEdit);

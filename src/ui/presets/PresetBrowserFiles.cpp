@@ -33,7 +33,7 @@ void PresetBrowser::savePreset()
 {
     const auto current = handler.getCurrentPresetFile();
 
-    if (! current.existsAsFile())
+    if (! exists (current))
         return;
 
     modalWindow->pushAction ({ .kind = PendingAction::Replace, .target = current, .newState = handler.createUserPresetTree(), .problem = findNewerSound (current) });
@@ -62,7 +62,7 @@ Result PresetBrowser::add (Column::Index column, const juce::String& name)
         if (const auto result = PresetFolder::create (file); result.failed())
             return result;
 
-        handler.sendRebuildMessage();
+        handler.fileMoved ({}, file);
         entrySelected (column, file);
         return Result::ok();
     }
@@ -99,11 +99,39 @@ Result PresetBrowser::rename (Column::Index column, const juce::File& file, cons
     return result;
 }
 
+/** A folder may hold thousands of files. */
 Result PresetBrowser::remove (const juce::File& file)
 {
-    const auto result = PresetFolder::remove (file);
+    const auto result = std::make_shared<Result> (Result::ok());
 
-    if (const auto presets = getPresets(); presets != nullptr && result.wasOk())
+    if (! file.isDirectory())
+    {
+        *result = PresetFolder::remove (file);
+        fileRemoved (file, *result);
+        return *result;
+    }
+
+    run ("Delete " + PresetBrowserFileHelpers::getDisplayName (file), [=] (const auto&) { *result = PresetFolder::remove (file); }, [=, this]
+    {
+        fileRemoved (file, *result);
+
+        if (result->failed())
+            showProblem (result->getErrorMessage());
+    });
+
+    return Result::ok();
+}
+
+void PresetBrowser::fileRemoved (const juce::File& file, const Result& result)
+{
+    const auto presets = getPresets();      // as they were
+
+    if (result.wasOk())
+        handler.fileMoved (file, {});
+    else
+        handler.sendRebuildMessage();
+
+    if (result.wasOk() && presets != nullptr)
         for (const auto& preset : *presets)
             if (preset.file == file || preset.file.isAChildOf (file))
                 database.removePreset (getKey (preset.file));
@@ -111,17 +139,14 @@ Result PresetBrowser::remove (const juce::File& file)
     database.save();
 
     for (auto* folder : { &currentBank, &currentCategory })
-        if (! folder->exists())
+        if (! exists (*folder))
             *folder = juce::File();
 
-    const auto presets = getColumn (Column::presets).getRootFolder();
-    showFolders (presets.exists() ? presets : juce::File());
+    const auto folder = getColumn (Column::presets).getRootFolder();
+    showFolders (exists (folder) ? folder : juce::File());
 
     if (result.failed())
         getColumn (Column::presets).selectFile (file);
-
-    handler.sendRebuildMessage();
-    return result;
 }
 
 Result PresetBrowser::replace (const PendingAction& action)
@@ -169,9 +194,9 @@ void PresetBrowser::fileMoved (const juce::File& from, const juce::File& to)
     currentBank = follow (currentBank);
     currentCategory = follow (currentCategory);
 
+    handler.fileMoved (from, to);
     showFolders (follow (getColumn (Column::presets).getRootFolder()));
     getColumn (Column::presets).selectFile (to);
-    handler.sendRebuildMessage();
 }
 
 } // namespace orva

@@ -7,7 +7,7 @@
 #include "base/system/WebBrowser.h"
 #include "core/controller/MainController.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
-#include "core/presets/PresetCollection.h"
+#include "ui/presets/PresetBrowserTask.h"
 
 namespace orva
 {
@@ -43,54 +43,98 @@ void PresetBrowser::showMenu()
 }
 
 //==============================================================================
-static void saveArchive (UserPrompt& prompt, const juce::ValueTree& collection, const juce::File& file)
+void PresetBrowser::run (const juce::String& title, std::function<void (const PresetCollection::MayGoOn&)> work, std::function<void()> whenDone)
 {
-    if (PresetCollection::writeArchive (collection, file))
-        prompt.showMessage ("Success", juce::String (collection.getNumChildren()) + " presets were compressed and stored to " + file.getFullPathName(), Icon::information);
-    else
-        prompt.showMessage ("Error", "The file " + file.getFullPathName() + " can't be written.", Icon::error);
+    task = std::make_unique<Task> (*this, title, std::move (work), std::move (whenDone));
+    addAndMakeVisible (*task);
+    task->setBounds (getLocalBounds());
 }
 
 void PresetBrowser::exportPresets (bool toClipboard)
 {
-    auto& prompt = getController()->getUserPrompt();
+    const juce::Component::SafePointer<PresetBrowser> self (this);
     const auto isCategory = currentCategory.isDirectory();
     const auto folder = isCategory ? currentCategory : rootFolder;
     const auto question = isCategory ? "Export all presets from the Category " + folder.getRelativePathFrom (rootFolder) + "?" : juce::String ("Export All Presets?");
 
-    prompt.askYesNo ("Export Presets", question, [&prompt, toClipboard, folder, root = rootFolder] (bool isConfirmed)
+    getController()->getUserPrompt().askYesNo ("Export Presets", question, [self, toClipboard, folder, root = rootFolder] (bool isConfirmed)
     {
-        if (! isConfirmed)
+        if (self == nullptr || ! isConfirmed)
             return;
 
-        juce::File unreadable;
-        const auto collection = PresetCollection::build (root, folder, unreadable);
+        struct Export { juce::ValueTree collection; juce::File unreadable; };
+        const auto result = std::make_shared<Export>();
 
-        if (! collection.isValid())
-            return prompt.showMessage ("Error", "The preset " + unreadable.getFullPathName() + " could not be found", Icon::information);
-
-        if (toClipboard)
+        self->run ("Export Presets", [=] (const auto& mayGoOn) { result->collection = PresetCollection::build (root, folder, result->unreadable, mayGoOn); }, [=]
         {
-            juce::SystemClipboard::copyTextToClipboard (PresetCollection::toText (collection));
-            return prompt.showMessage ("Success", juce::String (collection.getNumChildren()) + " presets were compressed and stored to the clipboard", Icon::information);
+            if (result->unreadable != juce::File())
+                self->getController()->getUserPrompt().showMessage ("Error", "The preset " + result->unreadable.getFullPathName() + " could not be found", Icon::information);
+            else if (result->collection.isValid())      // or it was cancelled
+                toClipboard ? self->exportToClipboard (result->collection) : self->exportToArchive (result->collection);
+        });
+    });
+}
+
+void PresetBrowser::exportToClipboard (const juce::ValueTree& collection)
+{
+    const juce::Component::SafePointer<PresetBrowser> self (this);
+    const auto text = std::make_shared<juce::String>();
+
+    run ("Export Presets", [=] (const auto&) { *text = PresetCollection::toText (collection); }, [=]
+    {
+        auto& prompt = self->getController()->getUserPrompt();
+        const auto number = juce::String (collection.getNumChildren());
+
+        if (text->length() <= PresetCollection::longestText)
+        {
+            juce::SystemClipboard::copyTextToClipboard (*text);
+            return prompt.showMessage ("Success", number + " presets were compressed and stored to the clipboard", Icon::information);
         }
 
-        prompt.askFile ({ UserPrompt::FileQuestion::Purpose::save, "Select Preset Archive Destination", {}, "*.opa" }, [&prompt, collection] (const juce::File& chosen)
+        prompt.askYesNo ("Export Presets", "The clipboard can't hold " + number + " presets. Save them as a collection file instead?", [=] (bool isConfirmed)
         {
-            if (chosen == juce::File())
-                return;
+            if (self != nullptr && isConfirmed)
+                self->exportToArchive (collection);
+        });
+    });
+}
 
-            const auto file = chosen.withFileExtension (".opa");
+void PresetBrowser::exportToArchive (const juce::ValueTree& collection)
+{
+    const juce::Component::SafePointer<PresetBrowser> self (this);
+    auto& prompt = getController()->getUserPrompt();
 
-            if (file == chosen || ! file.exists())
-                return saveArchive (prompt, collection, file);
+    const auto save = [=, &prompt] (const juce::File& file)
+    {
+        if (self == nullptr)
+            return;
 
-            // The user was only asked about the other name.
-            prompt.askYesNo ("Export Presets", "Replace the file " + file.getFileName() + "?", [&prompt, collection, file] (bool mayReplace)
-            {
-                if (mayReplace)
-                    saveArchive (prompt, collection, file);
-            });
+        const auto isWritten = std::make_shared<bool> (false);
+
+        self->run ("Export Presets", [=] (const auto&) { *isWritten = PresetCollection::writeArchive (collection, file); }, [=, &prompt]
+        {
+            if (*isWritten)
+                prompt.showMessage ("Success", juce::String (collection.getNumChildren()) + " presets were compressed and stored to " + file.getFullPathName(), Icon::information);
+            else
+                prompt.showMessage ("Error", "The file " + file.getFullPathName() + " can't be written.", Icon::error);
+        });
+    };
+
+    prompt.askFile ({ UserPrompt::FileQuestion::Purpose::save, "Select Preset Archive Destination", {}, "*.opa" }, [=, &prompt] (const juce::File& chosen)
+    {
+        if (chosen == juce::File())
+            return;
+
+        const auto file = chosen.withFileExtension (".opa");
+
+        if (file == chosen || ! file.exists())
+            return save (file);
+
+        // The user was only asked about the other name.
+        prompt.askYesNo ("Export Presets", "Replace the file " + file.getFileName() + "?", [=] (bool mayReplace)
+        {
+            if (mayReplace)
+                save (file);
         });
     });
 }
@@ -121,10 +165,15 @@ void PresetBrowser::importFromArchive()
         if (self == nullptr || file == juce::File())
             return;
 
-        if (const auto collection = PresetCollection::readArchive (file); collection.isValid())
-            self->importPresets (collection);
-        else
-            self->showProblem (file.getFileName() + " is no preset collection, or it is damaged.");
+        const auto collection = std::make_shared<juce::ValueTree>();
+
+        self->run ("Import Presets", [=] (const auto&) { *collection = PresetCollection::readArchive (file); }, [=]
+        {
+            if (collection->isValid())
+                self->importPresets (*collection);
+            else
+                self->showProblem (file.getFileName() + " is no preset collection, or it is damaged.");
+        });
     });
 }
 
@@ -156,11 +205,16 @@ void PresetBrowser::importPresets (const juce::ValueTree& collection)
 
         prompt.askYesNo ("Replace existing presets", "Do you want to replace existing presets? Press Cancel to keep the old ones.", [=, &prompt] (bool replaceExisting)
         {
-            const auto result = PresetCollection::importPresets (collection, root, category, replaceExisting);
-            prompt.showMessage (result.numFailed == 0 ? "Success" : "Import Presets", describe (result), result.numFailed == 0 ? Icon::information : Icon::warning);
+            if (self == nullptr)
+                return;
 
-            if (self != nullptr)
+            const auto result = std::make_shared<PresetCollection::ImportResult>();
+
+            self->run ("Import Presets", [=] (const auto& mayGoOn) { *result = PresetCollection::importPresets (collection, root, category, replaceExisting, mayGoOn); }, [=, &prompt]
+            {
+                prompt.showMessage (result->numFailed == 0 ? "Success" : "Import Presets", describe (*result), result->numFailed == 0 ? Icon::information : Icon::warning);
                 self->handler.sendRebuildMessage();
+            });
         });
     });
 }

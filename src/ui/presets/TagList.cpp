@@ -70,7 +70,7 @@ void TagList::repaintTags()
 //==============================================================================
 void TagList::updateEditButton()
 {
-    editButton.setVisible (isEditingAllowed && loadedPreset.existsAsFile());
+    editButton.setVisible (isEditingAllowed && getBrowser()->exists (loadedPreset));
 
     // Without the button nobody could leave the mode.
     if (! editButton.isVisible() && editButton.getToggleState())

@@ -1,12 +1,11 @@
 #include <doctest/doctest.h>
 
 #include "core/presets/PresetBrowserFileHelpers.h"
-#include "tests/scripting/ScriptInstance.h"
 #include "tests/support/FullDisk.h"
 #include "tests/support/Messages.h"
-#include "tests/support/ScriptedPrompt.h"
 #include "tests/support/TestHome.h"
 #include "tests/ui/panels/PanelFixture.h"
+#include "tests/ui/presets/BrowserInstance.h"
 #include "ui/presets/PresetBrowserModalWindow.h"
 #include "ui/presets/PresetBrowserPanel.h"
 
@@ -15,39 +14,6 @@ using namespace orva::test;
 
 namespace
 {
-    /** An instrument with one knob and some presets. */
-    struct BrowserInstance : ScriptInstance
-    {
-        BrowserInstance() : ScriptInstance (createParts())
-        {
-            REQUIRE (compile ("Content.makeFrontInterface (100, 100); const var knob = Content.addKnob ('Knob', 0, 0);") == "");
-            presets.setTagList ({ "Warm", "R&B" });
-
-            for (auto* path : { "Keys/Pads/Cloud", "Keys/Pads/Warm Air", "Keys/Leads/Knife", "Bass/Deep/Warmth" })
-                save (path);
-        }
-
-        static ControllerParts createParts()
-        {
-            ControllerParts parts;
-            addInterfaceParts (parts);
-            parts.createUserPrompt = [] (MainController&) { return std::make_unique<ScriptedPrompt>(); };
-            return parts;
-        }
-
-        juce::File getPreset (const juce::String& path)     { return presets.getUserPresetFolder().getChildFile (path + ".preset"); }
-
-        void save (const juce::String& path)
-        {
-            if (! getPreset (path).existsAsFile())
-                REQUIRE (presets.replaceFile (getPreset (path), presets.createUserPresetTree(), false).wasOk());
-        }
-
-        ScriptedPrompt& getPrompt()                         { return static_cast<ScriptedPrompt&> (getUserPrompt()); }
-
-        UserPresetHandler& presets = getUserPresetHandler();
-    };
-
     template <typename Type = juce::Component>
     Type* findComponent (juce::Component& parent, const juce::String& name = {}, int index = 0)
     {
@@ -401,4 +367,22 @@ TEST_CASE ("Preset browser panel: settings")
     f.load (R"({"Type": "PresetBrowser", "NumColumns": 1})");
     pumpMessages (50);
     CHECK (f.getRows (0) == "Warmth|Knife|Cloud|Warm Air");
+}
+
+TEST_CASE ("Preset browser: what the clipboard can't hold goes into a file")
+{
+    BrowserFixture f;
+    auto& prompt = f.instance.getPrompt();
+
+    // Noise can't be compressed.
+    juce::Random random (1);
+    juce::MemoryBlock noise (400000);
+    random.fillBitsRandomly (noise.getData(), noise.getSize());
+    REQUIRE (PresetBrowserFileHelpers::writeNotes (f.instance.getPreset ("Keys/Pads/Cloud"), noise.toBase64Encoding()));
+
+    const auto path = testHome().getChildFile ("All").getFullPathName();
+    prompt.answers = { true, true, juce::File (path) };
+    f.browser().exportPresets (true);
+    CHECK (waitUntil ([&] { return ! prompt.shown.empty() && prompt.shown.back().title == "Success"; }));
+    CHECK (PresetCollection::readArchive (juce::File (path + ".opa")).getNumChildren() == 4);
 }
