@@ -11,7 +11,13 @@ void OverlayMessageBroadcaster::postOverlayMessage (int state, const juce::Strin
         if (current.state == CriticalCustomError)
             return;
 
-        current = { state, message, false };
+        // A project may miss several files before its editor is open.
+        const auto isFurtherError = state == CustomError && current.state == CustomError && ! current.wasHeard && current.text.length() < longestText;
+
+        if (! isFurtherError)
+            current = { state, message, false };
+        else if (! current.text.contains (message))
+            current.text << "\n" << message;
     }
 
     updater.triggerAsyncUpdate();

@@ -33,7 +33,8 @@ public:
 
     OverlayMessageBroadcaster() = default;
 
-    /** Any thread but the audio thread. Of several messages before the next delivery only the last one arrives. */
+    /** Any thread but the audio thread. Of several messages before the next delivery only the last one arrives, but all that are a
+        CustomError. */
     void postOverlayMessage (int state, const juce::String& message = {});
 
     /** Message thread. A new listener is told of a critical error that stands already, and of what nobody has heard yet. */
@@ -58,6 +59,8 @@ private:
 
         OverlayMessageBroadcaster& broadcaster;
     };
+
+    static constexpr int longestText = 300;
 
     Message takeMessage();
     void deliver();

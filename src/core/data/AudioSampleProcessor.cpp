@@ -11,10 +11,13 @@ namespace orva
 
 AudioSampleProcessor::AudioSampleProcessor (Processor& p) : self (p)
 {
+    fileChanges->addListener (this);
 }
 
 AudioSampleProcessor::~AudioSampleProcessor()
 {
+    fileChanges->removeListener (this);
+
     if (auto* p = pool.get())
         p->removeListener (this);
 }
@@ -59,7 +62,7 @@ void AudioSampleProcessor::load (const juce::String& referenceText)
     const PoolHelpers::Reference reference (self.getMainController(), referenceText, FileHandlerBase::AudioFiles);
     stateOfMissingFile.clear();
 
-    if (loadedFile && loadedFile.getReference() == reference)
+    if (const auto entry = loadedFile.getEntry(); entry != nullptr && entry->reference == reference && entry->isUpToDate())
         return;
 
     if (reference.isValid())
@@ -154,7 +157,12 @@ void AudioSampleProcessor::setRange (juce::Range<int> newRange)
     {
         const juce::ScopedLock lock (getAudioFileLock());
         const auto* data = getAudioData();
-        sampleRange = newRange.getIntersectionWith ({ 0, data != nullptr ? data->getNumSamples() : 0 });
+        newRange = newRange.getIntersectionWith ({ 0, data != nullptr ? data->getNumSamples() : 0 });
+
+        if (newRange.isEmpty() && data != nullptr)      // it was chosen in another, longer file
+            return;
+
+        sampleRange = newRange;
         sampleLength = sampleRange.getLength();
         sampleRangeChanged();
     }
@@ -181,6 +189,23 @@ void AudioSampleProcessor::poolEntryReloaded (PoolHelpers::Reference reference)
         setLoadedFile ({});
         setLoadedFile (reference.getReferenceText());
     }
+}
+
+/** The part that was chosen stays. */
+void AudioSampleProcessor::filesHaveChanged (const FileChanges::Files& files)
+{
+    const juce::ScopedLock lock (loadingLock);
+    const auto entry = loadedFile.getEntry();
+
+    if (entry == nullptr || ! files.isBehind (entry->reference.getFile(), entry->getVersion()))
+        return;
+
+    const auto wasWhole = audioData == nullptr || sampleRange.getLength() == audioData->getNumSamples();
+    const auto range = sampleRange;
+    setLoadedFile (entry->reference.getReferenceText());
+
+    if (! wasWhole)
+        setRange (range);
 }
 
 //==============================================================================

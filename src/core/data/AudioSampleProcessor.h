@@ -11,18 +11,19 @@ class Processor;
 /** A module that plays an audio file of the pool.
 
     The audio thread reads file and ranges while it holds the lock of the module. Files are loaded and freed outside it. */
-class AudioSampleProcessor : public PoolBase::Listener
+class AudioSampleProcessor : public PoolBase::Listener,
+                             private FileChanges::Listener
 {
 public:
     explicit AudioSampleProcessor (Processor& self);
     ~AudioSampleProcessor() override;
 
-    /** Loads a file by its reference text. What names no file unloads the present one. The state of a file that is missing is kept
+    /** Loads a file by its reference text, also the same one when it has changed. What names no file unloads the present one. The state of a file that is missing is kept
         and saved again. Any thread: the audio thread, where a host may turn a menu of files, leaves the work to the message thread
         unless it renders offline. */
     void setLoadedFile (const juce::String& referenceText);
 
-    /** The part that is played, limited to the file. An empty range changes nothing. */
+    /** The part that is played, limited to the file. One without any sample of it changes nothing. */
     void setRange (juce::Range<int>);
 
     /** A file without a loop of its own repeats its range. One with a loop switches it on when it is loaded. */
@@ -78,10 +79,12 @@ private:
 
     void load (const juce::String& referenceText);
     void poolEntryReloaded (PoolHelpers::Reference) override;
+    void filesHaveChanged (const FileChanges::Files&) override;
     void exchangeFile (AudioPool*, PooledAudioFile);
     void readLoop (const juce::var& fileData);
 
     Processor& self;
+    const juce::SharedResourcePointer<FileChanges> fileChanges;
     std::atomic<int> numRequests { 0 };
 
     juce::SpinLock requestLock;             // for what the audio thread asks the message thread to load

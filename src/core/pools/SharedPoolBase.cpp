@@ -139,7 +139,7 @@ PoolHelpers::Reference SharedPoolBase<DataType>::EntryHandle::getReference() con
 template <typename DataType>
 void SharedPoolBase<DataType>::EntryHandle::clear()
 {
-    if (strongEntry != nullptr && pool != nullptr && strongEntry->reference.isValid())
+    if (strongEntry != nullptr && pool != nullptr)
         pool->releaseEntryHandle (*this);
 }
 
@@ -181,7 +181,12 @@ typename SharedPoolBase<DataType>::EntryHandle SharedPoolBase<DataType>::load (R
 
     const auto [reuse, reloadEntry, keep, neverShare] = getRules (policy);
 
-    if (auto entry = reuse ? findLoaded (reference.getHashCode()) : nullptr)
+    auto entry = reuse ? findLoaded (reference.getHashCode()) : nullptr;
+
+    if (entry != nullptr && ! reloadEntry && policy != LoadPolicy::ReuseOnly && ! entry->isUpToDate())
+        forget (std::exchange (entry, nullptr));
+
+    if (entry != nullptr)
     {
         if (! reloadEntry)
             notifyPoolChange (EventType::Changed, juce::sendNotificationAsync, reference);
@@ -194,13 +199,15 @@ typename SharedPoolBase<DataType>::EntryHandle SharedPoolBase<DataType>::load (R
     if (policy == LoadPolicy::ReuseOnly)
         return {};
 
-    auto entry = std::make_shared<Entry> (reference);
+    entry = std::make_shared<Entry> (reference);
+    const auto version = FileVersion::of (reference.getFile());     // as it is before it is read
     DataType data;
 
     if (! read (reference, data, entry->additionalData))
         return {};
 
-    entry->setData (std::move (data));
+    fileChanges->fileIsRead (reference.getFile(), version);
+    entry->setData (std::move (data), version);
     entry = store (entry, policy, mayShare);
     notifyPoolChange (EventType::Added, juce::sendNotificationAsync);
     return { this, entry, true };
@@ -244,6 +251,7 @@ bool SharedPoolBase<DataType>::read (const Reference& reference, DataType& data,
 template <typename DataType>
 bool SharedPoolBase<DataType>::reload (Entry& entry)
 {
+    const auto version = FileVersion::of (entry.reference.getFile());
     DataType data;
     auto metadata = entry.additionalData;
 
@@ -251,7 +259,7 @@ bool SharedPoolBase<DataType>::reload (Entry& entry)
         return false;
 
     const auto oldData = entry.getData();
-    entry.setData (std::move (data));
+    entry.setData (std::move (data), version);
 
     {
         const juce::ScopedLock sl (entryLock);
@@ -360,11 +368,7 @@ void SharedPoolBase<DataType>::releaseEntryHandle (EntryHandle& handle)
     {
         const juce::ScopedLock sl (entryLock);
 
-        const auto record = std::find_if (loadedEntries.begin(), loadedEntries.end(), [&] (const auto& weak)
-        {
-            const auto entry = weak.lock();
-            return entry != nullptr && entry->reference == reference;
-        });
+        const auto record = std::find_if (loadedEntries.begin(), loadedEntries.end(), [&] (const auto& weak) { return weak.lock() == handle.strongEntry; });
 
         if (record == loadedEntries.end())
             return;
@@ -379,6 +383,15 @@ void SharedPoolBase<DataType>::releaseEntryHandle (EntryHandle& handle)
     }
 
     notifyPoolChange (event, juce::sendNotificationAsync, reference);
+}
+
+/** Who holds it keeps it. */
+template <typename DataType>
+void SharedPoolBase<DataType>::forget (const EntryPtr& entry)
+{
+    const juce::ScopedLock sl (entryLock);
+    std::erase_if (loadedEntries, [&] (const auto& weak) { return weak.lock() == entry; });
+    std::erase (keptEntries, entry);
 }
 
 template <typename DataType>

@@ -47,9 +47,6 @@ juce::String SampleMap::getFirstMissingSample (MainController& controller, const
     {
         const Reference reference (&controller, node[SampleIds::FileName].toString(), FileHandlerBase::Samples);
 
-        if (reference.getMode() == Reference::Mode::AbsoluteFile)
-            return reference.getReferenceText();
-
         return existingFiles.contains (reference.getFile()) || reference.getFile().existsAsFile() ? juce::String() : reference.getFile().getFullPathName();
     };
 

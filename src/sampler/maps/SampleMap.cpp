@@ -19,10 +19,12 @@ SampleMap::SampleMap (ModulatorSampler& s) : sampler (s)
     juce::WeakReference<SampleMap> createMaster (this);
     changeWatcher = std::make_unique<ChangeWatcher> (data);
     data.addListener (this);
+    fileChanges->addListener (this);
 }
 
 SampleMap::~SampleMap()
 {
+    fileChanges->removeListener (this);
     data.removeListener (this);
     closePoolEntry();
 }
@@ -34,10 +36,16 @@ juce::ValueTree SampleMap::getData() const
     return data;
 }
 
-SampleMap::Reference SampleMap::getReference() const
+std::shared_ptr<PoolEntry<juce::ValueTree>> SampleMap::getPoolEntry() const
 {
     const juce::ScopedLock sl (stateLock);
-    return poolEntry.getReference();
+    return poolEntry.getEntry();
+}
+
+SampleMap::Reference SampleMap::getReference() const
+{
+    const auto entry = getPoolEntry();
+    return entry != nullptr ? entry->reference : Reference();
 }
 
 juce::Identifier SampleMap::getId() const
@@ -85,11 +93,11 @@ bool SampleMap::hasMissingSamples() const
 //==============================================================================
 void SampleMap::valueTreePropertyChanged (juce::ValueTree& tree, const juce::Identifier& id)
 {
-    if (loading || tree.getParent() != data)
+    if (loading || tree == data)
         return;
 
     // A copy: the sound may add properties to the node, which moves those that are there.
-    if (const auto sound = findSound (tree))
+    if (const auto sound = findSound (tree.getParent() == data ? tree : tree.getParent()))     // or a microphone's
         notifier.queuePropertyChange (*sound, id, juce::var (tree[id]));
 }
 
@@ -131,6 +139,17 @@ void SampleMap::addSoundForTree (const juce::ValueTree& sampleNode)
     sound->checkFilesExist();
     sampler.addSamplerSound (*sound);
     sendSoundCountMessage();
+}
+
+void SampleMap::filesHaveChanged (const FileChanges::Files& files)
+{
+    // An edited map is the user's own.
+    if (const auto entry = getPoolEntry(); entry != nullptr && files.isBehind (entry->reference.getFile(), entry->getVersion()) && ! wasEdited())
+        return sampler.loadSampleMap (entry->reference);
+
+    for (ModulatorSampler::SoundIterator sounds (sampler); auto sound = sounds.next();)
+        if (sound->isBehind (files))
+            notifier.queuePropertyChange (*sound, SampleIds::FileName, juce::var (sound->getData()[SampleIds::FileName]));
 }
 
 void SampleMap::sendSoundCountMessage()

@@ -15,6 +15,7 @@ class ModulatorSampler;
     time. Whole maps are loaded and cleared where the sampler may be changed, see ModulatorSampler::killAllVoicesAndCall; they
     end the sounds of the previous map. */
 class SampleMap : private PoolBase::Listener,
+                  private FileChanges::Listener,
                   private juce::ValueTree::Listener
 {
 public:
@@ -30,7 +31,7 @@ public:
         /** Another map was loaded, or the map was cleared. The reference is empty for a map that comes from no pool. */
         virtual void mapReplaced (const Reference&) = 0;
 
-        /** One of the properties that leave the audio alone. */
+        /** The sound follows it already. */
         virtual void soundPropertyChanged (ModulatorSamplerSound*, const juce::Identifier&, const juce::var& /*newValue*/) {}
 
         virtual void soundCountChanged()    {}
@@ -44,8 +45,8 @@ public:
     ~SampleMap() override;
 
     //==============================================================================
-    /** Loads a map of a pool. Does nothing when it is loaded already, unless its samples were missing or it is to be as it was before it
-        was edited. False when there is no such map: then the user is told, and the present one stays. */
+    /** Loads a map of a pool. Does nothing when it is loaded already, unless its file has changed, its samples were missing or it is to be as
+        it was before it was edited. False when there is no such map: then the user is told, and the present one stays. */
     bool loadSampleMap (const Reference&, bool withoutEdits = false);
 
     /** Loads a map that belongs to no pool, as saved states hold them. */
@@ -141,12 +142,14 @@ private:
     void valueTreeChildAdded (juce::ValueTree& parent, juce::ValueTree& child) override;
     void valueTreeChildRemoved (juce::ValueTree& parent, juce::ValueTree& child, int index) override;
     void poolEntryReloaded (Reference) override;
+    void filesHaveChanged (const FileChanges::Files&) override;
 
     FileHandlerBase& getFileHandler() const;
     void addSoundForTree (const juce::ValueTree& sampleNode);
 
     PooledSampleMap findInPool (const Reference&, SharedPoolBase<juce::ValueTree>&) const;
     void closePoolEntry();
+    std::shared_ptr<PoolEntry<juce::ValueTree>> getPoolEntry() const;
     void setData (const juce::ValueTree&);
     void watchForChanges();
     void setUpMicPositions();
@@ -166,6 +169,7 @@ private:
     bool directEdit = false;
     std::atomic<bool> isComplete { true };      // false while a map loads, and after memory has run out meanwhile
     std::atomic<bool> loading { false }, soundsChangedWhileLoading { false };
+    const juce::SharedResourcePointer<FileChanges> fileChanges;
     WeakListenerList<Listener> listeners;
     Notifier notifier { *this };
 

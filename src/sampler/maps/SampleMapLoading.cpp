@@ -74,7 +74,7 @@ bool SampleMap::loadSampleMap (const Reference& reference, bool withoutEdits)
         return false;
     }
 
-    if (found.getReference() == getReference() && isComplete && ! isMonolithMissing() && ! (withoutEdits && wasEdited()))
+    if (const auto present = getPoolEntry(); present != nullptr && present->reference == found.getReference() && present->isUpToDate() && isComplete && ! isMonolithMissing() && ! (withoutEdits && wasEdited()))
     {
         // The disk may be back.
         if (hasMissingSamples())

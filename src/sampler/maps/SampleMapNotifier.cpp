@@ -43,13 +43,13 @@ void SampleMapNotifier::queuePropertyChange (ModulatorSamplerSound& sound, const
 {
     if (SampleIds::isHeavyweight (id))
     {
-        heavyChanges.add (sound, id, newValue);
+        waitingChanges.add (sound, id, newValue);
         collector.triggerAsyncUpdate();
         return;
     }
 
     sound.updateInternalData (id, newValue);
-    lightChanges.add (sound, id, newValue);
+    appliedChanges.add (sound, id, newValue);
     triggerAsyncUpdate();
 }
 
@@ -74,7 +74,7 @@ void SampleMapNotifier::handleAsyncUpdate()
 {
     deliverLightWeightChanges();
 
-    if (! lightChanges.isEmpty())
+    if (! appliedChanges.isEmpty())
         triggerAsyncUpdate();
 }
 
@@ -93,7 +93,7 @@ void SampleMapNotifier::deliverLightWeightChanges()
         return;
     }
 
-    for (const auto& change : lightChanges.takeAll())
+    for (const auto& change : appliedChanges.takeAll())
         if (! change.sound->wasRemoved())
             parent.listeners.call ([&change] (SampleMap::Listener& l)
             {
@@ -107,11 +107,34 @@ void SampleMapNotifier::handleHeavyweightPropertyChanges()
 {
     parent.getSampler().killAllVoicesAndCall ([] (ModulatorSampler& sampler)
     {
-        // One lock for each, or a host that saves the instrument would wait for all of them.
-        for (const auto& change : sampler.getSampleMap().getNotifier().heavyChanges.takeAll())
-            if (const LockHelpers::SafeLock lock (sampler.getController(), LockHelpers::Type::SampleLock); ! change.sound->wasRemoved())
-                change.sound->applyHeavyweightProperties (change.values);
+        auto& notifier = sampler.getSampleMap().getNotifier();
+        auto hasOtherFiles = false;
+
+        for (const auto& change : notifier.waitingChanges.takeAll())
+        {
+            notifier.applyToAudio (*change.sound, change.values);
+            hasOtherFiles |= change.values.contains (SampleIds::FileName);
+        }
+
+        if (hasOtherFiles)
+            sampler.reportUnreadableSamples();
     });
+}
+
+void SampleMapNotifier::applyToAudio (ModulatorSamplerSound& sound, const juce::NamedValueSet& changes)
+{
+    {
+        // One lock for each sound, or a host that saves the instrument would wait for all of them.
+        const LockHelpers::SafeLock lock (parent.getSampler().getController(), LockHelpers::Type::SampleLock);
+
+        if (! sound.wasRemoved())
+            sound.followNode();
+    }
+
+    for (const auto& [id, value] : changes)
+        appliedChanges.add (sound, id, value);
+
+    triggerAsyncUpdate();
 }
 
 } // namespace orva

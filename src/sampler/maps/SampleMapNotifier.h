@@ -9,8 +9,8 @@ namespace orva
 
 /** Brings the edits of a sample map to its sounds and listeners.
 
-    Properties that voices can follow are applied at once, and listeners hear of them on the message thread. Those that change
-    the audio are collected, and applied together with the voices stopped; listeners don't hear of them. */
+    Properties that voices can follow are applied at once. Those that change the audio are collected, and applied together with
+    the voices stopped. Then listeners hear of them on the message thread. */
 class SampleMapNotifier : private juce::AsyncUpdater
 {
 public:
@@ -26,6 +26,9 @@ public:
     void deliverLightWeightChanges();
 
     void handleHeavyweightPropertyChanges();
+
+    /** With the voices stopped: these properties of the sound's node, or what they name, have changed. */
+    void applyToAudio (ModulatorSamplerSound&, const juce::NamedValueSet&);
 
 private:
     /** New values by sound: a later value of a property replaces an earlier one. */
@@ -59,7 +62,7 @@ private:
     void handleAsyncUpdate() override;
 
     SampleMap& parent;
-    ChangeList lightChanges, heavyChanges;
+    ChangeList appliedChanges, waitingChanges;
     std::atomic<bool> mapChanged { false }, soundCountChanged { false };
     Collector collector { *this };
 };

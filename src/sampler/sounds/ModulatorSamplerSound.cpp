@@ -14,13 +14,9 @@ ModulatorSamplerSound::ModulatorSamplerSound (SampleMap& map, const juce::ValueT
       maxRRGroup (map.getSampler().getRRGroupAmount())
 {
     const auto isOn = [&] (int attribute) { return map.getSampler().getAttribute (attribute) > 0.5f; };
-    settings.reversed = reversedWithSampler = isOn (ModulatorSampler::Reversed);
-    purgedWithSampler = purged = isOn (ModulatorSampler::Purged);
-
-    for (const auto& id : SampleIds::heavyweight)
-        if (data.hasProperty (id))
-            setHeavyweightProperty (id, data[id]);
-
+    reversedWithSampler = isOn (ModulatorSampler::Reversed);
+    purgedWithSampler = isOn (ModulatorSampler::Purged);
+    readAudioSettings();
     createSources();
 
     for (int i = 0; i < data.getNumProperties(); ++i)
@@ -117,7 +113,7 @@ std::optional<float> ModulatorSamplerSound::measurePeak() const
 //==============================================================================
 void ModulatorSamplerSound::checkFilesExist()
 {
-    followSampleFolder();
+    followFiles();
     allFilesExist = std::none_of (sources.begin(), sources.end(), [] (const Source& s) { return s.sound->isMissing(); });
 
     if (allFilesExist && needsNormalizationGain)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/notices/FileChanges.h"
 #include "base/threads/Relaxed.h"
 #include "core/controller/ControlledObject.h"
 #include "core/synth/ModulatorSynthSound.h"
@@ -16,8 +17,8 @@ class SampleMap;
 /** One mapped sample of a sampler: which notes it answers, how loud and high it plays, and the audio of each microphone.
 
     It stands for a "sample" node of its map. Edit that node, and the map changes the sound; the sound only keeps what voices
-    read. Whatever changes the audio (`applyHeavyweightProperties`, `applyReversed`, `setPurged`, `preload`) is called while
-    no voice plays; see ModulatorSampler::killAllVoicesAndCall. */
+    read. Whatever changes the audio (`followNode`, `applyReversed`, `setPurged`, `preload`) is called while no voice plays;
+    see ModulatorSampler::killAllVoicesAndCall. */
 class ModulatorSamplerSound : public ModulatorSynthSound,
                               public ControlledObject
 {
@@ -80,11 +81,13 @@ public:
     /** Applies a property that doesn't change the audio. Called by the sample map. */
     void updateInternalData (const juce::Identifier&, const juce::var& newValue);
 
-    void applyHeavyweightProperties (const juce::NamedValueSet&);
-    void applyReversed (bool shouldBeReversed);
+    /** From now on it plays the audio that its node says, from the files as they are now. */
+    void followNode();
 
-    /** With the sampler's voices stopped, and when the pool has forgotten the file: if the sample plays it, it takes the new audio. */
-    void fileWasReplaced (const juce::File&);
+    /** One of its files has changed since it was read, or is there at last. Any thread. */
+    bool isBehind (const FileChanges::Files&) const;
+
+    void applyReversed (bool shouldBeReversed);
 
     /** Follows the sampler. A sample may also be purged by itself. */
     void setPurged (bool shouldBePurged);
@@ -95,7 +98,7 @@ public:
     /** Loads the start of a microphone's sample: see StreamingSamplerSound::applyPreloadSize. Throws a SampleLoadingError. */
     void preload (int micPosition, int numSamples, bool forceReload = true);
 
-    /** Looks at the disk again, and where the sample folder is now. */
+    /** Looks at the disk again, and where the sample folder is now: takes files that have changed, or are there at last. */
     void checkFilesExist();
 
     /** The sampler's number of groups has changed. */
@@ -120,6 +123,8 @@ private:
     {
         juce::ValueTree node;       // names the file: the sample's node, or a child for each microphone
         int monolithChannel = 0;
+        PoolHelpers::Reference reference;   // the file that is played
+        FileVersion version;
         bool purged = false;        // besides the whole sample
         int preloadSize = 0;
 
@@ -131,13 +136,13 @@ private:
     void createSources();
     void updateSources();
     void loadSource (Source&);
-    void renewSource (Source&);
-    PoolHelpers::Reference getReference (const Source&) const;
-    void followSampleFolder();
-    StreamingSamplerSound::Ptr createStreamingSound (const Source&, const PoolHelpers::Reference&) const;
+    void followFiles();
+    void setFile (Source&, const PoolHelpers::Reference&, const FileVersion&);
+    PoolHelpers::Reference findFile (const Source&) const;
+    StreamingSamplerSound::Ptr createStreamingSound (const Source&) const;
     int getIndexInMap() const;
 
-    void setHeavyweightProperty (const juce::Identifier&, int value);
+    void readAudioSettings();
     void setPan (int newPan);
     void setNormalized (bool shouldBeNormalized);
     std::optional<float> measurePeak() const;
@@ -158,9 +163,10 @@ private:
     bool reversedByItself = false, reversedWithSampler = false; // both together play forwards
     bool needsNormalizationGain = false;
 
+    const juce::SharedResourcePointer<FileChanges> fileChanges;
     StreamingSettings settings;
     std::vector<Source> sources;        // one for each microphone position
-    mutable juce::SpinLock sourceLock;  // held while a source's sound is replaced
+    mutable juce::SpinLock sourceLock;  // held while a source's sound or file is replaced
 
     JUCE_DECLARE_NON_COPYABLE (ModulatorSamplerSound)
 };

@@ -15,15 +15,14 @@ void ModulatorSamplerSound::loadSource (Source& source)
     if (source.sound != nullptr && source.settings == wanted)
         return;
 
-    const auto reference = getReference (source);
-    auto hash = (juce::uint64) wanted.getHash();     // it may overflow
+    auto hash = (juce::uint64) wanted.getHash() * 1000003 + source.version.getHash();     // it may overflow
 
     if (const auto* entry = monolith != nullptr ? monolith->getEntry (source.monolithChannel, monolithIndex) : nullptr)
         hash = (hash * 31 + (juce::uint64) source.monolithChannel) * 1000003 + (juce::uint64) entry->offset;
 
-    const auto shared = parentMap->getSoundPool().getSound (reference, monolith.get(), (juce::int64) hash, [&]
+    const auto shared = parentMap->getSoundPool().getSound (source.reference, monolith.get(), (juce::int64) hash, [&]
     {
-        auto sound = createStreamingSound (source, reference);
+        auto sound = createStreamingSound (source);
         wanted.applyTo (*sound);
         return sound;
     });
@@ -53,40 +52,72 @@ juce::String ModulatorSamplerSound::findUnreadableFile() const
     return {};
 }
 
-StreamingSamplerSound::Ptr ModulatorSamplerSound::createStreamingSound (const Source& source, const PoolHelpers::Reference& reference) const
+StreamingSamplerSound::Ptr ModulatorSamplerSound::createStreamingSound (const Source& source) const
 {
     if (monolith != nullptr)
         return new StreamingSamplerSound (monolith, source.monolithChannel, monolithIndex);
 
-    const auto path = reference.getFile().getFullPathName();
+    const auto path = source.reference.getFile().getFullPathName();
     return new StreamingSamplerSound (path.isNotEmpty() ? path : source.node[SampleIds::FileName].toString(), parentMap->getSoundPool());
 }
 
-PoolHelpers::Reference ModulatorSamplerSound::getReference (const Source& source) const
+//==============================================================================
+PoolHelpers::Reference ModulatorSamplerSound::findFile (const Source& source) const
 {
     return { getController(), source.node[SampleIds::FileName].toString(), FileHandlerBase::Samples };
 }
 
-/** Its file is another one now. */
-void ModulatorSamplerSound::renewSource (Source& source)
+void ModulatorSamplerSound::setFile (Source& source, const PoolHelpers::Reference& reference, const FileVersion& version)
 {
     const auto old = source.sound;      // not deleted with the lock held
-    old->removeUser (&source);
+    fileChanges->fileIsRead (reference.getFile(), version);
+
+    if (old != nullptr)
+        old->removeUser (&source);
 
     {
         const juce::SpinLock::ScopedLockType sl (sourceLock);
         source.sound = nullptr;
+        source.reference = reference;
+        source.version = version;
     }
 
     loadSource (source);
 }
 
-/** Missing files may be found in the folder that the user has chosen since. */
-void ModulatorSamplerSound::followSampleFolder()
+/** A file that has gone is kept as long as there is no other one. */
+void ModulatorSamplerSound::followFiles()
 {
+    auto hasOtherAudio = false;
+
     for (auto& source : sources)
-        if (monolith == nullptr && source.sound->isMissing() && getReference (source).getFile().getFullPathName() != source.sound->getPathOrName())
-            renewSource (source);
+    {
+        if (monolith != nullptr)
+            return;
+
+        const auto found = findFile (source);
+        const auto version = FileVersion::of (found.getFile());
+        const auto hasSameName = found == source.reference, isSamePlace = found.getFile() == source.reference.getFile();
+
+        if (hasSameName && (version.exists() ? isSamePlace && version == source.version : isSamePlace || ! source.sound->isMissing()))
+            continue;
+
+        // The same file in another folder is as loud as before.
+        hasOtherAudio |= ! hasSameName || (isSamePlace && source.version.exists());
+        setFile (source, found, version);
+    }
+
+    if (hasOtherAudio)
+    {
+        data.removeProperty (SampleIds::NormalizedPeak, nullptr);
+        setNormalized (isNormalized);
+    }
+}
+
+bool ModulatorSamplerSound::isBehind (const FileChanges::Files& files) const
+{
+    const juce::SpinLock::ScopedLockType sl (sourceLock);
+    return monolith == nullptr && std::any_of (sources.begin(), sources.end(), [&] (const Source& s) { return files.isBehind (s.reference.getFile(), s.version); });
 }
 
 void ModulatorSamplerSound::createSources()
@@ -99,7 +130,9 @@ void ModulatorSamplerSound::createSources()
         auto& source = sources[(size_t) i];
         source.node = hasSeveralMics ? data.getChild (i) : data;
         source.monolithChannel = source.node.getProperty (SampleIds::MonolithSplitIndex, i);
-        loadSource (source);
+
+        const auto file = findFile (source);
+        setFile (source, file, monolith == nullptr ? FileVersion::of (file.getFile()) : FileVersion());
     }
 
     data.setProperty (SampleIds::Duplicate, sources.back().isDuplicate, nullptr);
@@ -135,23 +168,24 @@ void ModulatorSamplerSound::preload (int micPosition, int numSamples, bool force
     source.sound->setPreloadSize (&source, numSamples, forceReload);
 }
 
-void ModulatorSamplerSound::setHeavyweightProperty (const juce::Identifier& id, int value)
+void ModulatorSamplerSound::readAudioSettings()
 {
-    if (id == SampleIds::SampleState)
-        purgedByItself = value == 1;
-    else if (id == SampleIds::Reversed)
-        settings.reversed = (reversedByItself = value == 1) != reversedWithSampler;
-    else
-        settings.setProperty (id, value);
+    settings = {};
 
+    for (const auto& id : SampleIds::audioSettings)
+        if (data.hasProperty (id))
+            settings.setProperty (id, data[id]);
+
+    reversedByItself = (int) data[SampleIds::Reversed] == 1;
+    settings.reversed = reversedByItself != reversedWithSampler;
+    purgedByItself = (int) data[SampleIds::SampleState] == 1;
     purged = purgedByItself || purgedWithSampler;
 }
 
-void ModulatorSamplerSound::applyHeavyweightProperties (const juce::NamedValueSet& properties)
+void ModulatorSamplerSound::followNode()
 {
-    for (const auto& [id, value] : properties)
-        setHeavyweightProperty (id, value);
-
+    readAudioSettings();
+    checkFilesExist();
     updateSources();
 }
 
@@ -160,27 +194,6 @@ void ModulatorSamplerSound::applyReversed (bool shouldBeReversed)
     reversedWithSampler = shouldBeReversed;
     settings.reversed = reversedByItself != reversedWithSampler;
     updateSources();
-}
-
-void ModulatorSamplerSound::fileWasReplaced (const juce::File& file)
-{
-    auto isPlayed = false;
-
-    for (auto& source : sources)
-    {
-        if (monolith != nullptr || source.sound->getPathOrName() != file.getFullPathName())
-            continue;
-
-        isPlayed = true;
-        renewSource (source);
-    }
-
-    if (! isPlayed)
-        return;
-
-    updateSources();
-    data.removeProperty (SampleIds::NormalizedPeak, nullptr);
-    setNormalized (isNormalized);
 }
 
 void ModulatorSamplerSound::setPurged (bool shouldBePurged)

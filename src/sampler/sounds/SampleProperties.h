@@ -36,13 +36,13 @@ namespace SampleIds
     inline const juce::Identifier Duplicate          { "Duplicate" };           // another sample had loaded its audio already
     inline const juce::Identifier MonolithSplitIndex { "MonolithSplitIndex" };
 
-    /** Those that change the preloaded audio, in the order in which a new sound takes them. They are applied later, with the
-        voices stopped; all others at once. */
-    inline const std::array heavyweight { SampleStart, SampleEnd, SampleStartMod, LoopStart, LoopEnd, LoopXFade, LoopEnabled, SampleState, Reversed };
+    /** Those that say how the audio of a file is played. With the name of the file, they change what is preloaded: they are applied later,
+        with the voices stopped, and all others at once. */
+    inline const std::array audioSettings { SampleStart, SampleEnd, SampleStartMod, LoopStart, LoopEnd, LoopXFade, LoopEnabled, SampleState, Reversed };
 
     inline bool isHeavyweight (const juce::Identifier& id)
     {
-        return std::find (heavyweight.begin(), heavyweight.end(), id) != heavyweight.end();
+        return id == FileName || std::find (audioSettings.begin(), audioSettings.end(), id) != audioSettings.end();
     }
 }
 

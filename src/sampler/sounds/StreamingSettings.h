@@ -13,7 +13,7 @@ struct StreamingSettings
     int loopStart = 0, loopEnd = std::numeric_limits<int>::max(), loopCrossfade = 0;
     bool reversed = false, purged = false;
 
-    /** Takes one of SampleIds::heavyweight. */
+    /** Takes one of SampleIds::audioSettings. */
     void setProperty (const juce::Identifier&, int value);
 
     void applyTo (StreamingSamplerSound&) const;

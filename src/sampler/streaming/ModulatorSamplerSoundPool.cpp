@@ -61,34 +61,24 @@ static List takeOut (List& list, IsUnused&& isUnused)
     return unused;
 }
 
-/** Returns whether there were any. */
-bool ModulatorSamplerSoundPool::removeSounds (const std::function<bool (const StreamingSamplerSound&)>& isRemoved)
-{
-    std::vector<Entry> removed;     // deleted without the lock
-    const juce::ScopedLock sl (listLock);
-    removed = takeOut (entries, [&] (const Entry& e) { return isRemoved (*e.sound); });
-
-    if (removed.empty())
-        return false;
-
-    places.clear();
-
-    for (size_t i = 0; i < entries.size(); ++i)
-        places.emplace (makeKey (entries[i].reference, entries[i].settings), i);
-
-    return true;
-}
-
-void ModulatorSamplerSoundPool::forgetFile (const juce::File& file)
-{
-    const auto path = file.getFullPathName();
-    removeSounds ([&] (const StreamingSamplerSound& sound) { return ! sound.isMonolithic() && sound.getPathOrName() == path; });
-}
-
 void ModulatorSamplerSoundPool::dropUnusedSounds()
 {
-    if (removeSounds ([] (const StreamingSamplerSound& sound) { return sound.getReferenceCount() == 1; }))
-        dropUnusedMonoliths();
+    std::vector<Entry> unused;      // deleted without the lock
+
+    {
+        const juce::ScopedLock sl (listLock);
+        unused = takeOut (entries, [] (const Entry& e) { return e.sound->getReferenceCount() == 1; });
+
+        if (unused.empty())
+            return;
+
+        places.clear();
+
+        for (size_t i = 0; i < entries.size(); ++i)
+            places.emplace (makeKey (entries[i].reference, entries[i].settings), i);
+    }
+
+    dropUnusedMonoliths();
 }
 
 juce::int64 ModulatorSamplerSoundPool::getPreloadMemoryUsage() const

@@ -30,12 +30,9 @@ public:
     };
 
     /** Gives the sound that was loaded for the same reference, monolith and settings, or else has a new one made.
-        The settings are a hash of all that changes the loaded audio: the sample's range, loop and crossfade. */
+        The settings are a hash of all that changes the loaded audio: the sample's range, loop and crossfade, and the version of its file. */
     SharedSound getSound (const Reference&, const OlacMonolithInfo*, juce::int64 settings,
                           const std::function<StreamingSamplerSound::Ptr()>& createSound);
-
-    /** The file has new audio: who asks for it from now on gets that. */
-    void forgetFile (const juce::File&);
 
     /** When off, each sample gets a sound of its own. */
     void setAllowDuplicateSamples (bool shouldShare) noexcept   { allowDuplicateSamples = shouldShare; }
@@ -83,7 +80,6 @@ private:
 
     static juce::int64 makeKey (const Reference&, juce::int64 settings) noexcept;
     StreamingSamplerSound::Ptr findSound (const Reference&, const OlacMonolithInfo*, juce::int64 settings) const;
-    bool removeSounds (const std::function<bool (const StreamingSamplerSound&)>& isRemoved);
     void dropUnusedSounds();
 
     mutable juce::CriticalSection listLock;

@@ -35,9 +35,6 @@ public:
 
     /** Does nothing when the source is open. False when it can't be opened. */
     bool open();
-
-    /** The disk was away, or failed, when the source was used last. */
-    bool hasFailed() const noexcept             { return failed; }
     void close();
 
     /** A reader of its own for work beside the streaming; null when the source can't be read. */
@@ -67,7 +64,7 @@ private:
     std::unique_ptr<olac::OlacSubSectionReader> section;
     std::unique_ptr<juce::AudioFormatReader> reader;
     SampleFileStream* stream = nullptr;     // the reader's
-    bool failed = false;
+    bool failed = false;                    // the disk was away, or failed, when the source was used last
 
     bool stereo = true;
     double sampleRate = 0.0;

@@ -260,7 +260,7 @@ void StreamingSamplerSound::applyPreloadSize (int samples, bool forceReload)
 
     if (samples == 0 || purged || file.isMissing() || ! readFileProperties())
     {
-        failedToLoad = samples != 0 && ! purged && file.hasFailed();
+        failedToLoad = samples != 0 && ! purged && ! file.isMissing();      // the disk fails, or it is no audio
         freePreload();
         closeUnusedFile();
         return;

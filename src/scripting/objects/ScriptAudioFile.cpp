@@ -22,10 +22,12 @@ ScriptAudioFile::ScriptAudioFile (ProcessorWithScriptingContent* owner)
     addFunction ("getSampleRate", api<&ScriptAudioFile::getSampleRate>);
 
     SimpleTimer::stop();
+    fileChanges->addListener (this);
 }
 
 ScriptAudioFile::~ScriptAudioFile()
 {
+    fileChanges->removeListener (this);
     SimpleTimer::stop();
     cancelPendingUpdate();
 }
@@ -60,7 +62,7 @@ static std::vector<VariantBuffer::Ptr> copyChannels (const juce::AudioBuffer<flo
 
 void ScriptAudioFile::loadFile (const juce::String& reference)
 {
-    if (reference == getBuffer()->reference)
+    if (const auto current = getBuffer(); reference == current->reference && current->version == FileVersion::of (current->file))
         return;
 
     RefCountedBuffer::Ptr next (new RefCountedBuffer());
@@ -69,7 +71,9 @@ void ScriptAudioFile::loadFile (const juce::String& reference)
     {
         auto* controller = getScriptProcessor()->getController();
         auto& pool = controller->getSampleManager().getFileHandler().getPoolCollection().getPool<juce::AudioBuffer<float>>();
-        const auto file = pool.loadFromReference ({ controller, reference, FileHandlerBase::AudioFiles });
+        const PoolHelpers::Reference name (controller, reference, FileHandlerBase::AudioFiles);
+        const auto version = FileVersion::of (name.getFile());
+        const auto file = pool.loadFromReference (name);
         const auto entry = file.getEntry();
 
         if (entry == nullptr)
@@ -80,6 +84,8 @@ void ScriptAudioFile::loadFile (const juce::String& reference)
         next->sampleRate = entry->additionalData.getProperty ("SampleRate", 44100.0);
         next->range = { 0, data->getNumSamples() };
         next->reference = reference;
+        next->file = entry->reference.getFile();
+        next->version = version;
     }
 
     const auto isLoaded = ! next->isEmpty();
@@ -95,20 +101,16 @@ void ScriptAudioFile::loadFile (const juce::String& reference)
 void ScriptAudioFile::setRange (int start, int end)
 {
     const auto current = getBuffer();
+    const juce::Range<int> wanted (start, juce::jmax (start, end)), whole (0, current->isEmpty() ? 0 : current->channels.front()->size);
     RefCountedBuffer::Ptr next (new RefCountedBuffer());
 
-    if (! current->isEmpty())
+    if (! wanted.isEmpty() && ! whole.isEmpty())
     {
-        start = juce::jmax (0, start);
-        end = juce::jmin (current->channels.front()->size, end);
+        *next = *current;
+        next->range = wanted.getIntersectionWith (whole);
 
-        if (start != end)
-        {
-            next->sampleRate = current->sampleRate;
-            next->channels = current->channels;
-            next->reference = current->reference;
-            next->range = { start, juce::jmax (start, end) };
-        }
+        if (next->range.isEmpty())
+            return;
     }
 
     const auto isLoaded = ! next->isEmpty();
@@ -132,6 +134,20 @@ juce::var ScriptAudioFile::getContent()
     }
 
     return channels;
+}
+
+/** The part that was chosen stays. */
+void ScriptAudioFile::filesHaveChanged (const FileChanges::Files& files)
+{
+    const auto current = getBuffer();
+
+    if (current->isEmpty() || ! files.isBehind (current->file, current->version))
+        return;
+
+    loadFile (current->reference);
+
+    if (current->getNumSamples() < current->channels.front()->size && getBuffer() != current)
+        setRange (current->range.getStart(), current->range.getEnd());
 }
 
 //==============================================================================

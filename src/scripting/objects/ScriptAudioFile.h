@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/data/VariantBuffer.h"
+#include "base/notices/FileChanges.h"
 #include "base/notices/PooledUIUpdater.h"
 #include "base/notices/WeakListenerList.h"
 #include "scripting/engine/api/ConstScriptingObject.h"
@@ -12,6 +13,7 @@ namespace orva
 /** An audio file that a script has loaded, and the part of it that is in use; controls show it and signal graphs play it. */
 class ScriptingObjects::ScriptAudioFile : public ConstScriptingObject,
                                           private juce::AsyncUpdater,
+                                          private FileChanges::Listener,
                                           private PooledUIUpdater::SimpleTimer
 {
 public:
@@ -41,15 +43,18 @@ public:
         std::vector<VariantBuffer::Ptr> channels;                   // the whole file
         juce::Range<int> range;
         juce::String reference;
+        juce::File file;                                            // none for what is embedded
+        FileVersion version;
     };
 
     /** Any thread but the audio thread, which uses AudioSlot or keeps a pointer that it was given. Never null. */
     RefCountedBuffer::Ptr getBuffer() const;
 
-    /** Loads the file of a pool reference, or nothing for an empty text. A file that can't be loaded changes nothing. */
+    /** Loads the file of a pool reference, also the same one when it has changed, or nothing for an empty text. A file that can't be loaded
+        changes nothing. */
     void loadFile (const juce::String& reference);
 
-    /** Selects a part of the file. An empty range unloads it. */
+    /** Selects a part of the file. An empty range unloads it; one that lies behind its end changes nothing. */
     void setRange (int start, int end);
 
     //==============================================================================
@@ -82,7 +87,9 @@ private:
     void publish (RefCountedBuffer::Ptr);
     void handleAsyncUpdate() override;
     void timerCallback() override;
+    void filesHaveChanged (const FileChanges::Files&) override;
 
+    const juce::SharedResourcePointer<FileChanges> fileChanges;
     mutable juce::SpinLock lock;
     RefCountedBuffer::Ptr buffer;
     std::atomic<double> position { 0.0 };

@@ -3,7 +3,6 @@
 #include "base/system/FileReplacement.h"
 #include "core/controller/MainController.h"
 #include "core/threads/LockHelpers.h"
-#include "core/tree/ProcessorIterator.h"
 #include "sampler/maps/SampleMap.h"
 #include "scripting/objects/ModuleHandler.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
@@ -40,9 +39,14 @@ void ScriptingSamplerSound::setProperty (ModulatorSamplerSound& sound, const juc
     if (id.isNull())
         return;
 
-    const LockHelpers::SafeLock lock (sound.getController(), LockHelpers::Type::SampleLock);
-    auto node = sound.getData();
-    node.setProperty (id, newValue, nullptr);
+    {
+        const LockHelpers::SafeLock lock (sound.getController(), LockHelpers::Type::SampleLock);
+        auto node = sound.getData();
+        node.setProperty (id, newValue, nullptr);
+    }
+
+    if (id == SampleIds::FileName)      // perhaps the same as before, but with new audio
+        juce::SharedResourcePointer<FileChanges>()->fileIsChosen (PoolHelpers::Reference (sound.getController(), newValue.toString(), FileHandlerBase::Samples).getFile());
 }
 
 //==============================================================================
@@ -244,24 +248,8 @@ bool ScriptingSamplerSound::replaceAudioFile (const juce::var& buffers)
         allReplaced = files[i]->temporary.overwriteTargetFileWithTemporary() && allReplaced;
     }
 
-    // Other samplers may play them, too.
-    const auto forAll = [&] (auto&& function)
-    {
-        for (Processor::Iterator<ModulatorSampler> all (getRootProcessor (module->getMainController())); auto* s = all.getNextProcessor();)
-            for (const auto& file : files)
-                function (*s, file->temporary.getTargetFile());
-    };
-
-    forAll ([] (ModulatorSampler& s, const juce::File& file) { s.getSampleMap().getSoundPool().forgetFile (file); });
-
-    forAll ([] (ModulatorSampler& s, const juce::File& file)
-    {
-        for (ModulatorSampler::SoundIterator sounds (s); auto other = sounds.next();)
-            other->fileWasReplaced (file);
-
-        s.refreshMemoryUsage();
-    });
-
+    // Others that play the same files hear of it then.
+    module->getSampleMap().getNotifier().applyToAudio (*sound, { { SampleIds::FileName, sound->getData()[SampleIds::FileName] } });
     return allReplaced;
 }
 

@@ -105,6 +105,31 @@ void AudioDisplayComponent::paintOverChildren (juce::Graphics& g)
     }
 }
 
+void AudioDisplayComponent::paintLoop (juce::Graphics& g, juce::Range<int> loop) const
+{
+    const auto start = (float) getXForSample (loop.getStart()), end = (float) getXForSample (loop.getEnd());
+
+    juce::Path shape;
+    shape.addRectangle (start, 0.0f, 1.0f, (float) getHeight());
+    shape.addRectangle (end, 0.0f, 1.0f, (float) getHeight());
+    shape.addTriangle (start + 1.0f, 0.0f, start + 11.0f, 0.0f, start + 1.0f, 10.0f);
+    shape.addTriangle (end, 0.0f, end - 10.0f, 0.0f, end, 10.0f);
+
+    const juce::Rectangle<float> arrow (start + 14.0f, 5.0f, 12.0f, 6.0f);
+    juce::Path turn;
+    turn.startNewSubPath (arrow.getTopLeft());
+    turn.lineTo (arrow.getRight() - 3.0f, arrow.getY());
+    turn.quadraticTo (arrow.getTopRight(), { arrow.getRight(), arrow.getCentreY() });
+    turn.quadraticTo (arrow.getBottomRight(), { arrow.getRight() - 3.0f, arrow.getBottom() });
+    turn.lineTo (arrow.getX() + 3.0f, arrow.getBottom());
+    juce::PathStrokeType (1.5f).createStrokedPath (turn, turn);
+    shape.addPath (turn);
+    shape.addTriangle (arrow.getX(), arrow.getBottom(), arrow.getX() + 5.0f, arrow.getBottom() - 3.0f, arrow.getX() + 5.0f, arrow.getBottom() + 3.0f);
+
+    g.setColour (juce::Colour (0x99ffffff));
+    g.fillPath (shape);
+}
+
 //==============================================================================
 /** The handle of one end. Its area hears the mouse. */
 class AudioDisplayComponent::SampleArea::AreaEdge : public juce::Component,

@@ -104,6 +104,9 @@ public:
 protected:
     explicit AudioDisplayComponent (juce::Colour background, int numAreas);
 
+    /** A line with a flag at both ends, and an arrow that turns back. */
+    void paintLoop (juce::Graphics&, juce::Range<int> loop) const;
+
     OrvaAudioThumbnail thumbnail;
 
 private:

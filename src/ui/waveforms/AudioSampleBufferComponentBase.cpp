@@ -127,7 +127,7 @@ void AudioSampleBufferComponentBase::paintOverChildren (juce::Graphics& g)
         paintFileName (g);
 
     if (! contents.loop.isEmpty())
-        paintLoop (g);
+        paintLoop (g, contents.loop);
 }
 
 void AudioSampleBufferComponentBase::paintHint (juce::Graphics& g) const
@@ -147,32 +147,6 @@ void AudioSampleBufferComponentBase::paintFileName (juce::Graphics& g) const
         const auto width = juce::jmin (getLabelWidth (name), getWidth() - 10);
         paintLabel (g, { getWidth() - width - 5, 5, width, 20 }, name, juce::Colour (0x33ffffff), juce::Colour (0x99ffffff));
     }
-}
-
-/** A line with a flag at both ends, and an arrow that turns back. */
-void AudioSampleBufferComponentBase::paintLoop (juce::Graphics& g) const
-{
-    const auto start = (float) getXForSample (contents.loop.getStart()), end = (float) getXForSample (contents.loop.getEnd());
-
-    juce::Path shape;
-    shape.addRectangle (start, 0.0f, 1.0f, (float) getHeight());
-    shape.addRectangle (end, 0.0f, 1.0f, (float) getHeight());
-    shape.addTriangle (start + 1.0f, 0.0f, start + 11.0f, 0.0f, start + 1.0f, 10.0f);
-    shape.addTriangle (end, 0.0f, end - 10.0f, 0.0f, end, 10.0f);
-
-    const juce::Rectangle<float> arrow (start + 14.0f, 5.0f, 12.0f, 6.0f);
-    juce::Path turn;
-    turn.startNewSubPath (arrow.getTopLeft());
-    turn.lineTo (arrow.getRight() - 3.0f, arrow.getY());
-    turn.quadraticTo (arrow.getTopRight(), { arrow.getRight(), arrow.getCentreY() });
-    turn.quadraticTo (arrow.getBottomRight(), { arrow.getRight() - 3.0f, arrow.getBottom() });
-    turn.lineTo (arrow.getX() + 3.0f, arrow.getBottom());
-    juce::PathStrokeType (1.5f).createStrokedPath (turn, turn);
-    shape.addPath (turn);
-    shape.addTriangle (arrow.getX(), arrow.getBottom(), arrow.getX() + 5.0f, arrow.getBottom() - 3.0f, arrow.getX() + 5.0f, arrow.getBottom() + 3.0f);
-
-    g.setColour (juce::Colour (0x99ffffff));
-    g.fillPath (shape);
 }
 
 } // namespace orva

@@ -56,7 +56,6 @@ private:
     void setHighlighted (bool);
     void paintHint (juce::Graphics&) const;
     void paintFileName (juce::Graphics&) const;
-    void paintLoop (juce::Graphics&) const;
 
     MainController* const mainController;
     Contents contents;

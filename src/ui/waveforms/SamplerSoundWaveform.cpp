@@ -19,9 +19,6 @@ SamplerSoundWaveform::SamplerSoundWaveform (ModulatorSampler& s) : AudioDisplayC
 //==============================================================================
 void SamplerSoundWaveform::setSoundToDisplay (ModulatorSamplerSound::Ptr newSound, int micPosition)
 {
-    if (newSound != nullptr && newSound->isPurged())
-        return;
-
     const auto source = newSound != nullptr && newSound->doAllFilesExist() ? newSound->holdStreamingSound (micPosition) : nullptr;
     auto reader = source != nullptr ? source->createReader() : nullptr;
 
@@ -44,6 +41,25 @@ void SamplerSoundWaveform::showChosenSound()
         setSoundToDisplay (soundIndex == playedSound ? findPlayedSound() : findSound (soundIndex));
     else if (sound != nullptr && sound->wasRemoved())
         setSoundToDisplay (nullptr);
+}
+
+void SamplerSoundWaveform::soundPropertyChanged (ModulatorSamplerSound* changed, const juce::Identifier& id, const juce::var&)
+{
+    const auto hasOtherAudio = id == SampleIds::FileName;
+
+    if (changed == sound.get() && ! hasOtherAudio)
+    {
+        updateRanges();
+        repaint();
+    }
+    else if (changed == sound.get() && soundIndex == noIndex)
+    {
+        setSoundToDisplay (changed);
+    }
+    else if (hasOtherAudio && (changed == sound.get() || sound == nullptr))     // it may have been missing
+    {
+        showChosenSound();
+    }
 }
 
 ModulatorSamplerSound::Ptr SamplerSoundWaveform::findSound (int index) const
@@ -87,8 +103,12 @@ void SamplerSoundWaveform::timerCallback()
     if (soundIndex == playedSound && played != nullptr && played != sound.get())
         showChosenSound();
 
+    if (const auto isNowReversed = sound != nullptr && sound->isReversed(); std::exchange (isReversed, isNowReversed) != isNowReversed)
+        repaint();
+
     const auto isPlayed = sound != nullptr && played == sound.get();
-    setPlaybackPosition (isPlayed ? values.currentSamplePos.get() : 0.0);
+    const auto position = isPlayed ? values.currentSamplePos.get() : 0.0;
+    setPlaybackPosition (isReversed && position > 0.0 ? 1.0 - position : position);
 
     if (const auto newStart = isPlayed ? values.currentSampleStartPos.get() : -1.0f; newStart != sampleStartPosition)
     {
@@ -156,6 +176,15 @@ std::optional<int> SamplerSoundWaveform::getSampleStartX() const
     return area->getX() + (int) (sampleStartPosition * (float) area->getWidth());
 }
 
+/** An arrow from the end, where a reversed sample begins. */
+void SamplerSoundWaveform::paintDirection (juce::Graphics& g) const
+{
+    const auto end = (float) getSampleArea (PlayArea)->getRight();
+    g.setColour (juce::Colour (0x99ffffff));
+    g.fillRect (end - 1.0f, 0.0f, 1.0f, (float) getHeight());
+    g.drawArrow ({ end - 2.0f, 8.0f, end - 26.0f, 8.0f }, 1.5f, 8.0f, 8.0f);
+}
+
 void SamplerSoundWaveform::paintOverChildren (juce::Graphics& g)
 {
     AudioDisplayComponent::paintOverChildren (g);
@@ -168,7 +197,17 @@ void SamplerSoundWaveform::paintOverChildren (juce::Graphics& g)
         g.fillRect (juce::jmax (*x - 5, 0), 0, 10, getHeight());
     }
 
-    if (const auto source = sound != nullptr && ! hidesAreas ? sound->holdStreamingSound() : nullptr; source != nullptr && source->isMonolithic())
+    const auto source = sound != nullptr ? sound->holdStreamingSound() : nullptr;
+
+    if (source == nullptr)
+        return;
+
+    if (isReversed)
+        paintDirection (g);
+    else if (hidesAreas && source->isLooping())
+        paintLoop (g, { source->getLoopStart(), source->getLoopEnd() });
+
+    if (! hidesAreas && source->isMonolithic())
     {
         g.setColour (juce::Colour (0x22000000));
         g.fillRect (0, 0, 80, 20);

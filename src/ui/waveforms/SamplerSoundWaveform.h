@@ -15,14 +15,14 @@ class SamplerSoundWaveform : public AudioDisplayComponent,
 public:
     explicit SamplerSoundWaveform (ModulatorSampler&);
 
-    /** Null, or a sound whose files are missing, empties the display. A purged one changes nothing. */
+    /** Null, or a sound whose files are missing, empties the display. */
     void setSoundToDisplay (ModulatorSamplerSound::Ptr, int micPosition = 0);
     ModulatorSamplerSound::Ptr getDisplayedSound() const        { return sound; }
 
     /** Shows this one of the map's sounds, whatever map is loaded; -1 always shows the one that was played last. */
     void showSoundAt (int newIndex);
 
-    /** Interfaces for players show no ranges. */
+    /** Interfaces for players have no handles: they show the range bright, and mark what repeats. */
     void setAreasHidden (bool shouldBeHidden);
 
     void updateRanges (SampleArea* areaToSkip = nullptr) override;
@@ -34,11 +34,13 @@ private:
     void timerCallback() override;
     void mapReplaced (const PoolHelpers::Reference&) override   { showChosenSound(); }
     void soundCountChanged() override                           { showChosenSound(); }
+    void soundPropertyChanged (ModulatorSamplerSound*, const juce::Identifier&, const juce::var&) override;
 
     void showChosenSound();
     ModulatorSamplerSound::Ptr findSound (int index) const;
     ModulatorSamplerSound::Ptr findPlayedSound() const;
     void updateAreaVisibility();
+    void paintDirection (juce::Graphics&) const;
     std::optional<int> getSampleStartX() const;
 
     static constexpr int playedSound = -1, noIndex = -2;
@@ -48,7 +50,7 @@ private:
     double sampleRate = -1.0;
     int soundIndex = noIndex;
     float sampleStartPosition = -1.0f;      ///< within the range of the start modulation
-    bool hidesAreas = false;
+    bool hidesAreas = false, isReversed = false;
 };
 
 } // namespace orva

@@ -180,6 +180,24 @@ TEST_CASE_FIXTURE (Fixture, "pools: a reload changes the entry in place and tell
     CHECK (handle.getData()->getNumSamples() == 200);
 }
 
+TEST_CASE_FIXTURE (Fixture, "pools: who asks for a file that has changed gets the new one, and others keep theirs")
+{
+    const auto file = writeWav (test::testHome().getChildFile ("a.wav"), 100);
+    const auto reference = refer (file.getFullPathName(), Kind::AudioFiles);
+    const auto first = audioFiles.loadFromReference (reference);
+
+    writeWav (file, 200);
+    auto second = audioFiles.loadFromReference (reference);
+    CHECK (second.getData()->getNumSamples() == 200);
+    CHECK (first.getData()->getNumSamples() == 100);
+    CHECK (audioFiles.getNumLoadedFiles() == 1);
+
+    file.deleteFile();
+    CHECK (audioFiles.loadFromReference (reference) == second);
+    second = {};
+    CHECK (audioFiles.getNumLoadedFiles() == 0);
+}
+
 TEST_CASE_FIXTURE (Fixture, "pools: images are shared by all instances of the process")
 {
     const auto path = writePng (test::testHome().getChildFile ("a.png"), 100, 50).getFullPathName();

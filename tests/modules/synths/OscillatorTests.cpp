@@ -310,6 +310,36 @@ TEST_CASE ("a file is looped, turned round and tuned")
     }
 }
 
+TEST_CASE ("a file that has changed is dropped again: all that play it take it, and what was cut out of it stays so")
+{
+    SynthPlayer<AudioLooper> player;
+    SynthPlayer<AudioLooper> other;
+    juce::AudioBuffer<float> audio (1, 4800);
+    audio.clear();
+    const auto file = testHome().getChildFile ("one.wav");
+    writeWav (file, audio, 48000.0);
+
+    for (auto* looper : { &player.synth, &other.synth })
+        looper->setLoadedFile (file.getFullPathName());
+
+    other.synth.setRange ({ 1000, 2000 });
+    audio.setSize (1, 9600);
+    audio.clear();
+    audio.setSample (0, 1500, 0.5f);
+    writeWav (file, audio, 48000.0);
+
+    player.synth.setLoadedFile (file.getFullPathName());
+    CHECK (player.synth.getSampleLength() == 9600);
+    CHECK (waitUntil ([&] { return other.synth.getDisplayedFile().data->getNumSamples() == 9600; }));
+    CHECK (other.synth.getRange() == juce::Range (1000, 2000));
+
+    // A range that the new file doesn't have any more
+    other.synth.setRange ({ 9000, 9600 });
+    writeWav (file, juce::AudioBuffer<float> (1, 4800), 48000.0);
+    player.synth.setLoadedFile (file.getFullPathName());
+    CHECK (waitUntil ([&] { return other.synth.getRange() == juce::Range (0, 4800); }));
+}
+
 TEST_CASE ("a loop grows and shrinks with the range, and stays on with the next file")
 {
     SynthPlayer<AudioLooper> player;

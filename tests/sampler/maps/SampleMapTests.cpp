@@ -256,7 +256,7 @@ TEST_CASE ("edits of the tree reach sounds and listeners")
 
     CHECK (f.getSound (1)->getGain() == 0.0f);
     CHECK (f.getSound (1)->getStreamingSound()->getLoopStart() == 0);
-    CHECK (notices.take() == "1 Volume -100");
+    CHECK (notices.take() == "1 Volume -100, 1 LoopStart 700");
     CHECK (f.getSound (1)->getStreamingSound()->getLoopStart() == 700);
 
     data.removeChild (0, nullptr);
@@ -279,7 +279,8 @@ TEST_CASE ("samples of a monolith keep their audio when others are removed or co
     auto map = f.getMap().getData();
     map.removeChild (0, nullptr);
     map.appendChild (map.getChild (1).createCopy(), nullptr);
-    f.getSound (0)->applyHeavyweightProperties ({ { "SampleStart", 10 } });
+    map.getChild (0).setProperty ("SampleStart", 10, nullptr);
+    f.getSound (0)->followNode();
 
     const auto check = [&]
     {

@@ -109,6 +109,11 @@ TEST_CASE ("a sampler's waveform shows the sound that was played last, and survi
     REQUIRE (test::waitUntil ([&] { return display.getNumSamples() == 9000; }));
     CHECK (display.getSampleArea (Display::LoopArea)->getSampleRange() == juce::Range<int> (3000, 6000));
 
+    map.getChild (1).setProperty ("LoopStart", 4000, nullptr);
+    CHECK (test::waitUntil ([&] { return display.getSampleArea (Display::LoopArea)->getSampleRange() == juce::Range<int> (4000, 6000); }));
+    map.getChild (1).setProperty ("FileName", map.getChild (0)["FileName"], nullptr);
+    CHECK (test::waitUntil ([&] { return display.getNumSamples() == 4000; }));
+
     display.showSoundAt (0);
     CHECK (display.getNumSamples() == 4000);
 
