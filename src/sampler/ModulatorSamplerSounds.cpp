@@ -108,7 +108,12 @@ void ModulatorSampler::removeSoundForTree (const juce::ValueTree& sampleNode)
             const ScopedSoundListChange change (*this);
             sound->markAsRemoved();
             resetVoicesOf (*sound);
-            sounds.removeObject (sound.get());
+
+            // Another thread may have searched since.
+            if (const int index = lastFoundSound; sounds[index] == sound.get())
+                sounds.remove (index);
+            else
+                sounds.removeObject (sound.get());
         }
 
         sound->releaseSources();
