@@ -334,6 +334,8 @@ TEST_CASE ("graph actions: a compound node becomes the network in it, and that b
     TestGraph graph ({ "core.gain", "meta.tremolo" });
     auto& root = *graph.network->getRootNode();
     const NodeBase::Ptr tremolo (&graph.getNode ("tremolo"));
+    GraphActions::addMacroParameter (*root.asContainer(), "Speed");
+    tremolo->getParameter ("Frequency")->addConnectionFrom ("graph.Speed");
     const auto getSecond = [&] { return root.asContainer()->getChildren()[1]; };
 
     GraphActions::unfreeze (*tremolo);
@@ -343,6 +345,7 @@ TEST_CASE ("graph actions: a compound node becomes the network in it, and that b
     const auto unfrozen = getSecond();
     REQUIRE (unfrozen->asContainer() != nullptr);
     CHECK_FALSE (unfrozen->asContainer()->getChildren().empty());
+    CHECK (unfrozen->getParameter ("Frequency")->isSetByConnection());
     CHECK (graph.network->getSelection().isSelected (*unfrozen));
 
     GraphActions::freeze (*unfrozen);
@@ -442,28 +445,57 @@ TEST_CASE ("graph editor: a new node begins with code that is heard once it is c
         CHECK (step.getSample (0, i) == doctest::Approx (1.0 - std::pow (0.5, i + 1)));
 }
 
+/** Null while the node has nothing to show. */
+static orva::SliderPack* findSliderPack (NodeComponent& view)
+{
+    for (auto* withHandle : view.getChildren())
+        for (auto* display : withHandle->getChildren())
+            if (auto* pack = dynamic_cast<orva::SliderPack*> (display->getChildComponent (0)))
+                return pack;
+
+    return nullptr;
+}
+
 TEST_CASE ("graph editor: a sequencer shows the slider pack that it reads now")
 {
     EditedGraph e ({ "core.seq" });
     e.graph.instance.script.getOrCreateSliderPack (0);
 
-    const auto isShown = [&]
-    {
-        e.wait();
-
-        for (auto* withHandle : e.view ("seq").getChildren())
-            for (auto* display : withHandle->getChildren())
-                if (dynamic_cast<orva::SliderPack*> (display->getChildComponent (0)) != nullptr)
-                    return true;
-
-        return false;
-    };
-
     for (const auto& [number, isThere] : { std::pair (0.0, true), std::pair (7.0, false), std::pair (0.0, true) })
     {
         e.graph.set ("seq", "SliderPack", number);
-        CHECK (isShown() == isThere);
+        e.wait();
+        CHECK ((findSliderPack (e.view ("seq")) != nullptr) == isThere);
     }
+}
+
+TEST_CASE ("graph editor: Ctrl+Z takes back what was drawn, and leaves what a script has drawn since")
+{
+    EditedGraph e ({ "core.seq", "core.gain" });
+    auto& pack = e.graph.instance.script.getOrCreateSliderPack (0)->getData();
+    e.graph.set ("seq", "SliderPack", 0.0);
+    e.wait();
+
+    const auto start = pack.toBase64();
+    auto* editor = findSliderPack (e.view ("seq"));
+    REQUIRE (editor != nullptr);
+    e.window->drag (*editor, { 20.0f, 20.0f }, { 100.0f, 60.0f });
+    const auto drawn = pack.toBase64();
+    CHECK (drawn != start);
+
+    e.window->drag (e.view ("gain"), { 50.0f, 60.0f }, { 50.0f, 100.0f });
+    const auto gain = e.graph.getNode ("gain").getParameter ("Gain");
+    CHECK (gain->getValue() < -1.0);
+
+    pack.setValue (0, 0.125f, juce::sendNotification);
+    const auto changed = pack.toBase64();
+    CHECK (e.graph.network->undo());
+    CHECK (gain->getValue() == 0.0);
+    CHECK (pack.toBase64() == changed);
+    CHECK (e.graph.network->undo());
+    CHECK (pack.toBase64() == start);
+    CHECK (e.graph.network->redo());
+    CHECK (pack.toBase64() == drawn);
 }
 
 TEST_CASE ("graph editor: a file that is dropped on a player goes where the player reads now")

@@ -25,9 +25,7 @@ namespace
 {
 
 /** What is still to be mended: actions, settings and types of nodes that the maker leaves alone until then. */
-const juce::StringArray openFaults
-{
-};
+const juce::StringArray openFaults {};
 
 /** An instrument whose sound is a signal graph, in the folder of its maker. */
 struct Instrument : orva::test::ScriptInstance

@@ -47,7 +47,8 @@ bool updateInvertedProperty (juce::ValueTree tree)
     const auto& min = tree[PropertyIds::MinValue];
     const auto& max = tree[PropertyIds::MaxValue];
 
-    const auto isInverted = isPlain (min) && isPlain (max) && min > max;
+    // Files have texts, of which "4" comes after "16"
+    const auto isInverted = isPlain (min) && isPlain (max) && static_cast<double> (min) > static_cast<double> (max);
     tree.setProperty (PropertyIds::Inverted, isInverted, nullptr);
     return isInverted;
 }

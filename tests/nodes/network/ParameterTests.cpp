@@ -154,6 +154,9 @@ TEST_CASE ("Ranges are read from trees as they were entered")
         CHECK (range.interval == c.interval);
         CHECK (range.skew == c.skew);
     }
+
+    CHECK_FALSE (DspHelpers::updateInvertedProperty ({ "Connection", { { "MinValue", "4.0" }, { "MaxValue", "16.0" } } }));
+    CHECK (DspHelpers::updateInvertedProperty ({ "Connection", { { "MinValue", "16.0" }, { "MaxValue", "4.0" } } }));
 }
 
 TEST_CASE ("Connections convert what they carry")
