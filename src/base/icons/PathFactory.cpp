@@ -1,4 +1,5 @@
 #include "base/icons/PathFactory.h"
+#include "base/text/CharacterClass.h"
 
 namespace orva
 {
@@ -30,7 +31,10 @@ juce::String PathFactory::normaliseUrlToId (const juce::String& url)
     if (id.endsWithChar ('/'))
         id = id.dropLastCharacters (1);
 
-    return id.replace (".md", "").replaceCharacter (' ', '-').toLowerCase();
+    id = id.replace (".md", "").replaceCharacter (' ', '-');
+
+    // Of pages, only the letters of English: others are parts of addresses that people have.
+    return id.startsWithChar ('#') ? CharacterClass::toLowerCase (id) : id.toLowerCase();
 }
 
 juce::Path PathFactory::createOutline (const char* line, float thickness)

@@ -146,7 +146,7 @@ void DatabaseCrawler::addImage (const MarkdownLink& link, const MarkdownParser& 
     const auto data = link.getType() == MarkdownLink::Type::Icon ? drawIcon (link, reader) : readPicture (link);
 
     if (data.isEmpty())
-        return log ("Can't resolve image " + link.toString (Format::UrlAndAnchor));
+        return log ("Can't resolve image " + link.toString (Format::UrlAndAnchor) + " of the page " + reader.getLastLink().toString (Format::UrlAndAnchor));
 
     log ("Writing image " + link.toString (Format::UrlAndAnchor));
     imageTree.appendChild ({ "Image", { { "URL", link.toString (Format::UrlAndAnchor) }, { "Data", data } } }, nullptr);

@@ -1,5 +1,6 @@
 #include "markdown/database/MarkdownDataBase.h"
 #include "base/icons/PathFactory.h"
+#include "base/text/CharacterClass.h"
 
 namespace orva
 {
@@ -109,7 +110,7 @@ juce::var MarkdownDataBase::Item::toTocObject() const
 /** What search terms and the words of items have in common */
 static juce::String toSearchWord (const juce::String& text)
 {
-    return text.toLowerCase().removeCharacters ("\\/[]()`* ").substring (0, 64);
+    return CharacterClass::toLowerCase (text).removeCharacters ("\\/[]()`* ").substring (0, 64);
 }
 
 static std::string getSearchWords (const MarkdownDataBase::Item& item)

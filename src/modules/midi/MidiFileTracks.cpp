@@ -160,6 +160,9 @@ std::vector<MidiFileTracks::Event> MidiFileTracks::readOtherEvents (const Bytes&
 
         reader.skip (reader.readLength());
         events.push_back ({ tick, { start, reader.position } });
+
+        if (isMeta (events.back().bytes, endOfTrack))
+            break;      // some programs fill the rest with zeros
     }
 
     return events;

@@ -129,7 +129,7 @@ bool MidiPlayer::play (int timestamp)
     });
 
     if (before.state == PlayState::Record)
-        endRecording (before.tick);
+        endRecording (limitToLoop (before.tick));
 
     return true;
 }
@@ -150,7 +150,7 @@ bool MidiPlayer::stop (int /*timestamp*/)
     });
 
     if (before.state == PlayState::Record)
-        endRecording (before.tick);
+        endRecording (limitToLoop (before.tick));
 
     return true;
 }
@@ -190,9 +190,14 @@ MidiRecorder::Target MidiPlayer::getRecordingTarget() const noexcept
     return target;
 }
 
-void MidiPlayer::endRecording (double tick)
+double MidiPlayer::limitToLoop (double tick) const noexcept
 {
     useCurrentSequence ([&tick] (OrvaMidiSequence& s) { tick = juce::jmin (tick, s.getTimeSignature().loopEnd * s.getLengthInTicks()); });
+    return tick;
+}
+
+void MidiPlayer::endRecording (double tick)
+{
     recorder.end (juce::jmax (0.0, tick - 1.0));
     getMainController()->getSampleManager().getThreadPool().addJob (&recordingJob);
 }

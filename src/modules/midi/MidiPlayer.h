@@ -182,6 +182,7 @@ private:
     template <typename Change> Transport changeTransport (Change&&) noexcept;
     double getRateOfEvents() const;
     MidiRecorder::Target getRecordingTarget() const noexcept;
+    double limitToLoop (double tick) const noexcept;
     void endRecording (double tick);
     void editTrack (OrvaMidiSequence&, int trackIndex, std::unique_ptr<OrvaMidiSequence::Track>);
 

@@ -122,13 +122,15 @@ OrvaMidiSequence::Ptr MidiPlayer::findSequence (juce::uint32 number) const
 void MidiPlayer::select (int sequenceIndex, int trackIndex)
 {
     const auto before = getRecordingTarget();
+    const auto now = getTransport();
+    const auto endTick = limitToLoop (now.tick);        // the next phrase may be shorter
     currentSequenceIndex = juce::jlimit (-1, getNumSequences() - 1, sequenceIndex);
     currentTrackIndex = juce::jmax (0, trackIndex);
     useCurrentSequence ([this] (OrvaMidiSequence& s) { s.setCurrentTrackIndex (currentTrackIndex); });
 
-    if (const auto now = getTransport(); now.state == PlayState::Record && getRecordingTarget() != before)
+    if (now.state == PlayState::Record && getRecordingTarget() != before)
     {
-        endRecording (now.tick);
+        endRecording (endTick);
         recorder.begin (getRecordingTarget(), now.tick);
     }
 }

@@ -266,16 +266,16 @@ int OrvaMidiSequence::findEvent (const Track& track, double tick) noexcept
     return found;
 }
 
-OrvaMidiSequence::EventList OrvaMidiSequence::getEventList (double sampleRate, double tempo, Contents contents) const
+OrvaMidiSequence::EventList OrvaMidiSequence::getEventList (double sampleRate, double tempo) const
 {
     EventList events;
     const auto samplesPerTick = getSamplesPerTick (sampleRate, tempo);
     juce::uint16 eventId = 0;
 
-    const auto add = [&] (const juce::MidiMessage& message, double tick, juce::uint16 idOfEvent)
+    const auto add = [&] (const juce::MidiMessage& message, double tick)
     {
         OrvaEvent event (message);
-        event.setEventId (idOfEvent);
+        event.setEventId (eventId);
 
         // A time that came from samples must lead back to the same one.
         event.setTimeStamp (static_cast<int> (juce::jlimit (0.0, static_cast<double> (OrvaEvent::maxTimeStamp), tick * samplesPerTick + 1.0e-6)));
@@ -301,15 +301,11 @@ OrvaMidiSequence::EventList OrvaMidiSequence::getEventList (double sampleRate, d
 
             if (const auto offTick = juce::jmin (last, noteOff.getTimeStamp()); offTick != tick)
             {
-                add (event->message, tick, eventId);
-                add (noteOff, offTick, eventId);
+                add (event->message, tick);
+                add (noteOff, offTick);
             }
 
             ++eventId;
-        }
-        else if (contents == Contents::everything && ! event->message.isNoteOnOrOff())
-        {
-            add (event->message, tick, 0);
         }
     }
 

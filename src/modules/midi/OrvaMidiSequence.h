@@ -81,11 +81,9 @@ public:
     /** Adds a track and makes it the current one. */
     void createEmptyTrack();
 
-    enum class Contents { notes, everything };
-
-    /** The current track in samples; each note-on and its note-off get an id of their own, counted from 0. What lies behind
+    /** The notes of the current track in samples; each note-on and its note-off get an id of their own, counted from 0. What lies behind
         the end is moved there, and notes that lose their length that way are left out. */
-    EventList getEventList (double sampleRate, double tempo, Contents = Contents::notes) const;
+    EventList getEventList (double sampleRate, double tempo) const;
 
     /** An id that one note-on and one note-off share makes a note of them. All others are paired by their keys. */
     static std::unique_ptr<Track> createTrack (const EventList&, double sampleRate, double tempo, double lengthInTicks);

@@ -43,6 +43,10 @@ std::unique_ptr<TrackBuilder::Track> TrackBuilder::create()
 
     auto track = std::make_unique<Track>();
 
+    // A program and its controllers are there before the notes of the same time.
+    for (const auto& message : others)
+        track->addEvent (message);
+
     for (size_t i = 0; i < notes.size(); ++i)
     {
         auto& note = notes[i];
@@ -61,9 +65,6 @@ std::unique_ptr<TrackBuilder::Track> TrackBuilder::create()
         if (note.hasEnd)
             track->addEvent (note.noteOff);
     }
-
-    for (const auto& message : others)
-        track->addEvent (message);
 
     OrvaMidiSequence::sortAndPair (*track);
     notes.clear();

@@ -17,10 +17,11 @@ TEST_CASE ("names of icons and pages become ids")
         { "A/01 B/02 C", "a/b/02-c" },
         { "12 3", "" },
         { "What [is]: this?", "what-is-this" },
+        { "#\xc3\x9c" "ben: (I)", "#\xc3\xbc" "ben-i" },
     };
 
     for (auto& [name, id] : cases)
-        CHECK (PathFactory::normaliseUrlToId (name) == id);
+        CHECK (PathFactory::normaliseUrlToId (juce::String::fromUTF8 (name)) == juce::String::fromUTF8 (id));
 }
 
 TEST_CASE ("the chain bar has a symbol for each of its ids")
