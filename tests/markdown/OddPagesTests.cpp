@@ -40,7 +40,7 @@ struct OddPages : public test::TestDocumentation,
         return site.getChildFile (path).existsAsFile() && site.getChildFile (path).hasIdenticalContentTo (rootDirectory.getChildFile (file));
     }
 
-    const juce::File site = test::testHome().getChildFile ("site");
+    const juce::File site = test::testHome().getChildFile ("F# site");
     String faults;
 };
 
@@ -80,5 +80,6 @@ TEST_CASE ("pages with odd names, links and pictures are in the viewer and on th
     CHECK (pages.hasOnSite ("scales/photo.jpeg", "01 Scales/photo.jpeg"));
     CHECK (pages.hasOnSite ("photos/moving.gif", "Photos/moving.gif"));
     CHECK (pages.site.getChildFile ("scales/f#-minor.html").loadFileAsString().contains ("<img style=\"max-width:200px;\" src=\"scales/photo.jpeg\">"));
+    CHECK (pages.site.getChildFile ("index.html").loadFileAsString().contains ("/F%23%20site/\">"));
     CHECK (pages.site.getChildFile ("index.html").loadFileAsString().contains ("<a href=\"scales/f%23-minor.html\">F# minor</a>"));
 }
