@@ -42,6 +42,7 @@ private:
 
     void handleOverlayMessage (int state, const juce::String& message) override;
     void onScaleFactorChange (double newScaleFactor) override       { applyScaleFactor ((float) newScaleFactor); }
+    juce::Component& getModalParent() override                      { return container; }
     void checkSampleFolder();
     void chooseSize();
 

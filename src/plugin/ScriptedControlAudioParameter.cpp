@@ -117,7 +117,7 @@ float ScriptedControlAudioParameter::getValue() const
 float ScriptedControlAudioParameter::getDefaultValue() const
 {
     const auto index = getControlIndex();
-    return index >= 0 ? normalise (script.getDefaultValue (index)) : 0.0f;
+    return index >= 0 ? normalise (script.getControlDefaultValue (index)) : 0.0f;
 }
 
 void ScriptedControlAudioParameter::setValue (float newValue)
@@ -155,7 +155,8 @@ void ScriptedControlAudioParameter::applyHostValue()
         return;
 
     applyingThread = juce::Thread::getCurrentThreadId();
-    script.setAttribute (index, hostValue, juce::sendNotification);
+    script.setControlValue (index, hostValue);
+    script.sendChangeMessage();
     applyingThread = nullptr;
 }
 

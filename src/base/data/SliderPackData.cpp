@@ -1,6 +1,7 @@
 #include "base/data/SliderPackData.h"
 #include "base/checked/CheckedInput.h"
 #include "base/data/FloatSanitizers.h"
+#include "base/data/UndoStep.h"
 
 namespace orva
 {
@@ -57,11 +58,7 @@ void SliderPackData::setValue (int index, float value, juce::NotificationType no
     if (! juce::isPositiveAndBelow (index, getNumSliders()))
         return;
 
-    if (useUndoManager && undoManager != nullptr)
-    {
-        undoManager->perform (new SliderPackAction (this, index, getValue (index), value, notification));
-        return;
-    }
+    const auto valuesBefore = useUndoManager ? getValues() : Values();
 
     {
         const Writing writing (lock);
@@ -72,6 +69,9 @@ void SliderPackData::setValue (int index, float value, juce::NotificationType no
 
     if (notification == juce::sendNotification)
         sendPooledChangeMessage();
+
+    if (useUndoManager)
+        addUndoStep (valuesBefore);
 }
 
 void SliderPackData::setRange (double newMinimum, double newMaximum, double newStepSize)
@@ -90,15 +90,7 @@ void SliderPackData::setDisplayedIndex (int index)
 //==============================================================================
 juce::String SliderPackData::toBase64() const
 {
-    const auto copy = [this]
-    {
-        Values copied ((size_t) getNumSliders());
-        const Reading reading (lock);
-        copied.resize (juce::jmin (copied.size(), values.size()));
-        std::copy_n (values.begin(), copied.size(), copied.begin());
-        return copied;
-    }();
-
+    const auto copy = getValues();
     return juce::MemoryBlock (copy.data(), copy.size() * sizeof (float)).toBase64Encoding();
 }
 
@@ -122,21 +114,51 @@ void SliderPackData::fromBase64 (const juce::String& text)
 }
 
 //==============================================================================
-SliderPackData::SliderPackAction::SliderPackAction (SliderPackData* d, int i, float oldV, float newV, juce::NotificationType n)
-    : data (d), index (i), oldValue (oldV), newValue (newV), notification (n)
+class SliderPackData::SliderPackAction : public UndoStep
 {
+public:
+    SliderPackAction (SliderPackData& d, const Values& b, Values a) : data (&d), before (b), after (std::move (a)) {}
+
+private:
+    void go (Way way) override
+    {
+        if (data == nullptr)
+            return;
+
+        // There may be fewer by now.
+        const auto& wanted = way == Way::forward ? after : before;
+
+        for (int i = 0; i < juce::jmin (data->getNumSliders(), (int) wanted.size()); ++i)
+            data->edit (i, wanted[(size_t) i]);
+    }
+
+    const juce::WeakReference<SliderPackData> data;
+    const Values before, after;
+};
+
+/** Memory is taken outside of the lock, for which the audio thread may be waiting. */
+SliderPackData::Values SliderPackData::getValues() const
+{
+    Values copy ((size_t) getNumSliders());
+    const Reading reading (lock);
+    copy.resize (juce::jmin (copy.size(), values.size()));
+    std::copy_n (values.begin(), copy.size(), copy.begin());
+    return copy;
 }
 
-bool SliderPackData::SliderPackAction::perform() { return apply (newValue); }
-bool SliderPackData::SliderPackAction::undo()    { return apply (oldValue); }
-
-bool SliderPackData::SliderPackAction::apply (float value)
+void SliderPackData::edit (int index, float value)
 {
-    if (data == nullptr)
-        return false;
+    if (getValue (index) == value || ! juce::isPositiveAndBelow (index, getNumSliders()))
+        return;
 
-    data->setValue (index, value, notification, false);
-    return true;
+    setValue (index, value, juce::sendNotification);
+    editListeners.call ([&] (EditListener& l) { l.sliderWasEdited (*this, index); });
+}
+
+void SliderPackData::addUndoStep (const Values& valuesBefore)
+{
+    if (auto valuesNow = getValues(); undoManager != nullptr && valuesNow != valuesBefore)
+        undoManager->perform (new SliderPackAction (*this, valuesBefore, std::move (valuesNow)));
 }
 
 } // namespace orva

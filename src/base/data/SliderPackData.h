@@ -2,6 +2,7 @@
 
 #include <optional>
 #include "base/notices/SafeChangeBroadcaster.h"
+#include "base/notices/WeakListenerList.h"
 #include "base/threads/SpinReadWriteLock.h"
 
 namespace orva
@@ -60,31 +61,39 @@ public:
 
     juce::UndoManager* getUndoManager() const noexcept         { return undoManager; }
 
+    //==============================================================================
+    // Edits by a person, on the message thread
+
+    /** Is told of each slider that a person has moved, also by undoing it. */
+    class EditListener
+    {
+    public:
+        virtual ~EditListener() = default;
+        virtual void sliderWasEdited (SliderPackData&, int index) = 0;
+
+    private:
+        JUCE_DECLARE_WEAK_REFERENCEABLE (EditListener)
+    };
+
+    void addEditListener (EditListener* l)                      { editListeners.add (l); }
+    void removeEditListener (EditListener* l)                   { editListeners.remove (l); }
+
+    using Values = std::vector<float>;
+    Values getValues() const;
+
+    /** Moves one slider. What happens until the end of a gesture is one step: see `addUndoStep`. */
+    void edit (int index, float value);
+
+    /** The values were these when the gesture began. Where nothing has changed since, there is no step. */
+    void addUndoStep (const Values& valuesBefore);
+
     /** The text form of presets. An empty text, or one that can't be read, changes nothing. The listeners are
         told of what is restored. */
     juce::String toBase64() const;
     void fromBase64 (const juce::String&);
 
-    //==============================================================================
-    class SliderPackAction : public juce::UndoableAction
-    {
-    public:
-        SliderPackAction (SliderPackData*, int index, float oldValue, float newValue, juce::NotificationType);
-
-        bool perform() override;
-        bool undo() override;
-
-    private:
-        bool apply (float value);
-
-        juce::WeakReference<SliderPackData> data;
-        const int index;
-        const float oldValue, newValue;
-        const juce::NotificationType notification;
-    };
-
 private:
-    using Values = std::vector<float>;
+    class SliderPackAction;
     using Reading = SpinReadWriteLock::ScopedReadLock;
     using Writing = SpinReadWriteLock::ScopedWriteLock;
 
@@ -96,6 +105,7 @@ private:
 
     mutable SpinReadWriteLock lock;
     Values values;
+    WeakListenerList<EditListener> editListeners;
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (SliderPackData)
 };

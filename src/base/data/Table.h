@@ -18,6 +18,8 @@ public:
         /** Not-a-number becomes 0, and all else is limited to the unit square. */
         GraphPoint sanitized() const noexcept;
 
+        bool operator== (const GraphPoint&) const noexcept = default;
+
         float x = 0.0f, y = 0.0f;
 
         /** The shape of the segment that ends here: 0.5 is a straight line, 0 bends down and 1 bends up. */

@@ -103,10 +103,11 @@ void MacroControlledObject::setAttributeWithUndo (float newValue, float oldValue
     if (processor == nullptr)
         return;
 
-    if (useUndoManager)
-        processor->getMainController()->getControlUndoManager().perform (new UndoableControlEvent (processor.get(), parameterIndex, newValue, oldValue));
+    // A click that moves nothing is no step.
+    if (useUndoManager && newValue != oldValue)
+        processor->getMainController()->getControlUndoManager().perform (new UndoableControlEvent (*processor, parameterIndex, newValue, oldValue));
     else
-        processor->setInternalAttribute (parameterIndex, newValue);
+        processor->setAttribute (parameterIndex, newValue, juce::sendNotification);
 }
 
 } // namespace orva

@@ -23,7 +23,10 @@ juce::ValueTree MidiControllerAutomationHandler::AutomationData::exportAsValueTr
     tree.setProperty ("FullEnd", fullRange.end, nullptr);
     tree.setProperty ("Skew", parameterRange.skew, nullptr);
     tree.setProperty ("Interval", parameterRange.interval, nullptr);
-    tree.setProperty ("Attribute", processor->getIdentifierForParameterIndex (attribute).toString(), nullptr);
+
+    // The name, unless another attribute has it, too
+    const auto name = processor->getIdentifierForParameterIndex (attribute).toString();
+    tree.setProperty ("Attribute", name.isEmpty() || findParameterIndex (*processor, name) == attribute ? name : juce::String (attribute), nullptr);
     tree.setProperty ("Inverted", inverted, nullptr);
     return tree;
 }
@@ -40,7 +43,7 @@ void MidiControllerAutomationHandler::AutomationData::restoreFromValueTree (cons
     processor = Processor::findProcessorWithId (root, tree["Processor"].toString());
     macroIndex = tree["MacroIndex"];
 
-    // Older trees hold the index itself.
+    // Older trees, too, hold the index itself.
     const auto attributeText = tree.getProperty ("Attribute", attribute).toString();
     attribute = processor != nullptr ? findParameterIndex (*processor, attributeText) : -1;
 
@@ -217,11 +220,11 @@ void MidiControllerAutomationHandler::updateAssignment (const AutomationData& ch
 
 void MidiControllerAutomationHandler::followControls (const Processor& processor)
 {
-    std::map<juce::String, int> indexes;
+    std::map<std::pair<juce::String, int>, int> indexes;        // by name and old index
 
     for (const auto& data : getAssignments())
         if (data.processor == &processor)
-            indexes[data.attributeId.toString()] = findParameterIndex (processor, data.attributeId.toString());
+            indexes[{ data.attributeId.toString(), data.attribute }] = findParameterIndex (processor, data.attributeId.toString(), data.attribute);
 
     if (indexes.empty())
         return;
@@ -229,7 +232,7 @@ void MidiControllerAutomationHandler::followControls (const Processor& processor
     const std::scoped_lock sl (mainController->getLock());
 
     for (auto& data : automationData)
-        if (const auto found = indexes.find (data.attributeId.toString()); data.processor == &processor && found != indexes.end())
+        if (const auto found = indexes.find ({ data.attributeId.toString(), data.attribute }); data.processor == &processor && found != indexes.end())
             data.attribute = found->second;
 
     std::erase_if (automationData, [&] (auto& data) { return data.processor == &processor && data.attribute < 0; });

@@ -4,27 +4,27 @@
 namespace orva
 {
 
-int findParameterIndex (const Processor& processor, const juce::String& parameterName)
+int findParameterIndex (const Processor& processor, const juce::String& parameterName, int expectedIndex)
 {
-    const auto* script = dynamic_cast<const ScriptModule*> (&processor);
-    const auto numParameters = processor.getNumParameters() + (script != nullptr ? script->getNumScriptControls() : 0);
-
-    // The parameters of a signal graph may take the place of the controls.
-    for (int i = 0;; ++i)
+    const auto hasName = [&] (int index)
     {
-        const auto id = processor.getIdentifierForParameterIndex (i);
+        const auto id = processor.getIdentifierForParameterIndex (index);
+        return id.isValid() && id.toString() == parameterName;
+    };
 
-        if (id.isNull() && i >= numParameters)
-            return -1;
+    if (expectedIndex >= 0 && hasName (expectedIndex))
+        return expectedIndex;
 
-        if (id.isValid() && id.toString() == parameterName)
+    for (int i = 0, number = getNumAttributes (processor); i < number; ++i)
+        if (hasName (i))
             return i;
-    }
+
+    return -1;
 }
 
 int findSavedParameter (const Processor& processor, const juce::String& parameterName, int savedIndex)
 {
-    if (const auto index = findParameterIndex (processor, parameterName); index >= 0)
+    if (const auto index = findParameterIndex (processor, parameterName, savedIndex); index >= 0)
         return index;
 
     return dynamic_cast<const ScriptModule*> (&processor) != nullptr ? -1 : savedIndex;

@@ -1,16 +1,16 @@
 #include "core/macros/UndoableControlEvent.h"
+#include "core/macros/ParameterLookup.h"
 
 namespace orva
 {
 
-bool UndoableControlEvent::setValue (float value) const
+void UndoableControlEvent::go (Way way)
 {
     if (processor == nullptr)
-        return false;
+        return;
 
-    processor->setInternalAttribute (parameterIndex, value);
-    processor->sendChangeMessage();
-    return true;
+    if (const auto index = findSavedParameter (*processor, parameterName, parameterIndex); index >= 0)
+        processor->setAttribute (index, way == Way::forward ? newValue : oldValue, juce::sendNotification);
 }
 
 } // namespace orva

@@ -1,28 +1,28 @@
 #pragma once
 
+#include "base/data/UndoStep.h"
 #include "core/tree/Processor.h"
 
 namespace orva
 {
 
-/** One change of one module attribute by a control, with the way back. */
-class UndoableControlEvent : public juce::UndoableAction
+/** One change of one module attribute by a control, with the way back. It follows the attribute by its name: a script may have other
+    controls by then. */
+class UndoableControlEvent : public UndoStep
 {
 public:
-    UndoableControlEvent (Processor* p, int index, float newValueToUse, float oldValueToUse)
-        : processor (p), parameterIndex (index), newValue (newValueToUse), oldValue (oldValueToUse)
+    UndoableControlEvent (Processor& p, int index, float newValueToUse, float oldValueToUse)
+        : processor (&p), parameterIndex (index), parameterName (p.getIdentifierForParameterIndex (index).toString()),
+          newValue (newValueToUse), oldValue (oldValueToUse)
     {
     }
 
-    /** Both return false when the module is gone. */
-    bool perform() override     { return setValue (newValue); }
-    bool undo() override        { return setValue (oldValue); }
-
 private:
-    bool setValue (float value) const;
+    void go (Way) override;
 
     const juce::WeakReference<Processor> processor;
     const int parameterIndex;
+    const juce::String parameterName;
     const float newValue, oldValue;
 };
 

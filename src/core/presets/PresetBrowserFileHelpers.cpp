@@ -93,6 +93,11 @@ juce::String PresetBrowserFileHelpers::getDisplayName (const juce::File& file)
     return file.hasFileExtension (extension) ? file.getFileNameWithoutExtension() : file.getFileName();
 }
 
+juce::String PresetBrowserFileHelpers::getQuestion (const char* verb, const juce::File& file)
+{
+    return "Are you sure you want to " + juce::String (verb) + " the file " + getDisplayName (file) + "?";
+}
+
 bool PresetBrowserFileHelpers::isVisiblePreset (const juce::File& file)
 {
     return file.getFileExtension() == extension && ! file.getFileName().startsWithChar ('.');

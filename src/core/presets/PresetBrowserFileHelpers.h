@@ -32,6 +32,9 @@ struct PresetBrowserFileHelpers
     /** What people call the preset or folder. A dot in a folder's name begins no extension. */
     static juce::String getDisplayName (const juce::File&);
 
+    /** Such as "Are you sure you want to replace the file Soft Pad?" */
+    static juce::String getQuestion (const char* verb, const juce::File&);
+
     /** By its name: files that begin with a dot are hidden. */
     static bool isVisiblePreset (const juce::File&);
 

@@ -2,6 +2,7 @@
 
 #include "base/ProductInfo.h"
 #include "base/checked/CheckedInput.h"
+#include "base/data/UndoStep.h"
 #include "base/notices/DelayedFunctionCaller.h"
 #include "base/prompts/UserPrompt.h"
 #include "core/controller/MainController.h"
@@ -25,16 +26,13 @@ namespace PresetIds
 using TargetThread = KillStateHandler::TargetThread;
 
 /** Loads that follow each other quickly are one step back: to the state before the first. */
-class UserPresetHandler::UndoableUserPresetLoad : public juce::UndoableAction
+class UserPresetHandler::UndoableUserPresetLoad : public UndoStep
 {
 public:
     UndoableUserPresetLoad (UserPresetHandler& h, const juce::ValueTree& newState, const juce::ValueTree& oldState)
         : handler (h), newPreset (newState), oldPreset (oldState)
     {
     }
-
-    bool perform() override     { handler.loadUserPreset (newPreset, false); return true; }
-    bool undo() override        { handler.loadUserPreset (oldPreset, false); return true; }
 
     juce::UndoableAction* createCoalescedAction (juce::UndoableAction* next) override
     {
@@ -43,6 +41,8 @@ public:
     }
 
 private:
+    void go (Way way) override  { handler.loadUserPreset (way == Way::forward ? newPreset : oldPreset, false); }
+
     UserPresetHandler& handler;
     const juce::ValueTree newPreset, oldPreset;
 };
@@ -292,9 +292,13 @@ void UserPresetHandler::writeUserPresetFile (const juce::File& file, bool should
     if (file == juce::File() || file.getFileName() == PresetBrowserFileHelpers::extension)
         return mainController.postOverlayMessage (OverlayMessageBroadcaster::CustomError, "The preset needs a name.");
 
-    // The sound that the user wanted to keep: hosts and controllers go on while the question is open.
-    const auto preset = createUserPresetTree();
+    // The sound that the user wanted to keep: hosts and controllers go on while a question is open.
+    saveOrAsk (file, createUserPresetTree(), shouldNotify);
+}
 
+/** A file that is there already may be replaced, or else the user can choose another name. */
+void UserPresetHandler::saveOrAsk (const juce::File& file, const juce::ValueTree& preset, bool shouldNotify)
+{
     const auto save = [=] (UserPresetHandler& self)
     {
         if (const auto result = self.replaceFile (file, preset, shouldNotify); result.failed())
@@ -304,11 +308,33 @@ void UserPresetHandler::writeUserPresetFile (const juce::File& file, bool should
     if (! file.existsAsFile())
         return save (*this);
 
-    mainController.getUserPrompt().askYesNo ("Confirm overwrite", "Do you want to overwrite the preset (Press cancel to create a new user preset?",
+    mainController.getUserPrompt().askYesNo ("Confirm overwrite", PresetBrowserFileHelpers::getQuestion ("replace", file),
                                              [=, handler = juce::WeakReference<Dispatchable> (this)] (bool isConfirmed)
     {
-        if (auto* self = static_cast<UserPresetHandler*> (handler.get()); self != nullptr && isConfirmed)
+        auto* self = static_cast<UserPresetHandler*> (handler.get());
+
+        if (self != nullptr && isConfirmed)
             save (*self);
+        else if (self != nullptr)
+            self->askForName ("Enter the name", PresetBrowserFileHelpers::getDisplayName (file), file.getParentDirectory(), preset, shouldNotify);
+    });
+}
+
+void UserPresetHandler::askForName (const juce::String& message, const juce::String& suggestion, const juce::File& folder, const juce::ValueTree& preset, bool shouldNotify)
+{
+    mainController.getUserPrompt().askName ("Save Preset", message, suggestion, [=, handler = juce::WeakReference<Dispatchable> (this)] (std::optional<juce::String> name)
+    {
+        auto* self = static_cast<UserPresetHandler*> (handler.get());
+
+        if (self == nullptr || ! name.has_value())
+            return;
+
+        juce::File file;
+
+        if (const auto result = PresetFolder::findChild (folder, *name, PresetFolder::Kind::preset, file); result.failed())
+            self->askForName (result.getErrorMessage(), *name, folder, preset, shouldNotify);
+        else
+            self->saveOrAsk (file, preset, shouldNotify);
     });
 }
 

@@ -66,8 +66,8 @@ public:
         told when it is no name, see PresetFolder::findChild. */
     void savePreset (const juce::String& presetName = {});
 
-    /** Message thread. Asks before it replaces a file, whose notes and tags stay. The new file becomes the current one if it is to be
-        notified. */
+    /** Message thread. Asks before it replaces a file, whose notes and tags stay, or for another name. The new file becomes the current one
+        if it is to be notified. */
     void writeUserPresetFile (const juce::File&, bool notify);
 
     /** The same without a question, and for a state that was kept. Where it fails the old file stays. */
@@ -133,6 +133,8 @@ private:
     void setCurrentPreset (const juce::File&, juce::int64 hash);
     void notify (std::function<void (Listener&)>);
     juce::Result findFileForSaving (const juce::String& presetName, juce::File&) const;
+    void saveOrAsk (const juce::File&, const juce::ValueTree& preset, bool shouldNotify);
+    void askForName (const juce::String& message, const juce::String& suggestion, const juce::File& folder, const juce::ValueTree& preset, bool shouldNotify);
 
     MainController& mainController;
     InstrumentState instrumentState { mainController };

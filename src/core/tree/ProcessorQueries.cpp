@@ -76,14 +76,12 @@ namespace
 
         return nullptr;
     }
+}
 
-    int getNumConnectableParameters (const Processor& p)
-    {
-        if (auto* script = dynamic_cast<const ScriptModule*> (&p))
-            return script->getNumScriptControls();
-
-        return p.getNumParameters();
-    }
+int getNumAttributes (const Processor& p)
+{
+    const auto* script = dynamic_cast<const ScriptModule*> (&p);
+    return script != nullptr ? script->getNumAttributes() : p.getNumParameters();
 }
 
 Processor* Processor::findProcessorWithId (Processor* root, const juce::String& id)
@@ -140,11 +138,13 @@ juce::String Processor::getAutomationParameterName (Processor* processor, int in
     if (processor == nullptr)
         return {};
 
-    if (auto* script = dynamic_cast<ScriptModule*> (processor); script != nullptr && juce::isPositiveAndBelow (index, script->getNumScriptControls()))
-        if (const auto pluginName = script->getPluginParameterName (index); pluginName.isNotEmpty())
+    const auto id = processor->getIdentifierForParameterIndex (index);
+
+    if (auto* script = dynamic_cast<ScriptModule*> (processor))
+        if (const auto pluginName = script->getPluginParameterName (id); pluginName.isNotEmpty())
             return pluginName;
 
-    return processor->getIdentifierForParameterIndex (index).toString();
+    return id.toString();
 }
 
 juce::StringArray Processor::getConnectableProcessorIds (Processor* asking)
@@ -173,7 +173,7 @@ juce::StringArray Processor::getConnectableParameterIds (Processor* processor)
     if (dynamic_cast<Modulator*> (processor) != nullptr)
         ids.add ("Intensity");
 
-    for (int i = 0; i < getNumConnectableParameters (*processor); ++i)
+    for (int i = 0; i < getNumAttributes (*processor); ++i)
         ids.add (processor->getIdentifierForParameterIndex (i).toString());
 
     return ids;
@@ -188,7 +188,7 @@ int Processor::getConnectableParameterIndex (Processor* processor, const juce::I
             return index;
 
     if (processor != nullptr)
-        for (int i = 0; i < getNumConnectableParameters (*processor); ++i)
+        for (int i = 0; i < getNumAttributes (*processor); ++i)
             if (processor->getIdentifierForParameterIndex (i) == parameterId)
                 return i;
 

@@ -15,11 +15,15 @@ public:
     /** For chains that have added the module: compiles its script. The function, if any, is called afterwards. */
     virtual void compileAddedScript (std::function<void (bool success)> whenDone = {}) = 0;
 
-    /** The controls of the script's interface are its parameters. */
-    virtual int getNumScriptControls() const = 0;
+    /** How many attributes it has altogether: those of its kind of module, and behind them the controls of the script's interface, or the
+        parameters of a signal graph in their place. */
+    virtual int getNumAttributes() const = 0;
+
+    /** The attribute that belongs to a control. Whoever has a control's number asks here before it touches an attribute. */
+    virtual int getAttributeOfControl (int controlIndex) const  { return controlIndex; }
 
     /** The name that a control has for the host, or an empty text. */
-    virtual juce::String getPluginParameterName (int controlIndex) const = 0;
+    virtual juce::String getPluginParameterName (const juce::Identifier& controlName) const = 0;
 
     /** Whether an error tells the functions that led to it. */
     virtual void setCallStackEnabled (bool) = 0;
@@ -37,5 +41,10 @@ public:
     virtual juce::ValueTree exportContent() const = 0;
     virtual void restoreContent (const juce::ValueTree&) = 0;
 };
+
+class Processor;
+
+/** The attributes of any module: their names are those of `getIdentifierForParameterIndex`. */
+int getNumAttributes (const Processor&);
 
 } // namespace orva

@@ -1,4 +1,5 @@
 #include "markdown/renderer/MarkdownRenderer.h"
+#include "base/data/UndoStep.h"
 #include "markdown/elements/Headline.h"
 #include "markdown/providers/ImageProvider.h"
 #include "markdown/resolvers/LinkResolver.h"
@@ -7,28 +8,28 @@ namespace orva
 {
 
 /** One link that was followed */
-class MarkdownRenderer::NavigationAction : public juce::UndoableAction
+class MarkdownRenderer::NavigationAction : public UndoStep
 {
 public:
     NavigationAction (MarkdownRenderer& r, const MarkdownLink& link)
         : lastY (r.currentY), lastLink (r.getLastLink()), newLink (link), renderer (&r) {}
 
-    bool perform() override     { return renderer != nullptr && renderer->MarkdownParser::gotoLink (newLink); }
-
-    bool undo() override
+private:
+    void go (Way way) override
     {
-        if (renderer == nullptr)
-            return false;
+        if (renderer == nullptr || (way == Way::forward && std::exchange (isNew, false)))
+            return;
 
-        renderer->MarkdownParser::gotoLink (lastLink);
-        renderer->scrollToY (lastY);
-        return true;
+        renderer->MarkdownParser::gotoLink (way == Way::forward ? newLink : lastLink);
+
+        if (way == Way::back)
+            renderer->scrollToY (lastY);
     }
 
-private:
     const float lastY;
     const MarkdownLink lastLink, newLink;
     const juce::WeakReference<MarkdownRenderer> renderer;
+    bool isNew = true;          // then the link was followed already
 };
 
 MarkdownRenderer::MarkdownRenderer (const juce::String& text) : MarkdownParser (text) {}
@@ -51,8 +52,13 @@ bool MarkdownRenderer::gotoLink (const MarkdownLink& link)
     if (! getLastLink().isValid() || link.getType() == MarkdownLink::Type::WebLink)
         return MarkdownParser::gotoLink (link);
 
+    auto step = std::make_unique<NavigationAction> (*this, link);       // remembers where we are
+
+    if (! MarkdownParser::gotoLink (link))
+        return false;
+
     undoManager.beginNewTransaction ("New Link");
-    return undoManager.perform (new NavigationAction (*this, link));
+    return undoManager.perform (step.release());
 }
 
 //==============================================================================

@@ -1,4 +1,5 @@
 #include "modules/midi/MidiPlayer.h"
+#include "base/data/UndoStep.h"
 #include "core/controller/BlockRenderer.h"
 #include "core/controller/EventIdTable.h"
 #include "core/controller/MainController.h"
@@ -414,23 +415,18 @@ OrvaMidiSequence::Ptr MidiPlayer::getRecordedSequence()
 }
 
 //==============================================================================
-/** Undoing puts the very track back that was there, with all that the events of an edit can't say. It never fails, or the history
-    would be lost. */
-struct MidiPlayer::EditAction : juce::UndoableAction
+/** Undoing puts the very track back that was there, with all that the events of an edit can't say. */
+struct MidiPlayer::EditAction : UndoStep
 {
     EditAction (MidiPlayer& p, OrvaMidiSequence& s, int track, std::unique_ptr<OrvaMidiSequence::Track> t)
         : player (p), sequence (&s), trackIndex (track), otherTrack (std::move (t))
     {
     }
 
-    bool perform() override     { return exchange(); }
-    bool undo() override        { return exchange(); }
-
-    bool exchange()
+    void go (Way) override
     {
         sequence->exchangeTrack (trackIndex, otherTrack);
         player.sendSequenceUpdateMessage();
-        return true;
     }
 
     MidiPlayer& player;         // has the history

@@ -16,7 +16,7 @@ namespace orva::ScriptingApi
     as "Content".
 
     Controls are added while the script's "onInit" runs, between `beginInitialisation` and `endInitialisation`. Each run of the script
-    makes them anew. The index of a control is also that of the module's attribute. */
+    makes them anew. */
 class Content : public ScriptingObject,
                 public juce::DynamicObject,
                 public RestorableObject,

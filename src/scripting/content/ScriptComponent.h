@@ -133,6 +133,9 @@ public:
     Processor* getConnectedProcessor() const                    { return links.get()->processor.get(); }
     int getConnectedParameterIndex() const                      { return links.get()->parameterIndex; }
 
+    /** The module was compiled and may have others: finds the parameter again, by its name. */
+    void followParametersOf (const Processor&);
+
     /** -1 when the control drives no macro. */
     int getMacroIndex() const noexcept                          { return macroIndex; }
 

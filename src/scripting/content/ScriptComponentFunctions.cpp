@@ -1,5 +1,5 @@
 #include "core/controller/MainController.h"
-#include "core/macros/UndoableControlEvent.h"
+#include "base/data/UndoStep.h"
 #include "core/threads/LockFreeDispatcher.h"
 #include "scripting/content/Content.h"
 #include "scripting/engine/run/ObjectKind.h"
@@ -103,23 +103,44 @@ void ScriptComponent::setValueWithUndo (double newValue)
     changeValueWithUndo (toDouble (getValue()), newValue);
 }
 
+/** It belongs to the control that has the name by then: each compilation makes them anew. */
+class ControlValueStep : public UndoStep
+{
+public:
+    ControlValueStep (Processor& m, const juce::Identifier& c, float b, float a) : module (&m), control (c), before (b), after (a) {}
+
+private:
+    void go (Way way) override
+    {
+        auto* script = dynamic_cast<ProcessorWithScriptingContent*> (module.get());
+        const auto* content = script != nullptr ? script->getScriptingContent() : nullptr;
+
+        if (const auto index = content != nullptr ? content->getComponents().indexOf (control) : -1; index >= 0)
+        {
+            script->setControlValue (index, way == Way::forward ? after : before);
+            module->sendChangeMessage();
+        }
+    }
+
+    const juce::WeakReference<Processor> module;
+    const juce::Identifier control;
+    const float before, after;
+};
+
 /** The undo manager belongs to the message thread. */
 void ScriptComponent::changeValueWithUndo (double oldValue, double newValue)
 {
-    auto* owner = content->getOwner();
-    const auto index = content->getComponents().indexOf (name);
+    const auto before = static_cast<float> (oldValue), after = static_cast<float> (newValue);
 
-    if (owner == nullptr || index < 0)
-        return;
-
-    const auto newNumber = static_cast<float> (newValue), oldNumber = static_cast<float> (oldValue);
-
-    getController()->getLockFreeDispatcher().callOnMessageThread (owner->asProcessor(), [index, newNumber, oldNumber] (Dispatchable* target)
+    if (auto* owner = content->getOwner())
     {
-        auto* module = static_cast<Processor*> (target);
-        module->getMainController()->getControlUndoManager().perform (new UndoableControlEvent (module, index, newNumber, oldNumber));
-        return Dispatchable::Status::OK;
-    });
+        getController()->getLockFreeDispatcher().callOnMessageThread (owner->asProcessor(), [control = name, before, after] (Dispatchable* target)
+        {
+            auto& module = *static_cast<Processor*> (target);
+            module.getMainController()->getControlUndoManager().perform (new ControlValueStep (module, control, before, after));
+            return Dispatchable::Status::OK;
+        });
+    }
 }
 
 void ScriptComponent::setControlCallback (const juce::var& function)

@@ -265,6 +265,12 @@ void ScriptComponent::connectToParameter (const juce::String& parameterId)
     changeLinks ([index] (Links& l) { l.parameterIndex = index; });
 }
 
+void ScriptComponent::followParametersOf (const Processor& module)
+{
+    if (getConnectedProcessor() == &module)
+        connectToParameter (getPropertyByIndex (PropertyIndex::parameterId).toString());
+}
+
 bool ScriptComponent::sendToMacro()
 {
     auto* macros = getController()->getMacroManager().getMacroChain();

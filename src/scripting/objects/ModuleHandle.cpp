@@ -11,18 +11,7 @@ namespace orva::ScriptingObjects
 
 static int countAttributes (const Processor* module)
 {
-    const auto* interface = dynamic_cast<const ProcessorWithScriptingContent*> (module);
-
-    if (interface == nullptr)
-        return module != nullptr ? module->getNumParameters() : 0;
-
-    // The controls, or the parameters of a signal graph, follow the attributes that every synthesiser has.
-    auto count = interface->getContentParameterCount();
-
-    if (const auto* script = interface->asJavascriptProcessor())
-        script->withActiveNetwork ([&] (ScriptNetwork& network) { count = network.getParameterHandler().getNumParameters(); });
-
-    return count + (dynamic_cast<const ModulatorSynth*> (module) != nullptr ? ModulatorSynth::numSynthAttributes : 0);
+    return module != nullptr ? orva::getNumAttributes (*module) : 0;
 }
 
 static juce::var createScriptParameters (const Processor& module)
@@ -31,7 +20,7 @@ static juce::var createScriptParameters (const Processor& module)
 
     if (auto* script = dynamic_cast<const ProcessorWithScriptingContent*> (&module))
         for (int i = 0; i < script->getContentParameterCount(); ++i)
-            indexes->setProperty (script->getContentParameterIdentifier (i), i);
+            indexes->setProperty (script->getContentParameterIdentifier (i), script->getAttributeOfControl (i));
 
     return indexes.get();
 }

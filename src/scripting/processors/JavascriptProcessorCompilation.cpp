@@ -125,6 +125,12 @@ JavascriptProcessor::SnippetResult JavascriptProcessor::compileInternal()
     {
         activateWantedNetwork();
         mainController->getMacroManager().followControls (*getTaskProcessor());
+
+        for (TypedProcessorList<ProcessorWithScriptingContent> scripts (getRootProcessor (mainController)); auto* script = scripts.getNextProcessor();)
+            if (const auto* others = script->getScriptingContent())
+                for (auto* control : others->getComponents())
+                    control->followParametersOf (*getTaskProcessor());
+
         afterCompilation();
     }
 

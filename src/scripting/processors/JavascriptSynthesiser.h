@@ -33,6 +33,8 @@ public:
     void setInternalAttribute (int index, float value) override;
     float getDefaultValue (int index) const override;
     juce::Identifier getIdentifierForParameterIndex (int index) const override;
+    int getNumAttributes() const override                       { return numSynthAttributes + ScriptedModule::getNumAttributes(); }
+    int getAttributeOfControl (int controlIndex) const override { return numSynthAttributes + controlIndex; }
 
     void forwardEventToChains (const OrvaEvent&) override;
     void stopVoiceInChains (int voiceIndex) override;

@@ -191,9 +191,9 @@ int ProcessorWithScriptingContent::getNumScriptControls() const
     return content != nullptr ? content->getNumComponents() : 0;
 }
 
-juce::String ProcessorWithScriptingContent::getPluginParameterName (int controlIndex) const
+juce::String ProcessorWithScriptingContent::getPluginParameterName (const juce::Identifier& controlName) const
 {
-    const auto component = content != nullptr ? content->getComponent (controlIndex) : nullptr;
+    const auto component = content != nullptr && controlName.isValid() ? content->getComponentWithName (controlName.toString()) : nullptr;
     return component != nullptr ? component->getPropertyByIndex (ScriptingApi::PropertyIndex::pluginParameterName).toString() : juce::String();
 }
 

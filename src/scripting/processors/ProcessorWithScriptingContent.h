@@ -12,7 +12,7 @@ namespace orva
 
 /** The part of a script module that owns the interface which its script declares.
 
-    The controls are the module's attributes: attribute 3 is the value of the fourth control. When a control moves, this part
+    The controls are attributes of the module, behind those that it has anyway: `getAttributeOfControl` knows their numbers. When a control moves, this part
     turns the macro or the module that it is connected to, or else runs the script's callback.
 
     The module's constructor makes the content with `createContent`, its destructor releases it with `releaseContent`. */
@@ -87,8 +87,9 @@ public:
 
     //==============================================================================
     void compileAddedScript (std::function<void (bool success)> whenDone) override;
-    int getNumScriptControls() const override;
-    juce::String getPluginParameterName (int controlIndex) const override;
+    int getNumScriptControls() const;
+    int getNumAttributes() const override                           { return getContentParameterCount(); }
+    juce::String getPluginParameterName (const juce::Identifier& controlName) const override;
     void setCallStackEnabled (bool) override;
     juce::ValueTree exportContent() const override;
     void restoreContent (const juce::ValueTree&) override;

@@ -83,6 +83,13 @@ public:
 
     float getDefaultValue (int index) const override            { return getControlDefaultValue (index); }
 
+    int getNumAttributes() const override
+    {
+        int number = 0;
+        withParameters ([&] (ScriptParameterHandler& parameters) { number = parameters.getNumParameters(); });
+        return number;
+    }
+
     //==============================================================================
     using JavascriptProcessor::getSnippet;
 

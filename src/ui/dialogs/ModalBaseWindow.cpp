@@ -14,13 +14,16 @@ void ModalBaseWindow::clearModalComponent()
     modalComponent.reset();
 }
 
+juce::Component& ModalBaseWindow::getModalParent()
+{
+    return dynamic_cast<juce::Component&> (*this);
+}
+
 void ModalBaseWindow::setModalComponent (std::unique_ptr<juce::Component> newComponent)
 {
-    auto& window = dynamic_cast<juce::Component&> (*this);
-
     clearModalComponent();
     modalComponent = std::move (newComponent);
-    window.addAndMakeVisible (*modalComponent);
+    getModalParent().addAndMakeVisible (*modalComponent);
     modalComponent->centreWithSize (modalComponent->getWidth(), modalComponent->getHeight());
 
     shadower = std::make_unique<juce::DropShadower> (shadow);

@@ -20,6 +20,9 @@ public:
     void clearModalComponent();
 
 protected:
+    /** Where it is shown. Windows that zoom their contents name what they zoom. */
+    virtual juce::Component& getModalParent();
+
     juce::DropShadow shadow { juce::Colours::black, 20, {} };
 
 private:

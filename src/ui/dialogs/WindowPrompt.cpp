@@ -1,4 +1,6 @@
 #include "ui/dialogs/WindowPrompt.h"
+#include "core/controller/MainController.h"
+#include "core/settings/GlobalSettingManager.h"
 #include "ui/dialogs/MessageWithIcon.h"
 #include "ui/lookandfeel/AlertWindowLookAndFeel.h"
 
@@ -17,6 +19,7 @@ public:
     Window (MainController& controller, const juce::String& title, const juce::String& plainText = {})
         : juce::AlertWindow (title, plainText, juce::MessageBoxIconType::NoIcon)
         , look (createAlertWindowLookAndFeel (controller))
+        , scaleOfInterface ((float) controller.getGlobalSettingManager().getScaleFactor())
     {
         setLookAndFeel (look.get());
     }
@@ -28,7 +31,7 @@ public:
         juce::Component* shown = message.get();
 
         // A licence, perhaps: the buttons below it stay on the screen.
-        if (const auto maxHeight = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay()->userArea.getHeight() * 2 / 3; message->getHeight() > maxHeight)
+        if (const auto maxHeight = (int) ((float) getScreen().getHeight() / scaleOfInterface) * 2 / 3; message->getHeight() > maxHeight)
         {
             scroller.setViewedComponent (message.get(), false);
             scroller.setScrollBarsShown (true, false);
@@ -47,8 +50,24 @@ public:
         }
     }
 
+    float getDesktopScaleFactor() const override    { return scale * juce::AlertWindow::getDesktopScaleFactor(); }
+
+    /** As large as the interface, unless the screen is too small. Call it when all is in its place. */
+    void growWithInterface()
+    {
+        const auto screen = getScreen().toFloat();
+        const auto largest = juce::jmin (screen.getWidth() / (float) getWidth(), screen.getHeight() / (float) getHeight());
+
+        scale = juce::jmin (juce::jmax (1.0f, largest), scaleOfInterface);
+        setCentrePosition ((screen.getCentre() / scale).roundToInt());
+    }
+
 private:
+    static juce::Rectangle<int> getScreen()         { return juce::Desktop::getInstance().getDisplays().getPrimaryDisplay()->userArea; }
+
     const std::unique_ptr<juce::LookAndFeel> look;
+    const float scaleOfInterface;
+    float scale = 1.0f;
     std::unique_ptr<MessageWithIcon> message;
     juce::Viewport scroller;
     juce::Component space;
@@ -65,6 +84,7 @@ void WindowPrompt::open (std::unique_ptr<Window> window, std::initializer_list<B
     for (const auto& button : buttons)
         window->addButton (button.text, button.result, juce::KeyPress (button.key));
 
+    window->growWithInterface();
     std::erase (windows, nullptr);
     windows.emplace_back (window.get());
     window.release()->enterModalState (true, juce::ModalCallbackFunction::create (whileAlive (std::move (callback))), true);
@@ -105,7 +125,6 @@ void WindowPrompt::askName (const juce::String& title, const juce::String& messa
 
     auto window = std::make_unique<Window> (controller, title, message);
     window->addTextEditor (editorName, suggestion);
-    window->getTextEditor (editorName)->setSelectAllWhenFocused (true);
 
     const juce::Component::SafePointer<juce::AlertWindow> weak (window.get());
 
@@ -116,9 +135,14 @@ void WindowPrompt::askName (const juce::String& title, const juce::String& messa
             answer (result == 1 && weak != nullptr ? std::optional (weak->getTextEditorContents (editorName)) : std::nullopt);
     });
 
-    // The window has taken the keyboard for itself.
+    // The window has taken the keyboard for itself. It would select everything again whenever the keyboard comes back.
     if (weak != nullptr)
-        weak->getTextEditor (editorName)->grabKeyboardFocus();
+    {
+        auto& editor = *weak->getTextEditor (editorName);
+        editor.setSelectAllWhenFocused (false);
+        editor.grabKeyboardFocus();
+        editor.selectAll();
+    }
 }
 
 //==============================================================================

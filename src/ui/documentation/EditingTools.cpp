@@ -3,6 +3,7 @@
 #include "core/controller/MainController.h"
 #include "markdown/website/NewPageFile.h"
 #include "ui/documentation/MarkdownPreview.h"
+#include "ui/widgets/MenuOptions.h"
 
 // What the menus of the documentation offer for a page
 
@@ -32,7 +33,7 @@ void MarkdownPreview::showMenu (juce::PopupMenu menu, const MarkdownLink& link, 
     addEditingMenuItems (menu);
     menu.setLookAndFeel (controller.getGlobalLookAndFeel());
 
-    menu.showMenuAsync (juce::PopupMenu::Options().withMousePosition().withDeletionCheck (*this),
+    menu.showMenuAsync (getMenuOptions (*this),
                         [self = SafePointer (this), link, performOther = std::move (performOther)] (int result)
     {
         if (self == nullptr || result == 0)

@@ -117,6 +117,17 @@ void MarkdownHelpButton::componentMovedOrResized (juce::Component& control, bool
     }
 }
 
+/** The outermost component of the same scale: what is in it grows with the interface. */
+static juce::Component& getScaledParent (juce::Component& component)
+{
+    auto* parent = &component;
+
+    while (! parent->isTransformed() && parent->getParentComponent() != nullptr)
+        parent = parent->getParentComponent();
+
+    return *parent;
+}
+
 void MarkdownHelpButton::clicked()
 {
     if (currentPopup != nullptr)
@@ -127,9 +138,9 @@ void MarkdownHelpButton::clicked()
 
     std::unique_ptr<juce::Component> content = std::make_unique<MarkdownHelp> (renderer, popupWidth);
 
-    auto* window = getTopLevelComponent();
+    auto& window = getScaledParent (*this);
 
-    if (const auto maxHeight = juce::jlimit (100, maxHelpHeight, window->getHeight() - 60); content->getHeight() > maxHeight)
+    if (const auto maxHeight = juce::jlimit (100, maxHelpHeight, window.getHeight() - 60); content->getHeight() > maxHeight)
     {
         auto viewport = std::make_unique<juce::Viewport>();
         viewport->setSize (content->getWidth() + viewport->getScrollBarThickness(), maxHeight);
@@ -138,7 +149,7 @@ void MarkdownHelpButton::clicked()
         content = std::move (viewport);
     }
 
-    currentPopup = &juce::CallOutBox::launchAsynchronously (std::move (content), window->getLocalArea (this, getLocalBounds()), window);
+    currentPopup = &juce::CallOutBox::launchAsynchronously (std::move (content), window.getLocalArea (this, getLocalBounds()), &window);
 }
 
 } // namespace orva

@@ -20,7 +20,6 @@ public:
     juce::Font getPopupMenuFont() override;
     void getIdealPopupMenuItemSize (const juce::String& text, bool isSeparator, int standardMenuItemHeight, int& idealWidth, int& idealHeight) override;
     juce::Component* getParentComponentForMenuOptions (const juce::PopupMenu::Options&) override;
-    bool shouldPopupMenuScaleWithTargetComponent (const juce::PopupMenu::Options&) override    { return false; }
 
     void drawMenuBarBackground (juce::Graphics&, int width, int height, bool isMouseOverBar, juce::MenuBarComponent&) override;
     void drawMenuBarItem (juce::Graphics&, int width, int height, int itemIndex, const juce::String& itemText, bool isMouseOverItem,

@@ -6,6 +6,7 @@
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
+#include "ui/widgets/MenuOptions.h"
 
 namespace orva
 {
@@ -137,7 +138,7 @@ void PoolTable::cellClicked (int row, int, const juce::MouseEvent& e)
     add (2, "Show in Finder", [reference] (PoolTable&)      { webBrowser::reveal (reference.getFile()); });
     add (4, "Reload File", [reference] (PoolTable& t)       { t.reload (reference); });
     add (3, "Load all " + getIdentifierForBaseClass().toString() + " into pool", [] (PoolTable& t) { t.loadEverything(); });
-    menu.showMenuAsync (juce::PopupMenu::Options());
+    menu.showMenuAsync (getMenuOptions (*this));
 }
 
 void PoolTable::showInfo (const PoolHelpers::Reference& reference, int row)

@@ -91,6 +91,7 @@ public:
         int columnIndex = -1;
 
         juce::String text {};           ///< the name
+        bool isAboutName = false;       ///< the name that was asked for before is taken: another one may be chosen
         juce::String problem {};        ///< why it didn't work the last time
     };
 

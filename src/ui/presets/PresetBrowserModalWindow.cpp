@@ -6,12 +6,18 @@ namespace orva
 {
 
 PresetBrowser::ModalWindow::ModalWindow (PresetBrowser& browser)
-    : PresetBrowserChildComponentBase (&browser), look (createAlertWindowLookAndFeel (*browser.getController())), input (&browser)
+    : PresetBrowserChildComponentBase (&browser), look (createAlertWindowLookAndFeel (*browser.getController()))
 {
-    input.setColour (juce::TextEditor::highlightColourId, juce::Colours::white);
+    for (const int id : std::initializer_list<int> { juce::TextEditor::textColourId, juce::TextEditor::highlightColourId, juce::CaretComponent::caretColourId })
+        input.setColour (id, juce::Colours::white);
+
+    for (const int id : { juce::TextEditor::outlineColourId, juce::TextEditor::focusedOutlineColourId, juce::TextEditor::shadowColourId })
+        input.setColour (id, juce::Colours::transparentBlack);
+
     input.setColour (juce::TextEditor::highlightedTextColourId, juce::Colours::black);
-    input.onReturn = [this] { answer (true); };
-    input.onEscape = [this] { answer (false); };
+    input.setIndents (4, 7);
+    input.onReturnKey = [this] { answer (true); };
+    input.onEscapeKey = [this] { answer (false); };
     addChildComponent (input);
 
     for (auto* button : { &okButton, &cancelButton })
@@ -35,9 +41,22 @@ bool PresetBrowser::ModalWindow::asksForName() const
     return ! actions.empty() && (actions.back().kind == PendingAction::Rename || actions.back().kind == PendingAction::Add);
 }
 
+void PresetBrowser::ModalWindow::update()
+{
+    const auto& browserLook = getBrowserLook();
+    input.setColour (juce::TextEditor::backgroundColourId, browserLook.highlightColour.withAlpha ((juce::uint8) 0x19));
+    input.applyFontToAllText (browserLook.font);
+}
+
+/** Also by a click beside the name. */
+void PresetBrowser::ModalWindow::focusGained (FocusChangeType)
+{
+    if (input.isShowing())
+        input.grabKeyboardFocus();
+}
+
 void PresetBrowser::ModalWindow::pushAction (PendingAction action)
 {
-    input.setText (action.text, juce::dontSendNotification);
     actions.push_back (std::move (action));
     showTopAction();
 }
@@ -49,9 +68,13 @@ void PresetBrowser::ModalWindow::showTopAction()
     repaint();
 
     if (input.isVisible())
-        input.showEditor();
-    else if (isShowing())
-        grabKeyboardFocus();
+    {
+        input.setText (actions.back().text, false);
+        input.selectAll();
+    }
+
+    if (isShowing())
+        (input.isVisible() ? static_cast<juce::Component&> (input) : *this).grabKeyboardFocus();
 }
 
 void PresetBrowser::ModalWindow::answer (bool isConfirmed)
@@ -61,20 +84,31 @@ void PresetBrowser::ModalWindow::answer (bool isConfirmed)
 
     auto action = std::move (actions.back());
     actions.pop_back();
-    action.text = input.getText (true);
-    input.finishEditing();
+
+    if (input.isVisible())
+        action.text = input.getText();
 
     if (isConfirmed)
     {
+        const auto numWaiting = actions.size();
+
         if (const auto result = getBrowser()->perform (action); result.failed())
         {
             action.problem = result.getErrorMessage();
             return pushAction (std::move (action));
         }
-    }
 
-    if (! actions.empty())
-        input.setText (actions.back().text, juce::dontSendNotification);
+        if (actions.size() > numWaiting)
+        {
+            action.problem.clear();
+            actions.back().isAboutName = true;
+            actions.insert (actions.end() - 1, std::move (action));
+        }
+        else if (action.isAboutName)
+        {
+            actions.pop_back();
+        }
+    }
 
     showTopAction();
 }
@@ -98,13 +132,12 @@ void PresetBrowser::ModalWindow::paint (juce::Graphics& g)
 
     if (text.isEmpty())
     {
-        const auto ask = [] (const char* verb, const juce::File& file)
+        switch (action.kind)
         {
-            return "Are you sure you want to " + juce::String (verb) + " the file " + PresetBrowserFileHelpers::getDisplayName (file) + "?";
-        };
-
-        text = action.kind == PendingAction::Delete ? ask ("delete", action.source) : action.kind == PendingAction::Replace ? ask ("replace", action.target)
-                                                                            : juce::String (asksForName() ? "Enter the name" : "");
+            case PendingAction::Delete:     text = PresetBrowserFileHelpers::getQuestion ("delete", action.source); break;
+            case PendingAction::Replace:    text = PresetBrowserFileHelpers::getQuestion ("replace", action.target); break;
+            default:                        text = asksForName() ? "Enter the name" : ""; break;
+        }
     }
 
     getBrowserLook().drawPresetBrowserDialog (g, input.getBounds().expanded (50), input.isVisible() ? input.getBounds() : juce::Rectangle<int>(),

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "ui/presets/BrowserLabels.h"
 #include "ui/presets/PresetBrowser.h"
 
 namespace orva
@@ -17,7 +16,8 @@ public:
     void pushAction (PendingAction);
     const PendingAction* getCurrentAction() const       { return actions.empty() ? nullptr : &actions.back(); }
 
-    void update() override                              { input.setFont (getBrowserLook().font); }
+    void update() override;
+    void focusGained (FocusChangeType) override;
     bool keyPressed (const juce::KeyPress&) override;
     void paint (juce::Graphics&) override;
     void resized() override;
@@ -30,7 +30,7 @@ private:
     const std::unique_ptr<juce::LookAndFeel> look;
     juce::TextButton okButton { "OK" }, cancelButton { "Cancel" };
     std::vector<PendingAction> actions;
-    BetterLabel input;
+    juce::TextEditor input;         // not a label, which ends the editing when the window loses the keyboard
 };
 
 } // namespace orva

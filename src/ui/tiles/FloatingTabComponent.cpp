@@ -8,6 +8,7 @@
 #include "ui/tiles/EmptyComponent.h"
 #include "ui/tiles/FloatingTile.h"
 #include "ui/tiles/TileIcons.h"
+#include "ui/widgets/MenuOptions.h"
 
 namespace orva
 {
@@ -185,7 +186,7 @@ void FloatingTabComponent::popupMenuClickOnTab (int tabIndex, const juce::String
     menu.addItem (ExportTab, "Export Tab as JSON");
     menu.addItem (ReplaceTab, "Replace Tab with JSON in clipboard");
 
-    menu.showMenuAsync (juce::PopupMenu::Options().withMousePosition().withDeletionCheck (*this),
+    menu.showMenuAsync (getMenuOptions (*this),
                         [self = juce::Component::SafePointer (this), tabIndex] (int item)
     {
         if (self != nullptr)

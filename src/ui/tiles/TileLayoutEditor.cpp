@@ -7,6 +7,7 @@
 #include "ui/tiles/PanelFactory.h"
 #include "ui/tiles/ResizableFloatingTileContainer.h"
 #include "ui/tiles/TileIcons.h"
+#include "ui/widgets/MenuOptions.h"
 
 namespace orva
 {
@@ -92,7 +93,7 @@ juce::PopupMenu TileLayoutEditor::createMenu()
 
 void TileLayoutEditor::showMenu()
 {
-    createMenu().showMenuAsync (juce::PopupMenu::Options().withMousePosition().withDeletionCheck (*this),
+    createMenu().showMenuAsync (getMenuOptions (*this),
                                 [self = juce::Component::SafePointer (this)] (int item)
     {
         if (self != nullptr)

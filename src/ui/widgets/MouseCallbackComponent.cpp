@@ -1,6 +1,7 @@
 #include "ui/widgets/MouseCallbackComponent.h"
 
 #include "core/controller/MainController.h"
+#include "ui/widgets/MenuOptions.h"
 
 namespace orva
 {
@@ -268,7 +269,7 @@ void MouseCallbackComponent::showPopupMenu (bool isRightClick)
     auto menu = createPopupMenu();
     menu.setLookAndFeel (getProcessor()->getMainController()->getGlobalLookAndFeel());
 
-    auto options = juce::PopupMenu::Options().withDeletionCheck (*this);
+    auto options = getMenuOptions (*this);
 
     if (popupMenuAlign)
         options = options.withTargetComponent (this).withMinimumWidth (getWidth());

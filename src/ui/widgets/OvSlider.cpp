@@ -218,22 +218,25 @@ void OvSlider::valueChanged()
 
     if (getProcessor() != nullptr)
         getProcessor()->setInternalAttribute (getParameterIndex(), (float) getValue());
+
+    hasMoved = true;
 }
 
 void OvSlider::startedDragging()
 {
     setHeld (true);
 
-    if (! isTwoValue())
-        dragStartValue = getValue();
+    // The slider may show a value that lies between two steps as one of them.
+    hasMoved = false;
+    valueBefore = getProcessor() != nullptr ? getProcessor()->getAttribute (getParameterIndex()) : (float) getValue();
 }
 
 void OvSlider::stoppedDragging()
 {
     touchTimer.stopTimer();
 
-    if (! isTwoValue())
-        setAttributeWithUndo ((float) getValue(), (float) dragStartValue);
+    if (hasMoved)
+        setAttributeWithUndo ((float) getValue(), valueBefore);
 
     setHeld (false);
 }

@@ -70,7 +70,8 @@ private:
     std::unique_ptr<juce::TextEditor> inputEditor;
     Mode mode = Mode::numModes;
     std::array<double, static_cast<size_t> (Mode::numModes)> modeValues {};
-    double dragStartValue = 0.0;
+    float valueBefore = 0.0f;               ///< what is held now
+    bool hasMoved = false;                  ///< since then
     juce::NormalisableRange<double> normRange { 0.0, 1.0 };
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (OvSlider)

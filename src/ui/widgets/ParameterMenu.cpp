@@ -2,6 +2,7 @@
 #include "core/controller/MainController.h"
 #include "core/macros/MacroManager.h"
 #include "core/tree/ProcessorIterator.h"
+#include "ui/widgets/MenuOptions.h"
 
 namespace orva
 {
@@ -169,9 +170,8 @@ void ParameterMenu::perform (MacroControlledWidget& control, int item)
 void ParameterMenu::show (MacroControlledWidget& control)
 {
     const juce::Component::SafePointer<juce::Component> widget (&control.getWidget());
-    const auto options = juce::PopupMenu::Options().withMousePosition().withDeletionCheck (control.getWidget());
 
-    create (control).showMenuAsync (options, [widget, &control] (int item)
+    create (control).showMenuAsync (getMenuOptions (control.getWidget()), [widget, &control] (int item)
     {
         if (widget != nullptr)
             perform (control, item);

@@ -3,6 +3,7 @@
 #include "base/text/EmbeddedFonts.h"
 #include "core/modulation/Modulation.h"
 #include "core/tree/Processor.h"
+#include "ui/widgets/MenuOptions.h"
 
 namespace orva
 {
@@ -234,7 +235,7 @@ void Plotter::mouseDown (const juce::MouseEvent& e)
         return;
     }
 
-    createMenu().showMenuAsync (juce::PopupMenu::Options().withMousePosition().withDeletionCheck (*this),
+    createMenu().showMenuAsync (getMenuOptions (*this),
                                 [self = juce::Component::SafePointer (this)] (int item)
     {
         if (self != nullptr)

@@ -43,15 +43,24 @@ SliderPack::SliderPack (SliderPackData* dataToEdit)
     setData (dataToEdit != nullptr ? *dataToEdit : ownData);
 }
 
-SliderPack::~SliderPack() = default;
+SliderPack::~SliderPack()
+{
+    endEdit();      // the window may be closed before the mouse is released
+}
 
 void SliderPack::setData (SliderPackData& newData)
 {
+    endEdit();
+
     if (data != nullptr)
+    {
         data->removeChangeListener (this);
+        data->removeEditListener (this);
+    }
 
     data = &newData;
     data->addChangeListener (this);
+    data->addEditListener (this);
     setNumSliders (data->getNumSliders());
 }
 
@@ -133,6 +142,34 @@ void SliderPack::resized()
 }
 
 //==============================================================================
+void SliderPack::beginEdit()
+{
+    endEdit();
+
+    if (data == nullptr)
+        return;
+
+    if (auto* undoManager = data->getUndoManager())
+        undoManager->beginNewTransaction();
+
+    valuesBefore = data->getValues();
+}
+
+/** All that has changed since the beginning is one step. */
+void SliderPack::endEdit()
+{
+    const auto before = std::exchange (valuesBefore, {});
+
+    if (! before.has_value() || data == nullptr)
+        return;
+
+    data->addUndoStep (*before);
+
+    if (auto* undoManager = data->getUndoManager())
+        undoManager->beginNewTransaction();
+}
+
+//==============================================================================
 int SliderPack::getIndexAt (int x) const
 {
     const auto proportion = juce::jlimit (0.0, 0.999, (double) x / juce::jmax (1, getWidth()));
@@ -159,21 +196,38 @@ void SliderPack::setSliderTo (int index, double y)
     slider.setValue (slider.proportionOfLengthToValue (proportion), juce::sendNotificationSync);
 }
 
+/** As high as the line is in the slider's middle. */
+void SliderPack::setSliderTo (int index, juce::Line<float> l)
+{
+    const auto start = l.getStart(), end = l.getEnd();
+    const auto x = sliders[(size_t) index]->getBounds().toFloat().getCentreX();
+    setSliderTo (index, start.x == end.x ? end.y : start.y + (x - start.x) * (end.y - start.y) / (end.x - start.x));
+}
+
+/** A quick stroke passes some sliders between two mouse events. */
 void SliderPack::dragTo (juce::Point<int> position)
 {
-    const auto index = juce::jmin (getIndexAt (position.x), getNumSliders() - 1);
+    const auto getSliderAt = [this] (juce::Point<int> p) { return juce::jmin (getIndexAt (p.x), getNumSliders() - 1); };
+    const auto index = getSliderAt (position), last = getSliderAt (lastPosition), step = index > last ? 1 : -1;
 
-    if (index >= 0)
-    {
-        setSliderTo (index, position.y);
-        updateValueText (index);
-    }
+    if (index < 0)
+        return;
+
+    if (index != last)
+        for (int i = last + step; i != index; i += step)
+            setSliderTo (i, { lastPosition.toFloat(), position.toFloat() });
+
+    setSliderTo (index, position.y);
+    updateValueText (index);
+    lastPosition = position;
 }
 
 void SliderPack::mouseDown (const juce::MouseEvent& e)
 {
     if (! isEnabled())
         return;
+
+    beginEdit();
 
     if (e.mods.isRightButtonDown() || e.mods.isCommandDown())
     {
@@ -186,7 +240,8 @@ void SliderPack::mouseDown (const juce::MouseEvent& e)
     if (const auto index = getIndexAt (e.x); index != lastDisplayedIndex)
         flash (index);
 
-    dragTo (getLimited (e));
+    lastPosition = getLimited (e);
+    dragTo (lastPosition);
 }
 
 void SliderPack::mouseDrag (const juce::MouseEvent& e)
@@ -202,13 +257,12 @@ void SliderPack::mouseDrag (const juce::MouseEvent& e)
 
 void SliderPack::mouseUp (const juce::MouseEvent&)
 {
-    if (! isEnabled())
-        return;
-
     updateValueText (-1);
 
-    if (isDrawingLine())
+    if (isDrawingLine() && isEnabled())
         applyLine();
+
+    endEdit();
 }
 
 void SliderPack::mouseExit (const juce::MouseEvent&)
@@ -222,10 +276,13 @@ void SliderPack::mouseDoubleClick (const juce::MouseEvent& e)
         return;
 
     const auto clicked = getIndexAt (e.x);
+    beginEdit();
 
     for (int i = 0; i < getNumSliders(); ++i)
         if (i == clicked || e.mods.isShiftDown())
-            data->setValue (i, (float) defaultValue, juce::sendNotification);
+            data->edit (i, (float) defaultValue);
+
+    endEdit();
 }
 
 //==============================================================================
@@ -239,21 +296,16 @@ void SliderPack::setLine (juce::Line<float> newLine)
     line = newLine;
 }
 
-/** Every slider that the line passes gets the height that it has in the slider's middle. */
 void SliderPack::applyLine()
 {
-    const auto start = line.getStart(), end = line.getEnd();
-    const auto left = juce::jmin (start.x, end.x), right = juce::jmax (start.x, end.x);
+    const auto left = juce::jmin (line.getStartX(), line.getEndX()), right = juce::jmax (line.getStartX(), line.getEndX());
 
     for (int i = 0; i < getNumSliders(); ++i)
     {
         const auto column = sliders[(size_t) i]->getBounds().toFloat();
 
         if (column.getRight() >= left && column.getX() <= right)
-        {
-            const auto y = left == right ? end.y : start.y + (column.getCentreX() - start.x) * (end.y - start.y) / (end.x - start.x);
-            setSliderTo (i, y);
-        }
+            setSliderTo (i, line);
     }
 
     setLine ({});
@@ -262,12 +314,13 @@ void SliderPack::applyLine()
 void SliderPack::sliderValueChanged (juce::Slider* slider)
 {
     const auto found = std::find_if (sliders.begin(), sliders.end(), [slider] (const auto& s) { return s.get() == slider; });
-    const auto index = (int) (found - sliders.begin());
 
-    if (data == nullptr || found == sliders.end())
-        return;
+    if (data != nullptr && found != sliders.end())
+        data->edit ((int) (found - sliders.begin()), (float) slider->getValue());
+}
 
-    data->setValue (index, (float) slider->getValue(), juce::sendNotification, true);
+void SliderPack::sliderWasEdited (SliderPackData&, int index)
+{
     listeners.call ([&] (Listener& l) { l.sliderPackChanged (this, index); });
 }
 

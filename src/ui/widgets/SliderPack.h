@@ -10,10 +10,11 @@ namespace orva
 /** Edits a row of values with vertical bars.
 
     A drag draws values across the row, with the right button a straight line, and a double-click sets the default value, with
-    Shift everywhere. The bar that is in use flashes. */
+    Shift everywhere. Each of them is one step to undo. The bar that is in use flashes. */
 class SliderPack : public juce::Component,
                    public juce::Slider::Listener,
                    public SafeChangeListener,
+                   private SliderPackData::EditListener,
                    private juce::Timer
 {
 public:
@@ -21,6 +22,8 @@ public:
     {
     public:
         virtual ~Listener() = default;
+
+        /** A person has moved the slider, here or elsewhere, or has undone it. */
         virtual void sliderPackChanged (SliderPack*, int index) = 0;
 
     private:
@@ -77,11 +80,15 @@ private:
     struct Bar;
 
     void timerCallback() override;
+    void sliderWasEdited (SliderPackData&, int index) override;
     bool isDrawingLine() const noexcept                         { return ! line.getStart().isOrigin(); }
     int getIndexAt (int x) const;
     juce::Point<int> getLimited (const juce::MouseEvent&) const;
     void readValues();
+    void beginEdit();
+    void endEdit();
     void setSliderTo (int index, double y);
+    void setSliderTo (int index, juce::Line<float>);
     void dragTo (juce::Point<int>);
     void setLine (juce::Line<float>);
     void applyLine();
@@ -101,6 +108,8 @@ private:
     juce::String suffix;
     double defaultValue = 0.0;
     int lastDisplayedIndex = -1;
+    std::optional<SliderPackData::Values> valuesBefore;     ///< while somebody edits
+    juce::Point<int> lastPosition;              ///< of the mouse that draws
     juce::Line<float> line;                     ///< begins at the origin unless one is being drawn
     juce::Rectangle<int> valueBox;
     juce::String valueText;

@@ -1,6 +1,7 @@
 #include "ui/widgets/TableEditor.h"
-#include "base/checked/CheckedInput.h"
 
+#include "base/checked/CheckedInput.h"
+#include "base/data/UndoStep.h"
 #include "base/text/EmbeddedFonts.h"
 #include "core/controller/MainController.h"
 #include "core/data/LookupTableProcessor.h"
@@ -90,51 +91,78 @@ private:
 };
 
 //==============================================================================
-/** One step of a gesture. It does nothing once the editor is gone. */
-class TableEditor::TableAction : public juce::UndoableAction
+static bool isDiscrete (const Table& table)
 {
-public:
-    using Change = std::function<void (TableEditor&)>;
-
-    TableAction (TableEditor& e, Change c, Change t) : editor (&e), change (std::move (c)), takeBack (std::move (t)) {}
-
-    /** The first time its gesture goes on, and publishes the curve at its end. */
-    bool perform() override     { return apply (change, std::exchange (isRedo, true)); }
-    bool undo() override        { return apply (takeBack, true); }
-
-private:
-    bool apply (const Change& function, bool isWholeGesture)
-    {
-        if (editor == nullptr || editor->editedTable == nullptr)
-            return false;
-
-        function (*editor);
-
-        if (isWholeGesture)
-            editor->publish();
-
-        return true;
-    }
-
-    const juce::Component::SafePointer<TableEditor> editor;
-    const Change change, takeBack;
-    bool isRedo = false;
-};
-
-void TableEditor::perform (std::function<void (TableEditor&)> change, std::function<void (TableEditor&)> takeBack)
-{
-    auto action = std::make_unique<TableAction> (*this, std::move (change), std::move (takeBack));
-
-    if (undoManager != nullptr)
-        undoManager->perform (action.release());
-    else
-        action->perform();
+    return dynamic_cast<const DiscreteTable*> (&table) != nullptr;
 }
 
-void TableEditor::performChange (Table::GraphPoint old, Table::GraphPoint changed)
+/** Whoever reads the curve gets the new one. */
+static void publish (Table& table)
 {
-    perform ([=] (TableEditor& editor) { editor.changePoint (old, changed); },
-             [=] (TableEditor& editor) { editor.changePoint (changed, old); });
+    // The values of a discrete table are edited one by one: the curve must not replace them.
+    if (! isDiscrete (table))
+        table.fillLookUpTable();
+
+    table.sendSynchronousChangeMessage();
+}
+
+/** One gesture. It belongs to its table, whatever the editor shows by now, and whether there is one. */
+class TableEditor::TableAction : public UndoStep
+{
+public:
+    TableAction (Table& t, Contents b, Contents a) : table (&t), before (std::move (b)), after (std::move (a)) {}
+
+private:
+    void go (Way way) override
+    {
+        if (table == nullptr)
+            return;
+
+        const auto& contents = way == Way::forward ? after : before;
+
+        if (isDiscrete (*table))
+            table->restoreData (contents.values);
+
+        table->setGraphPoints (contents.points);
+        publish (*table);
+    }
+
+    const juce::WeakReference<Table> table;
+    const Contents before, after;
+};
+
+TableEditor::Contents TableEditor::getContents() const
+{
+    return { editedTable->getGraphPoints(), isDiscrete (*editedTable) ? editedTable->exportData() : juce::String() };
+}
+
+void TableEditor::beginEdit()
+{
+    endEdit();
+
+    if (undoManager != nullptr)
+        undoManager->beginNewTransaction();
+
+    contentsBefore = getContents();
+}
+
+/** All that has changed since the beginning is one step. */
+void TableEditor::endEdit()
+{
+    const auto before = std::exchange (contentsBefore, {});
+
+    if (! before.has_value() || editedTable == nullptr)
+        return;
+
+    const auto after = getContents();
+
+    if (after.points == before->points && after.values == before->values)
+        return;
+
+    if (undoManager != nullptr)
+        undoManager->perform (new TableAction (*editedTable, *before, after));
+    else
+        publish (*editedTable);
 }
 
 //==============================================================================
@@ -156,10 +184,7 @@ TableEditor::TableEditor (juce::UndoManager* um, Table* table) : undoManager (um
 
 TableEditor::~TableEditor()
 {
-    // The window may be closed before the mouse is released.
-    if (draggedPoint != nullptr && editedTable != nullptr)
-        publish();
-
+    endEdit();      // the window may be closed before the mouse is released
     setLookAndFeel (nullptr);
 }
 
@@ -256,11 +281,13 @@ void TableEditor::copySelection()
 
 void TableEditor::pasteOverSelection()
 {
-    if (editedTable != nullptr)
-    {
-        editedTable->restoreData (checked::readClipboard());
-        createDragPoints();
-    }
+    if (editedTable == nullptr)
+        return;
+
+    beginEdit();
+    editedTable->restoreData (checked::readClipboard());
+    createDragPoints();
+    endEdit();
 }
 
 //==============================================================================
@@ -279,11 +306,14 @@ void TableEditor::createDragPoints()
 {
     const auto points = editedTable != nullptr ? editedTable->getGraphPoints() : juce::Array<Table::GraphPoint>();
 
+    // Those of the ends lie behind the others, which may have the same place.
+    const auto getLast = [this] { return dragPoints.empty() ? dragPoints.end() : std::prev (dragPoints.end()); };
+
     while ((int) dragPoints.size() > points.size())
-        dragPoints.pop_back();
+        dragPoints.erase (dragPoints.size() > 2 ? std::prev (getLast()) : getLast());
 
     while ((int) dragPoints.size() < points.size())
-        dragPoints.push_back (std::make_unique<DragPoint> (*this));
+        dragPoints.insert (dragPoints.size() < 2 ? dragPoints.end() : getLast(), std::make_unique<DragPoint> (*this));
 
     for (int i = 0; i < points.size(); ++i)
         dragPoints[(size_t) i]->set (points[i], i == 0 || i == points.size() - 1);
@@ -318,23 +348,15 @@ void TableEditor::updateTableToPathTransform()
     repaint();
 }
 
-/** Whoever reads the curve gets the new one. */
-void TableEditor::publish()
-{
-    // The values of a discrete table are edited one by one: the curve must not replace them.
-    if (dynamic_cast<DiscreteTable*> (editedTable.get()) == nullptr)
-        editedTable->fillLookUpTable();
-
-    editedTable->sendSynchronousChangeMessage();
-}
-
 //==============================================================================
-void TableEditor::addDragPoint (juce::Point<int> position)
+TableEditor::DragPoint& TableEditor::addDragPoint (juce::Point<int> position)
 {
     // The last one stays the last, also when the new one snaps to its place.
     const auto last = dragPoints.empty() ? dragPoints.end() : std::prev (dragPoints.end());
-    (*dragPoints.insert (last, std::make_unique<DragPoint> (*this)))->set (getGraphPoint (position), false);
+    auto& added = **dragPoints.insert (last, std::make_unique<DragPoint> (*this));
+    added.set (getGraphPoint (position), false);
     updateTable();
+    return added;
 }
 
 void TableEditor::removeDragPoint (DragPoint* point)
@@ -342,24 +364,10 @@ void TableEditor::removeDragPoint (DragPoint* point)
     if (point == nullptr || point->isEdge)
         return;
 
+    beginEdit();
     std::erase_if (dragPoints, [point] (const auto& p) { return p.get() == point; });
     updateTable();
-    publish();
-}
-
-/** Points are found by what they are: their order changes when one is dragged past another. */
-void TableEditor::changePoint (Table::GraphPoint old, Table::GraphPoint changed)
-{
-    const auto found = std::find_if (dragPoints.begin(), dragPoints.end(), [old] (const auto& p)
-    {
-        return p->point.x == old.x && p->point.y == old.y && p->point.curve == old.curve;
-    });
-
-    if (found != dragPoints.end())
-    {
-        (*found)->set (changed, (*found)->isEdge);
-        updateTable();
-    }
+    endEdit();
 }
 
 /** -1 outside all segments. */
@@ -395,9 +403,10 @@ void TableEditor::startDrag (DragPoint& point)
 void TableEditor::endDrag()
 {
     draggedPoint = nullptr;
+    endEdit();
 
-    if (editedTable != nullptr)
-        publish();
+    if (undoManager != nullptr)
+        undoManager->beginNewTransaction();
 
     listeners.call ([] (Listener& l) { l.pointDragEnded(); });
 }
@@ -412,20 +421,8 @@ void TableEditor::mouseDown (const juce::MouseEvent& e)
     if (e.mods.isRightButtonDown() || e.mods.isCommandDown())
         return removeDragPoint (pressed);
 
-    if (pressed == nullptr)
-    {
-        auto position = e.getPosition();
-        position.x = snap (position.x);
-
-        perform ([position] (TableEditor& editor) { editor.addDragPoint (position); },
-                 [position] (TableEditor& editor) { editor.removeDragPoint (dynamic_cast<DragPoint*> (editor.getComponentAt (position))); });
-
-        pressed = dynamic_cast<DragPoint*> (getComponentAt (position));
-    }
-
-    if (pressed != nullptr)
-        startDrag (*pressed);
-
+    beginEdit();
+    startDrag (pressed != nullptr ? *pressed : addDragPoint ({ snap (e.x), e.y }));
     repaint();
 }
 
@@ -437,7 +434,7 @@ void TableEditor::mouseDrag (const juce::MouseEvent& event)
     const auto e = event.getEventRelativeTo (this);
     const juce::Point position (snap (juce::jlimit (1, juce::jmax (1, getWidth() - 1), e.x)), juce::jlimit (0, getHeight(), e.y));
 
-    const auto old = draggedPoint->point;
+    const auto& old = draggedPoint->point;
     auto moved = getGraphPoint (position);
     moved.curve = old.curve;
 
@@ -446,7 +443,8 @@ void TableEditor::mouseDrag (const juce::MouseEvent& event)
     else if (e.mods.isShiftDown())
         moved.x = dragStartX;
 
-    performChange (old, moved);
+    draggedPoint->set (moved, draggedPoint->isEdge);
+    updateTable();
     listeners.call ([&] (Listener& l) { l.pointDragged (getPosition (moved), moved.x, moved.y); });
 }
 
@@ -471,14 +469,22 @@ void TableEditor::mouseWheelMove (const juce::MouseEvent& event, const juce::Mou
     if (end < 0)
         return juce::Component::mouseWheelMove (event, wheel);
 
-    const auto old = dragPoints[(size_t) end]->point;
-    auto bent = old;
-    bent.curve = juce::jlimit (0.0f, 1.0f, old.curve + curvePerStep * wheel.deltaY);
-    performChange (old, bent);
+    const auto isPartOfDrag = contentsBefore.has_value();
+
+    if (! isPartOfDrag)
+        contentsBefore = getContents();     // turns that follow each other quickly are one step
+
+    auto& point = *dragPoints[(size_t) end];
+    auto bent = point.point;
+    bent.curve = juce::jlimit (0.0f, 1.0f, bent.curve + curvePerStep * wheel.deltaY);
+    point.set (bent, point.isEdge);
+    updateTable();
 
     const auto from = dragPoints[(size_t) end - 1]->getPosition(), to = dragPoints[(size_t) end]->getPosition();
     listeners.call ([&] (Listener& l) { l.curveChanged ((from + to) / 2, bent.curve); });
-    publish();
+
+    if (! isPartOfDrag)
+        endEdit();
 }
 
 //==============================================================================

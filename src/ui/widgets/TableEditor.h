@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include "base/data/Table.h"
 #include "base/notices/WeakListenerList.h"
 #include "core/tree/Processor.h"
@@ -14,7 +15,7 @@ class LookupTableProcessor;
 
     A press on empty space adds a point, a drag moves one (with Shift only up and down), the wheel bends the segment under the
     mouse, and a right-click or a double-click removes a point. The module that reads the curve hears of a change when the
-    mouse is released. A ruler follows the place where it reads. */
+    mouse is released: from the press until then, all is one step to undo. A ruler follows the place where it reads. */
 class TableEditor : public juce::Component,
                     public juce::SettableTooltipClient,
                     public SafeChangeListener,
@@ -127,6 +128,12 @@ private:
     class Ruler;
     class TableAction;
 
+    struct Contents
+    {
+        juce::Array<Table::GraphPoint> points;
+        juce::String values;            ///< of a discrete table, where they don't follow from the points
+    };
+
     bool canBeEdited() const                                    { return isEnabled() && editedTable != nullptr; }
     int findSegmentEnd (int x) const;
     int snap (int x) const;
@@ -136,14 +143,13 @@ private:
     void createDragPoints();
     void startDrag (DragPoint&);
     void endDrag();
-    void addDragPoint (juce::Point<int>);
+    DragPoint& addDragPoint (juce::Point<int>);
     void removeDragPoint (DragPoint*);
-    void changePoint (Table::GraphPoint old, Table::GraphPoint changed);
     void updateTable();
     void updateTableToPathTransform();
-    void publish();
-    void perform (std::function<void (TableEditor&)> change, std::function<void (TableEditor&)> takeBack);
-    void performChange (Table::GraphPoint old, Table::GraphPoint changed);
+    Contents getContents() const;
+    void beginEdit();
+    void endEdit();
     void paintValuePopup (juce::Graphics&, const DragPoint&);
 
     juce::UndoManager* const undoManager;
@@ -161,6 +167,7 @@ private:
     std::vector<std::unique_ptr<DragPoint>> dragPoints;     ///< from left to right
     juce::Component::SafePointer<DragPoint> draggedPoint;
     float dragStartX = 0.0f;                                ///< of the point, from 0 to 1
+    std::optional<Contents> contentsBefore;                 ///< while somebody edits
     std::unique_ptr<Ruler> ruler;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (TableEditor)

@@ -11,8 +11,7 @@ using namespace ScriptingApi;
 ButtonWrapper::ButtonWrapper (ScriptContentComponent& content, Control& c, int controlIndex)
     : ScriptCreatedComponentWrapper (content, c, controlIndex), control (c), button (makeComponent<OvToggleButton> (c.getName().toString()))
 {
-    button.setup (content.getScriptProcessor()->asProcessor(), controlIndex, c.getName().toString());
-    reportHolding (button);
+    bindToAttribute (button);
 
     initAllProperties();
     updateValue ({});

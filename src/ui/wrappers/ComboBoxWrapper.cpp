@@ -13,8 +13,7 @@ using namespace ScriptingApi;
 ComboBoxWrapper::ComboBoxWrapper (ScriptContentComponent& content, Control& c, int controlIndex)
     : ScriptCreatedComponentWrapper (content, c, controlIndex), control (c), box (makeComponent<OvComboBox> (c.getName().toString()))
 {
-    box.setup (content.getScriptProcessor()->asProcessor(), controlIndex, c.getName().toString());
-    reportHolding (box);
+    bindToAttribute (box);
     initAllProperties();
     updateValue ({});
 }

@@ -17,10 +17,7 @@ PanelWrapper::PanelWrapper (ScriptContentComponent& content, ScriptPanel& p, int
     panel.onClose = [this] { control.closeAsPopup(); };
     panel.onPaint = [this] { control.repaintIfOutdated(); };
 
-    if (auto* processor = content.getScriptProcessor())
-        panel.setup (processor->asProcessor(), i, control.getName().toString());
-
-    reportHolding (panel);
+    bindToAttribute (panel);
 
     if (i < 0)
         control.addChangeListener (this);       // the content component listens to controls only

@@ -163,7 +163,6 @@ void ScriptContentComponent::rebuild()
     for (int i = 0; i < controls.size(); ++i)
         addWrapper (*controls[i], i);
 
-    checkMacroConnections();
     updateContent();
 }
 
@@ -177,33 +176,6 @@ void ScriptContentComponent::addWrapper (ScriptingApi::ScriptComponent& control,
         wrappers.push_back (std::make_unique<EmptyWrapper> (*this, control, index));
 
     addChildComponent (wrappers.back()->getComponent());
-}
-
-void ScriptContentComponent::checkMacroConnections()
-{
-    auto* macros = controller->getMainSynthChain();
-
-    if (macros == nullptr)
-        return;
-
-    for (const auto& wrapper : wrappers)
-    {
-        auto* macro = macros->getMacroControlData (macros->getMacroIndexFor (processor, wrapper->getIndex()));
-
-        if (macro == nullptr)
-            continue;
-
-        for (const auto& parameter : macro->getParameters())
-        {
-            if (! parameter.isFor (processor, wrapper->getIndex()))
-                continue;
-
-            if (parameter.parameterName != wrapper->getScriptComponent().getName().toString())
-                macro->removeParameterByName (parameter.parameterName, processor);
-
-            break;
-        }
-    }
 }
 
 void ScriptContentComponent::updateContent()

@@ -62,9 +62,6 @@ private:
     void deleteWrappers();
     void addWrapper (ScriptingApi::ScriptComponent&, int index);
 
-    /** Drops macro connections of controls that have been replaced by others. */
-    void checkMacroConnections();
-
     void changeListenerCallback (SafeChangeBroadcaster*) override;
     void scriptWasCompiled (JavascriptProcessor*) override;
     void contentWasRebuilt() override                       { triggerAsyncUpdate(); }

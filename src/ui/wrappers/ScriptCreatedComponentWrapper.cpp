@@ -47,8 +47,15 @@ void ScriptCreatedComponentWrapper::updateWidgetColours()
     component->setColour (WidgetColourIds::textColourId, getColour (PropertyIndex::textColour));
 }
 
-void ScriptCreatedComponentWrapper::reportHolding (MacroControlledWidget& widget)
+void ScriptCreatedComponentWrapper::bindToAttribute (MacroControlledWidget& widget)
 {
+    if (auto* script = contentComponent.getScriptProcessor())
+    {
+        const auto attribute = index >= 0 ? script->getAttributeOfControl (index) : -1;
+        const auto id = attribute >= 0 ? script->asProcessor()->getIdentifierForParameterIndex (attribute) : juce::Identifier();
+        widget.setup (script->asProcessor(), attribute, (id.isValid() ? id : scriptComponent->getName()).toString());
+    }
+
     widget.onHold = [this] (bool isNowHeld) { setHeld (isNowHeld); };
 }
 
@@ -173,7 +180,11 @@ juce::Rectangle<int> ScriptCreatedComponentWrapper::getValuePopupBounds() const
 void ScriptCreatedComponentWrapper::timerCallback()
 {
     stopTimer();
-    juce::Desktop::getInstance().getAnimator().fadeOut (valuePopup.get(), 200);
+
+    // JUCE moves it over the display, where there is one.
+    if (! juce::Desktop::getInstance().getDisplays().displays.isEmpty())
+        juce::Desktop::getInstance().getAnimator().fadeOut (valuePopup.get(), 200);
+
     valuePopup.reset();
 }
 

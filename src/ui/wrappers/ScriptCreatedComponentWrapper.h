@@ -20,7 +20,7 @@ class ScriptCreatedComponentWrapper : private ScriptingApi::ScriptComponent::Pro
 public:
     using ScriptComponent = ScriptingApi::ScriptComponent;
 
-    /** @param index   of the control in its content, which is also the module's attribute; -1 for a control inside another one */
+    /** @param index   of the control in its content; -1 for a control inside another one */
     ScriptCreatedComponentWrapper (ScriptContentComponent&, ScriptComponent&, int index);
     ~ScriptCreatedComponentWrapper() override;
 
@@ -59,8 +59,9 @@ protected:
     /** Gives the widget the control's colours, by the ids that all looks draw with (see WidgetColourIds). */
     void updateWidgetColours();
 
-    /** Tells the host, which may be recording automation, when the user holds the widget. */
-    void reportHolding (MacroControlledWidget&);
+    /** Makes the widget turn the module's attribute that belongs to the control. The host, which may be recording automation, is told when
+        the user holds it. */
+    void bindToAttribute (MacroControlledWidget&);
 
     /** What the user has done: the control gets the value, and its callback runs. */
     void changed (const juce::var& newValue);

@@ -1,6 +1,5 @@
 #include "ui/wrappers/SliderPackWrapper.h"
 
-#include "scripting/processors/ProcessorWithScriptingContent.h"
 #include "ui/wrappers/ScriptContentComponent.h"
 
 namespace orva
@@ -11,7 +10,6 @@ using namespace ScriptingApi;
 SliderPackWrapper::SliderPackWrapper (ScriptContentComponent& content, Control& c, int controlIndex)
     : ScriptCreatedComponentWrapper (content, c, controlIndex), control (c), pack (makeComponent<SliderPack> (&c.getSliderPackData()))
 {
-    pack.addListener (this);
     pack.setSliderWidths (control.getWidthArray());
     initAllProperties();
 }
@@ -52,12 +50,6 @@ void SliderPackWrapper::updateValue (const juce::var&)
 {
     pack.setData (control.getSliderPackData());
     pack.setSliderWidths (control.getWidthArray());
-}
-
-void SliderPackWrapper::sliderPackChanged (SliderPack*, int index)
-{
-    if (auto* processor = getContentComponent().getScriptProcessor())
-        processor->controlCallback (&control, index);
 }
 
 } // namespace orva

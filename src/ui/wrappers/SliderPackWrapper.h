@@ -7,9 +7,8 @@
 namespace orva
 {
 
-/** Lets the user edit the values that a script's slider pack refers to. The callback hears which slider has moved. */
-class SliderPackWrapper : public ScriptCreatedComponentWrapper,
-                          private SliderPack::Listener
+/** Lets the user edit the values that a script's slider pack refers to. */
+class SliderPackWrapper : public ScriptCreatedComponentWrapper
 {
 public:
     using Control = ScriptingApi::ScriptSliderPack;
@@ -22,7 +21,6 @@ public:
 
 private:
     void updateColours();
-    void sliderPackChanged (SliderPack*, int index) override;
 
     Control& control;
     SliderPack& pack;

@@ -1,4 +1,6 @@
 #include "ui/wrappers/SliderWrapper.h"
+#include "base/data/UndoStep.h"
+#include "core/controller/MainController.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 #include "ui/lookandfeel/FilmstripLookAndFeel.h"
 #include "ui/lookandfeel/WidgetColourIds.h"
@@ -12,14 +14,20 @@ using namespace ScriptingApi;
 SliderWrapper::SliderWrapper (ScriptContentComponent& content, Control& c, int controlIndex)
     : ScriptCreatedComponentWrapper (content, c, controlIndex), control (c), slider (makeComponent<OvSlider> (c.getName().toString()))
 {
-    slider.setup (content.getScriptProcessor()->asProcessor(), controlIndex, c.getName().toString());
-    reportHolding (slider);
+    bindToAttribute (slider);
     slider.setRepaintsOnMouseActivity (true);      // scripts may draw it in another way under the mouse
     slider.onValueChange = [this] { rangeWasDragged(); };
-    slider.onDragEnd = [this] { hideValuePopupSoon(); };
+
+    slider.onDragEnd = [this]
+    {
+        hideValuePopupSoon();
+        addRangeStep();
+    };
 
     slider.onDragStart = [this]
     {
+        rangeBefore = getRange();
+
         if (getProperty (Index::showValuePopup).toString() != "No")
             showValuePopup();
     };
@@ -209,6 +217,47 @@ void SliderWrapper::updateFilmstrip()
 }
 
 //==============================================================================
+/** One drag of a thumb. It belongs to the control that has the name by then. */
+class SliderWrapper::RangeStep : public UndoStep
+{
+public:
+    RangeStep (Processor& m, const juce::Identifier& n, const Range& b, const Range& a) : module (&m), name (n), before (b), after (a) {}
+
+private:
+    void go (Way way) override
+    {
+        auto* script = dynamic_cast<ProcessorWithScriptingContent*> (module.get());
+        const auto* content = script != nullptr ? script->getScriptingContent() : nullptr;
+        const ScriptComponent::Ptr found = content != nullptr ? content->getComponentWithName (name.toString()) : nullptr;
+
+        if (auto* slider = dynamic_cast<Control*> (found.get()); slider != nullptr && slider->getStyle() == Control::Style::Range)
+        {
+            const auto& range = way == Way::forward ? after : before;
+            slider->setMinValue (range.min);
+            slider->setMaxValue (range.max);
+            slider->setValue (range.value);
+            script->controlCallback (slider, range.value);
+        }
+    }
+
+    const juce::WeakReference<Processor> module;
+    const juce::Identifier name;
+    const Range before, after;
+};
+
+SliderWrapper::Range SliderWrapper::getRange() const
+{
+    return control.getStyle() == Control::Style::Range ? Range { control.getMinValue(), control.getMaxValue(), control.getValue() } : Range();
+}
+
+void SliderWrapper::addRangeStep()
+{
+    rangeWasDragged();
+
+    if (const auto range = getRange(); getProperty (PropertyIndex::useUndoManager) && (range.min != rangeBefore.min || range.max != rangeBefore.max))
+        getContentComponent().getMainController()->getControlUndoManager().perform (new RangeStep (*slider.getProcessor(), control.getName(), rangeBefore, range));
+}
+
 /** Comes a little after the mouse, which may have let go of the thumb since. */
 void SliderWrapper::rangeWasDragged()
 {

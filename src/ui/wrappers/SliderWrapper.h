@@ -33,6 +33,15 @@ private:
         bool operator== (const Filmstrip&) const = default;
     };
 
+    /** Of a slider with two thumbs */
+    struct Range
+    {
+        double min = 0.0, max = 0.0;
+        juce::var value;                // that of the thumb that has moved last
+    };
+
+    class RangeStep;
+
     double getNumber (int propertyIndex) const;
     void updateRange();
     void updateStyle();
@@ -40,10 +49,13 @@ private:
     void updateFilmstrip();
     void updateTooltip();
     void rangeWasDragged();
+    Range getRange() const;
+    void addRangeStep();
 
     Control& control;
     OvSlider& slider;
     Filmstrip filmstrip;
+    Range rangeBefore;                  // while a thumb is held
     bool hasValidRange = true;
 };
 

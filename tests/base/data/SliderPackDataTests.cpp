@@ -85,9 +85,10 @@ TEST_CASE ("changes of a slider pack can be undone, as long as it lives")
     CHECK (undo.undo());
     CHECK (contents (*data) == Values { 1.0f, 1.0f });
 
+    // JUCE would forget the whole history when a step fails.
     data.reset();
     undo.redo();
-    CHECK_FALSE (undo.canUndo());
+    CHECK (undo.canUndo());
 }
 
 TEST_CASE ("a slider pack tells its listeners only what they should hear")

@@ -168,8 +168,9 @@ TEST_CASE ("A control's changes can be undone while their module lives")
     CHECK (t.target->getAttribute (ModulatorSynth::Gain) == 0.25f);
     CHECK_FALSE (undoManager.canUndo());
 
+    // The history of the others stays.
     CHECK (undoManager.redo());
     t.root.getHandler()->remove (t.target);
-    undoManager.undo();
-    CHECK_FALSE (undoManager.canRedo());
+    CHECK (undoManager.undo());
+    CHECK (undoManager.canRedo());
 }

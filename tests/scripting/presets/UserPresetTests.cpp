@@ -169,11 +169,21 @@ TEST_CASE ("User presets: a file is only replaced on demand, and keeps its notes
     const auto before = file.loadFileAsString();
 
     instance.set (0.5f, 0.0f);
-    instance.getPrompt().answers = { false };
-    instance.presets.savePreset();
-    CHECK (waitUntil ([&] { return instance.getPrompt().answers.empty(); }));
-    pumpMessages (20);
-    CHECK (file.loadFileAsString() == before);
+    instance.getPrompt().answers = { false, juce::String ("../Up"), juce::String ("Mine 2"), false, ScriptedPrompt::Cancel() };
+
+    for (const auto isSaved : { true, false })
+    {
+        instance.presets.setCurrentPresetFile (file);
+        instance.presets.savePreset();
+        const auto numAnswers = isSaved ? 2u : 0u;
+        CHECK (waitUntil ([&] { return instance.getPrompt().answers.size() == numAnswers; }));
+        pumpMessages (20);
+        CHECK (instance.presets.getCurrentPresetFile().getFileNameWithoutExtension() == (isSaved ? "Mine 2" : "Mine"));
+        CHECK (file.loadFileAsString() == before);
+    }
+
+    CHECK (instance.getPrompt().shown.front().text == "Are you sure you want to replace the file Mine?");
+    CHECK (file.getParentDirectory().getNumberOfChildFiles (juce::File::findFiles) == 2);
 
     // The host moves the knob while the question is open.
     instance.getPrompt().answers = { true };

@@ -253,6 +253,65 @@ TEST_CASE ("A control that gets its value back is heard by its script, and chang
     }
 }
 
+TEST_CASE ("The controls of a script synthesiser are found behind the attributes of every synthesiser")
+{
+    ScriptedSynth instance ("ScriptSynth", -1, "ScriptSynth");
+    auto& synth = *instance.synth;
+    auto* script = dynamic_cast<ProcessorWithScriptingContent*> (instance.module);
+    const auto getKnob = [&] { return script->getScriptingContent()->getComponentWithName ("Knob"); };
+    const juce::String knob = "const var knob = Content.addKnob ('Knob', 0, 0); ", other = "const var other = Content.addKnob ('Other', 0, 0); ";
+
+    REQUIRE (instance.compile (knob + other) == "");
+    const auto gain = synth.getAttribute (ModulatorSynth::Gain);
+
+    // By a step that can be undone
+    getKnob()->setValueWithUndo (0.5);
+    CHECK (waitUntil ([&] { return (double) getKnob()->getValue() == 0.5; }));
+    CHECK (synth.getAttribute (ModulatorSynth::Gain) == gain);
+
+    // By the control of another script, which may name whatever the module has. It finds a parameter again that has moved.
+    REQUIRE (ScriptInstance::compile (instance.script, R"(
+        const var volume = Content.addKnob ("Volume", 0, 0), remote = Content.addKnob ("Remote", 0, 0);
+        volume.set ("processorId", "Synth");
+        volume.set ("parameterId", "Gain");
+        remote.set ("processorId", "Synth");
+        remote.set ("parameterId", "Knob");
+        const var synth = Synth.getChildSynth ("Synth");
+    )") == "");
+
+    REQUIRE (instance.compile (other + knob) == "");
+    instance.script.setControlValue (0, 0.75f);
+    instance.script.setControlValue (1, 0.25f);
+    CHECK (synth.getAttribute (ModulatorSynth::Gain) == 0.75f);
+    CHECK ((double) getKnob()->getValue() == 0.25);
+
+    CHECK (instance.getControlUndoManager().undo());
+    CHECK ((double) getKnob()->getValue() == 0.0);
+
+    // By its number
+    REQUIRE (ScriptInstance::compile (instance.script, R"(
+        const var synth = Synth.getChildSynth ("Synth");
+        synth.setAttribute (synth.ScriptParameters.Knob, 0.5);
+    )") == "");
+    CHECK ((double) getKnob()->getValue() == 0.5);
+    CHECK (synth.getAttribute (ModulatorSynth::Gain) == 0.75f);
+}
+
+TEST_CASE ("A control can name the parameters of a module's graph, and keeps its own value apart from them")
+{
+    const FakeNetwork::Registration networks;
+    ScriptedSynth instance ("ScriptFX", 3);
+    REQUIRE (instance.compile ("Engine.createDspNetwork ('dsp'); const var knob = Content.addKnob ('Knob', 0, 0);") == "");
+    CHECK (Processor::getConnectableParameterIds (instance.processor).contains ("Level"));
+    CHECK (Processor::getConnectableParameterIndex (instance.processor, "Level") == 0);
+
+    const auto level = instance.processor->getAttribute (0);
+    const auto knob = dynamic_cast<ProcessorWithScriptingContent*> (instance.module)->getScriptingContent()->getComponent (0);
+    knob->setValueWithUndo (0.25);
+    CHECK (waitUntil ([&] { return (double) knob->getValue() == 0.25; }));
+    CHECK (instance.processor->getAttribute (0) == level);
+}
+
 TEST_CASE ("A module plays the graph that its script has asked for last, also after loading")
 {
     const FakeNetwork::Registration networks;

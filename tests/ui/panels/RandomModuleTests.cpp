@@ -10,6 +10,7 @@
 #include "tests/support/OffscreenWindow.h"
 #include "tests/support/RandomTest.h"
 #include "tests/ui/WidgetTestInstance.h"
+#include "tests/ui/windows/BusyScript.h"
 #include "ui/tiles/FloatingTile.h"
 
 using namespace orva;
@@ -51,7 +52,7 @@ namespace
         { "GainModulation", "LFO",          "CustomSettings",   -1 }
     };
 
-    /** CTest runs the test once more as "ui_mouse", with a display. */
+    /** CTest runs the test twice more: as "ui_mouse" on a bare display, and as "ui_windows" with a window manager. */
     bool hasDisplay()       { return ! juce::Desktop::getInstance().getDisplays().displays.isEmpty(); }
 
     /** A synthesiser whose modules come and go, with a panel for each. */
@@ -171,8 +172,11 @@ namespace
 TEST_CASE ("the modules behind open panels come and go at random while notes are played")
 {
     ShownInstrument f;
+    const auto scale = hasDisplay() ? 1.5f : 1.0f;
     f.board.setSize (800, 480);
-    f.window.setSize (800, 480);
+    f.board.setTransform (juce::AffineTransform::scale (scale));
+    f.window.setSize ((int) (800.0f * scale), (int) (480.0f * scale));
+    const test::BusyScript script (f.instance);
 
     test::playAtRandom (f, {
         { "remove a module", [&] (juce::Random& random) { f.remove (f.findAny (random)); } },

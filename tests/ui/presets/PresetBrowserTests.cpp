@@ -200,6 +200,8 @@ TEST_CASE ("Preset browser: saving, adding and renaming ask, and lose nothing")
     f.press (juce::KeyPress::returnKey);
     f.press (juce::KeyPress::escapeKey);
     CHECK (f.instance.getPreset ("Keys/Pads/Thunder").existsAsFile());
+    CHECK (findComponent<juce::TextEditor> (f.browser())->getText() == "Cloud");        // and may be changed
+    f.press (juce::KeyPress::escapeKey);
 
     f.clickRow (1, "Pads");
     f.clickButton ("Rename", 1);

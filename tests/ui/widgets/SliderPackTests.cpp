@@ -37,12 +37,32 @@ TEST_CASE ("values are drawn across a slider pack")
 
     using Modifiers = juce::ModifierKeys;
 
-    SUBCASE ("by a drag, each change of which can be undone")
+    SUBCASE ("by a drag, which leaves none out and is one step to undo")
     {
         window.drag (pack, { 10, 50 }, { 199, -20 });
-        CHECK (describe() == "50 0 0 100 ");
-        CHECK (log.moved == "0 3 ");
+        CHECK (describe() == "50 67 80 100 ");
+        CHECK (log.moved == "0 1 2 3 ");
+
+        window.click (pack, { 199, 0 });                            // moves nothing
         undo.undo();
+        CHECK (describe() == "0 0 0 0 ");
+        CHECK (log.moved == "0 1 2 3 0 1 2 3 ");
+        CHECK_FALSE (undo.canUndo());
+    }
+
+    SUBCASE ("and go back by a double click")
+    {
+        pack.setDefaultValue (0.3);
+
+        for (int i = 0; i < 2; ++i)
+        {
+            window.moveMouse (pack, { 10, 50 }, Modifiers::leftButtonModifier);
+            window.moveMouse (pack, { 10, 50 });
+        }
+
+        CHECK (describe() == "30 0 0 0 ");
+        CHECK (log.moved == "0 0 ");
+        while (undo.undo()) {}
         CHECK (describe() == "0 0 0 0 ");
     }
 

@@ -59,12 +59,19 @@ TEST_CASE ("a curve is edited with the mouse, and the module reads it when the m
     f.window.turnWheel (f.editor, { 20, 80 }, 10.0f);               // limited to 1
     CHECK (f.describe() == "0 0, 75 70 ~100, 100 50");
 
-    SUBCASE ("all of it can be undone")
+    SUBCASE ("all of it can be undone, each gesture by itself")
     {
-        f.undo.undo();
-        CHECK (f.describe() == "0 0, 100 100");
+        f.window.click (f.editor, { 150, 30 });                     // moves nothing
+
+        for (auto* before : { "0 0, 75 70, 100 50", "0 0, 50 68, 100 50", "0 0, 50 100, 100 50", "0 0, 50 100, 100 100", "0 0, 100 100" })
+        {
+            f.undo.undo();
+            CHECK (f.describe() == before);
+        }
+
+        CHECK_FALSE (f.undo.canUndo());
         CHECK (f.table.get (300) == doctest::Approx (300.0 / 511.0).epsilon (0.01));
-        f.undo.redo();
+        while (f.undo.redo()) {}
         CHECK (f.describe() == "0 0, 75 70 ~100, 100 50");
         CHECK (f.table.get (383) == doctest::Approx (0.7f).epsilon (0.01));
     }
@@ -94,6 +101,8 @@ TEST_CASE ("a curve is edited with the mouse, and the module reads it when the m
         f.window.click (f.editor, { 150, 30 }, Modifiers::rightButtonModifier);
         CHECK (f.describe() == "0 0, 100 50");
         CHECK (counter.numChanges > 0);
+        f.undo.undo();
+        CHECK (f.describe() == "0 0, 75 70 ~100, 100 50");
     }
 
     SUBCASE ("a disabled editor changes nothing")
@@ -103,6 +112,52 @@ TEST_CASE ("a curve is edited with the mouse, and the module reads it when the m
         f.window.turnWheel (f.editor, { 20, 80 }, -1.0f);
         CHECK (f.describe() == "0 0, 75 70 ~100, 100 50");
     }
+}
+
+TEST_CASE ("a point at the right end can be dragged, from its first moment on and later")
+{
+    EditorFixture f;
+    f.editor.setSnapValues ({ 1.0f });
+    f.window.drag (f.editor, { 195, 50 }, { 120, 50 });
+    CHECK (f.describe() == "0 0, 60 50, 100 100");
+    f.window.drag (f.editor, { 120, 50 }, { 199, 0 });
+    CHECK (f.describe() == "0 0, 100 100, 100 100");
+
+    // A new editor has the handle of the end in the same place.
+    TableEditor other (nullptr, &f.table);
+    other.setSize (200, 100);
+    test::OffscreenWindow window (other);
+    window.drag (other, { 198, 2 }, { 100, 50 });
+    CHECK (f.describe() == "0 0, 50 50, 100 100");
+}
+
+TEST_CASE ("a step belongs to its table, whatever is shown when it is undone")
+{
+    EditorFixture f;
+    auto other = std::make_unique<SampleLookupTable>();
+    const auto drag = [&] { f.window.drag (f.editor, { 50, 50 }, { 100, 0 }); };
+
+    drag();
+    f.editor.setEditedTable (other.get());
+    drag();
+    other.reset();                                                  // its step is skipped
+    CHECK (f.undo.undo());
+    CHECK (f.undo.undo());
+    CHECK (f.describe() == "0 0, 100 100");
+    CHECK (f.undo.redo());
+    CHECK (f.describe() == "0 0, 50 100, 100 100");
+
+    {
+        TableEditor closing (&f.undo, &f.table);
+        closing.setSize (200, 100);
+        test::OffscreenWindow window (closing);
+        window.click (closing, { 100, 2 }, juce::ModifierKeys::rightButtonModifier);
+        CHECK (f.describe() == "0 0, 100 100");
+    }
+
+    CHECK (f.undo.undo());
+    CHECK (f.describe() == "0 0, 50 100, 100 100");
+    CHECK (f.undo.canUndo());
 }
 
 TEST_CASE ("an editor outlives its table, and shows what others do to it")

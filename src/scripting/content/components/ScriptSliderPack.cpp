@@ -4,6 +4,7 @@
 #include "core/controller/MainController.h"
 #include "scripting/content/components/ModuleSearch.h"
 #include "scripting/objects/ScriptSliderPackData.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
 
 namespace orva::ScriptingApi
 {
@@ -15,6 +16,8 @@ ScriptSliderPack::ScriptSliderPack (Content& c, const juce::Identifier& id, int 
       ownData (std::make_unique<SliderPackData> (&c.getController()->getControlUndoManager(), &c.getController()->getUIUpdater()))
 {
     constexpr juce::int64 transparent = 0, halfWhite = 0x77ffffff, paleWhite = 0x33ffffff;
+
+    ownData->addEditListener (this);
 
     addProperties ({ { "sliderAmount", 16 },
                      { "stepSize", 0.01 },
@@ -130,6 +133,7 @@ void ScriptSliderPack::connectToModule (const juce::String& moduleId, int packIn
 
     auto* module = ModuleSearch::find<SliderPackProcessor> (getContent(), moduleId);
     connection.set ({ module != nullptr ? module->getSliderPackData (packIndex) : nullptr, nullptr });
+    getSliderPackData().addEditListener (this);
 
     if (! isConnected())
         reportObjectError ([&] { return "Slider Pack for " + moduleId + " with index " + juce::String (packIndex) + " wasn't found"; });
@@ -140,6 +144,7 @@ void ScriptSliderPack::referToData (const juce::var& dataObject)
     if (auto* object = dynamic_cast<ScriptingObjects::ScriptSliderPackData*> (dataObject.getObject()))
     {
         connection.set ({ &object->getData(), object });
+        object->getData().addEditListener (this);
         sendPropertyChange (PropertyIndex::processorId);        // editors look for the data again
         object->getData().sendChangeMessage();
     }
@@ -147,6 +152,13 @@ void ScriptSliderPack::referToData (const juce::var& dataObject)
     {
         reportObjectError ([] { return "not a valid SliderPackData object"; });
     }
+}
+
+/** On the message thread, where controls die as well. It may have shown other data before. */
+void ScriptSliderPack::sliderWasEdited (SliderPackData& data, int index)
+{
+    if (auto* owner = getContent().getOwner(); owner != nullptr && &data == &getSliderPackData())
+        owner->controlCallback (this, index);
 }
 
 //==============================================================================

@@ -6,8 +6,10 @@
 namespace orva::ScriptingApi
 {
 
-/** A row of sliders. It shows its own values, those of a module, or those of a data object of the script. */
-class ScriptSliderPack : public ScriptComponent
+/** A row of sliders. It shows its own values, those of a module, or those of a data object of the script. Its callback hears which one
+    a person has moved. */
+class ScriptSliderPack : public ScriptComponent,
+                         private SliderPackData::EditListener
 {
 public:
     struct Index
@@ -49,6 +51,7 @@ private:
         juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject> owner;       // of a data object of the script
     };
 
+    void sliderWasEdited (SliderPackData&, int index) override;
     bool changeOwnData (int index, const juce::var& newValue);
     void connectToModule (const juce::String& moduleId, int packIndex);
 

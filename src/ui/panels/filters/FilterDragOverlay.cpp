@@ -1,6 +1,7 @@
 #include "ui/panels/filters/FilterDragOverlay.h"
 
 #include "base/text/EmbeddedFonts.h"
+#include "ui/widgets/MenuOptions.h"
 
 namespace orva
 {
@@ -277,7 +278,7 @@ void FilterDragOverlay::performMenuItem (int item, int band)
 
 void FilterDragOverlay::showMenu (int band)
 {
-    createMenu (band).showMenuAsync (juce::PopupMenu::Options().withMousePosition().withDeletionCheck (*this),
+    createMenu (band).showMenuAsync (getMenuOptions (*this),
                                      [self = juce::Component::SafePointer (this), band] (int item)
     {
         if (self != nullptr)

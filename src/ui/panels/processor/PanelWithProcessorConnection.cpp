@@ -1,5 +1,6 @@
 #include "ui/panels/processor/PanelWithProcessorConnection.h"
 
+#include "base/data/UndoStep.h"
 #include "ui/lookandfeel/WidgetColourIds.h"
 #include "ui/tiles/FloatingTile.h"
 
@@ -7,7 +8,7 @@ namespace orva
 {
 
 /** The step from one connection to another. */
-class PanelWithProcessorConnection::ProcessorConnection : public juce::UndoableAction
+class PanelWithProcessorConnection::ProcessorConnection : public UndoStep
 {
 public:
     ProcessorConnection (PanelWithProcessorConnection& p, Processor* module, int index)
@@ -16,30 +17,18 @@ public:
     {
     }
 
-    bool perform() override
-    {
-        return connect (newModule, newIndex);
-    }
-
-    bool undo() override
-    {
-        if (! connect (oldModule, oldIndex))
-            return false;
-
-        panel->restoreUndoExtraState (extraState);
-        return true;
-    }
-
 private:
-    bool connect (Processor* module, int index)
+    void go (Way way) override
     {
         if (panel == nullptr)
-            return false;
+            return;
 
-        panel->currentIndex = index;
-        panel->setConnectedModule (module);
+        panel->currentIndex = way == Way::forward ? newIndex : oldIndex;
+        panel->setConnectedModule (way == Way::forward ? newModule : oldModule);
         panel->rebuildFromConnection();
-        return true;
+
+        if (way == Way::back)
+            panel->restoreUndoExtraState (extraState);
     }
 
     const juce::Component::SafePointer<PanelWithProcessorConnection> panel;
