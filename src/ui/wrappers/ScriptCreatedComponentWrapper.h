@@ -27,7 +27,6 @@ public:
     juce::Component* getComponent() const noexcept          { return component.get(); }
     ScriptComponent& getScriptComponent() const noexcept    { return *scriptComponent; }
     ScriptContentComponent& getContentComponent() const noexcept    { return contentComponent; }
-    int getIndex() const noexcept                           { return index; }
 
     //==============================================================================
     /** A property has a new value. */

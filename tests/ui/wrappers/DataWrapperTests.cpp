@@ -26,7 +26,14 @@ TEST_CASE ("a script edits its curve and its slider pack together with the user"
         table.setTablePopupFunction (getText);
 
         var moved = 0;
-        inline function packMoved (control, index) { moved = moved * 10 + index; }
+
+        inline function packMoved (control, index)
+        {
+            if (typeof (index) == "number")     // all values come at the start
+                moved = moved * 10 + index;
+        }
+
+
         pack.setControlCallback (packMoved);
     )");
 
