@@ -242,6 +242,17 @@ FunctionGenerator::Place FunctionGenerator::getBlockElement (Subscript& subscrip
     return { {}, x86::ptr (address) };
 }
 
+/** Where an expression lies whose value is read from memory: what a loop would store at its end has to be there by then. */
+FunctionGenerator::Mem FunctionGenerator::getMemory (Expression& expression)
+{
+    const auto place = getPlace (expression);
+
+    if (const auto* const loopRegister = findLoopRegister (place.member); loopRegister != nullptr && loopRegister->isStoredLate)
+        store (*loopRegister);
+
+    return place.memory;
+}
+
 /** The address of a block's record. */
 FunctionGenerator::Gp FunctionGenerator::getBlock (Expression& expression)
 {

@@ -95,7 +95,7 @@ private:
     Place getElement (Operations::Subscript&);
     Place getBlockElement (Operations::Subscript&);
     Place& getVariablePlace (Variable&);
-    Mem getMemory (Expression& e)               { return getPlace (e).memory; }
+    Mem getMemory (Expression&);
     Gp getBlock (Expression&);
 
     Value load (const Place&, const TypeDescriptor&);
