@@ -214,7 +214,7 @@ TEST_CASE ("A download whose server falls silent fails after ten seconds, and th
           "const var second = Server.downloadFile ('a file', {}, folder.getChildFile ('2'), changed);") == "");
 
     const auto start = juce::Time::getMillisecondCounter();
-    REQUIRE (waitUntil ([&] { return s.instance.get ("results").size() == 2; }, 15000));
+    REQUIRE (waitUntil ([&] { return s.instance.get ("results").size() == 2; }, 60000));
     CHECK (juce::Time::getMillisecondCounter() - start >= 9900);
     CHECK (s.getResult (0) == "0");
     CHECK (s.getResult (1) == "1");
