@@ -1,9 +1,27 @@
 #include "base/system/FileSearch.h"
 
 #include <filesystem>
+#include "base/checked/CheckedInput.h"
 
 namespace orva
 {
+
+void forEachChild (const juce::File& folder, const std::function<bool (const juce::File&, bool isFolder)>& function)
+{
+    std::error_code error;
+    std::filesystem::directory_iterator child (folder.getFullPathName().toStdString(), error);
+
+    while (! error && child != std::filesystem::directory_iterator())
+    {
+        std::error_code isUnknown;
+        const auto name = child->path().filename().string();
+
+        if (! function (folder.getChildFile (checked::toText (name.data(), name.size())), child->is_directory (isUnknown)))
+            return;
+
+        child.increment (error);
+    }
+}
 
 namespace
 {
@@ -21,13 +39,11 @@ namespace
             return false;
 
         parents.push_back (place);
+        auto mayGoOn = true;
 
-        for (const auto& child : folder.findChildFiles (juce::File::findDirectories, false))
-            if (! visit (child, parents, function))
-                return false;
-
+        forEachChild (folder, [&] (const juce::File& child, bool isFolder) { return mayGoOn = ! isFolder || visit (child, parents, function); });
         parents.pop_back();
-        return true;
+        return mayGoOn;
     }
 }
 

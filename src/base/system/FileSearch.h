@@ -11,6 +11,10 @@ namespace orva
     Links are followed, but never back into a folder that the search came through: users have links upwards. */
 juce::Array<juce::File> findFiles (const juce::File& folder, bool recursive, const juce::String& wildcards = "*");
 
+/** Calls the function for all that a folder holds, without asking the disk for each: some take milliseconds for an answer. It returns false
+    to stop. */
+void forEachChild (const juce::File& folder, const std::function<bool (const juce::File&, bool isFolder)>&);
+
 /** Calls the function for the folder and all folders below it, in the same way. It returns false to stop. */
 bool forEachFolder (const juce::File& folder, const std::function<bool (const juce::File&)>&);
 

@@ -1,6 +1,7 @@
 #include "core/presets/PresetLibrary.h"
 
 #include <algorithm>
+#include <sys/stat.h>
 #include "base/system/FileSearch.h"
 #include "base/threads/RunGuarded.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
@@ -238,6 +239,7 @@ void PresetLibrary::readFolder (const juce::File& folder)
         publish (folder, std::move (list), numRefreshesRead, numMovesRead);
 }
 
+/** Only names: the disk may take milliseconds for each question about a file. */
 PresetLibrary::List PresetLibrary::findEntries (const juce::File& root) const
 {
     List list;
@@ -245,17 +247,13 @@ PresetLibrary::List PresetLibrary::findEntries (const juce::File& root) const
 
     forEachFolder (root, [&] (const juce::File& folder)
     {
-        for (const auto& found : juce::RangedDirectoryIterator (folder, false, "*", juce::File::findFilesAndDirectories))
+        forEachChild (folder, [&] (const juce::File& file, bool isFolder)
         {
-            if (threadShouldExit())
-                break;
+            if (isFolder || PresetBrowserFileHelpers::isVisiblePreset (file))
+                list.push_back ({ .file = file, .path = file.getFullPathName().substring (rootLength), .isFolder = isFolder });
 
-            const auto file = found.getFile();
-
-            if (found.isDirectory() || PresetBrowserFileHelpers::isVisiblePreset (file))
-                list.push_back ({ file, file.getFullPathName().substring (rootLength), found.isDirectory(), found.getModificationTime().toMilliseconds(),
-                                  found.getFileSize(), {}, {} });
-        }
+            return ! threadShouldExit();
+        });
 
         return ! threadShouldExit();
     });
@@ -271,12 +269,13 @@ void PresetLibrary::readDetails (List& list, const List& previous) const
         if (threadShouldExit())
             return;
 
-        if (entry.isFolder)
-        {
-            entry.time = entry.size = 0;    // of no interest, but they change with each file in it
-            continue;
-        }
+        struct stat status {};
 
+        if (entry.isFolder || stat (entry.file.getFullPathName().toRawUTF8(), &status) != 0)
+            continue;
+
+        entry.time = static_cast<juce::int64> (status.st_mtim.tv_sec) * 1000 + status.st_mtim.tv_nsec / 1000000;
+        entry.size = status.st_size;
         const auto known = std::lower_bound (previous.begin(), previous.end(), entry);
 
         if (known != previous.end() && known->path == entry.path && known->time == entry.time && known->size == entry.size)

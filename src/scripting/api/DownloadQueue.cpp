@@ -42,7 +42,7 @@ void DownloadQueue::run()
         for (auto& download : getDownloads())
             runGuarded ([&] { download->fetch ([this] { return finishStops(); }); });
 
-        wait (500);     // what scripts ask for doesn't wake it
+        wait (getDownloads().empty() ? -1 : 500);       // what scripts ask of a download doesn't wake it
     }
 }
 
