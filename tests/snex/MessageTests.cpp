@@ -131,6 +131,8 @@ TEST_SUITE ("Signal language")
             { "float4 x; void f() { x = x % x; }",          "Line 1: Can't use % with float4" },
             { "float4 x; void f() { x = 1.0f - x; }",       "Line 1: Can't use - between a number and a float4: make the number a float4 first" },
             { "wrap<4> w; void f() { w++; }",               "Line 1: Can't use ++ and -- with a wrap: write i = i + 1" },
+            { "wrap<4> w; void f() { w += 1; }",            "Line 1: Can't use += with a wrap: write i = i + 1" },
+            { "float4 x; void f() { x = -x; }",             "Line 1: Can't use - before a float4: multiply it by -1.0f" },
             { "span<float, 4> s; void g (float& x) { x = 1.0f; } void f() { g (s[2]); }", "Line 1: Can't use an element for a reference parameter: copy it into a variable, and back after the call" },
             { "span<block, 2> s; void f (block b) { s[0] = b; }", "Line 1: Can't keep a block" },
             { "span<block, 2> s; void f (block b) { for (auto& x : s) { x = b; } }", "Line 1: Can't keep a block" },

@@ -3,6 +3,7 @@
 #include "snex/nodes/Access.h"
 #include "snex/runtime/ClassScope.h"
 #include "snex/types/DynType.h"
+#include "snex/types/WrapType.h"
 
 namespace snex::jit::Operations
 {
@@ -132,6 +133,9 @@ void Assignment::checkTypes (BaseCompiler& compiler)
         if (isElement || (reference == nullptr && dynamic_cast<InlinedParameter*> (&getTarget()) == nullptr))
             throwError ("Can't keep a block");
     }
+
+    if (assignmentType != Token::assign && targetType.as<WrapType>() != nullptr)
+        throwError ("Can't use " + juce::String (getText (assignmentType)) + "= with a wrap: write i = i + 1");
 
     if (assignmentType != Token::assign && ! Types::isNumber (targetType.typeId) && ! targetType.isFloat4())
         throwError ("Can't cast " + targetType.toString() + " to int");

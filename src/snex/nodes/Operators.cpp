@@ -218,7 +218,13 @@ Statement::Ptr Negation::clone (const CodeLocation& l) const
 
 void Negation::work (BaseCompiler& compiler, BaseScope&)
 {
-    if (compiler.getCurrentPass() == Pass::checkTypes && ! Types::isNumber (getChild (0)->getType().typeId))
+    if (compiler.getCurrentPass() != Pass::checkTypes)
+        return;
+
+    if (getChild (0)->getType().isFloat4())
+        throwError ("Can't use - before a float4: multiply it by -1.0f");
+
+    if (! Types::isNumber (getChild (0)->getType().typeId))
         setTypeForChild (compiler, 0, Types::Integer);
 }
 
