@@ -32,17 +32,12 @@ void EventIdTable::remember (const OrvaEvent& noteOn, juce::uint32 owner) noexce
 }
 
 //==============================================================================
-bool EventIdTable::press (OrvaEvent& noteOn) noexcept
+void EventIdTable::press (OrvaEvent& noteOn) noexcept
 {
-    // What can't be ended must not begin.
-    if (numHeldKeys == heldKeys.size())
-        return false;
-
     noteOn.setEventId (getNextId());
     remember (noteOn, 0);
     addVoice (noteOn.getEventId());
     heldKeys[numHeldKeys++] = noteOn;
-    return true;
 }
 
 bool EventIdTable::release (OrvaEvent& noteOff) noexcept

@@ -22,8 +22,14 @@ public:
         if (event.releasesAllKeys())
             releaseKeys (event, add);
 
-        if (event.isNoteOnOrOff())
-            event.ignoreEvent (! (event.isNoteOn() ? press (event) : release (event)));
+        // Some drum pads never tell that a key comes up.
+        if (event.isNoteOn() && numHeldKeys == heldKeys.size())
+            releaseKey (0, event, add);
+
+        if (event.isNoteOn())
+            press (event);
+        else if (event.isNoteOff())
+            event.ignoreEvent (! release (event));
 
         add (event);
 
@@ -67,7 +73,7 @@ private:
 
     juce::uint16 getNextId() noexcept;
     void remember (const OrvaEvent&, juce::uint32 owner) noexcept;
-    bool press (OrvaEvent&) noexcept;
+    void press (OrvaEvent&) noexcept;
     bool release (OrvaEvent&) noexcept;
     OrvaEvent takeHeldKey (size_t index) noexcept;
     void setPedal (const OrvaEvent&) noexcept;
@@ -83,10 +89,16 @@ private:
                 continue;
             }
 
-            auto noteOff = takeHeldKey (i);
-            noteOff.setTimeStamp (event.getTimeStamp());
-            add (noteOff);
+            releaseKey (i, event, add);
         }
+    }
+
+    template <typename Function>
+    void releaseKey (size_t index, const OrvaEvent& event, Function&& add) noexcept
+    {
+        auto noteOff = takeHeldKey (index);
+        noteOff.setTimeStamp (event.getTimeStamp());
+        add (noteOff);
     }
 
     std::atomic<juce::uint16> lastId { 0 };
@@ -94,7 +106,7 @@ private:
     std::array<std::array<std::atomic<juce::uint16>, numNotes>, numChannels> lastNotesOfScripts {};
 
     // The audio thread's
-    std::array<OrvaEvent, 256> heldKeys;                            // their note-ons, the oldest first
+    std::array<OrvaEvent, 192> heldKeys;                            // their note-ons, the oldest first; all ends fit into one block
     size_t numHeldKeys = 0;
     std::array<std::array<bool, 2>, numChannels> pedals {};         // sustain and sostenuto
 };

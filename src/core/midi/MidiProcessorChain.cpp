@@ -276,7 +276,7 @@ void MidiProcessorChain::addFutureEvent (const OrvaEvent& newEvent)
     futureEvents.add (event);
 }
 
-/** Nobody else would end what a processor has begun that is switched off or starts anew. */
+/** Nobody else would end what a processor has begun that is switched off, starts anew or leaves. */
 void MidiProcessorChain::endWhatIsOwed()
 {
     for (auto& processor : processors)
@@ -366,6 +366,8 @@ void MidiProcessorChain::MidiProcessorChainHandler::insertChild (std::unique_ptr
 
 std::unique_ptr<Processor> MidiProcessorChain::MidiProcessorChainHandler::takeChild (Processor& child)
 {
+    dynamic_cast<MidiProcessor&> (child).forgetHeardEvents();
+    midiChain.endWhatIsOwed();
     return takeFrom (midiChain.processors, child);
 }
 

@@ -1,6 +1,8 @@
 #include <doctest/doctest.h>
 #include "core/controller/EventIdTable.h"
 
+#include <set>
+
 using namespace orva;
 
 TEST_CASE ("event ids: a long note can be ended after any number of others, and none of them gets its id")
@@ -22,4 +24,28 @@ TEST_CASE ("event ids: a long note can be ended after any number of others, and 
     const auto found = table.getNoteOn (drone.getEventId());
     CHECK (found.getNoteNumber() == 36);
     CHECK (found.getChannel() == 2);
+}
+
+TEST_CASE ("event ids: a drum pad that never tells when it comes up is heard however often it is hit, and leaves no note behind")
+{
+    EventIdTable table;
+    std::set<int> sounding;
+    int numHits = 0;
+
+    const auto hear = [&] (const OrvaEvent& event)
+    {
+        REQUIRE (! event.isIgnored());
+
+        if (event.isNoteOn())
+            numHits += sounding.insert (event.getEventId()).second;
+        else if (event.isNoteOff())
+            sounding.erase (event.getEventId());
+    };
+
+    for (int i = 0; i < 1000; ++i)
+        table.handOn ({ OrvaEvent::Type::NoteOn, 36, 100 }, hear);
+
+    CHECK (numHits == 1000);
+    table.handOn ({ OrvaEvent::Type::AllNotesOff, 0, 0 }, hear);
+    CHECK (sounding.empty());
 }

@@ -1,4 +1,5 @@
 #include <doctest/doctest.h>
+#include "core/controller/EventIdTable.h"
 #include "core/midi/MidiProcessorChain.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "tests/support/HeadlessInstance.h"
@@ -242,4 +243,29 @@ TEST_CASE ("Notes that were planned can be stopped earlier, from any thread")
         t.chain.postFutureEvent (withId (note (60, 16), OrvaEvent::Type::NoteOff));
         CHECK (t.render (512) == "60@16 (60@88)");
     }
+}
+
+TEST_CASE ("The notes of a processor that is removed end, for all that have heard them")
+{
+    ChainTest t;
+
+    auto& maker = t.add ([&] (auto& e)
+    {
+        if (! e.isNoteOn())
+            return;
+
+        auto own = note (50, 0);
+        t.instance.getEventIdTable().registerArtificialNoteOn (own);
+        t.chain.addFutureEvent (own);
+        t.instance.getEventIdTable().registerArtificialNoteOn (e);      // a note of its own, which only it can end
+    });
+
+    auto key = note (60, 0);
+    key.setEventId (1);
+    t.buffer.addEvent (key);
+    CHECK (t.render (512) == "60@0 50@0");
+
+    t.chain.getHandler()->remove (&maker);
+    CHECK (t.render (512) == "60@0 50@0");
+    CHECK (t.render (512) == "");
 }
