@@ -45,14 +45,20 @@ SampleBuffer::SampleBuffer (int16_t* const* channels, int channelCount, int samp
 
 void SampleBuffer::setSize (int newNumChannels, int newNumSamples)
 {
+    // Without enough memory it stays empty. The storage would go on pointing to what it has just freed.
+    numChannels = numSamples = 0;
+
+    if (floatingPoint)
+    {
+        floatStorage = {};
+        floatStorage.setSize (newNumChannels, newNumSamples);
+    }
+
     numChannels = newNumChannels;
     numSamples = newNumSamples;
 
     if (floatingPoint)
-    {
-        floatStorage.setSize (numChannels, numSamples);
         return;
-    }
 
     jassert (numChannels <= 2);
     fixedChannels[0].setSize (numSamples);

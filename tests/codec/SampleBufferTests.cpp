@@ -161,3 +161,14 @@ TEST_CASE ("A new size drops a second channel, old samples and borrowed memory")
     CHECK (buffer.getFixedSamples (1) == nullptr);
     CHECK (memory[0] == 7);
 }
+
+TEST_CASE ("A float buffer for which there isn't enough memory is empty, and can be used again")
+{
+    SampleBuffer buffer (true, 2, 100);
+    CHECK_THROWS_AS (buffer.setSize (1 << 16, 1 << 30), std::bad_alloc);
+    CHECK_FALSE (buffer.hasSamples());
+
+    buffer.setSize (2, 100);
+    buffer.clear();
+    CHECK (buffer.getFloatSamples (1, 99)[0] == 0.0f);
+}

@@ -142,13 +142,13 @@ bool SampleLoader::makeRoom (olac::SampleBuffer& buffer, int numSamples)
 {
     try
     {
-        if (buffer.getNumSamples() != numSamples)
+        if (buffer.getNumSamples() != numSamples || ! buffer.hasSamples())
         {
             buffer.setSize (2, numSamples);
             buffer.prepareNormalisation();
         }
 
-        return true;
+        return buffer.hasSamples();
     }
     catch (const std::bad_alloc&)
     {

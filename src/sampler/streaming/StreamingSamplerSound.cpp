@@ -144,7 +144,12 @@ void StreamingSamplerSound::rebuildLoopData()
 //==============================================================================
 olac::SampleBuffer StreamingSamplerSound::makeBuffer (int numSamples) const
 {
-    return olac::SampleBuffer (! file.isMonolithic(), file.isStereo() ? 2 : 1, numSamples);
+    olac::SampleBuffer buffer (! file.isMonolithic(), file.isStereo() ? 2 : 1, numSamples);
+
+    if (numSamples > 0 && ! buffer.hasSamples())
+        throw std::bad_alloc();
+
+    return buffer;
 }
 
 olac::SampleBuffer StreamingSamplerSound::readFaded (int filePosition, int length, float startGain, float endGain)
@@ -273,35 +278,29 @@ void StreamingSamplerSound::applyPreloadSize (int samples, bool forceReload)
 
 void StreamingSamplerSound::loadPreload()
 {
-    if (crossfadeFailed)
-        buildCrossfade();
-
-    failedToLoad = crossfadeFailed;
-    choosePreloadLength();
-
     try
     {
+        if (crossfadeFailed)
+            buildCrossfade();
+
+        failedToLoad = crossfadeFailed;
+        choosePreloadLength();
         preloadBuffer = makeBuffer (loadedLength);
+        fillPreload();
+        keepShortLoop();
+
+        if (reversed && ! failedToLoad)
+            reversePreload();
     }
     catch (const std::bad_alloc&)
     {
-        preloadBuffer = makeBuffer (0);
-    }
-
-    if (! preloadBuffer.hasSamples())
-    {
         freePreload();
+        failedToLoad = true;        // until the map is chosen again
         throw LoadingError { file.getFileName(), "Preload error (max memory exceeded)." };
     }
 
-    fillPreload();
-    keepShortLoop();
-
     if (failedToLoad)
         return freePreload();
-
-    if (reversed)
-        reversePreload();
 
     updateMemoryUsage();
 }
@@ -363,15 +362,10 @@ void StreamingSamplerSound::keepShortLoop()
     if (! isLooping() || loopEnd - sampleStart <= loadedLength || loopLength >= tooLong)
         return;
 
-    auto copy = makeBuffer (loopLength);
+    loopCopy = makeBuffer (loopLength);
 
-    if (copy.hasSamples())
-    {
-        if (! readWithCrossfade (copy, 0, loopLength, loopStart))
-            failedToLoad = true;
-
-        loopCopy = std::move (copy);
-    }
+    if (! readWithCrossfade (loopCopy, 0, loopLength, loopStart))
+        failedToLoad = true;
 }
 
 /** A sample mostly begins at once, so what is now its end is faded out. */
