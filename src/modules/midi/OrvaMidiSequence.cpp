@@ -1,6 +1,7 @@
 #include "modules/midi/OrvaMidiSequence.h"
 #include "base/checked/CheckedInput.h"
 #include "base/compression/ZCompressor.h"
+#include "core/controller/SamplesPerQuarter.h"
 #include "modules/midi/TrackBuilder.h"
 
 #include <map>
@@ -251,6 +252,19 @@ void OrvaMidiSequence::createEmptyTrack()
 }
 
 //==============================================================================
+/** A time that came from samples must lead back to the same one. */
+static int toSamples (double tick, double samplesPerQuarter)
+{
+    return static_cast<int> (juce::jlimit (0.0, static_cast<double> (OrvaEvent::maxTimeStamp), tick * samplesPerQuarter / OrvaMidiSequence::ticksPerQuarter + 1.0e-6));
+}
+
+/** A whole tick if that is the same sample: a note on a beat belongs to a loop that begins there. */
+static double toTicks (int samples, double samplesPerQuarter)
+{
+    const auto tick = samples * static_cast<double> (OrvaMidiSequence::ticksPerQuarter) / samplesPerQuarter;
+    return toSamples (std::round (tick), samplesPerQuarter) == samples ? std::round (tick) : tick;
+}
+
 /** The last event of the track mostly ended where this stretch begins. */
 int OrvaMidiSequence::findEvent (const Track& track, double tick) noexcept
 {
@@ -269,16 +283,14 @@ int OrvaMidiSequence::findEvent (const Track& track, double tick) noexcept
 OrvaMidiSequence::EventList OrvaMidiSequence::getEventList (double sampleRate, double tempo) const
 {
     EventList events;
-    const auto samplesPerTick = getSamplesPerTick (sampleRate, tempo);
+    const auto samplesPerQuarter = getSamplesPerQuarter (sampleRate, tempo);
     juce::uint16 eventId = 0;
 
     const auto add = [&] (const juce::MidiMessage& message, double tick)
     {
         OrvaEvent event (message);
         event.setEventId (eventId);
-
-        // A time that came from samples must lead back to the same one.
-        event.setTimeStamp (static_cast<int> (juce::jlimit (0.0, static_cast<double> (OrvaEvent::maxTimeStamp), tick * samplesPerTick + 1.0e-6)));
+        event.setTimeStamp (toSamples (tick, samplesPerQuarter));
         events.push_back (event);
     };
 
@@ -315,13 +327,13 @@ OrvaMidiSequence::EventList OrvaMidiSequence::getEventList (double sampleRate, d
 
 std::unique_ptr<OrvaMidiSequence::Track> OrvaMidiSequence::createTrack (const EventList& events, double sampleRate, double tempo, double lengthInTicks)
 {
-    const auto samplesPerTick = getSamplesPerTick (sampleRate, tempo);
+    const auto samplesPerQuarter = getSamplesPerQuarter (sampleRate, tempo);
 
     /** A note that begins behind the end is the last thing before it. */
     const auto getMessage = [&] (const OrvaEvent& event)
     {
         const auto latest = event.isNoteOn() ? juce::jmax (0.0, lengthInTicks - 2.0) : lengthInTicks;
-        const auto tick = event.getTimeStamp() / samplesPerTick;
+        const auto tick = toTicks (event.getTimeStamp(), samplesPerQuarter);
         return event.toMidiMessage().withTimeStamp (lengthInTicks > 0.0 ? juce::jmin (tick, latest) : tick);
     };
 

@@ -1,6 +1,7 @@
 #include <sstream>
 #include "core/controller/BlockRenderer.h"
 #include "core/controller/MainController.h"
+#include "core/controller/SamplesPerQuarter.h"
 #include "core/controller/TempoSyncTable.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "scripting/api/Engine.h"
@@ -51,12 +52,7 @@ double Engine::getRateOfConversions() const
     return rate > 0.0 ? rate : 44100.0;
 }
 
-/** In whole samples: all conversions agree on it. */
-double Engine::getSamplesPerQuarter (double bpm) const
-{
-    const auto seconds = 60.0f / static_cast<float> (bpm == 0.0 ? 120.0 : bpm);
-    return std::trunc (static_cast<float> (getRateOfConversions()) * seconds);
-}
+double Engine::getSamplesPerQuarter (double bpm) const     { return orva::getSamplesPerQuarter (getSampleRate(), bpm); }
 
 double Engine::getSamplesForMilliSeconds (double milliseconds) const    { return milliseconds / 1000.0 * getRateOfConversions(); }
 double Engine::getMilliSecondsForSamples (double samples) const         { return samples / getRateOfConversions() * 1000.0; }

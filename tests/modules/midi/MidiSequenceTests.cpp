@@ -1,3 +1,4 @@
+#include "core/controller/SamplesPerQuarter.h"
 #include "modules/midi/OrvaMidiSequence.h"
 #include "tests/support/player/RunLength.h"
 
@@ -116,11 +117,22 @@ TEST_CASE ("MIDI sequence: events in samples lead back to the same notes")
 
     REQUIRE (events.size() == 4);       // the last one has no length left before the end
     CHECK (events[0].getEventId() == events[1].getEventId());
-    CHECK (events[2].getTimeStamp() == static_cast<int> (333.0 / 960.0 * 44100.0 * 60.0 / 137.0));
+    CHECK (events[2].getTimeStamp() == static_cast<int> (333.0 / 960.0 * 19313.0));
 
     sequence.replaceCurrentTrack (events, 44100.0, 137.0);
     const auto again = sequence.getEventList (44100.0, 137.0);
     CHECK (std::equal (events.begin(), events.end(), again.begin(), again.end(), [] (auto& a, auto& b) { return a.getTimeStamp() == b.getTimeStamp() && a.getNoteNumber() == b.getNoteNumber(); }));
+}
+
+TEST_CASE ("MIDI sequence: what scripts write on a beat stands there, at any tempo")
+{
+    for (const auto tempo : { 61.3, 90.0, 125.0, 133.0, 179.9 })
+        for (const auto quarter : { 0.25, 0.5, 1.0, 4.0, 64.0, 400.0 })
+        {
+            OrvaEvent on (OrvaEvent::Type::NoteOn, 60, 100);
+            on.setTimeStamp (static_cast<int> (quarter * getSamplesPerQuarter (44100.0, tempo)));
+            CHECK (OrvaMidiSequence::createTrack ({ on }, 44100.0, tempo, 0.0)->getEventTime (0) == quarter * 960.0);
+        }
 }
 
 TEST_CASE ("MIDI sequence: a picture of its notes")
