@@ -195,9 +195,17 @@ void JavascriptThreadPool::run()
     }
 }
 
-void JavascriptThreadPool::makeRoomForPainting() const
+/** Now and then only: while the message thread is busy itself, nobody makes use of the room. */
+void JavascriptThreadPool::makeRoomForPainting()
 {
     constexpr int longestPause = 30;
+    constexpr auto shortestInterval = 100.0;
+    const auto now = juce::Time::getMillisecondCounterHiRes();
+
+    if (! painting.isWaiting() || now - lastPauseForPainting < shortestInterval)
+        return;
+
+    lastPauseForPainting = now;
 
     for (int i = 0; i < longestPause && painting.isWaiting() && ! threadShouldExit(); ++i)
         juce::Thread::sleep (1);

@@ -81,7 +81,7 @@ private:
     void run() override;
     void enqueueTask (Task::Kind, ScriptTaskTarget*, const Task::Function&);
     bool runIfFree (const Task&);
-    void makeRoomForPainting() const;
+    void makeRoomForPainting();
     void runCompilations();
     void runCallbacks();
     void repaintPanels();
@@ -94,6 +94,7 @@ private:
     std::atomic<int> numUrgentTasks { 0 };
     LockHelpers::Mutex scriptLock;
     ScriptedPainting painting { *getController() };
+    double lastPauseForPainting = 0.0;      // when it began; scripting thread
     TaskQueue<SuspendHelpers::ScopedTicket> compilationQueue { 128 };
     TaskQueue<SuspendHelpers::FreeTicket> lowPriorityQueue { 8192 }, highPriorityQueue { 2048 };
     std::deque<Task> nextCallbacks;         // taken out of the low-priority queue, in their order; scripting thread

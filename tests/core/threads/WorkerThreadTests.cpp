@@ -203,6 +203,25 @@ TEST_CASE ("scripting thread: work of the message thread never waits for a busy 
     CHECK (order.starts_with ("0123456789012"));
 }
 
+TEST_CASE ("scripting thread: widgets that wait for a blocked message thread hardly slow it down")
+{
+    HeadlessInstance instance;
+    auto& root = instance.setRoot (std::make_unique<TestRoot> (&instance));
+    auto& pool = instance.getJavascriptThreadPool();
+    instance.prepareForPlayback (48000.0, 512);
+    const BackgroundAudio audio (instance);
+    pool.getPainting().repaintLater (nullptr);
+    const auto start = juce::Time::getMillisecondCounterHiRes();
+
+    for (int i = 0; i < 100; ++i)
+        pool.addJob (JavascriptThreadPool::Task::Kind::HighPriorityCallback, &root.module, [] (ScriptTaskTarget*) { return juce::Result::ok(); });
+
+    while (pool.getNumUrgentTasks() > 0)
+        juce::Thread::sleep (1);
+
+    CHECK (juce::Time::getMillisecondCounterHiRes() - start < 1000.0);
+}
+
 TEST_CASE ("dispatcher: jobs come to the message thread in order, while their target lives and the audio side plays")
 {
     HeadlessInstance instance;
