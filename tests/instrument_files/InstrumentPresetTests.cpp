@@ -51,6 +51,9 @@ TEST_CASE ("preset.xml: mistakes are told with their line")
         { start + "<Processor Type=\"SineSynth\" ID=\"Sine/>\n" + end, "preset.xml: line " },
         { start + "<Processor Type=\"SineSynth\" ID=\"Sine\"><ChildProcessors><Processor Type=\"ModulatorChain\" ID=\"Gain\"/></ChildProcessors></Processor>\n" + end,
           "preset.xml: line 5: SineSynth has no part \"Gain\", but " },
+        { start + "<Processor Type=\"SineSynth\" ID=\"Sine\"\n Gain=\"0,5\"/>\n" + end, "preset.xml: line 5: SineSynth has a number as Gain, such as 0.25, and not \"0,5\"" },
+        { start + "<Procesor Type=\"SineSynth\" ID=\"Sine\"/>\n" + end, "preset.xml: line 3: \"Small\" has a <Procesor> among its modules. Is it <Processor>?" },
+        { start + "<Processor Type=\"SineSynth\" ID=\"Sine\">\n<Processor Type=\"EffectChain\" ID=\"FX\"/></Processor>\n" + end, "preset.xml: line 5: \"Sine\" has a <Processor>. Its modules stand in <ChildProcessors>" },
         { "<Processor Type=\"SineSynth\" ID=\"Sine\"/>", "preset.xml: line 1: An instrument begins with" }
     };
 

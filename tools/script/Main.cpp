@@ -1,6 +1,7 @@
 // Runs a script file without an instrument, or all scripts of an instrument, and prints what they print and what their errors say.
 
 #include <iostream>
+#include "base/system/WindowManagerNames.h"
 #include "scripting/engine/OrvaJavascriptEngine.h"
 #include "scripting/engine/api/ScriptComplaint.h"
 #include "tools/script/Instrument.h"
@@ -51,6 +52,7 @@ int report (const juce::Result& result)
 
 int main (int argc, char** argv)
 {
+    orva::registerWindowManagerNames();     // instruments may show messages
     const juce::ScopedJuceInitialiser_GUI juce;
     orva::ScriptComplaint::listen();
 
