@@ -1,5 +1,6 @@
 #include "benchmarks/support/Limits.h"
 #include "core/midi/MidiProcessorChain.h"
+#include "scripting/content/Content.h"
 #include "scripting/processors/JavascriptMidiProcessor.h"
 #include "tests/support/HeadlessInstance.h"
 
@@ -47,5 +48,27 @@ void noteCallbacks (benchmark::State& state)
 }
 
 BENCHMARK (noteCallbacks);
+
+/** An interface with many knobs is compiled for the second time. */
+void declareControls (benchmark::State& state)
+{
+    test::HeadlessInstance instance;
+    auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 16));
+    auto module = std::make_unique<JavascriptMidiProcessor> (&instance, "Script");
+    auto& script = *module;
+    root.getMidiProcessorChain().getHandler()->add (std::move (module), nullptr);
+
+    script.getSnippet (0)->setText ("var i; for (i = 0; i < " + juce::String (state.range (0)) + "; i++) Content.addKnob (\"Knob\" + i, 0, 0).set (\"max\", 10);", false);
+    script.compileScript();
+
+    for (auto _ : state)
+        script.compileScript();
+
+    if (script.getScriptingContent()->getNumComponents() != state.range (0))
+        state.SkipWithError (script.getLastResult().getErrorMessage().toRawUTF8());
+}
+
+BENCHMARK (declareControls)->Arg (300)->Arg (3000)->Unit (benchmark::kMillisecond);
+const Comparison controls ("declareControls/3000", "declareControls/300", 20.0);
 
 } // namespace

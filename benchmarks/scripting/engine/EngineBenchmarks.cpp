@@ -116,6 +116,41 @@ void runJuce (benchmark::State& state, const char* code)
         benchmark::DoNotOptimize (engine.callFunction ("run", { {}, arguments, 1 }));
 }
 
+//==============================================================================
+struct Names
+{
+    const char* kind;
+    const char *before, *each, *after;      // "$" is a number
+};
+
+constexpr Names names[] =
+{
+    { "constants",  "", "const var a$ = $;", "" },
+    { "variables",  "", "var a$ = $;", "" },
+    { "functions",  "", "inline function a$() { return $; }", "" },
+    { "locals",     "inline function f() {", "local a$ = $;", "} f();" },
+    { "properties", "var o = {};", "o.a$ = $;", "" }
+};
+
+/** A script that declares many names. */
+void declareNames (benchmark::State& state, const Names& kind)
+{
+    juce::String code (kind.before);
+
+    for (int i = 0; i < state.range (0); ++i)
+        code << juce::String (kind.each).replace ("$", juce::String (i));
+
+    code << kind.after;
+
+    for (auto _ : state)
+    {
+        OrvaJavascriptEngine engine (nullptr, std::make_shared<BenchmarkEnvironment>());
+
+        if (const auto result = engine.execute (code, true, "onInit"); result.failed())
+            return state.SkipWithError (result.getErrorMessage().toRawUTF8());
+    }
+}
+
 const bool registered = []
 {
     for (auto& program : programs)
@@ -132,6 +167,15 @@ const bool registered = []
 
         const juce::String name (program.name);
         bench::Comparison { (name + " / functions").toStdString(), (name + " / Duktape").toStdString(), 1.0 };
+    }
+
+    for (auto& kind : names)
+    {
+        const auto name = "declare " + std::string (kind.kind);
+        benchmark::RegisterBenchmark (name.c_str(), [&kind] (benchmark::State& state) { declareNames (state, kind); })->Arg (1000)->Arg (10000)->Unit (benchmark::kMillisecond);
+
+        // Ten times as many, and room for what the processor's caches hold of the few
+        bench::Comparison { name + "/10000", name + "/1000", 20.0 };
     }
 
     return true;

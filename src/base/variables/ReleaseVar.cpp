@@ -1,7 +1,7 @@
 #include "base/variables/ReleaseVar.h"
 
-#include <typeinfo>
 #include <vector>
+#include "base/variables/IndexedObject.h"
 
 namespace orva
 {
@@ -28,9 +28,9 @@ static void moveContainersOut (juce::var& owner, std::vector<juce::var>& result)
         for (auto& element : *elements)
             moveOut (element);
     }
-    else if (auto* object = owner.getObject(); typeid (*object) == typeid (juce::DynamicObject))
+    else if (auto* object = getPlainObject (owner))
     {
-        for (auto& property : static_cast<juce::DynamicObject*> (object)->getProperties())
+        for (auto& property : object->getProperties())
             moveOut (const_cast<juce::var&> (property.value));
     }
 }

@@ -1,5 +1,4 @@
 #include "base/variables/SharedProperties.h"
-#include <typeinfo>
 #include "base/variables/ReleaseVar.h"
 #include "base/variables/VirtualTableCache.h"
 
@@ -11,7 +10,10 @@ std::uint16_t SharedProperties::classify (const juce::ReferenceCountedObject& ob
     if (dynamic_cast<const VariableObject*> (&object) != nullptr)
         return static_cast<std::uint16_t> (Kind::variables);
 
-    return static_cast<std::uint16_t> (typeid (object) == typeid (juce::DynamicObject) ? Kind::plain : Kind::other);
+    if (typeid (object) == typeid (IndexedObject))
+        return static_cast<std::uint16_t> (Kind::indexed);
+
+    return static_cast<std::uint16_t> (isPlainObject (object) ? Kind::plain : Kind::other);
 }
 
 SharedProperties::SharedProperties (juce::DynamicObject& o) noexcept
@@ -28,16 +30,55 @@ int SharedProperties::find (const juce::Identifier& name, Hint& hint) const noex
     if (static_cast<unsigned> (expected) < static_cast<unsigned> (list.numUsed) && list.elements[expected].name == name)
         return expected;
 
-    for (int i = 0; i < list.numUsed; ++i)
-    {
-        if (list.elements[i].name == name)
-        {
-            hint.store (i, std::memory_order_relaxed);
-            return i;
-        }
-    }
+    const auto isAt = [&] (int i) { return i < list.numUsed && list.elements[i].name == name; };
+    int next = 0, found = -1;
 
-    return -1;
+    if (kind == Kind::indexed && getIndexed().numIndexed <= list.numUsed && (next = getIndexed().numIndexed) > 0)
+        found = getIndexed().places.find (NameIndex::hashOf (name), isAt);
+
+    for (; found < 0 && next < list.numUsed; ++next)
+        if (isAt (next))
+            found = next;
+
+    if (found >= 0)
+        hint.store (found, std::memory_order_relaxed);
+
+    return found;
+}
+
+/** Call it without the lock. */
+void SharedProperties::indexNewNames()
+{
+    auto& places = getIndexed().places;
+    auto& numIndexed = getIndexed().numIndexed;
+
+    for (;;)
+    {
+        std::unique_ptr<NameIndex::Table> outdated;
+        int numNames = 0;
+
+        {
+            const ContainerLock lock (&object);
+            const auto& list = getList();
+            numNames = list.numUsed;
+
+            if (numIndexed > numNames)      // somebody has cleared the properties
+            {
+                outdated = places.take();
+                numIndexed = 0;
+            }
+
+            for (; numIndexed < numNames && ! places.isFull(); ++numIndexed)
+                places.addWithoutGrowing (NameIndex::hashOf (list.elements[numIndexed].name), numIndexed);
+
+            if (numIndexed == numNames)
+                return;
+        }
+
+        auto larger = NameIndex::makeTable (numNames);
+        const ContainerLock lock (&object);
+        places.growTo (std::move (larger));
+    }
 }
 
 bool SharedProperties::read (const juce::Identifier& name, juce::var& newVar, Hint& hint, bool evenMethods) const
@@ -95,14 +136,14 @@ void SharedProperties::write (const juce::Identifier& name, const juce::var& val
 
     auto bits = copyBits (value);
 
-    while (! tryToWrite (name, bits, hint))
-        getList().grow (&object);
+    for (auto missing = tryToWrite (name, bits, hint); missing != Missing::nothing; missing = tryToWrite (name, bits, hint))
+        missing == Missing::memory ? getList().grow (&object) : indexNewNames();
 
     releaseBits (bits);
 }
 
-/** Leaves in `bits` what was replaced. False when there is no room for a new property. */
-bool SharedProperties::tryToWrite (const juce::Identifier& name, VarBits& bits, Hint& hint) noexcept
+/** Leaves in `bits` what was replaced. Tells what a new property needs before there is room for it. */
+SharedProperties::Missing SharedProperties::tryToWrite (const juce::Identifier& name, VarBits& bits, Hint& hint) noexcept
 {
     auto& list = getList();
     const ContainerLock lock (&object);
@@ -110,16 +151,21 @@ bool SharedProperties::tryToWrite (const juce::Identifier& name, VarBits& bits, 
     if (const auto index = find (name, hint); index >= 0)
     {
         std::swap (bitsOf (list.elements[index].value), bits);
-        return true;
+        return Missing::nothing;
     }
 
     if (list.isFull())
-        return false;
+        return Missing::memory;
+
+    constexpr int maxUnindexed = 16;
+
+    if (kind == Kind::indexed && ! juce::isPositiveAndNotGreaterThan (list.numUsed - getIndexed().numIndexed, maxUnindexed))
+        return Missing::index;
 
     auto& place = list.open (list.numUsed);
     new (&place.name) juce::Identifier (name);
     bitsOf (place.value) = std::exchange (bits, { varTypes.none, 0 });
-    return true;
+    return Missing::nothing;
 }
 
 //==============================================================================
@@ -164,7 +210,7 @@ void SharedProperties::setValue (int index, const juce::var& value)
 
 void SharedProperties::clear()
 {
-    jassert (kind == Kind::plain);
+    jassert (isPlainObject (object));
     juce::NamedValueSet removed;    // destroyed when the lock was left
 
     const ContainerLock lock (&object);
@@ -174,10 +220,16 @@ void SharedProperties::clear()
 juce::NamedValueSet SharedProperties::copy() const
 {
     juce::NamedValueSet result;
+    auto& list = reinterpret_cast<ListBits<Property>&> (result);    // whose own `set` looks through all names
 
     for (int i = 0, n = size(); i < n; ++i)
+    {
+        if (list.isFull())
+            list.reserve (nullptr, juce::jmax (n, list.numUsed + 1));
+
         if (const auto name = getName (i); name.isValid())
-            result.set (name, getValue (i));
+            new (&list.open (list.numUsed)) Property { name, getValue (i) };
+    }
 
     return result;
 }

@@ -1,8 +1,9 @@
 #pragma once
 
 #include <atomic>
-#include "base/variables/VariableObject.h"
+#include "base/variables/IndexedObject.h"
 #include "base/variables/ListBits.h"
+#include "base/variables/VariableObject.h"
 
 namespace orva
 {
@@ -47,14 +48,17 @@ private:
         juce::var value;
     };
 
-    enum class Kind : std::uint16_t { plain, variables, other };
+    enum class Kind : std::uint16_t { plain, indexed, variables, other };
+    enum class Missing { nothing, memory, index };
 
     static std::uint16_t classify (const juce::ReferenceCountedObject&);
 
     VariableObject& getVariables() const noexcept       { return static_cast<VariableObject&> (object); }
+    IndexedObject& getIndexed() const noexcept          { return static_cast<IndexedObject&> (object); }
     ListBits<Property>& getList() const noexcept        { return reinterpret_cast<ListBits<Property>&> (object.getProperties()); }
     int find (const juce::Identifier&, Hint&) const noexcept;
-    bool tryToWrite (const juce::Identifier&, VarBits&, Hint&) noexcept;
+    Missing tryToWrite (const juce::Identifier&, VarBits&, Hint&) noexcept;
+    void indexNewNames();
 
     juce::DynamicObject& object;
     const Kind kind;

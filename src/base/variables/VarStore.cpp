@@ -5,11 +5,8 @@ namespace orva
 
 VarSlot* VarStore::find (const juce::Identifier& name) const noexcept
 {
-    for (int i = 0, n = size(); i < n; ++i)
-        if (auto& entry = (*this)[i]; entry.name == name)
-            return &entry.value;
-
-    return nullptr;
+    const auto place = places.find (NameIndex::hashOf (name), [&] (int i) { return entries[i].name == name; });
+    return place >= 0 ? &entries[place].value : nullptr;
 }
 
 VarSlot& VarStore::findOrAdd (const juce::Identifier& name)
@@ -22,20 +19,18 @@ VarSlot& VarStore::findOrAdd (const juce::Identifier& name)
     if (auto* existing = find (name))
         return *existing;
 
-    const auto index = count.load();
-    const auto chunk = highestBit (static_cast<unsigned> (index) + firstChunkSize) - firstChunkBit;
+    const auto fill = [&name] (Entry& entry)
+    {
+        entry.name = name;
+        entry.value.set (juce::var::undefined());
+    };
 
-    if (chunk >= maxChunks)
+    if (! entries.add (fill))
         throw juce::String ("Too many variables");
 
-    if (chunks[chunk] == nullptr)
-        chunks[chunk].reset (new Entry[firstChunkSize << chunk]);
-
-    auto& entry = (*this)[index];
-    entry.name = name;
-    entry.value.set (juce::var::undefined());
-    count.store (index + 1, std::memory_order_release);
-    return entry.value;
+    const auto place = entries.size() - 1;
+    places.add (NameIndex::hashOf (name), place);
+    return entries[place].value;
 }
 
 } // namespace orva

@@ -1,9 +1,8 @@
 #pragma once
 
-#include <array>
-#include <atomic>
-#include <memory>
 #include <mutex>
+#include "base/variables/GrowingList.h"
+#include "base/variables/NameIndex.h"
 #include "base/variables/VarSlot.h"
 
 namespace orva
@@ -20,15 +19,10 @@ public:
         VarSlot value;
     };
 
-    int size() const noexcept                       { return count.load (std::memory_order_acquire); }
+    int size() const noexcept                       { return entries.size(); }
 
     /** In the order in which they were added; the index must be below size(). */
-    Entry& operator[] (int index) const noexcept
-    {
-        const auto position = static_cast<unsigned> (index) + firstChunkSize;
-        const auto chunk = highestBit (position);
-        return chunks[chunk - firstChunkBit][position - (1u << chunk)];
-    }
+    Entry& operator[] (int index) const noexcept    { return entries[index]; }
 
     /** The value of that name, or null. */
     VarSlot* find (const juce::Identifier& name) const noexcept;
@@ -37,13 +31,8 @@ public:
     VarSlot& findOrAdd (const juce::Identifier& name);
 
 private:
-    // Each chunk is twice as large as the one before.
-    static constexpr unsigned firstChunkBit = 5, firstChunkSize = 1u << firstChunkBit, maxChunks = 20;
-
-    static unsigned highestBit (unsigned n) noexcept    { return 31u - static_cast<unsigned> (__builtin_clz (n)); }
-
-    std::array<std::unique_ptr<Entry[]>, maxChunks> chunks;
-    std::atomic<int> count { 0 };
+    GrowingList<Entry> entries;
+    NameIndex places;
     std::mutex growing;
 };
 

@@ -19,6 +19,8 @@ Content::Content (ProcessorWithScriptingContent* o)
     else
         contentProperties = juce::ValueTree (TreeTypes::ContentProperties);
 
+    nodes = std::make_unique<ComponentNodes> (contentProperties);
+    components.set (std::make_shared<ComponentList::Store>());
     registerScriptFunctions();
 }
 
@@ -44,11 +46,17 @@ void Content::detachFromOwner()
 //==============================================================================
 int Content::ComponentList::indexOf (juce::StringRef name) const
 {
-    for (int i = 0; i < size(); ++i)
-        if ((*list)[i]->getName() == name)
-            return i;
+    return all->names.find (NameIndex::hashOf (name), [&] (int i) { return i < numComponents && all->list[i]->getName() == name; });
+}
 
-    return -1;
+void Content::ComponentList::Store::add (ScriptComponent* component)
+{
+    const juce::StringRef name (component->getName().getCharPointer());
+    const auto hash = NameIndex::hashOf (name);
+    const auto isFirst = names.find (hash, [&] (int i) { return list[i]->getName() == name; }) < 0;
+
+    if (list.add ([component] (auto& place) { place = component; }) && isFirst)
+        names.add (hash, list.size() - 1);
 }
 
 ScriptComponent* Content::addComponent (const juce::Identifier& type, const juce::Identifier& name, int x, int y)
@@ -106,41 +114,27 @@ void Content::prepareNode (const juce::Identifier& type, const juce::Identifier&
 
 juce::ValueTree Content::findNode (const juce::String& componentName) const
 {
-    const std::function<juce::ValueTree (const juce::ValueTree&)> search = [&] (const juce::ValueTree& node) -> juce::ValueTree
-    {
-        if (node[PropertyIds::id].toString() == componentName && node.hasType (TreeTypes::Component))
-            return node;
-
-        for (const auto& child : node)
-            if (auto found = search (child); found.isValid())
-                return found;
-
-        return {};
-    };
-
     const juce::ScopedLock sl (treeLock);
-    return search (contentProperties);
+    return nodes->find (componentName);
 }
 
 void Content::appendComponent (ScriptComponent* component)
 {
     const juce::ScopedLock sl (treeLock);
-    auto list = *components.get();
-    list.add (component);
-    components.set (std::move (list));
+    (*components.get())->add (component);
 }
 
 void Content::removeAllComponents()
 {
     const juce::ScopedLock sl (treeLock);
-    const auto old = components.get();
-    components.set ({});
+    const auto old = getComponents();
+    components.set (std::make_shared<ComponentList::Store>());
 
-    for (auto* component : *old)
+    for (auto* component : old)
         component->links.set ({});
 
-    if (! old->isEmpty())
-        removedComponents.push_back (old);
+    if (old.size() > 0)
+        removedComponents.push_back (old.all);
 }
 
 /** A script may drop it on any thread, while a message to the widgets is on its way. */

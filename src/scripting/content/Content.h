@@ -3,7 +3,10 @@
 #include <set>
 #include "base/data/RestorableObject.h"
 #include "base/threads/Snapshot.h"
+#include "base/variables/GrowingList.h"
+#include "base/variables/NameIndex.h"
 #include "core/threads/UpdateDispatcher.h"
+#include "scripting/content/ComponentNodes.h"
 #include "scripting/content/ScriptComponent.h"
 #include "scripting/content/ValueTreeUpdateWatcher.h"
 #include "scripting/engine/api/ContentHooks.h"
@@ -46,12 +49,22 @@ public:
     class ComponentList
     {
     public:
-        auto begin() const noexcept                             { return list->begin(); }
-        auto end() const noexcept                               { return list->end(); }
-        int size() const noexcept                               { return list->size(); }
+        struct Iterator
+        {
+            ScriptComponent* operator*() const noexcept         { return list[index]; }
+            Iterator& operator++() noexcept                     { ++index; return *this; }
+            bool operator!= (const Iterator& other) const noexcept  { return index != other.index; }
+
+            const ComponentList& list;
+            int index;
+        };
+
+        Iterator begin() const noexcept                         { return { *this, 0 }; }
+        Iterator end() const noexcept                           { return { *this, numComponents }; }
+        int size() const noexcept                               { return numComponents; }
 
         /** Null outside the list. */
-        ScriptComponent* operator[] (int index) const noexcept  { return (*list)[index].get(); }
+        ScriptComponent* operator[] (int index) const noexcept  { return juce::isPositiveAndBelow (index, numComponents) ? all->list[index].get() : nullptr; }
 
         /** The first control with this name, or null; and the index, or -1. */
         ScriptComponent* find (juce::StringRef name) const      { return (*this)[indexOf (name)]; }
@@ -59,13 +72,24 @@ public:
 
     private:
         friend class Content;
-        explicit ComponentList (Snapshot<juce::ReferenceCountedArray<ScriptComponent>>::Ptr l) : list (std::move (l)) {}
 
-        const Snapshot<juce::ReferenceCountedArray<ScriptComponent>>::Ptr list;
+        /** New controls are added to the list that is there; to remove all, another one takes its place. */
+        struct Store
+        {
+            void add (ScriptComponent*);
+
+            GrowingList<ScriptComponent::Ptr> list;
+            NameIndex names;
+        };
+
+        explicit ComponentList (std::shared_ptr<Store> s) : all (std::move (s)), numComponents (all->list.size()) {}
+
+        const std::shared_ptr<Store> all;
+        const int numComponents;
     };
 
-    ComponentList getComponents() const                                         { return ComponentList (components.get()); }
-    int getNumComponents() const                                                { return components.get()->size(); }
+    ComponentList getComponents() const                                         { return ComponentList (*components.get()); }
+    int getNumComponents() const                                                { return getComponents().size(); }
     ScriptComponent::Ptr getComponent (int index) const                         { return getComponents()[index]; }
     ScriptComponent::Ptr getComponentWithName (juce::StringRef name) const      { return getComponents().find (name); }
 
@@ -192,8 +216,6 @@ private:
         Content& content;
     };
 
-    using ComponentArray = juce::ReferenceCountedArray<ScriptComponent>;
-
     void fullRebuild() override {}      // changes of the tree take effect with the next rebuild
 
     // Controls
@@ -226,11 +248,12 @@ private:
     const juce::CriticalSection treeLock;
     juce::ValueTree startValues;
     juce::ValueTree contentProperties, propertiesBeforeScript;
+    std::unique_ptr<ComponentNodes> nodes;
     std::unique_ptr<ValueTreeUpdateWatcher> updateWatcher;
 
     UpdateDispatcher updateDispatcher;
-    Snapshot<ComponentArray> components;
-    std::vector<Snapshot<ComponentArray>::Ptr> removedComponents;      // they die on the message thread, where widgets use them
+    Snapshot<std::shared_ptr<ComponentList::Store>> components;
+    std::vector<std::shared_ptr<ComponentList::Store>> removedComponents;      // they die on the message thread, where widgets use them
     std::vector<ScriptComponent::Ptr> subComponents;                    // so do these, which belong to the script and other controls
 
     Relaxed<bool> creationAllowed { true }, initialised { false }, highResolutionForPanels { false };

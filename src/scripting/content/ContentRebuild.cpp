@@ -19,6 +19,7 @@ void Content::setContentProperties (const juce::ValueTree& newProperties, bool s
     {
         const juce::ScopedLock sl (treeLock);
         contentProperties = newProperties;
+        nodes = std::make_unique<ComponentNodes> (contentProperties);
         propertiesBeforeScript = {};
         setWatcherActive (true);
     }

@@ -2,6 +2,7 @@
 #include "base/variables/SharedProperties.h"
 
 #include <doctest/doctest.h>
+#include <map>
 #include <thread>
 
 using namespace orva;
@@ -72,11 +73,44 @@ TEST_CASE ("Arrays and objects are the same for JUCE and for the shared operatio
     CHECK (properties.getValue (20) == juce::var (20));
 }
 
+TEST_CASE ("An object with thousands of properties finds each of them, whoever has changed it")
+{
+    juce::Random random (1);
+    juce::ReferenceCountedObjectPtr<IndexedObject> object (new IndexedObject());
+    SharedProperties properties (*object);
+    std::map<juce::String, int> expected;
+
+    for (int i = 0; i < 30000; ++i)
+    {
+        const auto name = "p" + juce::String (random.nextInt (3000));
+
+        if (const auto action = random.nextInt (10000); action < 8000)
+            properties.write (name, expected[name] = i);
+        else if (action < 9800)
+            object->setProperty (name, expected[name] = i);
+        else if (action < 9990)
+            object->removeProperty (name), expected.erase (name);
+        else
+            action % 2 == 0 ? properties.clear() : object->getProperties().clear(), expected.clear();
+
+        const auto wanted = "p" + juce::String (random.nextInt (3000));
+        const auto found = expected.find (wanted);
+        juce::var value;
+
+        REQUIRE (properties.read (wanted, value) == (found != expected.end()));
+        REQUIRE ((found == expected.end() || value == juce::var (found->second)));
+        REQUIRE (properties.size() == (int) expected.size());
+    }
+
+    for (auto& [name, value] : properties.copy())
+        CHECK (value == juce::var (expected.at (name.toString())));
+}
+
 TEST_CASE ("Several threads share variables, arrays and objects")
 {
     VariableObject::Ptr variables (new VariableObject());
     const juce::var list (juce::Array<juce::var> { 0, 1, 2, 3 });
-    juce::DynamicObject::Ptr object (new juce::DynamicObject());
+    juce::DynamicObject::Ptr object (new IndexedObject());
     std::atomic<int> numTorn { 0 };
     std::vector<std::thread> threads;
 

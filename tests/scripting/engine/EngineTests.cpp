@@ -274,6 +274,43 @@ TEST_SUITE ("Script engine")
         CHECK (ScriptFixture().run ("namespace N { include (\"a.js\"); }").contains ("Including files inside namespaces is not supported"));
     }
 
+    TEST_CASE ("Thousands of names of each kind are found again")
+    {
+        struct Kind { const char *before, *declaration, *use, *after; };
+
+        constexpr Kind kinds[] =
+        {
+            { "", "const var $ = #;", "r += $;", "" },
+            { "", "var $ = #;", "r += $;", "" },
+            { "", "global $ = #;", "r += $;", "" },
+            { "", "inline function $() { return #; }", "r += $();", "" },
+            { "", "namespace $ { const var value = #; }", "r += $.value;", "" },
+            { "inline function f() {", "local $ = #;", "r += $;", "} f();" },
+            { "function f() {", "var $ = #;", "r += $;", "} f();" },
+            { "const var o = {", "$: #,", "r += o.$;", "" },
+            { "var o = {};", "o['$'] = #;", "r += o.$;", "" }
+        };
+
+        for (auto& kind : kinds)
+        {
+            CAPTURE (kind.declaration);
+            constexpr int numNames = 3000;
+            juce::String declarations, uses;
+
+            for (int i = 0; i < numNames; ++i)
+            {
+                const auto write = [i] (const char* text) { return juce::String (text).replace ("$", "n" + juce::String (i)).replace ("#", juce::String (i)); };
+                declarations << write (kind.declaration);
+                uses << write (kind.use);
+            }
+
+            const auto isLiteral = declarations.endsWithChar (',');
+            ScriptFixture script;
+            CHECK (script.run ("var r = 0; " + juce::String (kind.before) + declarations + (isLiteral ? "last: 0};" : "") + uses + kind.after) == "");
+            CHECK (script.get ("r") == juce::var (numNames * (numNames - 1) / 2));
+        }
+    }
+
     TEST_CASE ("The debugger sees names, values and places")
     {
         ScriptFixture script;

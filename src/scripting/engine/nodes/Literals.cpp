@@ -1,4 +1,5 @@
 #include "scripting/engine/nodes/Literals.h"
+#include "base/variables/IndexedObject.h"
 
 namespace orva::script
 {
@@ -19,7 +20,7 @@ const juce::var& ArrayDeclaration::evaluate (Scope& scope, Value& newValue)
 
 const juce::var& ObjectDeclaration::evaluate (Scope& scope, Value& newValue)
 {
-    juce::DynamicObject::Ptr object (new juce::DynamicObject());
+    juce::DynamicObject::Ptr object (new IndexedObject());
 
     for (auto& [name, operand] : members)
     {

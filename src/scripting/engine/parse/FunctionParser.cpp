@@ -37,7 +37,7 @@ ExpressionTreeBuilder::NamedFunction ExpressionTreeBuilder::parseFunctionDefinit
     function->layout->add ("this");
 
     for (auto& parameter : function->parameters)
-        function->layout->names.push_back (parameter);
+        function->layout->addParameter (parameter);
 
     {
         const Scoped<FrameLayout*> frame (currentFunction, function->layout.get());

@@ -63,7 +63,7 @@ ExpPtr ExpressionTreeBuilder::parseName (JavascriptNamespace* ns)
         reference = make<GlobalReference> (*specialData.globals, id);
     else if (auto* parameter = currentCallback != nullptr ? LaneVariable::find (currentCallback->parameters, id) : nullptr)
         reference = make<CallbackParameterReference> (parameter->place);
-    else if (auto* local = currentCallback != nullptr ? LaneVariable::find (callbackBody->locals, id) : nullptr)
+    else if (auto* local = currentCallback != nullptr ? callbackBody->findLocal (id) : nullptr)
         reference = make<LocalReference> (local->place);
     else
         reference = make<UnqualifiedName> (id, false, currentFunction != nullptr ? currentFunction->find (id) : Place());
@@ -83,7 +83,7 @@ ExpPtr ExpressionTreeBuilder::bindToRunningCode (const juce::Identifier& id)
         if (auto* parameter = LaneVariable::find (currentInlineFunction->parameters, id))
             return make<InlineFunction::ParameterReference> (parameter->place);
 
-        if (auto* local = LaneVariable::find (inlineFunctionBody->locals, id))
+        if (auto* local = inlineFunctionBody->findLocal (id))
             return make<LocalReference> (local->place);
     }
 

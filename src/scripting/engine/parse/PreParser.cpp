@@ -63,7 +63,7 @@ void PreParser::enterNamespace()
     if (specialData.findNamespace (name) != nullptr)
         throwError ("Duplicate namespace " + name);
 
-    currentNamespace = specialData.namespaces.add (new JavascriptNamespace (name, getLocation(), specialData.retiredConstants));
+    currentNamespace = &specialData.addNamespace (name, getLocation());
 }
 
 void PreParser::enterInclude()
@@ -128,7 +128,7 @@ void PreParser::enterInlineFunction()
     }
 
     skip();
-    currentNamespace->inlineFunctions.add (new InlineFunction::Object (name, parameters, root, definition));
+    currentNamespace->addInlineFunction (new InlineFunction::Object (name, parameters, root, definition));
     matchIf (semicolon);
 }
 

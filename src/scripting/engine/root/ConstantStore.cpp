@@ -45,11 +45,8 @@ void Constant::set (const juce::var& newValue, Retired& retired)
 //==============================================================================
 Constant* ConstantStore::find (const juce::Identifier& name) const noexcept
 {
-    for (auto& constant : constants)
-        if (constant->name == name)
-            return constant.get();
-
-    return nullptr;
+    const auto place = places.find (NameIndex::hashOf (name), [&] (int i) { return (*this)[i].name == name; });
+    return place >= 0 ? &(*this)[place] : nullptr;
 }
 
 Constant& ConstantStore::add (const juce::Identifier& name, const juce::var& initial)
@@ -57,7 +54,9 @@ Constant& ConstantStore::add (const juce::Identifier& name, const juce::var& ini
     if (auto* existing = find (name))
         return *existing;
 
-    return *constants.emplace_back (std::make_unique<Constant> (name, initial));
+    constants.push_back (std::make_unique<Constant> (name, initial));
+    places.add (NameIndex::hashOf (name), size() - 1);
+    return *constants.back();
 }
 
 } // namespace orva::script

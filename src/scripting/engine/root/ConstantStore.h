@@ -3,6 +3,7 @@
 #include <atomic>
 #include <vector>
 #include <memory>
+#include "base/variables/NameIndex.h"
 #include "base/variables/ShortLock.h"
 #include "base/variables/VarBits.h"
 
@@ -64,13 +65,14 @@ class ConstantStore
 public:
     Constant* find (const juce::Identifier&) const noexcept;
     Constant& add (const juce::Identifier&, const juce::var& initial);
-    void clear() noexcept                           { constants.clear(); }
+    void clear() noexcept                           { places.clear(); constants.clear(); }
 
     int size() const noexcept                       { return static_cast<int> (constants.size()); }
     Constant& operator[] (int index) const noexcept { return *constants[static_cast<size_t> (index)]; }
 
 private:
     std::vector<std::unique_ptr<Constant>> constants;
+    NameIndex places;
 };
 
 } // namespace orva::script

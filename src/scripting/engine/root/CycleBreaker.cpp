@@ -1,17 +1,9 @@
 #include "scripting/engine/root/CycleBreaker.h"
-#include <typeinfo>
 #include "base/variables/SharedArray.h"
 #include "base/variables/SharedProperties.h"
 
 namespace orva::script
 {
-
-/** Objects of other classes may hold references that can't be seen, so they count as in use. */
-static juce::DynamicObject* getPlainObject (const juce::var& value)
-{
-    auto* object = value.getDynamicObject();
-    return object != nullptr && typeid (*object) == typeid (juce::DynamicObject) ? object : nullptr;
-}
 
 template <typename Function>
 void CycleBreaker::forEachElement (const juce::var& container, Function&& function)
@@ -50,6 +42,7 @@ void CycleBreaker::add (const juce::var& value)
         const auto next = std::move (waiting.back());
         waiting.pop_back();
 
+        // Objects of other classes may hold references that can't be seen, so they count as in use.
         if ((isArray (next) || getPlainObject (next) != nullptr) && containers.try_emplace (bitsOf (next).object, Container { next }).second)
             forEachElement (next, [&waiting] (const juce::var& element)
             {
@@ -109,7 +102,7 @@ void CycleBreaker::breakCycles()
         if (isArray (entry.second.value))
             SharedArray (entry.second.value).clear();
         else
-            getPlainObject (entry.second.value)->clear();
+            SharedProperties (*getPlainObject (entry.second.value)).clear();
     }
 
     containers.clear();

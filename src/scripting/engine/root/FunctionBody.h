@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include "base/variables/NameIndex.h"
 #include "scripting/engine/nodes/BlockStatement.h"
 
 namespace orva::script
@@ -24,8 +25,14 @@ struct FunctionBody
     /** The place of a local variable, which is added unless it is there. */
     Place addLocal (const juce::Identifier&, LaneMemory&);
 
+    /** Null when there is none of that name. */
+    const LaneVariable* findLocal (const juce::Identifier&) const noexcept;
+
     std::vector<LaneVariable> locals;
     std::unique_ptr<BlockStatement> block;
+
+private:
+    NameIndex places;
 };
 
 /** A body that a script may define anew while the old one is running: all of them are kept until the end. */

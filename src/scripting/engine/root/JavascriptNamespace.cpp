@@ -10,11 +10,31 @@ JavascriptNamespace::JavascriptNamespace (const juce::Identifier& name, const Lo
 
 InlineFunction::Object* JavascriptNamespace::findInlineFunction (const juce::Identifier& name) const noexcept
 {
-    for (auto* function : inlineFunctions)
-        if (function->name == name)
-            return function;
+    const auto place = functionPlaces.find (NameIndex::hashOf (name), [&] (int i) { return inlineFunctions.getObjectPointerUnchecked (i)->name == name; });
+    return place >= 0 ? inlineFunctions.getObjectPointerUnchecked (place) : nullptr;
+}
 
-    return nullptr;
+void JavascriptNamespace::addInlineFunction (InlineFunction::Object* function)
+{
+    const auto isFirst = findInlineFunction (function->name) == nullptr;
+    inlineFunctions.add (function);
+
+    if (isFirst)
+        functionPlaces.add (NameIndex::hashOf (function->name), inlineFunctions.size() - 1);
+}
+
+void JavascriptNamespace::clear()
+{
+    // Bodies go first: a function that calls itself would otherwise keep itself alive.
+    for (auto* function : inlineFunctions)
+        function->body.clear();
+
+    functionPlaces.clear();
+    inlineFunctions.clear();
+    constants.clear();
+
+    for (int i = 0; i < RegisterTable::numRegisters; ++i)
+        registers[i].value.set ({});
 }
 
 void JavascriptNamespace::prepareForCheck()

@@ -7,8 +7,8 @@
 namespace orva::script
 {
 
-/** A namespace of a script with its constants, registers and inline functions. Nothing is ever removed from it, because
-    parsed code points straight at its values. */
+/** A namespace of a script with its constants, registers and inline functions. Nothing is removed from it before the end,
+    because parsed code points straight at its values. */
 class JavascriptNamespace : public juce::ReferenceCountedObject,
                             public DebugableObject,
                             public CyclicReferenceCheckBase
@@ -18,7 +18,12 @@ public:
 
     JavascriptNamespace (const juce::Identifier& name, const Location& definition, Constant::Retired&);
 
+    /** The first one of that name, or null. */
     InlineFunction::Object* findInlineFunction (const juce::Identifier&) const noexcept;
+    void addInlineFunction (InlineFunction::Object*);
+
+    /** Releases all functions and values, which may refer back to the engine. */
+    void clear();
 
     //==============================================================================
     juce::Identifier getObjectName() const override     { static const juce::Identifier name ("Namespace"); return name; }
@@ -43,6 +48,9 @@ public:
     juce::Array<Location> constantLocations, registerLocations;
 
     Constant::Retired& retiredConstants;
+
+private:
+    NameIndex functionPlaces;
 };
 
 } // namespace orva::script

@@ -12,11 +12,15 @@ JavascriptNamespace* OrvaSpecialData::findNamespace (const juce::Identifier& nam
     if (name == id)
         return this;
 
-    for (auto* ns : namespaces)
-        if (ns->id == name)
-            return ns;
+    const auto place = namespacePlaces.find (NameIndex::hashOf (name), [&] (int i) { return namespaces.getObjectPointerUnchecked (i)->id == name; });
+    return place >= 0 ? namespaces.getObjectPointerUnchecked (place) : nullptr;
+}
 
-    return nullptr;
+JavascriptNamespace& OrvaSpecialData::addNamespace (const juce::Identifier& name, const Location& definition)
+{
+    auto* added = namespaces.add (new JavascriptNamespace (name, definition, retiredConstants));
+    namespacePlaces.add (NameIndex::hashOf (name), namespaces.size() - 1);
+    return *added;
 }
 
 ApiClass* OrvaSpecialData::findApiClass (const juce::Identifier& name) const noexcept
@@ -57,24 +61,11 @@ void OrvaSpecialData::clear()
         debugRows.clear();
     }
 
-    // Bodies go first: a function that calls itself would otherwise keep itself alive.
-    const auto clearNamespace = [] (JavascriptNamespace& ns)
-    {
-        for (auto* function : ns.inlineFunctions)
-            function->body.clear();
-
-        ns.inlineFunctions.clear();
-        ns.constants.clear();
-
-        for (int i = 0; i < RegisterTable::numRegisters; ++i)
-            ns.registers[i].value.set ({});
-    };
-
     apiClasses.clear();
-    clearNamespace (*this);
+    JavascriptNamespace::clear();
 
     for (auto* ns : namespaces)
-        clearNamespace (*ns);
+        ns->clear();
 
     callbacks.clear();
     globals = nullptr;

@@ -33,6 +33,7 @@ public:
 
     /** "root" is this namespace itself. Null when there is none of that name. */
     JavascriptNamespace* findNamespace (const juce::Identifier&) noexcept;
+    JavascriptNamespace& addNamespace (const juce::Identifier&, const Location&);
 
     /** The first one that was registered under the name, or null. */
     ApiClass* findApiClass (const juce::Identifier&) const noexcept;
@@ -72,6 +73,9 @@ public:
 
     /** Selects the longer form of error texts. */
     std::atomic<bool> callStackEnabled { false };
+
+private:
+    NameIndex namespacePlaces;
 };
 
 } // namespace orva::script

@@ -32,12 +32,6 @@ namespace
         int depth = 0, numContainers = 0;
     };
 
-    juce::DynamicObject* getPlainObject (const juce::var& value)
-    {
-        auto* object = isObject (value) ? value.getObject() : nullptr;
-        return object != nullptr && typeid (*object) == typeid (juce::DynamicObject) ? static_cast<juce::DynamicObject*> (object) : nullptr;
-    }
-
     bool isEqual (const juce::var& a, const juce::var& b, Walk& walk)
     {
         if (! isArray (a) || ! isArray (b))
@@ -69,7 +63,7 @@ namespace
         if (auto* object = getPlainObject (value))
         {
             const Walk::Level level (walk);
-            juce::DynamicObject::Ptr copy (new juce::DynamicObject());
+            juce::DynamicObject::Ptr copy (new IndexedObject());
 
             for (auto& property : SharedProperties (*object).copy())
                 copy->setProperty (property.name, clone (property.value, walk));
@@ -115,7 +109,7 @@ namespace
             return {};
 
         const Walk::Level level (walk);
-        juce::DynamicObject::Ptr copy (new juce::DynamicObject());
+        juce::DynamicObject::Ptr copy (new IndexedObject());
 
         for (auto& property : SharedProperties (*object).copy())
             if (! isFunction (property.value))

@@ -8,22 +8,31 @@ static Place placeInFrame (size_t index) noexcept
     return { Place::Origin::frame, index * sizeof (VarBits) };
 }
 
+int FrameLayout::indexOf (const juce::Identifier& name) const noexcept
+{
+    return places.find (NameIndex::hashOf (name), [&] (int i) { return names[static_cast<size_t> (i)] == name; });
+}
+
 Place FrameLayout::find (const juce::Identifier& name) const noexcept
 {
-    for (size_t i = 0; i < names.size(); ++i)
-        if (names[i] == name)
-            return placeInFrame (i);
-
-    return {};
+    const auto index = indexOf (name);
+    return index >= 0 ? placeInFrame (static_cast<size_t> (index)) : Place();
 }
 
 Place FrameLayout::add (const juce::Identifier& name)
 {
-    if (const auto existing = find (name); ! existing.isEmpty())
-        return existing;
+    if (indexOf (name) < 0)
+        addParameter (name);
+
+    return find (name);
+}
+
+void FrameLayout::addParameter (const juce::Identifier& name)
+{
+    if (indexOf (name) < 0)
+        places.add (NameIndex::hashOf (name), static_cast<int> (names.size()));
 
     names.push_back (name);
-    return placeInFrame (names.size() - 1);
 }
 
 //==============================================================================
@@ -37,7 +46,7 @@ void FunctionFrame::begin (FrameLayout& newLayout)
     if (layout != &newLayout)
         layout = &newLayout;
 
-    values.assign (newLayout.names.size(), VarBits { nullptr, 0 });
+    values.assign (newLayout.getNames().size(), VarBits { nullptr, 0 });
     runningThread.store (juce::Thread::getCurrentThreadId(), std::memory_order_relaxed);
 }
 
@@ -58,11 +67,16 @@ void FunctionFrame::releaseValues() noexcept
         getProperties().clear();
 }
 
+juce::var* FunctionFrame::findOwn (const juce::Identifier& name) noexcept
+{
+    const auto index = values.empty() ? -1 : layout->indexOf (name);
+    return juce::isPositiveAndBelow (index, values.size()) ? &(*this)[static_cast<size_t> (index)] : nullptr;
+}
+
 juce::var* FunctionFrame::find (const juce::Identifier& name) noexcept
 {
-    for (size_t i = 0; i < values.size(); ++i)
-        if (layout->names[i] == name && isPresent ((*this)[i]))
-            return &(*this)[i];
+    if (auto* own = findOwn (name); own != nullptr && isPresent (*own))
+        return own;
 
     return getProperties().isEmpty() ? nullptr : getProperties().getVarPointer (name);
 }
@@ -96,11 +110,10 @@ void FunctionFrame::setProperty (const juce::Identifier& name, const juce::var& 
     if (! isOpen())
         return;
 
-    for (size_t i = 0; i < values.size(); ++i)
-        if (layout->names[i] == name)
-            return assignPlaced ((*this)[i], value);
-
-    getProperties().set (name, value);
+    if (auto* own = findOwn (name))
+        assignPlaced (*own, value);
+    else
+        getProperties().set (name, value);
 }
 
 void FunctionFrame::removeProperty (const juce::Identifier& name)
@@ -120,7 +133,7 @@ juce::DynamicObject::Ptr FunctionFrame::clone()
 
         for (size_t i = 0; i < values.size(); ++i)
             if (isPresent ((*this)[i]))
-                copy->setProperty (layout->names[i], (*this)[i]);
+                copy->setProperty (layout->getNames()[i], (*this)[i]);
     }
 
     return copy;

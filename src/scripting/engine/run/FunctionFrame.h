@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <vector>
+#include "base/variables/NameIndex.h"
 #include "scripting/engine/run/Place.h"
 
 namespace orva::script
@@ -16,7 +17,17 @@ struct FrameLayout : public juce::ReferenceCountedObject
     Place add (const juce::Identifier&);
     Place find (const juce::Identifier&) const noexcept;
 
+    /** Each parameter has a place. Of two with one name the first is found. */
+    void addParameter (const juce::Identifier&);
+
+    /** -1 when there is no such name. */
+    int indexOf (const juce::Identifier&) const noexcept;
+
+    const std::vector<juce::Identifier>& getNames() const noexcept  { return names; }
+
+private:
     std::vector<juce::Identifier> names;
+    NameIndex places;
 };
 
 /** The variables of one running call of a function object.
@@ -53,6 +64,8 @@ public:
     void writeAsJSON (juce::OutputStream&, int indentLevel, bool allOnOneLine, int maximumDecimalPlaces) override;
 
 private:
+    /** The place of one of the function's own names, or null. */
+    juce::var* findOwn (const juce::Identifier&) noexcept;
     bool isOpen() const noexcept;
     const juce::var* findOpen (const juce::Identifier&) const noexcept;
     void releaseValues() noexcept;
