@@ -12,6 +12,8 @@ namespace orva::bench
 namespace
 {
 
+constexpr int numVoices = 48, blockSize = 64;
+
 /** Plays notes into an instrument that has only the synthesisers which the function adds to it. */
 template <class AddSynths>
 void renderVoices (benchmark::State& state, AddSynths&& addSynths)
@@ -20,28 +22,21 @@ void renderVoices (benchmark::State& state, AddSynths&& addSynths)
     instance.getGlobalSettingManager().voiceAmountMultiplier = 1;
     auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 256));
     addSynths (root);
-    instance.prepareForPlayback (sampleRate, blockSize);
 
-    NotePlayer player (instance);
-
-    for (int i = 0; i < numVoices + 4; ++i)
-    {
-        player.renderNext();
-        const LoaderIsDone wait (instance.getSampleThreadPool());
-    }
+    NotePlayer player (instance, numVoices, blockSize);
 
     for (auto _ : state)
     {
         player.renderNext();
         state.PauseTiming();
-        const LoaderIsDone wait (instance.getSampleThreadPool());
+        player.waitForLoader();
         state.ResumeTiming();
     }
 
     if (root.countActiveVoices() < numVoices - 1)
         state.SkipWithError (("not all voices sound: " + std::to_string (root.countActiveVoices())).c_str());
 
-    countAudio (state, blockSize * blocksPerIteration, sampleRate);
+    countAudio (state, samplesPerIteration, sampleRate);
 }
 
 template <class Synth>

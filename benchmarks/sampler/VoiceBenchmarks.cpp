@@ -23,35 +23,29 @@ double getCpuSeconds (juce::Thread::ThreadID thread)
 
 void streamedVoices (benchmark::State& state)
 {
+    const auto numVoices = (int) state.range (0), blockSize = (int) state.range (1);
     ProductSampler product;
     product.instance.getGlobalSettingManager().voiceAmountMultiplier = 1;
+    product.sampler->setAttribute (ModulatorSampler::VoiceAmount, 256.0f, juce::dontSendNotification);
+    product.sampler->setAttribute (ModulatorSynth::VoiceLimit, 256.0f, juce::dontSendNotification);
     product.sampler->loadEmbeddedValueTree (ProductSampler::readMap ("Sustain"));
-    product.instance.prepareForPlayback (sampleRate, blockSize);
 
     auto& loader = product.instance.getSampleThreadPool();
-    NotePlayer player (product.instance);
-
-    // Much faster than real time, the disk would be late.
-    for (int i = 0; i < numVoices + 4; ++i)
-    {
-        player.renderNext();
-        const LoaderIsDone wait (loader);
-    }
-
+    NotePlayer player (product.instance, numVoices, blockSize);
     const auto loadingStart = getCpuSeconds (loader.getThreadId());
 
     for (auto _ : state)
     {
         player.renderNext();
         state.PauseTiming();
-        const LoaderIsDone wait (loader);
+        player.waitForLoader();
         state.ResumeTiming();
     }
 
-    if (std::abs (product.sampler->countActiveVoices() - numVoices) > 1)
+    if (! player.notes.doSound (product.sampler->countActiveVoices()))
         state.SkipWithError (("not all voices sound: " + std::to_string (product.sampler->countActiveVoices())).c_str());
 
-    countAudio (state, blockSize * blocksPerIteration, sampleRate);
+    countAudio (state, samplesPerIteration, sampleRate);
     state.counters["us of loading"] = (getCpuSeconds (loader.getThreadId()) - loadingStart) * 1.0e6 / (double) state.iterations();
 }
 
@@ -62,7 +56,7 @@ class Fluid
 public:
     Fluid()
     {
-        for (auto [setting, value] : { std::pair ("synth.reverb.active", 0), { "synth.chorus.active", 0 }, { "synth.cpu-cores", 1 }, { "synth.polyphony", 256 } })
+        for (auto [setting, value] : { std::pair ("synth.reverb.active", 0), { "synth.chorus.active", 0 }, { "synth.cpu-cores", 1 }, { "synth.polyphony", 300 } })
             fluid_settings_setint (settings, setting, value);
 
         fluid_settings_setnum (settings, "synth.sample-rate", sampleRate);
@@ -78,7 +72,11 @@ public:
                                    [] (fluid_preset_t*) { return 0; }, startNote, [] (fluid_preset_t*) {});
         fluid_preset_set_data (preset, this);
 
-        fluid_synth_program_select (synth, 0, (unsigned) fluid_synth_add_sfont (synth, font), 0, 0);
+        const auto id = (unsigned) fluid_synth_add_sfont (synth, font);
+
+        for (int channel = 0; channel < fluid_synth_count_midi_channels (synth); ++channel)
+            fluid_synth_program_select (synth, channel, id, 0, 0);
+
         fluid_synth_set_interp_method (synth, -1, FLUID_INTERP_LINEAR);
     }
 
@@ -101,7 +99,7 @@ private:
 
         for (const auto& node : ProductSampler::readMap ("Sustain"))
         {
-            if ((int) node["RRGroup"] != 1 || (int) node["LoVel"] > Notes::velocity || (int) node["HiVel"] < Notes::velocity || (int) node["Root"] > firstKey + numVoices + 4)
+            if ((int) node["RRGroup"] != 1 || (int) node["LoVel"] > Notes::velocity || (int) node["HiVel"] < Notes::velocity || (int) node["Root"] > Notes::lastKey)
                 continue;
 
             juce::AudioBuffer<float> audio (1, node["MonolithLength"]);
@@ -138,33 +136,45 @@ void fluidVoices (benchmark::State& state)
 {
     const Fluid fluid;
     auto* synth = fluid.get();
+    const auto blockSize = (int) state.range (1);
     juce::AudioBuffer<float> audio (2, blockSize);
-    Notes notes;
+    Notes notes ((int) state.range (0));
 
     const auto renderNextNote = [&]
     {
-        notes.next ([&] (int key) { fluid_synth_noteon (synth, 0, key, Notes::velocity); },
-                    [&] (int key) { fluid_synth_noteoff (synth, 0, key); });
+        notes.next ([&] (int channel, int key) { fluid_synth_noteon (synth, channel, key, Notes::velocity); },
+                    [&] (int channel, int key) { fluid_synth_noteoff (synth, channel, key); });
 
-        for (int i = 0; i < blocksPerIteration; ++i)
+        for (int i = 0; i < samplesPerIteration; i += blockSize)
             fluid_synth_write_float (synth, blockSize, audio.getWritePointer (0), 0, 1, audio.getWritePointer (1), 0, 1);
     };
 
-    for (int i = 0; i < numVoices + 4; ++i)
+    for (int i = 0; i < notes.getNumIterationsToStart(); ++i)
         renderNextNote();
 
     for (auto _ : state)
         renderNextNote();
 
-    if (std::abs (fluid_synth_get_active_voice_count (synth) - numVoices) > 1)
+    if (! notes.doSound (fluid_synth_get_active_voice_count (synth)))
         state.SkipWithError ("not all voices sound");
 
-    countAudio (state, blockSize * blocksPerIteration, sampleRate);
+    countAudio (state, samplesPerIteration, sampleRate);
 }
 
-BENCHMARK (streamedVoices)->Unit (benchmark::kMicrosecond);
-BENCHMARK (fluidVoices)->Unit (benchmark::kMicrosecond);
-const Comparison againstFluid ("streamedVoices", "fluidVoices", 1.0);
+const bool isRegistered = []
+{
+    for (const auto numVoices : { 32, 240 })     // a sampler has 256
+        for (const auto blockSize : { 64, 512 })
+        {
+            for (auto* added : { benchmark::RegisterBenchmark ("streamedVoices", streamedVoices), benchmark::RegisterBenchmark ("fluidVoices", fluidVoices) })
+                added->Args ({ numVoices, blockSize })->Unit (benchmark::kMicrosecond);
+
+            const auto load = "/" + std::to_string (numVoices) + "/" + std::to_string (blockSize);
+            Comparison ("streamedVoices" + load, "fluidVoices" + load, 0.5);
+        }
+
+    return true;
+}();
 
 } // namespace
 } // namespace orva::bench

@@ -7,23 +7,45 @@ namespace orva::bench
 {
 
 inline constexpr double sampleRate = 44100.0;    // the samples have another one
-inline constexpr int blockSize = 64, blocksPerIteration = 32, numVoices = 48, firstKey = 28;
+inline constexpr int samplesPerIteration = 2048;
 
-/** Both synthesisers get the same notes: a new one in each iteration, and the oldest one ends. */
-struct Notes
+/** All synthesisers get the same notes: in each iteration some new ones, and the oldest end. Each has its own key or channel, and a
+    sample of 48 kHz that is long enough. */
+class Notes
 {
+public:
+    explicit Notes (int number) : numVoices (number) {}
+
+    /** Both functions get a channel from 0 on, and a key. */
     template <typename NoteOn, typename NoteOff>
     void next (NoteOn&& noteOn, NoteOff&& noteOff)
     {
-        if (numStarted >= numVoices)
-            noteOff (getKey (numStarted - numVoices));
+        for (int i = 0; i < getNumPerIteration(); ++i, ++numStarted)
+        {
+            if (numStarted >= numVoices)
+                noteOff (getChannel (numStarted - numVoices), getKey (numStarted - numVoices));
 
-        noteOn (getKey (numStarted++));
+            noteOn (getChannel (numStarted), getKey (numStarted));
+        }
     }
 
-    static int getKey (int index)    { return firstKey + index % (numVoices + 1); }
+    int getNumPerIteration() const noexcept             { return (numVoices + 31) / 32; }
 
+    /** After so many, as many sound as are wanted. */
+    int getNumIterationsToStart() const noexcept        { return numVoices / getNumPerIteration() + 4; }
+
+    bool doSound (int numSounding) const noexcept       { return std::abs (numSounding - numVoices) <= getNumPerIteration(); }
+
+    static constexpr int firstKey = 28, lastKey = 71;
     static constexpr int velocity = 20;     // of a single layer
+
+private:
+    static constexpr int numKeys = lastKey - firstKey + 1, numChannels = 8;
+
+    static int getKey (int index)                       { return firstKey + index % numKeys; }
+    static int getChannel (int index)                   { return index / numKeys % numChannels; }
+
+    const int numVoices;
     int numStarted = 0;
 };
 
@@ -31,22 +53,35 @@ struct Notes
 class NotePlayer
 {
 public:
-    explicit NotePlayer (MainController& c) : controller (c) {}
+    NotePlayer (MainController& c, int numVoices, int blockSize) : notes (numVoices), controller (c), audio (2, blockSize)
+    {
+        controller.prepareForPlayback (sampleRate, blockSize);
+
+        // Much faster than real time, the disk would be late.
+        for (int i = 0; i < notes.getNumIterationsToStart(); ++i)
+        {
+            renderNext();
+            waitForLoader();
+        }
+    }
 
     void renderNext()
     {
-        notes.next ([&] (int key) { midi.addEvent (juce::MidiMessage::noteOn (1, key, (juce::uint8) Notes::velocity), 0); },
-                    [&] (int key) { midi.addEvent (juce::MidiMessage::noteOff (1, key), 0); });
+        notes.next ([&] (int channel, int key) { midi.addEvent (juce::MidiMessage::noteOn (channel + 1, key, (juce::uint8) Notes::velocity), 0); },
+                    [&] (int channel, int key) { midi.addEvent (juce::MidiMessage::noteOff (channel + 1, key), 0); });
 
-        for (int i = 0; i < blocksPerIteration; ++i)
+        for (int i = 0; i < samplesPerIteration; i += audio.getNumSamples())
             controller.renderBlock (audio, midi);
     }
 
+    void waitForLoader();
+
+    Notes notes;
+
 private:
     MainController& controller;
-    juce::AudioBuffer<float> audio { 2, blockSize };
+    juce::AudioBuffer<float> audio;
     juce::MidiBuffer midi;      // empty after each block
-    Notes notes;
 };
 
 //==============================================================================
@@ -71,5 +106,10 @@ private:
 
     juce::WaitableEvent finished;
 };
+
+inline void NotePlayer::waitForLoader()
+{
+    const LoaderIsDone wait (controller.getSampleThreadPool());
+}
 
 } // namespace orva::bench

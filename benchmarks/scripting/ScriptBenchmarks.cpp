@@ -1,5 +1,6 @@
 #include "benchmarks/support/Limits.h"
 #include "core/midi/MidiProcessorChain.h"
+#include "scripting/Scripting.h"
 #include "scripting/content/Content.h"
 #include "scripting/processors/JavascriptMidiProcessor.h"
 #include "tests/support/HeadlessInstance.h"
@@ -52,6 +53,7 @@ BENCHMARK (noteCallbacks);
 /** An interface with many knobs is compiled for the second time. */
 void declareControls (benchmark::State& state)
 {
+    [[maybe_unused]] static const auto registered = (registerScripting(), true);
     test::HeadlessInstance instance;
     auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 16));
     auto module = std::make_unique<JavascriptMidiProcessor> (&instance, "Script");

@@ -79,9 +79,9 @@ private:
             if (run.run_type == Run::RT_Iteration)
                 keepBest (run);
 
-        // Of repetitions, the median says enough.
+        // Of repetitions, the median says enough, unless one has failed.
         auto shown = runs;
-        std::erase_if (shown, [] (auto& run) { return run.repetitions > 1 && run.aggregate_name != "median"; });
+        std::erase_if (shown, [] (auto& run) { return run.repetitions > 1 && run.aggregate_name != "median" && ! run.error_occurred; });
 
         for (auto& run : shown)
             std::erase_if (run.counters, [] (auto& counter) { return isLimit (counter.first); });
@@ -96,6 +96,11 @@ private:
 
     void keepBest (const Run& run)
     {
+        failed |= run.error_occurred;
+
+        if (run.error_occurred)
+            return;     // its time means nothing
+
         // Without how often and how long it ran
         const auto& [function, args] = std::tie (run.run_name.function_name, run.run_name.args);
         auto& best = results[args.empty() ? function : function + "/" + args];
@@ -108,7 +113,6 @@ private:
                 place->second = largest ? std::max (place->second, value) : std::min (place->second, value);
         };
 
-        failed |= run.error_occurred;
         keep (cpuTime, run.cpu_accumulated_time / static_cast<double> (std::max<benchmark::IterationCount> (1, run.iterations)), false);
 
         for (auto& [name, counter] : run.counters)

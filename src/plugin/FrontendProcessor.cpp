@@ -1,5 +1,6 @@
 #include "plugin/FrontendProcessor.h"
 
+#include <malloc.h>
 #include "base/ProductInfo.h"
 #include "base/checked/CheckedInput.h"
 #include "base/notices/PooledUIUpdater.h"
@@ -26,6 +27,12 @@
 
 namespace orva
 {
+
+detail::MemoryReturn::~MemoryReturn()
+{
+    if (--numInstances == 0)
+        malloc_trim (0);
+}
 
 static ControllerParts makeControllerParts()
 {

@@ -13,7 +13,18 @@ class HostControls;
 
 namespace detail
 {
-    /** The first base of the processor, so that it goes last: whatever is destroyed after the processor's own destructor
+    /** Goes after all else: with the last instance its memory returns to the system. The allocator would keep it for the host. */
+    class MemoryReturn
+    {
+    protected:
+        MemoryReturn() noexcept     { ++numInstances; }
+        ~MemoryReturn();
+
+    private:
+        static inline std::atomic<int> numInstances { 0 };
+    };
+
+    /** An early base of the processor, so that it goes late: whatever is destroyed after the processor's own destructor
         has begun is still guarded against the message thread. */
     struct TeardownLock
     {
@@ -23,7 +34,8 @@ namespace detail
 
 /** The plug-in as its host sees it: one object is the processor, the holder of the settings and the controller of one
     instrument instance. Hold a juce::MessageManagerLock while it is built. */
-class FrontendProcessor : private detail::TeardownLock,
+class FrontendProcessor : private detail::MemoryReturn,
+                          private detail::TeardownLock,
                           public juce::AudioProcessor,
                           public AudioProcessorDriver,
                           public MainController

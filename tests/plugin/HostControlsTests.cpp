@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 #include <thread>
+#include "core/threads/LockHelpers.h"
 #include "plugin/ScriptedControlAudioParameter.h"
 #include "tests/plugin/TestInstrument.h"
 #include "tests/support/Messages.h"
@@ -188,6 +189,41 @@ TEST_CASE ("hosts hear of what scripts and users turn while audio plays, but not
 
     for (auto* parameter : plugin.processor->getParameters())
         parameter->removeListener (&host);
+}
+
+TEST_CASE ("what a host automates while the script is compiled reaches the knob's callback afterwards")
+{
+    ScriptedPlugin plugin (R"(
+        const var knob = Content.addKnob ("Knob", 0, 0);
+        knob.set ("isPluginParameter", true);
+        var heard = 0;
+        inline function turn (component, value) { heard = value; }
+        knob.setControlCallback (turn);
+
+        if (Globals.isHostPlaying)
+            Globals.playBlock();)");
+
+    plugin.processor->prepareToPlay (48000.0, 512);
+    juce::AudioBuffer<float> audio (4, 512);
+    juce::MidiBuffer midi;
+    const auto play = [&] { plugin.processor->processBlock (audio, midi); };
+
+    plugin.processor->getGlobalVariables().setProperty ("isHostPlaying", true);
+    plugin.processor->getGlobalVariables().setMethod ("playBlock", [&] (const juce::var::NativeFunctionArgs&) -> juce::var
+    {
+        std::thread ([&] { plugin.get (0).setValue (0.7f); play(); }).join();
+        return {};
+    });
+
+    const auto getHeard = [&]
+    {
+        const LockHelpers::SafeLock lock (plugin.processor.get(), LockHelpers::Type::ScriptLock);
+        return static_cast<float> (plugin.module.getScriptEngine()->getRootObject().getValue ("heard"));
+    };
+
+    plugin.module.compileScript();
+    CHECK (waitUntil ([&] { play(); return getHeard() == 0.7f; }));
+    CHECK (plugin.module.getAttribute (0) == 0.7f);
 }
 
 TEST_CASE ("a host that records automation hears when the user holds a control")

@@ -148,6 +148,25 @@ TEST_CASE ("another version of an instrument opens what was saved: what both hav
         }
 }
 
+TEST_CASE ("a knob comes back where the player has left it, wherever its macro stands")
+{
+    Player source ("const var knob = Content.addKnob ('Knob', 0, 0);"), target ("const var knob = Content.addKnob ('Knob', 0, 0);");
+
+    for (auto* player : { &source, &target })
+        player->assign ("Knob", 0);
+
+    source.processor->getMainSynthChain()->setMacroControl (0, 127.0f, juce::sendNotification);
+    REQUIRE (source.get ("Knob") == 1.0f);
+    source.set ("Knob", 0.25f);
+
+    for (const auto asProject : { true, false })
+    {
+        target.set ("Knob", 0.5f);
+        target.openWhatIsSavedBy (source, asProject);
+        CHECK (target.get ("Knob") == 0.25f);
+    }
+}
+
 TEST_CASE ("a preset without learned controllers leaves the present ones alone, a project doesn't")
 {
     Player player ("const var knob = Content.addKnob ('Knob', 0, 0);"), plain ("const var knob = Content.addKnob ('Knob', 0, 0);");

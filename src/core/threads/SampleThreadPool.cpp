@@ -85,7 +85,8 @@ bool SampleThreadPool::addJob (Job* job, bool canWait)
         return false;
     }
 
-    if (asleep || ! canWait)
+    // Of many jobs that come at once, one wakes the thread.
+    if (asleep.exchange (false) || ! canWait)
         wakeUp.wake();
 
     return true;

@@ -3,6 +3,9 @@
 namespace orva
 {
 
+/** For a voice that has more to read, a job can wait some milliseconds. */
+static constexpr auto enoughSeconds = 0.02;
+
 SampleLoader::Unmapper::~Unmapper()
 {
     retire();
@@ -38,7 +41,7 @@ SampleLoader::~SampleLoader()
     reset();
 }
 
-bool SampleLoader::beginNote (StreamingSamplerSound& newSound)
+bool SampleLoader::beginNote (StreamingSamplerSound& newSound, double secondsInMemory)
 {
     reset();
 
@@ -53,9 +56,8 @@ bool SampleLoader::beginNote (StreamingSamplerSound& newSound)
     writeBuffer = &bufferA;
     writeBufferPosition = readBuffer->getNumSamples();
 
-    // With a short start in memory, a high note needs its next samples within milliseconds.
     if (! sound->isWholeSampleLoaded())
-        requestRefill (readBuffer->getNumSamples(), false);
+        requestRefill (readBuffer->getNumSamples(), secondsInMemory > enoughSeconds);
 
     return true;
 }
@@ -84,7 +86,6 @@ const olac::SampleBuffer* SampleLoader::getNextBuffer() const noexcept
 
 void SampleLoader::swapBuffers (double samplesPerSecond)
 {
-    constexpr auto enoughSeconds = 0.02;    // several times what a job that can wait may wait
     jassert (getNextBuffer() != nullptr);
 
     readBuffer = writeBuffer;

@@ -17,8 +17,9 @@ public:
     explicit SampleLoader (SampleThreadPool&);
     ~SampleLoader() override;
 
-    /** False when the sound can't be streamed now: its storage isn't that of the buffers, or the disk hangs. */
-    bool beginNote (StreamingSamplerSound&);
+    /** For a voice that finds so many seconds of the sound in memory. False when the sound can't be streamed now: its storage isn't that of
+        the buffers, or the disk hangs. */
+    bool beginNote (StreamingSamplerSound&, double secondsInMemory);
 
     /** Gives the sound back, and forgets what is being loaded for it. */
     void reset();

@@ -26,15 +26,16 @@ void StreamingSamplerVoice::startNote (int, float, juce::SynthesiserSound* newSo
 {
     auto* sound = dynamic_cast<StreamingSamplerSound*> (newSound);
 
-    if (sound == nullptr || sound->getSampleLength() <= 0 || ! sound->getPreloadBuffer().hasSamples() || ! loader.beginNote (*sound))
-    {
-        resetVoice();
-        return;
-    }
+    if (sound == nullptr || sound->getSampleLength() <= 0 || ! sound->getPreloadBuffer().hasSamples())
+        return resetVoice();
 
-    voicePosition = juce::jlimit (0, sound->getPreloadBuffer().getNumSamples() - 1, startOffset);
+    const auto numInMemory = sound->getPreloadBuffer().getNumSamples();
+    voicePosition = juce::jlimit (0, numInMemory - 1, startOffset);
     step = juce::jmin (maxStep, sound->getSampleRate() / getSampleRate() * step);
-    playing = true;
+    playing = loader.beginNote (*sound, (numInMemory - voicePosition) / (step * getSampleRate()));
+
+    if (! playing)
+        resetVoice();
 }
 
 //==============================================================================

@@ -149,6 +149,35 @@ TEST_CASE ("block step: a lock that others take for moments leaves no gap in the
     CHECK (numGaps == 0);
 }
 
+TEST_CASE ("block step: live, too, a block waits a moment for the lock")
+{
+    constexpr int blockSize = 8192, numBlocks = 5;
+    PlayingInstance instance (blockSize);
+    juce::AudioBuffer<float> audio (2, blockSize);
+    juce::MidiBuffer midi;
+    int numGaps = 0;
+
+    for (int i = 0; i < numBlocks; ++i)
+    {
+        std::atomic<bool> isLocked { false };
+        std::thread other ([&]
+        {
+            const std::scoped_lock lock (instance.getLock());
+            isLocked = true;
+            std::this_thread::sleep_for (std::chrono::milliseconds (2));
+        });
+
+        while (! isLocked)
+            std::this_thread::yield();
+
+        instance.renderBlock (audio, midi);
+        numGaps += audio.getMagnitude (0, blockSize) == 0.0f ? 1 : 0;
+        other.join();
+    }
+
+    CHECK (numGaps < numBlocks);        // a busy machine may hold the other thread up for longer
+}
+
 TEST_CASE ("block step: a flood of controllers leaves no note hanging")
 {
     PlayingInstance instance;

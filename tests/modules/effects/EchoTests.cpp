@@ -66,6 +66,22 @@ TEST_CASE ("Delay: the echoes come when the knobs say")
     }
 }
 
+TEST_CASE ("Delay: echoes that are a note apart follow a new tempo at once")
+{
+    constexpr auto rate = 48000.0;
+    EffectPlayer player ("Delay", rate);
+
+    for (const auto tempo : { 120.0, 240.0, 75.0 })
+    {
+        CAPTURE (tempo);
+        player.instance.setHostBpm (tempo);
+        player.playLevels (0.0f, 0.0f, 600);
+
+        const auto delay = static_cast<size_t> (TempoSyncTable::getSeconds (tempo, static_cast<int> (player.effect->getAttribute (DelayEffect::DelayTimeLeft))) * rate + 0.5);
+        CHECK (render (player, static_cast<int> (rate), 0, click)[delay] == doctest::Approx (1.0));
+    }
+}
+
 TEST_CASE ("Delay: a preset that switches it off leaves no echoes for the next one")
 {
     EffectPlayer player ("Delay");

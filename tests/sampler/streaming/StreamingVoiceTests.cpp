@@ -1,4 +1,5 @@
 #include "sampler/streaming/StreamingSamplerVoice.h"
+#include "tests/sampler/TestDisk.h"
 #include "tests/sampler/streaming/StreamedSamples.h"
 #include "tests/support/Messages.h"
 #include <thread>
@@ -186,6 +187,35 @@ TEST_CASE ("a late disk fades the voice out, and the next note plays")
 
     slow.blocked.signal();
     CHECK (compareNote (samples, player, *sound, {}, 1.0, 0) < 1.5e-4);
+}
+
+TEST_CASE ("a voice that is used again waits for its own sound, whatever is still being read for the last one")
+{
+    constexpr int preloadSize = 2048;
+    Samples samples (1);
+    const StreamingSamplerSound::Ptr silence (new StreamingSamplerSound (new OlacMonolithInfo (Samples::makeMap(), { samples.channelFile() }), 0, 0));
+    const auto sound = samples.makeSound (true);
+
+    for (auto* s : { silence.get(), sound.get() })
+        s->applyPreloadSize (preloadSize, false);
+
+    Player player (true);
+    TestDisk disk (samples.folder);
+    disk.millisecondsForRead = 50;
+    player.start (*silence, 1.0);
+    REQUIRE (waitUntil ([&] { return disk.numReads > 0; }, 5000));
+
+    disk.millisecondsForRead = 100;
+    player.start (*sound, 1.0);
+    const auto numInMemory = sound->getPreloadBuffer().getNumSamples();
+    REQUIRE (numInMemory < Samples::length);
+    REQUIRE (waitForNextBuffer (*sound, player));
+
+    for (int position = 0; position < numInMemory + 2 * Player::blockSize; position += Player::blockSize)
+    {
+        player.render();
+        CHECK (player.output.getSample (0, 100) == doctest::Approx (samples.audio.getSample (0, position + 100)).epsilon (0.001));
+    }
 }
 
 TEST_CASE ("a sample whose file was missing plays once it is back")

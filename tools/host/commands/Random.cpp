@@ -117,8 +117,34 @@ void playRandomly (Plugin& plugin, const Arguments& arguments)
     std::cout << "Played without a problem\n";
 }
 
+/** A host stays open for days: what instances have used is no longer its own when the last one has closed. */
+static void checkMemoryOfClosedInstances (Plugin& plugin)
+{
+    const auto openAndClose = [&plugin] (int number)
+    {
+        std::vector<std::unique_ptr<BusyInstance>> instances;
+
+        for (int i = 0; i < number; ++i)
+            instances.push_back (std::make_unique<BusyInstance> (plugin.create()));
+
+        juce::Thread::sleep (300);
+        instances.clear();
+
+        const auto pages = juce::StringArray::fromTokens (juce::File ("/proc/self/statm").loadFileAsString(), false)[1].getDoubleValue();
+        return pages * juce::SystemStats::getPageSize() / (1024.0 * 1024.0);
+    };
+
+    const auto afterOne = openAndClose (1), afterMany = openAndClose (8);
+    std::cout << "When the last one has closed, the host has " << juce::roundToInt (afterOne) << " MB after one instance, and " << juce::roundToInt (afterMany) << " MB after eight\n";
+
+    if (afterMany > afterOne + 40.0)
+        juce::ConsoleApplication::fail ("Memory of closed instances stays with the host");
+}
+
 void checkInstances (Plugin& plugin, const Arguments& arguments)
 {
+    checkMemoryOfClosedInstances (plugin);
+
     constexpr int numAlive = 4;
     constexpr double leakPerInstance = 0.1;     // MB
 
