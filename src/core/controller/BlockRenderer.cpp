@@ -120,16 +120,40 @@ void BlockRenderer::keepForLater (const OrvaEvent& event)
     if (! (event.isNoteOff() || event.isAllNotesOff() || movesSameControl (event, event)))
         return;
 
-    for (auto& waiting : waitingEvents)
+    for (auto& kept : keptEvents)
     {
-        if (waiting == event || movesSameControl (waiting, event))
+        if (kept == event || movesSameControl (kept, event))
         {
-            waiting = event;
+            kept = event;
             return;
         }
     }
 
-    addTo (waitingEvents, event);
+    addTo (keptEvents, event);
+}
+
+/** Behind what is left of the block before the silence. Learned controllers move their knobs now. */
+void BlockRenderer::takeKeptEvents()
+{
+    auto& automation = controller.getMacroManager().getMidiControlAutomationHandler();
+
+    for (auto event : keptEvents)
+    {
+        if (event.isController())
+        {
+            keptController.clear();
+            keptController.addEvent (juce::MidiMessage::controllerEvent (event.getChannel(), event.getControllerNumber(), event.getControllerValue()), 0);
+            automation.processControllerMessages (keptController);
+
+            if (keptController.isEmpty())
+                continue;
+        }
+
+        event.setTimeStamp (waitingEvents.isEmpty() ? 0 : waitingEvents.end()[-1].getTimeStamp());
+        addTo (waitingEvents, event);
+    }
+
+    keptEvents.clear();
 }
 
 /** Before all events that are there. */
@@ -166,6 +190,8 @@ static void removeNoteOns (OrvaEventBuffer& buffer) noexcept
 
 void BlockRenderer::collectEvents (juce::MidiBuffer& midi, int numSamples)
 {
+    takeKeptEvents();
+
     if (wheelsAtRestRequested.exchange (false))
         startWith ({ OrvaEvent (juce::MidiMessage::controllerEvent (1, 74, 64)), OrvaEvent (juce::MidiMessage::pitchWheel (1, 8192)) });
 

@@ -77,6 +77,7 @@ private:
     double getPatience (int numSamples) const noexcept;
     void skipBlock (juce::AudioBuffer<float>&, juce::MidiBuffer&);
     void keepForLater (const OrvaEvent&);
+    void takeKeptEvents();
     void collectEvents (juce::MidiBuffer&, int numSamples);
     static void addTo (OrvaEventBuffer&, const OrvaEvent&);
     void startWith (std::initializer_list<OrvaEvent>);
@@ -114,6 +115,8 @@ private:
     int numBadBlocks = 0;                      // in a row, with samples that are no numbers
 
     OrvaEventBuffer events, waitingEvents;     // of this block; for the next samples that are rendered
+    OrvaEventBuffer keptEvents;                // of silent blocks
+    juce::MidiBuffer keptController;           // one of them
     PreviewPlayer preview;
 
     JUCE_DECLARE_NON_COPYABLE (BlockRenderer)

@@ -55,6 +55,7 @@ void BlockRenderer::allocateBuffers()
 
     rendered.setSize (root != nullptr ? root->getNumRenderChannels() : 2, numSamples);
     rendered.clear();
+    keptController.ensureSize (2048);       // as large as the one that the learned controllers take in exchange
     dropLeftOver();     // the audio thread may be skipping a block
 
     if (oversampler != nullptr)

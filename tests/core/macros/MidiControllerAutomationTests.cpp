@@ -1,6 +1,9 @@
 #include <doctest/doctest.h>
 #include "core/macros/MacroManager.h"
+#include "core/midi/MidiProcessorChain.h"
 #include "core/synth/ModulatorSynthChain.h"
+#include "core/threads/SuspendHelpers.h"
+#include "tests/core/EventRecorder.h"
 #include "tests/support/HeadlessInstance.h"
 #include "tests/support/RealtimeGuard.h"
 
@@ -86,6 +89,45 @@ TEST_CASE ("What the instrument sends to its own modules leaves learned controls
     juce::MidiBuffer midi;
     t.instance.renderBlock (audio, midi);
     CHECK (t.gain() == 1.0f);
+}
+
+TEST_CASE ("A controller that is moved while the instrument is silent moves its knob afterwards, and nothing else")
+{
+    AutomationTest t;
+    t.assign (1, ModulatorSynth::Gain, { 0.0, 1.0 });
+    t.instance.prepareForPlayback (48000.0, 64);
+
+    juce::AudioBuffer<float> audio (2, 64);
+    juce::MidiBuffer midi;
+    t.instance.renderBlock (audio, midi);
+
+    {
+        const SuspendHelpers::ScopedTicket ticket (&t.instance);
+
+        for (int i = 0; i < 1000 && t.instance.getKillStateHandler().getState() != KillStateHandler::State::Suspended; ++i)
+            t.instance.renderBlock (audio, midi);
+
+        for (const auto value : { 0, 20, 127 })
+        {
+            midi.addEvent (juce::MidiMessage::controllerEvent (1, 1, value), 0);
+            t.instance.renderBlock (audio, midi);
+        }
+    }
+
+    t.root.setAttribute (ModulatorSynth::Gain, 0.3f, juce::dontSendNotification);
+    auto recorder = std::make_unique<test::EventRecorder> (&t.instance);
+    auto& heard = *recorder;
+    heard.takeText();
+    t.root.getMidiProcessorChain().getHandler()->add (std::move (recorder), nullptr);
+
+    {
+        test::RealtimeGuard guard ("The first block after silence");
+        t.instance.renderBlock (audio, midi);
+    }
+
+    t.instance.renderBlock (audio, midi);
+    CHECK (t.gain() == 1.0f);
+    CHECK (heard.takeText() == "");
 }
 
 TEST_CASE ("A macro gets the raw value")
