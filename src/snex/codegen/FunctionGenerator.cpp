@@ -369,15 +369,18 @@ void FunctionGenerator::initialise (const Place& place, const ComplexType& type,
 }
 
 /** Keeps what is left of a division by the wrap's limit. */
-void FunctionGenerator::assignWrap (const Place& target, const WrapType& type, const Value& value)
+void FunctionGenerator::limitWrap (const Reg& number, const WrapType& type)
 {
-    const auto number = gen.toOwnRegister (value, ValueKind::Integer);
-
     if (juce::isPowerOfTwo (type.size))
         cc.and_ (number.as<Gp>(), juce::jmax (0, type.size - 1));
     else
         gen.calculate (Token::modulo, number, { Imm (type.size) }, ValueKind::Integer);
+}
 
+void FunctionGenerator::assignWrap (const Place& target, const WrapType& type, const Value& value)
+{
+    const auto number = gen.toOwnRegister (value, ValueKind::Integer);
+    limitWrap (number, type);
     store (target, { number }, ValueKind::Integer);
 }
 

@@ -110,6 +110,8 @@ private:
     void define (Variable&, const Value& firstValue);
     void initialise (const Place&, const ComplexType&, const InitialiserList&);
     void assignWrap (const Place&, const WrapType&, const Value&);
+    void limitWrap (const Reg&, const WrapType&);
+    bool countWrap (Expression& target, const WrapType&, Expression& value);
     void assignCopy (const Place& target, const TypeDescriptor&, Expression& source);
     void assignObject (const Place& target, const TypeDescriptor&, Expression& value);
 

@@ -1,5 +1,6 @@
 #include "snex/codegen/FunctionGenerator.h"
 
+#include "snex/optimise/SideEffects.h"
 #include "snex/types/DynType.h"
 #include "snex/types/WrapType.h"
 
@@ -192,6 +193,30 @@ void FunctionGenerator::reloadLoopRegisters()
 {
     for (const auto& r : loopRegisters)
         gen.move (r.reg, { asmjit::x86::ptr (classData, (int32_t) r.member) }, r.kind);
+}
+
+/** `w = w + x` counts in the register itself, if a loop has one. Returns false for all else. */
+bool FunctionGenerator::countWrap (Expression& target, const WrapType& type, Expression& value)
+{
+    auto* const sum = dynamic_cast<BinaryOp*> (&value);
+    auto* const old = sum != nullptr && sum->op == Token::plus ? dynamic_cast<Cast*> (&sum->getLeft()) : nullptr;
+    const auto member = old != nullptr ? findMember (target) : std::nullopt;
+
+    if (! member.has_value() || findMember (*old->getExpression (0)) != member || hasSideEffects (sum->getRight()))
+        return false;
+
+    const auto* const loopRegister = findLoopRegister ((int64_t) *member);
+
+    if (loopRegister == nullptr)
+        return false;
+
+    gen.calculate (Token::plus, loopRegister->reg, evaluate (sum->getRight()), ValueKind::Integer);
+    limitWrap (loopRegister->reg, type);
+
+    if (! loopRegister->isStoredLate)
+        store (*loopRegister);
+
+    return true;
 }
 
 //==============================================================================

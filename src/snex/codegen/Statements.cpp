@@ -136,6 +136,9 @@ void FunctionGenerator::visit (Assignment& assignment)
         if (value.getType().isComplex())
             return store (getPlace (target), hold (loadWrap (value), ValueKind::Integer, target), ValueKind::Integer);
 
+        if (countWrap (target, *wrap, value))
+            return;
+
         const auto number = hold (evaluate (value), ValueKind::Integer, target);
         return assignWrap (getPlace (target), *wrap, number);
     }

@@ -151,8 +151,11 @@ void ProgramGenerator::addStatement (int depth, bool isInLoop)
             break;
 
         case 8:
-            code << getVariable ("wrap<5>", true) << " = " << getExpression ("int", 1) << ";\n";
+        {
+            const auto index = getVariable ("wrap<5>", true);
+            code << index << " = " << (choose (2) == 0 ? index + " + " : juce::String()) << getOperand ("int", 1) << ";\n";
             break;
+        }
 
         case 9:
             code << getVariable ("float4", true) << (choose (2) == 0 ? " =" : " *=") << " " << getExpression ("float", 2) << ";\n";
