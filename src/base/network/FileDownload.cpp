@@ -45,7 +45,7 @@ public:
             return End::wholeFile;
 
         if (! isAccepted)
-            return request.firstByte > 0 && (answer.status == 206 || answer.status == 416) ? End::otherVersion : End::failure;
+            return isOtherRest || (request.firstByte > 0 && answer.status == 416) ? End::otherVersion : End::failure;
 
         if (answer.isComplete && numBytes >= size)
             return part.finish() ? End::wholeFile : End::failure;
@@ -72,8 +72,8 @@ private:
 
     bool beginRest (const HttpRequest& request, const HttpAnswer& answer)
     {
-        const auto isRest = answer.rangeStart == request.firstByte && answer.mayBelongTo (request.version);
-        return isRest && accept (hasRoom (answer.length), request.firstByte, juce::jmax (answer.rangeTotal, request.firstByte + answer.length));
+        isOtherRest = answer.rangeStart != request.firstByte || ! answer.mayBelongTo (request.version);
+        return ! isOtherRest && accept (hasRoom (answer.length), request.firstByte, juce::jmax (answer.rangeTotal, request.firstByte + answer.length));
     }
 
     bool accept (bool isPossible, juce::int64 numExisting, juce::int64 wholeSize)
@@ -110,7 +110,7 @@ private:
     FileDownload& download;
     PartialFile& part;
     juce::int64 numBytes = 0, size = 0;
-    bool isAccepted = false, isUpToDate = false;
+    bool isAccepted = false, isUpToDate = false, isOtherRest = false;
 };
 
 //==============================================================================

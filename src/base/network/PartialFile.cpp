@@ -26,10 +26,15 @@ struct stat PartialFile::getStatus() const
     return status;
 }
 
+bool PartialFile::isInPlace() const
+{
+    return getFileStatus (file).st_ino == getStatus().st_ino;
+}
+
 PartialFile::PartialFile (const juce::File& t)
     : target (t), file (t.getSiblingFile (t.getFileName() + ".part")), versionFile (t.getSiblingFile (t.getFileName() + ".part.version"))
 {
-    while (open() && getFileStatus (file).st_ino != getStatus().st_ino)
+    while (open() && ! isInPlace())
         close (handle);     // whoever had it has just put it into its place
 
     if (isOpen() && getSize() > 0)
@@ -42,7 +47,7 @@ PartialFile::~PartialFile()
         return;
 
     // While it is still ours
-    if (version.isEmpty() || getSize() == 0)
+    if ((version.isEmpty() || getSize() == 0) && isInPlace())
     {
         versionFile.deleteFile();
         file.deleteFile();
@@ -70,7 +75,9 @@ bool PartialFile::begin (const juce::String& newVersion)
         return false;
 
     version = newVersion;
-    return version.isEmpty() || replaceFileWithText (versionFile, version);
+
+    // If the host ends now, nobody may take the new part for one of the version before.
+    return version.isEmpty() ? versionFile.deleteFile() : replaceFileWithText (versionFile, version);
 }
 
 bool PartialFile::append (const void* data, size_t size)
@@ -105,7 +112,7 @@ static juce::String describeVersion (const struct stat& status, const juce::Stri
 
 bool PartialFile::finish()
 {
-    if (fsync (handle) != 0)
+    if (! isInPlace() || fsync (handle) != 0)
         return false;
 
     if (version.isNotEmpty())

@@ -42,6 +42,9 @@ private:
     bool open();
     struct stat getStatus() const;
 
+    /** False when somebody has moved or deleted it: another one may have its name by now. */
+    bool isInPlace() const;
+
     const juce::File target, file, versionFile;
     juce::String version;
     int handle = -1;

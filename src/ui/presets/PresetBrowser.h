@@ -126,7 +126,7 @@ private:
     juce::Result add (Column::Index, const juce::String& name);
     juce::Result rename (Column::Index, const juce::File&, const juce::String& newName);
     juce::Result remove (const juce::File&);
-    void fileRemoved (const juce::File&, const juce::Result&);
+    void fileRemoved (const juce::File&, const juce::Result&, const std::shared_ptr<const PresetLibrary::List>& presetsBefore);
     juce::Result replace (const PendingAction&);
     void fileMoved (const juce::File& from, const juce::File& to);
     PresetDatabase::Key getKey (const juce::File& preset) const         { return { handler.getPresetPath (preset), PresetBrowserFileHelpers::getOlderKey (preset) }; }

@@ -103,17 +103,18 @@ Result PresetBrowser::rename (Column::Index column, const juce::File& file, cons
 Result PresetBrowser::remove (const juce::File& file)
 {
     const auto result = std::make_shared<Result> (Result::ok());
+    const auto presets = getPresets();      // which is read anew meanwhile
 
     if (! file.isDirectory())
     {
         *result = PresetFolder::remove (file);
-        fileRemoved (file, *result);
+        fileRemoved (file, *result, presets);
         return *result;
     }
 
     run ("Delete " + PresetBrowserFileHelpers::getDisplayName (file), [=] (const auto&) { *result = PresetFolder::remove (file); }, [=, this]
     {
-        fileRemoved (file, *result);
+        fileRemoved (file, *result, presets);
 
         if (result->failed())
             showProblem (result->getErrorMessage());
@@ -122,10 +123,8 @@ Result PresetBrowser::remove (const juce::File& file)
     return Result::ok();
 }
 
-void PresetBrowser::fileRemoved (const juce::File& file, const Result& result)
+void PresetBrowser::fileRemoved (const juce::File& file, const Result& result, const std::shared_ptr<const PresetLibrary::List>& presets)
 {
-    const auto presets = getPresets();      // as they were
-
     if (result.wasOk())
         handler.fileMoved (file, {});
     else

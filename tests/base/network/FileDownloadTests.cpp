@@ -131,6 +131,28 @@ TEST_CASE ("Whatever a server sends, a file is whole or not there")
         CHECK (d.ranges.size() == 3);
     }
 
+    SUBCASE ("the rest announced, and then nothing")
+    {
+        d.file.cutAfter = 8000;
+        CHECK (d.fetch() == Result::failed);
+        d.file.cutAfter = 0;
+        CHECK (d.fetch() == Result::failed);
+        d.file.cutAfter = -1;
+        CHECK (d.fetch() == Result::complete);
+        CHECK (d.ranges.joinIntoString (",") == "bytes=8000-");      // the part was kept
+        CHECK (d.target.loadFileAsString() == newContent);
+    }
+
+    SUBCASE ("while somebody empties the folder")
+    {
+        FileDownload first (HttpRequest::get (juce::URL (d.server.getAddress())), d.target);
+        const auto part = d.target.getSiblingFile ("file.part");
+        first.progresses = [&] (auto, auto) { part.deleteFile(); part.replaceWithText ("of another download"); };
+        CHECK (first.fetch() == Result::failed);
+        CHECK_FALSE (d.target.exists());
+        CHECK (part.loadFileAsString() == "of another download");
+    }
+
     SUBCASE ("an empty one")
     {
         d.file.content = {};

@@ -266,6 +266,24 @@ TEST_CASE ("Preset browser: a full disk loses nothing, and the question stays op
     CHECK (f.instance.getPreset ("Keys/Pads/New").existsAsFile());
 }
 
+TEST_CASE ("Preset browser: a star goes with its preset, however long the end of a folder takes")
+{
+    BrowserFixture f;
+    const auto knife = f.instance.getPreset ("Keys/Leads/Knife");
+    f.browser().toggleFavorite (knife);
+    REQUIRE (f.browser().perform ({ .kind = PresetBrowser::PendingAction::Delete, .source = knife.getParentDirectory(), .columnIndex = 1 }).wasOk());
+
+    // The library sees it before the browser does.
+    for (int i = 0; i < 100 && f.browser().exists (knife); ++i)
+    {
+        f.instance.presets.getLibrary().refresh();
+        juce::Thread::sleep (20);
+    }
+
+    REQUIRE_FALSE (f.browser().exists (knife));
+    CHECK (waitUntil ([&] { return ! f.browser().isFavorite (knife); }));
+}
+
 TEST_CASE ("Preset browser: two windows follow what the other one does")
 {
     BrowserFixture f;
