@@ -196,8 +196,8 @@ TEST_CASE ("A voice sounds the same, whatever it has played before")
 
 TEST_CASE ("A graph that comes back from other rates, blocks and channels sounds as if it had just been loaded")
 {
-    // Resonances that no reset ends, settings that glide, gains and a slow sine that stay where they are, and noise that never comes again
-    const juce::StringArray remember { "filters.allpass", "filters.svf_eq", "meta.tremolo", "meta.transient_designer", "stk.chorus", "stk.plucked", "stk.guitar" };
+    // Resonances that no reset ends, gains and a slow sine that stay where they are, and noise that never comes again
+    const juce::StringArray remember { "filters.allpass", "meta.tremolo", "meta.transient_designer", "stk.chorus", "stk.plucked", "stk.guitar" };
 
     for (const auto& path : getAllPaths())
         for (const auto isPolyphonic : { false, true })
@@ -465,8 +465,11 @@ TEST_CASE ("After a change of rate, each parameter means what it says: sending i
 
         const auto expected = play96k (false);
 
-        if (getDifference (expected, play96k (false)) < 1.0e-5f)
-            CHECK (getDifference (expected, play96k (true)) < 1.0e-4f);
+        // Some are hardly heard
+        const auto level = juce::jlimit (1.0e-6f, 1.0f, expected.getMagnitude (0, expected.getNumSamples()));
+
+        if (getDifference (expected, play96k (false)) < 1.0e-5f * level)
+            CHECK (getDifference (expected, play96k (true)) < 1.0e-4f * level);
     }
 }
 
@@ -477,7 +480,7 @@ TEST_CASE ("Another mode, and the step of a knob, don't click")
     const Case cases[] =
     {
         { "filters.svf", "Mode", 0.0, 1.0 }, { "filters.one_pole", "Mode", 0.0, 1.0 }, { "filters.linkwitzriley", "Mode", 0.0, 1.0 },
-        { "filters.biquad", "Mode", 0.0, 1.0 }, { "filters.biquad", "Mode", 1.0, 4.0 }, { "fx.haas", "Position", 0.2, 0.3 },
+        { "filters.biquad", "Mode", 0.0, 1.0 }, { "filters.biquad", "Mode", 1.0, 4.0 }, { "filters.one_pole", "Smoothing", 0.01, 0.5 }, { "fx.haas", "Position", 0.2, 0.3 },
         { "dynamics.limiter", "Threshhold", -6.0, -12.0 }, { "dynamics.comp", "Ratio", 2.0, 8.0 }, { "dynamics.comp", "Threshhold", -12.0, -20.0 }
     };
 

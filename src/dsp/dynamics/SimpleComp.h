@@ -20,7 +20,7 @@ public:
     void setRatio (double newSlope) noexcept    { slope.set (newSlope); }
     double getRatio() const noexcept            { return slope.getTarget(); }
 
-    void initRuntime() noexcept                 { envelope = DC_OFFSET; isFresh = true; }
+    void initRuntime() noexcept                 { envelope = DC_OFFSET; gain = 1.0; isFresh = true; }
 
     void process (double& left, double& right) noexcept
     {

@@ -15,7 +15,7 @@ public:
     double getThresh() const noexcept           { return threshold; }
 
     /** Closes the gate. */
-    void initRuntime() noexcept                 { envelope = DC_OFFSET; }
+    void initRuntime() noexcept                 { envelope = DC_OFFSET; gain = 0.0; }
 
     void process (double& left, double& right) noexcept
     {
@@ -30,7 +30,7 @@ public:
     double getCurrentGain() const noexcept      { return gain; }
 
 private:
-    double threshold = 0.0, linearThreshold = 1.0, envelope = DC_OFFSET, gain = 1.0;
+    double threshold = 0.0, linearThreshold = 1.0, envelope = DC_OFFSET, gain = 0.0;
 };
 
 } // namespace chunkware_simple

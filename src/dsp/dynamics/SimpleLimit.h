@@ -40,6 +40,7 @@ public:
     {
         peaks.reset();
         envelope = linearThreshold.getTarget();
+        gain = 1.0;
         writeIndex = fadeLeft = 0;
         isFresh = true;
         delayed.fill ({});

@@ -47,10 +47,13 @@ public:
         restart();
     }
 
+    /** Ends all glides, but not what sounds. */
     void setSmoothingTime (double seconds) noexcept
     {
-        smoothingTime = std::max (0.0, seconds);
-        restart();
+        seconds = std::max (0.0, seconds);
+
+        if (std::exchange (smoothingTime, seconds) != seconds)
+            restartGlides();
     }
 
     /** Glides in steps of 16 frames, unless told otherwise. Shorter ones are smoother, but each costs new coefficients. */
@@ -172,11 +175,18 @@ private:
 
     void restart() noexcept
     {
-        for (auto* value : { &frequency, &q, &gain })
-            value->smoother.reset (static_cast<int> (smoothingTime * settings.sampleRate / framesPerRefresh));
-
+        restartGlides();
         reset();
         dirty = true;
+    }
+
+    void restartGlides() noexcept
+    {
+        for (auto* value : { &frequency, &q, &gain })
+        {
+            value->smoother.reset (static_cast<int> (smoothingTime * settings.sampleRate / framesPerRefresh));
+            value->jump();
+        }
     }
 
     void refresh (double newFrequency, double newQ, double newGain) noexcept

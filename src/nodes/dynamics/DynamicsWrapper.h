@@ -31,7 +31,12 @@ public:
     void createParameters (ParameterList&) override;
     int getExtraHeight() const override                { return 30; }
 
-    void prepare (const PrepareSpecs& specs)           { processor.setSampleRate (specs.sampleRate); }
+    void prepare (const PrepareSpecs& specs)
+    {
+        processor.setSampleRate (specs.sampleRate);
+        processor.setAttack (processor.getAttack());    // a limiter looks ahead for as long
+    }
+
     void reset() noexcept                              { processor.initRuntime(); }
     void process (ProcessData&) noexcept;
     void processFrame (float* frame, int numChannels) noexcept;

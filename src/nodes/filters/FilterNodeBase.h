@@ -19,7 +19,6 @@ public:
     void setQ (double q)                         { change ([=] (auto& filter) { filter.setQ (q); }); }
     void setGain (double decibels)               { change ([gain = juce::Decibels::decibelsToGain (decibels)] (auto& filter) { filter.setGain (gain); }); }
 
-    /** Also ends what sounds. */
     void setSmoothingTime (double seconds)       { change ([=] (auto& filter) { filter.setSmoothingTime (seconds); }); }
 
     /** One of the algorithm's modes. What sounds fades out before it. */
@@ -61,13 +60,11 @@ public:
 
     void reset() noexcept
     {
-        const auto changed = voices.getChanged();
-
-        for (auto& voice : changed)
+        for (auto& voice : voices.getChanged())
         {
             voice.filter.reset();
             voice.endFade();
-            voice.isStarting = isPolyphonic && changed.size() == 1;
+            voice.isStarting = true;
         }
     }
 
@@ -145,7 +142,7 @@ private:
         }
 
         MultiChannelFilter<SubType> filter;
-        bool isStarting = false;                 // what its note sets before it sounds is no change, and doesn't glide
+        bool isStarting = false;                 // what is set before it sounds is no change, and doesn't glide
         bool hasSounded = false;
         int mode = -1, fadeLeft = 0;
     };

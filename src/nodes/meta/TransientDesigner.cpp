@@ -13,6 +13,7 @@ namespace transient_designer_impl
 static const ParameterRange analysisRange { -12.0, 12.0, 0.1 }, attackRange { 0.0, 100.0, 1.0 }, releaseRange { 100.0, 1000.0, 1.0 }, amountRange { -1.0, 1.0, 0.01 },
                             followerRange { 0.0, 1000.0, 0.1, 0.231378 }, compensationRange { -3.0, 3.0, 0.1 }, smoothingRange { 3.0, 10.0, 0.1 },
                             dynamicRange { -18.0, 18.0, 0.1 };
+static constexpr auto gainAtRest = 0.0138037;
 
 void instance::initialise (NodeBase& node)
 {
@@ -55,7 +56,7 @@ void instance::createParameters (ParameterList& list)
                             { "add.Value", 0.5 },
                             { "clip.Value", 1.0 },
                             { "compensate_gain.Smoothing", 20.0 },
-                            { "dynamic_gain.Gain", 0.0138037 } });
+                            { "dynamic_gain.Gain", gainAtRest } });
 
     for (const auto* gain : { "analysis_gain", "compensate_gain", "dynamic_gain" })
         for (const auto* property : { ".ResetValue", ".UseResetValue" })
@@ -87,6 +88,7 @@ void instance::prepare (const PrepareSpecs& specs)
     auto stereoSpecs = specs;
     stereoSpecs.numChannels = 2;
     spareChannel.resize (static_cast<size_t> (specs.blockSize));
+    dynamicGain.setGain (gainAtRest);       // and not where the last sound has left it
 
     forEach ([&] (auto& n) { n.prepare (stereoSpecs); }, inputHighPass, analysisGain, pow, mul, clear, inputClip, fastFollower, slowFollower, inverter, ratio, add, clip, dynamicGain);
 }

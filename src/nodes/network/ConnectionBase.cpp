@@ -59,7 +59,7 @@ NodeBase::Ptr ConnectionBase::findTarget (DspNetwork& network)
 
     if (std::exchange (target, parameter) != parameter || (term != nullptr && term->kind != kind))
     {
-        term = target != nullptr ? new ParameterTerm (kind, link->isPolyphonic) : nullptr;
+        term = target != nullptr ? new ParameterTerm (kind, ! isModulationTarget(), link->isPolyphonic) : nullptr;
         knownData = {};
     }
 
@@ -87,8 +87,17 @@ void ConnectionBase::addTo (ParameterDrivers& parameters) const
         return;
 
     auto& drivers = parameters[target.get()];
-    drivers.terms.push_back (term);
+    drivers.add (term);
     drivers.isSetBySource = drivers.isSetBySource || (isModulationTarget() && getOperation() == Operation::SetValue);
+}
+
+bool ConnectionBase::comesToWord (const ParameterDrivers& parameters) const
+{
+    if (target == nullptr || target->listensTo (*term))
+        return false;
+
+    const auto& terms = parameters.at (target.get()).terms;
+    return std::find (terms.begin(), terms.end(), term) != terms.end();
 }
 
 DspHelpers::Setter ConnectionBase::createSetter() const

@@ -30,6 +30,9 @@ public:
     /** Notes what the connection has to say to its target. */
     void addTo (ParameterDrivers&) const;
 
+    /** Whether the target hears of it from now on, since the one that said the same is gone. */
+    bool comesToWord (const ParameterDrivers&) const;
+
     /** True once after each change of the target or of what the connection makes of a value: then the target wants the present one. */
     bool hasChanged();
 

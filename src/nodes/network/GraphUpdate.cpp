@@ -174,6 +174,12 @@ void GraphUpdate::connect()
     }
 
     for (auto& node : network.nodes)
+        if (node->isInGraph && node->asContainer() != nullptr)
+            for (auto& parameter : node->parameters)
+                if (parameter->asMacro()->hasNewListeners (drivers) && std::find (macrosToSend.begin(), macrosToSend.end(), parameter) == macrosToSend.end())
+                    macrosToSend.push_back (parameter);
+
+    for (auto& node : network.nodes)
         for (auto& parameter : node->parameters)
             parameter->setDrivers (std::move (drivers[parameter.get()]));
 

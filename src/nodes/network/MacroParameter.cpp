@@ -43,7 +43,13 @@ public:
         if (operation != Operation::SetValue)
             return Target { {}, convert (createSetter()), {} };
 
-        return Target { convert ([parameter = target] (double value) { parameter->setValueAndStoreAsync (value); }),
+        const auto store = [parameter = target, said = term] (double value)
+        {
+            if (parameter->listensTo (*said))
+                parameter->setValueAndStoreAsync (value);
+        };
+
+        return Target { convert (store),
                         convert (createSetter()),
                         [parameter = target, said = term] { parameter->clearModulationValues (*said); } };
     }
@@ -140,6 +146,11 @@ void MacroParameter::addTargetsTo (ParameterDrivers& drivers) const
 {
     for (const auto& connection : connections)
         connection->addTo (drivers);
+}
+
+bool MacroParameter::hasNewListeners (const ParameterDrivers& drivers) const
+{
+    return std::any_of (connections.begin(), connections.end(), [&] (auto& connection) { return connection->comesToWord (drivers); });
 }
 
 void MacroParameter::send (double value)

@@ -24,6 +24,9 @@ public:
 
     void addTargetsTo (ParameterDrivers&) const;
 
+    /** Whether a target has listened to another macro parameter until now, and wants the value of this one. */
+    bool hasNewListeners (const ParameterDrivers&) const;
+
     MacroParameter* asMacro() noexcept override     { return this; }
 
 private:

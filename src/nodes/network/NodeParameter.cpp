@@ -184,7 +184,7 @@ void NodeParameter::say (When when, ParameterTerm& term, double value)
 {
     change (when, [&] (size_t voice)
     {
-        term.words[voice] = { value, ++numWords };
+        term.words[voice] = { value, term.isFromMacro ? 1 : ++numWords };
         sumUp (voice);
     });
 }
@@ -200,6 +200,19 @@ void NodeParameter::clearModulationValues (ParameterTerm& term)
         term.words[voice] = {};
         sumUp (voice);
     });
+}
+
+bool NodeParameter::listensTo (const ParameterTerm& term) const noexcept
+{
+    return std::any_of (terms.begin(), terms.end(), [&] (auto& t) { return t.get() == &term; });
+}
+
+void NodeParameter::Drivers::add (const ParameterTerm::Ptr& term)
+{
+    if (term->isFromMacro)
+        std::erase_if (terms, [&] (auto& earlier) { return earlier->isFromMacro && earlier->kind == term->kind; });
+
+    terms.push_back (term);
 }
 
 /** What nobody sends, adds or multiplies any more no longer counts. The tree says whether a source sends its value. */

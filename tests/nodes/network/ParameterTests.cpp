@@ -59,7 +59,7 @@ namespace
     };
 }
 
-TEST_CASE ("Parameters: what connections do leaves the own value alone, and the last word of each kind counts")
+TEST_CASE ("Parameters: what connections do leaves the own value alone, and of each kind the last macro parameter in the graph counts")
 {
     for (const auto isPolyphonic : { false, true })
     {
@@ -80,9 +80,9 @@ TEST_CASE ("Parameters: what connections do leaves the own value alone, and the 
 
         const Step steps[] =
         {
-            { "add",                    [&] { offset.setValueAndStoreAsync (0.25); },                   { 0.75 } },
-            { "add the same",           [&] { offset.setValueAndStoreAsync (0.25); },                   {} },
-            { "another one adds",       [&] { other.setValueAndStoreAsync (0.5); },                     { 1.0 } },
+            { "add",                    [&] { other.setValueAndStoreAsync (0.5); },                     { 1.0 } },
+            { "add the same",           [&] { other.setValueAndStoreAsync (0.5); },                     {} },
+            { "an earlier one adds",    [&] { offset.setValueAndStoreAsync (0.25); },                   {} },
             { "multiply",               [&] { factor.setValueAndStoreAsync (0.5); },                    { 0.5 } },
             { "set under both",         [&] { parameter.setValueAndStoreAsync (1.0); },                 { 0.75 } },
             { "the other one goes",     [&] { recorded.disconnect (other); },                           { 0.625 } },

@@ -61,3 +61,55 @@ TEST_CASE ("A node is as it was last asked to be, and as a preset has it")
     graph.network->restoreValues ({}, start);
     CHECK (static_cast<double> (parameter->getValueTree()[PropertyIds::Value]) == 0.0);
 }
+
+TEST_CASE ("Two macro parameters that do the same to a knob: it stands there after loading, too")
+{
+    for (const auto* operation : { "SetValue", "Multiply", "Add" })
+    {
+        CAPTURE (std::string (operation));
+        TestGraph graph ({ "core.gain" });
+        auto& root = *graph.network->getRootNode();
+        const auto knob = graph.getNode ("gain").getParameter ("Smoothing");
+
+        for (const auto* id : { "First", "Second" })
+        {
+            addMacro (root, id);
+            auto* connection = dynamic_cast<ConnectionBase*> (knob->addConnectionFrom ("graph." + juce::String (id)).getObject());
+            REQUIRE (connection != nullptr);
+            const NetworkEdit edit (root.getLink());
+            juce::ValueTree (connection->getValueTree()).setProperty (PropertyIds::OpType, operation, nullptr);
+        }
+
+        const auto getLoadedValue = [&] { return TestGraph (graph.network->copyTree()).getNode ("gain").getParameter ("Smoothing")->getModValue(); };
+
+        root.getParameter ("Second")->setValueAndStoreAsync (0.5);
+        root.getParameter ("First")->setValueAndStoreAsync (0.75);
+        const auto value = knob->getModValue();
+        CHECK (getLoadedValue() == doctest::Approx (value));
+
+        {
+            const NetworkEdit edit (root.getLink());
+            juce::ValueTree (root.getValueTree()).getChildWithName (PropertyIds::Parameters).removeChild (1, nullptr);
+        }
+
+        CHECK (knob->getModValue() > value);        // now the first one counts
+        CHECK (getLoadedValue() == doctest::Approx (knob->getModValue()));
+    }
+}
+
+TEST_CASE ("A connection goes with the macro parameter that it leads to")
+{
+    TestGraph graph ({ "container.chain" });
+    addMacro (*graph.network->getRootNode(), "Outer");
+    addMacro (graph.getNode ("chain"), "Inner");
+    graph.getNode ("chain").getParameter ("Inner")->addConnectionFrom ("graph.Outer");
+    const auto connections = graph.network->getRootNode()->getParameter ("Outer")->asMacro()->getConnectionTree();
+    REQUIRE (connections.getNumChildren() == 1);
+
+    {
+        const NetworkEdit edit (graph.network->getLink());
+        juce::ValueTree (graph.getNode ("chain").getValueTree()).getChildWithName (PropertyIds::Parameters).removeAllChildren (nullptr);
+    }
+
+    CHECK (connections.getNumChildren() == 0);
+}
