@@ -12,6 +12,7 @@ void convolution::prepare (const PrepareSpecs& newSpecs)
     specs = newSpecs;
     convolver.prepare (specs.sampleRate);
     buildImpulse();
+    convolver.skipFades();      // nothing sounds meanwhile
 }
 
 std::function<void()> convolution::prepareAudioData (const AudioData::Ptr& data)
