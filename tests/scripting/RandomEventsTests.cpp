@@ -359,17 +359,22 @@ namespace
                 module.setAttribute (index, value, juce::dontSendNotification);
         }
 
-        /** Plays on until work has been done that waits for silence. It ends all notes. */
-        template <typename Function>
-        void renderUntil (Function&& isDone)
+        /** Plays on until all work is done that waits for silence. It ends all notes. */
+        void renderUntilLoaded()
         {
-            for (int i = 0; i < 5000 && ! isDone(); ++i)
+            // Work is done a moment before its silence ends.
+            const auto isLoading = [this]
+            {
+                return getSampleManager().isProcessorPending (&root) || getJavascriptThreadPool().getNumUrgentTasks() != 0 || getKillStateHandler().getNumTickets() != 0;
+            };
+
+            for (int i = 0; i < 5000 && isLoading(); ++i)
             {
                 render();
                 juce::Thread::sleep (1);
             }
 
-            if (! isDone())
+            if (isLoading())
                 fail ("it doesn't end");
 
             render();
@@ -508,7 +513,7 @@ namespace
                     {
                         log ("compile " + module.getId());
                         compiled->compileScript();
-                        renderUntil ([this] { return getJavascriptThreadPool().getNumUrgentTasks() == 0; });
+                        renderUntilLoaded();
                     }
 
                     break;
@@ -516,7 +521,7 @@ namespace
                 case 15:
                     log ("preset");
                     getUserPresetHandler().loadUserPreset (preset, false);
-                    renderUntil ([this] { return ! getSampleManager().isProcessorPending (&root); });
+                    renderUntilLoaded();
                     model.isMpe = getMacroManager().getMidiControlAutomationHandler().getMPEData().isMpeEnabled();
                     break;
 
@@ -569,6 +574,7 @@ namespace
                     compareWithModel();
             }
 
+            renderUntilLoaded();        // modules that were turned may have something to load
             releaseAll();
             checkSilence();
         }
