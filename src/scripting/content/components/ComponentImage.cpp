@@ -2,6 +2,7 @@
 
 #include "core/controller/MainController.h"
 #include "scripting/content/Content.h"
+#include "scripting/engine/api/ScriptComplaint.h"
 
 namespace orva::ScriptingApi
 {
@@ -16,9 +17,12 @@ void ComponentImage::load (const juce::String& referenceText)
     reference.set (referenceText);
 
     if (controller.getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread)
-        enqueueListener();
-    else
-        handleUpdate();
+        return enqueueListener();
+
+    handleUpdate();
+
+    if (referenceText.isNotEmpty() && ! get().isValid() && ScriptComplaint::isListening())
+        ScriptComplaint::set ("Image " + referenceText + " not found.");
 }
 
 void ComponentImage::handleUpdate()
