@@ -280,6 +280,13 @@ juce::Result UserPresetHandler::findFileForSaving (const juce::String& presetNam
     if (names.size() > 1 || ! folder.isDirectory() || ! folder.hasWriteAccess())
         folder = getUserPresetFolder();
 
+    // It has its name already, which other programs may have given it.
+    if (presetName.isEmpty() && folder == current.getParentDirectory())
+    {
+        file = current;
+        return juce::Result::ok();
+    }
+
     for (int i = 0; i < names.size() - 1; ++i)
         if (const auto result = PresetFolder::findChild (folder, names[i], Kind::folder, folder); result.failed())
             return result;

@@ -206,7 +206,7 @@ TEST_CASE ("User presets: what is saved can be found again")
 
     struct Case { const char *current, *name, *file; };
 
-    for (auto& c : { Case { "Bank/Old.preset", "New", "Bank/New.preset" }, { "Bank/Old.preset", "", "Bank/Old.preset" },
+    for (auto& c : { Case { "Bank/Old.preset", "New", "Bank/New.preset" }, { "Bank/Old.preset", "", "Bank/Old.preset" }, { "Bank/ First.preset", "", "Bank/ First.preset" },
                      { "/of/another/machine/Old.preset", "New", "New.preset" }, { "/of/another/machine/Old.preset", "", "Old.preset" },
                      { "", "Bass #1", "Bass #1.preset" }, { "", "Twice.preset", "Twice.preset" },
                      { "Bank/Old.preset", "Mine/Soft?/New: <1>", "Mine/Soft?/New: <1>.preset" } })
