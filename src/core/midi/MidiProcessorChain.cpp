@@ -366,8 +366,23 @@ void MidiProcessorChain::MidiProcessorChainHandler::insertChild (std::unique_ptr
 
 std::unique_ptr<Processor> MidiProcessorChain::MidiProcessorChainHandler::takeChild (Processor& child)
 {
-    dynamic_cast<MidiProcessor&> (child).forgetHeardEvents();
+    auto& processor = dynamic_cast<MidiProcessor&> (child);
+    processor.forgetHeardEvents();
     midiChain.endWhatIsOwed();
+
+    // One that plays by itself stops, and ends its notes.
+    if (processor.processesWholeBuffer())
+    {
+        OrvaEvent stop (OrvaEvent::Type::AllNotesOff, 0, 0);
+        OrvaEventBuffer ends;
+        processor.processEvent (stop);
+        processor.processWholeBuffer (ends, OrvaEventBuffer::rasterSize);
+
+        for (const auto& event : ends)
+            if (event.isNoteOff())
+                midiChain.futureEvents.add (event);
+    }
+
     return takeFrom (midiChain.processors, child);
 }
 

@@ -121,6 +121,14 @@ TEST_CASE ("MIDI player: stopping it ends its notes")
     instance.player->stop (0);
     instance.play (512);
     CHECK (instance.heard->takeText() == "off 60");
+
+    // So does removing it.
+    instance.player->play (0);
+    instance.play (1024);
+    instance.heard->takeText();
+    instance.root->getMidiProcessorChain().getHandler()->remove (instance.player);
+    instance.play (512);
+    CHECK (instance.heard->takeText() == "off 60");
 }
 
 TEST_CASE ("MIDI player: what is recorded becomes part of the track, and can be undone exactly")
