@@ -1,6 +1,7 @@
 #include "Small2Data.h"
 #include "SmallData.h"
 #include "core/controller/HostBlockAdapter.h"
+#include "core/data/LookupTableProcessor.h"
 #include "core/macros/MacroManager.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/presets/UserPresetHandler.h"
@@ -10,6 +11,7 @@
 #include "plugin/FrontendProcessor.h"
 #include "scripting/content/Content.h"
 #include "scripting/processors/JavascriptMidiProcessor.h"
+#include "tests/support/Audio.h"
 #include "tests/support/player/RunLength.h"
 
 #include <doctest/doctest.h>
@@ -62,6 +64,47 @@ namespace
                     module->setBypassed (random.nextBool(), juce::sendNotification);
         }
 
+        /** Turns what both versions have, as far as both can, and draws a curve. */
+        void changeSharedAtRandom (juce::Random& random, const Instance& other)
+        {
+            for (int i = 0; i < controls().size(); ++i)
+                if (auto* control = controls()[i]; control->isAutomatable() && other.indexOf (control->getName().toString()) >= 0)
+                {
+                    const auto [start, end] = getRange (*control);
+                    const auto [otherStart, otherEnd] = getRange (*other.controls().find (control->getName().toString()));
+                    const auto first = juce::jmax (start, otherStart), last = juce::jmin (end, otherEnd);
+                    const auto value = first + (last - first) * random.nextDouble();
+                    script->setAttribute (i, static_cast<float> (control->getObjectName().toString() == "ScriptSlider" ? value : std::round (value)), juce::sendNotification);
+                }
+
+            auto& curve = *dynamic_cast<LookupTableProcessor&> (*find ("Touch")).getTable (0);
+            curve.setGraphPoints ({ Table::GraphPoint { 0.0f, random.nextFloat() }, Table::GraphPoint { 1.0f, random.nextFloat() } });
+            curve.fillLookUpTable();
+            find ("Echo")->setAttribute (0, 50.0f + 100.0f * random.nextFloat(), juce::sendNotification);
+            find ("Room")->setBypassed (random.nextBool(), juce::sendNotification);
+        }
+
+        /** A note, from a restart of the audio on. */
+        juce::AudioBuffer<float> play()
+        {
+            constexpr int blockSize = 512, numBlocks = 60;
+            juce::AudioBuffer<float> block (plugin->getTotalNumOutputChannels(), blockSize), result (2, numBlocks * blockSize);
+            juce::MidiBuffer midi;
+            midi.addEvent (juce::MidiMessage::noteOn (1, 60, 0.7f), 0);
+            plugin->setNonRealtime (true);
+            plugin->prepareToPlay (44100.0, blockSize);
+
+            for (int i = 0; i < numBlocks; ++i, midi.clear())
+            {
+                plugin->processBlock (block, midi);
+
+                for (int channel = 0; channel < 2; ++channel)
+                    result.copyFrom (channel, i * blockSize, block, channel, 0, blockSize);
+            }
+
+            return result;
+        }
+
         void learn (const juce::String& control, int controllerNumber)
         {
             const auto [start, end] = getRange (*controls()[indexOf (control)]);
@@ -81,6 +124,17 @@ namespace
             juce::MidiBuffer midi;
             midi.addEvent (juce::MidiMessage::controllerEvent (1, number, value), 0);
             plugin->processBlock (audio, midi);
+        }
+
+        /** As a host saves and opens a project, or a player a preset. */
+        void openIn (Instance& other, bool asProject) const
+        {
+            if (! asProject)
+                return other.plugin->getUserPresetHandler().loadUserPreset (plugin->getUserPresetHandler().createUserPresetTree(), false);
+
+            juce::MemoryBlock project;
+            plugin->getStateInformation (project);
+            other.plugin->setStateInformation (project.getData(), (int) project.getSize());
         }
 
         std::map<juce::String, float> getValues() const
@@ -154,17 +208,7 @@ TEST_CASE ("The next version of an instrument opens projects and presets of the 
             saved.connectToMacro ("Volume", 0);
             saved.connectToMacro (from == 0 ? "Room" : "Space", 1);
 
-            if (isProject)
-            {
-                juce::MemoryBlock project;
-                saved.plugin->getStateInformation (project);
-                loaded.plugin->setStateInformation (project.getData(), (int) project.getSize());
-            }
-            else
-            {
-                loaded.plugin->getUserPresetHandler().loadUserPreset (saved.plugin->getUserPresetHandler().createUserPresetTree(), false);
-            }
-
+            saved.openIn (loaded, isProject);
             compare (saved, loaded, fresh);
 
             // Neither now nor after the next save does anything else move.
@@ -190,6 +234,29 @@ TEST_CASE ("The next version of an instrument opens projects and presets of the 
                 loaded.plugin->getStateInformation (again);
                 loaded.plugin->setStateInformation (again.getData(), (int) again.getSize());
             }
+        }
+}
+
+TEST_CASE ("What two versions of an instrument share sounds the same in both")
+{
+    juce::Random random (randomTestSeed());
+    CAPTURE (randomTestSeed());
+
+    for (int round = 0; round < (isLongRun() ? 200 : 4); ++round)
+        for (const auto isProject : { true, false })
+        {
+            const auto from = round % 2, to = 1 - from;
+            CAPTURE (round);
+            CAPTURE (isProject);
+
+            Instance saved (from), loaded (to);
+            loaded.changeAtRandom (random);
+            saved.changeSharedAtRandom (random, loaded);
+            saved.openIn (loaded, isProject);
+
+            const auto expected = saved.play();
+            CHECK (expected.getMagnitude (0, expected.getNumSamples()) > 0.0001f);
+            checkSameAudio (loaded.play(), expected, -90.0);
         }
 }
 

@@ -30,7 +30,7 @@ public:
         JUCE_DECLARE_WEAK_REFERENCEABLE (ExpressionListener)
     };
 
-    static constexpr int numColouredKeys = 127;
+    static constexpr int numColouredKeys = 127, defaultLowestKey = 12;
 
     CustomKeyboardState();
     ~CustomKeyboardState() override;
@@ -81,7 +81,7 @@ private:
 
     WeakListenerList<ExpressionListener> expressionListeners;
     std::array<std::atomic<juce::uint32>, numColouredKeys> keyColours {};
-    std::atomic<int> lowestKey { 12 };
+    std::atomic<int> lowestKey { defaultLowestKey };
 };
 
 } // namespace orva

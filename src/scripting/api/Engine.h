@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/threads/Relaxed.h"
+#include "core/controller/CustomKeyboardState.h"
 #include "scripting/ScriptingNames.h"
 #include "scripting/engine/api/ApiClass.h"
 #include "scripting/engine/api/ScriptingObject.h"
@@ -23,6 +25,9 @@ public:
     explicit Engine (ProcessorWithScriptingContent*);
 
     juce::Identifier getObjectName() const override     { return "Engine"; }
+
+    /** Before the script is compiled again: what it has set for the whole interface is as if it had never run. */
+    void takeBackSettings();
 
     //==============================================================================
     // Time, tempo and units: EngineTime.cpp
@@ -178,6 +183,10 @@ private:
     juce::File getFile (const juce::String& path) const;
 
     ScriptBaseMidiProcessor* const midiProcessor;    // null for scripts of other modules
+
+    // What this script has set
+    std::array<Relaxed<bool>, CustomKeyboardState::numColouredKeys> colouredKeys;
+    Relaxed<bool> hasSetLowestKey, hasSetMacros, hasSetTags;
 };
 
 } // namespace ScriptingApi

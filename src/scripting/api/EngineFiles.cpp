@@ -87,6 +87,7 @@ void Engine::setUserPresetTagList (const juce::var& tags)
     for (const auto& tag : *tags.getArray())
         list.add (tag.toString());
 
+    hasSetTags = true;
     getController().getUserPresetHandler().setTagList (list);
 }
 

@@ -12,10 +12,12 @@
 #include "core/pools/ExpansionHandler.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/pools/PoolCollection.h"
+#include "core/presets/UserPresetHandler.h"
 #include "core/settings/GlobalSettingManager.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "sampler/streaming/ModulatorSamplerSoundPool.h"
 #include "scripting/api/Engine.h"
+#include "scripting/graphics/ScriptedLookAndFeel.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 #include "scripting/processors/WeakCallbackHolder.h"
 
@@ -87,6 +89,7 @@ void Engine::setFrontendMacros (const juce::var& names)
 {
     auto& manager = getController().getMacroManager();
     const auto* list = names.getArray();
+    hasSetMacros = true;
     manager.setEnabledOnFrontend (list != nullptr && ! list->isEmpty());
 
     if (list == nullptr)
@@ -110,12 +113,37 @@ bool Engine::isMpeEnabled() const
 //==============================================================================
 void Engine::setKeyColour (int noteNumber, int colour)
 {
+    if (juce::isPositiveAndBelow (noteNumber, CustomKeyboardState::numColouredKeys))
+        colouredKeys[static_cast<size_t> (noteNumber)] = true;
+
     getController().getKeyboardState().setColourForKey (noteNumber, juce::Colour (static_cast<juce::uint32> (colour)));
 }
 
 void Engine::setLowestKeyToDisplay (int noteNumber)
 {
+    hasSetLowestKey = true;
     getController().getKeyboardState().setLowestKeyToDisplay (noteNumber);
+}
+
+void Engine::takeBackSettings()
+{
+    auto& controller = getController();
+    auto& keys = controller.getKeyboardState();
+
+    for (size_t key = 0; key < colouredKeys.size(); ++key)
+        if (colouredKeys[key])
+            keys.setColourForKey (static_cast<int> (key), {});
+
+    if (hasSetLowestKey)
+        keys.setLowestKeyToDisplay (CustomKeyboardState::defaultLowestKey);
+
+    if (hasSetMacros)
+        controller.getMacroManager().setEnabledOnFrontend (false);
+
+    if (hasSetTags)
+        controller.getUserPresetHandler().setTagList ({});
+
+    ScriptingObjects::ScriptedLookAndFeel::takeBackFont (*getScriptProcessor());
 }
 
 void Engine::showErrorMessage (const juce::String& message, bool isCritical)

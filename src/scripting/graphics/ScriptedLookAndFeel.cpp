@@ -51,11 +51,13 @@ struct ScriptedLookAndFeel::Drawings : public juce::ReferenceCountedObject
     std::map<juce::String, Drawing> last;
 };
 
+static constexpr float defaultFontHeight = 14.0f;
+
 ScriptedLookAndFeel::ScriptedLookAndFeel (ProcessorWithScriptingContent* p)
     : ConstScriptingObject (p, p->asProcessor(), 0), owner (p->asProcessor()), controller (p->getController()), graphics (new GraphicsObject (p, nullptr)),
       drawings (new Drawings())
 {
-    font.set (juce::Font (14.0f));
+    font.set (juce::Font (defaultFontHeight));
     addFunction ("registerFunction", api<&ScriptedLookAndFeel::registerFunction>);
     addFunction ("setGlobalFont", api<&ScriptedLookAndFeel::setGlobalFont>);
 }
@@ -79,6 +81,12 @@ ScriptedLookAndFeel::Ptr ScriptedLookAndFeel::getOrCreate (ProcessorWithScriptin
     }
 
     return current;
+}
+
+void ScriptedLookAndFeel::takeBackFont (const ProcessorWithScriptingContent& script)
+{
+    if (const auto current = getCurrent (*script.getController()); current != nullptr && current->getScriptProcessor() == &script)
+        current->font.set (juce::Font (defaultFontHeight));
 }
 
 //==============================================================================

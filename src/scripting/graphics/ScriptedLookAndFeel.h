@@ -38,6 +38,9 @@ public:
     /** The same; makes one for this script if there is none, or if the module that made it is gone. */
     static Ptr getOrCreate (ProcessorWithScriptingContent*);
 
+    /** Before the script that has made it is compiled again. Its functions have ended with the last run. */
+    static void takeBackFont (const ProcessorWithScriptingContent&);
+
     bool hasDrawFunction (const juce::Identifier& name) const       { return findFunction (name) != nullptr; }
 
     /** Draws with the script's function, and returns false when there is none. While the script is busy it repeats what the function has

@@ -102,6 +102,10 @@ void JavascriptMidiProcessor::registerApiClasses (OrvaJavascriptEngine& script)
     forgetHeardEvents();
     front = false;
     addModuleStateToUserPreset ({});
+
+    if (engineObject != nullptr)
+        engineObject->takeBackSettings();
+
     message = new Message (this);
     engineObject = new Engine (this);
     synth = new Synth (this, getOwnerSynth());

@@ -1,5 +1,9 @@
 #include "core/controller/CodeHandler.h"
+#include "core/controller/CustomKeyboardState.h"
+#include "core/macros/MacroManager.h"
+#include "core/presets/UserPresetHandler.h"
 #include "scripting/content/components/ScriptPanel.h"
+#include "scripting/graphics/ScriptedLookAndFeel.h"
 #include "scripting/objects/ScriptAudioFile.h"
 #include "tests/scripting/ScriptInstance.h"
 #include "tests/support/Messages.h"
@@ -164,7 +168,9 @@ TEST_CASE ("Script processor: compiled again, a script gives what a fresh start 
 
     ScriptInstance instance, fresh;
     REQUIRE (instance.compile ("Content.makeFrontInterface (300, 200); Content.setName ('Old'); const var gone = Content.addKnob ('Gone', 0, 0);"
-                               + juce::String (last) + "knob.set ('text', 'Volume'); knob.set ('max', 5); panel.setImage ('None', 0, 0); gone.set ('parentComponent', 'Panel');") == "");
+                               + juce::String (last) + "knob.set ('text', 'Volume'); knob.set ('max', 5); panel.setImage ('None', 0, 0); gone.set ('parentComponent', 'Panel');"
+                               "Engine.setKeyColour (60, Colours.red); Engine.setLowestKeyToDisplay (40); Engine.setUserPresetTagList (['Old']); Engine.setFrontendMacros (['Old']);"
+                               "Engine.createGlobalScriptLookAndFeel().setGlobalFont ('Oxygen', 30);") == "");
     instance.script.setAttribute (1, 0.7f, juce::sendNotification);
     instance.script.setAttribute (2, 0.8f, juce::sendNotification);
 
@@ -184,6 +190,12 @@ TEST_CASE ("Script processor: compiled again, a script gives what a fresh start 
              + juce::String (contents.getChildPanels().size()) + " " + juce::String ((int) contents.isPainted());
     };
     CHECK (describe (instance) == describe (fresh));
+
+    CHECK (instance.getKeyboardState().getColourForKey (60) == juce::Colour());
+    CHECK (instance.getKeyboardState().getLowestKeyToDisplay() == fresh.getKeyboardState().getLowestKeyToDisplay());
+    CHECK (instance.getUserPresetHandler().getTagList().isEmpty());
+    CHECK (! instance.getMacroManager().isMacroEnabledOnFrontend());
+    CHECK (ScriptingObjects::ScriptedLookAndFeel::getCurrent (instance)->getFont().getHeight() == 14.0f);
 }
 
 TEST_CASE ("Script processor: what is wrong with a script is reported, and the next one works")
