@@ -66,7 +66,10 @@ namespace
                 for (int i = 0; i < audio.getNumSamples(); ++i)
                     audio.setSample (channel, i, level * std::sin (frequency * (float) (i * (channel + 1))));
 
-            writeWav (file, audio, random.nextBool() ? 44100.0 : 48000.0);
+            // Replaced at once: a sampler that reads half a file says so.
+            const auto whole = file.getSiblingFile ("new.wav");
+            writeWav (whole, audio, random.nextBool() ? 44100.0 : 48000.0);
+            whole.replaceFileIn (file);
         }
 
         void writeAll (juce::Random& random) const
@@ -406,6 +409,43 @@ TEST_CASE ("own sounds are heard and shown when a project is opened again as the
         CHECK (slot->version == openedSlot->version);
         CHECK (slot->range == openedSlot->range);
         isSame = difference <= inaudible && looksSame;
+    }
+}
+
+TEST_CASE ("a file with a loop leaves the next one as it would be without it")
+{
+    createFrontendProcessor();      // registers the modules
+
+    HeadlessInstance maker;
+    auto& modules = maker.setRoot (std::make_unique<ModulatorSynthChain> (&maker, "Root", 8));
+    modules.getHandler()->add (modules.getFactoryType()->createProcessorByType ("AudioLooper", "Looper"), nullptr);
+
+    const SampleFolder folder;
+    const auto looped = folder["looped.wav"], plain = folder["plain.wav"];
+
+    for (const auto& file : { looped, plain })
+    {
+        const auto loop = file == looped ? "1" : "0";
+        juce::StringPairArray values;
+        values.addMap ({ { "NumSampleLoops", loop }, { "Loop0Start", "100" }, { "Loop0End", "500" } });
+        auto stream = std::make_unique<juce::FileOutputStream> (file);
+        const std::unique_ptr<juce::AudioFormatWriter> writer (juce::WavAudioFormat().createWriterFor (stream.release(), 44100.0, 1, 16, values, 0));
+        juce::AudioBuffer<float> audio (1, 1000);
+        audio.clear();
+        writer->writeFromAudioSampleBuffer (audio, 0, 1000);
+    }
+
+    for (const auto isLooping : { false, true })
+    {
+        Track track (modules);
+        auto& looper = track.looper();
+        looper.setLoopEnabled (isLooping);
+        looper.setLoadedFile (looped.getFullPathName());
+        CHECK (looper.isLoopEnabled());
+        CHECK (looper.getLoopRange() == juce::Range (100, 501));
+
+        looper.setLoadedFile (plain.getFullPathName());
+        CHECK (looper.isLoopEnabled() == isLooping);
     }
 }
 

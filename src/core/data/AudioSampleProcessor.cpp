@@ -118,6 +118,9 @@ void AudioSampleProcessor::exchangeFile (AudioPool* newPool, PooledAudioFile new
         sampleLength = 0;
         loopOfFile = {};
 
+        if (loopsForFile)
+            setLoopEnabled (false);
+
         if (data != nullptr)
         {
             setRange ({ 0, data->getNumSamples() });
@@ -144,6 +147,7 @@ void AudioSampleProcessor::readLoop (const juce::var& fileData)
     const auto start = juce::jlimit (0, numSamples, static_cast<int> (fileData["LoopStart"]));
     const auto end = juce::jlimit (start, numSamples, static_cast<int> (fileData["LoopEnd"]) + 1);
 
+    loopsForFile = ! loopEnabled;
     loopEnabled = true;
     loopOfFile = { start, end };
     sampleRange.setEnd (getLoopRange().getEnd());

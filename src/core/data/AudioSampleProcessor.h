@@ -26,8 +26,12 @@ public:
     /** The part that is played, limited to the file. One without any sample of it changes nothing. */
     void setRange (juce::Range<int>);
 
-    /** A file without a loop of its own repeats its range. One with a loop switches it on when it is loaded. */
-    void setLoopEnabled (bool shouldLoop)               { loopEnabled = shouldLoop; }
+    /** A file without a loop of its own repeats its range. One with a loop switches it on as long as it is loaded. */
+    void setLoopEnabled (bool shouldLoop)
+    {
+        loopEnabled = shouldLoop;
+        loopsForFile = false;
+    }
 
     /** For displays: the file, which stays as it is as long as somebody holds it, and what is played of it. Not on the audio thread. */
     struct DisplayedFile
@@ -100,7 +104,7 @@ private:
     juce::Range<int> sampleRange, loopOfFile;
     Relaxed<int> sampleLength { 0 };
     Relaxed<double> fileSampleRate { -1.0 };
-    Relaxed<bool> loopEnabled { false };
+    Relaxed<bool> loopEnabled { false }, loopsForFile { false };
 };
 
 } // namespace orva
