@@ -1,4 +1,5 @@
 #include <doctest/doctest.h>
+#include <mutex>
 #include <thread>
 #include "core/threads/LockHelpers.h"
 #include "plugin/ScriptedControlAudioParameter.h"
@@ -206,7 +207,13 @@ TEST_CASE ("what a host automates while the script is compiled reaches the knob'
     plugin.processor->prepareToPlay (48000.0, 512);
     juce::AudioBuffer<float> audio (4, 512);
     juce::MidiBuffer midi;
-    const auto play = [&] { plugin.processor->processBlock (audio, midi); };
+    std::mutex playing;     // a host never plays two blocks at once
+
+    const auto play = [&]
+    {
+        const std::scoped_lock lock (playing);
+        plugin.processor->processBlock (audio, midi);
+    };
 
     plugin.processor->getGlobalVariables().setProperty ("isHostPlaying", true);
     plugin.processor->getGlobalVariables().setMethod ("playBlock", [&] (const juce::var::NativeFunctionArgs&) -> juce::var

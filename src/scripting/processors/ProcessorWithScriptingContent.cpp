@@ -64,15 +64,23 @@ void ProcessorWithScriptingContent::runControlCallback (ScriptComponent& compone
         return;
 
     if (thread == Thread::AudioThread)
+    {
+        ++numCallbacksInBlocks;
         return script->runControlCallback (component, value);
+    }
 
     controller->getDebugLogger().logParameterChange (component.getName(), value);
 
-    const auto run = [this, script, kept = ScriptComponent::Ptr (&component), value] (ScriptTaskTarget*)
+    const auto run = [this, script, kept = ScriptComponent::Ptr (&component), value, numBefore = numCallbacksInBlocks.load()] (ScriptTaskTarget*)
     {
         const LockHelpers::SafeLock lock (controller, LockHelpers::Type::ScriptLock);
         const juce::ScopedValueSetter<Relaxed<bool>> running (callbackFlag, true);
         script->runControlCallback (*kept, value);
+
+        // While this one waited, the host may have moved the control: the script hears of the newest value last.
+        if (const auto present = kept->getValue(); numCallbacksInBlocks != numBefore && present != value)
+            script->runControlCallback (*kept, present);
+
         return script->getLastResult();
     };
 

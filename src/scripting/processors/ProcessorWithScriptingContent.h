@@ -120,6 +120,7 @@ private:
 
     MainController* const controller;
     Relaxed<bool> callbackFlag { false };
+    std::atomic<juce::uint32> numCallbacksInBlocks { 0 };       // of controls, on the audio thread
     juce::ValueTree pendingControlValues { "Content" };     // what the next compilation gives back to the controls
     juce::ReferenceCountedObjectPtr<ScriptingApi::Content> content;
     ContentParameterHandler parameterHandler { *this };
