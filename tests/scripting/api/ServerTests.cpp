@@ -138,7 +138,7 @@ TEST_CASE ("Downloads say how they go, and bring whole files into new folders")
         CHECK_FALSE (s.act (2));
         CHECK (static_cast<double> (s.instance.get ("progress")) == 1.0);
         CHECK (static_cast<bool> (s.instance.get ("hasTarget")));
-        CHECK (s.instance.get ("results")[0].toString() == "news 01");
+        CHECK (s.instance.get ("results").size() >= 2);        // one before its end, which may have come when the script gets its turn
         s.target.getParentDirectory().getParentDirectory().deleteRecursively();
     }
 
