@@ -40,10 +40,22 @@ namespace
         }
     };
 
+    /** It lies behind a panel that plays drawings. */
     struct Background : public juce::Component
     {
+        Background()
+        {
+            setSize (100, 50);
+            addAndMakeVisible (panel);
+            panel.setBounds (getLocalBounds());
+            panel.setUsesPaintRoutine (true);
+        }
+
         void paint (juce::Graphics& g) override     { g.fillAll (colour); }
+
         juce::Colour colour = juce::Colours::red;
+        DrawActions::Handler handler;
+        BorderPanel panel { &handler };
     };
 
     /** A layer that takes long. */
@@ -69,12 +81,8 @@ namespace
 TEST_CASE ("a panel plays what was recorded last, and repaints when there is something new")
 {
     Background background;
-    DrawActions::Handler handler;
-    BorderPanel panel (&handler);
-    background.setSize (100, 50);
-    background.addAndMakeVisible (panel);
-    panel.setBounds (background.getLocalBounds());
-    panel.setUsesPaintRoutine (true);
+    auto& handler = background.handler;
+    auto& panel = background.panel;
 
     test::OffscreenWindow window (background);
     window.takeRepaintedArea();
@@ -103,12 +111,7 @@ TEST_CASE ("a panel plays what was recorded last, and repaints when there is som
 TEST_CASE ("a layer is computed once for each drawing, zoom and background")
 {
     Background background;
-    DrawActions::Handler handler;
-    BorderPanel panel (&handler);
-    background.setSize (100, 50);
-    background.addAndMakeVisible (panel);
-    panel.setBounds (background.getLocalBounds());
-    panel.setUsesPaintRoutine (true);
+    auto& handler = background.handler;
     test::OffscreenWindow window (background);
 
     for (const auto isOverBackground : { false, true })
