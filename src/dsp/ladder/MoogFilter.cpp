@@ -25,6 +25,12 @@ void MoogFilter::prepare (double sampleRate) noexcept
     saturationGain = stepLength == 1.0f ? static_cast<float> (gain) : static_cast<float> (gain * (1.0 - saturationDecay) / (1.0 - decay));
 }
 
+void MoogFilter::reset() noexcept
+{
+    s1 = s2 = s3 = s4 = saturation = 0.0f;
+    lastInput = lastStep = lastHalfStep = lastOutput = 0.0f;
+}
+
 float MoogFilter::getCoefficient() const noexcept
 {
     static const auto root = static_cast<float> (std::sqrt (50.0 / 44100.0)), logScale = -std::log (root);

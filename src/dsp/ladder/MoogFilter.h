@@ -18,6 +18,9 @@ public:
 
     void prepare (double sampleRate) noexcept;
 
+    /** Forgets all sound. */
+    void reset() noexcept;
+
     /** From 0, nearly closed, to 1, fully open; equal steps are equal intervals. */
     void setCutoff (float normalised) noexcept      { cutoff = normalised; }
 

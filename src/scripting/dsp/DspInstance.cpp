@@ -4,6 +4,8 @@
 #include "base/variables/SharedArray.h"
 #include "core/controller/MainController.h"
 #include "core/logging/DebugLogger.h"
+#include "scripting/dsp/core/CoreModule.h"
+#include "scripting/processors/JavascriptMasterEffect.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
 namespace orva
@@ -104,9 +106,25 @@ void DspInstance::prepareToPlay (double sampleRate, int samplesPerBlock)
 
     const Lock l (lock);
     module->prepareToPlay (sampleRate, samplesPerBlock);
+    resetModule();
     std::swap (dryBuffer, newBuffer);
     refreshBufferConstants();
     prepared = true;
+}
+
+/** Others may come from a library, which knows of no such thing. */
+void DspInstance::resetModule() noexcept
+{
+    if (auto* core = dynamic_cast<ScriptingDsp::CoreModule*> (module.get()))
+        core->reset();
+}
+
+void DspInstance::forgetOldSound() noexcept
+{
+    const auto* effect = dynamic_cast<const JavascriptMasterEffect*> (getProcessor());
+
+    if (const auto number = effect != nullptr ? effect->getNumSilences() : 0; std::exchange (numSilences, number) != number)
+        resetModule();
 }
 
 void DspInstance::setParameter (int index, float newValue)
@@ -239,6 +257,8 @@ void DspInstance::processBlock (const juce::var& bufferOrArray)
 
     if (bypassed && ! bypassChangePending)
         return;
+
+    forgetOldSound();
 
     auto channels = readChannels (bufferOrArray);
     logger.addFailure (getProcessor(), Location::ScriptFXRendering, channels.count == 2 || ! bufferOrArray.isArray(), 165.0);

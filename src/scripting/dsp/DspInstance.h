@@ -18,7 +18,8 @@ namespace orva
         filter[filter.Frequency] = 400;
         filter >> channels;
 
-    Any thread may use it; calls that change the module wait for each other. */
+    Any thread may use it; calls that change the module wait for each other. A built-in module begins anew with each preparation, and whenever
+    the effect whose script this is has fallen silent. */
 class DspInstance : public ConstScriptingObject,
                     public AssignableObject,
                     public BufferProcessor
@@ -69,6 +70,8 @@ private:
     using Lock = juce::SpinLock::ScopedLockType;
 
     void addConstants();
+    void resetModule() noexcept;
+    void forgetOldSound() noexcept;
     void refreshBufferConstants();
     Channels readChannels (const juce::var& bufferOrArray) const;
     void processWithFade (Channels&);
@@ -83,6 +86,7 @@ private:
     bool bypassChangePending = false;
     juce::AudioBuffer<float> dryBuffer { 2, 0 };        // its length is that of the longest block
     bool prepared = false;
+    int numSilences = 0;        // of the effect, as far as the module knows
 };
 
 } // namespace orva

@@ -40,6 +40,7 @@ void JavascriptMasterEffect::afterCompilation()
 
 void JavascriptMasterEffect::clearTail()
 {
+    ++numSilences;
     withActiveNetwork ([] (ScriptNetwork& network) { network.reset(); });
 }
 

@@ -26,6 +26,10 @@ public:
     double getTailSeconds() const override                  { return 5.0; }     // nobody knows what a script or a graph does
 
     void clearTail() override;
+
+    /** How often it had to forget what it has heard: the DSP modules of its script do so when they see another number. */
+    int getNumSilences() const noexcept                     { return numSilences; }
+
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void renderMasterBuffer (juce::AudioBuffer<float>&) override;
     void processStereo (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
@@ -48,6 +52,7 @@ private:
     void processChannels (Channels&, float* const* samples, int numSamples);
 
     AudioSlot<Channels> channels;
+    std::atomic<int> numSilences { 0 };
 };
 
 } // namespace orva

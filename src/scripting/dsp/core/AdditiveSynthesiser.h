@@ -14,6 +14,12 @@ public:
 
     void prepareToPlay (double, int) override {}
 
+    void reset() noexcept override
+    {
+        levels = {};
+        angle = 0.0;
+    }
+
     void processBlock (float** data, int numChannels, int numSamples) override
     {
         if (numChannels < 1)

@@ -20,6 +20,8 @@ public:
             coefficient.reset (sampleRate / juce::jmax (1, samplesPerBlock), 0.3);
     }
 
+    void reset() noexcept override      { states = {}; }
+
     void processBlock (float** data, int numChannels, int numSamples) override
     {
         if (numChannels == 2)

@@ -18,7 +18,10 @@ public:
     void prepareToPlay (double newSampleRate, int) override
     {
         sampleRate = newSampleRate;
+    }
 
+    void reset() noexcept override
+    {
         for (auto& filter : filters)
             filter.reset();
     }

@@ -13,6 +13,9 @@ namespace orva::ScriptingDsp
 class CoreModule : public DspBaseObject
 {
 public:
+    /** Forgets all that it has heard. Never allocates. */
+    virtual void reset() noexcept                               {}
+
     int getNumParameters() const override                       { return numParameters; }
     int getNumConstants() const override                        { return static_cast<int> (names.size()); }
 

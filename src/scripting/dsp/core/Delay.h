@@ -19,6 +19,12 @@ public:
             line.prepareToPlay (sampleRate);
     }
 
+    void reset() noexcept override
+    {
+        for (auto& line : lines)
+            line.clear();
+    }
+
     void processBlock (float** data, int numChannels, int numSamples) override
     {
         for (int i = 0; i < getNumUsed (numChannels); ++i)

@@ -22,6 +22,12 @@ public:
                 filter.prepare (sampleRate);
     }
 
+    void reset() noexcept override
+    {
+        for (auto& filter : filters)
+            filter.reset();
+    }
+
     void processBlock (float** data, int numChannels, int numSamples) override
     {
         for (int i = 0; i < getNumUsed (numChannels); ++i)

@@ -19,6 +19,12 @@ public:
             smoother.prepare (sampleRate);
     }
 
+    void reset() noexcept override
+    {
+        for (auto& smoother : smoothers)
+            smoother.reset (0.0f);
+    }
+
     void processBlock (float** data, int numChannels, int numSamples) override
     {
         for (int channel = 0; channel < getNumUsed (numChannels) && time != 0.0f; ++channel)

@@ -21,6 +21,8 @@ public:
         step.reset (sampleRate, glideTime);
     }
 
+    void reset() noexcept override      { angle = 0.0; }
+
     void processBlock (float** data, int numChannels, int numSamples) override
     {
         if (numChannels < 1)

@@ -23,6 +23,12 @@ public:
             stage.prepareToPlay (sampleRate, samplesPerBlock);
     }
 
+    void reset() noexcept override
+    {
+        for (auto& stage : stages)
+            stage.reset();
+    }
+
     void processBlock (float** data, int numChannels, int numSamples) override
     {
         if (numChannels != 2 || sampleRate <= 0.0)
