@@ -14,6 +14,7 @@
 #include "tests/studio/EditedGraph.h"
 #include "tests/support/Pictures.h"
 #include "tests/support/TestHome.h"
+#include "ui/tiles/TileLayoutEditor.h"
 
 using namespace orva;
 using namespace orva::test;
@@ -114,6 +115,36 @@ TEST_CASE ("workbench: what was edited is compiled, and only that is saved")
     write (file, "inline function twice (x) { return 1; }\n");
     module->getSnippet (0)->replaceAllContent (script);
     CHECK (compile() == 1);
+}
+
+TEST_CASE ("workbench: panels in the interface can be edited until it is compiled")
+{
+    const auto instance = createTestInstrument (R"(Content.addFloatingTile ("Notes", 0, 0).setContentData ({"Type": "Note"});)");
+    const std::unique_ptr<juce::AudioProcessorEditor> interface (instance->createEditor());
+    OffscreenWindow interfaceWindow (*interface);
+
+    EditedInstrument instrument (*instance, testHome());
+    Workbench workbench (instrument);
+    OffscreenWindow window (workbench);
+
+    const std::function<int (juce::Component&)> countEditors = [&] (juce::Component& component)
+    {
+        int number = dynamic_cast<TileLayoutEditor*> (&component) != nullptr;
+
+        for (auto* child : component.getChildren())
+            number += countEditors (*child);
+
+        return number;
+    };
+
+    CHECK (countEditors (*interface) == 0);
+    window.click (workbench, { 510.0f, 18.0f });
+    CHECK (countEditors (*interface) == 1);
+
+    workbench.compile();
+    CHECK (waitUntil ([&] { return countEditors (*interface) == 0; }));
+    window.click (workbench, { 510.0f, 18.0f });
+    CHECK (countEditors (*interface) == 1);
 }
 
 TEST_CASE ("workbench: saving loses nothing")

@@ -5,13 +5,24 @@
 namespace orva
 {
 
-void PreviewPlayer::play (juce::AudioBuffer<float> audio)
+void PreviewPlayer::play (const juce::AudioBuffer<float>& source, double speed)
 {
+    const auto numSamples = (int) std::min (source.getNumSamples() / speed, 1.0e9);
     auto next = std::make_unique<Preview>();
-    next->audio = std::move (audio);
+    auto& audio = next->audio;
+    audio.setSize (source.getNumChannels() > 0 ? 2 : 0, numSamples);
 
-    for (int i = 0; i < next->audio.getNumChannels(); ++i)
-        FloatSanitizers::sanitizeValues (next->audio.getWritePointer (i), next->audio.getNumSamples());
+    for (int i = 0; i < audio.getNumChannels(); ++i)
+    {
+        const auto* input = source.getReadPointer (juce::jmin (i, source.getNumChannels() - 1));
+
+        if (speed == 1.0)
+            audio.copyFrom (i, 0, input, numSamples);
+        else
+            juce::LagrangeInterpolator().process (speed, input, audio.getWritePointer (i), numSamples, source.getNumSamples(), 0);
+
+        FloatSanitizers::sanitizeValues (audio.getWritePointer (i), numSamples);
+    }
 
     stopping = false;
     preview.install (std::move (next));

@@ -10,8 +10,8 @@ namespace orva
 class PreviewPlayer
 {
 public:
-    /** Not on the audio thread. Replaces what plays; the buffer has two channels at the instrument's rate. */
-    void play (juce::AudioBuffer<float>);
+    /** Not on the audio thread. Replaces what plays; the speed is the file's sample rate by the instrument's. */
+    void play (const juce::AudioBuffer<float>&, double speed = 1.0);
 
     /** Any thread: fades out within a few blocks. */
     void stop() noexcept    { stopping = true; }

@@ -7,6 +7,7 @@
 #include "studio/code/ScriptApiTree.h"
 #include "studio/code/ScriptView.h"
 #include "studio/workbench/ModuleViews.h"
+#include "ui/tiles/FloatingTile.h"
 
 namespace orva
 {
@@ -96,11 +97,15 @@ Workbench::Workbench (EditedInstrument& i)
 
     compileButton.onClick = [this] { compile(); };
     saveButton.onClick = [this] { save(); };
-    compileButton.setLookAndFeel (&buttonLook);
-    saveButton.setLookAndFeel (&buttonLook);
+    tilesButton.setTooltip ("Move the panels in the tiles of the interface, and try other settings for them. What you like, copy into the script.");
+    tilesButton.onClick = [this] { editTiles (tilesButton.getToggleState()); };
+
+    for (auto* button : std::initializer_list<juce::Button*> { &compileButton, &saveButton, &tilesButton })
+        button->setLookAndFeel (&buttonLook);
+
     resultLine.setMinimumHorizontalScale (1.0f);
 
-    for (auto* child : std::initializer_list<juce::Component*> { &moduleMenu, &compileButton, &saveButton, &resultLine })
+    for (auto* child : std::initializer_list<juce::Component*> { &moduleMenu, &compileButton, &saveButton, &tilesButton, &resultLine })
         addAndMakeVisible (child);
 
     addChildComponent (console);
@@ -212,6 +217,7 @@ void Workbench::showCompilation (juce::Result result)
         result = juce::Result::fail (error);
 
     hasCompiled = result.wasOk();
+    tilesButton.setToggleState (false, juce::dontSendNotification);     // the interface is a new one
     showResult (hasCompiled && consoleError.isNotEmpty() ? juce::Result::fail (consoleError) : result, "Compiled");
 }
 
@@ -315,6 +321,24 @@ void Workbench::codeDocumentTextInserted (const juce::String& text, int)
     }
 }
 
+//==============================================================================
+static void editTiles (juce::Component& component, const MainController& instrument, bool shouldBeEditable)
+{
+    if (auto* tile = dynamic_cast<FloatingTile*> (&component); tile != nullptr && tile->getMainController() == &instrument && tile->isPartOfInterface())
+        return tile->setLayoutModeEnabled (shouldBeEditable);
+
+    for (auto* child : component.getChildren())
+        editTiles (*child, instrument, shouldBeEditable);
+}
+
+void Workbench::editTiles (bool shouldBeEditable)
+{
+    auto& desktop = juce::Desktop::getInstance();
+
+    for (int i = 0; i < desktop.getNumComponents(); ++i)
+        orva::editTiles (*desktop.getComponent (i), instrument.getMainController(), shouldBeEditable);
+}
+
 void Workbench::showResult (const juce::Result& result, const juce::String& textWhenOk)
 {
     resultLine.setText (result.wasOk() ? textWhenOk : juce::StringArray::fromLines (result.getErrorMessage())[0], juce::dontSendNotification);
@@ -347,6 +371,7 @@ void Workbench::resized()
     moduleMenu.setBounds (bar.removeFromLeft (240));
     compileButton.setBounds (bar.removeFromLeft (120).withTrimmedLeft (6));
     saveButton.setBounds (bar.removeFromLeft (120).withTrimmedLeft (6));
+    tilesButton.setBounds (bar.removeFromLeft (100).withTrimmedLeft (6));
     resultLine.setBounds (bar.withTrimmedLeft (6));
 
     if (console.isVisible())

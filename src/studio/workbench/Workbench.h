@@ -53,6 +53,7 @@ private:
     void finishTyping();
     void saveNow();
     void offerChangedScripts (juce::StringArray names);
+    void editTiles (bool shouldBeEditable);
     void codeDocumentTextInserted (const juce::String&, int) override;
     void codeDocumentTextDeleted (int, int) override {}
     void showCompilation (juce::Result);
@@ -63,6 +64,7 @@ private:
     BlackTextButtonLookAndFeel buttonLook;      // outlives the buttons
     juce::TooltipWindow tooltips { this };
     juce::TextButton compileButton { "Compile (F5)" }, saveButton { "Save (Ctrl+S)" };
+    juce::ToggleButton tilesButton { "Edit Tiles" };
     juce::Label resultLine;
     bool hasCompiled = true;
     juce::String consoleError;                  // since the last compilation began

@@ -39,6 +39,12 @@ PoolEntryInfo::PoolEntryInfo (const PoolHelpers::Reference& reference, const juc
     setSize (infoWidth, (int) std::ceil (page.getHeightForWidth (infoWidth - 2 * infoMargin)) + 2 * infoMargin);
 }
 
+PoolEntryInfo::~PoolEntryInfo()
+{
+    if (onClose != nullptr)
+        onClose();
+}
+
 juce::String PoolEntryInfo::createText (const PoolHelpers::Reference& reference, const juce::var& metadata)
 {
     static constexpr auto lineBreak = "  \n";

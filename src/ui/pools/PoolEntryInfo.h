@@ -14,10 +14,13 @@ public:
     using GetPreview = std::function<juce::Image (float width)>;
 
     PoolEntryInfo (const PoolHelpers::Reference&, const juce::var& metadata, GetPreview);
+    ~PoolEntryInfo() override;
 
     static juce::String createText (const PoolHelpers::Reference&, const juce::var& metadata);
 
     void paint (juce::Graphics&) override;
+
+    std::function<void()> onClose;
 
 private:
     class PreviewProvider;

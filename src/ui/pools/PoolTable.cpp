@@ -2,6 +2,7 @@
 
 #include "base/system/WebBrowser.h"
 #include "base/text/EmbeddedFonts.h"
+#include "core/controller/BlockRenderer.h"
 #include "core/controller/CodeHandler.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
@@ -21,6 +22,8 @@ PoolTable::PoolTable (FloatingTile* parent, FileHandlerBase::SubDirectories k) :
     pool = getMainController()->getSampleManager().getFileHandler().getPoolCollection().getPool (kind);
 
     setDefaultPanelColour (PanelColourId::bgColour, juce::Colour (0xff3d3d3d));
+    previewButton.setTooltip ("Preview what is selected");
+    previewButton.onClick = [this] { showPreview(); };
     addAndMakeVisible (previewButton);
     addAndMakeVisible (table);
     table.setColour (juce::ListBox::outlineColourId, juce::Colour (0xff808080));
@@ -41,6 +44,7 @@ PoolTable::PoolTable (FloatingTile* parent, FileHandlerBase::SubDirectories k) :
 
 PoolTable::~PoolTable()
 {
+    stopPlaying();
     getMainController()->getExpansionHandler().removeListener (this);
     pool->removeListener (this);
     table.setModel (nullptr);
@@ -134,16 +138,50 @@ void PoolTable::cellClicked (int row, int, const juce::MouseEvent& e)
 
     // The rows may have moved when the user has chosen.
     const auto reference = pool->getReference (row);
-    add (1, "Properties", [row, reference] (PoolTable& t)   { t.showInfo (reference, row); });
+    add (1, "Properties", [row, reference] (PoolTable& t)   { t.show (t.createInfo (reference), row); });
     add (2, "Show in Finder", [reference] (PoolTable&)      { webBrowser::reveal (reference.getFile()); });
     add (4, "Reload File", [reference] (PoolTable& t)       { t.reload (reference); });
     add (3, "Load all " + getIdentifierForBaseClass().toString() + " into pool", [] (PoolTable& t) { t.loadEverything(); });
     menu.showMenuAsync (getMenuOptions (*this));
 }
 
-void PoolTable::showInfo (const PoolHelpers::Reference& reference, int row)
+void PoolTable::show (std::unique_ptr<PoolEntryInfo> info, int row)
 {
-    juce::CallOutBox::launchAsynchronously (createInfo (reference), table.localAreaToGlobal (table.getRowPosition (row, true)), nullptr);
+    auto* window = getTopLevelComponent();
+    juce::CallOutBox::launchAsynchronously (std::move (info), window->getLocalArea (&table, table.getRowPosition (row, true)), window);
+}
+
+void PoolTable::showPreview()
+{
+    const auto row = table.getSelectedRow();
+
+    if (row < 0)
+        return;
+
+    const auto reference = pool->getReference (row);
+    play (reference);
+
+    auto info = createInfo (reference);
+    info->onClose = [self = juce::Component::SafePointer<PoolTable> (this)]
+    {
+        if (self != nullptr)
+            self->stopPlaying();
+    };
+
+    show (std::move (info), row);
+}
+
+void PoolTable::playAudio (const juce::AudioBuffer<float>& audio, double sampleRate)
+{
+    auto& renderer = getMainController()->getBlockRenderer();
+
+    if (sampleRate > 0.0 && renderer.getSampleRate() > 0.0)
+        renderer.getPreviewPlayer().play (audio, sampleRate / renderer.getSampleRate());
+}
+
+void PoolTable::stopPlaying()
+{
+    getMainController()->getBlockRenderer().getPreviewPlayer().stop();
 }
 
 juce::var PoolTable::getDragSourceDescription (const juce::SparseSet<int>& rows)

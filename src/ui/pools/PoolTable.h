@@ -12,7 +12,7 @@ namespace orva
 {
 
 /** Lists what a pool has loaded: the current expansion's pool, else the instrument's own. Rows can be dragged, and a double click writes
-    the row's reference into the code editor that was used last. */
+    the row's reference into the code editor that was used last. "Preview" shows the chosen row's picture; sounds play as long as it is open. */
 class PoolTable : public FloatingTileContent,
                   public juce::Component,
                   public juce::DragAndDropContainer,
@@ -37,10 +37,14 @@ protected:
     PoolTable (FloatingTile* parent, FileHandlerBase::SubDirectories kind);
 
     virtual juce::int64 getDataSize() const = 0;
-    virtual std::unique_ptr<juce::Component> createInfo (const PoolHelpers::Reference&) = 0;
+    virtual std::unique_ptr<PoolEntryInfo> createInfo (const PoolHelpers::Reference&) = 0;
     virtual juce::Image createPreview (const PoolHelpers::Reference&, float width) = 0;
     virtual void reload (const PoolHelpers::Reference&) = 0;
     virtual void loadEverything() = 0;
+
+    /** What can be heard plays. */
+    virtual void play (const PoolHelpers::Reference&) = 0;
+    void playAudio (const juce::AudioBuffer<float>&, double sampleRate);
 
     PoolBase& getPool() const noexcept                              { return *pool; }
 
@@ -71,7 +75,9 @@ private:
     void paintRowBackground (juce::Graphics&, int row, int width, int height, bool isSelected) override;
     void paintCell (juce::Graphics&, int row, int column, int width, int height, bool isSelected) override;
     void cellClicked (int row, int column, const juce::MouseEvent&) override;
-    void showInfo (const PoolHelpers::Reference&, int row);
+    void showPreview();
+    void stopPlaying();
+    void show (std::unique_ptr<PoolEntryInfo>, int row);
 
     const FileHandlerBase::SubDirectories kind;
     PoolBase* pool = nullptr;       ///< pools live as long as the instance
@@ -104,7 +110,7 @@ private:
         return size;
     }
 
-    std::unique_ptr<juce::Component> createInfo (const PoolHelpers::Reference& reference) override
+    std::unique_ptr<PoolEntryInfo> createInfo (const PoolHelpers::Reference& reference) override
     {
         const std::weak_ptr<PoolEntry<DataType>> entry = getTypedPool().findEntry (reference).getEntry();
 
@@ -126,6 +132,13 @@ private:
 
     void reload (const PoolHelpers::Reference& reference) override  { getTypedPool().loadFromReference (reference, PoolHelpers::LoadPolicy::ReloadWeak); }
     void loadEverything() override                                  { getTypedPool().reloadFolderContents(); }
+
+    void play (const PoolHelpers::Reference& reference) override
+    {
+        if constexpr (std::is_same_v<DataType, juce::AudioBuffer<float>>)
+            if (const auto entry = getTypedPool().findEntry (reference).getEntry())
+                playAudio (*entry->getData(), getPool().getAdditionalData (reference)["SampleRate"]);
+    }
 };
 
 template <> inline juce::Identifier ExternalFileTableBase<juce::ValueTree>::getIdentifierForBaseClass() const             { return "SampleMapPool"; }

@@ -53,7 +53,7 @@ void TileLayoutEditor::refresh()
     constexpr int size = 14;
 
     // The one at the left is that of the title bar.
-    moveButton.setVisible (isContainer() || isEditable());
+    moveButton.setVisible (isContainer() || isEditable() || tile.getParentContainer() == nullptr);
     moveButton.setBounds (getWidth() - 4 * size, 1, size, size);
     resizeButton.setVisible (isEditable());
     resizeButton.setBounds (getWidth() - 3 * size + 2, 1, size, size);

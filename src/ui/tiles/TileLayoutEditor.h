@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/lookandfeel/PopupLookAndFeel.h"
+#include "ui/tiles/TilePopupLookAndFeel.h"
 #include "ui/tiles/FloatingTile.h"
 
 namespace orva
@@ -41,7 +41,7 @@ private:
     void showMenu();
 
     FloatingTile& tile;
-    PopupLookAndFeel menuLook;
+    TilePopupLookAndFeel menuLook;
     juce::ShapeButton moveButton, resizeButton;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (TileLayoutEditor)

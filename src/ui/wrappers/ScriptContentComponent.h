@@ -15,6 +15,7 @@ namespace ScriptingApi { class ScriptPanel; }
 /** The interface that a script declares, alive: a wrapper with a widget for each control, nested as the controls are. They are
     made anew whenever the script was compiled or the controls were rebuilt. Message thread. */
 class ScriptContentComponent : public juce::Component,
+                               public juce::TooltipClient,
                                public TileBackgroundOwner,
                                private SafeChangeListener,
                                private GlobalScriptCompileListener,
@@ -51,6 +52,9 @@ public:
 
     /** Removes the widgets and shows a cover until it is called with false. The next build brings new widgets. */
     void contentRebuildStateChanged (bool isRebuilding) override;
+
+    /** What the script says of the whole interface, where no control is. */
+    juce::String getTooltip() override                      { return content != nullptr ? content->getContentTooltip() : juce::String(); }
 
     void paintOverChildren (juce::Graphics&) override;
     void resized() override;

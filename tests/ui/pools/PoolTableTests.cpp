@@ -3,6 +3,7 @@
 #include "core/controller/CodeHandler.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
+#include "tests/support/Audio.h"
 #include "tests/support/Messages.h"
 #include "tests/support/TestHome.h"
 #include "tests/ui/panels/PanelFixture.h"
@@ -99,6 +100,49 @@ TEST_CASE ("Pool table: follows the pool, and writes references into the code ed
     CHECK (document.getAllContent() == file.getFullPathName());
     editor.reset();
     f.panel().cellDoubleClicked (0, 1, event);
+}
+
+TEST_CASE ("Pool table: an audio file is heard at its own pitch as long as its preview is open")
+{
+    PanelFixture<ExternalFileTableBase<juce::AudioBuffer<float>>> f ({ 600, 400 }, R"({"Type": "AudioFilePool"})");
+    const auto file = testHome().getChildFile ("Ramp.wav");
+    juce::AudioBuffer<float> ramp (1, 24000);
+
+    for (int i = 0; i < ramp.getNumSamples(); ++i)
+        ramp.setSample (0, i, (float) i / 24000.0f);
+
+    writeWav (file, ramp, 24000.0);
+
+    const auto handle = f.instance.getSampleManager().getFileHandler().getPoolCollection().getPool<juce::AudioBuffer<float>>()
+                            .loadFromReference (PoolHelpers::Reference (&f.instance, file.getFullPathName(), FileHandlerBase::AudioFiles));
+    REQUIRE (handle.isValid());
+    pumpMessages (50);
+
+    juce::AudioBuffer<float> audio (2, 480);
+    juce::MidiBuffer midi;
+    f.instance.prepareForPlayback (48000.0, audio.getNumSamples());
+
+    const auto playHalfASecond = [&]
+    {
+        for (int i = 0; i < 50; ++i)
+            f.instance.renderBlock (audio, midi);
+
+        return audio.getSample (1, 479);
+    };
+
+    const juce::Point<float> previewButton { 580.0f, 16.0f }, firstRow { 100.0f, 65.0f };
+    f.window.click (f.panel(), previewButton);
+    CHECK (playHalfASecond() == 0.0f);
+
+    f.window.click (f.panel(), firstRow);
+    f.window.click (f.panel(), previewButton);
+    CHECK (playHalfASecond() == doctest::Approx (0.5).epsilon (0.01));
+
+    f.window.click (f.window, { 5.0f, 395.0f });
+    pumpMessages (100);
+    playHalfASecond();
+    playHalfASecond();
+    CHECK (playHalfASecond() == 0.0f);
 }
 
 TEST_CASE ("Animation tool: what it compresses it reads again")

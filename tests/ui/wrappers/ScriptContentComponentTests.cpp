@@ -24,6 +24,7 @@ TEST_CASE ("widgets stand where the script puts them, nested as their controls a
         const var hidden = Content.addLabel ("Hidden", 0, 0);
         hidden.set ("visible", false);
         outer.set ("text", "Hello");
+        Content.setContentTooltip ("A bell");
     )");
 
     auto& outer = f.get<MultilineLabel> ("Outer");
@@ -31,6 +32,7 @@ TEST_CASE ("widgets stand where the script puts them, nested as their controls a
     CHECK (outer.getText().toStdString() == "Hello");
     CHECK (f.get<MultilineLabel> ("Inner").getParentComponent() == &outer);
     CHECK_FALSE (f.get<MultilineLabel> ("Hidden").isVisible());
+    CHECK (f.interface->getTooltip() == "A bell");
 
     // Later changes follow.
     auto& content = *f.script.getScriptingContent();
