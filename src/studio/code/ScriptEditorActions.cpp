@@ -93,6 +93,62 @@ juce::String ScriptEditorActions::getScript() const
     return instrument.getScript (module).getAllContent();
 }
 
+/** It runs where the files that it includes aren't. */
+juce::String ScriptEditorActions::getScriptWithIncludes() const
+{
+    juce::StringArray inserted;
+
+    try
+    {
+        return insertIncludes (getScript(), inserted);
+    }
+    catch (const script::Error& error)
+    {
+        juce::Logger::writeToLog (error.message);
+        return getScript();
+    }
+}
+
+juce::String ScriptEditorActions::insertIncludes (const juce::String& code, juce::StringArray& inserted) const
+{
+    using namespace script::TokenTypes;
+
+    const auto files = instrument.getIncludedFiles();
+    const auto* text = code.toRawUTF8();
+    juce::String result;
+    int position = 0;
+
+    for (script::TokenIterator tokens (code, {}); tokens.currentType != eof;)
+    {
+        const auto start = tokens.location.position;
+
+        if (! tokens.matchIf (include_))
+        {
+            tokens.skip();
+            continue;
+        }
+
+        tokens.match (openParen);
+        const auto name = tokens.currentValue.toString();
+        tokens.match (literal);
+        const auto end = tokens.location.position + 1;
+        tokens.match (closeParen);
+
+        const auto file = std::find_if (files.begin(), files.end(), [&] (const auto& f) { return f.first == name; });
+
+        if (file == files.end())
+            continue;
+
+        result << juce::String::fromUTF8 (text + position, start - position);
+        position = end;
+
+        if (inserted.addIfNotAlreadyThere (name))
+            result << insertIncludes (file->second->getAllContent(), inserted) << "\n";
+    }
+
+    return result + juce::String::fromUTF8 (text + position);
+}
+
 void ScriptEditorActions::takeScript (const juce::String& script)
 {
     const auto text = script.removeCharacters ("\r");
@@ -296,7 +352,7 @@ void ScriptEditorActions::exportCompressed (Editor& editor)
 
     const auto askName = [this, write] (Editor& e, bool strip)
     {
-        const auto script = strip ? stripScript (getScript()) : getScript();
+        const auto script = strip ? stripScript (getScriptWithIncludes()) : getScriptWithIncludes();
 
         prompt.askName ("Compressed Script", "Enter the name of the file", {}, whileOpen (e, [this, write, script] (Editor& open, const std::optional<juce::String>& answer)
         {

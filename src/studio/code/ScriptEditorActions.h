@@ -33,6 +33,8 @@ private:
     void importCompressed (Editor&);
 
     juce::String getScript() const;
+    juce::String getScriptWithIncludes() const;
+    juce::String insertIncludes (const juce::String& code, juce::StringArray& inserted) const;
     void takeScript (const juce::String&);
 
     /** Wraps what happens after a question: not at all if the editor is gone by then. */

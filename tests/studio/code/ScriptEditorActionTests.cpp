@@ -66,4 +66,19 @@ TEST_CASE ("script editor: actions of its menu")
         perform ("", item, { scripts.getChildFile (name) });
         CHECK (static_cast<int> (instance.get ("number")) == 5);
     }
+
+    // A packed script brings along what it includes.
+    CHECK (instrument.writeIncludedFile ("Five.js", "inline function five() { return 5; } // five").wasOk());
+    CHECK (instrument.writeIncludedFile ("Six.js", "include (\"Five.js\"); inline function six() { return five() + 1; }").wasOk());
+    auto& document = instrument.getScript (instance.script);
+    const auto text = "/* include (\"x\"); */ include (\"Six.js\"); include (\"Five.js\"); var all = six();\n" + document.getAllContent();
+
+    for (const auto isStripped : { true, false })
+    {
+        document.replaceAllContent (text);
+        perform ("", exportScript, { isStripped, juce::String (isStripped ? "Small" : "All") });
+        CHECK (instance.compile ("var all = 1;") == "");
+        perform ("", importScript, { scripts.getChildFile (isStripped ? "Small.cjs" : "All.cjs") });
+        CHECK (static_cast<int> (instance.get ("all")) == 6);
+    }
 }
