@@ -114,7 +114,7 @@ juce::String ScriptEditorActions::insertIncludes (const juce::String& code, juce
     using namespace script::TokenTypes;
 
     const auto files = instrument.getIncludedFiles();
-    const auto* text = code.toRawUTF8();
+    const auto getPart = [text = code.toRawUTF8()] (int start, int end) { return juce::String (juce::CharPointer_UTF8 (text + start), juce::CharPointer_UTF8 (text + end)); };
     juce::String result;
     int position = 0;
 
@@ -139,14 +139,14 @@ juce::String ScriptEditorActions::insertIncludes (const juce::String& code, juce
         if (file == files.end())
             continue;
 
-        result << juce::String::fromUTF8 (text + position, start - position);
+        result << getPart (position, start);
         position = end;
 
         if (inserted.addIfNotAlreadyThere (name))
             result << insertIncludes (file->second->getAllContent(), inserted) << "\n";
     }
 
-    return result + juce::String::fromUTF8 (text + position);
+    return result + getPart (position, (int) code.getNumBytesAsUTF8());
 }
 
 void ScriptEditorActions::takeScript (const juce::String& script)

@@ -89,13 +89,15 @@ private:
 };
 
 //==============================================================================
-ScriptContentComponent::ScriptContentComponent (ProcessorWithScriptingContent* p) : controller (p->getController()), processor (p->asProcessor())
+ScriptContentComponent::ScriptContentComponent (ProcessorWithScriptingContent* p) 
+    : ControlSelection::Listener (p->asProcessor()), controller (p->getController()), processor (p->asProcessor())
 {
     setInterceptsMouseClicks (false, true);
     rebuild();
 
     processor->addDeleteListener (this);
     controller->addScriptListener (this);
+    controller->getControlSelection().addListener (this);
 }
 
 ScriptContentComponent::~ScriptContentComponent()
@@ -227,8 +229,38 @@ void ScriptContentComponent::contentRebuildStateChanged (bool isRebuilding)
     }, 100);
 }
 
+/** Shows the maker of the instrument for a moment where they are. */
+void ScriptContentComponent::selectionChanged (ControlSelection& selection)
+{
+    constexpr int showingTime = 2000;
+
+    framedWidgets.clear();
+
+    for (const auto& control : selection.getControls())
+        if (auto* widget = findWidget (dynamic_cast<ScriptingApi::ScriptComponent&> (*control).getName().toString()))
+            framedWidgets.emplace_back (widget);
+
+    repaint();
+
+    if (! framedWidgets.empty())
+        juce::Timer::callAfterDelay (showingTime, [self = SafePointer (this)]
+        {
+            if (self != nullptr)
+            {
+                self->framedWidgets.clear();
+                self->repaint();
+            }
+        });
+}
+
 void ScriptContentComponent::paintOverChildren (juce::Graphics& g)
 {
+    g.setColour (juce::Colour (0xff90ffb1));
+
+    for (const auto& widget : framedWidgets)
+        if (widget != nullptr && widget->isShowing())
+            g.drawRect (getLocalArea (widget, widget->getLocalBounds()), 2);
+
     if (! isCovered)
         return;
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/controller/ControlSelection.h"
 #include "core/controller/GlobalScriptCompileBroadcaster.h"
 #include "scripting/content/Content.h"
 #include "ui/tiles/FloatingTile.h"
@@ -15,11 +16,11 @@ namespace ScriptingApi { class ScriptPanel; }
 /** The interface that a script declares, alive: a wrapper with a widget for each control, nested as the controls are. They are
     made anew whenever the script was compiled or the controls were rebuilt. Message thread. */
 class ScriptContentComponent : public juce::Component,
-                               public juce::TooltipClient,
                                public TileBackgroundOwner,
                                private SafeChangeListener,
                                private GlobalScriptCompileListener,
                                private ScriptingApi::Content::RebuildListener,
+                               private ControlSelection::Listener,
                                private Processor::DeleteListener,
                                private juce::AsyncUpdater
 {
@@ -53,9 +54,6 @@ public:
     /** Removes the widgets and shows a cover until it is called with false. The next build brings new widgets. */
     void contentRebuildStateChanged (bool isRebuilding) override;
 
-    /** What the script says of the whole interface, where no control is. */
-    juce::String getTooltip() override                      { return content != nullptr ? content->getContentTooltip() : juce::String(); }
-
     void paintOverChildren (juce::Graphics&) override;
     void resized() override;
 
@@ -71,6 +69,7 @@ private:
     void contentWasRebuilt() override                       { triggerAsyncUpdate(); }
     void handleAsyncUpdate() override                       { rebuild(); }
     void processorDeleted (Processor*) override;
+    void selectionChanged (ControlSelection&) override;
     void rebuildRequested (bool) override                   {}
 
     MainController* const controller;
@@ -79,6 +78,7 @@ private:
     std::vector<std::unique_ptr<ScriptCreatedComponentWrapper>> wrappers;
     juce::var valuePopupData;
     bool isCovered = false;
+    std::vector<juce::Component::SafePointer<juce::Component>> framedWidgets;      // of the controls that were selected last
     std::unique_ptr<ModalOverlay> modalOverlay;     // while a popup is shown
 };
 

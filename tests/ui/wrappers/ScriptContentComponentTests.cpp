@@ -24,7 +24,6 @@ TEST_CASE ("widgets stand where the script puts them, nested as their controls a
         const var hidden = Content.addLabel ("Hidden", 0, 0);
         hidden.set ("visible", false);
         outer.set ("text", "Hello");
-        Content.setContentTooltip ("A bell");
     )");
 
     auto& outer = f.get<MultilineLabel> ("Outer");
@@ -32,7 +31,6 @@ TEST_CASE ("widgets stand where the script puts them, nested as their controls a
     CHECK (outer.getText().toStdString() == "Hello");
     CHECK (f.get<MultilineLabel> ("Inner").getParentComponent() == &outer);
     CHECK_FALSE (f.get<MultilineLabel> ("Hidden").isVisible());
-    CHECK (f.interface->getTooltip() == "A bell");
 
     // Later changes follow.
     auto& content = *f.script.getScriptingContent();
@@ -233,9 +231,28 @@ TEST_CASE ("the interface panel shows the script that declares the interface, on
     REQUIRE (panel.getNumChildComponents() == 1);
     CHECK (panel.getChildComponent (0)->getBounds() == juce::Rectangle<int> (100, 135, 200, 30));
 
-    CHECK (instance.compile ("Content.makeFrontInterface (400, 300);").toStdString() == "");
+    CHECK (instance.compile ("Content.makeFrontInterface (400, 300); Content.setContentTooltip (\"A bell\");").toStdString() == "");
     instance.getLockFreeDispatcher().sendPresetLoadMessage();
     REQUIRE (panel.getInterface() != nullptr);
     CHECK (panel.getInterface()->getBounds() == juce::Rectangle<int> (400, 300));
     CHECK_FALSE (panel.getChildComponent (0)->isVisible());
+
+    test::OffscreenWindow window (root);
+    window.moveMouse (root, { 200.0f, 200.0f });
+    auto* underMouse = dynamic_cast<juce::TooltipClient*> (juce::Desktop::getInstance().getMainMouseSource().getComponentUnderMouse());
+    REQUIRE (underMouse != nullptr);
+    CHECK (underMouse->getTooltip() == "A bell");
+}
+
+TEST_CASE ("a control that is chosen in the debugger is framed in the interface, for a moment")
+{
+    ScriptedInterface f (R"(Content.addLabel ("A", 10, 20); Content.addLabel ("B", 200, 100);)");
+    test::OffscreenWindow window (*f.interface);
+
+    f.getControlSelection().select (*f.script.getScriptingContent()->getComponentWithName ("B"), f.script);
+    const auto place = f.interface->findWidget ("B")->getBounds();
+    const auto isFramed = [&] (const juce::Image& picture, juce::Point<int> corner) { return picture.getPixelAt (corner.x, corner.y) == juce::Colour (0xff90ffb1); };
+    CHECK (isFramed (window.takePicture(), place.getTopLeft()));
+    CHECK_FALSE (isFramed (window.takePicture(), { 10, 20 }));
+    CHECK (test::waitUntil ([&] { return ! isFramed (window.takePicture(), place.getTopLeft()); }));
 }

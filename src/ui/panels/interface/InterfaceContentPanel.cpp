@@ -67,6 +67,12 @@ void InterfaceContentPanel::newPresetLoaded()
     repaint();
 }
 
+juce::String InterfaceContentPanel::getTooltip()
+{
+    auto* script = content != nullptr ? content->getScriptProcessor() : nullptr;
+    return script != nullptr ? script->getScriptingContent()->getContentTooltip() : juce::String();
+}
+
 //==============================================================================
 void InterfaceContentPanel::resized()
 {

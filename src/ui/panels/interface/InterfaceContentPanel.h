@@ -12,6 +12,7 @@ class ScriptContentComponent;
 /** The interface that the instrument's script declares. It is built anew with every preset of the instrument. */
 class InterfaceContentPanel : public FloatingTileContent,
                               public juce::Component,
+                              public juce::TooltipClient,
                               private LockFreeDispatcher::PresetLoadListener
 {
 public:
@@ -22,6 +23,9 @@ public:
 
     /** Null when no script declares an interface. */
     ScriptContentComponent* getInterface() const noexcept           { return content.get(); }
+
+    /** What the script says of the whole interface, for where no control is. */
+    juce::String getTooltip() override;
 
     void paint (juce::Graphics&) override;
     void resized() override;
