@@ -127,7 +127,8 @@ public:
             { "remove a connection", &Maker::removeConnection }, { "press a power button", &Maker::pressPowerButton },
             { "switch by a macro parameter", &Maker::switchByMacro }, { "change a setting", &Maker::changeSetting }, { "change a setting", &Maker::changeSetting },
             { "rename a node", &Maker::renameNode }, { "draw", &Maker::draw }, { "choose a part of a file", &Maker::choosePartOfFile },
-            { "take back", &Maker::takeBack }, { "listen", &Maker::listen }, { "listen", &Maker::listen }
+            { "take back", &Maker::takeBack }, { "listen", &Maker::listen }, { "listen", &Maker::listen },
+            { "change the rate", &Maker::changeRate }, { "compile", &Maker::compile }
         };
 
         const auto& [name, perform] = actions[static_cast<size_t> (random.nextInt (static_cast<int> (actions.size())))];
@@ -342,12 +343,7 @@ private:
 
     void connectMacro()
     {
-        const auto macro = pickMacro(), target = pickParameter();
-
-        // Those that drive each other in a circle never come to rest
-        const auto isInOrder = macro != nullptr && (target->asMacro() == nullptr || macro->getParameterId() < target->getParameterId());
-
-        if (isInOrder && ! target->isSetByConnection())
+        if (const auto macro = pickMacro(), target = pickParameter(); macro != nullptr && ! target->isSetByConnection())
             connect (*target, DspHelpers::createDragDescription (macro->getParentNode()->getNodeId(), macro->getParameterId(), false));
     }
 
@@ -417,7 +413,7 @@ private:
     {
         const auto macro = pickMacro();
 
-        if (const auto node = pickInnerNode(); macro != nullptr && node != nullptr && hasPowerButton (*node))
+        if (const auto node = pickInnerNode(); macro != nullptr && node != nullptr)
         {
             done << " " << macro->getParentNode()->getNodeId() << "." << macro->getParameterId() << " " << node->getNodeId();
             const UserEdit edit (*node);
@@ -521,6 +517,15 @@ private:
             graph.redo();
     }
 
+    void changeRate()
+    {
+        const auto rate = pick (std::vector { 22050.0, 44100.0, 48000.0, 96000.0, 192000.0 });
+        done << " to " << rate;
+        graph.prepareToPlay (rate, pick (std::vector { 32, 512, 1000 }));
+    }
+
+    void compile()      { dynamic_cast<JavascriptProcessor&> (*instrument.module).compileScript(); }
+
     Instrument& instrument;
     DspNetwork& graph;
     juce::Random random;
@@ -558,30 +563,46 @@ juce::ValueTree saveAndRead (Instrument& instrument, const juce::String& newModu
 }
 
 /** What the nodes hear, in the order of the tree. */
-void describeValues (const NodeBase& node, juce::StringArray& lines)
+using Values = std::vector<std::pair<juce::String, double>>;
+
+void addValues (const NodeBase& node, Values& values)
 {
-    lines.add (node.getNodeId() + (node.isBypassed() ? " is off" : " is on"));
+    values.emplace_back (node.getNodeId() + ".Bypassed", node.isBypassed());
 
     for (const auto& parameter : node.getParameters())
-        lines.add (node.getNodeId() + "." + parameter->getParameterId() + " = " + juce::String (parameter->getModValue(), 5));
+        values.emplace_back (node.getNodeId() + "." + parameter->getParameterId(), parameter->getModValue());
 
     if (auto* container = const_cast<NodeBase&> (node).asContainer())
         for (const auto& child : container->getChildren())
-            describeValues (*child, lines);
+            addValues (*child, values);
 }
 
-juce::String getValues (const DspNetwork& graph)
+Values getValues (const DspNetwork& graph)
 {
-    juce::StringArray lines;
+    Values values;
     const TreeReader lock (graph);
-    describeValues (*graph.getRootNode(), lines);
-    return lines.joinIntoString ("\n");
+    addValues (*graph.getRootNode(), values);
+    return values;
 }
 
-/** At another rate than the one at which it was made. */
-juce::AudioBuffer<float> play (DspNetwork& graph, bool isPolyphonic)
+/** The first one that differs by more than rounding; empty for equal ones. */
+juce::String findDifference (const Values& actual, const Values& expected)
 {
-    graph.prepareToPlay (96000.0, 512);
+    for (size_t i = 0; i < expected.size(); ++i)
+    {
+        const auto& [name, wanted] = expected[i];
+
+        if (i >= actual.size() || actual[i].first != name || std::abs (actual[i].second - wanted) > 1.0e-4 * juce::jmax (1.0, std::abs (wanted)))
+            return "\n    is:     " + (i < actual.size() ? actual[i].first + " = " + juce::String (actual[i].second) : "nothing")
+                   + "\n    should: " + name + " = " + juce::String (wanted);
+    }
+
+    return {};
+}
+
+juce::AudioBuffer<float> play (DspNetwork& graph, bool isPolyphonic, double sampleRate)
+{
+    graph.prepareToPlay (sampleRate, 512);
     graph.reset();
 
     constexpr int blockSize = 512, numBlocks = 60;
@@ -630,7 +651,7 @@ juce::StringArray editAtRandom (juce::int64 seed)
     const auto newModule = instrument.module->exportAsValueTree().toXmlString();
     Maker maker (instrument, seed);
 
-    const auto expectSame = [&] (const char* what, const juce::String& actual, const juce::String& expected)
+    const auto expectSame = [&] (const char* what, const auto& actual, const auto& expected)
     {
         if (const auto difference = findDifference (actual, expected); difference.isNotEmpty())
             problems.add (juce::String (what) + difference);
@@ -682,12 +703,13 @@ juce::StringArray editAtRandom (juce::int64 seed)
         Instrument fresh (isPolyphonic, preset);
         expectSame ("The tree after loading", toText (*fresh.graph), toText (graph));
 
-        const auto expected = play (graph, isPolyphonic);
+        const auto rate = std::array { 96000.0, 22050.0, 44100.0, 192000.0 } [static_cast<size_t> (seed % 4)];
+        const auto expected = play (graph, isPolyphonic, rate);
 
         // Noise never comes again
-        if (getDifference (expected, play (graph, isPolyphonic)) < 1.0e-3f)
+        if (getDifference (expected, play (graph, isPolyphonic, rate)) < 1.0e-3f)
         {
-            const auto loaded = play (*fresh.graph, isPolyphonic);
+            const auto loaded = play (*fresh.graph, isPolyphonic, rate);
             expectSame ("The values after loading", getValues (*fresh.graph), getValues (graph));
 
             if (const auto difference = getDifference (expected, loaded); difference > 1.0e-3f)

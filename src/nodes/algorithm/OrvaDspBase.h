@@ -54,6 +54,7 @@ public:
     static constexpr bool isPolyphonic = false;          ///< true: it has a state for each voice
     static constexpr bool isModulationSource = false;
     static constexpr bool hasState = true;               ///< false: what it plays depends on nothing that came before
+    static constexpr bool glidesWhenTurned = false;      ///< true: steps of its knobs would click, so they are spread over 20 ms
 
     /** May allocate. Comes again when the specs change; what is set and what sounds should stay as far as it can. */
     void prepare (const PrepareSpecs&) {}

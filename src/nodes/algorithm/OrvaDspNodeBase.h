@@ -1,5 +1,6 @@
 #pragma once
 
+#include "nodes/algorithm/KnobGlides.h"
 #include "nodes/algorithm/NodeFactory.h"
 #include "nodes/algorithm/WrapperNode.h"
 
@@ -22,13 +23,13 @@ public:
 
     void process (ProcessData& block) override
     {
-        bypass.process (block, [this] (ProcessData& b) { algorithm.process (b); }, [this] { forgetInput(); });
+        bypass.process (block, [this] (ProcessData& b) { processAlgorithm (b); }, [this] { forgetInput(); });
         sendModulation (block.size);
     }
 
     void processSingle (float* frame, int numChannels) override
     {
-        bypass.processFrame (frame, numChannels, [this] (float* f, int n) { algorithm.processFrame (f, n); }, [this] { forgetInput(); });
+        bypass.processFrame (frame, numChannels, [this] (float* f, int n) { processAlgorithm (f, n); }, [this] { forgetInput(); });
         sendModulation (1);
     }
 
@@ -42,6 +43,9 @@ public:
     {
         WrapperNode::prepare (specs);
         algorithm.prepare (specs);
+
+        if constexpr (Algorithm::glidesWhenTurned)
+            glides.prepare (specs);
     }
 
     size_t getNumBytesFor (const PrepareSpecs& specs) const override
@@ -53,6 +57,9 @@ public:
     {
         bypass.reset();
         algorithm.reset();
+
+        if constexpr (Algorithm::glidesWhenTurned)
+            glides.reset();
 
         if constexpr (Algorithm::isModulationSource)
             if (isStartingVoice() && ! sendModulation (0))
@@ -75,7 +82,39 @@ public:
 protected:
     OrvaDspNodeBase (DspNetwork& network, const juce::ValueTree& data, BypassTime time) : WrapperNode (network, data, time) {}
 
+    void createParameters (ParameterList& list) override
+    {
+        algorithm.createParameters (list);
+
+        if constexpr (Algorithm::glidesWhenTurned)
+            for (auto& parameter : list)
+                glides.add (parameter, getLink());
+    }
+
 private:
+    struct NoGlides {};
+
+    void processAlgorithm (ProcessData& block)
+    {
+        if constexpr (Algorithm::glidesWhenTurned)
+            glides.process (block, [this] (ProcessData& part) { algorithm.process (part); });
+        else
+            algorithm.process (block);
+    }
+
+    void processAlgorithm (float* frame, int numChannels)
+    {
+        if constexpr (Algorithm::glidesWhenTurned)
+        {
+            FrameBlock block (frame, numChannels);
+            glides.process (block, [&] (ProcessData&) { algorithm.processFrame (frame, numChannels); });
+        }
+        else
+        {
+            algorithm.processFrame (frame, numChannels);
+        }
+    }
+
     /** False when there is nothing to send. */
     bool sendModulation (int numSamples)
     {
@@ -90,6 +129,7 @@ private:
     }
 
     Algorithm algorithm;
+    [[no_unique_address]] std::conditional_t<Algorithm::glidesWhenTurned, KnobGlides<Algorithm::isPolyphonic ? numPolyVoices : 1>, NoGlides> glides;
 };
 
 /** What a factory needs of a node type:

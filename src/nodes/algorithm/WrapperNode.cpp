@@ -27,7 +27,7 @@ void WrapperNode::connectAlgorithm()
 void WrapperNode::updateParameters()
 {
     ParameterList list;
-    getAlgorithm().createParameters (list);
+    createParameters (list);
 
     auto trees = juce::ValueTree (getValueTree()).getOrCreateChildWithName (PropertyIds::Parameters, nullptr);
     const auto hasId = [] (const juce::String& id) { return [id] (const juce::ValueTree& tree) { return tree[PropertyIds::ID].toString() == id; }; };

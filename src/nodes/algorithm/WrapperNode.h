@@ -51,6 +51,9 @@ protected:
 
     void propertyChanged (const juce::Identifier&, const juce::var& value) override;
 
+    /** Those of the algorithm. */
+    virtual void createParameters (ParameterList&) = 0;
+
     BypassRamp bypass;
 
 private:

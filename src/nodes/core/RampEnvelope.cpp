@@ -15,12 +15,23 @@ void ramp_envelope_impl<NV>::createParameters (ParameterList& list)
 }
 
 template <int NV>
+void ramp_envelope_impl<NV>::Voice::rampTo (float target, int numSamples) noexcept
+{
+    const auto current = gain.getCurrentValue();
+    gain.reset (numSamples);
+    gain.setCurrentAndTargetValue (current);
+    gain.setTargetValue (target);
+}
+
+template <int NV>
 void ramp_envelope_impl<NV>::setGate (double value)
 {
     for (auto& voice : voices.getChanged())
     {
         voice.gate = value > 0.5 ? 1.0f : 0.0f;
-        voice.gain.setTargetValue (voice.gate);
+
+        if (voice.gate != voice.gain.getTargetValue())
+            voice.rampTo (voice.gate, getRampLength());
     }
 }
 
@@ -29,9 +40,12 @@ void ramp_envelope_impl<NV>::setRampTime (double milliseconds)
 {
     rampTime = milliseconds * 0.001;
 
-    if (sampleRate > 0.0)
-        for (auto& voice : voices.getChanged())
-            voice.gain.reset (getRampLength());
+    for (auto& voice : voices.getChanged())
+    {
+        const auto target = voice.gain.getTargetValue();
+        const auto rest = std::abs (target - voice.gain.getCurrentValue());
+        voice.rampTo (target, static_cast<int> (rest * static_cast<float> (getRampLength())));
+    }
 }
 
 template <int NV>
@@ -50,15 +64,17 @@ void ramp_envelope_impl<NV>::reset() noexcept
     for (auto& voice : voices.getChanged())
     {
         voice.gain.setCurrentAndTargetValue (0.0f);
-        voice.gain.setTargetValue (voice.gate);    // a gate that is shown as open opens again
+        voice.rampTo (voice.gate, getRampLength());    // a gate that is shown as open opens again
     }
 }
 
 template <int NV>
 void ramp_envelope_impl<NV>::handleOrvaEvent (const OrvaEvent& event) noexcept
 {
-    if (useMidi.get() && event.isNoteOnOrOff())
-        voices.get().gain.setTargetValue (event.isNoteOn() ? 1.0f : 0.0f);
+    const auto gate = event.isNoteOn() ? 1.0f : 0.0f;
+
+    if (auto& voice = voices.get(); useMidi.get() && event.isNoteOnOrOff() && gate != voice.gain.getTargetValue())
+        voice.rampTo (gate, getRampLength());
 }
 
 template <int NV>

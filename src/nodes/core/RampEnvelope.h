@@ -18,7 +18,7 @@ public:
     /** Open above 0.5. */
     void setGate (double value);
 
-    /** In milliseconds. A running ramp ends. */
+    /** In milliseconds. A running ramp goes on from where it is. */
     void setRampTime (double milliseconds);
 
     void createParameters (ParameterList&) override;
@@ -37,6 +37,8 @@ public:
 private:
     struct Voice
     {
+        void rampTo (float target, int numSamples) noexcept;
+
         juce::SmoothedValue<float> gain;
         float gate = 0.0f;                                 // what the parameter says, whatever the notes do
     };

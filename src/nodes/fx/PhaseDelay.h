@@ -11,6 +11,7 @@ class phase_delay_impl : public OrvaDspBase
 {
 public:
     static constexpr bool isPolyphonic = NV > 1;
+    static constexpr bool glidesWhenTurned = true;
 
     void setFrequency (double hertz);
 

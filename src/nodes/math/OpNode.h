@@ -39,6 +39,7 @@ class OpNode : public OrvaDspBase
 {
 public:
     static constexpr bool hasState = false;
+    static constexpr bool glidesWhenTurned = true;
     static constexpr bool isPolyphonic = NV > 1;
 
     void setValue (double value)                   { values.set (static_cast<float> (value)); }

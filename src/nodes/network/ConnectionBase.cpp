@@ -49,10 +49,9 @@ void ConnectionBase::set (const juce::String& id, const juce::var& newValue)
 }
 
 //==============================================================================
-NodeBase::Ptr ConnectionBase::findTarget (DspNetwork& network)
+void ConnectionBase::findTarget (DspNetwork& network)
 {
-    const auto node = network.getNodeWithId (data[PropertyIds::NodeId].toString());
-    const auto parameter = node != nullptr ? node->getParameter (data[PropertyIds::ParameterId].toString()) : nullptr;
+    const auto parameter = network.findParameter (data[PropertyIds::NodeId].toString(), data[PropertyIds::ParameterId].toString());
 
     const auto operation = getOperation();
     const auto kind = operation == Operation::Multiply ? ParameterTerm::Kind::Factor : operation == Operation::Add ? ParameterTerm::Kind::Offset : ParameterTerm::Kind::Value;
@@ -62,8 +61,6 @@ NodeBase::Ptr ConnectionBase::findTarget (DspNetwork& network)
         term = target != nullptr ? new ParameterTerm (kind, ! isModulationTarget(), link->isPolyphonic) : nullptr;
         knownData = {};
     }
-
-    return node;
 }
 
 bool ConnectionBase::hasChanged()

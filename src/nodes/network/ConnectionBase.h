@@ -44,8 +44,8 @@ public:
     bool objectDeleted() const override                     { return ! objectExists(); }
 
 protected:
-    /** Finds the node that the tree names, and its parameter. */
-    NodeBase::Ptr findTarget (DspNetwork&);
+    /** Finds the parameter that the tree names. */
+    void findTarget (DspNetwork&);
 
     /** Says to the target what "OpType" makes of a value. */
     DspHelpers::Setter createSetter() const;

@@ -23,8 +23,7 @@ static ModulationSourceNode* findModulationSource (const DspNetwork& network, co
 
 static MacroParameter* findMacroParameter (const DspNetwork& network, const juce::var& description)
 {
-    const auto node = network.getNodeWithId (DspHelpers::getSourceNodeId (description));
-    const auto parameter = node != nullptr ? node->getParameter (DspHelpers::getSourceParameterId (description)) : nullptr;
+    const auto parameter = network.findParameter (DspHelpers::getSourceNodeId (description), DspHelpers::getSourceParameterId (description));
     return parameter != nullptr ? parameter->asMacro() : nullptr;
 }
 
@@ -42,6 +41,20 @@ static juce::ValueTree createConnectionTree (const juce::Identifier& type, const
         tree.setProperty (PropertyIds::Enabled, true, nullptr);
 
     return tree;
+}
+
+bool NodeParameter::canFollow (const juce::var& description)
+{
+    const valuetree::Guard::ScopedEntry lock (link->treeLock.get());
+
+    if (node == nullptr || link->network == nullptr)
+        return false;
+
+    if (findModulationSource (*link->network, description) != nullptr)
+        return true;
+
+    const auto* macro = findMacroParameter (*link->network, description);
+    return macro != nullptr && (asMacro() == nullptr || ! asMacro()->leadsTo (*macro));
 }
 
 juce::var NodeParameter::addConnectionFrom (const juce::var& description)
@@ -73,7 +86,7 @@ juce::var NodeParameter::addConnectionFrom (const juce::var& description)
 
     const valuetree::Guard::ScopedEntry lock (link->treeLock.get());
 
-    if (node == nullptr || link->network == nullptr)
+    if (! canFollow (description))
         return {};
 
     if (auto* source = findModulationSource (*link->network, description))
@@ -82,10 +95,8 @@ juce::var NodeParameter::addConnectionFrom (const juce::var& description)
         return connect (*source, source->getModulationTargetTree(), PropertyIds::ModulationTarget);
     }
 
-    if (auto* macro = findMacroParameter (*link->network, description); macro != nullptr && macro != this)
-        return connect (*macro, macro->getConnectionTree(), PropertyIds::Connection);
-
-    return {};
+    auto* macro = findMacroParameter (*link->network, description);
+    return connect (*macro, macro->getConnectionTree(), PropertyIds::Connection);
 }
 
 //==============================================================================
@@ -97,6 +108,10 @@ void NodeBase::addBypassConnection (const juce::var& description)
 
         if (macro == nullptr)
             return;
+
+        for (const auto& connection : macro->getConnectionTree())
+            if (MacroParameter::isSwitch (connection) && connection[PropertyIds::NodeId].toString() == self->nodeId)
+                return;
 
         auto tree = createConnectionTree (PropertyIds::Connection, self->nodeId, PropertyIds::Bypassed.toString());
         ParameterRange range (0.0, 1.0);

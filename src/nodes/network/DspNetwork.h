@@ -55,6 +55,9 @@ public:
     juce::var get (const juce::var& nodeOrId) const;
     NodeBase::Ptr getNodeWithId (const juce::String&) const;
 
+    /** What a connection names; null when there is none. With the tree lock held. */
+    NodeParameter::Ptr findParameter (const juce::String& nodeId, const juce::String& parameterId) const;
+
     bool isPolyphonic() const noexcept                              { return link->isPolyphonic; }
     NetworkLink& getLink() const noexcept                           { return *link; }
 
@@ -174,6 +177,7 @@ private:
     void storeRequestsOffline();
     void endHistory();
     std::vector<juce::ValueTree> getAllTrees() const;
+    EditHistory::Parts getEditedParts();
     bool moveInHistory (bool (EditHistory::*move)());
     void tempoChanged (double newTempo) override        { link->tempo = newTempo; }
 
@@ -220,6 +224,7 @@ private:
     NodeIds ids { maxNodes };
     DrawnData drawnData;
     EditHistory history;
+    EditHistory::Part editedFrame { data }, editedDrawings { drawnData.getTree() };
     std::set<juce::String> formerIds;                   // that the history may bring back
     int lastRecordedClick = 0;
     bool isMovingInHistory = false;

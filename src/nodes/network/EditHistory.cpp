@@ -1,4 +1,7 @@
 #include "nodes/network/EditHistory.h"
+#include "nodes/network/PropertyIds.h"
+
+#include <span>
 
 namespace scriptnode
 {
@@ -9,28 +12,64 @@ EditHistory::State::State (const juce::ValueTree& tree) : children (tree.begin()
         properties.set (tree.getPropertyName (i), tree[tree.getPropertyName (i)]);
 }
 
+bool EditHistory::State::isStateOf (const juce::ValueTree& tree) const
+{
+    if (tree.getNumProperties() != properties.size() || ! std::equal (children.begin(), children.end(), tree.begin(), tree.end()))
+        return false;
+
+    for (const auto& [id, value] : properties)
+        if (const auto* present = tree.getPropertyPointer (id); present == nullptr || ! present->equalsWithSameType (value))
+            return false;
+
+    return true;
+}
+
+EditHistory::Part::Part (const juce::ValueTree& t) : tree (t) {}
+EditHistory::Part::~Part() = default;
+
+/** Those that belong to the same part. */
+EditHistory::Trees EditHistory::getChildren (const juce::ValueTree& tree)
+{
+    Trees children (tree.begin(), tree.end());
+    std::erase_if (children, [] (auto& child) { return child.hasType (PropertyIds::Node); });
+    return children;
+}
+
 EditHistory::Known EditHistory::look (const juce::ValueTree& tree)
 {
-    Known known { tree, State (tree), {} };
+    Known known { tree, std::make_shared<const State> (tree), {} };
 
-    for (const auto& child : known.state.children)
+    for (const auto& child : getChildren (tree))
         known.children.push_back (look (child));
 
     return known;
 }
 
 //==============================================================================
-void EditHistory::startRecording (std::span<const juce::ValueTree> roots)
+void EditHistory::startRecording (const Parts& parts)
 {
-    knownRoots.clear();
-
-    for (const auto& root : roots)
-        knownRoots.push_back (look (root));
+    for (auto* part : parts)
+        if (std::exchange (part->hasChanged, false))
+            part->known = std::make_unique<Known> (look (part->tree));
 }
 
-EditHistory::Step EditHistory::findChanges (std::span<const juce::ValueTree> roots)
+EditHistory::Step EditHistory::findChanges (const Parts& parts)
 {
-    compare (std::exchange (knownRoots, {}), roots);
+    for (auto* part : parts)
+    {
+        if (! std::exchange (part->hasChanged, false))
+            continue;
+
+        if (part->known != nullptr)
+        {
+            compare (*part->known);
+        }
+        else
+        {
+            part->known = std::make_unique<Known> (look (part->tree));
+            found.push_back (part->tree);
+        }
+    }
 
     // One may have moved into another that has moved as well.
     while (! found.empty())
@@ -40,9 +79,9 @@ EditHistory::Step EditHistory::findChanges (std::span<const juce::ValueTree> roo
 
         if (const auto known = std::find_if (lost.begin(), lost.end(), [&] (auto& k) { return k.tree == tree; }); known != lost.end())
         {
-            const auto before = std::move (*known);
+            auto before = std::move (*known);
             lost.erase (known);
-            compare ({ before }, { &tree, 1 });
+            compare (before);
         }
         else
         {
@@ -54,14 +93,27 @@ EditHistory::Step EditHistory::findChanges (std::span<const juce::ValueTree> roo
     return std::exchange (changes, {});
 }
 
-void EditHistory::revert (std::span<const juce::ValueTree> roots)
+void EditHistory::revert (const Parts& parts)
 {
-    restore (findChanges (roots), true);
+    restore (findChanges (parts), true);
 }
 
-void EditHistory::stopRecording (std::span<const juce::ValueTree> roots)
+/** What belongs to the tree, or null. It nearly always stands at the given place: most edits leave an order as it is. */
+template <typename Element>
+static Element* find (std::span<Element> elements, const juce::ValueTree& tree, size_t place)
 {
-    auto newChanges = findChanges (roots);
+    const auto isWanted = [&tree] (const Element& element) { return element.tree == tree; };
+
+    if (place < elements.size() && isWanted (elements[place]))
+        return &elements[place];
+
+    const auto found = std::find_if (elements.begin(), elements.end(), isWanted);
+    return found != elements.end() ? &*found : nullptr;
+}
+
+void EditHistory::stopRecording (const Parts& parts)
+{
+    auto newChanges = findChanges (parts);
 
     if (newChanges.empty())
         return;
@@ -72,12 +124,22 @@ void EditHistory::stopRecording (std::span<const juce::ValueTree> roots)
         steps.emplace_back();
 
     auto& step = steps.back();
+    const auto numEarlier = step.size();
 
-    for (auto& change : newChanges)
-        if (const auto earlier = std::find_if (step.begin(), step.end(), [&] (auto& c) { return c.tree == change.tree; }); earlier != step.end())
+    for (size_t i = 0, next = 0; i < newChanges.size(); ++i)
+    {
+        auto& change = newChanges[i];
+
+        if (auto* earlier = find (std::span (step).first (numEarlier), change.tree, next))
+        {
             earlier->after = std::move (change.after);
+            next = static_cast<size_t> (earlier - step.data()) + 1;
+        }
         else
+        {
             step.push_back (std::move (change));
+        }
+    }
 
     if (steps.size() > maxSteps)
         steps.erase (steps.begin());
@@ -85,47 +147,50 @@ void EditHistory::stopRecording (std::span<const juce::ValueTree> roots)
     numDone = steps.size();
 }
 
-void EditHistory::compare (const std::vector<Known>& before, std::span<const juce::ValueTree> after)
+/** Notes what has changed since, and knows it from now on. */
+void EditHistory::compare (Known& known)
 {
-    // Nearly always they are the same, in the same order.
-    std::vector<const Known*> left;
-
-    for (size_t i = 0; i < before.size(); ++i)
-        left.push_back (&before[i]);
-
-    for (size_t i = 0; i < after.size(); ++i)
+    if (! known.state->isStateOf (known.tree))
     {
-        const auto isSame = [&] (const Known* known) { return known != nullptr && known->tree == after[i]; };
-        const auto place = i < left.size() && isSame (left[i]) ? left.begin() + static_cast<std::ptrdiff_t> (i) : std::find_if (left.begin(), left.end(), isSame);
+        const auto before = std::exchange (known.state, std::make_shared<const State> (known.tree));
+        changes.push_back ({ known.tree, before, known.state });
 
-        if (place == left.end())
-        {
-            found.push_back (after[i]);
-            continue;
-        }
-
-        const auto& known = *std::exchange (*place, nullptr);
-        add (known.tree, known.state);
-        compare (known.children, Trees (known.tree.begin(), known.tree.end()));
+        if (before->children != known.state->children)
+            return compareChildren (known);
     }
 
-    for (const auto* known : left)
-        if (known != nullptr)
-            lost.push_back (*known);
+    for (auto& child : known.children)
+        compare (child);
 }
 
-/** Notes the tree if it has changed. */
-void EditHistory::add (const juce::ValueTree& tree, const std::optional<State>& before)
+void EditHistory::compareChildren (Known& known)
 {
-    if (State after (tree); ! before.has_value() || after.properties != before->properties || after.children != before->children)
-        changes.push_back ({ tree, before, std::move (after) });
+    auto before = std::exchange (known.children, {});
+
+    for (const auto& child : getChildren (known.tree))
+    {
+        if (auto* same = find (std::span (before), child, known.children.size()))
+        {
+            known.children.push_back (std::move (*same));       // it has no tree any more
+            compare (known.children.back());
+        }
+        else
+        {
+            known.children.push_back (look (child));
+            found.push_back (child);
+        }
+    }
+
+    for (auto& child : before)
+        if (child.tree.isValid())
+            lost.push_back (std::move (child));
 }
 
 void EditHistory::addNew (const juce::ValueTree& tree)
 {
-    add (tree, {});
+    changes.push_back ({ tree, nullptr, std::make_shared<const State> (tree) });
 
-    for (const auto& child : tree)
+    for (const auto& child : getChildren (tree))
         found.push_back (child);
 }
 
@@ -193,14 +258,14 @@ void EditHistory::restore (const Step& step, bool isBack)
     {
         // A tree that the step has made is left alone when it goes, and is what it was when it comes back.
         for (const auto& [tree, before, after] : step)
-            if (const auto wanted = isBack ? before : std::optional (after); wanted.has_value() && (! before.has_value() || before->children != after.children))
+            if (const auto& wanted = isBack ? before : after; wanted != nullptr && (before == nullptr || before->children != after->children))
                 setChildren (tree, wanted->children);
 
         for (const auto& [tree, before, after] : step)
-            if (before.has_value())
-                setProperties (tree, isBack ? after.properties : before->properties, isBack ? before->properties : after.properties);
+            if (before != nullptr)
+                setProperties (tree, isBack ? after->properties : before->properties, isBack ? before->properties : after->properties);
             else if (! isBack)
-                setProperties (tree, State (tree).properties, after.properties);
+                setProperties (tree, State (tree).properties, after->properties);
     }
 }
 

@@ -117,6 +117,8 @@ void GraphUpdate::followTree()
     if (macrosToSend.size() > numMacros)
         nodes = network.nodes;
 
+    cutCircles();
+
     for (auto& node : nodes)
     {
         if (! node->isInNetwork)
@@ -127,6 +129,51 @@ void GraphUpdate::followTree()
         else if (auto* source = node->asModulationSource())
             source->rebuildTargets (network);
     }
+}
+
+/** A macro parameter that drives itself, over others perhaps, never comes to rest. The connection that closes the circle leaves the tree,
+    and so does one that makes a chain longer than there are levels. */
+void GraphUpdate::cutCircles()
+{
+    constexpr auto unfinished = 0;
+    std::unordered_map<const MacroParameter*, int> lengths;
+
+    const std::function<int (const MacroParameter&, int)> measure = [&] (const MacroParameter& macro, int position)
+    {
+        if (const auto [known, isNew] = lengths.try_emplace (&macro, unfinished); ! isNew)
+            return known->second;
+
+        auto connections = macro.getConnectionTree();
+        auto length = 1;
+
+        for (int i = 0; i < connections.getNumChildren();)
+        {
+            const auto connection = connections.getChild (i);
+            const auto target = network.findParameter (connection[PropertyIds::NodeId].toString(), connection[PropertyIds::ParameterId].toString());
+
+            if (target != nullptr && target->asMacro() != nullptr)
+            {
+                const auto rest = position < DspNetwork::maxLevels ? measure (*target->asMacro(), position + 1) : unfinished;
+
+                if (rest == unfinished || position + rest > DspNetwork::maxLevels)
+                {
+                    connections.removeChild (i, nullptr);
+                    continue;
+                }
+
+                length = juce::jmax (length, rest + 1);
+            }
+
+            ++i;
+        }
+
+        return lengths[&macro] = length;
+    };
+
+    for (auto& node : network.nodes)
+        if (node->asContainer() != nullptr)
+            for (auto& parameter : node->parameters)
+                measure (*parameter->asMacro(), 1);
 }
 
 /** What drives a node from outside lets go of it when the node is deleted. Connections inside the deleted part stay, since scripts may
@@ -176,8 +223,8 @@ void GraphUpdate::connect()
     for (auto& node : network.nodes)
         if (node->isInGraph && node->asContainer() != nullptr)
             for (auto& parameter : node->parameters)
-                if (parameter->asMacro()->hasNewListeners (drivers) && std::find (macrosToSend.begin(), macrosToSend.end(), parameter) == macrosToSend.end())
-                    macrosToSend.push_back (parameter);
+                if (parameter->asMacro()->hasNewListeners (drivers))
+                    sendLater (parameter);
 
     for (auto& node : network.nodes)
         for (auto& parameter : node->parameters)
@@ -191,27 +238,43 @@ void GraphUpdate::connect()
         macro->sendStoredValue();
 }
 
-/** What a macro parameter switches has no button, and gets it back when that one goes or its container. */
+void GraphUpdate::sendLater (const NodeParameter::Ptr& macro)
+{
+    if (std::find (macrosToSend.begin(), macrosToSend.end(), macro) == macrosToSend.end())
+        macrosToSend.push_back (macro);
+}
+
+/** What a macro parameter switches has no button, and gets it back when that one goes or its container. Of several that switch one node,
+    the last in the graph has the say: nobody saves which of them was turned last. */
 void GraphUpdate::followSwitches()
 {
-    std::map<juce::String, juce::String> switches;
+    struct Switch
+    {
+        NodeParameter::Ptr macro;
+        juce::ValueTree connection;
+    };
+
+    std::unordered_map<juce::String, Switch> switches;
 
     for (auto& node : network.nodes)
         if (node->asContainer() != nullptr && node->isInGraph)
             for (auto& parameter : node->parameters)
                 for (const auto& connection : parameter->getValueTree().getChildWithName (PropertyIds::Connections))
-                    if (connection[PropertyIds::ParameterId].toString() == PropertyIds::Bypassed.toString())
-                        switches[connection[PropertyIds::NodeId].toString()] = node->getNodeId() + "." + parameter->getParameterId();
+                    if (MacroParameter::isSwitch (connection))
+                        switches[connection[PropertyIds::NodeId].toString()] = { parameter, connection };
 
     for (auto& node : network.nodes)
     {
         if (const auto found = switches.find (node->getNodeId()); found != switches.end())
         {
-            node->data.setProperty (PropertyIds::DynamicBypass, found->second, nullptr);
+            const auto& [macro, connection] = found->second;
+
+            if (node->setBypassSwitch (connection, macro->getParentNode()->getNodeId() + "." + macro->getParameterId()))
+                sendLater (macro);
         }
         else
         {
-            node->data.removeProperty (PropertyIds::DynamicBypass, nullptr);
+            node->setBypassSwitch ({}, {});
             node->setDrivenBypass ({});
         }
     }

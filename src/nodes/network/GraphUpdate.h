@@ -34,9 +34,11 @@ private:
     void sortNodes();
     void followMoves();
     void followTree();
+    void cutCircles();
     void disconnect (const juce::ValueTree& removedNode);
     void connect();
     void followSwitches();
+    void sendLater (const NodeParameter::Ptr& macro);
     void freeDeletedNodes();
 
     void planGraph();

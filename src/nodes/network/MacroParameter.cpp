@@ -13,11 +13,11 @@ public:
     /** Nothing when there is no such target. */
     std::optional<Target> createTarget (DspNetwork& network, double bypassScale)
     {
-        const auto node = findTarget (network);
+        findTarget (network);
         auto range = DspHelpers::getRangeFromValueTree (data);
         const bool isInverted = data[PropertyIds::Inverted];
 
-        if (node != nullptr && data[PropertyIds::ParameterId].toString() == PropertyIds::Bypassed.toString())
+        if (const auto node = network.getNodeWithId (data[PropertyIds::NodeId].toString()); node != nullptr && isSwitch (data))
             return createBypassSwitch (*node, range, isInverted, bypassScale);
 
         if (target == nullptr)
@@ -69,7 +69,7 @@ private:
     }
 
     /** The graph keeps nodes for as long as anything is connected to them. */
-    static Target createBypassSwitch (NodeBase& node, const ParameterRange& range, bool isInverted, double scale)
+    Target createBypassSwitch (NodeBase& node, const ParameterRange& range, bool isInverted, double scale) const
     {
         const auto isOff = [start = range.start, end = juce::jmax (range.start, range.end), isInverted, scale] (double value)
         {
@@ -77,15 +77,22 @@ private:
             return isInside == isInverted;
         };
 
-        return { [&node, isOff] (double value) { node.setBypassed (isOff (value)); },
-                 [&node, isOff] (double value) { node.setDrivenBypass (isOff (value)); },
-                 [&node] { node.setDrivenBypass ({}); } };
+        const auto isHeard = [&node, tree = data] { return node.isSwitchedBy (tree); };
+
+        return { [=, &node] (double value) { if (isHeard()) node.setBypassed (isOff (value)); },
+                 [=, &node] (double value) { if (isHeard()) node.setDrivenBypass (isOff (value)); },
+                 [=, &node] { if (isHeard()) node.setDrivenBypass ({}); } };
     }
 
     std::optional<Operation> lastOperation;
 };
 
 //==============================================================================
+bool MacroParameter::isSwitch (const juce::ValueTree& connection)
+{
+    return connection[PropertyIds::ParameterId].toString() == PropertyIds::Bypassed.toString();
+}
+
 MacroParameter::MacroParameter (NodeBase& container, const juce::ValueTree& tree)
     : NodeParameter (container, tree, [this] (double value) { send (value); })
 {
@@ -153,13 +160,26 @@ bool MacroParameter::hasNewListeners (const ParameterDrivers& drivers) const
     return std::any_of (connections.begin(), connections.end(), [&] (auto& connection) { return connection->comesToWord (drivers); });
 }
 
+bool MacroParameter::leadsTo (const NodeParameter& other) const
+{
+    std::vector<const MacroParameter*> open { this };
+    std::unordered_set<const NodeParameter*> found { this };
+
+    while (! open.empty())
+    {
+        const auto* macro = open.back();
+        open.pop_back();
+
+        for (const auto& connection : macro->connections)
+            if (auto* target = connection->getTargetParameter(); target != nullptr && found.insert (target).second && target->asMacro() != nullptr)
+                open.push_back (target->asMacro());
+    }
+
+    return found.contains (&other);
+}
+
 void MacroParameter::send (double value)
 {
-    // Two macros may drive each other.
-    if (isSending)
-        return;
-
-    const juce::ScopedValueSetter<bool> sending (isSending, true);
     const auto position = DspHelpers::convertTo0To1 (sender.inputRange, value);
     const auto ownPosition = hasNewOwnValue() && isModulated() ? DspHelpers::convertTo0To1 (sender.inputRange, getOwnValue()) : position;
 

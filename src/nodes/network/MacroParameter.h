@@ -5,7 +5,8 @@
 namespace scriptnode
 {
 
-/** A parameter of a container, which drives any number of parameters in the graph and switches nodes on and off. */
+/** A parameter of a container, which drives any number of parameters in the graph and switches nodes on and off. None ever drives itself,
+    in whatever way: who would close a circle isn't connected. */
 class MacroParameter : public NodeParameter
 {
 public:
@@ -21,6 +22,12 @@ public:
         value, as they get it when the graph is opened again: a connection is new or works in another way, the parameter has another
         range, or its container has come into the graph. */
     bool rebuildCallback (DspNetwork&);
+
+    /** Whether it drives the other one, directly or over others; itself, too. With the tree lock held. */
+    bool leadsTo (const NodeParameter&) const;
+
+    /** Whether the connection switches a node on and off. */
+    static bool isSwitch (const juce::ValueTree& connection);
 
     void addTargetsTo (ParameterDrivers&) const;
 
@@ -56,9 +63,7 @@ private:
         std::vector<Target> targets;
     };
 
-    // With the network lock held
-    Sender sender;
-    bool isSending = false;
+    Sender sender;          // with the network lock held
 };
 
 } // namespace scriptnode

@@ -40,7 +40,7 @@ NetworkEdit::~NetworkEdit()
             link->network->storeRequests();
             GraphUpdate (*link->network).run();
             link->network->watchDrawings();
-            link->network->history.stopRecording (link->network->getAllTrees());
+            link->network->history.stopRecording (link->network->getEditedParts());
         }
     }
 

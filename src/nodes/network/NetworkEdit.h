@@ -20,6 +20,7 @@ struct NetworkLink : NetworkThreads
     MainController& controller;
     Relaxed<double> tempo { 120.0 };                ///< of the host, in beats per minute
     Relaxed<bool> hasUnsavedEdits { false };        ///< a person has changed the graph: scripts and presets don't count
+    bool isTurning = false;                         ///< parameters hear what somebody has set, and not modulation; with the network lock held
 
 private:
     friend class NetworkEdit;

@@ -124,6 +124,21 @@ void NodeBase::setDrivenBypass (std::optional<bool> shouldBeBypassed)
         requestUpdate();
 }
 
+bool NodeBase::setBypassSwitch (juce::ValueTree connection, const juce::String& name)
+{
+    if (name.isNotEmpty())
+        data.setProperty (PropertyIds::DynamicBypass, name, nullptr);
+    else
+        data.removeProperty (PropertyIds::DynamicBypass, nullptr);
+
+    if (connection == bypassSwitch)
+        return false;
+
+    const NetworkLock::ScopedLockType lock (link->networkLock);
+    std::swap (bypassSwitch, connection);
+    return true;
+}
+
 void NodeBase::requestUpdate()
 {
     const NetworkLock::ScopedLockType lock (link->networkLock);
@@ -349,6 +364,7 @@ void NodeBase::valueTreePropertyChanged (juce::ValueTree& tree, const juce::Iden
         return;
 
     const NetworkEdit edit (*link);
+    edited.change();
 
     if (tree == data && id == PropertyIds::Bypassed)
         return updateBypass();
@@ -402,7 +418,7 @@ void NodeBase::listChanged (const juce::ValueTree& list)
         return;
 
     const NetworkEdit edit (*link);
-
+    edited.change();
     auto* network = getNetwork();
 
     // One that is just being made has no history, and nor have the parameters that an algorithm gives itself.

@@ -3,6 +3,7 @@
 #include "base/threads/Relaxed.h"
 #include "base/threads/Snapshot.h"
 #include "nodes/algorithm/ProcessData.h"
+#include "nodes/network/EditHistory.h"
 #include "nodes/network/HelpManager.h"
 #include "nodes/network/NetworkEdit.h"
 #include "nodes/network/NodeParameter.h"
@@ -97,6 +98,9 @@ public:
     /** The same for a macro parameter while something modulates it. The tree keeps what it says, and that holds again with nothing. */
     void setDrivenBypass (std::optional<bool>);
 
+    /** Whether this connection of a macro parameter is the one that switches the node. With one of the locks held. */
+    bool isSwitchedBy (const juce::ValueTree& connection) const     { return bypassSwitch == connection; }
+
     /** Any thread. Whether the node is off now, not what was asked for since. */
     bool isBypassed() const noexcept                            { return bypassed; }
 
@@ -157,6 +161,9 @@ private:
     void dropRequests();
     void requestUpdate();
 
+    /** False when it was this one already. */
+    bool setBypassSwitch (juce::ValueTree connection, const juce::String& name);
+
     /** The audio thread does it at once, for others it is an edit. */
     void resetFromAnyThread();
 
@@ -184,10 +191,13 @@ private:
     std::atomic<std::optional<bool>> requestedDrivenBypass;
     std::optional<bool> drivenBypass;           // with the tree lock held
     Relaxed<bool> storedBypass { false };
+    juce::ValueTree bypassSwitch;               // the connection that has the say, or none; changes with both locks held
 
     std::vector<NodeParameter::Ptr> parameters; // changes with both locks held
     std::vector<NodeProperty*> properties;
     Snapshot<juce::NamedValueSet> nodeProperties;
+
+    EditHistory::Part edited { data };
 
     // What the graph knows of the node
     PrepareSpecs specs;                         // it was prepared for these; without samples: not yet

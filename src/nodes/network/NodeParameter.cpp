@@ -153,7 +153,7 @@ void NodeParameter::sendStoredValue()
 void NodeParameter::sendOwnValue (std::optional<double> newValue)
 {
     const NetworkLock::ScopedLockType lock (link->networkLock);
-    const juce::ScopedValueSetter<bool> sending (isSendingOwnValue, true);
+    const juce::ScopedValueSetter<bool> sending (isSendingOwnValue, true), turning (link->isTurning, true);
     change (When::Always, [&] (size_t voice) { states[voice].value = newValue.value_or (states[voice].value); });
 }
 

@@ -88,6 +88,9 @@ public:
         connection, also when there was one already, or void. */
     juce::var addConnectionFrom (const juce::var& source);
 
+    /** Whether there is such a source, and it may drive this parameter: none may drive itself. Not on the audio thread. */
+    bool canFollow (const juce::var& source);
+
     /** Lets the node hear of the present value, though that hasn't changed. */
     void sendStoredValue();
 

@@ -15,6 +15,7 @@ class StkNode : public OrvaDspBase
 public:
     static constexpr bool isPolyphonic = NV > 1;
     static constexpr bool isInstrument = type == StkType::Plucked || type == StkType::Guitar;
+    static constexpr bool glidesWhenTurned = ! isInstrument;
 
     void setParameter (int index, double value);
 

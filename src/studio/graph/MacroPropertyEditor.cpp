@@ -350,7 +350,8 @@ void MacroPropertyEditor::showSourceMenu()
                     modulators.push_back ({ id + ": " + child->getNodeId(), DspHelpers::createDragDescription (child->getNodeId(), {}, true) });
 
             for (const auto& parameter : parent->getParameters())
-                macros.push_back ({ id + ": " + parameter->getParameterId(), DspHelpers::createDragDescription (id, parameter->getParameterId(), false) });
+                if (const auto description = DspHelpers::createDragDescription (id, parameter->getParameterId(), false); target->canFollow (description))
+                    macros.push_back ({ id + ": " + parameter->getParameterId(), description });
         }
     }
 

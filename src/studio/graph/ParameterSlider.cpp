@@ -160,7 +160,7 @@ void ParameterSlider::setDropHover (bool isOver)
 
 bool ParameterSlider::isInterestedInDragSource (const SourceDetails& details)
 {
-    return details.sourceComponent != this && parameter != nullptr && ! parameter->isSetByConnection();
+    return details.sourceComponent != this && parameter != nullptr && ! parameter->isSetByConnection() && parameter->canFollow (details.description);
 }
 
 void ParameterSlider::itemDropped (const SourceDetails& details)

@@ -97,6 +97,98 @@ TEST_CASE ("Two macro parameters that do the same to a knob: it stands there aft
     }
 }
 
+TEST_CASE ("Two macro parameters that switch one node: it is on or off after loading, too")
+{
+    TestGraph graph ({ "core.gain" });
+    auto& root = *graph.network->getRootNode();
+
+    for (const auto* id : { "First", "Second" })
+    {
+        addMacro (root, id);
+        graph.getNode ("gain").addBypassConnection ("graph." + juce::String (id));
+    }
+
+    const auto isOff = [] (const TestGraph& g)
+    {
+        g.network->copyTree();      // with what was asked for
+        return g.getNode ("gain").isBypassed();
+    };
+
+    for (const auto& [id, value] : { std::pair { "First", 1.0 }, { "Second", 1.0 }, { "First", 0.0 }, { "Second", 0.0 }, { "First", 1.0 } })
+    {
+        root.getParameter (id)->setValueAndStoreAsync (value);
+        CHECK (isOff (graph) == (root.getParameter ("Second")->getValue() < 0.5));
+        CHECK (isOff (TestGraph (graph.network->copyTree())) == isOff (graph));
+    }
+
+    // When the second one goes, the first one has the say.
+    {
+        const NetworkEdit edit (root.getLink());
+        juce::ValueTree (root.getValueTree()).getChildWithName (PropertyIds::Parameters).removeChild (1, nullptr);
+    }
+
+    CHECK_FALSE (isOff (graph));
+    CHECK (graph.getNode ("gain").getValueTree()[PropertyIds::DynamicBypass].toString() == root.getNodeId() + ".First");
+}
+
+static int countConnections (const juce::ValueTree& tree)
+{
+    return std::accumulate (tree.begin(), tree.end(), tree.hasType (PropertyIds::Connection) ? 1 : 0, [] (int sum, const auto& child) { return sum + countConnections (child); });
+}
+
+TEST_CASE ("No macro parameter drives itself, whoever connects them")
+{
+    TestGraph graph ({ "container.chain", "core.gain" });
+    auto& root = *graph.network->getRootNode();
+    auto& chain = graph.getNode ("chain");
+
+    for (const auto* id : { "A", "B" })
+        addMacro (root, id);
+
+    addMacro (chain, "C");
+
+    const auto a = root.getParameter ("A"), b = root.getParameter ("B"), c = chain.getParameter ("C");
+    REQUIRE (b->addConnectionFrom ("graph.A").isObject());
+    REQUIRE (c->addConnectionFrom ("graph.B").isObject());
+    REQUIRE (graph.getNode ("gain").getParameter ("Smoothing")->addConnectionFrom ("chain.C").isObject());
+    CHECK (a->addConnectionFrom ("chain.C").isVoid());
+    CHECK (a->addConnectionFrom ("graph.A").isVoid());
+    CHECK_FALSE (b->canFollow ("chain.C"));
+
+    // In the tree, whether it is changed or loaded, one of the four doesn't stay.
+    const juce::ValueTree back (PropertyIds::Connection, { { PropertyIds::NodeId, "graph" }, { PropertyIds::ParameterId, "A" } });
+    auto damaged = graph.network->copyTree();
+    REQUIRE (countConnections (damaged) == 3);
+    damaged.getChild (0).getChildWithName (PropertyIds::Nodes).getChild (0).getChildWithName (PropertyIds::Parameters).getChild (0)
+        .getChildWithName (PropertyIds::Connections).appendChild (back.createCopy(), nullptr);
+    REQUIRE (countConnections (damaged) == 4);
+    CHECK (countConnections (TestGraph (damaged).network->copyTree()) == 3);
+
+    {
+        const NetworkEdit edit (root.getLink());
+        c->asMacro()->getConnectionTree().appendChild (back, nullptr);
+    }
+
+    CHECK (countConnections (graph.network->copyTree()) == 3);
+}
+
+TEST_CASE ("An endless chain of macro parameters takes no stack away")
+{
+    auto tree = TestGraph::createTree ({});
+    auto parameters = tree.getChild (0).getOrCreateChildWithName (PropertyIds::Parameters, nullptr);
+
+    for (int i = 0; i < 5000; ++i)
+    {
+        const juce::ValueTree connection (PropertyIds::Connection, { { PropertyIds::NodeId, "graph" }, { PropertyIds::ParameterId, "p" + juce::String (i + 1) }, { PropertyIds::MaxValue, 1.0 } });
+        parameters.appendChild ({ PropertyIds::Parameter, { { PropertyIds::ID, "p" + juce::String (i) }, { PropertyIds::MaxValue, 1.0 } }, { { PropertyIds::Connections, {}, { connection } } } }, nullptr);
+    }
+
+    const TestGraph graph (tree);
+    graph.set ("graph", "p0", 0.5);
+    CHECK (graph.getNode ("graph").getParameter ("p1")->getValue() == 0.5);
+    CHECK (graph.getNode ("graph").getParameter ("p4999")->getValue() == 0.0);
+}
+
 TEST_CASE ("A connection goes with the macro parameter that it leads to")
 {
     TestGraph graph ({ "container.chain" });

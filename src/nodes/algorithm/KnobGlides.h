@@ -1,0 +1,122 @@
+#pragma once
+
+#include "nodes/algorithm/ParameterData.h"
+#include "nodes/algorithm/VoiceData.h"
+#include "nodes/network/NetworkEdit.h"
+
+namespace scriptnode
+{
+
+/** For algorithms that click when one of their knobs is turned: the parameter goes to its new value within 20 ms, sample by sample.
+
+    What modulates a parameter is heard at once, and so is what is set before the voice has sounded. Between two blocks the algorithm has
+    the values that it was given last, whatever still glides. */
+template <int NV>
+class KnobGlides
+{
+public:
+    /** Takes the place of the parameter's callback. */
+    void add (ParameterData& parameter, const NetworkLink& link)
+    {
+        setters.push_back (parameter.callback);
+        jassert (setters.size() <= maxParameters);
+
+        parameter.callback = [this, &link, index = setters.size() - 1] (double value)
+        {
+            for (auto& voice : voices.getChanged())
+                voice.glides[index].change (value, link.isTurning && voice.hasSounded);
+
+            setters[index] (value);
+        };
+    }
+
+    void prepare (const PrepareSpecs& specs)
+    {
+        voices.prepare (specs);
+
+        for (auto& voice : voices.getAll())
+            for (auto& glide : voice.glides)
+                glide.distance.reset (specs.getNumSamples (0.02));
+    }
+
+    void reset() noexcept
+    {
+        for (auto& voice : voices.getChanged())
+        {
+            voice.hasSounded = false;
+
+            for (auto& glide : voice.glides)
+                glide.distance.setCurrentAndTargetValue (0.0);
+        }
+    }
+
+    /** Calls the function with the whole block, or with one sample after the other as long as a parameter glides. */
+    template <typename Function>
+    void process (ProcessData& block, Function processPart)
+    {
+        auto& voice = voices.get();
+        voice.hasSounded = true;
+
+        if (! voice.isGliding())
+            return processPart (block);
+
+        std::array<float*, maxChannels> channels;
+        std::copy_n (block.data, block.numChannels, channels.begin());
+        ProcessData part { channels.data(), block.numChannels, 1 };
+
+        for (int position = 0; position < block.size; position += part.size)
+        {
+            if (voice.isGliding())
+                setAll (voice, [] (Glide& glide) { return glide.value + glide.distance.getNextValue(); });
+            else
+                part.size = block.size - position;
+
+            processPart (part);
+
+            for (auto*& channel : std::span (channels).first (static_cast<size_t> (block.numChannels)))
+                channel += part.size;
+        }
+
+        setAll (voice, [] (Glide& glide) { return glide.value; });
+    }
+
+private:
+    static constexpr size_t maxParameters = 2;
+
+    struct Glide
+    {
+        void change (double newValue, bool isSlow) noexcept
+        {
+            if (isSlow)
+            {
+                distance.setCurrentAndTargetValue (value + distance.getCurrentValue() - newValue);
+                distance.setTargetValue (0.0);
+            }
+
+            value = newValue;
+        }
+
+        double value = 0.0;
+        juce::SmoothedValue<double> distance;       // from there to what is heard
+    };
+
+    struct Voice
+    {
+        bool isGliding() const noexcept    { return std::any_of (glides.begin(), glides.end(), [] (auto& glide) { return glide.distance.isSmoothing(); }); }
+
+        std::array<Glide, maxParameters> glides;
+        bool hasSounded = false;
+    };
+
+    template <typename Function>
+    void setAll (Voice& voice, Function getValue)
+    {
+        for (size_t i = 0; i < setters.size(); ++i)
+            setters[i] (getValue (voice.glides[i]));
+    }
+
+    std::vector<ParameterData::Callback> setters;
+    VoiceData<Voice, NV> voices;
+};
+
+} // namespace scriptnode
