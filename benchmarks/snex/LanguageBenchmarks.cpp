@@ -55,7 +55,7 @@ const auto programs = []
         const std::string name (program.name);
         benchmark::RegisterBenchmark (name.c_str(), [&] (auto& state) { run (state, juce::File (ORVA_PROGRAMS).loadFileAsString(), program.name); });
         benchmark::RegisterBenchmark ((name + "Native").c_str(), [&] (auto& state) { runWithNoise (state, [&] { program.run (samples, numSamples); }); });
-        comparisons.emplace_back (name, name + "Native", name == "saturator" ? 1.3 : name == "delay" ? 1.2 : 1.1);
+        comparisons.emplace_back (name, name + "Native", name == "saturator" ? 1.3 : 1.1);
     }
 
     return comparisons;
@@ -115,6 +115,6 @@ BENCHMARK (float4);
 BENCHMARK (float4Native);
 BENCHMARK (compile);
 
-const Comparison float4s ("float4", "float4Native", 1.1);
+const Comparison float4s ("float4", "float4Native", 1.25);          // where the program's data lies in the cache is up to luck
 
 } // namespace

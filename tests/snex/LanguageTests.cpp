@@ -81,6 +81,7 @@ static const std::vector<Example> containers
     { "span<float, 8> d = { 1.0f }; float f (float x) { for (auto& s : d) { s *= 0.5f; s = Math.sin (s); } return d[7]; }",     TypedValue (2.0f),  "0.479426f" },
     { "struct Sum { float y = 0.0f; void run (float& x) { y += x; x = y; } }; Sum sum; span<float, 3> d = { 1.0f }; float f (float x) { for (auto& s : d) { sum.run (s); } return d[2]; }", TypedValue (0.0f), "3.f" },
     { "wrap<4> w = { 2 }; span<int, 4> d = { 1, 2, 3, 4 }; int f (int a) { w = w + 1; w = w + 1; return d[w]; }",               TypedValue (0),     "1" },
+    { "wrap<4> w = { -1 }; span<int, 4> d = { 1, 2, 3, 4 }; int f (int a) { for (auto& s : d) { a = (a * 100) + (w * 10) + d[w]; w = w + 1; } return a; }", TypedValue (0), "-5988777" },
     { "wrap<5> w = { 1 }; span<int, 3> d; int f (int a) { for (auto& s : d) { w = w + 1; wrap<5> v = w; a = (a * 10) + v; } return a; }", TypedValue (0), "234" },
     { "wrap<5> w = { 1 }; span<int, 3> d; int g (wrap<5> v) { return 0 + v; } int f (int a) { for (auto& s : d) { w = w + 1; a = (a * 10) + g (w); } return a; }", TypedValue (0), "234" },
     { "span<float, 4> d = { 1.0f }; float f (float x) { for (auto& s : d) { s = 0.0f; break; } return d[0]; }",                TypedValue (2.0f),  "1.f" },

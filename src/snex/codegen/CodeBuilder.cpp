@@ -114,6 +114,19 @@ void CodeBuilder::endFunction (FuncNode& node)
     cc.endFunc();
 }
 
+/** Some processors (measured: AMD Zen 5) take up to twice as long for a loop that begins near the start of a cache line and ends in the next
+    one. This begins 24 bytes behind the start, which leaves room for a short loop. */
+void CodeBuilder::alignLoop()
+{
+    cc.align (AlignMode::kCode, 64);
+
+    for (const auto boundary : { 16u, 8u })
+    {
+        cc.nop();
+        cc.align (AlignMode::kCode, boundary);
+    }
+}
+
 CodeBuilder::Gp CodeBuilder::getAddress (const Mem& memory)
 {
     const auto address = cc.newGpq();

@@ -73,6 +73,9 @@ public:
     void copy (Mem target, Mem source, size_t size);
     void fillWithZeros (Mem target, size_t size);
 
+    /** Comes before the first instruction of a loop. */
+    void alignLoop();
+
     /** Stands beside the next instruction in the listing. */
     void comment (const char* text)         { cc.setInlineComment (text); }
 

@@ -48,6 +48,7 @@ private:
         int64_t member;
         ValueKind kind;
         bool isStoredLate;
+        const WrapType* index;          // if it is a wrap that is always the number of an element
         Reg reg;
     };
 
@@ -92,7 +93,9 @@ private:
 
     //==============================================================================
     Place getPlace (Expression&);
-    Place getElement (Operations::Subscript&);
+    Place getPlaceForNow (Expression&);
+    Place getElement (Operations::Subscript&, bool isForNow = false);
+    Gp getIndex (Expression& wrap, bool isForNow);
     Place getBlockElement (Operations::Subscript&);
     Place& getVariablePlace (Variable&);
     Mem getMemory (Expression&);
@@ -126,6 +129,7 @@ private:
     bool canStoreLate (Operations::Loop&) const;
     void store (const LoopRegister&);
     LoopRegister* findLoopRegister (int64_t member);
+    void load (const LoopRegister&);
     void reloadLoopRegisters();
 
     void broadcastBeforeLoop (Operations::Loop&);
@@ -165,7 +169,7 @@ private:
     void visit (Operations::FunctionCall&) override;
     void visit (Operations::ComplexTypeDefinition&) override;
 
-    void readPlace (Expression& e)              { result = load (getPlace (e), e.getType()); }
+    void readPlace (Expression& e)              { result = load (getPlaceForNow (e), e.getType()); }
     void evaluateLogicalOp (Operations::BinaryOp&);
     void runInlinedFunction (Operations::StatementBlock&);
     Value evaluateLanes (Expression&);

@@ -124,8 +124,8 @@ void FunctionGenerator::keepMembersInRegisters (Loop& loop)
             return false;
 
         auto& target = assignment != nullptr ? assignment->getTarget() : *s.getExpression (0);
-        const auto isWrap = target.getType().as<WrapType>() != nullptr;
-        const auto kind = isWrap ? ValueKind::Integer : getKind (target.getType());
+        const auto* const wrap = target.getType().as<WrapType>();
+        const auto kind = wrap != nullptr ? ValueKind::Integer : getKind (target.getType());
         const auto member = kind != ValueKind::Address ? findMember (target) : std::nullopt;
 
         if (member.has_value())
@@ -137,9 +137,9 @@ void FunctionGenerator::keepMembersInRegisters (Loop& loop)
             // What has no name of its own is part of an object, which may be read as a whole. So may be what a reference stands for.
             const auto* const name = dynamic_cast<VariableReference*> (&target);
             const auto isOwnName = name != nullptr && name->variable->home == Variable::Home::classData;
-            members.push_back ({ (int64_t) *member, kind, isOwnName && storesLate && kind != ValueKind::Float4, {} });
+            members.push_back ({ (int64_t) *member, kind, isOwnName && storesLate && kind != ValueKind::Float4, wrap != nullptr && wrap->isIndex() ? wrap : nullptr, {} });
 
-            if (isWrap || ! isOwnName)
+            if (wrap != nullptr || ! isOwnName)
                 membersOfObjects.push_back ((int64_t) *member);
         }
         else if (dynamic_cast<SymbolStatement*> (&target) != nullptr)
@@ -172,8 +172,8 @@ void FunctionGenerator::keepMembersInRegisters (Loop& loop)
         if (member.kind == ValueKind::Float4 && loop.forEachRecursive ([&] (Statement& s) { return mayWriteLanes (s, member.member); }))
             continue;
 
-        member.reg = gen.newRegister (member.kind);
-        gen.move (member.reg, { asmjit::x86::ptr (classData, (int32_t) member.member) }, member.kind);
+        member.reg = member.index != nullptr ? cc.newGpq().r32() : gen.newRegister (member.kind);
+        load (member);
         loopRegisters.push_back (member);
     }
 }
@@ -188,11 +188,20 @@ FunctionGenerator::LoopRegister* FunctionGenerator::findLoopRegister (int64_t me
     return nullptr;
 }
 
+void FunctionGenerator::load (const LoopRegister& r)
+{
+    gen.move (r.reg, { asmjit::x86::ptr (classData, (int32_t) r.member) }, r.kind);
+
+    // Whatever the memory holds, the loop reaches only elements.
+    if (r.index != nullptr)
+        limitWrap (r.reg, *r.index);
+}
+
 /** A called function may have written the members. */
 void FunctionGenerator::reloadLoopRegisters()
 {
     for (const auto& r : loopRegisters)
-        gen.move (r.reg, { asmjit::x86::ptr (classData, (int32_t) r.member) }, r.kind);
+        load (r);
 }
 
 /** `w = w + x` counts in the register itself, if a loop has one. Returns false for all else. */

@@ -133,21 +133,21 @@ void FunctionGenerator::visit (Assignment& assignment)
 
     if (const auto* const wrap = type.as<WrapType>())
     {
-        if (value.getType().isComplex())
-            return store (getPlace (target), hold (loadWrap (value), ValueKind::Integer, target), ValueKind::Integer);
+        const auto isCopy = value.getType().isComplex();
 
-        if (countWrap (target, *wrap, value))
+        if (! isCopy && countWrap (target, *wrap, value))
             return;
 
-        const auto number = hold (evaluate (value), ValueKind::Integer, target);
-        return assignWrap (getPlace (target), *wrap, number);
+        const auto number = hold (isCopy ? loadWrap (value) : evaluate (value), ValueKind::Integer, target);
+        const auto place = getPlace (target);
+        return isCopy && ! wrap->isIndex() ? store (place, number, ValueKind::Integer) : assignWrap (place, *wrap, number);
     }
 
     if (kind == ValueKind::Address && type.isComplex())
         return assignObject (getPlace (target), type, value);
 
     const auto newValue = hold (kind == ValueKind::Float4 ? evaluateLanes (value) : evaluate (value), kind, target);
-    const auto place = getPlace (target);
+    const auto place = getPlaceForNow (target);
 
     if (assignment.assignmentType == Token::assign)
         return store (place, newValue, kind);
@@ -338,7 +338,7 @@ void FunctionGenerator::visit (Loop& loop)
     const auto isCopy = kind != ValueKind::Address;
     const auto memory = x86::ptr (element);
 
-    cc.align (AlignMode::kCode, 16);
+    gen.alignLoop();
     gen.comment ("loop {");
     cc.bind (start);
     checkAbortFlag();

@@ -128,7 +128,8 @@ void ComplexTypeDefinition::initialiseData (BaseScope& scope)
         else if (isInClass && value->isConstExpr() && type.as<DynType>() == nullptr)
             initValues = new InitialiserList (value->getConstExprValue());
     }
-    else if (! isInClass)
+
+    if (! isInClass && initValues != nullptr)
     {
         // Find out now whether they fit.
         juce::HeapBlock<char> memory (juce::jmax (type.getSize(), (size_t) 1), true);

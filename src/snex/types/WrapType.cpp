@@ -15,7 +15,9 @@ juce::Result WrapType::initialise (void* data, const InitialiserList* list) cons
 
     TypedValue value;
     list->getValue (0, value);
-    TypedValue (size > 0 ? (int) ((juce::int64) value.toInt() % size) : 0).writeTo (data);
+    const auto number = size > 0 ? (int) ((juce::int64) value.toInt() % size) : 0;
+    hasNegativeValues = hasNegativeValues || number < 0;
+    TypedValue (number).writeTo (data);
     return juce::Result::ok();
 }
 

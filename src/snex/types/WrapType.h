@@ -20,7 +20,14 @@ public:
     bool allowsCastTo (Types::TypeId, const ComplexType* target) const override;
     juce::String appendTypeName() const override                { return "wrap<" + juce::String (size) + ">"; }
 
+    /** Whether all values are numbers of elements. A wrap that begins with a negative number keeps it, until something is assigned. */
+    bool isIndex() const noexcept                               { return juce::isPowerOfTwo (size) && ! hasNegativeValues; }
+
     const int size;
+
+private:
+    /** All first values are tried before code is generated. */
+    mutable bool hasNegativeValues = false;
 };
 
 } // namespace snex::jit

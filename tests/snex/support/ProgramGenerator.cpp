@@ -42,7 +42,9 @@ juce::String ProgramGenerator::create()
         addFunction (chooseType(), "g" + juce::String (i));
 
     addFunction ("int", "f");
-    return code;
+
+    // Indices are compiled in another way when their limit is a power of two.
+    return choose (2) == 0 ? code : code.replace ("{ 1.0f, 2.0f, -3.0f, 0.5f, 8.0f }", "{ 1.0f, 2.0f, -3.0f, 0.5f, 8.0f, 0.25f, -1.0f, 4.0f }").replace ("span<float, 5>", "span<float, 8>").replace ("wrap<5>", "wrap<8>");
 }
 
 /** With all that it is made of. */
