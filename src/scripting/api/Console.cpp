@@ -30,7 +30,13 @@ void Console::print (const juce::var& value)
 
 void Console::start()
 {
-    startTime = juce::Time::highResolutionTicksToSeconds (juce::Time::getHighResolutionTicks());
+    startTime = juce::Time::getMillisecondCounterHiRes();
+}
+
+void Console::stop()
+{
+    if (ScriptComplaint::isListening())
+        print (juce::String (juce::Time::getMillisecondCounterHiRes() - startTime, 3) + " ms");
 }
 
 void Console::clear()

@@ -19,8 +19,9 @@ public:
 
     void print (const juce::var&);
 
+    /** Prints the time since `start`. */
+    void stop();
     void start();
-    void stop() {}
 
     /** Empties the instance's console, soon after. */
     void clear();
@@ -34,7 +35,7 @@ public:
     void assertLegalNumber (const juce::var&);
 
 private:
-    std::atomic<double> startTime { 0.0 };   // in seconds
+    std::atomic<double> startTime { 0.0 };   // in milliseconds
 };
 
 } // namespace orva::ScriptingApi
