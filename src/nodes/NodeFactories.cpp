@@ -22,4 +22,15 @@ const NodeFactory::Item* findNodeForm (const juce::String& factoryPath, bool for
     return nullptr;
 }
 
+juce::StringArray getNodePaths()
+{
+    juce::StringArray paths;
+
+    for (const auto* factory : getNodeFactories())
+        for (const auto& item : factory->getItems())
+            paths.addIfNotAlreadyThere (factory->getId() + "." + item.id);
+
+    return paths;
+}
+
 } // namespace scriptnode

@@ -22,4 +22,7 @@ std::span<const NodeFactory* const> getNodeFactories();
 /** For a path such as "core.gain". Null if there is no such node. */
 const NodeFactory::Item* findNodeForm (const juce::String& factoryPath, bool forPolyphonicNetwork);
 
+/** The paths of all nodes. */
+juce::StringArray getNodePaths();
+
 } // namespace scriptnode

@@ -11,6 +11,7 @@ static const juce::String end = "  </ChildProcessors>\n</Processor>\n";
 
 TEST_CASE ("preset.xml: what is left out is as in a new module, wherever the chains stand")
 {
+    juce::StringArray mistakes;
     const auto preset = readInstrumentPreset (start + R"(
     <Processor Type="SineSynth" ID="Sine">
       <ChildProcessors>
@@ -21,8 +22,9 @@ TEST_CASE ("preset.xml: what is left out is as in a new module, wherever the cha
       </ChildProcessors>
     </Processor>
     <Processor Type="MidiProcessorChain" ID="Midi Processor"/>
-)" + end);
+)" + end, {}, mistakes);
 
+    CHECK (mistakes.joinIntoString ("\n") == "");
     const auto parts = preset.getChildWithName ("ChildProcessors");
     REQUIRE (parts.getNumChildren() == 5);
     CHECK (parts.getChild (0)["ID"] == "Midi Processor");
@@ -45,33 +47,32 @@ TEST_CASE ("preset.xml: mistakes are told with their line")
     {
         { "", "preset.xml: line 1: An element is missing" },
         { start + "<Processor Type=\"SineSyth\" ID=\"Sine\"/>\n" + end, "preset.xml: line 5: There is no module of the type \"SineSyth\" for \"Small\". Is it \"SineSynth\"?" },
-        { start + "\n<Processor Type=\"SineSynth\" ID=\"Sine\"\n Gian=\"0.5\"/>\n" + end, "preset.xml: line 6: SineSynth has no attribute \"Gian\". Is it \"Gain\"?" },
+        { start + "\n<Processor Type=\"SineSynth\" ID=\"Sine\"\n Gian=\"0.5\"/>\n" + end, "preset.xml: line 7: SineSynth has no attribute \"Gian\". Is it \"Gain\"?" },
         { start + "<Processor Type=\"SineSynth\"/>\n" + end, "preset.xml: line 5: This SineSynth has no ID" },
         { start + "<Processor Type=\"SineSynth\" ID=\"Sine\">\n" + end, "preset.xml: line 3: An element isn't closed" },
         { start + "<Processor Type=\"SineSynth\" ID=\"Sine/>\n" + end, "preset.xml: line " },
         { start + "<Processor Type=\"SineSynth\" ID=\"Sine\"><ChildProcessors><Processor Type=\"ModulatorChain\" ID=\"Gain\"/></ChildProcessors></Processor>\n" + end,
           "preset.xml: line 5: SineSynth has no part \"Gain\", but " },
-        { start + "<Processor Type=\"SineSynth\" ID=\"Sine\"\n Gain=\"0,5\"/>\n" + end, "preset.xml: line 5: SineSynth has a number as Gain, such as 0.25, and not \"0,5\"" },
-        { start + "<Procesor Type=\"SineSynth\" ID=\"Sine\"/>\n" + end, "preset.xml: line 3: \"Small\" has a <Procesor> among its modules. Is it <Processor>?" },
-        { start + "<Processor Type=\"SineSynth\" ID=\"Sine\">\n<Processor Type=\"EffectChain\" ID=\"FX\"/></Processor>\n" + end, "preset.xml: line 5: \"Sine\" has a <Processor>. Its modules stand in <ChildProcessors>" },
+        { start + "<Processor Type=\"SineSynth\" ID=\"Sine\"\n Gain=\"0,5\"/>\n" + end, "preset.xml: line 6: SineSynth has a number as Gain, such as 0.25, and not \"0,5\"" },
+        { start + "<Processor Type=\"SineSynth\" ID=\"Sine\"\n Gain=\"0.5\"\n Gain=\"0.3\"/>\n" + end, "preset.xml: line 7: An attribute stands twice" },
+        { start + "<Procesor Type=\"SineSynth\" ID=\"Sine\"/>\n" + end, "preset.xml: line 5: \"Small\" has a <Procesor> among its modules. Is it <Processor>?" },
+        { start + "<Processor Type=\"SineSynth\" ID=\"Sine\">\n<Processor Type=\"EffectChain\" ID=\"FX\"/></Processor>\n" + end, "preset.xml: line 6: \"Sine\" has a <Processor>. Its modules stand in <ChildProcessors>" },
         { "<Processor Type=\"SineSynth\" ID=\"Sine\"/>", "preset.xml: line 1: An instrument begins with" }
     };
 
     for (const auto& [text, problem] : cases)
     {
         CAPTURE (problem);
-        juce::String told;
-
-        try { readInstrumentPreset (text); }
-        catch (const std::exception& error) { told = error.what(); }
-
-        CHECK_MESSAGE (told.startsWith (problem), told);
+        juce::StringArray mistakes;
+        readInstrumentPreset (text, {}, mistakes);
+        CHECK_MESSAGE ((mistakes.size() == 1 && mistakes[0].startsWith (problem)), mistakes.joinIntoString ("\n"));
     }
 }
 
 TEST_CASE ("INSTRUMENTS.md names all modules")
 {
-    readInstrumentPreset (start + end);     // registers them
+    juce::StringArray mistakes;
+    readInstrumentPreset (start + end, {}, mistakes);       // registers them
     const auto page = test::testFile ("../INSTRUMENTS.md").loadFileAsString();
 
     for (const auto& type : ModuleRegistry::getTypes())

@@ -1,8 +1,8 @@
 #include "tools/packer/Packer.h"
-#include "base/checked/CheckedInput.h"
 #include "codec/OrvaLosslessAudioFormatWriter.h"
 #include "tools/packer/ArchiveWriter.h"
 #include "tools/packer/ConcatenatedReader.h"
+#include "tools/packer/SampleMapCheck.h"
 
 namespace orva::packer
 {
@@ -16,51 +16,6 @@ static void require (bool condition, const juce::String& problem)
 //==============================================================================
 static const juce::Identifier fingerprintsId ("MonolithFingerprints");
 
-/** A sample without one of these answers no note, or is never found. */
-static constexpr const char* requiredProperties[] = { "FileName", "Root", "LoKey", "HiKey", "LoVel", "HiVel", "RRGroup" };
-
-static juce::ValueTree readMap (const juce::File& file)
-{
-    const auto xml = checked::parseXml (file);
-    require (xml != nullptr && xml->hasTagName ("samplemap"), file.getFullPathName() + " isn't a sample map");
-
-    const auto map = juce::ValueTree::fromXml (*xml);
-    require (map["ID"].toString().isNotEmpty() && map.getNumChildren() > 0, file.getFullPathName() + " has no ID or no samples");
-    return map;
-}
-
-static int getNumMics (const juce::ValueTree& map)
-{
-    return juce::jmax (1, map.getChild (0).getNumChildren());
-}
-
-static void checkMap (const juce::ValueTree& map)
-{
-    const auto id = map["ID"].toString() + ": ";
-    const auto numMics = getNumMics (map);
-    const auto numNames = map["MicPositions"].toString().retainCharacters (";").length();
-    require (numNames == numMics, id + "MicPositions must name each microphone, followed by \";\" (only \";\" for a single one)");
-
-    for (const auto& sample : map)
-    {
-        for (const auto* property : requiredProperties)
-            require (sample.hasProperty (property) || (numMics > 1 && juce::String (property) == "FileName"),
-                     id + "a sample has no " + property);
-
-        const int group = sample["RRGroup"];
-        require (group >= 1 && group <= (int) map.getProperty ("RRGroupAmount", 1), id + "a sample's RRGroup isn't between 1 and RRGroupAmount");
-        require (juce::jmax (1, sample.getNumChildren()) == numMics, id + "a sample has another number of microphones than the first one");
-    }
-}
-
-static juce::File findWavFile (const juce::ValueTree& sampleOrMic, const juce::File& folder)
-{
-    const auto name = sampleOrMic["FileName"].toString();
-    constexpr auto wildcard = "{PROJECT_FOLDER}";
-    require (name.startsWith (wildcard), name + " doesn't begin with " + wildcard);
-    return folder.getChildFile (name.substring ((int) std::strlen (wildcard)));
-}
-
 //==============================================================================
 class MapPacker
 {
@@ -72,12 +27,12 @@ public:
 
     void pack (const juce::File& mapFile)
     {
-        auto map = readMap (mapFile);
-        checkMap (map);
+        auto map = reader.read (mapFile);
+        require (reader.mistakes.isEmpty(), reader.mistakes.joinIntoString ("\n"));
 
         map.removeProperty (fingerprintsId, nullptr);
 
-        for (int mic = 0; mic < getNumMics (map); ++mic)
+        for (int mic = 0; mic < SampleMapReader::getNumMics (map); ++mic)
             packChannel (map, mic);
 
         map.setProperty ("SaveMode", 2, nullptr);
@@ -99,9 +54,7 @@ private:
         for (auto sample : map)
         {
             const auto source = sample.getNumChildren() > 0 ? sample.getChild (mic) : sample;
-            const auto wavFile = findWavFile (source, settings.wavFolder);
-            require (usedFiles.insert (wavFile.getFullPathName()).second, wavFile.getFullPathName() + " is used twice: equal names would share one sound");
-
+            const auto wavFile = reader.getWavFile (source);
             const auto offset = samples.add (wavFile);
             newest = juce::jmax (newest, wavFile.getLastModificationTime());
 
@@ -181,7 +134,7 @@ private:
     const Settings& settings;
     ArchiveWriter* const archive;
     const std::function<void (const juce::String&)>& log;
-    std::set<juce::String> usedFiles;
+    SampleMapReader reader { settings.wavFolder };
 };
 
 //==============================================================================

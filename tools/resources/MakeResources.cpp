@@ -13,7 +13,7 @@
         maps/NAME.xml               sample maps (or in MAPS_FOLDER)     sampleMaps.pool
         midi/NAME.mid                                                   midiFiles.pool
 
-    What preset.xml leaves out is as in a new module. Everything is read back before it is written. What is empty or doesn't come back the same ends the build.
+    What preset.xml leaves out is as in a new module. Mistakes are told with file and line (InstrumentCheck.cpp). Everything is read back before it is written. What is empty or doesn't come back the same ends the build.
 */
 
 #include <iostream>

@@ -33,6 +33,22 @@ void playNote (orva::FrontendProcessor& plugin)
     }
 }
 
+/** The functions that draw the interface run when it is drawn. */
+void drawInterface (orva::FrontendProcessor& plugin)
+{
+    const std::unique_ptr<juce::AudioProcessorEditor> editor (plugin.createEditor());
+
+    if (editor == nullptr)
+        return;
+
+    // What is drawn first may ask for more
+    for (int i = 0; i < 2; ++i)
+    {
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (50);
+        editor->createComponentSnapshot (editor->getLocalBounds());
+    }
+}
+
 orva::JavascriptMidiProcessor* findInterface (orva::FrontendProcessor& plugin)
 {
     orva::JavascriptMidiProcessor* first = nullptr;
@@ -74,9 +90,10 @@ try
     OpenedInstrument instrument ({ .instrument = folder, .maps = {}, .home = {} });
     auto& plugin = instrument.getPlugin();
     playNote (plugin);
+    drawInterface (plugin);
 
     // Errors arrive in the console, and in the log, soon.
-    juce::MessageManager::getInstance()->runDispatchLoopUntil (100);
+    juce::MessageManager::getInstance()->runDispatchLoopUntil (50);
     bool hasErrors = false;
 
     for (const auto& line : juce::StringArray::fromLines (plugin.getCodeHandler().getConsoleDocument().getAllContent()))

@@ -3,7 +3,7 @@
 #include <iostream>
 #include "base/system/WindowManagerNames.h"
 #include "scripting/engine/OrvaJavascriptEngine.h"
-#include "scripting/engine/api/ScriptComplaint.h"
+#include "base/debug/ScriptComplaint.h"
 #include "tools/script/Instrument.h"
 
 namespace

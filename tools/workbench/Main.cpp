@@ -2,7 +2,7 @@
 #include "base/prompts/UserPrompt.h"
 #include "base/system/WindowManagerNames.h"
 #include "core/presets/UserPresetHandler.h"
-#include "scripting/engine/api/ScriptComplaint.h"
+#include "base/debug/ScriptComplaint.h"
 #include "studio/workbench/Workbench.h"
 #include "tools/host/CommandLine.h"
 #include "tools/host/LivePlayer.h"

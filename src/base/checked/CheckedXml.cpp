@@ -1,3 +1,4 @@
+#include "base/checked/CheckedXml.h"
 #include "base/checked/CheckedInput.h"
 
 #include <algorithm>
@@ -15,7 +16,7 @@ namespace
 class XmlReader
 {
 public:
-    explicit XmlReader (const char* text) : start (text), next (text) {}
+    explicit XmlReader (const char* text, bool shouldNoteLines = false) : start (text), next (text), notesLines (shouldNoteLines) {}
 
     std::unique_ptr<juce::XmlElement> readDocument()
     {
@@ -40,7 +41,7 @@ public:
 
     juce::String getFault() const
     {
-        return "line " + juce::String (1 + std::count (start, faultPosition, '\n')) + ": " + fault;
+        return "line " + juce::String (getLine (faultPosition)) + ": " + fault;
     }
 
 private:
@@ -48,6 +49,16 @@ private:
 
     // Each new attribute is compared with all others of its element.
     static constexpr int maxAttributes = 1 << 14;
+
+    int getLine (const char* position) const    { return 1 + static_cast<int> (std::count (start, position, '\n')); }
+
+    /** The same for positions that follow each other. */
+    int getNextLine (const char* position)
+    {
+        lastLine += static_cast<int> (std::count (lastPosition, position, '\n'));
+        lastPosition = position;
+        return lastLine;
+    }
 
     std::nullptr_t fail (const char* reason)
     {
@@ -116,10 +127,16 @@ private:
             return fail ("Too many levels");
 
         auto element = std::make_unique<juce::XmlElement> (name);
+        auto lines = notesLines ? juce::String (getNextLine (opening)) : juce::String();
 
         for (int numAttributes = 0;; ++numAttributes)
         {
             skipSpace();
+
+            if (notesLines && (startsWith ("/>") || startsWith (">")))
+                element->setAttribute (linesAttribute, lines);
+            else if (notesLines)
+                lines << ' ' << getNextLine (next);
 
             if (skip ("/>"))
                 return element;
@@ -164,6 +181,8 @@ private:
 
         if (! element.hasAttribute (name))
             element.setAttribute (name, toString (value.data(), value.data() + value.size()));
+        else if (notesLines)
+            return fail ("An attribute stands twice") != nullptr;
 
         return true;
     }
@@ -282,15 +301,18 @@ private:
 
     const char* const start;
     const char* next;
+    const bool notesLines;
+    const char* lastPosition = start;
+    int lastLine = 1;
     const char* fault = nullptr;
     const char* faultPosition = nullptr;
 };
 } // namespace
 
-juce::Result parseXml (const juce::String& text, std::unique_ptr<juce::XmlElement>& result)
+static juce::Result parseXml (const juce::String& text, std::unique_ptr<juce::XmlElement>& result, bool shouldNoteLines)
 {
     const auto sound = toText (text.toRawUTF8(), text.getNumBytesAsUTF8());
-    XmlReader reader (sound.toRawUTF8());
+    XmlReader reader (sound.toRawUTF8(), shouldNoteLines);
     auto parsed = reader.readDocument();
 
     if (parsed == nullptr)
@@ -299,6 +321,9 @@ juce::Result parseXml (const juce::String& text, std::unique_ptr<juce::XmlElemen
     result = std::move (parsed);
     return juce::Result::ok();
 }
+
+juce::Result parseXml (const juce::String& text, std::unique_ptr<juce::XmlElement>& result)             { return parseXml (text, result, false); }
+juce::Result parseXmlWithLines (const juce::String& text, std::unique_ptr<juce::XmlElement>& result)    { return parseXml (text, result, true); }
 
 std::unique_ptr<juce::XmlElement> parseXml (const juce::String& text)
 {

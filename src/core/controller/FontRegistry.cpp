@@ -1,4 +1,5 @@
 #include "core/controller/FontRegistry.h"
+#include "base/debug/ScriptComplaint.h"
 #include "base/text/EmbeddedFonts.h"
 #include "base/text/RenamedTypeface.h"
 
@@ -17,6 +18,27 @@ void FontRegistry::loadCustomFonts (const juce::ValueTree& fontData)
         if (auto typeface = RenamedTypeface::create (data->getData(), data->getSize()))
             customFonts.push_back ({ typeface, font["FontId"].toString() });
     }
+}
+
+/** Another font of the system takes the place of one that it hasn't. */
+static void complainIfMissing (const FontRegistry& fonts, const juce::String& name)
+{
+    const auto isPlaceholder = name.isEmpty() || name.startsWithChar ('<');      // of JUCE, such as <Sans-Serif>
+
+    if (isPlaceholder || ! ScriptComplaint::isListening())
+        return;
+
+    static const auto systemFonts = juce::Font::findAllTypefaceNames();     // reads all font files
+
+    if (systemFonts.contains (name))
+        return;
+
+    ScriptComplaint::add ([&]
+    {
+        juce::StringArray names { "Default", "Oxygen", "Source Code Pro" };
+        fonts.fillWithCustomFonts (names);
+        return "There is no font " + name.quoted() + suggestName (name, names);
+    });
 }
 
 juce::Font FontRegistry::getFontFromString (juce::String name, float size) const
@@ -38,16 +60,11 @@ juce::Font FontRegistry::getFontFromString (juce::String name, float size) const
     if (name == "Source Code Pro")
         return isBold ? EmbeddedFonts::getMonospacedBoldFont (size) : EmbeddedFonts::getMonospacedFont (size);
 
-    juce::Font result (name, size, juce::Font::plain);
+    const auto custom = std::find_if (customFonts.begin(), customFonts.end(), [&] (auto& font) { return font.getName() == name; });
+    auto result = custom != customFonts.end() ? juce::Font (custom->typeface).withHeight (size) : juce::Font (name, size, juce::Font::plain);
 
-    for (const auto& font : customFonts)
-    {
-        if (font.getName() == name)
-        {
-            result = juce::Font (font.typeface).withHeight (size);
-            break;
-        }
-    }
+    if (custom == customFonts.end())
+        complainIfMissing (*this, name);
 
     if (isBold)
         result.setBold (true);

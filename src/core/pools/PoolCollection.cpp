@@ -1,5 +1,6 @@
 #include "core/pools/PoolCollection.h"
 
+#include "base/debug/ScriptComplaint.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/ExpansionHandler.h"
@@ -42,7 +43,12 @@ PoolCollection& PoolHelpers::getPoolsFor (MainController& controller, const Refe
 PooledImage PoolHelpers::loadImageFromReference (MainController& controller, const juce::String& referenceText)
 {
     const Reference reference (&controller, referenceText, FileHandlerBase::Images);
-    return reference.isValid() ? getPoolsFor (controller, reference).getPool<juce::Image>().loadFromReference (reference) : PooledImage();
+
+    if (reference.isValid())
+        return getPoolsFor (controller, reference).getPool<juce::Image>().loadFromReference (reference);
+
+    ScriptComplaint::add ([&] { return "Image " + referenceText + " not found."; });
+    return {};
 }
 
 juce::Image PoolHelpers::getEmptyImage (int width, int height)

@@ -1,7 +1,17 @@
 #include "nodes/algorithm/PlayedText.h"
 
+#include "base/debug/ScriptComplaint.h"
+
 namespace scriptnode
 {
+
+static juce::String getNodeId (juce::ValueTree tree)
+{
+    while (tree.isValid() && ! tree.hasType (PropertyIds::Node))
+        tree = tree.getParent();
+
+    return tree[PropertyIds::ID].toString();
+}
 
 juce::String PlayedText::update (juce::ValueTree tree, const juce::Identifier& id, const std::function<juce::String (const juce::String&)>& play)
 {
@@ -21,6 +31,9 @@ juce::String PlayedText::update (juce::ValueTree tree, const juce::Identifier& i
         if (const auto stored = get (tree, id); play (stored).isEmpty())
             text = stored;
     }
+
+    if (error.isNotEmpty())
+        ScriptComplaint::add ([&] { return getNodeId (tree) + " can't play this: " + error.trim(); });
 
     return error;
 }

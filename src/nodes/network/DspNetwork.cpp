@@ -84,6 +84,7 @@ juce::var DspNetwork::get (const juce::var& nodeOrId) const
     if (const auto node = id.isNotEmpty() ? getNodeWithId (id) : nullptr)
         return node.get();
 
+    reportObjectError ([&] { return "The graph has no node " + id.quoted(); });
     return {};
 }
 
@@ -725,6 +726,9 @@ juce::var DspNetwork::createFromScript (const juce::String& factoryPath, const j
     // The audio thread can't make one.
     if (node == nullptr && ! link->isOnAudioThread())
         NetworkEdit::run (*link, [&] (DspNetwork& network) { node = network.create (factoryPath, id); });
+
+    if (node == nullptr)
+        reportObjectError ([&] { return "There is no node " + factoryPath.quoted() + suggestName (factoryPath, getNodePaths()); });
 
     return node.get();
 }

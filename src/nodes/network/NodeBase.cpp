@@ -170,8 +170,28 @@ void NodeBase::dropRequests()
 }
 
 //==============================================================================
+/** Only what isn't changed by sound is no parameter. */
+void NodeBase::checkPropertyId (const juce::String& id) const
+{
+    const auto properties = nodeProperties.get();
+
+    if (properties->contains (id))
+        return;
+
+    reportObjectError ([&]
+    {
+        juce::StringArray ids;
+
+        for (const auto& property : *properties)
+            ids.add (property.name.toString());
+
+        return nodeId + " has no property " + id.quoted() + (getParameter (id) != nullptr ? juce::String (": it is a parameter, see getParameterReference()") : suggestName (id, ids));
+    });
+}
+
 void NodeBase::setNodeProperty (const juce::String& id, const juce::var& newValue)
 {
+    checkPropertyId (id);
     NetworkEdit::run (*link, [self = Ptr (this), id, newValue] (DspNetwork& network)
     {
         auto property = self->data.getChildWithName (PropertyIds::Properties).getChildWithProperty (PropertyIds::ID, id);
@@ -187,6 +207,7 @@ juce::var NodeBase::getNodeProperty (const juce::String& id) const
         if (property.name == juce::StringRef (id))
             return property.value;
 
+    checkPropertyId (id);
     return {};
 }
 
@@ -301,11 +322,24 @@ juce::var NodeBase::getParameterReference (const juce::var& idOrIndex)
 {
     const NetworkLock::ScopedLockType lock (link->networkLock);
 
-    if (idOrIndex.isString())
-        return getParameter (idOrIndex.toString()).get();
-
     const int index = idOrIndex;
-    return juce::isPositiveAndBelow (index, parameters.size()) ? juce::var (parameters[static_cast<size_t> (index)].get()) : juce::var();
+    const auto found = idOrIndex.isString() ? getParameter (idOrIndex.toString())
+                                            : juce::isPositiveAndBelow (index, parameters.size()) ? parameters[static_cast<size_t> (index)] : nullptr;
+
+    if (found != nullptr)
+        return found.get();
+
+    reportObjectError ([&]
+    {
+        juce::StringArray ids;
+
+        for (const auto& parameter : parameters)
+            ids.add (parameter->getParameterId());
+
+        return nodeId + " has no parameter " + idOrIndex.toString().quoted() + suggestName (idOrIndex.toString(), ids);
+    });
+
+    return idOrIndex.isString() ? juce::var (static_cast<juce::ReferenceCountedObject*> (nullptr)) : juce::var();
 }
 
 //==============================================================================

@@ -106,6 +106,7 @@ public:
 
     /** The settings that are no parameters. Any thread; a name that the node doesn't have changes nothing and gives void. */
     void setNodeProperty (const juce::String& id, const juce::var& newValue);
+    void checkPropertyId (const juce::String& id) const;
     juce::var getNodeProperty (const juce::String& id) const;
 
     /** Moves the node into a container, given as a node, an id or the graph itself. A negative index means the end. Anything else

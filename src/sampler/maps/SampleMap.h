@@ -49,6 +49,9 @@ public:
         it was before it was edited. False when there is no such map: then the user is told, and the present one stays. */
     bool loadSampleMap (const Reference&, bool withoutEdits = false);
 
+    /** Whether there is such a map. */
+    bool exists (const Reference&) const;
+
     /** Loads a map that belongs to no pool, as saved states hold them. */
     void loadEmbedded (const juce::ValueTree& map);
 
@@ -147,6 +150,7 @@ private:
     FileHandlerBase& getFileHandler() const;
     void addSoundForTree (const juce::ValueTree& sampleNode);
 
+    SharedPoolBase<juce::ValueTree>& getPoolFor (const Reference&) const;
     PooledSampleMap findInPool (const Reference&, SharedPoolBase<juce::ValueTree>&) const;
     void closePoolEntry();
     std::shared_ptr<PoolEntry<juce::ValueTree>> getPoolEntry() const;

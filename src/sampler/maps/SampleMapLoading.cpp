@@ -1,3 +1,4 @@
+#include "base/debug/ScriptComplaint.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/logging/DebugLogger.h"
@@ -58,12 +59,7 @@ private:
 bool SampleMap::loadSampleMap (const Reference& reference, bool withoutEdits)
 {
     auto& controller = *sampler.getController();
-    FileHandlerBase* handler = controller.getExpansionHandler().getExpansionForWildcardReference (reference.getReferenceText());
-
-    if (handler == nullptr)
-        handler = &controller.getSampleManager().getFileHandler();
-
-    auto& pool = handler->getPoolCollection().getPool<juce::ValueTree>();
+    auto& pool = getPoolFor (reference);
     const auto found = findInPool (reference, pool);
 
     if (! found)
@@ -102,9 +98,17 @@ bool SampleMap::loadSampleMap (const Reference& reference, bool withoutEdits)
     return true;
 }
 
+SharedPoolBase<juce::ValueTree>& SampleMap::getPoolFor (const Reference& reference) const
+{
+    return PoolHelpers::getPoolsFor (*sampler.getController(), reference).getPool<juce::ValueTree>();
+}
+
+bool SampleMap::exists (const Reference& reference) const       { return findInPool (reference, getPoolFor (reference)).isValid(); }
+
 /** The instrument's own maps may be named with their folder or without. */
 PooledSampleMap SampleMap::findInPool (const Reference& reference, SharedPoolBase<juce::ValueTree>& pool) const
 {
+    const ScriptComplaint::Question question;
     static const juce::String folder ("{PROJECT_FOLDER}");
     const auto name = reference.getReferenceText();
 

@@ -29,6 +29,10 @@ public:
     /** Before the script is compiled again: what it has set for the whole interface is as if it had never run. */
     void takeBackSettings();
 
+    /** An object of this script has set them. */
+    void expansionIsChosen (const juce::String& name)   { chosenExpansion = name; }
+    void expansionTypesAreSet (const juce::Array<int>& before)      { expansionTypesBefore = expansionTypesBefore.value_or (before); }
+
     //==============================================================================
     // Time, tempo and units: EngineTime.cpp
 
@@ -100,8 +104,8 @@ public:
     void setGlobalFont (const juce::String& name);
 
     /** The fonts of a finished instrument are there from the start. */
-    void loadFont (const juce::String& /*fileName*/) {}
-    void loadFontAs (const juce::String& /*fileName*/, const juce::String& /*fontId*/) {}
+    void loadFont (const juce::String& fileName) const;
+    void loadFontAs (const juce::String& fileName, const juce::String& /*fontId*/) const   { loadFont (fileName); }
 
     juce::String getOS() const                      { return "OSX"; }
     juce::String getDeviceType() const              { return "Desktop"; }
@@ -182,11 +186,16 @@ private:
     double getSamplesPerQuarter (double bpm) const;
     juce::File getFile (const juce::String& path) const;
 
+    static constexpr int noLatency = -1;
+
     ScriptBaseMidiProcessor* const midiProcessor;    // null for scripts of other modules
 
     // What this script has set
     std::array<Relaxed<bool>, CustomKeyboardState::numColouredKeys> colouredKeys;
-    Relaxed<bool> hasSetLowestKey, hasSetMacros, hasSetTags;
+    Relaxed<bool> hasSetLowestKey, hasSetMacros, hasSetTags, hasSetFont, hasSetTempo, hasSetSampleRate, hasSetDuplicates;
+    Relaxed<int> latency { noLatency }, latencyBefore;
+    juce::String chosenExpansion;
+    std::optional<juce::Array<int>> expansionTypesBefore;
 };
 
 } // namespace ScriptingApi

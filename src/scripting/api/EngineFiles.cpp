@@ -24,6 +24,39 @@ juce::File Engine::getFile (const juce::String& path) const
 }
 
 //==============================================================================
+/** With what it includes. */
+static juce::String getWholeScript (const JavascriptProcessor& script, MainController& controller)
+{
+    juce::String text;
+    juce::StringArray names;
+    script.joinCallbacksToScript (text);
+
+    for (int start = 0; start < text.length();)
+    {
+        const auto end = text.length();
+
+        for (const auto& name : RegexFunctions::findAllMatches ("include\\s*\\(\\s*\"([^\"]+)\"", text.substring (start), 1))
+            if (names.addIfNotAlreadyThere (name))
+                text << controller.getExternalScriptFromCollection (name).value_or (juce::String());
+
+        start = end;
+    }
+
+    return text;
+}
+
+/** Whether the script has a function that adds a module of this name, as for a switch that nobody has pressed yet. */
+static bool mayBeMadeLater (const juce::String& moduleId, const JavascriptMidiProcessor& script)
+{
+    const auto text = getWholeScript (script, *script.getMainController());
+
+    for (const auto& call : RegexFunctions::findAllMatches ("(addEffect|Modulator)\\s*\\([^;]*;", text))
+        if (call.contains (moduleId.quoted()) || call.contains (moduleId.quoted ('\'')))
+            return true;
+
+    return false;
+}
+
 void Engine::addModuleStateToUserPreset (const juce::String& moduleId)
 {
     auto* script = dynamic_cast<JavascriptMidiProcessor*> (getProcessor());
@@ -34,13 +67,13 @@ void Engine::addModuleStateToUserPreset (const juce::String& moduleId)
     if (moduleId.isEmpty())
         return script->addModuleStateToUserPreset ({});
 
-    auto* module = Processor::findProcessorWithId (getRootProcessor (&getController()), moduleId);
+    auto* root = getRootProcessor (&getController());
+    const auto* module = Processor::findProcessorWithId (root, moduleId);
 
-    // A control may make it later.
-    if (module == nullptr)
-        reportObjectError ([=] { return "Can't find processor " + moduleId; });
+    if (module == nullptr && ScriptComplaint::isListening() && ! mayBeMadeLater (moduleId, *script))
+        reportObjectError ([&] { return "Can't find processor " + moduleId + suggestName (moduleId, Processor::getConnectableProcessorIds (root)); });
 
-    if (dynamic_cast<Chain*> (module) != nullptr)
+    if (dynamic_cast<const Chain*> (module) != nullptr)
         return reportObjectError ([=] { return moduleId + " only holds other modules: name those"; });
 
     script->addModuleStateToUserPreset (moduleId);
@@ -110,6 +143,7 @@ juce::var Engine::getExpansionList() const
 
 bool Engine::setCurrentExpansion (const juce::String& name)
 {
+    expansionIsChosen (name);
     return getController().getExpansionHandler().setCurrentExpansion (name);
 }
 

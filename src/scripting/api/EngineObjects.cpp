@@ -76,6 +76,9 @@ juce::var Engine::getDspNetworkReference (const juce::String& moduleId, const ju
         if (network == nullptr && script->getTaskProcessor()->getId() == moduleId)
             network = script->findNetwork (id);
 
+    if (network == nullptr)
+        reportObjectError ([&] { return "There is no signal graph " + id.quoted() + " in " + moduleId.quoted(); });
+
     return toVar (network);
 }
 
@@ -121,7 +124,10 @@ bool Engine::sortWithFunction (const juce::var& array, const juce::var& function
                          || dynamic_cast<script::InlineFunction::Object*> (function.getObject()) != nullptr;
 
     if (engine == nullptr || ! array.isArray() || ! isFunction)
+    {
+        reportObjectError ([] { return "sortWithFunction() needs an array and a function"; });
         return false;
+    }
 
     SharedArray (array).change ([&] (juce::Array<juce::var>& elements)
     {

@@ -24,6 +24,17 @@
 namespace orva::ScriptingApi
 {
 
+/** Later on the message thread, if the instance still exists. */
+template <typename Function>
+static void callOnMessageThread (MainController& controller, Function&& function)
+{
+    juce::MessageManager::callAsync ([instance = juce::WeakReference<MainController> (&controller), function]
+    {
+        if (instance != nullptr)
+            function (*instance);
+    });
+}
+
 void Engine::allNotesOff()                          { getController().allNotesOff(); }
 double Engine::getCpuUsage() const                  { return getController().getBlockRenderer().getCpuUsage(); }
 juce::var Engine::getPlayHead() const               { return getController().getHostTransport().getScriptObject(); }
@@ -66,6 +77,8 @@ double Engine::getMemoryUsage() const
 
 void Engine::setAllowDuplicateSamples (bool shouldBeAllowed)
 {
+    hasSetDuplicates = true;
+
     if (auto* pool = getSamplePool (getController().getSampleManager().getFileHandler()))
         pool->setAllowDuplicateSamples (shouldBeAllowed);
 }
@@ -143,6 +156,28 @@ void Engine::takeBackSettings()
     if (hasSetTags)
         controller.getUserPresetHandler().setTagList ({});
 
+    if (hasSetFont)
+        callOnMessageThread (controller, [] (MainController& c) { c.setGlobalFont ({}); });
+
+    if (hasSetTempo)
+        controller.setHostBpm (-1.0);
+
+    if (hasSetSampleRate)
+        controller.getBlockRenderer().setMinimumSampleRate (1.0);
+
+    if (hasSetDuplicates)
+        setAllowDuplicateSamples (true);
+
+    if (expansionTypesBefore)
+        controller.getExpansionHandler().setAllowedExpansions (*expansionTypesBefore);
+
+    // The user may have chosen another one, and the host other blocks.
+    if (const auto* expansion = controller.getExpansionHandler().getCurrentExpansion(); expansion != nullptr && expansion->getName() == chosenExpansion)
+        controller.getExpansionHandler().setCurrentExpansion (juce::String());
+
+    if (latency != noLatency && latency == getLatencySamples())
+        controller.getAudioProcessor()->setLatencySamples (latencyBefore);
+
     ScriptingObjects::ScriptedLookAndFeel::takeBackFont (*getScriptProcessor());
 }
 
@@ -155,17 +190,6 @@ void Engine::showErrorMessage (const juce::String& message, bool isCritical)
 void Engine::showMessage (const juce::String& message)
 {
     getController().postOverlayMessage (OverlayMessageBroadcaster::CustomInformation, message);
-}
-
-/** Later on the message thread, if the instance still exists. */
-template <typename Function>
-static void callOnMessageThread (MainController& controller, Function&& function)
-{
-    juce::MessageManager::callAsync ([instance = juce::WeakReference<MainController> (&controller), function]
-    {
-        if (instance != nullptr)
-            function (*instance);
-    });
 }
 
 void Engine::showYesNoWindow (const juce::String& title, const juce::String& message, const juce::var& callback)
@@ -193,8 +217,21 @@ void Engine::openWebsite (const juce::String& address)
         new DelayedFunctionCaller ([url] { webBrowser::open (url.toString (true)); }, 300);
 }
 
+/** It is loaded already, and called like its file. */
+void Engine::loadFont (const juce::String& fileName) const
+{
+    const auto name = fileName.replace ("{PROJECT_FOLDER}", {}).fromLastOccurrenceOf ("/", false, false).upToLastOccurrenceOf (".", false, false);
+
+    if (ScriptComplaint::isListening())
+        getController().getFontFromString (name, 14.0f);
+}
+
 void Engine::setGlobalFont (const juce::String& name)
 {
+    if (ScriptComplaint::isListening())
+        getController().getFontFromString (name, 14.0f);        // complains here, where the script is known
+
+    hasSetFont = true;
     callOnMessageThread (getController(), [=] (MainController& controller) { controller.setGlobalFont (name); });
 }
 
@@ -227,7 +264,13 @@ int Engine::getLatencySamples() const
 void Engine::setLatencySamples (int samples)
 {
     if (auto* plugin = getController().getAudioProcessor())
+    {
+        if (latency == noLatency)
+            latencyBefore = plugin->getLatencySamples();
+
         plugin->setLatencySamples (samples);
+        latency = plugin->getLatencySamples();
+    }
 }
 
 } // namespace orva::ScriptingApi

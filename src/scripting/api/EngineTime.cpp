@@ -24,6 +24,7 @@ double Engine::getSampleRate() const
 
 bool Engine::setMinimumSampleRate (double rate)
 {
+    hasSetSampleRate = true;
     return getController().getBlockRenderer().setMinimumSampleRate (rate > 1.0 ? juce::jmin (rate, 384000.0) : 1.0);     // also for what is no number
 }
 
@@ -35,6 +36,7 @@ double Engine::getHostBpm() const
 
 void Engine::setHostBpm (double bpm)
 {
+    hasSetTempo = true;
     getController().setHostBpm (bpm);
 }
 
@@ -93,6 +95,7 @@ int Engine::getMidiNoteFromName (const juce::String& name) const
         if (getMidiNoteName (i) == name)
             return i;
 
+    reportObjectError ([&] { return "There is no note " + name.quoted() + ": they are called C3, C#3 and so on"; });
     return -1;
 }
 

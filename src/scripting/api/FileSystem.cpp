@@ -79,6 +79,10 @@ juce::var FileSystem::createFileObject (const juce::File& file) const
 juce::var FileSystem::getFolder (int folder) const
 {
     const auto found = findFolder (*getScriptProcessor()->getController(), folder);
+
+    if (! juce::isPositiveAndNotGreaterThan (folder, Downloads))
+        reportObjectError ([=] { return "There is no folder " + juce::String (folder) + ": they are constants, such as FileSystem.Samples"; });
+
     return found.isDirectory() ? createFileObject (found) : juce::var();
 }
 

@@ -61,8 +61,8 @@ ModulatorSampler* Sampler::getSamplerForWork() const
 {
     auto* s = getSampler();
 
-    if (s == nullptr)
-        reportObjectError ([] { return "This only works with Samplers."; });
+    if (s == nullptr && sampler.wasObjectDeleted())
+        reportObjectError ([] { return "The sampler was deleted"; });
 
     const auto thread = getScriptProcessor()->getController()->getKillStateHandler().getCurrentThread();
     return thread != KillStateHandler::TargetThread::AudioThread ? s : nullptr;
@@ -77,7 +77,7 @@ void Sampler::enableRoundRobin (bool shouldCycle)
 
 void Sampler::setActiveGroup (int group)
 {
-    if (auto* s = getSampler(); s == nullptr || s->isRoundRobinCycling() || ! s->setCurrentGroup (group))
+    if (auto* s = getSampler(); s != nullptr && (s->isRoundRobinCycling() || ! s->setCurrentGroup (group)))
         reportObjectError ([=] { return juce::String (group) + " is not a valid group index."; });
 }
 
@@ -264,7 +264,12 @@ void Sampler::loadSampleMap (const juce::String& text)
     if (text.isEmpty())
         return reportObjectError ([] { return "Trying to load a empty sample map..."; });
 
-    s->loadSampleMap ({ s->getMainController(), text, FileHandlerBase::SampleMaps });
+    const PoolHelpers::Reference reference (s->getMainController(), text, FileHandlerBase::SampleMaps);
+
+    if (ScriptComplaint::isListening() && ! s->getSampleMap().exists (reference))
+        reportObjectError ([&] { return "There is no sample map " + text.quoted() + suggestName (text, findMapNames()); });
+
+    s->loadSampleMap (reference);
 }
 
 juce::String Sampler::getCurrentSampleMapId() const
@@ -273,7 +278,7 @@ juce::String Sampler::getCurrentSampleMapId() const
     return s != nullptr ? s->getSampleMap().getId().toString() : juce::String();
 }
 
-juce::var Sampler::getSampleMapList() const
+juce::StringArray Sampler::findMapNames() const
 {
     auto& controller = *getScriptProcessor()->getController();
     juce::StringArray names;
@@ -285,6 +290,8 @@ juce::var Sampler::getSampleMapList() const
     names.sort (false);
     return names;
 }
+
+juce::var Sampler::getSampleMapList() const     { return findMapNames(); }
 
 bool Sampler::clearSampleMap()
 {
@@ -308,7 +315,10 @@ void Sampler::purgeMicPosition (const juce::String& name, bool shouldBePurged)
 {
     auto* s = getSamplerForWork();
 
-    if (s == nullptr || name.isEmpty())
+    if (s == nullptr)
+        return;
+
+    if (name.isEmpty())
         return reportObjectError ([] { return "Mic position name must not be empty."; });
 
     // A map that was asked for before has microphones of its own.
@@ -373,7 +383,12 @@ juce::String Sampler::getAttributeId (int index) const
 void Sampler::setAttribute (int index, float newValue)
 {
     if (auto* s = getSampler())
+    {
+        if (! juce::isPositiveAndBelow (index, s->getNumParameters()))
+            reportObjectError ([=] { return "Samplers have no attribute " + juce::String (index); });
+
         s->setAttribute (index, newValue, juce::sendNotification);
+    }
 }
 
 } // namespace orva::ScriptingApi

@@ -46,6 +46,7 @@ public:
     void loadSampleMap (const juce::String& reference);
     juce::String getCurrentSampleMapId() const;
     juce::var getSampleMapList() const;
+    juce::StringArray findMapNames() const;
     bool clearSampleMap();
 
     /** Players neither write maps nor import samples. */

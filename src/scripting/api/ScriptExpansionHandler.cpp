@@ -2,7 +2,9 @@
 
 #include "core/controller/MainController.h"
 #include "scripting/objects/ScriptExpansionReference.h"
+#include "scripting/api/Engine.h"
 #include "scripting/objects/ScriptFile.h"
+#include "scripting/processors/JavascriptProcessor.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
 namespace orva::ScriptingApi
@@ -96,8 +98,18 @@ juce::var ScriptExpansionHandler::getExpansion (const juce::String& name) const
     return {};
 }
 
+/** Which takes back what this script has set, when it is compiled again. */
+Engine* ScriptExpansionHandler::getEngineApi() const
+{
+    const auto* script = getScriptProcessor()->asJavascriptProcessor();
+    return script != nullptr ? script->getEngineApi() : nullptr;
+}
+
 bool ScriptExpansionHandler::setCurrentExpansion (const juce::String& name)
 {
+    if (auto* engine = getEngineApi())
+        engine->expansionIsChosen (name);
+
     return handler.setCurrentExpansion (name);
 }
 
@@ -124,6 +136,9 @@ void ScriptExpansionHandler::setAllowedExpansionTypes (const juce::var& types)
 
     for (const auto& type : *types.getArray())
         allowed.add ((int) type);
+
+    if (auto* engine = getEngineApi())
+        engine->expansionTypesAreSet (handler.getAllowedExpansions());
 
     handler.setAllowedExpansions (allowed);
 }

@@ -82,6 +82,9 @@ public:
     void setClockSpeed (int speed);
     void setShouldKillRetriggeredNote (bool shouldBeKilled);
 
+    /** Before the script is compiled again, which may not set them any more. */
+    void takeBackSettings();
+
     //==============================================================================
     // Modules, and attributes of the synthesiser itself: SynthModules.cpp
 
@@ -140,6 +143,7 @@ private:
     ScriptBaseMidiProcessor* const parentMidiProcessor;
     JavascriptMidiProcessor* const scriptMidiProcessor;
 
+    std::atomic<bool> hasSetClock { false }, hasSetRetriggering { false };
     std::atomic<int> numPressedKeys { 0 };
     std::array<std::atomic<juce::uint32>, 4> pressedKeys {};     // a bit for each note
     std::atomic<bool> sustainPedalDown { false };

@@ -4,6 +4,7 @@
 #include "core/data/LookupTableProcessor.h"
 #include "core/effects/EffectProcessorChain.h"
 #include "core/effects/EffectSlot.h"
+#include "core/factory/FactoryType.h"
 #include "core/modulation/ModulatorChain.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "core/tree/ProcessorIterator.h"
@@ -42,12 +43,19 @@ int Synth::getNumChildSynths() const
 void Synth::setAttribute (int index, float value)
 {
     if (owner != nullptr)
+    {
+        check (juce::isPositiveAndBelow (index, getNumAttributes (*owner)), "This synthesiser has no such attribute");
         owner->setAttribute (index, value, juce::sendNotification);
+    }
 }
 
 double Synth::getAttribute (int index) const
 {
-    return owner != nullptr ? owner->getAttribute (index) : -1.0;
+    if (owner == nullptr)
+        return -1.0;
+
+    check (juce::isPositiveAndBelow (index, getNumAttributes (*owner)), "This synthesiser has no such attribute");
+    return owner->getAttribute (index);
 }
 
 void Synth::setMacroControl (int macroNumber, float value)
@@ -114,7 +122,16 @@ juce::var Synth::findModule (const juce::String& id)
                 return new Handle (getScriptProcessor(), processor);
         }
 
-    reportObjectError ([=] { return id + " was not found. "; });
+    reportObjectError ([&]
+    {
+        juce::StringArray ids;
+
+        for (Processor::Iterator<Module> all (owner); auto* module = all.getNextProcessor();)
+            ids.add (dynamic_cast<Processor*> (module)->getId());
+
+        return id + " was not found" + suggestName (id, ids);
+    });
+
     return new Handle (getScriptProcessor(), nullptr);
 }
 
@@ -155,8 +172,9 @@ juce::var Synth::getChildSynth (const juce::String& id)
 juce::var Synth::getChildSynthByIndex (int index)
 {
     auto* chain = canLookForModules ("getChildSynth()") ? dynamic_cast<Chain*> (owner) : nullptr;
-    auto* child = chain != nullptr ? chain->getHandler()->getProcessor (index) : nullptr;
-    return new ScriptingSynth (getScriptProcessor(), dynamic_cast<ModulatorSynth*> (child));
+    auto* child = chain != nullptr ? dynamic_cast<ModulatorSynth*> (chain->getHandler()->getProcessor (index)) : nullptr;
+    check (child != nullptr, "There is no synthesiser with this index");
+    return new ScriptingSynth (getScriptProcessor(), child);
 }
 
 juce::var Synth::getTableProcessor (const juce::String& id)
@@ -218,6 +236,18 @@ juce::var Synth::getAllEffects (const juce::String& regex)
     return canLookForModules ("getAllEffects()") ? findAllModules<ScriptingEffect, EffectProcessor> (owner, regex) : juce::var();
 }
 
+/** Of all modules that could be in a synthesiser. */
+static juce::StringArray getNamesOfTypes (Processor& synth)
+{
+    juce::StringArray names;
+
+    for (Processor::Iterator<Chain> chains (&synth); const auto* chain = chains.getNextProcessor();)
+        for (const auto& type : const_cast<Chain*> (chain)->getFactoryType()->getAllTypes())
+            names.addIfNotAlreadyThere (type.displayName);
+
+    return names;
+}
+
 juce::var Synth::getIdList (const juce::String& moduleName)
 {
     if (! canLookForModules ("getIdList()"))
@@ -229,6 +259,10 @@ juce::var Synth::getIdList (const juce::String& moduleName)
     while (auto* module = modules.getNextProcessor())
         if (module != getProcessor() && module->getName() == moduleName)
             ids.add (module->getId());
+
+    if (ids.isEmpty() && ScriptComplaint::isListening())
+        if (const auto names = getNamesOfTypes (*owner); ! names.contains (moduleName))
+            reportObjectError ([&] { return "No type of modules has the name " + moduleName.quoted() + suggestName (moduleName, names); });
 
     return ids;
 }
@@ -271,7 +305,7 @@ bool Synth::removeModulator (const juce::var& handle)
 {
     auto* modulator = dynamic_cast<ScriptingModulator*> (handle.getObject());
 
-    if (modulator != nullptr)
+    if (check (modulator != nullptr, "removeModulator() needs a modulator"))
         getScriptProcessor()->getModuleHandler().removeModule (modulator->getModule());
 
     return modulator != nullptr;
@@ -281,7 +315,7 @@ bool Synth::removeEffect (const juce::var& handle)
 {
     auto* effect = dynamic_cast<ScriptingEffect*> (handle.getObject());
 
-    if (effect != nullptr)
+    if (check (effect != nullptr, "removeEffect() needs an effect"))
         getScriptProcessor()->getModuleHandler().removeModule (effect->getModule());
 
     return effect != nullptr;

@@ -57,6 +57,16 @@ juce::Identifier ComponentProperties::getId (int index) const
     return exists (index) ? at (index).id : juce::Identifier();
 }
 
+juce::StringArray ComponentProperties::getNames() const
+{
+    juce::StringArray names;
+
+    for (auto& property : list)
+        names.add (property.id.toString());
+
+    return names;
+}
+
 juce::var ComponentProperties::get (int index) const
 {
     return exists (index) ? at (index).value.get() : juce::var();

@@ -42,6 +42,7 @@ public:
 
     /** The null identifier outside the list. */
     juce::Identifier getId (int index) const;
+    juce::StringArray getNames() const;
 
     /** Void outside the list. */
     juce::var get (int index) const;
@@ -49,6 +50,7 @@ public:
     /** Returns whether the value is another one than before. */
     bool set (int index, const juce::var& newValue);
 
+    juce::var getDefault (int index) const                  { return exists (index) ? at (index).defaultValue : juce::var(); }
     bool hasDefaultValue (int index) const                  { return exists (index) && at (index).isDefault (get (index)); }
 
     //==============================================================================

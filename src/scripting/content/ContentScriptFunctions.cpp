@@ -1,6 +1,7 @@
 #include "base/text/RegexFunctions.h"
 #include "scripting/content/Content.h"
 #include "scripting/content/PathObject.h"
+#include "scripting/graphics/ApiHelpers.h"
 
 namespace orva::ScriptingApi
 {
@@ -41,6 +42,19 @@ struct Content::ScriptFunctions
         return toVar (component != nullptr && component->getObjectName() == type ? component : nullptr);
     }
 
+    static void complainOfMissing (const Content& content, const juce::String& name)
+    {
+        reportObjectError ([&]
+        {
+            juce::StringArray names;
+
+            for (const auto* component : content.getComponents())
+                names.add (component->getName().toString());
+
+            return "Component with name " + name + " wasn't found" + suggestName (name, names);
+        });
+    }
+
     static juce::var getComponent (Content& content, const Arguments& args)
     {
         if (args.size() != 1)
@@ -49,7 +63,7 @@ struct Content::ScriptFunctions
         if (const auto component = content.getComponentWithName (args.getText (0)))
             return toVar (component.get());
 
-        reportObjectError ([&] { return "Component with name " + args.getText (0) + " wasn't found."; });
+        complainOfMissing (content, args.getText (0));
         return {};
     }
 
@@ -69,9 +83,17 @@ struct Content::ScriptFunctions
 
     static juce::var setPropertiesFromJSON (Content& content, const Arguments& args)
     {
-        for (auto* component : content.getComponents())
-            if (component->getName() == juce::StringRef (args.getText (0)))
-                component->setPropertiesFromJSON (args[1]);
+        if (const auto component = content.getComponentWithName (args.getText (0)))
+        {
+            auto names = component->getProperties().getNames();
+            names.addArray ({ PropertyIds::id.toString(), PropertyIds::type.toString() });
+            ApiHelpers::checkKeys (args[1], names, args.getText (0));
+            component->setPropertiesFromJSON (args[1]);
+        }
+        else
+        {
+            complainOfMissing (content, args.getText (0));
+        }
 
         return {};
     }
@@ -128,6 +150,8 @@ struct Content::ScriptFunctions
 
     static juce::var setValuePopupData (Content& content, const Arguments& args)
     {
+        ApiHelpers::checkKeys (args[0], { "fontName", "fontSize", "borderSize", "borderRadius", "margin", "bgColour", "itemColour", "itemColour2", "textColour" }, "The value popup");
+        content.getController()->getFontFromString (args[0].getProperty ("fontName", "Default").toString(), 14.0f);
         content.valuePopupData.set (args[0]);
         return {};
     }

@@ -257,6 +257,9 @@ void Content::restoreAllControlsFromPreset (const juce::String& fileName)
             if (auto entry = preset.getChildWithProperty (processorAttribute, getOwner()->asProcessor()->getId()); entry.isValid())
                 found = entry;
 
+    if (! found.isValid())
+        reportObjectError ([&] { return "There is no preset " + fileName.quoted(); });
+
     restoreAllControlsFromValueTree (found);
 }
 

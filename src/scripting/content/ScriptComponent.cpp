@@ -121,10 +121,7 @@ void ScriptComponent::setPropertiesFromJSON (const juce::var& object)
     const auto apply = [this, &values] (int index)
     {
         if (const auto* newValue = values.getVarPointer (properties.getId (index)))
-        {
-            properties.markAsScripted (index);
-            applyProperty (index, *newValue, juce::sendNotification);
-        }
+            applyScriptedProperty (index, *newValue, juce::sendNotification);
     };
 
     const auto hasPriority = [this] (int index)

@@ -91,6 +91,9 @@ public:
     /** The texts that an editor offers for a property. */
     virtual juce::StringArray getPropertyChoices (int index) const;
 
+    /** The only texts that a property can have. None when it takes others, or tells by itself that one is wrong. */
+    virtual juce::StringArray getAllowedTexts (int index) const;
+
     juce::Rectangle<int> getPosition() const;
     juce::Colour getColour (int index) const;
 
@@ -213,6 +216,10 @@ protected:
     //==============================================================================
     /** Acts on a new value of a property and stores it. Types handle their own and leave the others to their base. */
     virtual void applyProperty (int index, const juce::var& newValue, juce::NotificationType);
+
+    /** The same for what a script has written, which may be misspelt. */
+    void applyScriptedProperty (int index, const juce::var& newValue, juce::NotificationType);
+    void checkText (int index, const juce::String& text) const;
 
     /** Says which properties mean nothing to this type. Also called when a link to another control ends. */
     virtual void deactivateDefaultProperties();

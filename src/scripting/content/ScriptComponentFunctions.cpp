@@ -3,6 +3,7 @@
 #include "core/threads/LockFreeDispatcher.h"
 #include "scripting/content/Content.h"
 #include "scripting/engine/run/ObjectKind.h"
+#include "scripting/graphics/ApiHelpers.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
 namespace orva::ScriptingApi
@@ -32,15 +33,64 @@ void ScriptComponent::registerScriptFunctions()
 }
 
 //==============================================================================
+/** What a control turns by itself its function doesn't hear. */
+static void checkFunctionIsCalled (const ScriptComponent& control)
+{
+    const auto turnsMacro = control.getPropertyByIndex (PropertyIndex::macroControl).toString().startsWith ("Macro ");
+    const auto turnsAttribute = control.getConnectedProcessor() != nullptr && control.getPropertyByIndex (PropertyIndex::parameterId).toString().isNotEmpty();
+
+    if (ScriptComplaint::isListening() && control.getControlCallback().isObject() && (turnsMacro || turnsAttribute))
+        ScriptComplaint::add ([&] { return control.getName() + " turns " + (turnsMacro ? "a macro" : "an attribute") + ": then its function isn't called"; });
+}
+
 void ScriptComponent::set (const juce::String& propertyName, const juce::var& newValue)
 {
     const auto index = properties.indexOf (juce::StringRef (propertyName));
 
     if (index < 0)
-        return reportObjectError ([&] { return "There is no property " + propertyName.quoted(); });
+        return reportObjectError ([&] { return "There is no property " + propertyName.quoted() + suggestName (propertyName, properties.getNames()); });
 
+    applyScriptedProperty (index, newValue, content->isCreationAllowed() ? juce::dontSendNotification : juce::sendNotification);
+}
+
+void ScriptComponent::applyScriptedProperty (int index, const juce::var& newValue, juce::NotificationType notification)
+{
+    const auto numComplaints = ScriptComplaint::getNumber();
     properties.markAsScripted (index);
-    applyProperty (index, newValue, content->isCreationAllowed() ? juce::dontSendNotification : juce::sendNotification);
+    applyProperty (index, newValue, notification);
+
+    if (ScriptComplaint::isListening() && ScriptComplaint::getNumber() == numComplaints && newValue.isString())
+        checkText (index, newValue.toString());
+
+    if (index == PropertyIndex::macroControl || index == PropertyIndex::parameterId)
+        checkFunctionIsCalled (*this);
+}
+
+void ScriptComponent::checkText (int index, const juce::String& text) const
+{
+    const auto id = properties.getId (index).toString();
+    const auto defaultValue = properties.getDefault (index);
+
+    if (text.trim().isEmpty())
+        return;
+
+    if (id.contains ("olour"))
+        ApiHelpers::colourFromVar (text);
+    else if (id == "fontName" || id == "Font")
+        getController()->getFontFromString (text, 14.0f);
+    else if (const auto names = getAllowedTexts (index); ! names.isEmpty() && ! names.contains (text))
+        reportObjectError ([&] { return "There is no " + id + " " + text.quoted() + suggestName (text, names); });
+    else if (defaultValue.isBool() && ! juce::StringArray { "true", "false", "0", "1" }.contains (text))
+        reportObjectError ([&] { return id + " is true or false, and not " + text.quoted(); });
+    else if (names.isEmpty() && (defaultValue.isInt() || defaultValue.isDouble()) && ! text.containsAnyOf ("0123456789"))
+        reportObjectError ([&] { return id + " is a number, and not " + text.quoted(); });
+}
+
+juce::StringArray ScriptComponent::getAllowedTexts (int index) const
+{
+    const auto choices = getPropertyChoices (index);
+    const auto areSuggestions = choices.contains ("Load new File") || choices[0].containsOnly ("0123456789.");
+    return areSuggestions || index == PropertyIndex::linkedTo || index == PropertyIndex::parentComponent ? juce::StringArray() : choices;
 }
 
 /** Name and type stand beside the properties in the interface's tree; scripts may read but not set them. */
@@ -55,7 +105,7 @@ juce::var ScriptComponent::get (const juce::String& propertyName) const
     const auto index = properties.indexOf (juce::StringRef (propertyName));
 
     if (index < 0)
-        reportObjectError ([&] { return "Property " + propertyName + " not found."; });
+        reportObjectError ([&] { return "There is no property " + propertyName.quoted() + suggestName (propertyName, properties.getNames()); });
 
     return properties.get (index);
 }
@@ -66,6 +116,8 @@ void ScriptComponent::setColour (int colourId, int colour)
 
     if (juce::isPositiveAndBelow (colourId, static_cast<int> (std::size (indexes))))
         setPropertyByIndex (indexes[colourId], colour, juce::sendNotification);
+    else
+        reportObjectError ([=] { return "The colours of a control are 0 to 3, and not " + juce::String (colourId); });
 }
 
 void ScriptComponent::setPosition (int x, int y, int width, int height)
@@ -148,13 +200,16 @@ void ScriptComponent::setControlCallback (const juce::var& function)
     const auto* inlineFunction = script::ObjectKind (function).getInlineFunction();
 
     if (inlineFunction != nullptr && inlineFunction->getNumParameters() == 2)
+    {
         controlCallback.set (function);
+        checkFunctionIsCalled (*this);
+    }
     else if (inlineFunction != nullptr)
         reportObjectError ([] { return "Control Callback function must have 2 parameters: component and value"; });
     else if (function.isVoid() || function.isUndefined())
     {
         controlCallback.set ({});
-        reportObjectError ([] { return "The control has no function now: what it gets is undefined"; });
+        ScriptComplaint::addForUndefined ([] { return "The control has no function now: what it gets is undefined"; });
     }
     else
         reportObjectError ([] { return "Control Callback function must be a inline function"; });

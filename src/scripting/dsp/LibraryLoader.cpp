@@ -82,7 +82,11 @@ juce::var ScriptDspFactory::createModule (const juce::String& name)
     auto module = factory->createModuleObject (name);
 
     if (module == nullptr)
+    {
+        const auto names = factory->getErrorCode() == DspFactory::LoadingSuccessful ? factory->getModuleList() : juce::StringArray();
+        reportObjectError ([&] { return "There is no module " + name.quoted() + suggestName (name, names); });
         return juce::var::undefined();
+    }
 
     return new DspInstance (getScriptProcessor(), name, std::move (module));
 }

@@ -1,6 +1,6 @@
 #include "scripting/engine/OrvaJavascriptEngine.h"
 #include "scripting/engine/api/ContentHooks.h"
-#include "scripting/engine/api/ScriptComplaint.h"
+#include "base/debug/ScriptComplaint.h"
 #include "scripting/engine/builtins/MathClass.h"
 #include "scripting/engine/debug/DebugRows.h"
 #include "scripting/engine/debug/DynamicDebugableObjectWrapper.h"

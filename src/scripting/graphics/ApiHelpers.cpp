@@ -1,7 +1,9 @@
 #include "scripting/graphics/ApiHelpers.h"
 
 #include "base/data/FloatSanitizers.h"
+#include "base/debug/ScriptComplaint.h"
 #include "base/variables/SharedArray.h"
+#include "base/variables/SharedProperties.h"
 
 namespace orva::ApiHelpers
 {
@@ -23,10 +25,14 @@ namespace
         { "bottomRight",    juce::Justification::bottomRight }
     };
 
-    void report (juce::Result* result, const juce::String& errorOrNothing)
+    /** Tells the caller, or whoever makes the instrument. */
+    template <typename MakeText>
+    void fail (juce::Result* result, const MakeText& makeText)
     {
         if (result != nullptr)
-            *result = errorOrNothing.isEmpty() ? juce::Result::ok() : juce::Result::fail (errorOrNothing);
+            *result = juce::Result::fail (makeText());
+        else
+            ScriptComplaint::add (makeText);
     }
 
     /** The four elements, or none. */
@@ -34,19 +40,16 @@ namespace
     {
         if (! value.isArray())
         {
-            report (result, "Rectangle data is not an array");
+            fail (result, [] { return "Rectangle data is not an array"; });
             return {};
         }
 
         auto elements = SharedArray (value).copy();
 
         if (elements.size() == 4)
-        {
-            report (result, {});
             return elements;
-        }
 
-        report (result, "Rectangle array needs 4 elements");
+        fail (result, [] { return "Rectangle array needs 4 elements"; });
         return {};
     }
 }
@@ -65,6 +68,10 @@ juce::Colour colourFromVar (const juce::var& value)
         return juce::Colour();
 
     const auto text = value.toString();
+
+    if (! (text.startsWith ("0x") ? text.substring (2).containsOnly ("0123456789abcdefABCDEF") : text.containsOnly ("-0123456789")))
+        ScriptComplaint::add ([&] { return "There is no colour " + text.quoted() + ": it is 0xAARRGGBB, or such as Colours.red"; });
+
     return juce::Colour (static_cast<juce::uint32> (text.startsWith ("0x") ? text.getHexValue64() : text.getLargeIntValue()));
 }
 
@@ -110,8 +117,20 @@ const juce::StringArray& getJustificationNames()
 juce::Justification getJustification (const juce::String& name, juce::Result* result)
 {
     const auto index = getJustificationNames().indexOf (name);
-    report (result, index >= 0 ? juce::String() : "Justification not found: " + name);
+
+    if (index < 0)
+        fail (result, [&] { return "Justification not found: " + name + suggestName (name, getJustificationNames()); });
+
     return index >= 0 ? justifications[index].second : static_cast<int> (juce::Justification::centred);
+}
+
+//==============================================================================
+void checkKeys (const juce::var& object, const juce::StringArray& keys, const juce::String& owner)
+{
+    if (auto* members = ScriptComplaint::isListening() ? object.getDynamicObject() : nullptr)
+        for (const auto& member : SharedProperties (*members).copy())
+            if (const auto name = member.name.toString(); ! keys.contains (name))
+                ScriptComplaint::add ([&] { return owner + " has no " + name.quoted() + suggestName (name, keys); });
 }
 
 } // namespace orva::ApiHelpers

@@ -5,8 +5,8 @@
 namespace orva
 {
 
-/** Turns what scripts pass into what the drawing code needs. What can't be converted gives an empty value and, for callers who
-    want to know, a failure; nothing is thrown. */
+/** Turns what scripts pass into what the drawing code needs. What can't be converted gives an empty value and a failure, or a
+    ScriptComplaint when the caller doesn't want to know; nothing is thrown. */
 namespace ApiHelpers
 {
     /** A number that is fit for drawing: 0 for infinite ones and those that are none, and a million at most, since curves take the longer
@@ -27,6 +27,9 @@ namespace ApiHelpers
     /** The names of the "alignment" properties. An unknown one means "centred". */
     const juce::StringArray& getJustificationNames();
     juce::Justification getJustification (const juce::String& name, juce::Result* = nullptr);
+
+    /** Complains of all members of an object that aren't among the keys which its owner reads. */
+    void checkKeys (const juce::var& object, const juce::StringArray& keys, const juce::String& owner);
 }
 
 } // namespace orva

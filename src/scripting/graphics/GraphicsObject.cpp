@@ -211,7 +211,10 @@ void GraphicsObject::drawImage (const juce::String& prettyName, Var areaArray, V
     const auto area = getRectangleFromVar (areaArray);
 
     if (image.isNull())
+    {
+        reportObjectError ([&] { return "No image is loaded as " + prettyName.quoted(); });
         return drawPlaceholder (areaArray);
+    }
 
     if (area.getWidth() == 0.0f)
         return;

@@ -90,9 +90,21 @@ void ScriptedLookAndFeel::takeBackFont (const ProcessorWithScriptingContent& scr
 }
 
 //==============================================================================
+const juce::StringArray& ScriptedLookAndFeel::getFunctionNames()
+{
+    static const juce::StringArray names { "drawRotarySlider", "drawLinearSlider", "drawToggleButton", "drawComboBox", "drawPopupMenuBackground", "drawPopupMenuItem",
+                                           "drawScrollbar", "drawDialogButton", "drawAlertWindow", "drawAlertWindowIcon", "getAlertWindowMarkdownStyleData", "drawNumberTag",
+                                           "drawPresetBrowserBackground", "drawPresetBrowserColumnBackground", "drawPresetBrowserTag", "drawPresetBrowserDialog",
+                                           "drawPresetBrowserListItem", "drawPresetBrowserSearchBar", "drawTablePath", "drawTablePoint", "drawTableRuler" };
+    return names;
+}
+
 void ScriptedLookAndFeel::registerFunction (const juce::String& name, const juce::var& function)
 {
     auto holder = std::make_shared<WeakCallbackHolder> (getScriptProcessor(), function, 2);
+
+    if (! getFunctionNames().contains (name))
+        reportObjectError ([&] { return "Nothing is drawn by " + name.quoted() + suggestName (name, getFunctionNames()); });
 
     if (name.isEmpty() || ! holder->isCallable())
         return;

@@ -41,6 +41,9 @@ public:
     /** Before the script that has made it is compiled again. Its functions have ended with the last run. */
     static void takeBackFont (const ProcessorWithScriptingContent&);
 
+    /** Of all functions that are asked for. */
+    static const juce::StringArray& getFunctionNames();
+
     bool hasDrawFunction (const juce::Identifier& name) const       { return findFunction (name) != nullptr; }
 
     /** Draws with the script's function, and returns false when there is none. While the script is busy it repeats what the function has

@@ -26,7 +26,7 @@ static juce::var createScriptParameters (const Processor& module)
 }
 
 ModuleHandle::ModuleHandle (ProcessorWithScriptingContent* p, Processor* m, const juce::Identifier& nameWithoutModule)
-    : ConstScriptingObject (p, p->asProcessor(), countAttributes (m) + 1), module (m)
+    : ConstScriptingObject (p, p->asProcessor(), m != nullptr ? countAttributes (m) + 1 : 0), module (m)
 {
     setInstanceName (m == nullptr ? nameWithoutModule : m->getId().isNotEmpty() ? juce::Identifier (m->getId()) : juce::Identifier());
 
@@ -70,10 +70,24 @@ juce::var ModuleHandle::getConstantValue (int index) const
 
 int ModuleHandle::toIndex (const juce::var& attribute) const
 {
-    if (attribute.isString())
-        return findAttribute (attribute);
+    const auto isNumber = attribute.isInt() || attribute.isInt64() || attribute.isDouble() || attribute.isBool();
+    const auto index = attribute.isString() ? findAttribute (attribute) : isNumber ? static_cast<int> (attribute) : -1;
 
-    return attribute.isInt() || attribute.isInt64() || attribute.isDouble() || attribute.isBool() ? static_cast<int> (attribute) : -1;
+    // Some modules have more than those with a name. Undefined is a constant that was misspelt, and told then.
+    if (index < 0 && ! attribute.isVoid() && ! attribute.isUndefined())
+    {
+        reportObjectError ([&]
+        {
+            juce::StringArray names;
+
+            for (int i = 0; i < countAttributes (getModule()); ++i)
+                names.add (getModule()->getIdentifierForParameterIndex (i).toString());
+
+            return getModule()->getId() + " has no attribute " + attribute.toString() + suggestName (attribute.toString(), names);
+        });
+    }
+
+    return index;
 }
 
 void ModuleHandle::setAttribute (const juce::var& attribute, float value)

@@ -234,6 +234,7 @@ juce::var ScriptedMidiPlayer::getTimeSignature() const
 bool ScriptedMidiPlayer::setTimeSignature (const juce::var& object)
 {
     const auto sequence = getSequence();
+    ApiHelpers::checkKeys (object, { "Nominator", "Denominator", "NumBars", "LoopStart", "LoopEnd" }, "A time signature");
     const auto get = [&object] (const char* name, double fallback) { return static_cast<double> (object.getProperty (name, fallback)); };
 
     OrvaMidiSequence::TimeSignature signature;

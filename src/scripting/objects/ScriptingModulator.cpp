@@ -36,7 +36,10 @@ ScriptingModulator::ScriptingModulator (ProcessorWithScriptingContent* p, Modula
 juce::var ScriptingModulator::asTableProcessor() const
 {
     if (checkValidObject() && dynamic_cast<LookupTableProcessor*> (getModule()) == nullptr)
+    {
+        reportObjectError ([this] { return getModule()->getId() + " has no table"; });
         return {};
+    }
 
     return new ScriptingTableProcessor (getScriptProcessor(), getModule());
 }

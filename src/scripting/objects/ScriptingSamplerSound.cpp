@@ -24,7 +24,11 @@ static const auto& getPropertyIds()
 
 juce::Identifier ScriptingSamplerSound::getPropertyId (int index)
 {
-    return juce::isPositiveAndBelow (index, numProperties) ? getPropertyIds()[static_cast<size_t> (index)] : juce::Identifier();
+    if (juce::isPositiveAndBelow (index, numProperties))
+        return getPropertyIds()[static_cast<size_t> (index)];
+
+    ScriptComplaint::add ([=] { return "Samples have no property " + juce::String (index) + ": they are constants, such as sampler.Root"; });
+    return {};
 }
 
 /** All but "ID", which nobody can set. */

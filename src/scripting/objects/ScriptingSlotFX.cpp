@@ -24,7 +24,9 @@ juce::var ScriptingSlotFX::setEffect (const juce::String& type)
     if (slot == nullptr)
         return new ScriptingEffect (getScriptProcessor(), nullptr);
 
-    slot->setEffect (type);
+    if (! slot->setEffect (type) && type.isNotEmpty())
+        reportObjectError ([&] { return "There is no effect " + type.quoted() + " for this slot"; });
+
     return new ScriptingEffect (getScriptProcessor(), slot->getCurrentEffect());
 }
 
@@ -40,24 +42,19 @@ juce::var ScriptingSlotFX::getCurrentEffect()
 
 void ScriptingSlotFX::clear()
 {
-    if (auto* slot = getSlot())
+    if (auto* slot = checkValidObject() ? getSlot() : nullptr)
         slot->clearEffect();
-    else
-        reportObjectError ([] { return "Invalid Slot"; });
 }
 
 void ScriptingSlotFX::swap (const juce::var& otherSlot)
 {
     auto* other = dynamic_cast<ScriptingSlotFX*> (otherSlot.getObject());
 
-    if (getSlot() == nullptr)
-        return reportObjectError ([] { return "Source Slot is invalid"; });
-
     if (other == nullptr)
         return reportObjectError ([] { return "Target Slot does not exist"; });
 
-    if (other->getSlot() == nullptr)
-        return reportObjectError ([] { return "Target Slot is invalid"; });
+    if (! checkValidObject() || ! other->checkValidObject() || getSlot() == nullptr || other->getSlot() == nullptr)
+        return;
 
     if (other->getSlot() != getSlot())
         getSlot()->swapEffects (*other->getSlot());

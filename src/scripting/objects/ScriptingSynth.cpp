@@ -39,7 +39,12 @@ juce::var ScriptingSynth::getRoutingMatrix() const
 juce::var ScriptingSynth::asSampler() const
 {
     auto* sampler = dynamic_cast<ModulatorSampler*> (getModule());
-    return sampler != nullptr || ! checkValidObject() ? juce::var (new ScriptingApi::Sampler (getScriptProcessor(), sampler)) : juce::var();
+
+    if (sampler != nullptr || ! checkValidObject())
+        return new ScriptingApi::Sampler (getScriptProcessor(), sampler);
+
+    reportObjectError ([this] { return getModule()->getId() + " is no sampler"; });
+    return {};
 }
 
 juce::String ScriptingSynth::getDebugValue() const
@@ -56,6 +61,9 @@ juce::var ScriptingSynth::getChildSynthByIndex (int index)
         reportObjectError ([] { return ApiHelpers::getOutsideCallbackError ("getChildSynth()", "onInit"); });
     else if (auto* chain = dynamic_cast<Chain*> (getModule()))
         child = dynamic_cast<ModulatorSynth*> (chain->getHandler()->getProcessor (index));
+
+    if (child == nullptr && checkValidObject())
+        reportObjectError ([=] { return "There is no synthesiser " + juce::String (index); });
 
     return new ScriptingSynth (getScriptProcessor(), child);
 }

@@ -18,8 +18,8 @@ Table* ScriptingTableProcessor::getTable (int tableIndex) const
     auto* tables = dynamic_cast<LookupTableProcessor*> (getModule());
     auto* table = tables != nullptr && juce::isPositiveAndBelow (tableIndex, tables->getNumTables()) ? tables->getTable (tableIndex) : nullptr;
 
-    if (table == nullptr)
-        reportObjectError ([] { return "No table"; });
+    if (table == nullptr && checkValidObject())
+        reportObjectError ([=] { return "There is no table " + juce::String (tableIndex); });
 
     return table;
 }

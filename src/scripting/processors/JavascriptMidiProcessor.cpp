@@ -103,17 +103,16 @@ void JavascriptMidiProcessor::registerApiClasses (OrvaJavascriptEngine& script)
     front = false;
     addModuleStateToUserPreset ({});
 
-    if (engineObject != nullptr)
-        engineObject->takeBackSettings();
+    if (synth != nullptr)
+        synth->takeBackSettings();
 
     message = new Message (this);
-    engineObject = new Engine (this);
     synth = new Synth (this, getOwnerSynth());
 
     script.registerApiClass (new ModuleIds (getOwnerSynth()));
     script.getRootObject().setProperty ("Content", getScriptingContent());
     script.registerApiClass (message.get());
-    script.registerApiClass (engineObject.get());
+    script.registerApiClass (makeEngineApi());
     script.registerApiClass (new FileSystem (this));
     script.registerApiClass (new ScriptExpansionHandler (this));
     script.registerApiClass (new Server (this));

@@ -75,7 +75,6 @@ private:
     std::array<SnippetDocument, numCallbacks> snippets;
     juce::ReferenceCountedObjectPtr<ScriptingApi::Message> message;
     juce::CriticalSection messageLock;      // held while it stands for an event
-    juce::ReferenceCountedObjectPtr<ScriptingApi::Engine> engineObject;
     juce::ReferenceCountedObjectPtr<ScriptingApi::Synth> synth;
     void stopTimers();
 

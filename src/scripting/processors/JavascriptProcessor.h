@@ -155,6 +155,9 @@ public:
     bool readProvider (const std::function<void (ApiProviderBase&)>&) override;
     int getCodeFontSize() const override;
 
+    /** Null before the first compilation. */
+    ScriptingApi::Engine* getEngineApi() const noexcept     { return engineApi.get(); }
+
     Processor* getTaskProcessor() noexcept override;
     void extendTimeOut (int milliseconds) override;
 
@@ -164,6 +167,9 @@ protected:
 
     /** What scripts of effects and synthesisers may use. */
     void registerEffectClasses (OrvaJavascriptEngine&);
+
+    /** "Engine". What that of the last run has set for the whole instance is as before: a script begins anew each time. */
+    ScriptingApi::Engine* makeEngineApi();
 
     /** "Libraries" and "Buffer": DSP modules and their data. */
     void registerSignalClasses (OrvaJavascriptEngine&);
@@ -222,6 +228,7 @@ private:
     std::atomic<bool> hasFailed { false };
     juce::String errorMessage, externalScriptName;
 
+    juce::ReferenceCountedObjectPtr<ScriptingApi::Engine> engineApi;
     juce::DynamicObject::Ptr libraries;     // stay open while the script is compiled again
     juce::ValueTree interfaceData { "UIData" };     // one "ContentProperties" tree for each kind of device
 

@@ -22,8 +22,11 @@ WeakCallbackHolder::WeakCallbackHolder (ProcessorWithScriptingContent* owner, co
 
     if (! isScriptFunction (object))
     {
-        if (! function.isVoid())
-            reportObjectError ([&] { return (function.isUndefined() ? "undefined" : function.toString().quoted()) + " is no function"; });
+        if (function.isUndefined())
+            ScriptComplaint::addForUndefined ([] { return "undefined is no function"; });
+        else if (! function.isVoid())
+            reportObjectError ([&] { return function.toString().quoted() + " is no function"; });
+
         return;
     }
 

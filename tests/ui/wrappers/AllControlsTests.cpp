@@ -34,7 +34,16 @@ TEST_CASE ("the test instrument shows every kind of control, and every panel tha
             continue;
 
         CAPTURE (std::string (panel.id));
-        CHECK (f.get<FloatingTile> (panel.id).getContent()->getIdentifierForBaseClass().toString() == panel.id);
+        const auto* content = f.get<FloatingTile> (panel.id).getContent();
+        CHECK (content->getIdentifierForBaseClass().toString() == panel.id);
+
+        // Who misspells a setting is told so, without a panel that could be asked
+        juce::StringArray settings;
+
+        for (int i = FloatingTileContent::numContentProperties; i < content->getNumDefaultableProperties(); ++i)
+            settings.add (content->getDefaultablePropertyId (i).toString());
+
+        CHECK (settings.joinIntoString (" ") == panel.settings);
     }
 }
 

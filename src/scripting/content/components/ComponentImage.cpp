@@ -2,7 +2,6 @@
 
 #include "core/controller/MainController.h"
 #include "scripting/content/Content.h"
-#include "scripting/engine/api/ScriptComplaint.h"
 
 namespace orva::ScriptingApi
 {
@@ -20,9 +19,6 @@ void ComponentImage::load (const juce::String& referenceText)
         return enqueueListener();
 
     handleUpdate();
-
-    if (referenceText.isNotEmpty() && ! get().isValid() && ScriptComplaint::isListening())
-        ScriptComplaint::set ("Image " + referenceText + " not found.");
 }
 
 void ComponentImage::handleUpdate()

@@ -2,9 +2,13 @@
 
 #include "base/checked/CheckedInput.h"
 #include "base/interface/PanelTypes.h"
+#include "base/variables/SharedArray.h"
 #include "base/variables/SharedProperties.h"
+#include "core/controller/MainController.h"
+#include "core/tree/ProcessorIterator.h"
 #include "scripting/content/components/PropertyChoices.h"
 #include "scripting/engine/run/DeepValues.h"
+#include "scripting/graphics/ApiHelpers.h"
 
 namespace orva::ScriptingApi
 {
@@ -18,6 +22,60 @@ namespace
     {
         auto* object = value.getDynamicObject();
         return object != nullptr ? SharedProperties (*object).copy() : juce::NamedValueSet();
+    }
+
+    const PanelType* findType (const juce::String& id)
+    {
+        const auto* type = std::find_if (std::begin (panelTypes), std::end (panelTypes), [&] (const PanelType& t) { return id == t.id; });
+        return type != std::end (panelTypes) ? type : nullptr;
+    }
+
+    juce::StringArray getTypeNames (int first, int number)
+    {
+        juce::StringArray names;
+
+        for (int i = first; i < first + number; ++i)
+            names.add (panelTypes[i].id);
+
+        return names;
+    }
+
+    const juce::StringArray& getNamesOfAllTypes()
+    {
+        static const auto names = getTypeNames (0, static_cast<int> (std::size (panelTypes)));
+        return names;
+    }
+
+    /** Tells what is misspelt in the description of a panel, and of those within it. One without a type only changes the present one. */
+    void check (const juce::var& panel, MainController& controller, juce::String type = {})
+    {
+        static const juce::StringArray keysOfAllPanels { "Type", "Title", "StyleData", "ColourData", "LayoutData", "Font", "FontSize" };
+        const auto members = getMembers (panel);
+        type = members.contains (typeId) ? members[typeId].toString() : type;
+        const auto* known = findType (type);
+
+        if (known == nullptr)
+            return ScriptComplaint::add ([&] { return type.isEmpty() ? juce::String ("The panel has no \"Type\"") : "There is no panel " + type.quoted() + suggestName (type, getNamesOfAllTypes()); });
+
+        auto keys = juce::StringArray::fromTokens (known->settings, false);
+        keys.addArray (keysOfAllPanels);
+        ApiHelpers::checkKeys (panel, keys, type);
+        ApiHelpers::checkKeys (members[colourDataId], { "bgColour", "textColour", "itemColour1", "itemColour2", "itemColour3" }, "\"ColourData\"");
+        ApiHelpers::checkKeys (members["LayoutData"], { "ID", "Size", "Folded", "Visible", "ForceFoldButton", "MinSize" }, "\"LayoutData\"");
+
+        if (const auto font = members[fontId].toString(); font.isNotEmpty())
+            controller.getFontFromString (font, 14.0f);
+
+        for (const auto* key : { "ProcessorId", "SamplerId" })
+            if (const auto id = members[key].toString(); id.trim().isNotEmpty() && Processor::findProcessorWithId (getRootProcessor (&controller), id) == nullptr)
+                ScriptComplaint::add ([&] { return "There is no module " + id.quoted() + suggestName (id, Processor::getConnectableProcessorIds (getRootProcessor (&controller))); });
+
+        if (members["PopoutData"].getDynamicObject() != nullptr)
+            check (members["PopoutData"], controller);
+
+        if (members["Content"].isArray())
+            for (const auto& child : SharedArray (members["Content"]).copy())
+                check (child, controller);
     }
 
     juce::var createObject (const juce::NamedValueSet& members)
@@ -61,12 +119,12 @@ juce::StringArray ScriptFloatingTile::getPropertyChoices (int index) const
     if (index != Index::contentType)
         return ScriptComponent::getPropertyChoices (index);
 
-    juce::StringArray ids;
+    return getTypeNames (firstScriptPanelType, numScriptPanelTypes);
+}
 
-    for (int i = 0; i < numScriptPanelTypes; ++i)
-        ids.add (panelTypes[firstScriptPanelType + i].id);
-
-    return ids;
+juce::StringArray ScriptFloatingTile::getAllowedTexts (int index) const
+{
+    return index == Index::contentType ? getNamesOfAllTypes() : ScriptComponent::getAllowedTexts (index);
 }
 
 //==============================================================================
@@ -85,7 +143,16 @@ void ScriptFloatingTile::applyProperty (int index, const juce::var& newValue, ju
 
         case Index::data:
             if (juce::var parsed; checked::parseJson (newValue.toString(), parsed) && parsed.getDynamicObject() != nullptr)
+            {
+                if (ScriptComplaint::isListening())
+                    check (parsed, *getController(), getMembers (contentData.get())[typeId].toString());
+
                 setMembers (getMembers (parsed));
+            }
+            else
+            {
+                reportObjectError ([] { return "\"Data\" is no JSON object"; });
+            }
 
             arrangement.set ({});
             break;
@@ -118,6 +185,11 @@ void ScriptFloatingTile::setColourMember (const juce::Identifier& name, const ju
 /** The widget makes its panel anew even when the type is the same as before. */
 void ScriptFloatingTile::setContentData (const juce::var& newData)
 {
+    if (newData.getDynamicObject() == nullptr)
+        reportObjectError ([] { return "A panel is described by an object, such as { \"Type\": \"Keyboard\" }"; });
+    else if (ScriptComplaint::isListening())
+        check (newData, *getController());
+
     contentData.set (newData);
     arrangement.set ({});
 

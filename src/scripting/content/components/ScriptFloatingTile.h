@@ -20,6 +20,7 @@ public:
     static juce::Identifier getClassType()                  { return "ScriptFloatingTile"; }
     juce::Identifier getObjectName() const override         { return getClassType(); }
     juce::StringArray getPropertyChoices (int index) const override;
+    juce::StringArray getAllowedTexts (int index) const override;
 
     /** The value means nothing to a panel. */
     void setValue (const juce::var& newValue) override      { storeValue (newValue); }

@@ -27,7 +27,7 @@ void ScriptPanel::loadImage (const juce::String& imageName, const juce::String& 
     const auto image = PoolHelpers::loadImageFromReference (*getController(), imageName);
 
     if (! image)
-        return reportObjectError ([&] { return "Image " + imageName + " not found. "; });
+        return;
 
     auto images = *loadedImages.get();
     std::erase_if (images, [&] (auto& entry) { return entry.prettyName == prettyName; });
@@ -43,6 +43,10 @@ void ScriptPanel::setImage (const juce::String& prettyName, int xOffset, int yOf
     setIsPainted (true);
 
     const auto image = findLoadedImage (prettyName);
+
+    if (image.isNull())
+        reportObjectError ([&] { return "No image is loaded as " + prettyName.quoted(); });
+
     const auto area = getPosition().withZeroOrigin();
     auto part = image.getBounds();
 

@@ -5,14 +5,14 @@ namespace orva
 
 bool ScriptingObject::checkValidObject() const
 {
+    // Whoever has looked for what isn't there was told so then.
     if (! objectExists())
-        reportObjectError ([this] { return getLabel() + " does not exist."; });
-    else if (objectDeleted())
-        reportObjectError ([this] { return getLabel() + " was deleted"; });
-    else
-        return true;
+        return false;
 
-    return false;
+    if (objectDeleted())
+        reportObjectError ([this] { return getLabel() + " was deleted"; });
+
+    return ! objectDeleted();
 }
 
 } // namespace orva

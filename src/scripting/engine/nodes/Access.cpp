@@ -1,6 +1,6 @@
 #include "scripting/engine/nodes/Access.h"
 #include "base/variables/SharedArray.h"
-#include "scripting/engine/api/ScriptComplaint.h"
+#include "base/debug/ScriptComplaint.h"
 #include "scripting/engine/nodes/Literals.h"
 #include "scripting/engine/nodes/References.h"
 #include "scripting/engine/root/RootObject.h"

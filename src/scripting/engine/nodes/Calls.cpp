@@ -1,6 +1,6 @@
 #include "scripting/engine/nodes/Calls.h"
 #include "base/variables/SharedProperties.h"
-#include "scripting/engine/api/ScriptComplaint.h"
+#include "base/debug/ScriptComplaint.h"
 #include "scripting/engine/nodes/Access.h"
 #include "scripting/engine/nodes/References.h"
 #include "scripting/engine/root/RootObject.h"
@@ -19,7 +19,7 @@ static void withLocation (const CodeLocation& location, const Scope& scope, Func
         function();
 
         if (ScriptComplaint::isListening())
-            if (const auto complaint = ScriptComplaint::take(); complaint.isNotEmpty())
+            for (const auto& complaint : ScriptComplaint::takeAll())
                 scope.root.reportOnce (location, complaint, true);
     }
     catch (const juce::String& message)
@@ -124,14 +124,19 @@ void FunctionCall::callApiObject (Scope& scope, ApiClass& object, bool isConstan
 
     const auto numGiven = static_cast<int> (arguments.size());
 
-    // A constant shows the mistake; other values let it pass.
-    if (isConstant)
+    const auto getFault = [&]
     {
-        if (! slot.exists())
-            location.throwError ("function not found");
+        return ! slot.exists() ? juce::String ("function not found")
+                               : "argument amount mismatch: " + juce::String (numGiven) + ", Expected: " + juce::String (slot.numArguments);
+    };
 
-        if (numGiven != slot.numArguments)
-            location.throwError ("argument amount mismatch: " + juce::String (numGiven) + ", Expected: " + juce::String (slot.numArguments));
+    // A constant shows the mistake; other values let it pass.
+    if (! slot.exists() || numGiven != slot.numArguments)
+    {
+        if (isConstant)
+            location.throwError (getFault());
+
+        ScriptComplaint::add ([&] { return getFault() + " (" + object.getObjectName() + "." + method->child + ")"; });
     }
 
     if (numGiven > ApiClass::maxArguments)
@@ -209,6 +214,9 @@ void FunctionCall::callValue (Scope& scope, const juce::var& function, juce::var
 
         if (owner == nullptr)
             location.throwError ("Unknown function '" + method->child + "'");
+
+        if (! owner->hasMethod (method->child))
+            ScriptComplaint::add ([&] { return "There is no function '" + method->child + "'"; });
 
         result.make ([&] { return owner->invokeMethod (method->child, args); });
     }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <limits>
-#include "scripting/engine/api/ScriptComplaint.h"
+#include "base/debug/ScriptComplaint.h"
 #include "scripting/engine/lang/TokenTypes.h"
 #include "scripting/engine/nodes/Expression.h"
 

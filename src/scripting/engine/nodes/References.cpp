@@ -1,5 +1,5 @@
 #include "scripting/engine/nodes/References.h"
-#include "scripting/engine/api/ScriptComplaint.h"
+#include "base/debug/ScriptComplaint.h"
 #include "scripting/engine/root/RootObject.h"
 
 namespace orva::script
@@ -39,7 +39,10 @@ const juce::var& UnqualifiedName::evaluate (Scope& scope, Value& newValue)
         return variable->read (newValue.clear());
 
     if (! isDefinition && ScriptComplaint::isListening())
+    {
         scope.root.reportOnce (location, "Nothing is called '" + name + "'", true);
+        ScriptComplaint::nameIsTold();
+    }
 
     return newValue.setUndefined();
 }

@@ -1,4 +1,4 @@
-#include "scripting/engine/api/ScriptComplaint.h"
+#include "base/debug/ScriptComplaint.h"
 #include "scripting/engine/nodes/Access.h"
 #include "scripting/engine/nodes/Assignments.h"
 #include "scripting/engine/nodes/Calls.h"

@@ -1,5 +1,5 @@
 #include "scripting/engine/root/RootObject.h"
-#include "scripting/engine/api/ScriptComplaint.h"
+#include "base/debug/ScriptComplaint.h"
 #include "scripting/engine/nodes/BlockStatement.h"
 #include "scripting/engine/parse/ExpressionTreeBuilder.h"
 #include "scripting/engine/root/CycleBreaker.h"
@@ -43,7 +43,7 @@ RootObject::Run::Run (RootObject& root)
 
     // What native code has said before is about no place in this script
     if (entry.isOutermost() && ScriptComplaint::isListening())
-        ScriptComplaint::take();
+        ScriptComplaint::takeAll();
 }
 
 RootObject::Run::~Run()

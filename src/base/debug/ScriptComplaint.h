@@ -1,0 +1,78 @@
+#pragma once
+
+#include "base/text/SimilarNames.h"
+
+namespace orva
+{
+
+/** What a script has misused, such as a name that nothing has. The script goes on with a fallback, and the plug-in says nothing:
+    it isn't its user who could mend it. Programs in which instruments are made listen. Then the call that led there tells its
+    complaints with its place, and "Console.print" prints.
+
+    Whoever looks something up by its name complains when there is none, in whatever room that is: so all functions of scripts that
+    take such a name tell a misspelt one.
+
+        ScriptComplaint::add ([&] { return "There is no font " + name.quoted() + suggestName (name, fonts); }); */
+class ScriptComplaint
+{
+public:
+    /** For the whole program, before its first script runs. */
+    static void listen() noexcept           { isHeard = true; }
+    static bool isListening() noexcept      { return isHeard.load (std::memory_order_relaxed) && ! isAsking; }
+
+    /** While somebody only asks whether there is such a thing, it is no mistake that there is none. */
+    class Question
+    {
+    public:
+        Question() noexcept : isFirst (isListening())
+        {
+            if (isFirst)
+                isAsking = true;
+        }
+
+        ~Question() noexcept
+        {
+            if (isFirst)
+                isAsking = false;
+        }
+
+    private:
+        const bool isFirst;
+    };
+
+    /** Of the calling thread. The text isn't even composed in the plug-in, because scripts run on the audio thread. */
+    template <typename MakeText>
+    static void add (const MakeText& makeText)
+    {
+        if (isListening() && texts.size() < largestNumber)
+            texts.addIfNotAlreadyThere (makeText());
+    }
+
+    /** The same about a value that is undefined. Nothing is added when a name that nothing has was told to be the cause. */
+    template <typename MakeText>
+    static void addForUndefined (const MakeText& makeText)
+    {
+        if (! wasNameTold)
+            add (makeText);
+    }
+
+    static void nameIsTold() noexcept       { wasNameTold = true; }
+
+    /** Whoever calls this is at the end of a call. */
+    static juce::StringArray takeAll()
+    {
+        wasNameTold = false;
+        return std::exchange (texts, {});
+    }
+
+    static int getNumber()                  { return isListening() ? texts.size() : 0; }
+
+private:
+    static constexpr int largestNumber = 100;       // nobody takes those of C++ code that no script has called
+
+    static inline std::atomic<bool> isHeard { false };
+    static inline thread_local juce::StringArray texts;
+    static inline thread_local bool isAsking = false, wasNameTold = false;
+};
+
+} // namespace orva

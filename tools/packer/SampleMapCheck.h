@@ -1,0 +1,35 @@
+#pragma once
+
+#include <juce_data_structures/juce_data_structures.h>
+#include <set>
+
+namespace orva::packer
+{
+
+/** Reads the sample maps of an instrument as people write them, and tells what is wrong with them or with the WAV files that they name. The
+    packer refuses such maps, and whoever plays them unpacked does the same. */
+class SampleMapReader
+{
+public:
+    explicit SampleMapReader (const juce::File& folderOfWavFiles) : wavFolder (folderOfWavFiles) {}
+
+    juce::ValueTree read (const juce::File& map);
+
+    /** Of all maps so far, each with its file and line. */
+    juce::StringArray mistakes;
+
+    /** One microphone stands in the sample itself, several in elements of it. */
+    static int getNumMics (const juce::ValueTree& map);
+
+    /** The file of a sample or of one of its microphones. */
+    juce::File getWavFile (const juce::ValueTree& sampleOrMic) const;
+
+private:
+    class Check;
+
+    const juce::File wavFolder;
+    juce::StringArray ids;                  // the files that are made of a map are called after it
+    std::set<juce::String> usedFiles;
+};
+
+} // namespace orva::packer

@@ -1,0 +1,170 @@
+#include "tools/resources/InstrumentCheck.h"
+
+#include "base/ProductInfo.h"
+#include "base/checked/CheckedInput.h"
+#include "base/checked/XmlLines.h"
+#include "base/text/RegexFunctions.h"
+#include "base/text/SimilarNames.h"
+#include "tools/packer/SampleMapCheck.h"
+#include "tools/resources/InstrumentPreset.h"
+
+namespace orva
+{
+
+namespace
+{
+
+class Check
+{
+public:
+    Check (const juce::File& i, const InstrumentTexts& t, const juce::File& m) : instrument (i), texts (t), maps (m) {}
+
+    juce::StringArray run (juce::ValueTree& preset)
+    {
+        checkFolders();
+        checkProduct();
+        checkMaps();
+
+        juce::ValueTree written;
+        preset = readInstrumentPreset (texts.preset, texts.scripts, mistakes);
+
+        if (checked::readXmlWithLines (texts.preset, written).wasOk())
+            checkReferences (written);
+
+        return mistakes;
+    }
+
+private:
+    /** Files in other folders, or of other kinds, would be left out without a word. */
+    void checkFolders()
+    {
+        const juce::StringArray folders { "scripts", "samples", "maps", "images", "audio", "midi", "fonts", "help", "presets" };
+
+        for (const auto& folder : instrument.findChildFiles (juce::File::findDirectories, false))
+            if (const auto name = folder.getFileName(); ! folders.contains (name))
+                if (const auto similar = findSimilarName (name, folders); similar.isNotEmpty())
+                    mistakes.add ("The folder " + name.quoted() + " isn't read. Is it " + similar.quoted() + "?");
+
+        checkKinds ("images", "PNG or JPEG", "gif;bmp;tif;tiff;webp;svg");
+        checkKinds ("audio", "WAV, AIFF or FLAC", "mp3;ogg;m4a;wma;aac;opus");
+        checkKinds ("samples", "WAV", "aif;aiff;flac;mp3;ogg;m4a;wma;aac;opus");
+        checkKinds ("fonts", "TTF or OTF", "woff;woff2;pfb;ttc");
+    }
+
+    void checkKinds (const char* folder, const juce::String& rightOnes, const char* wrongOnes)
+    {
+        for (const auto& file : instrument.getChildFile (folder).findChildFiles (juce::File::findFiles, true))
+            if (file.hasFileExtension (wrongOnes))
+                mistakes.add (file.getRelativePathFrom (instrument) + ": This is no " + rightOnes + " file");
+    }
+
+    void checkProduct()
+    {
+        const auto text = checked::readText (instrument.getChildFile ("product.json"));
+        juce::var json;
+        checked::parseJson (text, json);
+
+        try
+        {
+            const auto info = ProductInfo::fromJson (text);
+
+            if (info.startPreset.isNotEmpty() && ! instrument.getChildFile ("presets/" + info.startPreset + ".preset").existsAsFile())
+                mistakes.add ("product.json: line " + findLine (text, "startPreset") + ": There is no preset " + info.startPreset.quoted());
+        }
+        catch (const std::runtime_error& problem)
+        {
+            mistakes.add (problem.what());
+        }
+
+        if (auto* object = json.getDynamicObject())
+            for (const auto& member : object->getProperties())
+                if (const auto name = member.name.toString(); ! ProductInfo::getKeys().contains (name))
+                    mistakes.add ("product.json: line " + findLine (text, name) + ": " + name.quoted() + " means nothing" + suggestName (name, ProductInfo::getKeys()));
+
+        for (const auto& name : *(json["renderedMaps"].isArray() ? json["renderedMaps"] : juce::var (juce::Array<juce::var>())).getArray())
+            mapNames.add (name.toString());
+    }
+
+    static juce::String findLine (const juce::String& text, const juce::String& key)
+    {
+        return juce::String (1 + text.upToFirstOccurrenceOf (key.quoted(), false, false).retainCharacters ("\n").length());
+    }
+
+    void checkMaps()
+    {
+        packer::SampleMapReader reader (instrument.getChildFile ("samples"));
+
+        for (const auto& file : maps.findChildFiles (juce::File::findFiles, true, "*.xml"))
+        {
+            mapNames.add (file.getRelativePathFrom (maps).upToLastOccurrenceOf (".", false, false));
+
+            if (maps == instrument.getChildFile ("maps"))
+                reader.read (file);
+        }
+
+        mistakes.addArray (reader.mistakes);
+    }
+
+    //==============================================================================
+    /** Of all attributes in preset.xml, also in those of signal graphs. */
+    void checkReferences (const juce::ValueTree& element)
+    {
+        for (const auto& name : checked::getAttributeNames (element))
+            if (const auto problem = findWrongReference (name, element[juce::Identifier (name)].toString()); problem.isNotEmpty())
+                mistakes.add ("preset.xml: line " + juce::String (checked::getLine (element, name)) + ": " + element["ID"].toString().quoted() + ", " + name + ": " + problem);
+
+        for (const auto& child : element)
+            checkReferences (child);
+    }
+
+    juce::String findWrongReference (const juce::String& attribute, const juce::String& value) const
+    {
+        const auto parts = RegexFunctions::getFirstMatch ("^(\\{[A-Za-z_]+\\})([^\\n]*)$", value);
+        const auto wildcard = parts[1], name = parts[2];
+
+        if (attribute == "SampleMapID")
+        {
+            const auto id = value.replace ("{PROJECT_FOLDER}", {});
+            return id.trim().isEmpty() || mapNames.contains (id) ? juce::String() : "There is no sample map " + id.quoted() + " in maps/" + suggestName (id, mapNames);
+        }
+
+        if (parts.isEmpty() || wildcard == "{AUDIO_FILES}")
+            return {};
+
+        if (wildcard == "{EXTERNAL_SCRIPT}")
+            return texts.scripts.getChildWithProperty ("FileName", name).isValid() ? juce::String() : "There is no scripts/" + name + suggestName (name, getScriptNames());
+
+        if (wildcard != "{PROJECT_FOLDER}")
+            return wildcard + " means nothing" + suggestName (wildcard, { "{PROJECT_FOLDER}", "{EXTERNAL_SCRIPT}" });
+
+        for (const auto* folder : { "audio", "images", "midi", "samples" })
+            if (instrument.getChildFile (folder).getChildFile (name).existsAsFile())
+                return {};
+
+        return "There is no file " + name.quoted() + " in audio/, images/ or midi/";
+    }
+
+    juce::StringArray getScriptNames() const
+    {
+        juce::StringArray names;
+
+        for (const auto& script : texts.scripts)
+            names.add (script["FileName"].toString());
+
+        return names;
+    }
+
+    const juce::File instrument;
+    const InstrumentTexts& texts;
+    const juce::File maps;
+    juce::StringArray mistakes, mapNames;
+};
+
+} // namespace
+
+juce::StringArray findMistakes (const juce::File& instrument, const InstrumentTexts& texts, const juce::File& maps, juce::ValueTree& preset)
+{
+    return Check (instrument, texts, maps).run (preset);
+}
+
+} // namespace orva
