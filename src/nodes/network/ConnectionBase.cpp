@@ -33,17 +33,35 @@ bool ConnectionBase::objectExists() const
     return data.getParent().isValid();
 }
 
+static void checkPropertyId (const juce::String& id)
+{
+    if (! ScriptComplaint::isListening())
+        return;
+
+    using namespace PropertyIds;
+    juce::StringArray ids;
+
+    for (const auto& known : { NodeId, ParameterId, Converter, OpType, Enabled, MinValue, MaxValue, MidPoint, LowerLimit, UpperLimit, StepSize, SkewFactor, Inverted, Expression })
+        ids.add (known.toString());
+
+    if (! ids.contains (id))
+        ScriptComplaint::add ([&] { return "A connection has no property " + id.quoted() + suggestName (id, ids); });
+}
+
 juce::var ConnectionBase::get (const juce::String& id) const
 {
     if (id.isEmpty() || link->isOnAudioThread())
         return {};
 
+    checkPropertyId (id);
     const valuetree::Guard::ScopedEntry lock (link->treeLock.get());
     return data[juce::Identifier (id)];
 }
 
 void ConnectionBase::set (const juce::String& id, const juce::var& newValue)
 {
+    checkPropertyId (id);
+
     if (id.isNotEmpty())
         NetworkEdit::run (*link, [self = Ptr (this), id, newValue] (DspNetwork&) { self->data.setProperty (id, newValue, nullptr); });
 }

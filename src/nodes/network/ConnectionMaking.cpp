@@ -87,7 +87,10 @@ juce::var NodeParameter::addConnectionFrom (const juce::var& description)
     const valuetree::Guard::ScopedEntry lock (link->treeLock.get());
 
     if (! canFollow (description))
+    {
+        reportObjectError ([&] { return parameterId + " can't follow " + DspHelpers::getSourceNodeId (description).quoted() + ": nodes that send values, and parameters of containers, lead others"; });
         return {};
+    }
 
     if (auto* source = findModulationSource (*link->network, description))
     {

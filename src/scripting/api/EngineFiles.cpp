@@ -113,7 +113,7 @@ juce::String Engine::getCurrentUserPresetName() const
 void Engine::setUserPresetTagList (const juce::var& tags)
 {
     if (! tags.isArray())
-        return;
+        return reportObjectError ([] { return "Expected an Array of Strings"; });
 
     juce::StringArray list;
 

@@ -80,7 +80,7 @@ void ScriptComponent::checkText (int index, const juce::String& text) const
         getController()->getFontFromString (text, 14.0f);
     else if (const auto names = getAllowedTexts (index); ! names.isEmpty() && ! names.contains (text))
         reportObjectError ([&] { return "There is no " + id + " " + text.quoted() + suggestName (text, names); });
-    else if (defaultValue.isBool() && ! juce::StringArray { "true", "false", "0", "1" }.contains (text))
+    else if (defaultValue.isBool() && ! juce::StringArray { "true", "false", "yes", "no", "0", "1" }.contains (text))
         reportObjectError ([&] { return id + " is true or false, and not " + text.quoted(); });
     else if (names.isEmpty() && (defaultValue.isInt() || defaultValue.isDouble()) && ! text.containsAnyOf ("0123456789"))
         reportObjectError ([&] { return id + " is a number, and not " + text.quoted(); });
