@@ -547,6 +547,18 @@ TEST_CASE ("Every module: sounds as new after it was prepared again")
         juce::MidiBuffer controllers;
         controllers.addEvent (juce::MidiMessage::pitchWheel (1, 8192), 0);
         controllers.addEvent (juce::MidiMessage::controllerEvent (1, 1, 64), 0);
+
+        // A host tells other settings with the first block.
+        std::vector<std::pair<Control, float>> settings;
+        juce::Random random (seed + 3);
+
+        for (const auto& control : place.type->controls)
+            if (control.low != control.high && ! juce::StringArray { "DefaultValue", "MacroValue" }.contains (control.name))     // these stand for a wheel
+                settings.push_back ({ control, played.module->getAttribute (played.findIndex (control)) });
+
+        for (const auto& [control, value] : settings)
+            played.set (control, control.choose (random));
+
         played.play (1.3, makeSong (44100.0, seed + 2));
 
         for (auto* player : { &played, &fresh })
@@ -554,6 +566,11 @@ TEST_CASE ("Every module: sounds as new after it was prepared again")
             player->play (0.1, controllers);
             player->instance.prepareForPlayback (44100.0, 1024);
         }
+
+        // Twice, since some tell what others mean.
+        for (int i = 0; i < 2; ++i)
+            for (const auto& [control, value] : settings)
+                played.set (control, value);
 
         const auto song = makeSong (44100.0, seed + 1);
         CHECK (getDifference (played.play (1.3, song), fresh.play (1.3, song)) < 0.0001f);

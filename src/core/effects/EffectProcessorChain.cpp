@@ -174,10 +174,7 @@ void EffectProcessorChain::prepareToPlay (double newSampleRate, int samplesPerBl
     killFadeSamples = static_cast<int> (newSampleRate * 0.12);
 
     for (auto* effect : allEffects)
-    {
         effect->prepareToPlay (newSampleRate, samplesPerBlock);
-        effect->bypassFade.skip (effect->isBypassed());
-    }
 
     if (newSampleRate > 0.0 && samplesPerBlock > 0)
         resetEffects();
@@ -202,6 +199,11 @@ static void forEachEffect (const Effects& effects, Function&& function)
 
 void EffectProcessorChain::beginBlock() noexcept
 {
+    // Hosts tell their settings with the first block.
+    if (wasReset && wasReset.exchange (false))
+        for (auto* e : allEffects)
+            e->bypassFade.skip (e->isBypassed());
+
     for (auto* e : allEffects)
         e->beginBlock();
 }
@@ -352,6 +354,8 @@ void EffectProcessorChain::resetEffects()
         e->setSoftBypass (e->isBypassed(), false);
         e->rest();
     }
+
+    wasReset = true;
 }
 
 } // namespace orva

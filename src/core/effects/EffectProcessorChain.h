@@ -94,6 +94,7 @@ private:
 
     bool voiceEffectsOnSum = false;
     std::atomic<juce::int64> tailCountdown { -1 };    // samples left of the fade that ends tails
+    std::atomic<bool> wasReset { false };
     int killFadeSamples = 22050;
     juce::AudioBuffer<float> dryBuffer { 2, 0 };
 

@@ -29,9 +29,10 @@ void MasterEffectProcessor::prepareToPlay (double newSampleRate, int samplesPerB
 void MasterEffectProcessor::beginBlock() noexcept
 {
     modChains.beginBlock();
-    serveSoftBypassRequest();
+    const auto startsAnew = wasSilenced && wasSilenced.exchange (false);
+    serveSoftBypassRequest (startsAnew);
 
-    if (wasSilenced && wasSilenced.exchange (false))
+    if (startsAnew)
     {
         isResting = true;
         silentSamples = std::numeric_limits<int>::max() / 2;
@@ -225,10 +226,10 @@ void MasterEffectProcessor::setSoftBypass (bool shouldBeSoftBypassed, bool useRa
         softBypassRequest = shouldBeSoftBypassed ? SoftBypassRequest::SwitchOff : SoftBypassRequest::SwitchOn;
 
     if (! isInAudioTree())
-        serveSoftBypassRequest();
+        serveSoftBypassRequest (false);
 }
 
-void MasterEffectProcessor::serveSoftBypassRequest() noexcept
+void MasterEffectProcessor::serveSoftBypassRequest (bool isSilent) noexcept
 {
     if (softBypassRequest == SoftBypassRequest::None)
         return;
@@ -238,7 +239,7 @@ void MasterEffectProcessor::serveSoftBypassRequest() noexcept
     const auto target = goesOut ? 0.0f : 1.0f;
     isSwitchedOff = goesOut;
 
-    if (request == SoftBypassRequest::SwitchOn || request == SoftBypassRequest::SwitchOff)
+    if (isSilent || request == SoftBypassRequest::SwitchOn || request == SoftBypassRequest::SwitchOff)
         wetGain.jumpTo (target);
     else if (wetGain.getTarget() != target)
         wetGain.rampTo (target, fadeLength);

@@ -88,7 +88,7 @@ private:
         SwitchOff
     };
 
-    void serveSoftBypassRequest() noexcept;
+    void serveSoftBypassRequest (bool isSilent) noexcept;
     using ChannelPair = std::pair<int, int>;
 
     void followRouting (int numChannels) noexcept;

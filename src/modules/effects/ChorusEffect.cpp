@@ -36,8 +36,15 @@ void ChorusEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
 
     delayScale = static_cast<float> (juce::jmin (4.0, getRateFactor (newSampleRate)));
     glideFactor = static_cast<float> (std::exp (-1.0 / (0.05 * newSampleRate)));
+    phase = 0.0f;
+    endRest();
+}
+
+void ChorusEffect::endRest()
+{
+    settingsChanged = false;
     updateSettings();
-    phase = glide = 0.0f;
+    glide = 0.0f;
     feedbackRamp.jumpTo (feedbackRamp.getTarget());
 }
 

@@ -15,7 +15,11 @@ void MdaEffectWrapper::prepareToPlay (double newSampleRate, int samplesPerBlock)
     MasterEffectProcessor::prepareToPlay (newSampleRate, samplesPerBlock);
     effect->setSampleRate (newSampleRate);
     effect->reset();
+    endRest();
+}
 
+void MdaEffectWrapper::endRest()
+{
     for (int i = 0; i < effect->getNumParameters(); ++i)
     {
         auto& parameter = parameters[static_cast<size_t> (i)];

@@ -17,6 +17,7 @@ public:
 
     bool producesTail() const override              { return false; }
     void clearTail() override                       { effect->reset(); }
+    void endRest() override;
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void processStereo (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
 

@@ -125,6 +125,7 @@ TEST_CASE ("Tails of master effects are faded out, then the effects return")
     EffectChainOwner owner (&instance);
     auto& effect = owner.add<TestGainEffect> ("A", nullptr, 0.5f);
     owner.chain.prepareToPlay (48000.0, 64);
+    owner.chain.beginBlock();
     owner.chain.fadeOutMasterEffects();
 
     juce::AudioBuffer<float> audio (2, 64);
@@ -147,6 +148,27 @@ TEST_CASE ("Tails of master effects are faded out, then the effects return")
     CHECK (owner.chain.isFadingOutTails());
     owner.chain.setBypassed (true, juce::sendNotification);
     CHECK_FALSE (owner.chain.isFadingOutTails());
+}
+
+TEST_CASE ("What a host bypasses or switches on with the first block is so from the first sample")
+{
+    HeadlessInstance instance;
+    EffectChainOwner owner (&instance);
+    auto& master = owner.add<TestGainEffect> ("A", nullptr, 0.5f);
+    auto& voice = owner.add<TestVoiceEffect> ("V", nullptr);
+    master.setFlagRecursive (true);
+
+    for (const auto isBypassed : { true, false })
+    {
+        owner.chain.prepareToPlay (48000.0, 64);
+        master.setBypassed (isBypassed, juce::dontSendNotification);
+        voice.setBypassed (isBypassed, juce::dontSendNotification);
+        owner.chain.beginBlock();
+        CHECK (master.getSoftBypassState() == (isBypassed ? MasterEffectProcessor::SoftBypassState::Bypassed : MasterEffectProcessor::SoftBypassState::Active));
+        CHECK (voice.bypassFade.isHeard() == ! isBypassed);
+    }
+
+    master.setFlagRecursive (false);
 }
 
 TEST_CASE ("Modulators of a voice effect in a container run at their own speed")
