@@ -44,8 +44,9 @@ TEST_CASE ("mistakes in the files of an instrument are told with their place")
                            Case { map, "<sample ", "<sampel ", "maps/Bells.xml: line 3: The map has a <sampel> among its samples. Is it <sample>?" },
                            Case { map, "bell72.wav", "bell60.wav", "maps/Bells.xml: line 4: bell60.wav is used twice: equal names would share one sound" },
                            Case { map, "bell72.wav", "bell73.wav", "maps/Bells.xml: line 4: samples/bell73.wav is missing or isn't a WAV file with samples" },
-                           Case { map, "/>", ">", "maps/Bells.xml: line 2: An element isn't closed" },
+                           Case { map, "/>", ">", "maps/Bells.xml: line 5: This isn't the end of the element that is open" },
                            Case { product, "\"category\"", "\"categroy\"", "product.json: \"category\" is missing\nproduct.json: line 8: \"categroy\" means nothing. Is it \"category\"?" },
+                           Case { product, "\"Synth\"", "\"Snyth\"", "product.json: line 8: Hosts don't know \"Snyth\". Is it \"Synth\"?" },
                            Case { product, "\"category\"", "\"startPrest\": \"A\", \"category\"", "product.json: line 8: \"startPrest\" means nothing. Is it \"startPreset\"?" },
                            Case { product, "\"category\"", "\"startPreset\": \"A/B\", \"category\"", "product.json: line 8: There is no preset \"A/B\"" },
                            Case { "samples/bell72.wav", "", "samples/bell72.aif", "samples/bell72.aif: This is no WAV file\nmaps/Bells.xml: line 4: samples/bell72.wav is missing or isn't a WAV file with samples" } })

@@ -136,6 +136,24 @@ var changing = room;
 changing.setAtribute (0, 0.5);                                              // told
 changing.setAttribute (0);                                                  // told
 
+// Functions that nobody has called yet
+inline function onPress (component, value)
+{
+    if (value > 100)
+    {
+        bells.setAtribute (bells.Gain, value);                              // told
+        room.setBypassed (valeu);                                           // told
+    }
+}
+
+Content.addButton ("Press", 0, 0).setControlCallback (onPress);
+
+inline function listNames (list)
+{
+    for (entry in list)
+        latest = isDefined (unknown) ? entry : latest;
+}
+
 function onNoteOn() { Console.start(); Console.print (60); Console.stop(); }
 function onNoteOff() {}
 function onController() {}

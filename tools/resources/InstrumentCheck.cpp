@@ -76,6 +76,10 @@ private:
             mistakes.add (problem.what());
         }
 
+        // Hosts sort by these words, and don't know others
+        if (const auto category = json["category"].toString(), similar = findSimilarName (category, { "Drum", "External", "Piano", "Sampler", "Synth" }); similar.isNotEmpty() && similar != category)
+            mistakes.add ("product.json: line " + findLine (text, "category") + ": Hosts don't know " + category.quoted() + ". Is it " + similar.quoted() + "?");
+
         if (auto* object = json.getDynamicObject())
             for (const auto& member : object->getProperties())
                 if (const auto name = member.name.toString(); ! ProductInfo::getKeys().contains (name))

@@ -75,10 +75,12 @@ public:
             return;
 
         juce::StringArray all, missing;
+        auto others = RegexFunctions::findAllMatches ("function\\s+(\\w+)", text, 1);
 
         for (int i = 1; i < module.getNumSnippets(); ++i)
         {
             const auto& callback = *module.getSnippet (i);
+            others.removeString (callback.callbackName.toString());
             all.add ("function " + callback.callbackName + " (" + callback.parameterNames.joinIntoString (", ") + ")");
 
             if (module.findCallback (text, i) < 0)
@@ -87,7 +89,7 @@ public:
 
         for (int i = missing.size(); --i >= 0;)
         {
-            const auto similar = findSimilarName (missing[i], RegexFunctions::findAllMatches ("function\\s+(\\w+)", text, 1));
+            const auto similar = findSimilarName (missing[i], others);
 
             if (similar.isEmpty())
                 continue;

@@ -234,6 +234,17 @@ private:
         }
 
         addText();
+        const auto* ending = next;
+        next += std::strlen ("</");
+
+        // Written by people, a name that is misspelt or missing here may have closed another element
+        if (notesLines && readName() != parent.getTagName())
+        {
+            next = ending;
+            fail ("This isn't the end of the element that is open");
+            return false;
+        }
+
         skipPast (">");
 
         // Adding one at the end would walk through all others.

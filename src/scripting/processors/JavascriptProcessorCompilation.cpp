@@ -6,6 +6,7 @@
 #include "core/threads/LockHelpers.h"
 #include "core/tree/ProcessorIterator.h"
 #include "scripting/content/Content.h"
+#include "scripting/engine/parse/NameCheck.h"
 #include "scripting/processors/JavascriptProcessor.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
@@ -113,7 +114,11 @@ JavascriptProcessor::SnippetResult JavascriptProcessor::compileInternal()
     registerApi();
 
     forgetWantedNetwork();
+    script::NameCheck::begin();
     const auto result = runSnippets (content, part.pendingControlValues);
+
+    if (result.result.wasOk())
+        script::NameCheck::finish (engine->getRootObject());
 
     keepsPendingValues = false;
     compiled = result.result.wasOk();

@@ -2,6 +2,7 @@
 #include "scripting/engine/nodes/Declarations.h"
 #include "scripting/engine/nodes/References.h"
 #include "scripting/engine/parse/ExpressionTreeBuilder.h"
+#include "scripting/engine/parse/NameCheck.h"
 
 namespace orva::script
 {
@@ -52,6 +53,7 @@ StatementPtr ExpressionTreeBuilder::parseVariable()
     const auto place = location;
     const auto name = parseIdentifier();
     checkNotDefined (name, true, true, true);
+    NameCheck::declare (name);
 
     auto initialiser = parseInitialiser();
     const auto ownPlace = currentFunction != nullptr ? currentFunction->add (name) : Place();

@@ -4,6 +4,7 @@
 #include "scripting/engine/nodes/Calls.h"
 #include "scripting/engine/nodes/Literals.h"
 #include "scripting/engine/nodes/References.h"
+#include "scripting/engine/parse/NameCheck.h"
 #include "scripting/engine/parse/Nesting.h"
 #include "scripting/engine/parse/OperatorTable.h"
 
@@ -24,6 +25,7 @@ ExpPtr ExpressionTreeBuilder::parseExpression()
     if (matchIf (in_))
     {
         iteratorOfIn = leadingName;
+        NameCheck::declare (leadingName);
         return parseExpression();
     }
 
@@ -35,7 +37,12 @@ ExpPtr ExpressionTreeBuilder::parseExpression()
     }
 
     if (matchIf (assign))
+    {
+        if (dynamic_cast<UnqualifiedName*> (left.get()) != nullptr)
+            NameCheck::declare (leadingName);
+
         return std::make_unique<Assignment> (place, std::move (left), parseExpression());
+    }
 
     if (auto* type = OperatorType::find (operators::inPlace, currentType))
     {
@@ -121,6 +128,7 @@ ExpPtr ExpressionTreeBuilder::parseUnary()
 
     if (matchIf (typeof_))
     {
+        const NameCheck::Question question;
         auto tested = parseUnary();
 
         if (auto* name = dynamic_cast<UnqualifiedName*> (tested.get()))
@@ -196,7 +204,9 @@ ExpPtr ExpressionTreeBuilder::parseSuffixes (ExpPtr expression)
         }
         else if (matchIf (openParen))
         {
-            expression = std::make_unique<FunctionCall> (place, std::move (expression), parseArguments());
+            auto arguments = parseArguments();
+            NameCheck::call (place, *expression, arguments.size());
+            expression = std::make_unique<FunctionCall> (place, std::move (expression), std::move (arguments));
         }
         else if (matchIf (openBracket))
         {
@@ -271,6 +281,7 @@ ExpPtr ExpressionTreeBuilder::parseArray()
 
 ExpPtr ExpressionTreeBuilder::parseIsDefined()
 {
+    const NameCheck::Question question;
     match (openParen);
     auto tested = parseExpression();
     match (closeParen);

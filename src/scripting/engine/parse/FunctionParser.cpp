@@ -2,6 +2,7 @@
 #include "scripting/engine/nodes/Literals.h"
 #include "scripting/engine/nodes/References.h"
 #include "scripting/engine/parse/ExpressionTreeBuilder.h"
+#include "scripting/engine/parse/NameCheck.h"
 
 namespace orva::script
 {
@@ -16,6 +17,7 @@ std::vector<juce::Identifier> ExpressionTreeBuilder::parseParameterNames()
     while (currentType != closeParen)
     {
         names.push_back (parseIdentifier());
+        NameCheck::declare (names.back());
 
         if (currentType != closeParen)
             match (comma);

@@ -2,6 +2,7 @@
 #include "scripting/engine/nodes/Literals.h"
 #include "scripting/engine/nodes/References.h"
 #include "scripting/engine/parse/ExpressionTreeBuilder.h"
+#include "scripting/engine/parse/NameCheck.h"
 
 namespace orva::script
 {
@@ -66,7 +67,10 @@ ExpPtr ExpressionTreeBuilder::parseName (JavascriptNamespace* ns)
     else if (auto* local = currentCallback != nullptr ? callbackBody->findLocal (id) : nullptr)
         reference = make<LocalReference> (local->place);
     else
+    {
         reference = make<UnqualifiedName> (id, false, currentFunction != nullptr ? currentFunction->find (id) : Place());
+        NameCheck::use (reference->location, id);
+    }
 
     skip();
     return parseSuffixes (std::move (reference));
