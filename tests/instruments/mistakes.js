@@ -140,10 +140,7 @@ changing.setAttribute (0);                                                  // t
 inline function onPress (component, value)
 {
     if (value > 100)
-    {
-        bells.setAtribute (bells.Gain, value);                              // told
         room.setBypassed (valeu);                                           // told
-    }
 }
 
 Content.addButton ("Press", 0, 0).setControlCallback (onPress);
