@@ -48,6 +48,8 @@ namespace checked
 
     /** Null for what is no regular file: who reads a pipe may wait for ever. */
     std::unique_ptr<juce::FileInputStream> openFile (const juce::File&);
+
+    /** In one access: some disks take milliseconds for each. */
     bool readFile (const juce::File&, juce::MemoryBlock& data);
 }
 

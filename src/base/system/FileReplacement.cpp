@@ -4,8 +4,8 @@
 
 #include <cstdio>
 #include <fcntl.h>
-#include <filesystem>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace orva
@@ -19,17 +19,33 @@ bool finishWriting (juce::FileOutputStream& output)
 
 /** It asks the disk as little as possible: some take milliseconds for each answer. */
 template <typename Write>
-static bool replaceFile (const juce::File& file, Write&& write)
+static bool replaceFile (const juce::File& fileOrLink, Write&& write)
 {
+    constexpr int maxLinks = 8;
+    auto file = fileOrLink;
+    struct stat status {};
+
+    // Who keeps a file elsewhere, with a link to it, finds the new one there.
+    for (int i = 0; i < maxLinks && lstat (file.getFullPathName().toRawUTF8(), &status) == 0 && S_ISLNK (status.st_mode); ++i)
+        file = file.getLinkedTarget();
+
     const auto* path = file.getFullPathName().toRawUTF8();
 
     if (access (path, W_OK) != 0 && errno != ENOENT)
         return false;
 
-    const juce::TemporaryFile unfinished (file, juce::TemporaryFile::useHiddenFile);
+    // The file's own name may be as long as the disk allows.
+    const auto unfinished = file.getSiblingFile (".unfinished-" + juce::Uuid().toString());
+    auto isDone = false;
+
+    const juce::ScopeGuard cleanUp { [&]
+    {
+        if (! isDone)
+            unfinished.deleteFile();
+    } };
 
     {
-        juce::FileOutputStream output (unfinished.getFile());
+        juce::FileOutputStream output (unfinished);
 
         if (! output.openedOk() || ! write (output))
             return false;
@@ -38,7 +54,11 @@ static bool replaceFile (const juce::File& file, Write&& write)
             return false;
     }
 
-    return std::rename (unfinished.getFile().getFullPathName().toRawUTF8(), path) == 0;
+    // Others may share it.
+    if (constexpr mode_t usual = 0644; S_ISREG (status.st_mode) && (status.st_mode & 0777) != usual)
+        chmod (unfinished.getFullPathName().toRawUTF8(), status.st_mode & 0777);
+
+    return isDone = std::rename (unfinished.getFullPathName().toRawUTF8(), path) == 0;
 }
 
 bool replaceFileWithText (const juce::File& file, const juce::String& text)
@@ -84,7 +104,12 @@ private:
 bool changeSharedFile (const juce::File& file, const std::function<std::optional<juce::String> (const juce::String&)>& change)
 {
     const FolderLock lock (file.getParentDirectory());
-    const auto presentText = checked::readText (file);
+    juce::MemoryBlock data;
+
+    if (! checked::readFile (file, data) && file.exists())
+        return false;       // nobody knows what would be lost
+
+    const auto presentText = checked::toText (data);
     const auto newText = change (presentText);
     return newText && (*newText == presentText || replaceFileWithText (file, *newText));
 }
@@ -92,8 +117,9 @@ bool changeSharedFile (const juce::File& file, const std::function<std::optional
 //==============================================================================
 bool isSameFile (const juce::File& first, const juce::File& second)
 {
-    std::error_code error;
-    return std::filesystem::equivalent (first.getFullPathName().toStdString(), second.getFullPathName().toStdString(), error);
+    struct stat a {}, b {};
+    return lstat (first.getFullPathName().toRawUTF8(), &a) == 0 && lstat (second.getFullPathName().toRawUTF8(), &b) == 0
+        && a.st_dev == b.st_dev && a.st_ino == b.st_ino && (S_ISDIR (a.st_mode) || a.st_nlink == 1);
 }
 
 bool renameFile (const juce::File& from, const juce::File& to)

@@ -6,6 +6,11 @@
 namespace orva
 {
 
+juce::File getFileIn (const juce::File& folder, const juce::String& path)
+{
+    return juce::File (folder.getFullPathName() + "/" + path);
+}
+
 void forEachChild (const juce::File& folder, const std::function<bool (const juce::File&, bool isFolder)>& function)
 {
     std::error_code error;
@@ -16,7 +21,7 @@ void forEachChild (const juce::File& folder, const std::function<bool (const juc
         std::error_code isUnknown;
         const auto name = child->path().filename().string();
 
-        if (! function (folder.getChildFile (checked::toText (name.data(), name.size())), child->is_directory (isUnknown)))
+        if (! function (getFileIn (folder, checked::toText (name.data(), name.size())), child->is_directory (isUnknown)))
             return;
 
         child.increment (error);

@@ -11,6 +11,9 @@ namespace orva
     Links are followed, but never back into a folder that the search came through: users have links upwards. */
 juce::Array<juce::File> findFiles (const juce::File& folder, bool recursive, const juce::String& wildcards = "*");
 
+/** What has that name or path in the folder, also where juce::File::getChildFile takes it for another one: "~" for somebody's home. */
+juce::File getFileIn (const juce::File& folder, const juce::String& path);
+
 /** Calls the function for all that a folder holds, without asking the disk for each: some take milliseconds for an answer. It returns false
     to stop. */
 void forEachChild (const juce::File& folder, const std::function<bool (const juce::File&, bool isFolder)>&);

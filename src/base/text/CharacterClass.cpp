@@ -28,6 +28,11 @@ bool CharacterClass::isLetterOrDigit (juce::juce_wchar c) noexcept
     return iswalnum_l (static_cast<wint_t> (c), getUnicodeLocale()) != 0;
 }
 
+juce::juce_wchar CharacterClass::toLowerCase (juce::juce_wchar c) noexcept
+{
+    return static_cast<juce::juce_wchar> (towlower_l (static_cast<wint_t> (c), getUnicodeLocale()));
+}
+
 template <typename Map>
 static juce::String mapCharacters (const juce::String& text, Map&& map)
 {
@@ -42,7 +47,7 @@ static juce::String mapCharacters (const juce::String& text, Map&& map)
 
 juce::String CharacterClass::toLowerCase (const juce::String& text)
 {
-    return mapCharacters (text, [] (wint_t c) { return towlower_l (c, getUnicodeLocale()); });
+    return mapCharacters (text, [] (juce::juce_wchar c) { return toLowerCase (c); });
 }
 
 juce::String CharacterClass::toUpperCase (const juce::String& text)

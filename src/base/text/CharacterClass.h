@@ -10,6 +10,7 @@ struct CharacterClass
 {
     static bool isLetter (juce::juce_wchar) noexcept;
     static bool isLetterOrDigit (juce::juce_wchar) noexcept;
+    static juce::juce_wchar toLowerCase (juce::juce_wchar) noexcept;
     static juce::String toLowerCase (const juce::String&);
     static juce::String toUpperCase (const juce::String&);
 };

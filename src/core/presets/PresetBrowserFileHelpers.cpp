@@ -87,6 +87,20 @@ bool PresetBrowserFileHelpers::writePreset (const juce::File& file, const juce::
     return replaceFileWithText (file, xml.toString());
 }
 
+bool PresetBrowserFileHelpers::writeSound (const juce::File& file, juce::XmlElement& preset)
+{
+    return changeSharedFile (file, [&] (const juce::String& text)
+    {
+        const auto old = checked::parseXml (text);
+
+        for (auto* attribute : { "Notes", "Tags" })
+            if (old != nullptr && old->hasAttribute (attribute))
+                preset.setAttribute (attribute, old->getStringAttribute (attribute));
+
+        return preset.toString();
+    });
+}
+
 //==============================================================================
 juce::String PresetBrowserFileHelpers::getDisplayName (const juce::File& file)
 {

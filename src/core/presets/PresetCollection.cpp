@@ -2,6 +2,7 @@
 
 #include "base/checked/CheckedInput.h"
 #include "base/system/FileReplacement.h"
+#include "base/system/FileSearch.h"
 #include "base/trees/ValueTreeConversion.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
 
@@ -88,7 +89,7 @@ static juce::File findTarget (const juce::File& folder, const juce::String& path
         if (name.isEmpty() || name.startsWithChar ('.') || name.containsChar ('\\'))
             return {};
 
-    const auto target = folder.getChildFile (path);
+    const auto target = getFileIn (folder, path);
     return PresetBrowserFileHelpers::isVisiblePreset (target) ? target : juce::File();
 }
 
@@ -104,7 +105,7 @@ static juce::File findOwnTarget (const juce::File& wanted, const juce::XmlElemen
     };
 
     for (int number = 2; taken.contains (target) || (target != wanted && ! isFree()); ++number)
-        target = wanted.getSiblingFile (wanted.getFileNameWithoutExtension() + " " + juce::String (number) + PresetBrowserFileHelpers::extension);
+        target = getFileIn (wanted.getParentDirectory(), wanted.getFileNameWithoutExtension() + " " + juce::String (number) + PresetBrowserFileHelpers::extension);
 
     return target;
 }
@@ -122,7 +123,7 @@ ImportResult importPresets (const juce::ValueTree& collection, const juce::File&
         auto target = findTarget (allPresets, preset[FilePath].toString());
         const auto xml = preset.createXml();
 
-        if (target == juce::File() || xml == nullptr)
+        if (target == juce::File() || xml == nullptr || ! xml->hasTagName ("Preset"))
         {
             ++result.numFailed;
             continue;
@@ -131,7 +132,7 @@ ImportResult importPresets (const juce::ValueTree& collection, const juce::File&
         xml->removeAttribute (FilePath);
 
         if (category != juce::File())
-            target = category.getChildFile (target.getFileName());
+            target = getFileIn (category, target.getFileName());
 
         target = findOwnTarget (target, *xml, taken);
         taken.insert (target);

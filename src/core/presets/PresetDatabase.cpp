@@ -31,101 +31,133 @@ PresetDatabase::PresetDatabase (const juce::File& presetFolder)
 {
 }
 
-juce::DynamicObject* PresetDatabase::findEntry (const Key& key) const
+//==============================================================================
+static juce::DynamicObject* findEntry (const juce::DynamicObject& entries, const PresetDatabase::Key& key)
 {
-    auto* entry = entries->getProperty (key.path).getDynamicObject();
-    return entry != nullptr || key.older.isNull() ? entry : entries->getProperty (key.older).getDynamicObject();
+    auto* entry = entries.getProperty (key.path).getDynamicObject();
+    return entry != nullptr || key.older.isNull() ? entry : entries.getProperty (key.older).getDynamicObject();
 }
 
-/** Null removes it. */
-void PresetDatabase::setEntry (const juce::Identifier& name, juce::DynamicObject* entry)
+static bool hasStar (const juce::DynamicObject& entries, const PresetDatabase::Key& key)
 {
-    if (name.isNull())
+    const auto* entry = findEntry (entries, key);
+    return entry != nullptr && entry->getProperty (favorite);
+}
+
+/** Null removes it. A preset elsewhere has none. */
+static void setEntry (juce::DynamicObject& entries, const PresetDatabase::Key& key, juce::DynamicObject* entry)
+{
+    if (key.path.isNull())
         return;
 
     if (entry != nullptr)
-        entries->setProperty (name, entry);
+        entries.setProperty (key.path, entry);
     else
-        entries->removeProperty (name);
+        entries.removeProperty (key.path);
+}
 
-    changed.insert (name.toString());
+static void setStar (juce::DynamicObject& entries, const PresetDatabase::Key& key, bool hasStar)
+{
+    auto* present = findEntry (entries, key);
+    const juce::DynamicObject::Ptr entry (present != nullptr ? present->clone() : new juce::DynamicObject());
+    entry->setProperty (favorite, hasStar);
+    setEntry (entries, key, entry.get());
+}
+
+static void removeEntry (juce::DynamicObject& entries, const PresetDatabase::Key& key)
+{
+    setEntry (entries, key, nullptr);
+
+    if (hasStar (entries, key))       // by the older name, which may belong to another one as well
+        setStar (entries, key, false);
 }
 
 bool PresetDatabase::isFavorite (const Key& key) const
 {
-    auto* entry = findEntry (key);
-    return entry != nullptr && entry->getProperty (favorite);
+    return hasStar (*entries, key);
 }
 
 void PresetDatabase::setFavorite (const Key& key, bool shouldBeFavorite)
 {
-    auto* present = findEntry (key);
-    const juce::DynamicObject::Ptr entry (present != nullptr ? present->clone() : new juce::DynamicObject());
-    entry->setProperty (favorite, shouldBeFavorite);
-    setEntry (key.path, entry.get());
+    change ([=] (auto& stars) { setStar (stars, key, shouldBeFavorite); });
 }
 
 void PresetDatabase::movePreset (const Key& from, const Key& to)
 {
-    auto* present = findEntry (from);
-    const juce::DynamicObject::Ptr entry (present != nullptr ? present->clone() : nullptr);
-    removePreset (from);
-    removePreset (to);
+    change ([=] (auto& stars)
+    {
+        auto* present = findEntry (stars, from);
+        const juce::DynamicObject::Ptr entry (present != nullptr ? present->clone() : nullptr);
+        removeEntry (stars, from);
+        removeEntry (stars, to);
 
-    if (entry != nullptr)
-        setEntry (to.path, entry.get());
+        if (entry != nullptr)
+            setEntry (stars, to, entry.get());
+    });
 }
 
 void PresetDatabase::removePreset (const Key& key)
 {
-    if (findEntry (key) == nullptr)
-        return;
-
-    setEntry (key.path, nullptr);
-
-    if (isFavorite (key))       // by the older name, which may belong to another one as well
-        setFavorite (key, false);
+    change ([=] (auto& stars) { removeEntry (stars, key); });
 }
 
+void PresetDatabase::change (Change step)
+{
+    step (*entries);
+    unsaved.push_back (std::move (step));
+}
+
+//==============================================================================
 bool PresetDatabase::save()
 {
-    if (! changed.empty() && write (folder, *entries, changed))
-        changed.clear();
+    if (unsaved.empty())
+        return true;
 
-    return changed.empty();
+    const auto newest = write (folder, unsaved);
+
+    if (newest == nullptr)
+        return false;
+
+    entries = newest;
+    unsaved.clear();
+    return true;
 }
 
 bool PresetDatabase::copyTo (const juce::File& presetFolder) const
 {
-    std::set<juce::String> names;
+    const auto copy = [this] (juce::DynamicObject& others)
+    {
+        for (const auto& entry : entries->getProperties())
+            others.setProperty (entry.name, entry.value);
+    };
 
-    for (const auto& entry : entries->getProperties())
-        names.insert (entry.name.toString());
-
-    return names.empty() || write (presetFolder, *entries, names);
+    return entries->getProperties().isEmpty() || write (presetFolder, { copy }) != nullptr;
 }
 
-bool PresetDatabase::write (const juce::File& presetFolder, const juce::DynamicObject& source, const std::set<juce::String>& names)
+/** Returns what the file has then; null when it can't be written. */
+juce::DynamicObject::Ptr PresetDatabase::write (const juce::File& presetFolder, const std::vector<Change>& changes)
 {
     const auto file = getDatabaseFile (presetFolder);
+    juce::DynamicObject::Ptr present;
 
-    return presetFolder.isDirectory() && changeSharedFile (file, [&] (const juce::String& text)
+    const auto isWritten = changeSharedFile (file, [&] (const juce::String& text)
     {
-        const auto known = parseDatabase (text), present = orEmpty (known);
+        present = parseDatabase (text);
 
-        if (known == nullptr)
+        if (present == nullptr)
             file.moveFileTo (file.getNonexistentSibling());     // somebody may still mend it
 
-        for (const auto& name : names)
-        {
-            if (source.hasProperty (name))
-                present->setProperty (name, source.getProperty (name));
-            else
-                present->removeProperty (name);
-        }
+        present = orEmpty (present);
+        const auto before = juce::JSON::toString (present.get());
 
-        return juce::JSON::toString (present.get());
+        for (const auto& step : changes)
+            step (*present);
+
+        const auto after = juce::JSON::toString (present.get());
+        return after == before ? text : after;      // most presets have no star
     });
+
+    return isWritten ? present : nullptr;
 }
 
 } // namespace orva

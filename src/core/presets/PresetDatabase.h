@@ -1,6 +1,7 @@
 #pragma once
 
-#include <set>
+#include <functional>
+#include <vector>
 #include <juce_core/juce_core.h>
 
 namespace orva
@@ -8,7 +9,7 @@ namespace orva
 
 /** Which presets are favourites: the file "db.json" in the folder of user presets. Other members of the file stay as they are.
 
-    Several windows may have it open, so each only writes what it has changed itself. */
+    Several windows may have it open: each makes its changes to what the file holds by then, and knows the stars of all others afterwards. */
 class PresetDatabase
 {
 public:
@@ -38,13 +39,14 @@ public:
     bool copyTo (const juce::File& presetFolder) const;
 
 private:
-    juce::DynamicObject* findEntry (const Key&) const;
-    void setEntry (const juce::Identifier&, juce::DynamicObject*);
-    static bool write (const juce::File& presetFolder, const juce::DynamicObject&, const std::set<juce::String>& names);
+    using Change = std::function<void (juce::DynamicObject& entries)>;
+
+    void change (Change);
+    static juce::DynamicObject::Ptr write (const juce::File& presetFolder, const std::vector<Change>&);
 
     const juce::File folder;
-    const juce::DynamicObject::Ptr entries;
-    std::set<juce::String> changed;
+    juce::DynamicObject::Ptr entries;
+    std::vector<Change> unsaved;
 };
 
 } // namespace orva

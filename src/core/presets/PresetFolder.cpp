@@ -3,6 +3,8 @@
 #include "base/system/FileReplacement.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
 
+#include <filesystem>
+
 namespace orva::PresetFolder
 {
 
@@ -60,8 +62,12 @@ Result remove (const juce::File& file)
 
 Result replacePreset (const juce::File& source, const juce::File& target)
 {
-    const auto mayReplace = target.hasWriteAccess() && ! target.isDirectory();
-    return mayReplace && std::rename (source.getFullPathName().toRawUTF8(), target.getFullPathName().toRawUTF8()) == 0
+    std::error_code error;
+    const auto sourcePath = source.getFullPathName().toStdString(), targetPath = target.getFullPathName().toStdString();
+
+    // Of a link to the target nothing would be left but a link to itself.
+    const auto mayReplace = target.hasWriteAccess() && ! target.isDirectory() && ! std::filesystem::equivalent (sourcePath, targetPath, error);
+    return mayReplace && std::rename (sourcePath.c_str(), targetPath.c_str()) == 0
          ? Result::ok() : Result::fail (quote (target) + " can't be replaced.");
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <sys/stat.h>
 #include "base/system/FileSearch.h"
+#include "base/text/CharacterClass.h"
 #include "base/threads/RunGuarded.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
 
@@ -16,7 +17,7 @@ bool PresetLibrary::Entry::comesBefore (const juce::String& path, const juce::St
     const auto next = [] (juce::String::CharPointerType& text)
     {
         const auto character = text.getAndAdvance();
-        return character == '/' ? juce::juce_wchar (1) : juce::CharacterFunctions::toLowerCase (character);
+        return character == '/' ? juce::juce_wchar (1) : CharacterClass::toLowerCase (character);
     };
 
     for (auto a = path.getCharPointer(), b = otherPath.getCharPointer(); ! (a.isEmpty() && b.isEmpty());)
@@ -24,6 +25,12 @@ bool PresetLibrary::Entry::comesBefore (const juce::String& path, const juce::St
             return x < y;
 
     return path < otherPath;
+}
+
+const PresetLibrary::Entry* PresetLibrary::findEntry (const List& list, const juce::String& path)
+{
+    const auto found = std::lower_bound (list.begin(), list.end(), path, [] (const auto& entry, const auto& p) { return Entry::comesBefore (entry.path, p); });
+    return found != list.end() && found->path == path ? &*found : nullptr;
 }
 
 PresetLibrary::PresetLibrary() : juce::Thread ("Orva presets") {}
@@ -84,7 +91,7 @@ static bool isInside (const juce::String& path, const juce::String& folder)
 
 void PresetLibrary::fileMoved (const juce::File& source, const juce::File& target)
 {
-    const auto isPreset = PresetBrowserFileHelpers::isVisiblePreset (target);
+    const auto isPreset = PresetBrowserFileHelpers::isVisiblePreset (target) && ! target.isDirectory();
 
     {
         const juce::ScopedLock sl (lock);
@@ -105,14 +112,14 @@ void PresetLibrary::fileMoved (const juce::File& source, const juce::File& targe
                 if (isInside (entry.path, from))
                 {
                     entry.path = to + entry.path.substring (from.length());
-                    entry.file = folder.file.getChildFile (entry.path);
+                    entry.file = getFileIn (folder.file, entry.path);
                 }
             }
 
             // With the folders that were made for it
             for (auto path = to; path.isNotEmpty(); path = path.containsChar ('/') ? path.upToLastOccurrenceOf ("/", false, false) : juce::String())
                 if (std::none_of (list.begin(), list.end(), [&] (auto& entry) { return entry.path == path; }))
-                    list.push_back ({ .file = folder.file.getChildFile (path), .path = path, .isFolder = ! isPreset || path != to });
+                    list.push_back ({ .file = getFileIn (folder.file, path), .path = path, .isFolder = ! isPreset || path != to });
 
             std::sort (list.begin(), list.end());
             folder.list = std::make_shared<const List> (std::move (list));
@@ -210,14 +217,18 @@ void PresetLibrary::run()
     {
         const auto files = takeFoldersToRead();
 
+        // Thousands of files take a while, and nobody waits for their tags.
         for (const auto& file : files)
-            runGuarded ([&] { readFolder (file); });
+            runGuarded ([&] { readNames (file); });
+
+        for (const auto& file : files)
+            runGuarded ([&] { readDetails (file); });
 
         wait (files.empty() ? -1 : timeBetweenReads);
     }
 }
 
-void PresetLibrary::readFolder (const juce::File& folder)
+void PresetLibrary::readNames (const juce::File& folder)
 {
     int numRefreshesRead = 0, numMovesRead = 0;
 
@@ -227,22 +238,15 @@ void PresetLibrary::readFolder (const juce::File& folder)
         numMovesRead = numMoves;
     }
 
-    auto list = findEntries (folder);
-    const auto previous = getList (folder);
-
-    if (previous == nullptr)
-        publish (folder, List (list), numRefreshesRead, numMovesRead);     // names first: thousands of files take a while
-
-    readDetails (list, previous != nullptr ? *previous : List());
-
-    if (! threadShouldExit())
+    if (auto list = findEntries (folder); ! threadShouldExit())
         publish (folder, std::move (list), numRefreshesRead, numMovesRead);
 }
 
-/** Only names: the disk may take milliseconds for each question about a file. */
+/** Only names, and what was known of them: the disk may take milliseconds for each question about a file. */
 PresetLibrary::List PresetLibrary::findEntries (const juce::File& root) const
 {
     List list;
+    const auto previous = getList (root);
     const auto rootLength = root.getFullPathName().length() + 1;
 
     forEachFolder (root, [&] (const juce::File& folder)
@@ -250,7 +254,11 @@ PresetLibrary::List PresetLibrary::findEntries (const juce::File& root) const
         forEachChild (folder, [&] (const juce::File& file, bool isFolder)
         {
             if (isFolder || PresetBrowserFileHelpers::isVisiblePreset (file))
-                list.push_back ({ .file = file, .path = file.getFullPathName().substring (rootLength), .isFolder = isFolder });
+            {
+                Entry entry { .file = file, .path = file.getFullPathName().substring (rootLength), .isFolder = isFolder };
+                const auto* known = previous != nullptr ? findEntry (*previous, entry.path) : nullptr;
+                list.push_back (known != nullptr && known->isFolder == isFolder ? *known : std::move (entry));
+            }
 
             return ! threadShouldExit();
         });
@@ -262,32 +270,51 @@ PresetLibrary::List PresetLibrary::findEntries (const juce::File& root) const
     return list;
 }
 
-void PresetLibrary::readDetails (List& list, const List& previous) const
+bool PresetLibrary::isNewest (int numRefreshesRead) const
 {
+    const juce::ScopedLock sl (lock);
+    return numRefreshesRead == numRefreshes;
+}
+
+/** Until somebody tells of new files: their names come first. */
+void PresetLibrary::readDetails (const juce::File& folder)
+{
+    List list;
+    int numRefreshesRead = 0, numMovesRead = 0;
+
+    {
+        const juce::ScopedLock sl (lock);
+        const auto& present = getFolder (folder);
+        numRefreshesRead = present.numRefreshesRead;
+        numMovesRead = numMoves;
+        list = present.list != nullptr ? *present.list : List();
+    }
+
     for (auto& entry : list)
     {
         if (threadShouldExit())
             return;
+
+        if (! isNewest (numRefreshesRead))
+            break;
 
         struct stat status {};
 
         if (entry.isFolder || stat (entry.file.getFullPathName().toRawUTF8(), &status) != 0)
             continue;
 
-        entry.time = static_cast<juce::int64> (status.st_mtim.tv_sec) * 1000 + status.st_mtim.tv_nsec / 1000000;
-        entry.size = status.st_size;
-        const auto known = std::lower_bound (previous.begin(), previous.end(), entry);
+        const auto time = static_cast<juce::int64> (status.st_mtim.tv_sec) * 1000 + status.st_mtim.tv_nsec / 1000000;
+        const auto size = static_cast<juce::int64> (status.st_size);
 
-        if (known != previous.end() && known->path == entry.path && known->time == entry.time && known->size == entry.size)
-        {
-            entry = *known;
+        if (std::exchange (entry.time, time) == time && std::exchange (entry.size, size) == size)
             continue;
-        }
 
         const auto details = PresetBrowserFileHelpers::readDetails (entry.file);
         entry.tags = details.tags;
         entry.requiredExpansions = details.requiredExpansions;
     }
+
+    publish (folder, std::move (list), numRefreshesRead, numMovesRead);
 }
 
 void PresetLibrary::publish (const juce::File& file, List&& list, int numRefreshesRead, int numMovesRead)
@@ -303,7 +330,7 @@ void PresetLibrary::publish (const juce::File& file, List&& list, int numRefresh
         auto newer = *folder.list;
 
         for (auto& entry : newer)
-            if (const auto found = std::lower_bound (list.begin(), list.end(), entry); found != list.end() && found->path == entry.path)
+            if (const auto* found = findEntry (list, entry.path))
                 entry = *found;
 
         list = std::move (newer);

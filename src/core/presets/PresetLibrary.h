@@ -38,6 +38,9 @@ public:
 
     using List = std::vector<Entry>;
 
+    /** Null when the list hasn't got it. */
+    static const Entry* findEntry (const List&, const juce::String& path);
+
     class Viewer
     {
     public:
@@ -91,9 +94,10 @@ private:
 
     Folder& getFolder (const juce::File&);      // with the lock held
     std::vector<juce::File> takeFoldersToRead();
-    void readFolder (const juce::File&);
+    void readNames (const juce::File& folder);
+    void readDetails (const juce::File& folder);
     List findEntries (const juce::File& folder) const;
-    void readDetails (List&, const List& previous) const;
+    bool isNewest (int numRefreshesRead) const;
     void publish (const juce::File& folder, List&&, int numRefreshesRead, int numMovesRead);
 
     WeakListenerList<Viewer> viewers;

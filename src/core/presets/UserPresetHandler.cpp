@@ -5,6 +5,7 @@
 #include "base/data/UndoStep.h"
 #include "base/notices/DelayedFunctionCaller.h"
 #include "base/prompts/UserPrompt.h"
+#include "base/system/FileSearch.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/logging/DebugLogger.h"
@@ -352,15 +353,9 @@ juce::Result UserPresetHandler::replaceFile (const juce::File& file, const juce:
     if (xml == nullptr)
         return juce::Result::fail ("There is nothing to save.");
 
-    const auto old = checked::parseXml (file);
-
-    for (auto* attribute : { "Notes", "Tags" })
-        if (old != nullptr && old->hasAttribute (attribute))
-            xml->setAttribute (attribute, old->getStringAttribute (attribute));
-
     file.getParentDirectory().createDirectory();
 
-    if (! PresetBrowserFileHelpers::writePreset (file, *xml))
+    if (! PresetBrowserFileHelpers::writeSound (file, *xml))
         return juce::Result::fail ("\"" + file.getFileNameWithoutExtension() + "\" can't be written to " + file.getParentDirectory().getFullPathName());
 
     if (shouldNotify)
@@ -413,10 +408,10 @@ juce::File UserPresetHandler::findPreset (const juce::String& path) const
         relativePath = path.fromFirstOccurrenceOf ("}", false, false);
     }
 
-    if (folder == juce::File() || relativePath.isEmpty() || juce::File::isAbsolutePath (relativePath))
+    if (folder == juce::File() || relativePath.isEmpty() || relativePath.startsWithChar ('/'))
         return {};
 
-    const auto preset = folder.getChildFile (relativePath);
+    const auto preset = getFileIn (folder, relativePath);
     return preset.isAChildOf (folder) && preset.hasFileExtension (PresetBrowserFileHelpers::extension) ? preset : juce::File();
 }
 

@@ -112,13 +112,8 @@ juce::String PresetBrowser::getPath (const juce::File& file) const
 
 bool PresetBrowser::exists (const juce::File& file) const
 {
-    if (const auto presets = getPresets())
-    {
-        const PresetLibrary::Entry wanted { .path = getPath (file) };
-
-        if (const auto found = std::lower_bound (presets->begin(), presets->end(), wanted); found != presets->end() && found->path == wanted.path)
-            return true;
-    }
+    if (const auto presets = getPresets(); presets != nullptr && PresetLibrary::findEntry (*presets, getPath (file)) != nullptr)
+        return true;
 
     return file != juce::File() && file.exists();
 }

@@ -1,5 +1,6 @@
 #include "ui/presets/PresetBrowserColumn.h"
 
+#include "base/text/CharacterClass.h"
 #include "core/controller/MainController.h"
 #include "core/pools/ExpansionHandler.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
@@ -50,10 +51,10 @@ static bool isListed (const juce::String& path, const juce::String& folder, bool
     return path.startsWith (folder) && (isRecursive || path.indexOfChar (folder.length(), '/') < 0);
 }
 
-/** Folders and name, but not the extension, which all have. */
-static juce::String getSearchedText (const PresetLibrary::Entry& preset)
+/** Folders and name, but not the extension, which all have. The text is in lower case. */
+static bool hasText (const PresetLibrary::Entry& preset, const juce::String& text)
 {
-    return preset.path.upToLastOccurrenceOf (PresetBrowserFileHelpers::extension, false, false);
+    return text.isEmpty() || CharacterClass::toLowerCase (preset.path.upToLastOccurrenceOf (PresetBrowserFileHelpers::extension, false, false)).contains (text);
 }
 
 void PresetBrowserColumn::ColumnListModel::pickRows()
@@ -75,7 +76,7 @@ void PresetBrowserColumn::ColumnListModel::pickRows()
     const auto isWanted = [&] (const PresetLibrary::Entry& preset)
     {
         return preset.isFolder != isPresetColumn && isListed (preset.path, folder, isPresetColumn)
-            && (search.isEmpty() || getSearchedText (preset).containsIgnoreCase (search))
+            && hasText (preset, search)
             && std::all_of (tags.begin(), tags.end(), [&] (const auto& tag) { return preset.tags.contains (tag); })
             && (! checksExpansions || PresetBrowserFileHelpers::hasAllExpansions (controller, preset.requiredExpansions))
             && (! favoritesOnly || browser.isFavorite (preset.file));
@@ -196,7 +197,7 @@ void PresetBrowserColumn::selectFile (const juce::File& file)
 
 void PresetBrowserColumn::setSearch (const juce::String& text, const juce::StringArray& tags, bool favoritesOnly)
 {
-    model->search = text;
+    model->search = CharacterClass::toLowerCase (text);
     model->tags = tags;
     model->favoritesOnly = favoritesOnly;
     refresh();

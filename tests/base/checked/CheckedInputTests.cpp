@@ -87,9 +87,11 @@ TEST_CASE ("checked readers read what is sound")
     REQUIRE (xml != nullptr);
     CHECK (xml->getNumChildElements() == 3);
 
-    var json;
+    var json, piano;
     CHECK (checked::parseJson ("{\"a\": [1, \"]]\\\"[\"]}", json).wasOk());
     CHECK (json["a"][1].toString() == "]]\"[");
+    CHECK (checked::parseJson (R"({"a": "\uD83C\uDFB9\u00e4\\ud83c\udfb9"})", piano).wasOk());     // a piano, and one whose first half isn't escaped
+    CHECK (piano["a"].toString().startsWith (juce::CharPointer_UTF8 ("\xf0\x9f\x8e\xb9\xc3\xa4\\ud83c")));
     CHECK (checked::parseJson ("{", json).failed());
     CHECK (checked::parseJson ("[- ", json).failed());
     CHECK (json["a"].size() == 2);

@@ -3,6 +3,7 @@
 #include "tests/support/TestHome.h"
 
 #include <doctest/doctest.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -24,6 +25,32 @@ TEST_CASE ("a file that can't be written whole stays what it was")
     CHECK (replaceFileWithText (file, "new\n"));
     CHECK (file.loadFileAsString() == "new\r\n");
     CHECK (! replaceFileWithText (file.getChildFile ("below a file"), "new"));
+}
+
+TEST_CASE ("a replaced file stays where links lead, keeps who may write to it, and may have the longest name")
+{
+    const auto folder = testHome().getChildFile ("Links"), elsewhere = testHome().getChildFile ("Elsewhere"), link = folder.getChildFile ("link"), second = folder.getChildFile ("second");
+    const auto file = elsewhere.getChildFile (juce::String::repeatedString ("x", 255));
+    REQUIRE (folder.createDirectory().wasOk());
+    REQUIRE (elsewhere.createDirectory().wasOk());
+    REQUIRE (juce::File::createSymbolicLink (link, "../Elsewhere/" + file.getFileName(), false));
+    REQUIRE (juce::File::createSymbolicLink (second, "link", false));
+
+    CHECK (replaceFileWithText (second, "first"));      // the link came before the file
+    REQUIRE (chmod (file.getFullPathName().toRawUTF8(), 0664) == 0);
+    CHECK (changeSharedFile (second, [] (const juce::String& text) { return text + " & last"; }));
+    CHECK (file.loadFileAsString() == "first & last");
+    CHECK (link.isSymbolicLink());
+    CHECK (second.isSymbolicLink());
+    struct stat status {};
+    REQUIRE (stat (file.getFullPathName().toRawUTF8(), &status) == 0);
+    CHECK ((status.st_mode & 0777) == 0664);
+    CHECK (elsewhere.getNumberOfChildFiles (juce::File::findFiles) == 1);
+
+    // What can't be read isn't taken for empty.
+    REQUIRE (truncate (file.getFullPathName().toRawUTF8(), 1LL << 32) == 0);
+    CHECK (! changeSharedFile (link, [] (const juce::String&) { return "new"; }));
+    CHECK (file.getSize() == 1LL << 32);
 }
 
 TEST_CASE ("two processes change a file at once, and nothing is lost")
@@ -68,6 +95,14 @@ TEST_CASE ("a new name never costs another file")
     CHECK (first.loadFileAsString() == "1");
     CHECK (second.loadFileAsString() == "2");
     CHECK (link.isSymbolicLink());
+
+    // A link isn't the file that it leads to, though both are the same to read.
+    const auto linkToSecond = folder.getChildFile ("link to second"), hardLink = folder.getChildFile ("hard link");
+    REQUIRE (juce::File::createSymbolicLink (linkToSecond, "second", false));
+    REQUIRE (::link (second.getFullPathName().toRawUTF8(), hardLink.getFullPathName().toRawUTF8()) == 0);
+    CHECK (! renameFile (linkToSecond, second));
+    CHECK (! renameFile (hardLink, second));
+    CHECK (second.loadFileAsString() == "2");
 
     CHECK (renameFile (first, moved));
     CHECK (moved.loadFileAsString() == "1");

@@ -4,6 +4,24 @@
 
 using namespace orva;
 
+TEST_CASE ("A folder called ~ is nobody's home")
+{
+    const auto home = test::testHome(), folder = home.getChildFile ("Presets");
+    REQUIRE (home.getChildFile ("letter").create());
+    REQUIRE (getFileIn (folder, "~/inside").create());
+    REQUIRE (getFileIn (folder, "~root").create());
+    juce::StringArray found;
+
+    forEachFolder (folder, [&] (const juce::File& f)
+    {
+        forEachChild (f, [&] (const juce::File& child, bool) { found.add (child.getFullPathName().substring (folder.getFullPathName().length())); return true; });
+        return true;
+    });
+
+    found.sort (false);
+    CHECK (found.joinIntoString (" ") == "/~ /~/inside /~root");
+}
+
 TEST_CASE ("A search for files follows links, but not in circles")
 {
     const auto root = test::testHome().getChildFile ("search"), elsewhere = test::testHome().getChildFile ("elsewhere"), linkToRoot = test::testHome().getChildFile ("link");

@@ -53,6 +53,15 @@ TEST_CASE ("Preset folder: moving and replacing lose nothing")
     CHECK (PresetBrowserFileHelpers::getNotes (b) == "mine");
     CHECK (PresetBrowserFileHelpers::readDetails (b).tags.isEmpty());
 
+    // One of two names for the same preset
+    const auto alias = folder.getChildFile ("Alias.preset");
+    REQUIRE (b.createSymbolicLink (alias, false));
+    CHECK (PresetFolder::move (alias, b).failed());
+    CHECK (PresetFolder::replacePreset (alias, b).failed());
+    CHECK (b.loadFileAsString().contains ("Version=\"a\""));
+    CHECK (PresetBrowserFileHelpers::writeNotes (alias, "ours"));
+    CHECK (PresetBrowserFileHelpers::getNotes (b) == "ours");
+
     // A link is deleted, not what it leads to.
     const auto link = folder.getChildFile ("Link");
     const auto other = saveTextPreset (test::testHome().getChildFile ("Other/C.preset"), "");
@@ -104,6 +113,16 @@ TEST_CASE ("Favorites: two windows keep each other's marks, and foreign members 
     REQUIRE (expansion.createDirectory().wasOk());
     CHECK (now.copyTo (expansion));
     CHECK (PresetDatabase (expansion).isFavorite ({ "C" }));
+
+    // One window renames what another one has starred meanwhile.
+    const auto piano = juce::String (juce::CharPointer_UTF8 ("\xf0\x9f\x8e\xb9.preset"));
+    second.setFavorite ({ "Young" }, true);
+    CHECK (second.save());
+    first.movePreset ({ "Young" }, { piano });
+    CHECK (first.save());
+    CHECK (first.isFavorite ({ "C" }));
+    CHECK (! PresetDatabase (folder).isFavorite ({ "Young" }));
+    CHECK (PresetDatabase (folder).isFavorite ({ piano }));
 
     // A damaged file is kept for whoever can mend it.
     REQUIRE (file.replaceWithText ("{\"Old\": "));

@@ -1,3 +1,4 @@
+#include "base/checked/CheckedInput.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
 #include "core/presets/PresetDatabase.h"
 #include "tests/support/SampleArchive.h"
@@ -68,9 +69,20 @@ TEST_CASE ("shared home: one of the processes" * doctest::skip())
         favourites.setFavorite ({ name }, true);
         REQUIRE (favourites.save());
 
-        // Each edits another part of one preset, which is always whole.
-        REQUIRE ((number == 0 ? PresetBrowserFileHelpers::writeTags (shared, { name }) : PresetBrowserFileHelpers::writeNotes (shared, name)));
-        REQUIRE ((number == 0 ? PresetBrowserFileHelpers::getTags (shared)[0] : PresetBrowserFileHelpers::getNotes (shared)) == name);
+        // Each edits other parts of one preset, which is always whole.
+        if (number == 0)
+        {
+            auto sound = makePreset (name);
+            REQUIRE (PresetBrowserFileHelpers::writeTags (shared, { name }));
+            REQUIRE (PresetBrowserFileHelpers::writeSound (shared, sound));
+            REQUIRE (PresetBrowserFileHelpers::getTags (shared)[0] == name);
+            REQUIRE (checked::parseXml (shared)->getStringAttribute ("Name") == name);
+        }
+        else
+        {
+            REQUIRE (PresetBrowserFileHelpers::writeNotes (shared, name));
+            REQUIRE (PresetBrowserFileHelpers::getNotes (shared) == name);
+        }
 
         if (numSaved % 20 == 0)
             REQUIRE (install (home));

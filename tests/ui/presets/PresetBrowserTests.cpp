@@ -240,6 +240,7 @@ TEST_CASE ("Preset browser: a full disk loses nothing, and the question stays op
     CHECK (waitUntil ([&] { return f.getRows (2) == "Cloud|Warm Air"; }));
     const auto cloud = f.instance.getPreset ("Keys/Pads/Cloud");
     const auto before = cloud.loadFileAsString();
+    f.instance.script.setAttribute (0, 0.5f, juce::sendNotification);
     f.clickButton ("Save Preset");
 
     {

@@ -2,6 +2,7 @@
 
 #include <dlfcn.h>
 #include <fcntl.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 namespace orva::test
@@ -19,15 +20,16 @@ SlowFolder::~SlowFolder()
     present = nullptr;
 }
 
-void SlowFolder::visit (const char* file)
+void SlowFolder::visit (const char* function, const char* file)
 {
     if (path.compare (0, path.size(), file, strnlen (file, path.size())) != 0)
         return;
 
-    usleep (static_cast<useconds_t> (milliseconds.load()) * 1000);
+    if (const auto delay = milliseconds.load(); delay > 0)
+        usleep (static_cast<useconds_t> (delay) * 1000);
 
     if (juce::Thread::getCurrentThreadId() == thread)
-        ++numAccesses;
+        accesses.add (juce::String (function) + " " + juce::String::fromUTF8 (file).fromLastOccurrenceOf ("/", false, false));
 }
 
 /** Calls the function of the C library that the test's own one hides. */
@@ -35,14 +37,16 @@ template <typename Result, typename... Arguments>
 static Result access (const char* function, const char* path, Arguments... arguments)
 {
     if (auto* folder = present.load())
-        folder->visit (path);
+        folder->visit (function, path);
 
     return reinterpret_cast<Result (*) (const char*, Arguments...)> (dlsym (RTLD_NEXT, function)) (path, arguments...);
 }
 
 } // namespace orva::test
 
-// They stand before those of the C library.
+// They stand before those of the C library, also for other libraries.
+#pragma GCC visibility push(default)
+
 extern "C"
 {
     using orva::test::access;
@@ -56,6 +60,11 @@ extern "C"
     int hookedUnlink (const char*) __asm__ ("unlink");
     int hookedRemove (const char*) __asm__ ("remove");
     int hookedMkdir (const char*, mode_t) __asm__ ("mkdir");
+    int hookedLinkStat (const char*, void*) __asm__ ("lstat");
+    int hookedPlainStat (const char*, void*) __asm__ ("stat");
+    ssize_t hookedReadlink (const char*, char*, size_t) __asm__ ("readlink");
+    int hookedRenameAt (int, const char*, int, const char*, unsigned) __asm__ ("renameat2");
+    int hookedFsync (int) __asm__ ("fsync");
 
     int hookedStat (const char* path, void* status)             { return access<int> ("stat64", path, status); }
     int hookedLstat (const char* path, void* status)            { return access<int> ("lstat64", path, status); }
@@ -66,4 +75,27 @@ extern "C"
     int hookedUnlink (const char* path)                         { return access<int> ("unlink", path); }
     int hookedRemove (const char* path)                         { return access<int> ("remove", path); }
     int hookedMkdir (const char* path, mode_t mode)             { return access<int> ("mkdir", path, mode); }
+    int hookedLinkStat (const char* path, void* status)         { return access<int> ("lstat", path, status); }
+    int hookedPlainStat (const char* path, void* status)        { return access<int> ("stat", path, status); }
+
+    ssize_t hookedReadlink (const char* path, char* target, size_t size)
+    {
+        return access<ssize_t> ("readlink", path, target, size);
+    }
+
+    int hookedRenameAt (int folder, const char* path, int newFolder, const char* newPath, unsigned flags)
+    {
+        if (auto* slow = orva::test::present.load())
+            slow->visit ("renameat2", path);
+
+        return static_cast<int> (syscall (SYS_renameat2, folder, path, newFolder, newPath, flags));
+    }
+
+    /** The test's own disk takes a while for thousands of files. */
+    int hookedFsync (int file)
+    {
+        return orva::test::present != nullptr ? 0 : static_cast<int> (syscall (SYS_fsync, file));
+    }
 }
+
+#pragma GCC visibility pop

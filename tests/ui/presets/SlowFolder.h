@@ -14,16 +14,26 @@ public:
 
     std::atomic<int> milliseconds { 0 };
 
-    /** Of the thread that has made this. */
-    int getNumAccesses() const noexcept     { return numAccesses; }
+    /** The folder is quick while it lives. */
+    struct Pause
+    {
+        explicit Pause (SlowFolder& f) : folder (f) {}
+        ~Pause()                                { folder.milliseconds = milliseconds; }
+
+        SlowFolder& folder;
+        const int milliseconds = folder.milliseconds.exchange (0);
+    };
+
+    /** What the thread that has made this has asked the disk since the last call, such as "rename Bass.preset". */
+    juce::StringArray takeAccesses()            { return std::exchange (accesses, {}); }
 
     /** Called by each access. */
-    void visit (const char* path);
+    void visit (const char* function, const char* path);
 
 private:
     const std::string path;
     const juce::Thread::ThreadID thread = juce::Thread::getCurrentThreadId();
-    int numAccesses = 0;
+    juce::StringArray accesses;
 };
 
 } // namespace orva::test
