@@ -106,7 +106,7 @@ bool changeSharedFile (const juce::File& file, const std::function<std::optional
     const FolderLock lock (file.getParentDirectory());
     juce::MemoryBlock data;
 
-    if (! checked::readFile (file, data) && file.exists())
+    if (! checked::readFile (file, data) && (access (file.getFullPathName().toRawUTF8(), F_OK) == 0 || errno != ENOENT))
         return false;       // nobody knows what would be lost
 
     const auto presentText = checked::toText (data);

@@ -89,6 +89,23 @@ static bool isInside (const juce::String& path, const juce::String& folder)
     return folder.isNotEmpty() && path.startsWith (folder) && (path.length() == folder.length() || path[folder.length()] == '/');
 }
 
+juce::File PresetLibrary::followMove (const juce::File& file, const juce::File& from, const juce::File& to)
+{
+    return file == from ? to : file.isAChildOf (from) ? juce::File (to.getFullPathName() + file.getFullPathName().substring (from.getFullPathName().length())) : file;
+}
+
+void PresetLibrary::addFollower (const void* owner, Follower follower)
+{
+    const juce::ScopedLock sl (lock);
+    followers[owner] = std::move (follower);
+}
+
+void PresetLibrary::removeFollower (const void* owner)
+{
+    const juce::ScopedLock sl (lock);
+    followers.erase (owner);
+}
+
 void PresetLibrary::fileMoved (const juce::File& source, const juce::File& target)
 {
     const auto isPreset = PresetBrowserFileHelpers::isVisiblePreset (target) && ! target.isDirectory();
@@ -126,6 +143,10 @@ void PresetLibrary::fileMoved (const juce::File& source, const juce::File& targe
         }
 
         ++numMoves;
+
+        if (source != juce::File() && target != juce::File())
+            for (const auto& [owner, follower] : followers)
+                follower (source, target);
     }
 
     triggerAsyncUpdate();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <vector>
 #include <juce_events/juce_events.h>
@@ -78,6 +79,14 @@ public:
         slow disks. */
     void fileMoved (const juce::File& from, const juce::File& to);
 
+    /** Where a file is after that move, which may have been one of its folder. */
+    static juce::File followMove (const juce::File&, const juce::File& from, const juce::File& to);
+
+    /** For whoever knows presets by their paths: called at each move, on the thread that tells of it, until the owner stops it. */
+    using Follower = std::function<void (const juce::File& from, const juce::File& to)>;
+    void addFollower (const void* owner, Follower);
+    void removeFollower (const void* owner);
+
 private:
     struct Folder
     {
@@ -104,6 +113,7 @@ private:
 
     juce::CriticalSection lock;                 // for all below
     std::vector<Folder> folders;
+    std::map<const void*, Follower> followers;
     int numRefreshes = 0, numMoves = 0;         ///< that were told
 };
 

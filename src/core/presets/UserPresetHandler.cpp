@@ -49,8 +49,20 @@ private:
 };
 
 //==============================================================================
-UserPresetHandler::UserPresetHandler (MainController& c) : mainController (c) {}
-UserPresetHandler::~UserPresetHandler() = default;
+UserPresetHandler::UserPresetHandler (MainController& c) : mainController (c)
+{
+    // Another instance may have renamed the preset that is played here.
+    library->addFollower (this, [this] (const juce::File& from, const juce::File& to)
+    {
+        const juce::ScopedLock sl (lock);
+        currentPresetFile = PresetLibrary::followMove (currentPresetFile, from, to);
+    });
+}
+
+UserPresetHandler::~UserPresetHandler()
+{
+    library->removeFollower (this);
+}
 
 void UserPresetHandler::loadUserPreset (const juce::ValueTree& preset, bool useUndoManager)
 {

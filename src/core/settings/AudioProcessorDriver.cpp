@@ -1,5 +1,6 @@
 #include "core/settings/AudioProcessorDriver.h"
 
+#include "base/system/FileReplacement.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/settings/SettingIds.h"
 
@@ -27,7 +28,7 @@ void AudioProcessorDriver::saveDeviceSettingsAsXml() const
 {
     if (deviceManager != nullptr)
         if (const auto state = deviceManager->createStateXml())
-            state->writeTo (getSettingsFile (SettingIds::AudioSettings));
+            replaceFileWithText (getSettingsFile (SettingIds::AudioSettings), state->toString());
 }
 
 //==============================================================================

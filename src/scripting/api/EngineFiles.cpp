@@ -130,7 +130,7 @@ juce::var Engine::getUserPresetList() const
     juce::Array<juce::var> names;
 
     for (const auto& file : PresetBrowserFileHelpers::findPresets (nullptr, folder, true))
-        names.add (file.getRelativePathFrom (folder).upToLastOccurrenceOf (presetExtension, false, false).replaceCharacter ('\\', '/'));
+        names.add (file.getRelativePathFrom (folder).upToFirstOccurrenceOf (presetExtension, false, true).replaceCharacter ('\\', '/'));
 
     return names;
 }

@@ -176,7 +176,13 @@ void PresetBrowser::presetLibraryChanged()
     updateSaveButton();
 
     if (presetWithNotes != juce::File() && ! exists (presetWithNotes))
-        showNotesOf ({});       // it was deleted
+    {
+        // It was deleted, or another instance has renamed it.
+        const auto current = handler.getCurrentPresetFile();
+        presetWithNotes = exists (current) ? current : juce::File();
+        getColumn (Column::presets).selectFile (presetWithNotes);
+        showNotesOf (presetWithNotes);
+    }
     else if (! noteLabel.isBeingEdited() && noteLabel.getText() == savedNotes)
         showNotesOf (presetWithNotes);
 

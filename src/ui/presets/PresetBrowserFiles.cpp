@@ -171,13 +171,10 @@ Result PresetBrowser::replace (const PendingAction& action)
     return result;
 }
 
-/** Whatever knows a file by its path must follow it: the loaded preset, the favorites, the columns. */
+/** Whatever knows a file by its path must follow it: the loaded presets of all instances, the favorites, the columns. */
 void PresetBrowser::fileMoved (const juce::File& from, const juce::File& to)
 {
-    const auto follow = [&] (const juce::File& file)
-    {
-        return file == from ? to : file.isAChildOf (from) ? juce::File (to.getFullPathName() + file.getFullPathName().substring (from.getFullPathName().length())) : file;
-    };
+    const auto follow = [&] (const juce::File& file) { return PresetLibrary::followMove (file, from, to); };
 
     if (const auto presets = getPresets())
         for (const auto& preset : *presets)
@@ -185,9 +182,6 @@ void PresetBrowser::fileMoved (const juce::File& from, const juce::File& to)
                 database.movePreset (getKey (preset.file), getKey (moved));
 
     database.save();
-
-    if (const auto current = handler.getCurrentPresetFile(), moved = follow (current); moved != current)
-        handler.setCurrentPresetFile (moved);
 
     presetWithNotes = follow (presetWithNotes);
     currentBank = follow (currentBank);

@@ -343,13 +343,37 @@ namespace
                 CHECK (exists);
         }
 
+        juce::StringArray getLoadedPaths (const Home& home)
+        {
+            juce::StringArray paths;
+
+            for (auto* designer : designers)
+                if (&designer->home == &home)
+                    paths.add (designer->getLoadedPath());
+
+            return paths;
+        }
+
+        /** Both windows know the preset that they play by its new name. */
+        template <typename Move>
+        void checkFollowed (const Home& home, juce::StringArray loaded, Move&& move)
+        {
+            for (auto& path : loaded)
+                path = move (path);
+
+            CHECK (getLoadedPaths (home) == loaded);
+        }
+
         void rename (Designer& d)
         {
             const auto from = choosePreset (d.home), name = choose (names), to = join (getFolder (from), name);
             const auto exists = d.home.presets.count (to) > 0;
 
+            const auto loaded = getLoadedPaths (d.home);
+
             if (const auto isRenamed = ask (d, { .kind = Action::Rename, .source = d.home.getFile (from), .columnIndex = Column::presets, .text = name }); isRenamed && from != to)
             {
+                checkFollowed (d.home, loaded, [&] (const juce::String& path) { return path == from ? to : path; });
                 d.home.presets[to] = d.home.presets[from];
                 d.home.presets.erase (from);
             }
@@ -388,12 +412,14 @@ namespace
 
             const auto mayRename = from == to || d.home.folders.count (to) == 0;
             const Action action { .kind = Action::Rename, .source = d.home.folder.getChildFile (from), .columnIndex = isCategory ? Column::categories : Column::banks, .text = name };
+            const auto loaded = getLoadedPaths (d.home);
             CHECK (ask (d, action) == mayRename);
 
             if (! mayRename || from == to)
                 return;
 
             const auto move = [&] (const juce::String& path) { return path == from || isBelow (path, from) ? to + path.substring (from.length()) : path; };
+            checkFollowed (d.home, loaded, move);
             const auto before = std::exchange (d.home, Home { d.home.place, d.home.folder });
 
             for (const auto& [path, preset] : before.presets)
