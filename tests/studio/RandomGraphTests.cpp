@@ -102,13 +102,18 @@ juce::String toText (const DspNetwork& graph)
 class Maker
 {
 public:
-    Maker (Instrument& i, juce::int64 seed) : instrument (i), graph (*i.graph), random (seed * 1000003)
+    Maker (Instrument& i, juce::int64 seed) : hasOthers (seed % 3 == 0), instrument (i), graph (*i.graph), random (seed * 1000003)
     {
         for (const auto* factory : getNodeFactories())
             for (auto& item : factory->getItems())
                 if (const auto path = factory->getId() + "." + item.id; ! openFaults.contains (path))
                     (factory == &getContainerFactory() ? containers : others).add (path);
     }
+
+    /** What hosts and presets do can't be taken back. They may turn what a macro parameter drives: projects keep that, the instrument
+        doesn't. */
+    static constexpr auto othersDo = "others ";
+    const bool hasOthers;
 
     /** Does something, and says what. */
     juce::String act()
@@ -128,12 +133,13 @@ public:
             { "switch by a macro parameter", &Maker::switchByMacro }, { "change a setting", &Maker::changeSetting }, { "change a setting", &Maker::changeSetting },
             { "rename a node", &Maker::renameNode }, { "draw", &Maker::draw }, { "choose a part of a file", &Maker::choosePartOfFile },
             { "take back", &Maker::takeBack }, { "listen", &Maker::listen }, { "listen", &Maker::listen },
-            { "change the rate", &Maker::changeRate }, { "compile", &Maker::compile }
+            { "change the rate", &Maker::changeRate }, { "compile", &Maker::compile },
+            { "others restore a preset", &Maker::restorePreset }, { "others turn a knob", &Maker::turnInHost }
         };
 
         const auto& [name, perform] = actions[static_cast<size_t> (random.nextInt (static_cast<int> (actions.size())))];
 
-        if (openFaults.contains (name))
+        if (openFaults.contains (name) || (! hasOthers && juce::String (name).startsWith (othersDo)))
             return {};
 
         done = name;
@@ -270,13 +276,13 @@ private:
 
     void takeApart()
     {
-        if (const auto node = pickNode ([] (auto& n) { return n.getAsRestorableNode() != nullptr; }))
+        if (const auto node = pickNode ([] (auto& n) { return n.getAsRestorableNode() != nullptr || n.getValueTree().hasProperty (PropertyIds::FreezedPath); }))
         {
             done << " " << node->getNodeId();
 
             {
                 const UserEdit edit (*node);
-                GraphActions::unfreeze (*node);
+                node->getAsRestorableNode() != nullptr ? GraphActions::unfreeze (*node) : GraphActions::freeze (*node);
             }
 
             orva::test::pumpMessages (5);       // a view may have asked for it
@@ -524,12 +530,29 @@ private:
         graph.prepareToPlay (rate, pick (std::vector { 32, 512, 1000 }));
     }
 
+    void restorePreset()
+    {
+        if (preset.isValid())
+            instrument.module->restoreState (preset);
+
+        preset = instrument.module->exportState (false);
+    }
+
+    void turnInHost()
+    {
+        auto& knobs = graph.getParameterHandler();
+
+        if (knobs.getNumParameters() > 0)
+            knobs.setParameter (random.nextInt (knobs.getNumParameters()), random.nextFloat());
+    }
+
     void compile()      { dynamic_cast<JavascriptProcessor&> (*instrument.module).compileScript(); }
 
     Instrument& instrument;
     DspNetwork& graph;
     juce::Random random;
     juce::StringArray containers, others;
+    juce::ValueTree preset;
     juce::String done;
     int numNames = 0;
 };
@@ -664,7 +687,7 @@ juce::StringArray editAtRandom (juce::int64 seed)
         const auto action = maker.act();
         orva::test::pumpMessages (0);
 
-        if (action.startsWith ("take back"))
+        if (action.startsWith ("take back") || action.startsWith (Maker::othersDo))
             steps.clear();
 
         if (const auto now = toText (graph); steps.isEmpty() || now != steps[steps.size() - 1])
@@ -698,6 +721,7 @@ juce::StringArray editAtRandom (juce::int64 seed)
     expectSame ("The tree after repeating all steps", toText (graph), finished);
 
     // The same tree, and the same sound at another rate
+    if (! maker.hasOthers)
     {
         const auto preset = saveAndRead (instrument, newModule);
         Instrument fresh (isPolyphonic, preset);

@@ -43,6 +43,13 @@ float BypassRamp::Fade::getNextGain() noexcept
     return gain;
 }
 
+float BypassRamp::Fade::getInputGain() noexcept
+{
+    constexpr auto speed = 4.0f;
+    wasSilent = wasSilent && gain * speed < 1.0f;
+    return wasSilent ? gain * speed : 1.0f;
+}
+
 //==============================================================================
 void BypassRamp::setBypassed (bool shouldBeBypassed) noexcept
 {
@@ -90,20 +97,30 @@ bool BypassRamp::startMix (const ProcessData& block, Fade& fade) noexcept
     return false;
 }
 
-ProcessData BypassRamp::copyBlock (const ProcessData& block) noexcept
+ProcessData BypassRamp::copyBlock (const ProcessData& block, Fade& fade) noexcept
 {
     for (int i = 0; i < block.numChannels; ++i)
         juce::FloatVectorOperations::copy (wetBuffer.getWritePointer (i), block.data[i], block.size);
+
+    auto* gains = wetBuffer.getWritePointer (wetBuffer.getNumChannels() - 1);
+
+    for (int s = 0; s < block.size; ++s)
+    {
+        gains[s] = fade.getNextGain();
+
+        if (const auto inputGain = fade.getInputGain(); inputGain < 1.0f)
+            for (int i = 0; i < block.numChannels; ++i)
+                wetBuffer.getWritePointer (i)[s] *= inputGain;
+    }
 
     auto wet = block;
     wet.data = const_cast<float**> (wetBuffer.getArrayOfWritePointers());
     return wet;
 }
 
-void BypassRamp::mix (ProcessData& block, Fade& fade) noexcept
+void BypassRamp::mix (ProcessData& block) noexcept
 {
-    auto* gains = wetBuffer.getWritePointer (wetBuffer.getNumChannels() - 1);
-    std::generate_n (gains, block.size, [&fade] { return fade.getNextGain(); });
+    const auto* gains = wetBuffer.getReadPointer (wetBuffer.getNumChannels() - 1);
 
     for (int i = 0; i < block.numChannels; ++i)
     {

@@ -6,7 +6,8 @@
 namespace scriptnode
 {
 
-/** Fades between what goes into a node and what it makes of that, whenever the node is bypassed or comes back.
+/** Fades between what goes into a node and what it makes of that, whenever the node is bypassed or comes back. One that was silent hears
+    its input grow, too: a delay would play its sudden beginning later.
 
     Each voice fades for itself, towards one target that any thread may set. A voice that starts is there already. */
 class BypassRamp
@@ -56,9 +57,11 @@ private:
         void finish (int newTarget) noexcept;
         void follow (int newTarget) noexcept;
         float getNextGain() noexcept;
+        float getInputGain() noexcept;
 
         int target = 0, numLeft = 0;
         float gain = 1.0f, step = 0.0f;
+        bool wasSilent = false;             // the input grows faster than the sound, and is soon as it should be
     };
 
     template <typename Forget>
@@ -72,7 +75,10 @@ private:
             fade.follow (wanted);
 
             if (wasSilent && ! fade.isSilent())
+            {
+                fade.wasSilent = true;
                 forgetInput();
+            }
         }
 
         return fade;
@@ -85,10 +91,10 @@ private:
 
         if (fade.isRunning() && startMix (block, fade))
         {
-            auto wet = copyBlock (block);
+            auto wet = copyBlock (block, fade);
             processNode (wet);
             block.shouldReset = wet.shouldReset;
-            mix (block, fade);
+            mix (block);
         }
         else if (! fade.isBypassed())
         {
@@ -103,11 +109,10 @@ private:
 
         if (fade.isRunning())
         {
+            const auto gain = fade.getNextGain(), inputGain = fade.getInputGain();
             std::array<float, maxChannels> wet;
-            std::copy_n (frame, numChannels, wet.begin());
+            std::transform (frame, frame + numChannels, wet.begin(), [inputGain] (float sample) { return sample * inputGain; });
             processNode (wet.data(), numChannels);
-
-            const auto gain = fade.getNextGain();
 
             for (int i = 0; i < numChannels; ++i)
                 frame[i] = frame[i] * (1.0f - gain) + wet[static_cast<size_t> (i)] * gain;
@@ -120,8 +125,8 @@ private:
 
     void updateLength() noexcept;
     bool startMix (const ProcessData&, Fade&) noexcept;
-    ProcessData copyBlock (const ProcessData&) noexcept;
-    void mix (ProcessData&, Fade&) noexcept;
+    ProcessData copyBlock (const ProcessData&, Fade&) noexcept;
+    void mix (ProcessData&) noexcept;
 
     Relaxed<int> target = 0;
     Relaxed<bool> wasBypassed = false;               // since it was prepared

@@ -67,7 +67,7 @@ public:
         for (int position = 0; position < block.size; position += part.size)
         {
             if (voice.isGliding())
-                setAll (voice, [] (Glide& glide) { return glide.value + glide.distance.getNextValue(); });
+                setGliding (voice, [] (Glide& glide) { return glide.value + glide.distance.getNextValue(); });
             else
                 part.size = block.size - position;
 
@@ -77,11 +77,11 @@ public:
                 channel += part.size;
         }
 
-        setAll (voice, [] (Glide& glide) { return glide.value; });
+        setGliding (voice, [] (Glide& glide) { return glide.value; });
     }
 
 private:
-    static constexpr size_t maxParameters = 2;
+    static constexpr size_t maxParameters = NV == 1 ? 8 : 2;
 
     struct Glide
     {
@@ -109,10 +109,11 @@ private:
     };
 
     template <typename Function>
-    void setAll (Voice& voice, Function getValue)
+    void setGliding (Voice& voice, Function getValue)
     {
         for (size_t i = 0; i < setters.size(); ++i)
-            setters[i] (getValue (voice.glides[i]));
+            if (auto& glide = voice.glides[i]; glide.distance.isSmoothing())
+                setters[i] (getValue (glide));
     }
 
     std::vector<ParameterData::Callback> setters;

@@ -3,52 +3,103 @@
 namespace scriptnode
 {
 
+SplitNode::SplitNode (DspNetwork& network, const juce::ValueTree& tree) : ParallelNode (network, tree)
+{
+    bypass.setBypassed (isBypassed());
+}
+
+void SplitNode::propertyChanged (const juce::Identifier& id, const juce::var& value)
+{
+    ParallelNode::propertyChanged (id, value);
+
+    if (id == PropertyIds::Bypassed)
+        bypass.setBypassed (value);
+}
+
 void SplitNode::prepare (const PrepareSpecs& specs)
 {
+    bypass.prepare (specs);
+    fades.prepare (specs);
+    step = 1.0f / static_cast<float> (juce::jmax (1, specs.getNumSamples (0.02)));
     input.setSize (specs.numChannels, specs.blockSize);
     copy.setSize (specs.numChannels, specs.blockSize);
 }
 
-size_t SplitNode::getNumBytesFor (const PrepareSpecs& specs) const    { return NodeBase::getNumBytesFor (specs) * 2; }
+size_t SplitNode::getNumBytesFor (const PrepareSpecs& specs) const    { return NodeBase::getNumBytesFor (specs) * 3; }
+
+void SplitNode::reset()
+{
+    for (auto& fade : fades.getChanged())
+        fade.hasBegun = false;
+
+    bypass.reset();
+    ParallelNode::reset();
+}
 
 void SplitNode::process (ProcessData& data)
 {
-    if (isBypassed() || playing.children.empty())
-        return;
+    bypass.process (data, [this] (ProcessData& block) { addChildren (block); }, [this] { forgetInput(); });
+}
 
+void SplitNode::addChildren (ProcessData& data)
+{
     using Vector = juce::FloatVectorOperations;
 
     for (int i = 0; i < data.numChannels; ++i)
         Vector::copy (input.getWritePointer (i), data.data[i], data.size);
 
-    // The first child works in place. Where it is bypassed, the input itself is its part of the sum.
-    for (auto& child : playing.children)
+    auto& fade = fades.get();
+    const auto hasBegun = std::exchange (fade.hasBegun, true);
+
+    for (size_t i = 0; i < playing.children.size(); ++i)
     {
-        if (child.node->isBypassed())
+        auto& child = *playing.children[i].node;
+        const auto wanted = child.isBypassed() ? 0.0f : 1.0f, change = step * static_cast<float> (data.size);
+        const auto isFading = hasBegun && i < fade.gains.size();
+        const auto before = isFading ? fade.gains[i] : wanted, after = juce::jlimit (before - change, before + change, wanted);
+
+        if (i < fade.gains.size())
+            fade.gains[i] = after;
+
+        if (before == 0.0f && after == 0.0f)
             continue;
 
-        if (&child == &playing.children.front())
+        if (before == 0.0f)
+            child.forgetInput();
+
+        // The first one works in place, unless the input takes its place.
+        if (i == 0 && before == 1.0f && after == 1.0f)
         {
-            child.node->process (data);
+            child.process (data);
             continue;
         }
 
-        for (int i = 0; i < data.numChannels; ++i)
-            Vector::copy (copy.getWritePointer (i), input.getReadPointer (i), data.size);
+        for (int c = 0; c < data.numChannels; ++c)
+            Vector::copy (copy.getWritePointer (c), input.getReadPointer (c), data.size);
 
         ProcessData part { const_cast<float**> (copy.getArrayOfWritePointers()), data.numChannels, data.size, data.eventBuffer };
-        child.node->process (part);
+        child.process (part);
 
-        for (int i = 0; i < data.numChannels; ++i)
-            Vector::add (data.data[i], copy.getReadPointer (i), data.size);
+        for (int c = 0; c < data.numChannels; ++c)
+        {
+            if (i == 0)
+                Vector::subtract (copy.getWritePointer (c), input.getReadPointer (c), data.size);
+
+            if (before != after)
+                copy.applyGainRamp (c, 0, data.size, before, after);
+
+            Vector::add (data.data[c], copy.getReadPointer (c), data.size);
+        }
     }
 }
 
 void SplitNode::processSingle (float* frame, int numChannels)
 {
-    if (isBypassed())
-        return;
+    bypass.processFrame (frame, numChannels, [this] (float* f, int n) { addChildren (f, n); }, [this] { forgetInput(); });
+}
 
+void SplitNode::addChildren (float* frame, int numChannels)
+{
     std::array<float, maxChannels> inputFrame, copyOfFrame;
     std::copy_n (frame, numChannels, inputFrame.begin());
 

@@ -25,7 +25,7 @@ public:
     void setMode (double index)
     {
         for (auto& voice : voices.getChanged())
-            voice.setMode (static_cast<int> (index));
+            voice.setMode (static_cast<int> (juce::jlimit (0.0, std::size (SubType::modes) - 1.0, index)));      // modulation may add too much
     }
 
     void createParameters (ParameterList& list) override

@@ -16,6 +16,8 @@ namespace scriptnode::meta::transient_designer_impl
 class instance : public hardcoded_base
 {
 public:
+    static constexpr bool glidesWhenTurned = true;
+
     void createParameters (ParameterList&) override;
     void initialise (NodeBase&) override;
     juce::String getSnippetText() const override;

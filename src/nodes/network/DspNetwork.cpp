@@ -426,9 +426,7 @@ bool DspNetwork::moveInHistory (bool (EditHistory::*move)())
             link->network->drawnData.restore();
     });
 
-    for (auto& node : nodes)
-        node->dropRequests();
-
+    GraphUpdate (*this).dropRequests();
     link->hasUnsavedEdits = true;
     return true;
 }
@@ -534,6 +532,9 @@ void DspNetwork::restoreValues (const juce::ValueTree& copy, const juce::ValueTr
             else
                 node->data.removeProperty (PropertyIds::Bypassed, nullptr);
         });
+
+    // What a macro parameter drives may have been turned by others since.
+    GraphUpdate (*this).dropRequests();
 }
 
 void DspNetwork::setNumChannels (int numChannels)

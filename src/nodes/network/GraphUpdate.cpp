@@ -55,6 +55,22 @@ void GraphUpdate::run()
     freeDeletedNodes();
 }
 
+/** A macro parameter that follows the tree sends to others in turn; none drives itself, so that this ends. */
+void GraphUpdate::dropRequests()
+{
+    const auto hasRequests = [] (const NodeBase::Ptr& node)
+    {
+        return std::any_of (node->parameters.begin(), node->parameters.end(), [] (auto& parameter) { return parameter->hasValueToStore.load(); });
+    };
+
+    do
+    {
+        for (auto& node : network.nodes)
+            node->dropRequests();
+    }
+    while (std::any_of (network.nodes.begin(), network.nodes.end(), hasRequests));
+}
+
 /** As they come when the graph is loaded: inner nodes first, behind those that lie in no container. Where two drive the same thing, the
     later one has the last word, whenever they were made. */
 void GraphUpdate::sortNodes()

@@ -18,6 +18,9 @@ public:
 
     void run();
 
+    /** What the tree says holds, whatever macro parameters have sent since it has changed. */
+    void dropRequests();
+
 private:
     struct Preparation
     {

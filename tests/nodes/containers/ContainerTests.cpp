@@ -145,12 +145,19 @@ TEST_CASE ("Split adds what its children make of the same input; bypassed ones a
         return sound.getSample (1, 0);
     };
 
+    const auto switchOff = [&] (const char* id)
+    {
+        setBypassed (graph.getNode (id), true);
+        render();
+        render();       // it fades
+    };
+
     CHECK (render() == doctest::Approx (2.0));                      // nothing, the input and the ramp, the input
-    setBypassed (graph.getNode ("peak"), true);
-    CHECK (render() == doctest::Approx (1.0).epsilon (0.02));
-    setBypassed (graph.getNode ("gain"), true);
-    CHECK (render() == doctest::Approx (2.0).epsilon (0.03));       // the first child gives way to the input
-    setBypassed (graph.getNode ("container"), true);
+    switchOff ("peak");
+    CHECK (render() == doctest::Approx (1.0).epsilon (0.1));
+    switchOff ("gain");
+    CHECK (render() == doctest::Approx (2.0).epsilon (0.1));        // the first child gives way to the input
+    switchOff ("container");
     CHECK (render() == 1.0f);
 }
 

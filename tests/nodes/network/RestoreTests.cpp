@@ -131,6 +131,23 @@ TEST_CASE ("Two macro parameters that switch one node: it is on or off after loa
     CHECK (graph.getNode ("gain").getValueTree()[PropertyIds::DynamicBypass].toString() == root.getNodeId() + ".First");
 }
 
+TEST_CASE ("A project has what a host has turned, though a macro parameter drives it")
+{
+    TestGraph graph (juce::StringArray {});
+    auto& root = *graph.network->getRootNode();
+
+    for (const auto* id : { "Driven", "Driver" })
+        addMacro (root, id);
+
+    root.getParameter ("Driven")->addConnectionFrom ("graph.Driver");
+    TestGraph other (graph.network->copyTree());
+    root.getParameter ("Driver")->setValueAndStoreAsync (0.5);
+    root.getParameter ("Driven")->setValueAndStoreAsync (0.75);
+    other.network->restoreValues (graph.network->copyTree(), {});
+    CHECK (other.network->copyTree().isEquivalentTo (graph.network->copyTree()));
+    CHECK (other.network->getRootNode()->getParameter ("Driven")->getValue() == 0.75);
+}
+
 static int countConnections (const juce::ValueTree& tree)
 {
     return std::accumulate (tree.begin(), tree.end(), tree.hasType (PropertyIds::Connection) ? 1 : 0, [] (int sum, const auto& child) { return sum + countConnections (child); });
