@@ -14,6 +14,7 @@ HostControls::HostControls (MainController& c, juce::AudioProcessor& processor) 
         for (auto* control : module->getScriptingContent()->getComponents())
             if (auto parameter = ScriptedControlAudioParameter::create (*module, *control))
             {
+                places.add (NameIndex::hashOf (control->getName()), static_cast<int> (entries.size()));
                 entries.push_back ({ parameter.get(), std::make_unique<std::atomic<bool>> (false) });
                 processor.addParameter (parameter.release());
             }
@@ -45,40 +46,32 @@ void HostControls::applyNow()
         entry.parameter->applyHostValue();
 }
 
+HostControls::Entry* HostControls::find (const ScriptingApi::ScriptComponent& control)
+{
+    const auto place = places.find (NameIndex::hashOf (control.getName()), [&] (int i) { return entries[static_cast<size_t> (i)].parameter->isFor (control); });
+    return place >= 0 ? &entries[static_cast<size_t> (place)] : nullptr;
+}
+
 void HostControls::controlChanged (const ScriptingApi::ScriptComponent& control)
 {
-    const auto isAudioThread = controller.getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread;
+    const auto* entry = find (control);
 
-    for (auto& entry : entries)
-    {
-        if (! entry.parameter->isFor (control))
-            continue;
+    // Later nobody knows any more who has changed it.
+    if (entry == nullptr || entry->parameter->isBeingApplied())
+        return;
 
-        // Later nobody knows any more who has changed it.
-        if (entry.parameter->isBeingApplied())
-            return;
+    if (controller.getKillStateHandler().getCurrentThread() != KillStateHandler::TargetThread::AudioThread)
+        return entry->parameter->sendToHost();
 
-        if (! isAudioThread)
-            return entry.parameter->sendToHost();
-
-        *entry.hasChanged = true;
-        return triggerAsyncUpdate();
-    }
+    *entry->hasChanged = true;
+    triggerAsyncUpdate();
 }
 
 /** A host that records automation leaves a parameter to the user only in between. */
 void HostControls::controlHeld (const ScriptingApi::ScriptComponent& control, bool isHeld)
 {
-    for (auto& entry : entries)
-    {
-        if (! entry.parameter->isFor (control))
-            continue;
-
-        if (isHeld)
-            entry.parameter->beginChangeGesture();
-        else
-            entry.parameter->endChangeGesture();
-    }
+    if (const auto* entry = find (control))
+        isHeld ? entry->parameter->beginChangeGesture() : entry->parameter->endChangeGesture();
 }
 
 void HostControls::handleAsyncUpdate()

@@ -28,6 +28,9 @@ private:
         std::unique_ptr<std::atomic<bool>> hasChanged;
     };
 
+    /** Null for a control that is none of the host's business. */
+    Entry* find (const ScriptingApi::ScriptComponent&);
+
     void controlChanged (const ScriptingApi::ScriptComponent&) override;
     void controlHeld (const ScriptingApi::ScriptComponent&, bool isHeld) override;
     void handleAsyncUpdate() override;
@@ -35,6 +38,7 @@ private:
     MainController& controller;
     std::vector<juce::WeakReference<Processor>> modules;
     std::vector<Entry> entries;
+    NameIndex places;       // of the entries, by the names of their controls
 };
 
 } // namespace orva

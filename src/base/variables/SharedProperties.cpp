@@ -1,6 +1,5 @@
 #include "base/variables/SharedProperties.h"
 #include "base/variables/ReleaseVar.h"
-#include "base/variables/VirtualTableCache.h"
 
 namespace orva
 {
@@ -16,20 +15,9 @@ std::uint16_t SharedProperties::classify (const juce::ReferenceCountedObject& ob
     return static_cast<std::uint16_t> (isPlainObject (object) ? Kind::plain : Kind::other);
 }
 
-SharedProperties::SharedProperties (juce::DynamicObject& o) noexcept
-    : object (o), kind (static_cast<Kind> (classBitsOf<classify> (o)))
-{
-}
-
-/** The index of the name, or -1. Call it with the lock held. */
-int SharedProperties::find (const juce::Identifier& name, Hint& hint) const noexcept
+int SharedProperties::search (const juce::Identifier& name, Hint& hint) const noexcept
 {
     const auto& list = getList();
-    const auto expected = hint.load (std::memory_order_relaxed);
-
-    if (static_cast<unsigned> (expected) < static_cast<unsigned> (list.numUsed) && list.elements[expected].name == name)
-        return expected;
-
     const auto isAt = [&] (int i) { return i < list.numUsed && list.elements[i].name == name; };
     int next = 0, found = -1;
 
@@ -81,7 +69,8 @@ void SharedProperties::indexNewNames()
     }
 }
 
-bool SharedProperties::read (const juce::Identifier& name, juce::var& newVar, Hint& hint, bool evenMethods) const
+/** Of a class that keeps its properties elsewhere. */
+bool SharedProperties::readOther (const juce::Identifier& name, juce::var& newVar, bool evenMethods) const
 {
     if (kind == Kind::variables)
     {
@@ -91,29 +80,10 @@ bool SharedProperties::read (const juce::Identifier& name, juce::var& newVar, Hi
 
     const ContainerLock lock (&object);
 
-    if (kind == Kind::other)
-    {
-        if (! object.hasProperty (name) && ! (evenMethods && object.hasMethod (name)))
-            return false;
-
-        newVar = object.getProperty (name);
-        return true;
-    }
-
-    const auto index = find (name, hint);
-
-    if (index < 0)
+    if (! object.hasProperty (name) && ! (evenMethods && object.hasMethod (name)))
         return false;
 
-    const auto& value = getList().elements[index].value;
-
-    if (isPlain (value))
-        bitsOf (newVar) = bitsOf (value);
-    else if (evenMethods || bitsOf (value).type != varTypes.method)
-        newVar = value;
-    else
-        return false;
-
+    newVar = object.getProperty (name);
     return true;
 }
 

@@ -36,6 +36,12 @@ public:
 
     void set (const juce::var& newValue)                    { releaseBits (exchange (copyBits (newValue))); }
 
+    /** Whether this very object is the value. It must be alive. */
+    bool holds (const juce::ReferenceCountedObject& object) const noexcept
+    {
+        return payload.load (std::memory_order_acquire) == reinterpret_cast<std::uint64_t> (&object) && type.load (std::memory_order_acquire) == varTypes.object;
+    }
+
     /** Changes with every write: tells whether a value is still the one that was seen before. */
     std::uint32_t getVersion() const noexcept               { return version.load (std::memory_order_acquire); }
 

@@ -6,20 +6,10 @@ namespace orva
 
 int findParameterIndex (const Processor& processor, const juce::String& parameterName, int expectedIndex)
 {
-    const auto hasName = [&] (int index)
-    {
-        const auto id = processor.getIdentifierForParameterIndex (index);
-        return id.isValid() && id.toString() == parameterName;
-    };
+    const auto isExpected = parameterName.isNotEmpty() && expectedIndex >= 0
+                             && processor.getIdentifierForParameterIndex (expectedIndex).toString() == parameterName;
 
-    if (expectedIndex >= 0 && hasName (expectedIndex))
-        return expectedIndex;
-
-    for (int i = 0, number = getNumAttributes (processor); i < number; ++i)
-        if (hasName (i))
-            return i;
-
-    return -1;
+    return isExpected ? expectedIndex : indexOfAttribute (processor, parameterName);
 }
 
 int findSavedParameter (const Processor& processor, const juce::String& parameterName, int savedIndex)

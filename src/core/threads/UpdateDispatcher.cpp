@@ -3,21 +3,19 @@
 namespace orva
 {
 
-UpdateDispatcher::Listener::Listener (UpdateDispatcher* d) : dispatcher (d)
-{
-    juce::WeakReference<Listener> createMaster (this);
-}
+UpdateDispatcher::Listener::Listener (UpdateDispatcher* d) : request (new Request (this)), dispatcher (d) {}
 
 void UpdateDispatcher::Listener::enqueueListener()
 {
-    cancelled = false;
+    request->cancelled = false;
 
-    if (pending.exchange (true))
+    if (dispatcher == nullptr || request->pending.exchange (true))
         return;
 
-    // When thousands wait, the next request tries again.
-    if (dispatcher != nullptr && ! dispatcher->pendingListeners.push (this))
-        pending = false;
+    request->incReferenceCount();
+    request->next = dispatcher->newestRequest;
+
+    while (! dispatcher->newestRequest.compare_exchange_weak (request->next, request.get())) {}
 }
 
 UpdateDispatcher::UpdateDispatcher()
@@ -29,21 +27,35 @@ UpdateDispatcher::UpdateDispatcher()
 UpdateDispatcher::~UpdateDispatcher()
 {
     stopTimer();
+
+    for (auto* request = takeRequests(); request != nullptr;)
+        std::exchange (request, request->next)->decReferenceCount();
 }
 
+UpdateDispatcher::Request* UpdateDispatcher::takeRequests() noexcept
+{
+    Request* oldest = nullptr;
+
+    for (auto* request = newestRequest.exchange (nullptr); request != nullptr;)
+    {
+        auto* older = std::exchange (request->next, oldest);
+        oldest = std::exchange (request, older);
+    }
+
+    return oldest;
+}
+
+/** Requests that come while these are served wait for the next tick. */
 void UpdateDispatcher::timerCallback()
 {
-    // Requests that come while these are served wait for the next tick.
-    for (auto numToServe = pendingListeners.getNumWaiting(); --numToServe >= 0;)
+    for (auto* next = takeRequests(); next != nullptr;)
     {
-        juce::WeakReference<Listener> listener;
+        const juce::ReferenceCountedObjectPtr<Request> request (next);
+        next->decReferenceCount();
+        next = next->next;
+        request->pending = false;       // from now on it may be in the list again
 
-        if (! pendingListeners.pop (listener) || listener == nullptr)
-            continue;
-
-        listener->pending = false;
-
-        if (! listener->cancelled)
+        if (auto* listener = request->listener.get(); listener != nullptr && ! request->cancelled)
             listener->handleUpdate();
     }
 }

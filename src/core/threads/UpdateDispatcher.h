@@ -1,7 +1,6 @@
 #pragma once
 
 #include "base/notices/GroupedTimer.h"
-#include "base/threads/LockfreeQueue.h"
 
 namespace orva
 {
@@ -23,15 +22,25 @@ public:
         void enqueueListener();
 
         /** Drops an update that has been asked for and not been delivered. */
-        void cancelPendingUpdate() noexcept    { cancelled.store (true); }
+        void cancelPendingUpdate() noexcept    { request->cancelled = true; }
 
     private:
         friend class UpdateDispatcher;
 
-        std::atomic<bool> cancelled { false }, pending { false };
-        juce::WeakReference<UpdateDispatcher> dispatcher;
+        /** What waits for the next tick, also when its listener is gone by then. */
+        struct Request : public juce::ReferenceCountedObject
+        {
+            explicit Request (Listener* l) : listener (l) {}
 
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+            const juce::WeakReference<Listener> listener;
+            std::atomic<bool> cancelled { false }, pending { false };
+            Request* next = nullptr;
+        };
+
+        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)      // first, since the request refers to the listener
+
+        const juce::ReferenceCountedObjectPtr<Request> request;
+        const juce::WeakReference<UpdateDispatcher> dispatcher;
     };
 
     /** It runs from the start. */
@@ -44,9 +53,14 @@ public:
     void stop()     { stopTimer(); }
 
 private:
+    using Request = Listener::Request;
+
     void timerCallback() override;
 
-    LockfreeQueue<juce::WeakReference<Listener>> pendingListeners { 4096 };
+    /** The oldest one, with the others behind it. Each has a reference that the caller has to release. */
+    Request* takeRequests() noexcept;
+
+    std::atomic<Request*> newestRequest { nullptr };
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (UpdateDispatcher)
     JUCE_DECLARE_NON_COPYABLE (UpdateDispatcher)

@@ -19,6 +19,9 @@ public:
         parameters of a signal graph in their place. */
     virtual int getNumAttributes() const = 0;
 
+    /** The first attribute with this name, or -1. */
+    virtual int indexOfAttribute (const juce::String& name) const = 0;
+
     /** The attribute that belongs to a control. Whoever has a control's number asks here before it touches an attribute. */
     virtual int getAttributeOfControl (int controlIndex) const  { return controlIndex; }
 
@@ -46,5 +49,8 @@ class Processor;
 
 /** The attributes of any module: their names are those of `getIdentifierForParameterIndex`. */
 int getNumAttributes (const Processor&);
+
+/** The first attribute with this name, or -1. */
+int indexOfAttribute (const Processor&, const juce::String& name);
 
 } // namespace orva

@@ -5,7 +5,17 @@
 namespace orva::ScriptingApi
 {
 
-ComponentNodes::ComponentNodes (const juce::ValueTree& contentProperties) : tree (contentProperties)
+static int countNodesBelow (const juce::ValueTree& tree)
+{
+    auto count = tree.getNumChildren();
+
+    for (const auto& child : tree)
+        count += countNodesBelow (child);
+
+    return count;
+}
+
+ComponentNodes::ComponentNodes (const juce::ValueTree& contentProperties) : tree (contentProperties), numNodes (countNodesBelow (tree))
 {
     tree.addListener (this);
 }
@@ -49,6 +59,8 @@ void ComponentNodes::remove (const juce::ValueTree& node)
 //==============================================================================
 void ComponentNodes::valueTreeChildAdded (juce::ValueTree&, juce::ValueTree& node)
 {
+    numNodes += 1 + countNodesBelow (node);
+
     if (! isOutdated)
         add (node);
 
@@ -57,6 +69,7 @@ void ComponentNodes::valueTreeChildAdded (juce::ValueTree&, juce::ValueTree& nod
 
 void ComponentNodes::valueTreeChildRemoved (juce::ValueTree&, juce::ValueTree& node, int)
 {
+    numNodes -= 1 + countNodesBelow (node);
     isOutdated |= hasNamesakes;
 
     if (! isOutdated)

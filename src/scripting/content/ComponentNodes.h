@@ -17,6 +17,9 @@ public:
     /** The first node of that name; invalid when there is none. */
     juce::ValueTree find (const juce::String& name);
 
+    /** Of all kinds, however deep they lie. */
+    int getNumNodes() const noexcept                { return numNodes; }
+
 private:
     void add (const juce::ValueTree&);
     void remove (const juce::ValueTree&);
@@ -27,6 +30,7 @@ private:
 
     juce::ValueTree tree;
     std::unordered_map<juce::String, juce::ValueTree> nodes;
+    int numNodes;
     bool isOutdated = true;
     bool hasNamesakes = false;      // only in trees that no script has made: then every change makes the map anew
 };

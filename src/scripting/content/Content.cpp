@@ -49,11 +49,23 @@ int Content::ComponentList::indexOf (juce::StringRef name) const
     return all->names.find (NameIndex::hashOf (name), [&] (int i) { return i < numComponents && all->list[i]->getName() == name; });
 }
 
+int Content::ComponentList::indexOfNext (juce::StringRef name, int index) const
+{
+    if (all->hasNamesakes)
+        while (++index < numComponents)
+            if (all->list[index]->getName() == name)
+                return index;
+
+    return -1;
+}
+
 void Content::ComponentList::Store::add (ScriptComponent* component)
 {
     const juce::StringRef name (component->getName().getCharPointer());
     const auto hash = NameIndex::hashOf (name);
     const auto isFirst = names.find (hash, [&] (int i) { return list[i]->getName() == name; }) < 0;
+
+    hasNamesakes = hasNamesakes || ! isFirst;
 
     if (list.add ([component] (auto& place) { place = component; }) && isFirst)
         names.add (hash, list.size() - 1);
@@ -116,6 +128,12 @@ juce::ValueTree Content::findNode (const juce::String& componentName) const
 {
     const juce::ScopedLock sl (treeLock);
     return nodes->find (componentName);
+}
+
+int Content::getNumNodes() const
+{
+    const juce::ScopedLock sl (treeLock);
+    return nodes->getNumNodes();
 }
 
 void Content::appendComponent (ScriptComponent* component)

@@ -70,6 +70,9 @@ public:
         ScriptComponent* find (juce::StringRef name) const      { return (*this)[indexOf (name)]; }
         int indexOf (juce::StringRef name) const;
 
+        /** The next one with the name. Only stored interfaces have namesakes. */
+        int indexOfNext (juce::StringRef name, int index) const;
+
     private:
         friend class Content;
 
@@ -80,6 +83,7 @@ public:
 
             GrowingList<ScriptComponent::Ptr> list;
             NameIndex names;
+            std::atomic<bool> hasNamesakes { false };
         };
 
         explicit ComponentList (std::shared_ptr<Store> s) : all (std::move (s)), numComponents (all->list.size()) {}
@@ -126,6 +130,9 @@ public:
     };
 
     const juce::ValueTree& getContentProperties() const noexcept    { return contentProperties; }
+
+    /** How many controls the tree describes. */
+    int getNumNodes() const;
 
     /** Takes another interface. The old controls go; new ones come with the rebuild or the next compilation. */
     void setContentProperties (const juce::ValueTree&, bool shouldRebuild);

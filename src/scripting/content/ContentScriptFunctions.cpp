@@ -83,17 +83,22 @@ struct Content::ScriptFunctions
 
     static juce::var setPropertiesFromJSON (Content& content, const Arguments& args)
     {
-        if (const auto component = content.getComponentWithName (args.getText (0)))
+        const auto name = args.getText (0);
+        const auto components = content.getComponents();
+        const auto first = components.indexOf (name);
+
+        if (first < 0)
         {
-            auto names = component->getProperties().getNames();
-            names.addArray ({ PropertyIds::id.toString(), PropertyIds::type.toString() });
-            ApiHelpers::checkKeys (args[1], names, args.getText (0));
-            component->setPropertiesFromJSON (args[1]);
+            complainOfMissing (content, name);
+            return {};
         }
-        else
-        {
-            complainOfMissing (content, args.getText (0));
-        }
+
+        auto names = components[first]->getProperties().getNames();
+        names.addArray ({ PropertyIds::id.toString(), PropertyIds::type.toString() });
+        ApiHelpers::checkKeys (args[1], names, name);
+
+        for (auto i = first; i >= 0; i = components.indexOfNext (name, i))
+            components[i]->setPropertiesFromJSON (args[1]);
 
         return {};
     }

@@ -27,6 +27,7 @@ public:
     juce::String getDescription() const override    { return "A arpeggiator module"; }
 
     juce::Identifier getIdentifierForParameterIndex (int index) const override;
+    int indexOfAttribute (const juce::String& name) const override;
 
     void processEvent (OrvaEvent&) override;
 

@@ -126,6 +126,12 @@ juce::Identifier Arpeggiator::getIdentifierForParameterIndex (int index) const
     return index < parameterNames.size() ? parameterNames[index] : HardcodedScriptProcessor::getIdentifierForParameterIndex (index);
 }
 
+int Arpeggiator::indexOfAttribute (const juce::String& name) const
+{
+    const auto index = parameterNames.indexOf (juce::Identifier (name));
+    return index >= 0 ? index : HardcodedScriptProcessor::indexOfAttribute (name);
+}
+
 SliderPackData* Arpeggiator::getSliderPackData (int index)
 {
     const auto& pack = index == 1 ? velocities : index == 2 ? lengths : transpositions;

@@ -1,4 +1,5 @@
 #include "scripting/objects/ModuleHandle.h"
+#include "base/variables/IndexedObject.h"
 #include "core/controller/MainController.h"
 #include "core/modulation/ModulatorChain.h"
 #include "core/synth/ModulatorSynth.h"
@@ -16,10 +17,10 @@ static int countAttributes (const Processor* module)
 
 static juce::var createScriptParameters (const Processor& module)
 {
-    const juce::DynamicObject::Ptr indexes (new juce::DynamicObject());
+    const juce::DynamicObject::Ptr indexes (new IndexedObject());
 
     if (auto* script = dynamic_cast<const ProcessorWithScriptingContent*> (&module))
-        for (int i = 0; i < script->getContentParameterCount(); ++i)
+        for (int i = 0, number = script->getContentParameterCount(); i < number; ++i)
             indexes->setProperty (script->getContentParameterIdentifier (i), script->getAttributeOfControl (i));
 
     return indexes.get();
@@ -35,7 +36,7 @@ ModuleHandle::ModuleHandle (ProcessorWithScriptingContent* p, Processor* m, cons
 
     addConstant ("ScriptParameters", createScriptParameters (*m));
 
-    for (int i = 0; i < countAttributes (m); ++i)
+    for (int i = 0, number = countAttributes (m); i < number; ++i)
         addConstant (m->getIdentifierForParameterIndex (i), i);
 }
 
@@ -121,17 +122,12 @@ int ModuleHandle::getNumAttributes() const
 int ModuleHandle::findAttribute (const juce::var& key) const
 {
     const auto* m = getModule();
-    const auto numAttributes = countAttributes (m);
 
     // The handle's own constants are indexes already.
     if (key.isInt() || key.isInt64())
-        return juce::isPositiveAndBelow (static_cast<int> (key), numAttributes) ? static_cast<int> (key) : -1;
+        return juce::isPositiveAndBelow (static_cast<int> (key), countAttributes (m)) ? static_cast<int> (key) : -1;
 
-    for (int i = 0; i < numAttributes; ++i)
-        if (m->getIdentifierForParameterIndex (i).toString() == key.toString())
-            return i;
-
-    return -1;
+    return m != nullptr ? orva::indexOfAttribute (*m, key.toString()) : -1;
 }
 
 void ModuleHandle::setBypassed (bool shouldBeBypassed)

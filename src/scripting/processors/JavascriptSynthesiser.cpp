@@ -115,6 +115,16 @@ juce::Identifier JavascriptSynthesiser::getIdentifierForParameterIndex (int inde
                                       : ScriptedModule::getIdentifierForParameterIndex (index - numSynthAttributes);
 }
 
+int JavascriptSynthesiser::indexOfAttribute (const juce::String& name) const
+{
+    for (int i = 0; i < numSynthAttributes; ++i)
+        if (ModulatorSynth::getIdentifierForParameterIndex (i).toString() == name)
+            return i;
+
+    const auto index = ScriptedModule::indexOfAttribute (name);
+    return index >= 0 ? numSynthAttributes + index : -1;
+}
+
 //==============================================================================
 void JavascriptSynthesiser::forwardEventToChains (const OrvaEvent& event)
 {

@@ -34,6 +34,7 @@ public:
     float getDefaultValue (int index) const override;
     juce::Identifier getIdentifierForParameterIndex (int index) const override;
     int getNumAttributes() const override                       { return numSynthAttributes + ScriptedModule::getNumAttributes(); }
+    int indexOfAttribute (const juce::String& name) const override;
     int getAttributeOfControl (int controlIndex) const override { return numSynthAttributes + controlIndex; }
 
     void forwardEventToChains (const OrvaEvent&) override;

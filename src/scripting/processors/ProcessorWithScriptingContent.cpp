@@ -157,23 +157,15 @@ juce::Identifier ProcessorWithScriptingContent::getContentParameterIdentifier (i
     return id.isNotEmpty() ? juce::Identifier (id) : juce::Identifier();
 }
 
-static int countNodesBelow (const juce::ValueTree& tree)
-{
-    auto count = tree.getNumChildren();
-
-    for (const auto& child : tree)
-        count += countNodesBelow (child);
-
-    return count;
-}
-
 int ProcessorWithScriptingContent::getContentParameterCount() const
 {
-    if (content == nullptr)
-        return 0;
+    return content != nullptr ? content->getNumNodes() : 0;
+}
 
-    const Content::ScopedTreeAccess access (*content);
-    return countNodesBelow (content->getContentProperties());
+int ProcessorWithScriptingContent::ContentParameterHandler::findParameter (const juce::String& name) const
+{
+    const auto* content = owner.getScriptingContent();
+    return owner.getNumScriptControls() > 0 ? content->getComponents().indexOf (name) : ScriptParameterHandler::findParameter (name);
 }
 
 //==============================================================================

@@ -89,6 +89,7 @@ public:
     void compileAddedScript (std::function<void (bool success)> whenDone) override;
     int getNumScriptControls() const;
     int getNumAttributes() const override                           { return getContentParameterCount(); }
+    int indexOfAttribute (const juce::String& name) const override     { return parameterHandler.findParameter (name); }
     juce::String getPluginParameterName (const juce::Identifier& controlName) const override;
     void setCallStackEnabled (bool) override;
     juce::ValueTree exportContent() const override;
@@ -109,6 +110,7 @@ private:
 
         juce::Identifier getParameterId (int index) const override      { return owner.getContentParameterIdentifier (index); }
         int getNumParameters() const override                           { return owner.getContentParameterCount(); }
+        int findParameter (const juce::String& name) const override;
         void setParameter (int index, float newValue) override          { owner.setControlValue (index, newValue); }
         float getParameter (int index) const override                   { return owner.getControlValue (index); }
 

@@ -15,6 +15,16 @@ public:
     virtual int getNumParameters() const = 0;
     virtual void setParameter (int index, float newValue) = 0;
     virtual float getParameter (int index) const = 0;
+
+    /** The first one with this name, or -1. */
+    virtual int findParameter (const juce::String& name) const
+    {
+        for (int i = 0, number = getNumParameters(); i < number; ++i)
+            if (getParameterId (i).toString() == name)
+                return i;
+
+        return -1;
+    }
 };
 
 } // namespace orva

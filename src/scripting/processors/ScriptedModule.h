@@ -90,6 +90,13 @@ public:
         return number;
     }
 
+    int indexOfAttribute (const juce::String& name) const override
+    {
+        int index = -1;
+        withParameters ([&] (ScriptParameterHandler& parameters) { index = parameters.findParameter (name); });
+        return index;
+    }
+
     //==============================================================================
     using JavascriptProcessor::getSnippet;
 

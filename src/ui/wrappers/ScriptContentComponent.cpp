@@ -121,9 +121,18 @@ ProcessorWithScriptingContent* ScriptContentComponent::getScriptProcessor() cons
 
 juce::Component* ScriptContentComponent::findWidget (const juce::String& controlName) const
 {
-    for (const auto& wrapper : wrappers)
-        if (wrapper->getScriptComponent().getName() == juce::StringRef (controlName))
-            return wrapper->getComponent();
+    const auto index = controls ? controls->indexOf (controlName) : -1;
+    return juce::isPositiveAndBelow (index, wrappers.size()) ? wrappers[static_cast<size_t> (index)]->getComponent() : nullptr;
+}
+
+juce::Component* ScriptContentComponent::findNextWidget (int controlIndex, const juce::Component& parent) const
+{
+    if (isBuilding)     // they come in the order of their controls
+        return nullptr;
+
+    for (auto i = static_cast<size_t> (controlIndex + 1); i < wrappers.size(); ++i)
+        if (auto* widget = wrappers[i]->getComponent(); widget->getParentComponent() == &parent)
+            return widget;
 
     return nullptr;
 }
@@ -160,10 +169,11 @@ void ScriptContentComponent::rebuild()
     }
 
     valuePopupData = content->getValuePopupData();
-    const auto controls = content->getComponents();
+    controls.emplace (content->getComponents());
+    const juce::ScopedValueSetter<bool> building (isBuilding, true);
 
-    for (int i = 0; i < controls.size(); ++i)
-        addWrapper (*controls[i], i);
+    for (int i = 0; i < controls->size(); ++i)
+        addWrapper (*(*controls)[i], i);
 
     updateContent();
 }
@@ -282,9 +292,12 @@ void ScriptContentComponent::resized()
 //==============================================================================
 void ScriptContentComponent::changeListenerCallback (SafeChangeBroadcaster* broadcaster)
 {
-    for (auto& wrapper : wrappers)
-        if (&wrapper->getScriptComponent() == broadcaster)
-            return wrapper->updateValue (wrapper->getScriptComponent().getValue());
+    const auto& control = dynamic_cast<ScriptingApi::ScriptComponent&> (*broadcaster);
+    const juce::StringRef name (control.getName().getCharPointer());
+
+    for (auto i = controls->indexOf (name); juce::isPositiveAndBelow (i, wrappers.size()); i = controls->indexOfNext (name, i))
+        if (auto& wrapper = *wrappers[static_cast<size_t> (i)]; &wrapper.getScriptComponent() == &control)
+            return wrapper.updateValue (control.getValue());
 }
 
 void ScriptContentComponent::scriptWasCompiled (JavascriptProcessor* compiled)

@@ -38,6 +38,9 @@ public:
     /** The widget of the control with this name, or null. */
     juce::Component* findWidget (const juce::String& controlName) const;
 
+    /** Of the widgets in a parent, that of the first control behind this one; null when the new widget comes last. */
+    juce::Component* findNextWidget (int controlIndex, const juce::Component& parent) const;
+
     /** What the script wants value popups to look like; void for the default. */
     const juce::var& getValuePopupData() const noexcept     { return valuePopupData; }
 
@@ -75,7 +78,9 @@ private:
     MainController* const controller;
     const juce::WeakReference<Processor> processor;
     ScriptingApi::Content::Ptr content;
-    std::vector<std::unique_ptr<ScriptCreatedComponentWrapper>> wrappers;
+    std::optional<ScriptingApi::Content::ComponentList> controls;
+    std::vector<std::unique_ptr<ScriptCreatedComponentWrapper>> wrappers;       // one for each of the controls
+    bool isBuilding = false;
     juce::var valuePopupData;
     bool isCovered = false;
     std::vector<juce::Component::SafePointer<juce::Component>> framedWidgets;      // of the controls that were selected last

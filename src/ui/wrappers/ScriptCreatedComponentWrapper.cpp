@@ -139,11 +139,8 @@ void ScriptCreatedComponentWrapper::updateParent()
     {
         parent->addChildComponent (*component);
 
-        const auto& wrappers = contentComponent.getWrappers();
-        const auto next = std::find_if (wrappers.begin(), wrappers.end(), [&] (auto& other) { return other->index > index && other->component->getParentComponent() == parent; });
-
-        if (next != wrappers.end())
-            component->toBehind ((*next)->component.get());
+        if (auto* next = contentComponent.findNextWidget (index, *parent))
+            component->toBehind (next);
     }
 
     updateBounds();

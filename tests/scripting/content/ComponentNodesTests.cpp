@@ -2,6 +2,7 @@
 #include "scripting/content/PropertyIndex.h"
 
 #include <doctest/doctest.h>
+#include <numeric>
 
 using namespace orva::ScriptingApi;
 
@@ -17,7 +18,12 @@ static juce::ValueTree search (const juce::ValueTree& node, const juce::String& 
     return {};
 }
 
-TEST_CASE ("The nodes of controls are found by name, however the interface's tree changes")
+static int count (const juce::ValueTree& node)
+{
+    return std::accumulate (node.begin(), node.end(), node.getNumChildren(), [] (int sum, const auto& child) { return sum + count (child); });
+}
+
+TEST_CASE ("The nodes of controls are found by name and counted, however the interface's tree changes")
 {
     juce::Random random (1);
     juce::ValueTree tree (TreeTypes::ContentProperties);
@@ -62,6 +68,7 @@ TEST_CASE ("The nodes of controls are found by name, however the interface's tre
 
             const auto name = anyName();
             REQUIRE (nodes.find (name) == search (tree, name));
+            REQUIRE (nodes.getNumNodes() == count (tree));
         }
     }
 }

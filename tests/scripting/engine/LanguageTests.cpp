@@ -155,6 +155,14 @@ TEST_SUITE ("Script language")
 
             { "function f() { this.x = 5; return x; } r = f();", "5" },
             { "var kept; function keep() { return this; } function f() { var a = 1; kept = keep(); a = 2; } f(); r = kept.a;", "2" },
+            { "function f() { return this; } function g (a) { return f(); } var o = {x: 7, g: g}; var k = o.g (1); r = [k.a, k['this'].x];", "[1 7]" },
+            { "function f() { this = 5; return this; } var o = {x: 7, f: f}; r = [f(), o.f(), o.x];", "[5 5 7]" },
+            { "function f (a, b) { return [a, b]; } r = [f(), f (1), f (1, 2, 3)];", "[[undefined undefined] [1 undefined] [1 2]]" },
+
+            // A call means whatever has the name at that moment.
+            { "function g() { return 2; } function f() { f = g; return 1; } function h() { return f(); } r = [h(), h(), f()];", "[1 2 2]" },
+            { "function f (x) { return x; } function h (f) { return f (1); } r = [f (1), h (function (x) { return x + 1; }), f (1)];", "[1 2 1]" },
+            { "var f; r = []; for (i = 0; i < 3; i++) { exec ('f = function() { return ' + i + '; };'); r.push (f()); }", "[0 1 2]" },
             { "r = eval ('1 + 2'); exec ('r += 4;');",          "7" }
         });
     }

@@ -8,14 +8,13 @@ ApiClass::~ApiClass() = default;
 
 void ApiClass::addConstant (const juce::Identifier& name, const juce::var& value)
 {
-    for (auto& constant : constants)
-    {
-        if (constant.name.isNull())
-        {
-            constant = { name, value };
-            return;
-        }
-    }
+    if (name.isNull() || numConstantsAdded == getNumConstants())
+        return;
+
+    if (findConstant (name) < 0)
+        constantPlaces.add (NameIndex::hashOf (name), numConstantsAdded);
+
+    constants[static_cast<size_t> (numConstantsAdded++)] = { name, value };
 }
 
 void ApiClass::addFunction (const juce::Identifier& name, size_t numArguments, AnyFunction function, Runs runs)
@@ -57,11 +56,7 @@ juce::var ApiClass::invokeSlot (Slot slot, const juce::var* a)
 //==============================================================================
 int ApiClass::findConstant (const juce::Identifier& name) const noexcept
 {
-    for (size_t i = 0; i < constants.size(); ++i)
-        if (constants[i].name == name)
-            return static_cast<int> (i);
-
-    return -1;
+    return constantPlaces.find (NameIndex::hashOf (name), [&] (int i) { return constants[static_cast<size_t> (i)].name == name; });
 }
 
 juce::var ApiClass::getConstantValue (int index) const

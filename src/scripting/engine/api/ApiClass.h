@@ -3,6 +3,7 @@
 #include <atomic>
 #include <vector>
 #include "base/debug/DebugableObjectBase.h"
+#include "base/variables/NameIndex.h"
 #include "scripting/engine/api/ApiBinding.h"
 
 namespace orva
@@ -114,6 +115,8 @@ private:
     juce::ReadWriteLock scriptLock;
     std::vector<Function> functions[maxArguments + 1];
     std::vector<Constant> constants;
+    int numConstantsAdded = 0;
+    NameIndex constantPlaces;
 };
 
 } // namespace orva

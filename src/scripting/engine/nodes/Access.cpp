@@ -89,7 +89,8 @@ const juce::var& ArraySubscript::getObject (Scope& scope, Value& newValue) const
 int ArraySubscript::getIndex (Scope& scope) const
 {
     Value value;
-    return toInt (index.get (scope, value));
+    const auto result = index.calculate (scope, value);
+    return result.isInteger() ? static_cast<int> (result.getInteger()) : toInt (result.isReal() ? value.set (result.getReal()) : result.getReference());
 }
 
 const juce::var& ArraySubscript::evaluate (Scope& scope, Value& newValue)

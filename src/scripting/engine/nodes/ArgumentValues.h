@@ -29,10 +29,7 @@ public:
 
     void add (Scope& scope, const Operand& argument)
     {
-        auto& value = *new (values + count++) Value();
-
-        if (const auto& result = argument.get (scope, value); &result != &value.get())
-            value.copy (result);
+        argument.getInto (scope, *new (values + count++) Value());
     }
 
     /** Fills up with void. */

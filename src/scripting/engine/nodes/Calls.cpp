@@ -74,9 +74,14 @@ const juce::var& FunctionCall::evaluate (Scope& scope, Value& newValue)
 
 void FunctionCall::callFunction (Scope& scope, Value& result)
 {
-    if (globalFunction != nullptr)
-        if (auto* variable = name->findRootVariable (scope); variable != nullptr && scope.root.builtins.isOriginal (*variable))
-            return callNative (scope, globalFunction, juce::var (&scope.getObject()), result);
+    const VarBits thisObject { varTypes.object, reinterpret_cast<std::uint64_t> (static_cast<juce::ReferenceCountedObject*> (&scope.getObject())) };
+    auto* variable = name != nullptr ? name->findRootVariable (scope) : nullptr;
+
+    if (auto* known = knownFunction.load (std::memory_order_acquire); known != nullptr && variable != nullptr && variable->holds (*known))
+        return callOwnFunction (scope, *known, thisObject, result);
+
+    if (globalFunction != nullptr && variable != nullptr && scope.root.builtins.isOriginal (*variable))
+        return callNative (scope, globalFunction, juce::var (&scope.getObject()), result);
 
     // The function is kept, since it may be replaced while it runs.
     Value functionValue;
@@ -85,9 +90,12 @@ void FunctionCall::callFunction (Scope& scope, Value& result)
     const ObjectKind kind (function);
 
     if (auto* inlineFunction = kind.getInlineFunction())
-        callInlineFunction (scope, *inlineFunction, result);
-    else
-        callValue (scope, function, juce::var (&scope.getObject()), result);
+        return callInlineFunction (scope, *inlineFunction, result);
+
+    if (auto* object = kind.getFunction(); object != nullptr && object->isPermanent && object->belongsTo (scope.root.home))
+        knownFunction.store (object, std::memory_order_release);
+
+    callValue (scope, function, reinterpret_cast<const juce::var&> (thisObject), result);
 }
 
 void FunctionCall::callMethod (Scope& scope, Value& result)
@@ -176,22 +184,28 @@ void FunctionCall::callNative (Scope& scope, NativeCall function, const juce::va
     result.make ([&] { return function ({ thisObject, values.data(), values.size() }); });
 }
 
-void FunctionCall::callValue (Scope& scope, const juce::var& function, juce::var thisObject, Value& result) const
+void FunctionCall::callOwnFunction (Scope& scope, FunctionObject& function, const VarBits& thisObject, Value& result) const
+{
+    FunctionObject::Call call (scope, function, thisObject);
+
+    for (size_t i = 0; i < arguments.size() && i < maxArguments; ++i)
+    {
+        Value surplus;
+        auto* parameter = call.addArgument();
+        auto& value = parameter != nullptr ? *parameter : surplus;
+        arguments[i].getInto (scope, value);
+        value.widen();
+    }
+
+    call.run (result);
+}
+
+void FunctionCall::callValue (Scope& scope, const juce::var& function, const juce::var& thisObject, Value& result) const
 {
     auto* const object = ObjectKind (function).getFunction();
 
     if (object != nullptr && object->belongsTo (scope.root.home))
-    {
-        FunctionObject::Call call (scope, *object, std::move (thisObject));
-
-        for (size_t i = 0; i < arguments.size() && i < maxArguments; ++i)
-        {
-            Value value;
-            call.setArgument (i, arguments[i].get (scope, value));
-        }
-
-        return call.run (result);
-    }
+        return callOwnFunction (scope, *object, bitsOf (thisObject), result);
 
     ArgumentValues values (maxArguments);
 

@@ -46,7 +46,8 @@ private:
     void callApiObject (Scope&, ApiClass&, bool isConstant, Value& result);
     void callInlineFunction (Scope&, InlineFunction::Object&, Value& result) const;
     void callNative (Scope&, NativeCall, const juce::var& thisObject, Value& result) const;
-    void callValue (Scope&, const juce::var& function, juce::var thisObject, Value& result) const;
+    void callValue (Scope&, const juce::var& function, const juce::var& thisObject, Value& result) const;
+    void callOwnFunction (Scope&, FunctionObject&, const VarBits& thisObject, Value& result) const;
 
     /** The method for a text or array, while no script has changed the built-in classes; else null. */
     NativeCall findBuiltin (const Scope&, const juce::var& thisObject) const noexcept;
@@ -62,6 +63,9 @@ private:
     UnqualifiedName* const name;
 
     const NativeCall stringMethod, arrayMethod, globalFunction;
+
+    /** The last function that was called here under a name of the root, if the script keeps it anyway. */
+    std::atomic<FunctionObject*> knownFunction { nullptr };
 
     /** Where the last API object that was called here keeps the method. */
     std::atomic<ApiClass::Slot> knownSlot { ApiClass::Slot() };

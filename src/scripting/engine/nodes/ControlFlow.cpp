@@ -140,10 +140,7 @@ void LoopStatement::IteratorName::assign (Scope& scope, const juce::var& value)
 StatementResult ReturnStatement::perform (Scope& scope, juce::var* returnedValue)
 {
     if (returnedValue != nullptr)
-    {
-        Value value;
-        assignPlaced (*returnedValue, returnValue.get (scope, value));
-    }
+        returnValue.getInto (scope, Value::at (bitsOf (*returnedValue)));
 
     return StatementResult::returned;
 }

@@ -67,6 +67,13 @@ public:
         return isPresent (placed) ? placed : expression->evaluate (scope, newValue);
     }
 
+    /** Leaves the value, or a copy of it, in `newValue`. */
+    void getInto (Scope& scope, Value& newValue) const
+    {
+        if (const auto& value = get (scope, newValue); &value != &newValue.get())
+            newValue.copy (value);
+    }
+
     /** As Expression::calculate. */
     Result calculate (Scope& scope, Value& newValue) const
     {

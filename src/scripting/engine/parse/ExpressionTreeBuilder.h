@@ -22,8 +22,8 @@ public:
         line that declares them. */
     void preprocessNamespaces();
 
-    /** The whole code as a list of statements. */
-    std::unique_ptr<BlockStatement> parseScript();
+    /** The whole code as a list of statements. `willBeKept` tells whether these live as long as the script. */
+    std::unique_ptr<BlockStatement> parseScript (bool willBeKept);
 
     ExpPtr parseExpression();
 
@@ -71,6 +71,7 @@ private:
     StatementPtr parseCallbackDefinition (Callback&);
     StatementPtr parseInlineFunction();
     std::vector<juce::Identifier> parseParameterNames();
+    void warnOfHiddenParameter (const juce::Identifier&) const;
 
     //==============================================================================
     // StatementParser.cpp
@@ -129,6 +130,7 @@ private:
     RootObject& root;
     OrvaSpecialData& specialData;
     const LaneState& lane;
+    bool isKept = false;
 
     // What the names around the current token can mean.
     JavascriptNamespace* currentNamespace;

@@ -1,3 +1,4 @@
+#include "base/debug/ScriptComplaint.h"
 #include "scripting/engine/nodes/Assignments.h"
 #include "scripting/engine/nodes/Literals.h"
 #include "scripting/engine/nodes/References.h"
@@ -27,6 +28,18 @@ std::vector<juce::Identifier> ExpressionTreeBuilder::parseParameterNames()
     return names;
 }
 
+/** What the whole script knows under a name comes before the parameters of functions and callbacks. */
+void ExpressionTreeBuilder::warnOfHiddenParameter (const juce::Identifier& name) const
+{
+    const auto isIn = [&name] (JavascriptNamespace& ns)
+    {
+        return ns.constants.find (name) != nullptr || ns.registers.getRegisterIndex (name) >= 0 || ns.findInlineFunction (name) != nullptr;
+    };
+
+    if (ScriptComplaint::isListening() && (isIn (*currentNamespace) || isIn (specialData) || specialData.findNamespace (name) != nullptr || specialData.findApiClass (name) != nullptr))
+        root.reportOnce (location, "The parameter '" + name + "' can't be read: the script has something else of that name", true);
+}
+
 /** After the keyword "function". The name is null when none is written. */
 ExpressionTreeBuilder::NamedFunction ExpressionTreeBuilder::parseFunctionDefinition()
 {
@@ -39,7 +52,10 @@ ExpressionTreeBuilder::NamedFunction ExpressionTreeBuilder::parseFunctionDefinit
     function->layout->add ("this");
 
     for (auto& parameter : function->parameters)
+    {
         function->layout->addParameter (parameter);
+        warnOfHiddenParameter (parameter);
+    }
 
     {
         const Scoped<FrameLayout*> frame (currentFunction, function->layout.get());
@@ -52,6 +68,7 @@ ExpressionTreeBuilder::NamedFunction ExpressionTreeBuilder::parseFunctionDefinit
     function->functionCode = juce::String (juce::CharPointer_UTF8 (code + start), juce::CharPointer_UTF8 (code + location.position));
     function->comment = std::exchange (lastComment, {});
     function->signature = makeSignature (name, function->parameters);
+    function->isPermanent = isKept;
     return { name, function };
 }
 
@@ -95,6 +112,7 @@ StatementPtr ExpressionTreeBuilder::parseCallbackDefinition (Callback& callback)
             match (comma);
 
         callback.parameters[static_cast<size_t> (i)].name = parseIdentifier();
+        warnOfHiddenParameter (callback.parameters[static_cast<size_t> (i)].name);
     }
 
     match (closeParen);

@@ -14,8 +14,9 @@ ExpressionTreeBuilder::ExpressionTreeBuilder (const juce::String& code, const ju
 {
 }
 
-std::unique_ptr<BlockStatement> ExpressionTreeBuilder::parseScript()
+std::unique_ptr<BlockStatement> ExpressionTreeBuilder::parseScript (bool willBeKept)
 {
+    isKept = willBeKept;
     auto block = parseBlock();
 
     // A "}" too many ends the block too.
@@ -168,7 +169,7 @@ StatementPtr ExpressionTreeBuilder::parseInclude()
 
     try
     {
-        return ExpressionTreeBuilder (*text, file.name, root, lane).parseScript();
+        return ExpressionTreeBuilder (*text, file.name, root, lane).parseScript (isKept);
     }
     catch (const Error& error)
     {

@@ -33,14 +33,10 @@ juce::AttributedString describeFunction (const juce::String& comment, const std:
 FunctionObject::FunctionObject (HomeScript::Ptr script) : home (std::move (script)) {}
 FunctionObject::~FunctionObject() = default;
 
-FunctionObject::Call::Call (const Scope& c, FunctionObject& f, juce::var thisObject)
+FunctionObject::Call::Call (const Scope& c, FunctionObject& f, const VarBits& thisObject)
     : caller (c), function (f), frame (caller.run.takeFrame())
 {
-    frame->begin (*function.layout);
-    bitsOf ((*frame)[0]) = std::exchange (bitsOf (thisObject), { varTypes.none, 0 });
-
-    for (size_t i = 0; i < function.parameters.size(); ++i)
-        bitsOf ((*frame)[i + 1]).type = varTypes.undefined;
+    frame->begin (*function.layout, thisObject);
 }
 
 FunctionObject::Call::~Call()
@@ -49,14 +45,16 @@ FunctionObject::Call::~Call()
     caller.run.giveBack (std::move (frame));
 }
 
-void FunctionObject::Call::setArgument (size_t index, const juce::var& value)
+Value* FunctionObject::Call::addArgument() noexcept
 {
-    if (index < function.parameters.size())
-        assignFromOutside ((*frame)[index + 1], value);
+    return numArguments < function.parameters.size() ? &frame->getParameter (numArguments++) : nullptr;
 }
 
 void FunctionObject::Call::run (Value& result)
 {
+    while (auto* missing = addArgument())
+        missing->setUndefined();
+
     caller.run.checkCall (function.body->location);
 
     Scope scope (caller, *frame);
@@ -73,10 +71,16 @@ juce::var FunctionObject::invoke (const Scope& caller, const juce::var::NativeFu
         return invoke (RootObject::Run (*root).scope, args);
     }
 
-    Call call (caller, *this, args.thisObject);
+    Call call (caller, *this, bitsOf (args.thisObject));
 
     for (int i = 0; i < args.numArguments; ++i)
-        call.setArgument (static_cast<size_t> (i), args.arguments[i]);
+    {
+        if (auto* place = call.addArgument())
+        {
+            place->copy (args.arguments[i]);
+            place->widen();
+        }
+    }
 
     Value result;
     call.run (result);

@@ -32,20 +32,28 @@ public:
 
     bool belongsTo (const HomeScript::Ptr& script) const noexcept   { return home == script; }
 
+    /** Whether the script itself keeps the function for as long as it lives. */
+    bool isPermanent = false;
+
     /** One call from the function's own script, step by step: set the arguments, then run. The function must be kept alive. */
     class Call
     {
     public:
-        Call (const Scope& caller, FunctionObject&, juce::var thisObject);
+        /** `thisObject` has to live as long as the call. */
+        Call (const Scope& caller, FunctionObject&, const VarBits& thisObject);
         ~Call();
 
-        void setArgument (size_t index, const juce::var&);
+        /** Room for the next argument, or null when there is no further parameter. */
+        Value* addArgument() noexcept;
+
+        /** Those that are missing are undefined. */
         void run (Value& result);
 
     private:
         const Scope& caller;
         FunctionObject& function;
         FunctionFrame::Ptr frame;
+        size_t numArguments = 0;
 
         JUCE_DECLARE_NON_COPYABLE (Call)
     };

@@ -33,6 +33,14 @@ public:
 
     void setParameter (size_t index, const juce::var& value) const      { assignFromOutside (parameters[index].place.in (scope.origins), value); }
 
+    /** Takes the value away. */
+    void setParameter (size_t index, Value& value) const
+    {
+        auto& parameter = Value::at (bitsOf (parameters[index].place.in (scope.origins)));
+        parameter.takeFrom (value);
+        parameter.widen();
+    }
+
     /** False for a function whose code was not parsed yet. */
     bool hasBody() const noexcept       { return body != nullptr; }
 

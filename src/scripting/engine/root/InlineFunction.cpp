@@ -1,4 +1,5 @@
 #include "scripting/engine/root/InlineFunction.h"
+#include "base/debug/ScriptComplaint.h"
 #include "scripting/engine/root/FunctionRun.h"
 #include "scripting/engine/root/RootObject.h"
 
@@ -53,7 +54,9 @@ const juce::var& InlineFunction::Object::perform (const FunctionRun& run, Value&
     if (! run.hasBody() || run.perform (&newValue.clear()) != StatementResult::returned)
         return newValue.setUndefined();
 
-    lastReturnValue.set (newValue.get());
+    if (ScriptComplaint::isListening())     // elsewhere nobody looks at it
+        lastReturnValue.set (newValue.get());
+
     return newValue.get();
 }
 
@@ -86,7 +89,7 @@ const juce::var& InlineFunction::FunctionCall::evaluate (Scope& scope, Value& ne
 
     if (hasParameters)
         for (size_t i = 0; i < arguments.size(); ++i)
-            run.setParameter (i, values[i].get());
+            run.setParameter (i, values[i]);
 
     return function->perform (run, newValue);
 }

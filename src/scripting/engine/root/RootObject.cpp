@@ -80,7 +80,7 @@ void RootObject::execute (const juce::String& code, bool allowConstDeclarations)
         if (allowConstDeclarations)
             parser.preprocessNamespaces();
 
-        block = parser.parseScript();
+        block = parser.parseScript (allowConstDeclarations);
     }
 
     auto& statements = *block;

@@ -41,8 +41,10 @@ FunctionFrame::~FunctionFrame()
     releaseValues();
 }
 
-void FunctionFrame::begin (FrameLayout& newLayout)
+void FunctionFrame::begin (FrameLayout& newLayout, const VarBits& thisObject)
 {
+    borrowedThis = thisObject;
+
     if (layout != &newLayout)
         layout = &newLayout;
 
@@ -50,16 +52,26 @@ void FunctionFrame::begin (FrameLayout& newLayout)
     runningThread.store (juce::Thread::getCurrentThreadId(), std::memory_order_relaxed);
 }
 
+void FunctionFrame::copyThis() noexcept
+{
+    if (const auto object = std::exchange (borrowedThis, { nullptr, 0 }); object.type != nullptr)
+        values.front() = copyBits (reinterpret_cast<const juce::var&> (object));
+}
+
 void FunctionFrame::end() noexcept
 {
     if (getReferenceCount() == 1)
         releaseValues();
+    else
+        copyThis();
 
     runningThread.store (nullptr, std::memory_order_release);
 }
 
 void FunctionFrame::releaseValues() noexcept
 {
+    borrowedThis = { nullptr, 0 };
+
     for (auto& value : values)
         makeAbsent (reinterpret_cast<juce::var&> (value));
 
@@ -70,6 +82,10 @@ void FunctionFrame::releaseValues() noexcept
 juce::var* FunctionFrame::findOwn (const juce::Identifier& name) noexcept
 {
     const auto index = values.empty() ? -1 : layout->indexOf (name);
+
+    if (index == 0)
+        copyThis();
+
     return juce::isPositiveAndBelow (index, values.size()) ? &(*this)[static_cast<size_t> (index)] : nullptr;
 }
 
@@ -130,6 +146,8 @@ juce::DynamicObject::Ptr FunctionFrame::clone()
     {
         for (auto& property : getProperties())
             copy->setProperty (property.name, property.value);
+
+        copyThis();
 
         for (size_t i = 0; i < values.size(); ++i)
             if (isPresent ((*this)[i]))

@@ -4,6 +4,7 @@
 #include <vector>
 #include "base/variables/NameIndex.h"
 #include "scripting/engine/run/Place.h"
+#include "scripting/engine/run/Value.h"
 
 namespace orva::script
 {
@@ -44,13 +45,17 @@ public:
     FunctionFrame() = default;
     ~FunctionFrame() override;
 
-    void begin (FrameLayout&);
+    /** `thisObject` is what the code means by `this`. The caller keeps it alive, so it is copied only for who asks. */
+    void begin (FrameLayout&, const VarBits& thisObject);
 
     /** Releases the variables, unless somebody keeps the frame: then they live as long as it does. */
     void end() noexcept;
 
     std::uintptr_t getOrigin() const noexcept           { return reinterpret_cast<std::uintptr_t> (values.data()); }
     juce::var& operator[] (size_t index) noexcept       { return reinterpret_cast<juce::var&> (values[index]); }
+
+    /** Room for the value of a parameter. */
+    Value& getParameter (size_t index) noexcept         { return Value::at (values[index + 1]); }
 
     /** The variable of that name, or null. */
     juce::var* find (const juce::Identifier&) noexcept;
@@ -64,6 +69,8 @@ public:
     void writeAsJSON (juce::OutputStream&, int indentLevel, bool allOnOneLine, int maximumDecimalPlaces) override;
 
 private:
+    void copyThis() noexcept;
+
     /** The place of one of the function's own names, or null. */
     juce::var* findOwn (const juce::Identifier&) noexcept;
     bool isOpen() const noexcept;
@@ -71,7 +78,8 @@ private:
     void releaseValues() noexcept;
 
     FrameLayout::Ptr layout;
-    std::vector<VarBits> values;
+    std::vector<VarBits> values;        // the first one is `this`
+    VarBits borrowedThis { nullptr, 0 };
     std::atomic<juce::Thread::ThreadID> runningThread { nullptr };
 };
 

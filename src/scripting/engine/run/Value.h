@@ -15,6 +15,9 @@ public:
     Value() noexcept                            { bits.type = varTypes.none; }
     ~Value()                                    { releaseBits (bits); }
 
+    /** The room in memory that belongs to somebody else. */
+    static Value& at (VarBits& place) noexcept      { return reinterpret_cast<Value&> (place); }
+
     juce::var& get() noexcept                   { return reinterpret_cast<juce::var&> (bits); }
     const juce::var& get() const noexcept       { return reinterpret_cast<const juce::var&> (bits); }
 
