@@ -98,6 +98,10 @@ TEST_CASE ("Sample archives: what is damaged or missing changes nothing")
     CHECK (waitUntil ([&] { return f.hasShown ("Error during sample installation"); }));
     CHECK (damaged.exists());
     CHECK (FrontendHandler::getSampleLocationFromLinkFile() != folder);
+
+    // Somebody names the folder in a text editor, which ends the line.
+    REQUIRE (FrontendHandler::getAppDataDirectory().getChildFile ("LinkOSX").replaceWithText (folder.getFullPathName() + "\n"));
+    CHECK (FrontendHandler::getSampleLocationFromLinkFile() == folder);
 }
 
 TEST_CASE ("Sample archives: kept while the instrument can't remember the folder")
