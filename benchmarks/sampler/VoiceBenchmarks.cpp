@@ -21,17 +21,28 @@ double getCpuSeconds (juce::Thread::ThreadID thread)
     return (double) time.tv_sec + 1.0e-9 * (double) time.tv_nsec;
 }
 
+/** Nobody holds 240 keys: so many voices are samples on top of each other. */
+int getNumLayers (int numVoices)    { return numVoices > 128 ? 2 : 1; }
+
+juce::ValueTree makeLayers (juce::ValueTree map, int number)
+{
+    for (int numSamples = map.getNumChildren(), i = numSamples; i < number * numSamples; ++i)
+        map.appendChild (map.getChild (i - numSamples).createCopy(), nullptr);
+
+    return map;
+}
+
 void streamedVoices (benchmark::State& state)
 {
-    const auto numVoices = (int) state.range (0), blockSize = (int) state.range (1);
+    const auto numVoices = (int) state.range (0), blockSize = (int) state.range (1), numLayers = getNumLayers (numVoices);
     ProductSampler product;
     product.instance.getGlobalSettingManager().voiceAmountMultiplier = 1;
     product.sampler->setAttribute (ModulatorSampler::VoiceAmount, 256.0f, juce::dontSendNotification);
     product.sampler->setAttribute (ModulatorSynth::VoiceLimit, 256.0f, juce::dontSendNotification);
-    product.sampler->loadEmbeddedValueTree (ProductSampler::readMap ("Sustain"));
+    product.sampler->loadEmbeddedValueTree (makeLayers (ProductSampler::readMap ("Sustain"), numLayers));
 
     auto& loader = product.instance.getSampleThreadPool();
-    NotePlayer player (product.instance, numVoices, blockSize);
+    NotePlayer player (product.instance, numVoices / numLayers, blockSize);
     const auto loadingStart = getCpuSeconds (loader.getThreadId());
 
     for (auto _ : state)
@@ -42,7 +53,7 @@ void streamedVoices (benchmark::State& state)
         state.ResumeTiming();
     }
 
-    if (! player.notes.doSound (product.sampler->countActiveVoices()))
+    if (! player.notes.doSound (product.sampler->countActiveVoices() / numLayers))
         state.SkipWithError (("not all voices sound: " + std::to_string (product.sampler->countActiveVoices())).c_str());
 
     countAudio (state, samplesPerIteration, sampleRate);
@@ -54,7 +65,7 @@ void streamedVoices (benchmark::State& state)
 class Fluid
 {
 public:
-    Fluid()
+    explicit Fluid (int layers) : numLayers (layers)
     {
         for (auto [setting, value] : { std::pair ("synth.reverb.active", 0), { "synth.chorus.active", 0 }, { "synth.cpu-cores", 1 }, { "synth.polyphony", 300 } })
             fluid_settings_setint (settings, setting, value);
@@ -118,14 +129,15 @@ private:
     static int startNote (fluid_preset_t* p, fluid_synth_t* s, int channel, int key, int velocity)
     {
         const auto& fluid = *static_cast<Fluid*> (fluid_preset_get_data (p));
-        auto* voice = fluid_synth_alloc_voice (s, fluid.samples.lower_bound (key)->second, channel, key, velocity);
 
-        if (voice != nullptr)
-            fluid_synth_start_voice (s, voice);
+        for (int i = 0; i < fluid.numLayers; ++i)
+            if (auto* voice = fluid_synth_alloc_voice (s, fluid.samples.lower_bound (key)->second, channel, key, velocity))
+                fluid_synth_start_voice (s, voice);
 
         return FLUID_OK;
     }
 
+    const int numLayers;
     std::map<int, fluid_sample_t*> samples;     // by the highest key
     fluid_settings_t* settings = new_fluid_settings();
     fluid_synth_t* synth = nullptr;
@@ -134,11 +146,11 @@ private:
 
 void fluidVoices (benchmark::State& state)
 {
-    const Fluid fluid;
+    const auto numVoices = (int) state.range (0), blockSize = (int) state.range (1), numLayers = getNumLayers (numVoices);
+    const Fluid fluid (numLayers);
     auto* synth = fluid.get();
-    const auto blockSize = (int) state.range (1);
     juce::AudioBuffer<float> audio (2, blockSize);
-    Notes notes ((int) state.range (0));
+    Notes notes (numVoices / numLayers);
 
     const auto renderNextNote = [&]
     {
@@ -152,10 +164,18 @@ void fluidVoices (benchmark::State& state)
     for (int i = 0; i < notes.getNumIterationsToStart(); ++i)
         renderNextNote();
 
-    for (auto _ : state)
-        renderNextNote();
+    // To stop the clock and wait for a thread takes something, too, so it happens on both sides.
+    SampleThreadPool pool;
 
-    if (! notes.doSound (fluid_synth_get_active_voice_count (synth)))
+    for (auto _ : state)
+    {
+        renderNextNote();
+        state.PauseTiming();
+        const LoaderIsDone wait (pool);
+        state.ResumeTiming();
+    }
+
+    if (! notes.doSound (fluid_synth_get_active_voice_count (synth) / numLayers))
         state.SkipWithError ("not all voices sound");
 
     countAudio (state, samplesPerIteration, sampleRate);

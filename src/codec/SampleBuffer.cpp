@@ -171,6 +171,25 @@ void SampleBuffer::convertToFloatWithNormalisation (float* const* dest, int numD
     }
 }
 
+std::optional<SampleBuffer::Factors> SampleBuffer::findFactors (int startSample, int number) const noexcept
+{
+    const auto end = startSample + number;
+    constexpr auto unscaled = 1.0f / fullScale;
+
+    for (const auto& range : normalisedRanges)
+    {
+        if (range.end <= startSample || range.start >= end)
+            continue;
+
+        if (range.start > startSample || range.end < end)
+            return {};
+
+        return Factors { unscaled / (float) (1 << range.leftShift), unscaled / (float) (1 << (isRightFedByLeft() ? range.leftShift : range.rightShift)) };
+    }
+
+    return Factors { unscaled, unscaled };
+}
+
 void SampleBuffer::removeNormalisedRange (int start, int end)
 {
     if (start == end)

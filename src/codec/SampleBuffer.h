@@ -3,6 +3,7 @@
 #include "codec/FixedChannel.h"
 #include "codec/NormalisedRanges.h"
 #include <juce_audio_basics/juce_audio_basics.h>
+#include <optional>
 
 namespace olac
 {
@@ -56,6 +57,15 @@ public:
 
     /** Writes float samples of a 16-bit buffer, with the scaling taken out, to one or two destinations. */
     void convertToFloatWithNormalisation (float* const* dest, int numDestChannels, int startSample, int numToConvert) const;
+
+    /** What turns the 16-bit samples of each channel into the same floats, for those who read them without a copy. */
+    struct Factors
+    {
+        float left, right;
+    };
+
+    /** Nothing where the scaling changes within these samples. */
+    std::optional<Factors> findFactors (int startSample, int number) const noexcept;
 
     /** Takes the scaling out of the 16-bit samples themselves, which costs quiet passages their extra precision. */
     void flattenNormalisation();

@@ -197,6 +197,9 @@ public:
     /** Keeps a list of sounds for each group, so that a note tests those of its group only. */
     void setSortByRRGroup (bool shouldSort);
 
+    /** Not on the audio thread, after all sounds were replaced: notes find theirs sooner. */
+    void sortSoundsByKey();
+
     /** Looks up anew which groups are mapped to each key and velocity. Does nothing while the groups cycle. */
     void refreshRRMap();
 

@@ -123,6 +123,12 @@ void ModulatorSampler::removeSoundForTree (const juce::ValueTree& sampleNode)
     getSampleMap().sendSoundCountMessage();
 }
 
+void ModulatorSampler::sortSoundsByKey()
+{
+    if (keyIndex != nullptr)
+        keyIndex->refresh();
+}
+
 void ModulatorSampler::resetVoicesOf (const ModulatorSamplerSound& sound)
 {
     for (int i = 0; i < Synthesiser::getNumVoices(); ++i)

@@ -1,6 +1,7 @@
 #include "sampler/ModulatorSamplerVoice.h"
 
 #include "core/controller/MainController.h"
+#include "core/effects/EffectProcessorChain.h"
 #include "core/logging/DebugLogger.h"
 #include "core/modulation/ModulationChainBuffer.h"
 #include "sampler/ModulatorSampler.h"
@@ -82,21 +83,40 @@ void ModulatorSamplerVoice::calculateBlock (int startSample, int numSamples)
     const DebugLogger::ScopedPerformanceWarning measure (location, &sampler);
 
     auto& logger = sampler.getMainController()->getDebugLogger();
-    logger.addFailure (&sampler, location, isAnyMicPlaying() || getEndOfSource() >= 0, 0.0);
+
+    if (logger.isRecording())
+        logger.addFailure (&sampler, location, isAnyMicPlaying() || getEndOfSource() >= 0, 0.0);
 
     const auto pitch = calculatePitch (startSample, numSamples);
+    const auto gain = calculateGain (startSample, numSamples);
+
+    // The effects hear the sample as it is. Without any, it gets its constant gain where it's read.
+    const auto hasEffects = sampler.getEffectChain().hasVoiceEffects();
+    const auto gainOfSource = hasEffects ? StereoGain {} : gain.constant;
 
     for (int i = 0; i < (int) micVoices.size(); ++i)
-        renderMicPosition (i, pitch, startSample, numSamples);
+        renderMicPosition (i, pitch, gainOfSource, startSample, numSamples);
 
     if (! isAnyMicPlaying() && getEndOfSource() < 0)
         endSource (findEndOfSamples (startSample, numSamples));
 
-    for (int channel = 0; channel < voiceBuffer.getNumChannels(); ++channel)
-        logger.checkSampleData (&sampler, location, channel % 2 == 0, voiceBuffer.getReadPointer (channel, startSample), numSamples);
+    if (logger.isRecording())
+        for (int channel = 0; channel < voiceBuffer.getNumChannels(); ++channel)
+            logger.checkSampleData (&sampler, location, channel % 2 == 0, voiceBuffer.getReadPointer (channel, startSample), numSamples);
 
-    applyVoiceEffects (startSample, numSamples);
-    applyGains (startSample, numSamples);
+    if (hasEffects)
+    {
+        applyVoiceEffects (startSample, numSamples);
+
+        for (int channel = 0; channel < voiceBuffer.getNumChannels(); ++channel)
+            voiceBuffer.applyGain (channel, startSample, numSamples, channel % 2 == 0 ? gain.constant.left : gain.constant.right);
+    }
+
+    for (const auto* gains : gain.modulation)
+        if (gains != nullptr)
+            for (int channel = 0; channel < voiceBuffer.getNumChannels(); ++channel)
+                juce::FloatVectorOperations::multiply (voiceBuffer.getWritePointer (channel, startSample), gains + startSample, numSamples);
+
     showPosition();
 }
 
@@ -120,30 +140,34 @@ ModulatorSamplerVoice::BlockPitch ModulatorSamplerVoice::calculatePitch (int sta
         sum += *step;
     }
 
-    return { rate, sum, modulation };
+    return { rate, sum, modulation + startSample };
 }
 
-void ModulatorSamplerVoice::renderMicPosition (int index, const BlockPitch& pitch, int startSample, int numSamples)
+void ModulatorSamplerVoice::renderMicPosition (int index, const BlockPitch& pitch, StereoGain gain, int startSample, int numSamples)
 {
     auto& voice = *micVoices[(size_t) index];
-    juce::AudioBuffer<float> output (voiceBuffer.getArrayOfWritePointers() + 2 * index, 2, voiceBuffer.getNumSamples());
+    auto* left = voiceBuffer.getWritePointer (2 * index, startSample);
+    auto* right = voiceBuffer.getWritePointer (2 * index + 1, startSample);
 
     if (! voice.isPlaying())
-        return output.clear (startSample, numSamples);
+    {
+        juce::FloatVectorOperations::clear (left, numSamples);
+        juce::FloatVectorOperations::clear (right, numSamples);
+        return;
+    }
 
     voice.setStep (pitch.step);
     voice.setPitchData (pitch.steps);
     voice.setSamplesThisBlock (pitch.numSourceSamples);
-    voice.renderNextBlock (output, startSample, numSamples);
+    voice.setGain (gain);
+    voice.render (left, right, numSamples);
 
     if (voice.isPlaying())
         voiceUptime = voice.getVoicePosition();
 }
 
-void ModulatorSamplerVoice::applyGains (int startSample, int numSamples)
+ModulatorSamplerVoice::BlockGain ModulatorSamplerVoice::calculateGain (int startSample, int numSamples) const noexcept
 {
-    using Vector = juce::FloatVectorOperations;
-
     const auto& modulation = sampler.getGainRecord();
     const auto crossfade = sampler.calculateGroupCrossfade (currentSound->getRRGroup(), startSample, numSamples);
     auto gain = currentSound->getGain() * velocityCrossfadeGain * crossfade.constantGain;
@@ -151,25 +175,17 @@ void ModulatorSamplerVoice::applyGains (int startSample, int numSamples)
     if (modulation.getCurrentValues() == nullptr)
         gain *= modulation.getConstantValue();
 
-    for (int channel = 0; channel < voiceBuffer.getNumChannels(); ++channel)
-    {
-        auto* samples = voiceBuffer.getWritePointer (channel, startSample);
-        const auto channelGain = gain * currentSound->getBalanceGain (channel % 2 != 0);
-
-        for (const auto* gains : { modulation.getCurrentValues(), crossfade.gains })
-            if (gains != nullptr)
-                Vector::multiply (samples, gains + startSample, numSamples);
-
-        if (channelGain != 1.0f)
-            Vector::multiply (samples, channelGain, numSamples);
-    }
+    return { { gain * currentSound->getBalanceGain (false), gain * currentSound->getBalanceGain (true) }, { modulation.getCurrentValues(), crossfade.gains } };
 }
 
 void ModulatorSamplerVoice::showPosition() noexcept
 {
+    if (sampler.getLastStartedVoice() != this)
+        return;
+
     const auto* source = currentSound->getStreamingSound();
 
-    if (sampler.getLastStartedVoice() != this || source == nullptr || source->getSampleLength() <= 0)
+    if (source == nullptr || source->getSampleLength() <= 0)
         return;
 
     auto position = (int) voiceUptime;

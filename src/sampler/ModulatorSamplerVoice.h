@@ -42,12 +42,18 @@ private:
         const float* steps;     // for each sample, or null
     };
 
+    struct BlockGain
+    {
+        StereoGain constant;
+        std::array<const float*, 2> modulation;     // for each sample from the start of the block on, or null
+    };
+
     int getStartOffset (const StreamingSamplerSound&) const noexcept;
     BlockPitch calculatePitch (int startSample, int numSamples) noexcept;
-    void renderMicPosition (int index, const BlockPitch&, int startSample, int numSamples);
+    BlockGain calculateGain (int startSample, int numSamples) const noexcept;
+    void renderMicPosition (int index, const BlockPitch&, StereoGain, int startSample, int numSamples);
     bool isAnyMicPlaying() const noexcept;
     int findEndOfSamples (int startSample, int numSamples) const noexcept;
-    void applyGains (int startSample, int numSamples);
     void showPosition() noexcept;
 
     ModulatorSampler& sampler;

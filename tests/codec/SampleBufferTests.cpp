@@ -76,6 +76,19 @@ TEST_CASE ("16-bit samples turn into floats with their scaling taken out")
         }
     }
 
+    SUBCASE ("factors do the same where the scaling stays")
+    {
+        const auto buffer = makeFixed ({ { 7, 400, 400, 400, 5 }, { 7, 800, 800, 800, 5 } }, { { 2, 3, 1, 4 } });
+        buffer.convertToFloatWithNormalisation (dest, 2, 1, 3);
+        const auto factors = buffer.findFactors (1, 3);
+        REQUIRE (factors.has_value());
+        CHECK (400.0f * factors->left == left[0]);
+        CHECK (800.0f * factors->right == right[0]);
+        CHECK (buffer.findFactors (4, 1)->left == 1.0f / full);
+        CHECK_FALSE (buffer.findFactors (0, 2).has_value());
+        CHECK_FALSE (buffer.findFactors (3, 2).has_value());
+    }
+
     SUBCASE ("flattening keeps the values at 16 bits")
     {
         auto buffer = makeFixed ({ { 400, 401, 32767, -400 } }, { { 2, 0, 0, 2 } });

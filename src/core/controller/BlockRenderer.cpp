@@ -258,12 +258,12 @@ void BlockRenderer::renderTree (RootChain& root, int numWanted)
 
     // What is nearest to the end belongs to the next samples: wherever a host cuts its blocks, events act at the same time.
     const auto halfRaster = raster / 2 / oversamplingFactor;
-    OrvaEventBuffer due;
-    waitingEvents.moveEventsBelow (juce::jmin (numSamples, numSamples - halfRaster + 1), due);
+    dueEvents.clear();
+    waitingEvents.moveEventsBelow (juce::jmin (numSamples, numSamples - halfRaster + 1), dueEvents);
     waitingEvents.addToTimeStamps (-numSamples);
     events.clear();
 
-    for (const auto& event : due)
+    for (const auto& event : dueEvents)
         controller.getEventIdTable().handOn (event, [&] (const OrvaEvent& e) { addTo (events, e); });
 
     controller.getDebugLogger().logEvents (events);

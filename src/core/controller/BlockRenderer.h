@@ -115,6 +115,7 @@ private:
     int numBadBlocks = 0;                      // in a row, with samples that are no numbers
 
     OrvaEventBuffer events, waitingEvents;     // of this block; for the next samples that are rendered
+    OrvaEventBuffer dueEvents;                 // on their way from the latter to the former; kept, because a new buffer is cleared first
     OrvaEventBuffer keptEvents;                // of silent blocks
     juce::MidiBuffer keptController;           // one of them
     PreviewPlayer preview;

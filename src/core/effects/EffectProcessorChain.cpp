@@ -270,7 +270,7 @@ void EffectProcessorChain::computeVoiceEffectChains (int startSample, int numSam
 
 void EffectProcessorChain::renderVoiceEffects (int voiceIndex, juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
 {
-    if (isBypassed() || voiceEffects.empty())
+    if (! hasVoiceEffects())
         return;
 
     const DebugLogger::ScopedPerformanceWarning measure (DebugLogger::Location::VoiceEffectRendering, this);

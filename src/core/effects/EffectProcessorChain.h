@@ -37,6 +37,9 @@ public:
     void renderVoiceEffects (int voiceIndex, juce::AudioBuffer<float>&, int startSample, int numSamples);
     void processSubBlock (juce::AudioBuffer<float>&, int startSample, int numSamples);
 
+    /** False when `renderVoiceEffects` leaves every voice as it is. */
+    bool hasVoiceEffects() const noexcept    { return ! voiceEffects.empty() && ! isBypassed(); }
+
     /** Once, at the end of the block. */
     void processMasterEffects (juce::AudioBuffer<float>&);
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <bitset>
+#include <optional>
 #include <vector>
 #include "core/modulation/Modulator.h"
 #include "core/modulation/TimeModulation.h"
@@ -29,6 +30,9 @@ public:
 
     /** False when the envelope has ended, so that its voice may end. */
     virtual bool isPlaying (int voiceIndex) const = 0;
+
+    /** The value at which the voice stays until something happens, such as a sustain level. What rests isn't computed. */
+    virtual std::optional<float> getRestingValue (int /*voiceIndex*/) const    { return {}; }
 
     /** Puts the voice's state back to idle. */
     virtual void reset (int /*voiceIndex*/)           {}

@@ -124,26 +124,18 @@ void ModulationChainBuffer::calculateMonophonicValues (int startSample, int numS
         lastMonoValue = monoValues[static_cast<size_t> (start + num - 1)];
 }
 
-void ModulationChainBuffer::calculateVoiceValues (int voiceIndex, int startSample, int numSamples)
+void ModulationChainBuffer::calculateActiveValues (int voiceIndex, int startSample, int numSamples)
+{
+    if (isResting (voiceIndex))
+        constantValue = voiceStartValues[static_cast<size_t> (voiceIndex)];
+    else
+        calculateMovingValues (voiceIndex, startSample, numSamples);
+}
+
+void ModulationChainBuffer::calculateMovingValues (int voiceIndex, int startSample, int numSamples)
 {
     const auto voice = static_cast<size_t> (voiceIndex);
-    currentValues = nullptr;
-
-    if (chain->voiceStartOnly)
-    {
-        constantValue = voiceConstantValues[voice];
-        return;
-    }
-
     const auto start = startSample / samplesPerValue, num = numSamples / samplesPerValue;
-
-    // Most chains are empty.
-    if (! chain->hasActive() && ! isLeftByEnvelope (voice))
-    {
-        constantValue = voiceConstantValues[voice] = chain->getNeutralValue();
-        return showVoiceValue (voiceIndex, start, num);
-    }
-
     const auto hasMono = includeMonoValues && chain->hasMonophonicValues();
 
     // Someone turns the intensity of a voice-start modulator.
@@ -181,9 +173,27 @@ void ModulationChainBuffer::calculateVoiceValues (int voiceIndex, int startSampl
     chain->currentVoice = -1;
 }
 
-bool ModulationChainBuffer::isLeftByEnvelope (size_t voice) const noexcept
+/** Most voices are held, and their gain stays what it was at the end of the last range. The voice that displays show is always computed. */
+bool ModulationChainBuffer::isResting (int voiceIndex) const
 {
-    return expandVoiceValues && (voiceGlides[voice] != 0.0f || voiceVersions[voice] != chain->getEnvelopeVersion());
+    if (! expandVoiceValues || chain->getMode() != Modulation::GainMode || ! chain->hasPolyEnvelopes() || voiceIndex == chain->lastStartedVoice
+        || (includeMonoValues && chain->hasMonophonicValues()) || isLeftByEnvelope (static_cast<size_t> (voiceIndex)))
+        return false;
+
+    auto value = chain->getConstantVoiceValue (voiceIndex);
+
+    for (const auto* envelope : chain->getActive().polyEnvelopes)
+    {
+        const auto resting = envelope->getRestingValue (voiceIndex);
+
+        if (! resting)
+            return false;
+
+        value *= envelope->getContribution (*resting);
+    }
+
+    constexpr auto inaudible = 1.0e-6f;
+    return std::abs (value - voiceStartValues[static_cast<size_t> (voiceIndex)]) < inaudible;
 }
 
 /** A voice that sounds while an envelope is bypassed goes on from where it was. */

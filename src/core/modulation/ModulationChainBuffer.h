@@ -40,7 +40,28 @@ public:
     void calculateMonophonicValues (int startSample, int numSamples);
 
     /** One voice after the other: the values stay until the next call. */
-    void calculateVoiceValues (int voiceIndex, int startSample, int numSamples);
+    void calculateVoiceValues (int voiceIndex, int startSample, int numSamples)
+    {
+        const auto voice = static_cast<size_t> (voiceIndex);
+        currentValues = nullptr;
+
+        if (chain->voiceStartOnly)
+        {
+            constantValue = voiceConstantValues[voice];
+        }
+        else if (chain->hasActive() || isLeftByEnvelope (voice))
+        {
+            calculateActiveValues (voiceIndex, startSample, numSamples);
+        }
+        else
+        {
+            // Most chains are empty.
+            constantValue = voiceConstantValues[voice] = chain->getNeutralValue();
+
+            if (voiceIndex == chain->lastStartedVoice)
+                showVoiceValue (voiceIndex, startSample / TimeModulation::samplesPerValue, numSamples / TimeModulation::samplesPerValue);
+        }
+    }
 
     /** For owners that render once per block, whatever ranges the block was cut into: computes monophonic values and
         those of voice 0, and keeps one value per sample for the whole block so far. */
@@ -76,7 +97,15 @@ private:
     bool expandToAudioRate (const float* values, int startSample, int numSamples, float& lastValue) noexcept;
     void combine (const float* source, float* destination, int startValue, int numValues) const noexcept;
     void showVoiceValue (int voiceIndex, int startValue, int numValues) noexcept;
-    bool isLeftByEnvelope (size_t voice) const noexcept;
+    void calculateActiveValues (int voiceIndex, int startSample, int numSamples);
+
+    bool isLeftByEnvelope (size_t voice) const noexcept
+    {
+        return expandVoiceValues && (voiceGlides[voice] != 0.0f || voiceVersions[voice] != chain->getEnvelopeVersion());
+    }
+
+    bool isResting (int voiceIndex) const;
+    void calculateMovingValues (int voiceIndex, int startSample, int numSamples);
     void glideFromEnvelope (size_t voice, int startValue, int numValues) noexcept;
 
     std::unique_ptr<ModulatorChain> chain;

@@ -149,6 +149,9 @@ void ModulatorSynth::checkSamples (DebugLogger::Location location, int startSamp
 {
     auto& logger = getMainController()->getDebugLogger();
 
+    if (! logger.isRecording())
+        return;
+
     for (int i = 0; i < internalBuffer.getNumChannels(); ++i)
         logger.checkSampleData (this, location, i % 2 == 0, internalBuffer.getReadPointer (i, startSample), numSamples);
 }

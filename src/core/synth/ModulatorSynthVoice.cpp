@@ -137,6 +137,12 @@ bool ModulatorSynthVoice::isPlaying() const noexcept
     return endOfSource < 0 && (gainChain.hasPolyEnvelopes() ? gainChain.isPlaying (voiceIndex) : ! isTailingOff);
 }
 
+/** Nothing ends it now: that is so for most voices in most blocks. */
+bool ModulatorSynthVoice::goesOn() const noexcept
+{
+    return isPlaying() && (ownerSynth->getGainChain()->hasPolyEnvelopes() || ! ownerSynth->needsGainEnvelope());
+}
+
 /** What counts is what leaves the voice: its effects may hear more, if its gain comes behind them. */
 bool ModulatorSynthVoice::isAudible (int startSample, int numSamples) const noexcept
 {
@@ -217,17 +223,19 @@ void ModulatorSynthVoice::renderNextBlock (juce::AudioBuffer<float>& output, int
     calculateBlock (startSample, numSamples);
     applyEventGain (startSample, numSamples);
 
+    const auto ends = killThisVoice || ! goesOn();
+
     if (killThisVoice)
         applyKillFade (startSample, numSamples);
-    else if (isActive)
+    else if (isActive && ends)
         fadeOutEffects (startSample, numSamples);
 
     for (int i = juce::jmin (voiceBuffer.getNumChannels(), output.getNumChannels()); --i >= 0;)
-        output.addFrom (i, startSample, voiceBuffer, i, startSample, numSamples);
+        juce::FloatVectorOperations::add (output.getWritePointer (i, startSample), voiceBuffer.getReadPointer (i, startSample), numSamples);
 
     lastSample = startSample + numSamples - 1;
 
-    if (isActive)
+    if (isActive && ends)
         checkRelease();
 }
 

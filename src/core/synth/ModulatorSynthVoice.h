@@ -112,6 +112,7 @@ private:
     void applyRequestedFactors() noexcept;
     void applyEventGain (int startSample, int numSamples) noexcept;
     bool isPlaying() const noexcept;
+    bool goesOn() const noexcept;
     bool isAudible (int startSample, int numSamples) const noexcept;
     int findEndOfSound (int startSample, int numSamples) const noexcept;
     void fadeOutEffects (int startSample, int numSamples) noexcept;

@@ -110,6 +110,16 @@ bool AhdsrEnvelope::isPlaying (int voiceIndex) const
     return isMonophonic() || getEnvelopeState (voiceIndex).state != State::Idle;
 }
 
+std::optional<float> AhdsrEnvelope::getRestingValue (int voiceIndex) const
+{
+    const auto& state = getEnvelopeState (voiceIndex);
+
+    if (state.state == State::Sustain && state.settingsVersion == settingsVersion && state.value == state.sustainLevel)
+        return state.sustainLevel;
+
+    return {};
+}
+
 void AhdsrEnvelope::showState (State newState) noexcept
 {
     if (displayedState != newState)

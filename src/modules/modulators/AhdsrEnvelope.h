@@ -47,6 +47,7 @@ public:
     void stopVoice (int voiceIndex) override;
     void reset (int voiceIndex) override;
     bool isPlaying (int voiceIndex) const override;
+    std::optional<float> getRestingValue (int voiceIndex) const override;
     void calculateBlock (int startValue, int numValues) override;
 
     /** What the voice that was started last does, and since when, in seconds of the controller's uptime. For displays. */

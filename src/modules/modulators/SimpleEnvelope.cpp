@@ -79,6 +79,14 @@ bool SimpleEnvelope::isPlaying (int voiceIndex) const
     return isMonophonic() || getEnvelopeState (voiceIndex).phase != Phase::Idle;
 }
 
+std::optional<float> SimpleEnvelope::getRestingValue (int voiceIndex) const
+{
+    if (getEnvelopeState (voiceIndex).phase == Phase::Sustain)
+        return 1.0f;
+
+    return {};
+}
+
 //==============================================================================
 /** A movement over the full range that takes the given number of steps. A curve heads for a target beyond its end, which
     it passes after `logOfDistance` time constants. */

@@ -27,6 +27,7 @@ public:
     void stopVoice (int voiceIndex) override;
     void reset (int voiceIndex) override;
     bool isPlaying (int voiceIndex) const override;
+    std::optional<float> getRestingValue (int voiceIndex) const override;
     void calculateBlock (int startValue, int numValues) override;
 
 private:

@@ -149,6 +149,7 @@ void SampleMap::loadFromValueTree (const juce::ValueTree& map)
     createSounds();
     setUpGroups();
     sampler.refreshRRMap();
+    sampler.sortSoundsByKey();
     sampler.refreshMemoryUsage();
     isComplete = true;
     sampler.reportUnreadableSamples();

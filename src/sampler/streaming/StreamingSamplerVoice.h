@@ -1,12 +1,18 @@
 #pragma once
 
+#include "sampler/streaming/Interpolation.h"
 #include "sampler/streaming/SampleLoader.h"
 
 namespace orva
 {
 
-/** Plays one streaming sound at a changing speed, with linear interpolation, and nothing else: gain, envelopes and
-    modulation belong to its owner, which tells it for each block how far to advance. */
+struct StereoGain
+{
+    float left = 1.0f, right = 1.0f;
+};
+
+/** Plays one streaming sound at a changing speed, with linear interpolation, and nothing else: envelopes and modulation
+    belong to its owner, which tells it for each block how far to advance. */
 class StreamingSamplerVoice : public juce::SynthesiserVoice
 {
 public:
@@ -34,8 +40,9 @@ public:
     /** Before a note: how many samples to skip, at most what the sound allows. */
     void setStartOffset (int numSamples) noexcept               { startOffset = numSamples; }
 
-    // Before each block: the source samples that it consumes, and the step of each sample, at most 16 (null: always `setStep`'s).
+    // Before each block: the source samples that it consumes, its gain, and the step of each sample, at most 16 (null: always `setStep`'s).
     void setSamplesThisBlock (double numSamples) noexcept       { samplesThisBlock = numSamples; }
+    void setGain (StereoGain newGain) noexcept                  { constantGain = newGain; }
     void setPitchData (const float* stepOfEachSample) noexcept  { pitchData = stepOfEachSample; }
 
     /** In samples after the sample's start. */
@@ -53,7 +60,8 @@ public:
     void pitchWheelMoved (int) override                         {}
     void controllerMoved (int, int) override                    {}
 
-    /** Overwrites the first two channels. An idle voice leaves them alone. */
+    /** Overwrites both channels. An idle voice leaves them alone. */
+    void render (float* left, float* right, int numSamples);
     void renderNextBlock (juce::AudioBuffer<float>& output, int startSample, int numSamples) override;
     using juce::SynthesiserVoice::renderNextBlock;
 
@@ -61,21 +69,22 @@ private:
     /** The samples of this block; available tells how many are there before the disk was late. */
     struct Source
     {
-        const float* channels[2];
+        SourceSamples left, right;
+        bool isStereo;      // else the left ones are all there is
         int available;
     };
 
     Source findSource (int readIndex, int numNeeded);
     void copyToTempBuffer (const olac::SampleBuffer&, int sourceStart, int destStart, int numSamples);
-    void interpolate (const float* source, double position, float* output, const float* steps, int numSamples) const;
     float getGainAt (double positionInReadBuffer) const noexcept;
-    void fadeTo (float newGain, juce::AudioBuffer<float>& output, int startSample, int numSamples);
+    void fadeTo (float newGain, float* left, float* right, int numSamples);
     void advance (int numSamples);
 
     SampleLoader loader;
     juce::AudioBuffer<float>* tempBuffer = nullptr;
     const float* pitchData = nullptr;
     double samplesThisBlock = 0.0, voicePosition = 0.0, step = 0.0;
+    StereoGain constantGain;
     float gain = 1.0f;      ///< less while the disk is late
     int startOffset = 0;
     bool playing = false;

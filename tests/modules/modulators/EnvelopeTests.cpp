@@ -154,6 +154,59 @@ TEST_CASE ("An AHDSR voice without sustain ends by itself, others follow a new l
     CHECK (values.back() == doctest::Approx (0.5012f).epsilon (0.001));
 }
 
+TEST_CASE ("A held voice whose gain rests follows what is turned like the one that displays show, which is always computed")
+{
+    TestChain shown, resting;
+    std::vector<std::function<void (float)>> knobs;
+
+    for (auto* chain : { &shown, &resting })
+    {
+        chain->buffer.expandVoiceValues = true;
+        auto& velocity = chain->add<TestVoiceStart> (0.5f);
+        auto& sustain = chain->add<AhdsrEnvelope> (0.8f);
+        auto& simple = chain->add<SimpleEnvelope>();
+        set (sustain, { { AhdsrEnvelope::Decay, 10.0f }, { AhdsrEnvelope::Sustain, -6.0f } });
+
+        knobs.push_back ([&] (float value) { velocity.setIntensity (value); });
+        knobs.push_back ([&] (float value) { sustain.setIntensity (value); });
+        knobs.push_back ([&] (float value) { simple.setIntensity (value); });
+        knobs.push_back ([&] (float value) { set (sustain, { { AhdsrEnvelope::Sustain, -20.0f * value } }); });
+        chain->startVoice (0, 40);
+    }
+
+    resting.startVoice (1);
+    const auto numKnobs = knobs.size() / 2;
+
+    const auto compare = [&] (int numBlocks)
+    {
+        for (int block = 0; block < numBlocks; ++block)
+        {
+            const auto expected = shown.render (0, 0, 64), values = resting.render (0, 0, 64);
+            REQUIRE (std::equal (values.begin(), values.end(), expected.begin(), [] (float a, float b) { return std::abs (a - b) < 3.0e-6f; }));
+        }
+    };
+
+    compare (300);
+    CHECK (resting.buffer.getCurrentValues() == nullptr);
+
+    for (size_t i = 0; i < numKnobs; ++i)
+    {
+        for (const float value : { 0.3f, 0.3001f, 1.0f })
+        {
+            CAPTURE (i);
+            CAPTURE (value);
+            knobs[i] (value);
+            knobs[i + numKnobs] (value);
+            compare (100);
+        }
+    }
+
+    shown.stopVoice (0);
+    resting.stopVoice (0);
+    compare (20);
+    CHECK (resting.render (0, 0, 64).back() < 0.5f);
+}
+
 TEST_CASE ("An AHDSR attack goes on to a sustain level above its own")
 {
     for (const float attack : { 0.0f, 20.0f })
