@@ -38,6 +38,11 @@ void PhaseFX::prepareToPlay (double newSampleRate, int samplesPerBlock)
     MasterEffectProcessor::prepareToPlay (newSampleRate, samplesPerBlock);
 
     glideLength = static_cast<int> (0.05 * newSampleRate);
+    endRest();
+}
+
+void PhaseFX::endRest()
+{
     forEachGlide ([] (auto& glide, float target) { glide.jumpTo (target); });
     modulation.reset();
 }

@@ -95,6 +95,7 @@ private:
 void playRandomly (Plugin& plugin, const Arguments& arguments)
 {
     const auto instance = plugin.create();
+    PluginPlayer player (*instance);
     const auto& parameters = instance->getParameters();
     juce::MemoryBlock state;
     instance->getStateInformation (state);
@@ -102,6 +103,9 @@ void playRandomly (Plugin& plugin, const Arguments& arguments)
     std::vector<RandomPlayer::Action> actions {
         { "save state", [&] (juce::Random&) { state.reset(); instance->getStateInformation (state); } },
         { "restore state", [&] (juce::Random&) { instance->setStateInformation (state.getData(), static_cast<int> (state.getSize())); } },
+        { "change the tempo", [&] (juce::Random& random) { player.setTempo (40.0 + random.nextInt (200)); } },
+        { "jump in the song", [&] (juce::Random& random) { player.jumpTo (random.nextInt (200) * 0.25); } },
+        { "start or stop the song", [&] (juce::Random&) { player.startOrStop(); } },
         { "change program", [&] (juce::Random& random) { instance->setCurrentProgram (random.nextInt (juce::jmax (1, instance->getNumPrograms()))); } },
     };
 
@@ -112,7 +116,6 @@ void playRandomly (Plugin& plugin, const Arguments& arguments)
     auto settings = getPlayerSettings (arguments);
     settings.releaseSeconds = 60.0;     // for the longest echoes
 
-    PluginPlayer player (*instance);
     failWith (RandomPlayer (player, actions).play (settings));
     std::cout << "Played without a problem\n";
 }
