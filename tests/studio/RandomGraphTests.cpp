@@ -276,13 +276,13 @@ private:
 
     void takeApart()
     {
-        if (const auto node = pickNode ([] (auto& n) { return n.getAsRestorableNode() != nullptr || n.getValueTree().hasProperty (PropertyIds::FreezedPath); }))
+        if (const auto node = pickNode ([] (auto& n) { return n.getAsRestorableNode() != nullptr; }))
         {
             done << " " << node->getNodeId();
 
             {
                 const UserEdit edit (*node);
-                node->getAsRestorableNode() != nullptr ? GraphActions::unfreeze (*node) : GraphActions::freeze (*node);
+                GraphActions::unfreeze (*node);
             }
 
             orva::test::pumpMessages (5);       // a view may have asked for it
