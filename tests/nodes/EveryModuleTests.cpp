@@ -381,7 +381,7 @@ namespace
         }
 
         const Place place;
-        const double rate;
+        double rate;
         SampleFolder samples;
         ScriptInstance instance { SamplerInstance::makeParts() };
         ModulatorSynth* synth = nullptr;
@@ -538,12 +538,12 @@ TEST_CASE ("Every module: has the same level and pitch at any rate")
     });
 }
 
-TEST_CASE ("Every module: sounds as new after it was prepared again")
+TEST_CASE ("Every module: sounds as new after it was prepared again, at another rate")
 {
     forEachModule (restarts, 3, [] (Player& played, const Place& place, int seed)
     {
         // Wheel and controller stay where they are.
-        Player fresh (place, seed);
+        Player fresh (place, seed, 48000.0);
         juce::MidiBuffer controllers;
         controllers.addEvent (juce::MidiMessage::pitchWheel (1, 8192), 0);
         controllers.addEvent (juce::MidiMessage::controllerEvent (1, 1, 64), 0);
@@ -564,7 +564,8 @@ TEST_CASE ("Every module: sounds as new after it was prepared again")
         for (auto* player : { &played, &fresh })
         {
             player->play (0.1, controllers);
-            player->instance.prepareForPlayback (44100.0, 1024);
+            player->rate = 48000.0;
+            player->instance.prepareForPlayback (player->rate, 1024);
         }
 
         // Twice, since some tell what others mean.
@@ -572,7 +573,7 @@ TEST_CASE ("Every module: sounds as new after it was prepared again")
             for (const auto& [control, value] : settings)
                 played.set (control, value);
 
-        const auto song = makeSong (44100.0, seed + 1);
+        const auto song = makeSong (48000.0, seed + 1);
         CHECK (getDifference (played.play (1.3, song), fresh.play (1.3, song)) < 0.0001f);
     });
 }

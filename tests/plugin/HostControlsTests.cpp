@@ -94,12 +94,21 @@ TEST_CASE ("values go both ways between the host and the controls, and into the 
     power.removeListener (&host);
 
     plugin.module.setAttribute (0, 440.0f, juce::sendNotification);
+
+    // What the host sets while audio runs waits for the next block, but not to be saved.
+    juce::AudioBuffer<float> audio (4, 512);
+    juce::MidiBuffer midi;
+    plugin.processor->prepareToPlay (48000.0, 512);
+    plugin.processor->processBlock (audio, midi);
+    std::thread ([&] { power.setValue (1.0f); }).join();
+
     juce::MemoryBlock state;
     plugin.processor->getStateInformation (state);
 
     ScriptedPlugin other (controls);
     other.processor->setStateInformation (state.getData(), static_cast<int> (state.getSize()));
     CHECK (other.module.getAttribute (0) == 440.0f);
+    CHECK (other.module.getAttribute (1) == 1.0f);
     CHECK (other.get (0).getText (other.get (0).getValue(), 100) == "440.0");
 }
 
@@ -228,6 +237,7 @@ TEST_CASE ("what a host automates while the script is compiled reaches the knob'
         return static_cast<float> (plugin.module.getScriptEngine()->getRootObject().getValue ("heard"));
     };
 
+    play();
     plugin.module.compileScript();
     CHECK (waitUntil ([&] { play(); return getHeard() == 0.7f; }));
     CHECK (plugin.module.getAttribute (0) == 0.7f);

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 #include "core/controller/BlockRenderer.h"
 #include "core/controller/SampleManager.h"
+#include "core/threads/JavascriptThreadPool.h"
 #include "core/threads/LockHelpers.h"
 #include "tests/plugin/TestInstrument.h"
 
@@ -92,7 +93,7 @@ TEST_CASE ("offline: what sounds fades out without a click, and a note of the sa
 
 TEST_CASE ("offline: after a wait in vain blocks come at once, until the work is done")
 {
-    OfflineHost host;
+    OfflineHost host ("Content.addKnob ('K', 0, 0);");
     host.render();
 
     OutputSmoother output;
@@ -113,6 +114,19 @@ TEST_CASE ("offline: after a wait in vain blocks come at once, until the work is
     host.instrument->getSampleManager().waitForDeferredCalls (5000);
     CHECK (measure() < 50);
     host.defer ([] { juce::Thread::sleep (80); });
+    CHECK (measure() >= 50);
+
+    // A callback that a block has left to the script's thread counts as well.
+    {
+        const KillStateHandler::ScopedAudioThread block (host.instrument->getKillStateHandler());
+        auto* script = JavascriptMidiProcessor::findFrontModules (*host.instrument).front();
+        host.instrument->getJavascriptThreadPool().addJob (JavascriptThreadPool::Task::Kind::HighPriorityCallback, script, [] (ScriptTaskTarget*)
+        {
+            juce::Thread::sleep (80);
+            return juce::Result::ok();
+        });
+    }
+
     CHECK (measure() >= 50);
 }
 

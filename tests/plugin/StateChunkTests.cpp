@@ -165,6 +165,38 @@ TEST_CASE ("a project is saved at once after a preset was chosen while no audio 
     CHECK (juce::Time::getMillisecondCounter() - start < 200);
 }
 
+TEST_CASE ("a preset that was chosen while notes sound is in the next project, but leaves nothing in one that is opened")
+{
+    const auto instrument = createTestInstrument ("Content.addKnob ('K', 0, 0);"), other = createTestInstrument ("Content.addKnob ('K', 0, 0);");
+    const auto getKnobs = [] (auto& i) -> Processor& { return *JavascriptMidiProcessor::findFrontModules (*i).front(); };
+    const auto set = [&] (float value) { getKnobs (instrument).setAttribute (0, value, juce::sendNotification); };
+    auto& presets = instrument->getUserPresetHandler();
+
+    set (0.25f);
+    const auto project = getState (*instrument);
+    set (0.75f);
+    const auto preset = presets.createUserPresetTree();
+    set (0.5f);
+
+    const auto chooseWhilePlaying = [&]
+    {
+        juce::AudioBuffer<float> audio (4, 512);
+        juce::MidiBuffer midi;
+        instrument->processBlock (audio, midi);
+        presets.loadUserPreset (preset, false);
+    };
+
+    instrument->prepareToPlay (44100.0, 512);
+    chooseWhilePlaying();
+    setState (*other, getState (*instrument));
+    CHECK (getKnobs (other).getAttribute (0) == 0.75f);
+
+    chooseWhilePlaying();
+    setState (*instrument, project);
+    CHECK (presets.waitForPendingLoad());
+    CHECK (getKnobs (instrument).getAttribute (0) == 0.25f);
+}
+
 TEST_CASE ("hosts are told how long the effects may ring")
 {
     const auto instrument = createTestInstrument();

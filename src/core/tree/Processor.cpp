@@ -1,6 +1,5 @@
 #include "core/tree/Processor.h"
 #include "core/controller/MainController.h"
-#include "core/macros/MacroManager.h"
 #include "core/controller/ProcessorChangeHandler.h"
 #include "core/factory/FactoryType.h"
 #include "core/macros/MacroManager.h"

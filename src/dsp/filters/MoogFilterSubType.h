@@ -19,11 +19,13 @@ struct MoogFilterSubType
         double in[4] {}, out[4] {};
     };
 
+    /** At 0.37 times the frequency, and above 10 kHz at half of it, each pole is 45 degrees late. All four are then against their input, with a quarter
+        of its level: fed back 4 times, it whistles. High cutoffs need a little less. */
     void update (const FilterSettings& settings) noexcept
     {
         const auto cutoff = 1.16 * settings.frequency / (settings.sampleRate * 0.5);
 
-        poleGain = 0.769231 * cutoff;
+        poleGain = 0.769231 * cutoff;       // 1 / 1.3, for the 0.3 that a pole takes of its last input
         damping = 1.0 - cutoff;
         feedback = std::min (4.0, settings.q * 0.5) * (1.0 - 0.15 * cutoff * cutoff);
     }

@@ -49,6 +49,10 @@ void SampleMapNotifier::queuePropertyChange (ModulatorSamplerSound& sound, const
     }
 
     sound.updateInternalData (id, newValue);
+
+    if (id == SampleIds::LoKey || id == SampleIds::HiKey)
+        ++numKeyChanges;
+
     appliedChanges.add (sound, id, newValue);
     triggerAsyncUpdate();
 }

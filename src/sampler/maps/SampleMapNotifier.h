@@ -27,6 +27,9 @@ public:
 
     void handleHeavyweightPropertyChanges();
 
+    /** Grows whenever a sample gets other keys. Any thread. */
+    int getNumKeyChanges() const noexcept           { return numKeyChanges; }
+
     /** With the voices stopped: these properties of the sound's node, or what they name, have changed. */
     void applyToAudio (ModulatorSamplerSound&, const juce::NamedValueSet&);
 
@@ -64,6 +67,7 @@ private:
     SampleMap& parent;
     ChangeList appliedChanges, waitingChanges;
     std::atomic<bool> mapChanged { false }, soundCountChanged { false };
+    std::atomic<int> numKeyChanges { 0 };
     Collector collector { *this };
 };
 

@@ -151,31 +151,48 @@ TEST_CASE ("block step: a lock that others take for moments leaves no gap in the
 
 TEST_CASE ("block step: live, too, a block waits a moment for the lock")
 {
-    constexpr int blockSize = 8192, numBlocks = 5;
+    constexpr int blockSize = 48000;        // a second: enough for a busy machine
     PlayingInstance instance (blockSize);
     juce::AudioBuffer<float> audio (2, blockSize);
     juce::MidiBuffer midi;
-    int numGaps = 0;
 
-    for (int i = 0; i < numBlocks; ++i)
+    for (int i = 0; i < 3; ++i)
     {
-        std::atomic<bool> isLocked { false };
+        std::atomic<bool> isLocked { false }, isWanted { false };
         std::thread other ([&]
         {
             const std::scoped_lock lock (instance.getLock());
             isLocked = true;
-            std::this_thread::sleep_for (std::chrono::milliseconds (2));
+            isLocked.notify_one();
+            isWanted.wait (false);
+            std::this_thread::sleep_for (std::chrono::milliseconds (20));
         });
 
-        while (! isLocked)
-            std::this_thread::yield();
-
+        isLocked.wait (false);
+        isWanted = true;
+        isWanted.notify_one();
         instance.renderBlock (audio, midi);
-        numGaps += audio.getMagnitude (0, blockSize) == 0.0f ? 1 : 0;
         other.join();
+        CHECK (audio.getMagnitude (0, blockSize) > 0.0f);
     }
+}
 
-    CHECK (numGaps < numBlocks);        // a busy machine may hold the other thread up for longer
+TEST_CASE ("block step: keys and pedals that were down when the audio stopped come up when it starts again")
+{
+    PlayingInstance instance;
+    juce::AudioBuffer<float> audio (2, 512);
+    juce::MidiBuffer midi;
+    midi.addEvent (juce::MidiMessage::controllerEvent (3, 64, 127), 0);
+    midi.addEvent (juce::MidiMessage::noteOn (3, 60, 1.0f), 0);
+    instance.renderBlock (audio, midi);
+
+    instance.root.received.clear();
+    instance.prepareForPlayback (96000.0, 512);
+    instance.renderBlock (audio, midi);
+
+    const auto hasCome = [&] (auto&& isIt) { return std::any_of (instance.root.received.begin(), instance.root.received.end(), [&] (auto& r) { return isIt (r.event); }); };
+    CHECK (hasCome ([] (auto& e) { return e.isNoteOff() && e.getNoteNumber() == 60 && e.getChannel() == 3; }));
+    CHECK (hasCome ([] (auto& e) { return e.isPedal() && ! e.isPedalDown() && e.getChannel() == 3; }));
 }
 
 TEST_CASE ("block step: a flood of controllers leaves no note hanging")

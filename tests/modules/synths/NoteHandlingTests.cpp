@@ -17,6 +17,13 @@ TEST_CASE ("A note-off ends exactly the voices of its note-on")
     t.render ({ t.noteOff (72, 1), t.noteOff (67, 3, 1) });
     t.render();
     CHECK (t.getNotes() == "64");
+
+    // Twice the same key, as drum pads play it
+    t.synth->setKillsRetriggeredNotes (false);
+    t.render ({ t.noteOn (64, 4) });
+    t.render ({ t.noteOff (64, 2) });
+    t.render();
+    CHECK (t.getNotes() == "64");
 }
 
 TEST_CASE ("A repeated note fades the earlier one out, on its channel")

@@ -403,6 +403,9 @@ TEST_CASE ("a loop lasts as many beats as it should, whatever the rates of file 
                 CHECK (static_cast<double> (i) / rate == doctest::Approx (++numClicks).epsilon (0.002));
 
         CHECK (numClicks == 3);
+
+        player.instance.setHostBpm (60.0);
+        CHECK (player.synth.getSpeedFactor() == doctest::Approx (0.25));
     }
 }
 
