@@ -79,6 +79,7 @@ constexpr Action actions[] =
     { "start",      [] (ManyKnobs& f) { ManyKnobs another (f.module.getScriptingContent()->getNumComponents() / 11 * 10); } },
     { "compile",    [] (ManyKnobs& f) { f.module.compileScript(); } },
     { "find",       [] (ManyKnobs& f) { f.evaluate ("findAll()"); } },
+    { "search",     [] (ManyKnobs& f) { f.evaluate ("Content.getAllComponents ('Knob1.*')"); } },
     { "save",       [] (ManyKnobs& f) { juce::MemoryBlock state; f.processor->getStateInformation (state); } },
     { "restore",    [] (ManyKnobs& f)
                     {

@@ -185,14 +185,14 @@ juce::int64 ModulatorSampler::getMemoryUsage() const
 void ModulatorSampler::selectSoundsByRegex (const juce::String& pattern, ModulatorSampler* sampler, juce::SelectedItemSet<ModulatorSamplerSound::Ptr>& selection)
 {
     const auto isSubtracting = pattern.startsWith ("sub:"), isAdding = pattern.startsWith ("add:");
-    const auto expression = isSubtracting || isAdding ? pattern.substring (4) : pattern;
+    const RegexFunctions::Wildcard expression (isSubtracting || isAdding ? pattern.substring (4) : pattern);
 
     if (! isSubtracting && ! isAdding)
         selection.deselectAll();
 
     for (SoundIterator sounds (*sampler); auto sound = sounds.next();)
     {
-        if (! RegexFunctions::matchesWildcard (expression, sound->getPropertyValueAsText (SampleIds::FileName)))
+        if (! expression.matches (sound->getPropertyValueAsText (SampleIds::FileName)))
             continue;
 
         if (isSubtracting)

@@ -64,9 +64,8 @@ juce::StringArray getGroups (const Match& match)
 
 /** Calls function (match) for one match after the other until it returns false. */
 template <typename Function>
-void forEachMatch (const juce::String& expression, const juce::String& text, Function&& function)
+void forEachMatch (const Expression& compiled, const juce::String& text, Function&& function)
 {
-    const Expression compiled (expression);
     const auto bytes = text.toStdString();
 
     if (! compiled.canMatch (bytes))
@@ -88,7 +87,7 @@ juce::StringArray RegexFunctions::findAllMatches (const juce::String& expression
 {
     juce::StringArray found;
 
-    forEachMatch (expression, text, [&] (const std::smatch& match)
+    forEachMatch (Expression (expression), text, [&] (const std::smatch& match)
     {
         if (group < (int) match.size())
             found.add (getGroups (match)[group]);
@@ -103,7 +102,7 @@ juce::StringArray RegexFunctions::getFirstMatch (const juce::String& expression,
 {
     juce::StringArray groups;
 
-    forEachMatch (expression, text, [&] (const std::smatch& match)
+    forEachMatch (Expression (expression), text, [&] (const std::smatch& match)
     {
         groups = getGroups (match);
         return false;
@@ -112,9 +111,20 @@ juce::StringArray RegexFunctions::getFirstMatch (const juce::String& expression,
     return groups;
 }
 
-bool RegexFunctions::matchesWildcard (const juce::String& expression, const juce::String& text)
+//==============================================================================
+struct RegexFunctions::Wildcard::Compiled
 {
-    return ! getFirstMatch (expression, text).isEmpty();
+    const Expression expression;
+};
+
+RegexFunctions::Wildcard::Wildcard (const juce::String& expression) : compiled (new Compiled { Expression (expression) }) {}
+RegexFunctions::Wildcard::~Wildcard() = default;
+
+bool RegexFunctions::Wildcard::matches (const juce::String& text) const
+{
+    bool found = false;
+    forEachMatch (compiled->expression, text, [&found] (const std::smatch&) { return ! (found = true); });
+    return found;
 }
 
 } // namespace orva

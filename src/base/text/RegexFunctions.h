@@ -18,7 +18,21 @@ struct RegexFunctions
     static juce::StringArray getFirstMatch (const juce::String& expression, const juce::String& text);
 
     /** True if the expression matches anywhere in the text. */
-    static bool matchesWildcard (const juce::String& expression, const juce::String& text);
+    static bool matchesWildcard (const juce::String& expression, const juce::String& text)     { return Wildcard (expression).matches (text); }
+
+    /** The same for many texts. */
+    class Wildcard
+    {
+    public:
+        explicit Wildcard (const juce::String& expression);
+        ~Wildcard();
+
+        bool matches (const juce::String& text) const;
+
+    private:
+        struct Compiled;
+        const std::unique_ptr<const Compiled> compiled;
+    };
 };
 
 } // namespace orva

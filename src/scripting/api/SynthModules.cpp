@@ -138,11 +138,12 @@ juce::var Synth::findModule (const juce::String& id)
 template <class Handle, class Module>
 juce::var Synth::findAllModules (Processor* root, const juce::String& regex)
 {
+    const RegexFunctions::Wildcard pattern (regex);
     juce::Array<juce::var> handles;
     Processor::Iterator<Module> modules (root);
 
     while (auto* module = modules.getNextProcessor())
-        if (RegexFunctions::matchesWildcard (regex, module->getId()))
+        if (pattern.matches (module->getId()))
             handles.add (new Handle (getScriptProcessor(), module));
 
     return handles;

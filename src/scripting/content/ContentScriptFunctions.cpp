@@ -72,10 +72,11 @@ struct Content::ScriptFunctions
         if (args.size() != 1)
             return {};
 
+        const RegexFunctions::Wildcard pattern (args.getText (0));
         juce::Array<juce::var> found;
 
         for (auto* component : content.getComponents())
-            if (RegexFunctions::matchesWildcard (args.getText (0), component->getName().toString()))
+            if (pattern.matches (component->getName().toString()))
                 found.add (toVar (component));
 
         return found;
