@@ -13,7 +13,7 @@ namespace orva
 using OverlayState = OverlayMessageBroadcaster::State;
 
 FrontendProcessorEditor::FrontendProcessorEditor (FrontendProcessor& p)
-    : juce::AudioProcessorEditor (p), frontend (p), rootTile (&p, nullptr), deactiveOverlay (&p), taskOverlay (p), debugLogBar (&p)
+    : juce::AudioProcessorEditor (p), frontend (p), rootTile (&p, nullptr), deactiveOverlay (&p), taskOverlay (p), loadingProgress (p), debugLogBar (&p)
 {
     frontend.editorOpened();
 

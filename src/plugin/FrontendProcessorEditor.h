@@ -4,6 +4,7 @@
 #include "plugin/FrontendProcessor.h"
 #include "ui/dialogs/DeactiveOverlay.h"
 #include "ui/dialogs/DebugLoggerComponent.h"
+#include "ui/dialogs/LoadingProgress.h"
 #include "ui/dialogs/ModalBaseWindow.h"
 #include "ui/dialogs/TaskOverlay.h"
 #include "ui/tiles/FloatingTile.h"
@@ -52,6 +53,7 @@ private:
     FloatingTile rootTile;
     DeactiveOverlay deactiveOverlay;
     TaskOverlay taskOverlay;
+    LoadingProgress loadingProgress;
     DebugLoggerComponent debugLogBar;
 
     float scaleFactor = 1.0f;

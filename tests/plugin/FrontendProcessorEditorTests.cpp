@@ -1,7 +1,9 @@
 #include <doctest/doctest.h>
 
+#include "core/controller/SampleManager.h"
 #include "plugin/FrontendFactory.h"
 #include "plugin/FrontendProcessorEditor.h"
+#include "tests/plugin/TestInstrument.h"
 #include "tests/support/Messages.h"
 
 namespace orva::test
@@ -53,6 +55,47 @@ TEST_CASE ("an open editor shows messages of the instrument")
     processor->postOverlayMessage (OverlayMessageBroadcaster::CustomInformation, "Hello");
     CHECK (waitUntil ([&] { return getOverlay()->isActive (OverlayMessageBroadcaster::CustomInformation); }));
     CHECK (getOverlay()->isVisible());
+}
+
+TEST_CASE ("an open editor shows how far the samples are when loading them takes long, and stays usable")
+{
+    const auto processor = createTestInstrument();
+    processor->prepareToPlay (44100.0, 512);
+    const BackgroundAudio audio (*processor);
+    const auto editor = openEditor (*processor);
+    auto& interface = *editor->getRootFloatingTile().getParentComponent();
+
+    std::atomic<bool> mayEnd { false };
+    processor->getKillStateHandler().deferToThread (processor->getMainSynthChain(), [&] (Processor*)
+    {
+        for (processor->getSampleManager().setPreloadProgress (0.5); ! mayEnd;)
+            juce::Thread::sleep (1);
+
+        return SafeFunctionCall::Status::OK;
+    }, KillStateHandler::TargetThread::SampleLoadingThread);
+
+    const auto findBar = [&]() -> juce::ProgressBar*
+    {
+        for (auto* child : interface.getChildren())
+            if (auto* overlay = dynamic_cast<TaskOverlay*> (child); overlay != nullptr && overlay->isVisible())
+                for (auto* part : overlay->getChildren())
+                    if (auto* bar = dynamic_cast<juce::ProgressBar*> (part))
+                        return bar;
+
+        return nullptr;
+    };
+
+    REQUIRE (waitUntil ([&] { return findBar() != nullptr; }));
+    CHECK (waitUntil ([&]
+    {
+        const auto picture = findBar()->createComponentSnapshot (findBar()->getLocalBounds());
+        const auto y = picture.getHeight() - 4;
+        return picture.getPixelAt (picture.getWidth() / 4, y) != picture.getPixelAt (picture.getWidth() * 3 / 4, y);
+    }));
+    CHECK (dynamic_cast<TaskOverlay*> (interface.getComponentAt (10, 10)) == nullptr);
+
+    mayEnd = true;
+    CHECK (waitUntil ([&] { return findBar() == nullptr; }));
 }
 
 } // namespace orva::test

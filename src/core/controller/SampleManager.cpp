@@ -88,7 +88,6 @@ SampleThreadPool::Job::Status SampleManager::PreloadJob::runJob()
 
     setProgress (0.0);
     manager.preloading = false;
-    manager.preloadedOnce = true;
     manager.sendPreloadStateChange();
     clearQueuedFlag();
 

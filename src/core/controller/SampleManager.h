@@ -75,7 +75,6 @@ public:
 
     //==============================================================================
     bool isPreloading() const noexcept                  { return preloading.load(); }
-    bool hasPreloadedOnce() const noexcept              { return preloadedOnce.load(); }
 
     /** What the thread does right now, for the interface. */
     juce::String getPreloadMessage() const;
@@ -86,6 +85,7 @@ public:
     /** Message thread. */
     void addPreloadListener (PreloadListener* l)        { preloadListeners.add (l); }
     void removePreloadListener (PreloadListener* l)     { preloadListeners.remove (l); }
+    bool hasPreloadListeners() const                    { return preloadListeners.size() > 0; }
 
     /** Any thread: tells the preload listeners within 30 ms. */
     void sendPreloadStateChange() noexcept              { listenerUpdater.pending.store (true); }
@@ -141,7 +141,7 @@ private:
     MainController& mainController;
     const std::unique_ptr<FrontendHandler> fileHandler;
     juce::ValueTree controlPresets { "Presets" };
-    std::atomic<bool> nonRealtime { false }, preloading { false }, preloadedOnce { false }, preloadHeldBack { false }, hardDisk { false };
+    std::atomic<bool> nonRealtime { false }, preloading { false }, preloadHeldBack { false }, hardDisk { false };
 
     mutable juce::CriticalSection messageLock;
     juce::String preloadMessage;

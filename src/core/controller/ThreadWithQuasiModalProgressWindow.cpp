@@ -32,12 +32,14 @@ void ThreadWithQuasiModalProgressWindow::Holder::updateFirstTask()
     }
 
     task.updateStatus();
+    showProgress();
 
     if (task.isThreadRunning())
         return;
 
     queue.erase (queue.begin());
     firstHasStarted = false;
+    ++numDone;
 
     if (queue.empty())
         reset();
@@ -48,8 +50,14 @@ void ThreadWithQuasiModalProgressWindow::Holder::showFirstTask()
     if (queue.empty() || overlay == nullptr)
         return;
 
-    longestQueue = juce::jmax (longestQueue, (int) queue.size());
-    overlay->showTask (queue.front().get(), numShown++ / (double) longestQueue);
+    overlay->showTask (queue.front().get());
+    showProgress();
+}
+
+void ThreadWithQuasiModalProgressWindow::Holder::showProgress()
+{
+    if (overlay != nullptr)
+        overlay->showProgress ((numDone + queue.front()->getProgress()) / (numDone + (double) queue.size()));
 }
 
 void ThreadWithQuasiModalProgressWindow::Holder::cancelAllTasks()
@@ -68,11 +76,10 @@ void ThreadWithQuasiModalProgressWindow::Holder::reset()
 {
     timer.stopTimer();
     firstHasStarted = false;
-    longestQueue = 0;
-    numShown = 0;
+    numDone = 0;
 
     if (overlay != nullptr)
-        overlay->showTask (nullptr, 0.0);
+        overlay->showTask (nullptr);
 }
 
 } // namespace orva

@@ -9,7 +9,7 @@ namespace orva
 
 /** A long task that shows its progress inside the plug-in window. What the user sees of it belongs to the interface.
 
-    The instrument has none today. Where a person starts a single task, use a DialogWindowWithBackgroundThread. */
+    Where a person starts a single task, use a DialogWindowWithBackgroundThread. */
 class ThreadWithQuasiModalProgressWindow : public juce::Thread
 {
 public:
@@ -18,14 +18,20 @@ public:
     /** Message thread, ten times a second while the task runs. */
     virtual void updateStatus() {}
 
+    /** From 0 to 1. */
+    virtual double getProgress() const { return 0.0; }
+
     /** The editor's part: shows the dialog of one task over its content. */
     class Overlay
     {
     public:
         virtual ~Overlay() = default;
 
-        /** Null hides the overlay. The progress counts all tasks of the queue, from 0 to 1. */
-        virtual void showTask (ThreadWithQuasiModalProgressWindow*, double overallProgress) = 0;
+        /** Null hides the overlay. */
+        virtual void showTask (ThreadWithQuasiModalProgressWindow*) = 0;
+
+        /** Of all tasks of the queue, from 0 to 1. */
+        virtual void showProgress (double) = 0;
 
     private:
         JUCE_DECLARE_WEAK_REFERENCEABLE (Overlay)
@@ -49,6 +55,7 @@ public:
         ~Holder();
 
         void addTask (std::unique_ptr<ThreadWithQuasiModalProgressWindow>);
+        bool hasTasks() const noexcept           { return ! queue.empty(); }
 
         /** What any task's cancel button does: ends them all. */
         void cancelAllTasks();
@@ -70,13 +77,14 @@ public:
 
         void updateFirstTask();
         void showFirstTask();
+        void showProgress();
         void reset();
 
         std::vector<std::unique_ptr<ThreadWithQuasiModalProgressWindow>> queue;
         juce::WeakReference<Overlay> overlay;
         WeakListenerList<Listener> listeners;
         bool firstHasStarted = false;
-        int longestQueue = 0, numShown = 0;
+        int numDone = 0;
         StatusTimer timer { *this };
 
         JUCE_DECLARE_NON_COPYABLE (Holder)

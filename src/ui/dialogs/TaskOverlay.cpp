@@ -7,6 +7,7 @@ namespace orva
 
 TaskOverlay::TaskOverlay (MainController& c) : controller (c), lookAndFeel (createAlertWindowLookAndFeel (c))
 {
+    setInterceptsMouseClicks (false, true);
     progressBar.setOpaque (true);
     progressBar.setLookAndFeel (lookAndFeel.get());
     addChildComponent (progressBar);
@@ -20,10 +21,9 @@ TaskOverlay::~TaskOverlay()
     progressBar.setLookAndFeel (nullptr);
 }
 
-void TaskOverlay::showTask (ThreadWithQuasiModalProgressWindow* task, double overallProgress)
+void TaskOverlay::showTask (ThreadWithQuasiModalProgressWindow* task)
 {
     auto* withDialog = dynamic_cast<TaskWithDialog*> (task);
-    progress = overallProgress;
     setDialog (withDialog != nullptr ? &withDialog->getDialog() : nullptr);
 }
 

@@ -17,7 +17,7 @@ public:
     virtual juce::Component& getDialog() = 0;
 };
 
-/** Shows the running task over the interface, and below it how far the queue of tasks has come. */
+/** Shows the running task over the interface, which stays usable, and below it how far the queue of tasks has come. */
 class TaskOverlay : public juce::Component,
                     public ThreadWithQuasiModalProgressWindow::Overlay,
                     private juce::Button::Listener
@@ -26,7 +26,8 @@ public:
     explicit TaskOverlay (MainController&);
     ~TaskOverlay() override;
 
-    void showTask (ThreadWithQuasiModalProgressWindow*, double overallProgress) override;
+    void showTask (ThreadWithQuasiModalProgressWindow*) override;
+    void showProgress (double newProgress) override     { progress = newProgress; }
 
     /** Null hides the overlay. */
     void setDialog (juce::Component*);

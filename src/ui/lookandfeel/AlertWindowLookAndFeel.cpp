@@ -89,6 +89,11 @@ void AlertWindowLookAndFeel::drawAlertBox (juce::Graphics& g, juce::AlertWindow&
 
 void AlertWindowLookAndFeel::drawProgressBar (juce::Graphics& g, juce::ProgressBar&, int width, int height, double progress, const juce::String& text)
 {
+    drawProgress (g, width, height, progress, text);
+}
+
+void AlertWindowLookAndFeel::drawProgress (juce::Graphics& g, int width, int height, double progress, const juce::String& text)
+{
     g.fillAll (dark);
 
     if (progress >= 0.0 && progress < 1.0)

@@ -23,6 +23,7 @@ public:
     juce::Font getAlertWindowFont() override;
 
     void drawProgressBar (juce::Graphics&, juce::ProgressBar&, int width, int height, double progress, const juce::String& text) override;
+    static void drawProgress (juce::Graphics&, int width, int height, double progress, const juce::String& text);
     void drawPopupMenuBackground (juce::Graphics&, int width, int height) override;
     juce::Font getPopupMenuFont() override;
     juce::Font getComboBoxFont (juce::ComboBox&) override;

@@ -236,6 +236,11 @@ void ScriptedWidgetLookAndFeel::drawButtonText (juce::Graphics& g, juce::TextBut
         drawBrowserButtonText (g, button, isHighlighted, isDown);
 }
 
+void ScriptedWidgetLookAndFeel::drawProgressBar (juce::Graphics& g, juce::ProgressBar&, int width, int height, double progress, const juce::String& text)
+{
+    AlertWindowLookAndFeel::drawProgress (g, width, height, progress, text);
+}
+
 void ScriptedWidgetLookAndFeel::drawAlertBox (juce::Graphics& g, juce::AlertWindow& window, const juce::Rectangle<int>& textArea, juce::TextLayout& text)
 {
     if (! draw (g, "drawAlertWindow", &window, [&] { return juce::NamedValueSet { { "area", toVar (window.getLocalBounds()) }, { "title", window.getName() } }; }))

@@ -49,6 +49,7 @@ public:
     juce::Font getTextButtonFont (juce::TextButton&, int) override              { return getScriptFont(); }
 
     void drawAlertBox (juce::Graphics&, juce::AlertWindow&, const juce::Rectangle<int>& textArea, juce::TextLayout&) override;
+    void drawProgressBar (juce::Graphics&, juce::ProgressBar&, int width, int height, double progress, const juce::String& text) override;
     juce::Font getAlertWindowTitleFont() override                               { return getScriptFont(); }
     juce::Font getAlertWindowMessageFont() override                             { return getScriptFont(); }
     juce::Font getAlertWindowFont() override                                    { return getScriptFont(); }
