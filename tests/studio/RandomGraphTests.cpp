@@ -276,13 +276,13 @@ private:
 
     void takeApart()
     {
-        if (const auto node = pickNode ([] (auto& n) { return n.getAsRestorableNode() != nullptr; }))
+        if (const auto node = pickNode ([] (auto& n) { return n.getAsRestorableNode() != nullptr || n.getValueTree().hasProperty (PropertyIds::FreezedPath); }))
         {
             done << " " << node->getNodeId();
 
             {
                 const UserEdit edit (*node);
-                GraphActions::unfreeze (*node);
+                node->getAsRestorableNode() != nullptr ? GraphActions::unfreeze (*node) : GraphActions::freeze (*node);
             }
 
             orva::test::pumpMessages (5);       // a view may have asked for it

@@ -75,20 +75,6 @@ void drawRing (Graphics& g, float position)
     strokeArc (g, firstAngle, getAngle (position) + 0.02f, 5.0f);
 }
 
-void drawSegmentedRing (Graphics& g, float position)
-{
-    constexpr int numSegments = 24;
-    g.setColour (juce::Colours::white);
-
-    for (int i = 0; i < numSegments; ++i)
-    {
-        const auto start = (float) i / numSegments;
-
-        if (start <= position)
-            strokeArc (g, getAngle (start), getAngle (start + 0.45f / numSegments), 4.0f);
-    }
-}
-
 void drawLed (Graphics& g, float isOn)
 {
     const auto body = Rectangle<float> (32.0f, 32.0f).reduced (5.0f);
@@ -105,24 +91,6 @@ void drawLed (Graphics& g, float isOn)
     g.setGradientFill ({ colour.brighter (0.4f), 16.0f, 8.0f, colour, 16.0f, 24.0f, false });
     g.fillEllipse (body.reduced (2.0f));
 }
-
-void drawBarBetween (Graphics& g, float from, float to)
-{
-    const auto area = Rectangle<float> (170.0f, 24.0f);
-    const auto field = area.reduced (2.0f);
-
-    g.fillAll (Colour (0xff252525));
-    g.setColour (Colour (0xff7a1f24));
-    g.fillRect (Rectangle<float>::leftTopRightBottom (field.getX() + field.getWidth() * juce::jmin (from, to), field.getY(),
-                                                      field.getX() + field.getWidth() * juce::jmax (from, to), field.getBottom()));
-    g.setColour (Colour (0xff6a6a6a));
-    g.drawRect (area, 1.0f);
-}
-
-void drawBar (Graphics& g, float position)          { drawBarBetween (g, 0.0f, position); }
-
-/** The two frames in the middle are empty. */
-void drawBipolarBar (Graphics& g, float position)   { drawBarBetween (g, 0.5f, std::abs (position - 0.5f) < 0.01f ? 0.5f : position); }
 
 //==============================================================================
 void drawBox (Graphics& g, float)
@@ -234,10 +202,7 @@ constexpr Picture pictures[]
 {
     { "knobStrip",          96,  96,  128, drawKnob },
     { "ringStrip",          96,  96,  128, drawRing },
-    { "segmentedRingStrip", 96,  96,  128, drawSegmentedRing },
     { "toggleStrip",        32,  32,  2,   drawLed },
-    { "barStrip",           170, 24,  64,  drawBar },
-    { "bipolarBarStrip",    170, 24,  64,  drawBipolarBar },
     { "emptyBox",           36,  36,  1,   drawBox },
     { "tickedBox",          36,  36,  1,   drawTickedBox },
     { "closeButton",        48,  48,  1,   drawCloseButton },

@@ -85,8 +85,6 @@ public:
     bool isPedal() const noexcept               { return isControllerOfType (64) || isControllerOfType (66); }
     bool isPedalDown() const noexcept           { return isPedal() && velocity > 63; }
 
-    bool isVolumeFade() const noexcept          { return type == Type::VolumeFade; }
-    bool isPitchFade() const noexcept           { return type == Type::PitchFade; }
     bool isTimerEvent() const noexcept          { return type == Type::TimerEvent; }
     bool isProgramChange() const noexcept       { return type == Type::ProgramChange; }
 

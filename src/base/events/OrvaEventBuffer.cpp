@@ -19,14 +19,6 @@ bool OrvaEventBuffer::addEvent (const OrvaEvent& event, int firstPlace) noexcept
     return true;
 }
 
-void OrvaEventBuffer::addEvents (const OrvaEventBuffer& others) noexcept
-{
-    jassert (&others != this);
-
-    for (auto& event : others)
-        addEvent (event);
-}
-
 void OrvaEventBuffer::clear() noexcept
 {
     std::fill (begin(), end(), OrvaEvent());

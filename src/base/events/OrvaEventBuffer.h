@@ -17,7 +17,6 @@ public:
 
     /** Inserts the event behind all that have the same time stamp, and not before the given place. Returns false if the buffer is full. */
     bool addEvent (const OrvaEvent&, int firstPlace = 0) noexcept;
-    void addEvents (const OrvaEventBuffer& others) noexcept;
 
     void clear() noexcept;
     void copyFrom (const OrvaEventBuffer& other) noexcept;

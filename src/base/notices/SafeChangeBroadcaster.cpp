@@ -27,7 +27,7 @@ void SafeChangeBroadcaster::Notice::callListeners()
 }
 
 //==============================================================================
-SafeChangeBroadcaster::SafeChangeBroadcaster (const juce::String& nameToUse) : name (nameToUse), notice (new Notice (*this))
+SafeChangeBroadcaster::SafeChangeBroadcaster() : notice (new Notice (*this))
 {
     masterReference.getSharedPointer (this);
 }

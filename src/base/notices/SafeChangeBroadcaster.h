@@ -33,10 +33,8 @@ private:
 class SafeChangeBroadcaster : public PooledUIUpdater::Broadcaster
 {
 public:
-    explicit SafeChangeBroadcaster (const juce::String& name = {});
+    SafeChangeBroadcaster();
     ~SafeChangeBroadcaster() override;
-
-    const juce::String& getBroadcasterName() const noexcept { return name; }
 
     /** Adds it for both kinds of message. Removing null removes the listeners that are gone. */
     void addChangeListener (SafeChangeListener*);
@@ -68,7 +66,6 @@ private:
         WeakListenerList<SafeChangeListener> listeners;
     };
 
-    const juce::String name;
     const juce::ReferenceCountedObjectPtr<Notice> notice;
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (SafeChangeBroadcaster)

@@ -175,14 +175,6 @@ void MainController::removeControlledObject (ControlledObject* object)
     controlledObjects.removeIf ([object] (const auto& entry) { return entry == object; });
 }
 
-juce::ApplicationCommandManager& MainController::getCommandManager()
-{
-    if (commandManager == nullptr)
-        commandManager = std::make_unique<juce::ApplicationCommandManager>();
-
-    return *commandManager;
-}
-
 MarkdownDatabaseHolder* MainController::getProjectDocHolder()
 {
     if (projectDocHolder == nullptr && parts.createProjectDocHolder != nullptr && ! beingDestroyed)

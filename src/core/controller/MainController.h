@@ -133,9 +133,6 @@ public:
     /** The controls that an instrument maker works on. */
     ControlSelection& getControlSelection() noexcept                  { return *controlSelection; }
 
-    /** The commands of the instrument's editors, made on first use. Message thread. */
-    juce::ApplicationCommandManager& getCommandManager();
-
     /** For changes of controls. Changes within half a second form one step. */
     juce::UndoManager& getControlUndoManager() noexcept               { return controlUndoManager; }
 
@@ -254,7 +251,6 @@ private:
     bool hasScriptedLook = false;                   // message thread
     std::unique_ptr<juce::LookAndFeel> lookAndFeel;
     std::unique_ptr<UserPrompt> userPrompt;
-    std::unique_ptr<juce::ApplicationCommandManager> commandManager;
     juce::ValueTree embeddedDocumentation;
     std::shared_ptr<MarkdownDatabaseHolder> projectDocHolder;
 

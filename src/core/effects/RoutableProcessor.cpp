@@ -131,7 +131,6 @@ void RoutableProcessor::MatrixData::refreshStereoPair() noexcept
         if (isConnected (i))
         {
             owner.leftSourceChannel = i;
-            owner.leftDestinationChannel = getConnection (i);
             break;
         }
     }
@@ -141,7 +140,6 @@ void RoutableProcessor::MatrixData::refreshStereoPair() noexcept
         if (isConnected (i))
         {
             owner.rightSourceChannel = i;
-            owner.rightDestinationChannel = getConnection (i);
             break;
         }
     }

@@ -91,7 +91,6 @@ public:
 
     /** The lowest connected source channel and its destination, and the highest. */
     Relaxed<int> leftSourceChannel { -1 }, rightSourceChannel { -1 };
-    Relaxed<int> leftDestinationChannel { -1 }, rightDestinationChannel { -1 };
 
 private:
     explicit RoutableProcessor (Processor* self);

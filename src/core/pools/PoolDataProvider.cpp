@@ -18,7 +18,7 @@ juce::Array<PoolBase::Reference> PoolBase::DataProvider::getListOfAllEmbeddedRef
     juce::Array<Reference> references;
 
     for (const auto& id : blob.getItemIds())
-        references.add (Reference::fromEmbeddedItem (pool, id, pool.getKind()));
+        references.add (Reference::fromEmbeddedItem (id, pool.getKind()));
 
     return references;
 }

@@ -88,13 +88,12 @@ void Reference::resolveRelativeText (MainController& controller, const juce::Str
     }
 }
 
-Reference Reference::fromEmbeddedItem (PoolBase& pool, const juce::String& itemId, FileHandlerBase::SubDirectories kind)
+Reference Reference::fromEmbeddedItem (const juce::String& itemId, FileHandlerBase::SubDirectories kind)
 {
     Reference reference;
     reference.text = itemId;
     reference.mode = Mode::Embedded;
     reference.hashCode = itemId.hashCode64();
-    reference.originPool = &pool;
     reference.kind = kind;
     return reference;
 }

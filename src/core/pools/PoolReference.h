@@ -8,7 +8,6 @@ namespace orva
 {
 
 class ExpansionHandler;
-class PoolBase;
 
 namespace PoolHelpers
 {
@@ -53,7 +52,7 @@ public:
     Reference (MainController* controller, const juce::String& referenceText, FileHandlerBase::SubDirectories kind);
 
     /** The reference of an item in the pool's embedded data. */
-    static Reference fromEmbeddedItem (PoolBase& pool, const juce::String& itemId, FileHandlerBase::SubDirectories kind);
+    static Reference fromEmbeddedItem (const juce::String& itemId, FileHandlerBase::SubDirectories kind);
 
     Mode getMode() const noexcept                                   { return mode; }
     const juce::String& getReferenceText() const noexcept           { return text; }
@@ -62,7 +61,6 @@ public:
     FileHandlerBase::SubDirectories getKind() const noexcept        { return kind; }
 
     /** The pool whose embedded data holds the item; null for every other reference. */
-    PoolBase* getOriginPool() const noexcept                        { return originPool; }
 
     bool isEmbedded() const noexcept                                { return mode == Mode::Embedded; }
 
@@ -88,7 +86,6 @@ private:
     juce::File file;
     Mode mode = Mode::None;
     juce::int64 hashCode = 0;
-    PoolBase* originPool = nullptr;
     FileHandlerBase::SubDirectories kind = FileHandlerBase::AudioFiles;
 };
 

@@ -193,7 +193,7 @@ template <typename DataType>
 typename SharedPoolBase<DataType>::EntryHandle SharedPoolBase<DataType>::load (Reference reference, LoadPolicy policy, bool mayShare)
 {
     if (reference.isEmbedded() || getDataProvider().isEmbedded (reference))
-        reference = Reference::fromEmbeddedItem (*this, reference.getReferenceText(), reference.getKind());
+        reference = Reference::fromEmbeddedItem (reference.getReferenceText(), reference.getKind());
 
     if (mayShare)
         if (auto entry = sharedCache->find (reference.getHashCode()))

@@ -172,7 +172,6 @@ public:
 
     const SynthOutput& getOutput() const noexcept           { return outputMix; }
 
-    juce::Colour getIconColour() const noexcept             { return iconColour; }
     void setIconColour (juce::Colour newColour) noexcept    { iconColour = newColour; }
 
     /** The group that renders this synthesiser's voices; nullptr for all others. */

@@ -23,13 +23,9 @@ namespace TreeIds
 /** Old names stay until the module dies, so that readers never hold a text that has gone. */
 struct Processor::Name
 {
-    Name (const juce::String& text, Name* previousName)
-        : id (text), identifier (juce::Identifier::isValidIdentifier (text) ? juce::Identifier (text) : juce::Identifier()), previous (previousName)
-    {
-    }
+    Name (const juce::String& text, Name* previousName) : id (text), previous (previousName) {}
 
     const juce::String id;
-    const juce::Identifier identifier;
     Name* previous;
 };
 
@@ -67,11 +63,6 @@ std::unique_ptr<ProcessorDocumentation> Processor::createDocumentation() const
 const juce::String& Processor::getId() const noexcept
 {
     return name.load()->id;
-}
-
-const juce::Identifier& Processor::getIdAsIdentifier() const noexcept
-{
-    return name.load()->identifier;
 }
 
 void Processor::setId (const juce::String& newId, juce::NotificationType notification)
@@ -373,11 +364,6 @@ void Processor::cancelRebuildMessage() noexcept
 }
 
 //==============================================================================
-bool Processor::getEditorState (int index) const
-{
-    return editorStateValues[editorStateIds[index]];
-}
-
 void Processor::setEditorState (int index, bool value)
 {
     editorStateValues.set (editorStateIds[index], value);

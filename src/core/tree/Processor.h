@@ -51,8 +51,6 @@ public:
         module lives, also when the id changes. */
     const juce::String& getId() const noexcept;
 
-    /** The id as an identifier, or the null identifier when it holds other characters than an identifier may. */
-    const juce::Identifier& getIdAsIdentifier() const noexcept;
 
     void setId (const juce::String& newId, juce::NotificationType);
 
@@ -198,7 +196,6 @@ public:
         numEditorStates
     };
 
-    bool getEditorState (int index) const;
     void setEditorState (int index, bool value);
 
     //==============================================================================

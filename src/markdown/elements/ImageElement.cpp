@@ -29,7 +29,7 @@ public:
 };
 
 MarkdownParser::ImageElement::ImageElement (MarkdownParser& parser, const juce::String& name, const MarkdownLink& link)
-    : Element (parser, { HyperLink { true, {}, link, {}, name, {} } })
+    : Element (parser, { HyperLink { true, {}, link, {}, {} } })
     , imageName (name)
     , imageURL (link)
     , isGif (link.toString (MarkdownLink::Format::LastPathSegment).endsWith ("gif"))

@@ -13,7 +13,7 @@ struct MarkdownHyperLink
     bool valid = false;
     juce::Rectangle<float> area;    /**< where it is drawn, from the top left of its element's margin; empty before the layout */
     MarkdownLink url;
-    juce::String tooltip, displayString;
+    juce::String tooltip;
     juce::Range<int> urlRange;      /**< its characters in the text */
 };
 

@@ -87,8 +87,6 @@ public:
     /** The text of a page, from the first resolver that knows it; empty when none does. */
     juce::String findContent (const MarkdownLink&) const;
 
-    const juce::OwnedArray<LinkResolver>& getLinkResolvers() const noexcept     { return linkResolvers; }
-    const juce::OwnedArray<ImageProvider>& getImageProviders() const noexcept   { return imageProviders; }
 
     /** The link as the first resolver has it that knows its page or picture: with its full path and type. A name without a path may also mean
         something beside the present page. Unknown ones come back as they are. */

@@ -183,7 +183,7 @@ void MarkdownParser::TextReader::parseLink()
 
     text.append (linkText, font, juce::Colour (0xff90ffb1));
     currentFont = isCode ? styleData.getMonospacedFont() : styleData.getFont();
-    links.add ({ true, {}, MarkdownLink ({}, target), {}, linkText, { start, text.getLength() } });
+    links.add ({ true, {}, MarkdownLink ({}, target), {}, { start, text.getLength() } });
 }
 
 } // namespace orva

@@ -7,8 +7,7 @@ namespace orva
 {
 
 ModulatorSamplerSoundPool::ModulatorSamplerSoundPool (MainController* controller, FileHandlerBase* fileHandler)
-    : SafeChangeBroadcaster ("Sample pool"),
-      PoolBase (controller, fileHandler, FileHandlerBase::Samples)
+    : PoolBase (controller, fileHandler, FileHandlerBase::Samples)
 {
 }
 

@@ -51,7 +51,6 @@ public:
     bool set (int index, const juce::var& newValue);
 
     juce::var getDefault (int index) const                  { return exists (index) ? at (index).defaultValue : juce::var(); }
-    bool hasDefaultValue (int index) const                  { return exists (index) && at (index).isDefault (get (index)); }
 
     //==============================================================================
     /** A deactivated property means nothing to this kind of control: scripts don't see it in lists. */

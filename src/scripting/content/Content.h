@@ -199,7 +199,6 @@ public:
 
     /** The look of value popups as the script wants it; void when it didn't say. */
     juce::var getValuePopupData() const                         { return valuePopupData.get(); }
-    bool usesHighResolutionForPanels() const noexcept           { return highResolutionForPanels; }
 
     /** For modules without a script. */
     void setColour (juce::Colour newColour) noexcept            { colour = newColour.getARGB(); }
@@ -263,7 +262,7 @@ private:
     std::vector<std::shared_ptr<ComponentList::Store>> removedComponents;      // they die on the message thread, where widgets use them
     std::vector<ScriptComponent::Ptr> subComponents;                    // so do these, which belong to the script and other controls
 
-    Relaxed<bool> creationAllowed { true }, initialised { false }, highResolutionForPanels { false };
+    Relaxed<bool> creationAllowed { true }, initialised { false };
     std::set<juce::String> addedNames;      // by the "onInit" that runs
     static constexpr int defaultWidth = 600, defaultHeight = 50;
     Relaxed<int> width { defaultWidth }, height { defaultHeight };

@@ -78,7 +78,6 @@ void Content::forgetLastRun()
 
     makeComponentsAnew();
     setSize (defaultWidth, defaultHeight);
-    highResolutionForPanels = false;
 
     for (auto* text : { &contentName, &contentTooltip, &valuePopupData })
         text->set ({});

@@ -162,9 +162,9 @@ struct Content::ScriptFunctions
         return {};
     }
 
-    static juce::var setUseHighResolutionForPanels (Content& content, const Arguments& args)
+    /** They are always as sharp as the display. */
+    static juce::var setUseHighResolutionForPanels (Content&, const Arguments&)
     {
-        content.highResolutionForPanels = static_cast<bool> (args[0]);
         return {};
     }
 

@@ -174,7 +174,6 @@ juce::var OrvaJavascriptEngine::invokeFunctionVar (const juce::var& functionToCa
 {
     const auto function = functionToCall;   // keeps it alive, whatever the script does to its variables
     RootObject::Run run (*root);
-    const juce::ScopedValueSetter<bool> external (run.scope.run.inExternalCall, true);
 
     if (auto* object = dynamic_cast<script::FunctionObject*> (function.getObject()))
         return object->invoke (run.scope, args);

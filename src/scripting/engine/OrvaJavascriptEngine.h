@@ -66,9 +66,6 @@ public:
     /** The same for native code that is itself called by a script: errors go on to that script. */
     juce::var invokeFunctionVar (const juce::var& function, const juce::var::NativeFunctionArgs&);
 
-    /** True while one of these two calls runs on the calling thread. */
-    bool isInExternalCall() const                           { return root->isInExternalCall(); }
-
     /** The value of one expression; void when it fails. */
     juce::var evaluate (const juce::String& code, juce::Result* = nullptr);
 

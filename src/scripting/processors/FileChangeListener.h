@@ -20,8 +20,6 @@ public:
     /** Editors call this when they have changed one of the files. */
     virtual void watchedFileChanged() = 0;
 
-    const std::vector<WatchedFile>& getWatchedFiles() const noexcept    { return watchedFiles; }
-
 protected:
     std::vector<WatchedFile> watchedFiles;
 

@@ -86,9 +86,6 @@ public:
     /** The embedded file that the script comes from; empty when the module's tree holds its text. */
     juce::String getExternalScriptName() const;
 
-    /** The text with its include statements replaced by the files. Each file is inserted once. */
-    juce::String expandIncludeStatements (const juce::String& code, juce::Array<juce::File>& includedFiles) const;
-
     //==============================================================================
     /** Writes the script, its interface and the numbers of its data objects into the module's tree. */
     void saveScript (juce::ValueTree& moduleTree) const;

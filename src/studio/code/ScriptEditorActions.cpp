@@ -100,7 +100,7 @@ juce::String ScriptEditorActions::getScriptWithIncludes() const
 
     try
     {
-        return insertIncludes (getScript(), inserted);
+        return expandIncludeStatements (getScript(), inserted);
     }
     catch (const script::Error& error)
     {
@@ -109,7 +109,7 @@ juce::String ScriptEditorActions::getScriptWithIncludes() const
     }
 }
 
-juce::String ScriptEditorActions::insertIncludes (const juce::String& code, juce::StringArray& inserted) const
+juce::String ScriptEditorActions::expandIncludeStatements (const juce::String& code, juce::StringArray& inserted) const
 {
     using namespace script::TokenTypes;
 
@@ -143,7 +143,7 @@ juce::String ScriptEditorActions::insertIncludes (const juce::String& code, juce
         position = end;
 
         if (inserted.addIfNotAlreadyThere (name))
-            result << insertIncludes (file->second->getAllContent(), inserted) << "\n";
+            result << expandIncludeStatements (file->second->getAllContent(), inserted) << "\n";
     }
 
     return result + getPart (position, (int) code.getNumBytesAsUTF8());

@@ -34,7 +34,7 @@ private:
 
     juce::String getScript() const;
     juce::String getScriptWithIncludes() const;
-    juce::String insertIncludes (const juce::String& code, juce::StringArray& inserted) const;
+    juce::String expandIncludeStatements (const juce::String& code, juce::StringArray& inserted) const;
     void takeScript (const juce::String&);
 
     /** Wraps what happens after a question: not at all if the editor is gone by then. */

@@ -38,7 +38,6 @@ class SliderWithLimit : public juce::PropertyComponent
 public:
     SliderWithLimit (const juce::String& name, const juce::Value&, juce::Range<double> limits, double interval);
 
-    juce::Slider& getSlider() noexcept      { return slider; }
     void refresh() override {}
 
 private:

@@ -17,7 +17,6 @@ public:
 
     /** Null, or a sound whose files are missing, empties the display. */
     void setSoundToDisplay (ModulatorSamplerSound::Ptr, int micPosition = 0);
-    ModulatorSamplerSound::Ptr getDisplayedSound() const        { return sound; }
 
     /** Shows this one of the map's sounds, whatever map is loaded; -1 always shows the one that was played last. */
     void showSoundAt (int newIndex);

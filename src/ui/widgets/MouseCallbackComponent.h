@@ -58,7 +58,6 @@ public:
 
     /** By its name; any other text stands for no callbacks. */
     void setCallbackLevel (const juce::String& levelName);
-    MouseCallbackLevel getCallbackLevel() const noexcept                { return level; }
 
     /** A right click opens the menu for macros and MIDI learn. */
     void setMidiLearnEnabled (bool shouldBeEnabled) noexcept            { midiLearnEnabled = shouldBeEnabled; }

@@ -15,7 +15,6 @@ public:
     virtual void touchAndHold (juce::Point<int> downPosition) = 0;
 
     void setTouchAndHoldEnabled (bool shouldBeEnabled) noexcept    { touchAndHoldEnabled = shouldBeEnabled; }
-    bool isTouchAndHoldEnabled() const noexcept                    { return touchAndHoldEnabled; }
 
     /** Fires once for each press; does nothing when the pointer has moved by 8 pixels or more. */
     class UpdateTimer : public juce::Timer

@@ -233,7 +233,6 @@ TEST_CASE_FIXTURE (Fixture, "pools: a written blob serves another pool, before a
     CHECK (handle.getData()->getNumSamples() == 100);
     CHECK ((double) handle.getAdditionalData()["SampleRate"] == 44100.0);
     CHECK (handle.getReference().isEmbedded());
-    CHECK (handle.getReference().getOriginPool() == &audioFiles);
 
     blob.setSize (blob.getSize() / 4);
     CHECK (audioFiles.getDataProvider().restorePool (std::make_unique<juce::MemoryInputStream> (blob, true)).failed());

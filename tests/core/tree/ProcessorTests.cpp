@@ -36,7 +36,6 @@ TEST_CASE ("A new module's value tree")
     const TestModule module (&instance, "My Module");
 
     CHECK (toText (module.exportAsValueTree()) == R"(<Processor Type="Test" ID="My Module" Bypassed="0"><EditorStates BodyShown="1" Visible="1" Solo="0"/><ChildProcessors/></Processor>)");
-    CHECK (module.getIdAsIdentifier().isNull());
     CHECK (module.getIdentifierForParameterIndex (0) == juce::Identifier ("Value"));
     CHECK (module.getIdentifierForParameterIndex (-1).isNull());
     CHECK (module.getIdentifierForParameterIndex (1).isNull());
@@ -51,7 +50,6 @@ TEST_CASE ("Old ids stay readable for those who hold them")
 
     CHECK (first == "First");
     CHECK (module.getId() == "Second");
-    CHECK (module.getIdAsIdentifier() == juce::Identifier ("Second"));
 }
 
 TEST_CASE ("A chain is refilled from its tree")

@@ -448,7 +448,6 @@ TEST_CASE ("Buttons take popups, images a placeholder")
     CHECK (image.getImage().getBounds() == juce::Rectangle<int> (50, 50));
     set (image, "width", 1000000000);
     CHECK (image.getImage().getBounds() == juce::Rectangle<int> (2048, 50));
-    CHECK (image.getCallbackLevel() == MouseCallbackLevel::clicks);
 }
 
 TEST_CASE ("A double click on a control's row in a debugger selects it, until its interface is built anew")

@@ -204,13 +204,6 @@ TEST_SUITE ("Script engine")
 
         CHECK (script.engine.callExternalFunction (5, { {}, nullptr, 0 }, &result).isVoid());
         CHECK (result.wasOk());
-
-        juce::StringArray calls;
-        script.api->callBack = [&] (int) { calls.add (script.engine.isInExternalCall() ? "external" : "own"); };
-        CHECK (script.run ("function look() { Test.callBack (0); } look();").isEmpty());
-        script.engine.callExternalFunction (script.get ("look"), { {}, nullptr, 0 });
-        CHECK (calls.joinIntoString (" ") == "own external");
-        CHECK_FALSE (script.engine.isInExternalCall());
     }
 
     TEST_CASE ("A function runs in its own script, and not after that was deleted")

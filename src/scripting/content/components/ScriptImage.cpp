@@ -81,9 +81,4 @@ juce::StringArray ScriptImage::getPopupMenuItems() const
     return PropertyChoices::splitItems (getPropertyByIndex (Index::popupMenuItems).toString());
 }
 
-MouseCallbackLevel ScriptImage::getCallbackLevel() const
-{
-    return static_cast<MouseCallbackLevel> (juce::jmax (0, getLevelNames().indexOf (getPropertyByIndex (Index::allowCallbacks).toString())));
-}
-
 } // namespace orva::ScriptingApi

@@ -27,7 +27,6 @@ public:
     juce::Image getImage() const;
 
     juce::StringArray getPopupMenuItems() const;
-    MouseCallbackLevel getCallbackLevel() const;
 
 protected:
     void applyProperty (int index, const juce::var& newValue, juce::NotificationType) override;

@@ -129,11 +129,6 @@ bool RootObject::isRunningOnThisThread() const noexcept
     return std::any_of (lanes.begin(), lanes.end(), [] (auto& lane) { return lane.isRunningOnThisThread(); });
 }
 
-bool RootObject::isInExternalCall() const
-{
-    return lanes[static_cast<size_t> (environment->getCurrentLane())].inExternalCall;
-}
-
 void RootObject::extendDeadline (double seconds)
 {
     getLane (environment->getCurrentLane()).extendDeadline (seconds);

@@ -73,9 +73,6 @@ public:
     /** True when the caller was itself called by this script. */
     bool isRunningOnThisThread() const noexcept;
 
-    /** True when native code called the function that runs in the calling thread's lane. */
-    bool isInExternalCall() const;
-
     /** Gives the script that runs in the calling thread's lane more time. */
     void extendDeadline (double seconds);
 

@@ -74,9 +74,6 @@ public:
     /** The variables of calls whose function was called again before they ended; see FunctionRun. */
     std::vector<VarBits> suspendedVariables;
 
-    /** Set while a call from native code runs a function of the script. */
-    bool inExternalCall = false;
-
     const Lane lane;
 
 private:

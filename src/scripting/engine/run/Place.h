@@ -37,7 +37,6 @@ public:
     }
 
     bool isEmpty() const noexcept       { return distance == reinterpret_cast<std::uintptr_t> (&nothing); }
-    bool isVariable() const noexcept    { return origin != Origin::zero; }
 
 private:
     static inline const VarBits nothing { nullptr, 0 };

@@ -50,7 +50,6 @@ public:
     template <class ModuleType>
     ModuleType* getConnectedModule() const noexcept         { return dynamic_cast<ModuleType*> (connectedModule.get()); }
 
-    int getCurrentIndex() const noexcept                    { return currentIndex; }
     juce::Component* getConnectedContent() const noexcept   { return content.get(); }
 
     //==============================================================================
