@@ -54,39 +54,7 @@ struct StaticBiquadSubType
 
     /** Filters two channels, two samples in each step: the state after both follows directly from the one before, so that the
         recursion waits for itself only half as often. Returns the sample that is left, or the end. */
-    int processInSteps (State& left, State& right, float* l, float* r, int i, int end) const noexcept
-    {
-        typedef double Two __attribute__ ((vector_size (2 * sizeof (double))));     // one for each channel
-
-        // state' = M * state + v * x, and one sample later M * (M * state + v * x0) + v * x1
-        const auto m00 = bandDecay, m01 = -coupling, m10 = coupling, m11 = lowDecay, v0 = coupling, v1 = lowInput;
-        const auto s00 = m00 * m00 + m01 * m10, s01 = m00 * m01 + m01 * m11, s10 = m10 * m00 + m11 * m10, s11 = m10 * m01 + m11 * m11;
-        const auto w0 = m00 * v0 + m01 * v1, w1 = m10 * v0 + m11 * v1;
-
-        // The second output from the first state
-        const auto y0 = band * m00 + low * m10, y1 = band * m01 + low * m11, yx = band * v0 + low * v1;
-
-        Two b { left.band, right.band }, w { left.low, right.low };
-
-        for (; i + 1 < end; i += 2)
-        {
-            const Two x0 { l[i], r[i] }, x1 { l[i + 1], r[i + 1] };
-            const auto first = input * x0 + (band * b + low * w);
-            const auto second = (input * x1 + yx * x0) + (y0 * b + y1 * w);
-            const auto nextBand = ((w0 * x0 + v0 * x1) + s01 * w) + s00 * b;
-            w = ((w1 * x0 + v1 * x1) + s10 * b) + s11 * w;
-            b = nextBand;
-
-            l[i] = static_cast<float> (first[0]);
-            r[i] = static_cast<float> (first[1]);
-            l[i + 1] = static_cast<float> (second[0]);
-            r[i + 1] = static_cast<float> (second[1]);
-        }
-
-        left = { b[0], w[0] };
-        right = { b[1], w[1] };
-        return i;
-    }
+    int processInSteps (State& left, State& right, float* l, float* r, int i, int end) const noexcept;
 
 private:
     /** Mixes the high, band and low outputs of a filter with the prewarped frequency g and the damping k. */
@@ -104,6 +72,8 @@ private:
         lowInput = 2.0 * a3;
         lowDecay = 1.0 - lowInput;
     }
+
+    int runSteps (State& left, State& right, float* l, float* r, int i, int end) const noexcept;
 
     double input = 1.0, band = 0.0, low = 0.0;    // the output's share of each
     double coupling = 0.0, bandDecay = 0.0, lowInput = 0.0, lowDecay = 0.0;
