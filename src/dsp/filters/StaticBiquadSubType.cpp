@@ -41,6 +41,13 @@ int StaticBiquadSubType::runSteps (State& left, State& right, float* l, float* r
 
 int StaticBiquadSubType::processInSteps (State& left, State& right, float* l, float* r, int i, int end) const noexcept
 {
+    // A band of an equaliser at 0 dB passes all as it is. What it has heard by then is missed by nobody: its part begins at nothing.
+    if (input == 1.0 && band == 0.0 && low == 0.0)
+    {
+        left = right = {};
+        return end;
+    }
+
     return runSteps (left, right, l, r, i, end);
 }
 
