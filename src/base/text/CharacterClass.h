@@ -13,6 +13,9 @@ struct CharacterClass
     static juce::juce_wchar toLowerCase (juce::juce_wchar) noexcept;
     static juce::String toLowerCase (const juce::String&);
     static juce::String toUpperCase (const juce::String&);
+
+    /** In lower case, and with each accent joined to its letter: file names from other systems have them apart. */
+    static juce::String toSearchText (const juce::String&);
 };
 
 } // namespace orva

@@ -3,7 +3,9 @@
 #include "core/controller/MainController.h"
 #include "core/controller/ScopedSoftBypassDisabler.h"
 #include "core/macros/MacroManager.h"
+#include "core/presets/UserPresetHandler.h"
 #include "core/synth/ModulatorSynthChain.h"
+#include "core/threads/LockFreeDispatcher.h"
 #include "core/threads/LockHelpers.h"
 #include "core/tree/ProcessorIterator.h"
 #include "core/tree/ScriptModule.h"
@@ -103,6 +105,22 @@ void InstrumentState::restore (const juce::ValueTree& state, const juce::ValueTr
         automation.restoreFromValueTree (find (StateIds::MidiAutomation).getChildWithName (StateIds::MidiAutomation));
 
     automation.getMPEData().restoreFromValueTree (find (StateIds::MPEData).getChildWithName (StateIds::MPEData));
+
+    if (kind == Kind::Project || ! mainController.getUserPresetHandler().undoablePresetLoads)
+        forgetEdits();
+}
+
+/** A step back would put a value of the sound before into the new one. */
+void InstrumentState::forgetEdits()
+{
+    mainController.getLockFreeDispatcher().callOnMessageThread (mainController.getMainSynthChain(), [this] (Dispatchable*)
+    {
+        // A step that restores a state itself goes on.
+        if (auto& edits = mainController.getControlUndoManager(); ! edits.isPerformingUndoRedo())
+            edits.clearUndoHistory();
+
+        return Dispatchable::Status::OK;
+    });
 }
 
 //==============================================================================

@@ -44,6 +44,7 @@ private:
     juce::ValueTree exportModules() const;
     void restoreModules (const juce::ValueTree& states);
     bool hasMacros (Kind) const;
+    void forgetEdits();
 
     MainController& mainController;
     juce::ValueTree startState { "Start" };     // what belongs to no module

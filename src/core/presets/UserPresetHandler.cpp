@@ -15,6 +15,7 @@
 #include "core/presets/PresetFolder.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "core/threads/LockFreeDispatcher.h"
+#include "core/threads/LockHelpers.h"
 
 namespace orva
 {
@@ -122,6 +123,7 @@ juce::ValueTree UserPresetHandler::copyPendingPreset() const
 SafeFunctionCall::Status UserPresetHandler::loadPendingPreset()
 {
     const auto exclusive = lockState();
+    const LockHelpers::SafeLock scripts (&mainController, LockHelpers::Type::ScriptLock);      // a compilation ends with the values that it began with
     juce::ValueTree preset;
 
     {

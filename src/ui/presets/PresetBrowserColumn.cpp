@@ -51,10 +51,10 @@ static bool isListed (const juce::String& path, const juce::String& folder, bool
     return path.startsWith (folder) && (isRecursive || path.indexOfChar (folder.length(), '/') < 0);
 }
 
-/** Folders and name, but not the extension, which all have. The text is in lower case. */
+/** Folders and name, but not the extension, which all have. */
 static bool hasText (const PresetLibrary::Entry& preset, const juce::String& text)
 {
-    return text.isEmpty() || CharacterClass::toLowerCase (preset.path.upToLastOccurrenceOf (PresetBrowserFileHelpers::extension, false, false)).contains (text);
+    return text.isEmpty() || CharacterClass::toSearchText (preset.path.upToLastOccurrenceOf (PresetBrowserFileHelpers::extension, false, false)).contains (text);
 }
 
 void PresetBrowserColumn::ColumnListModel::pickRows()
@@ -197,7 +197,7 @@ void PresetBrowserColumn::selectFile (const juce::File& file)
 
 void PresetBrowserColumn::setSearch (const juce::String& text, const juce::StringArray& tags, bool favoritesOnly)
 {
-    model->search = CharacterClass::toLowerCase (text);
+    model->search = CharacterClass::toSearchText (text);
     model->tags = tags;
     model->favoritesOnly = favoritesOnly;
     refresh();

@@ -1,4 +1,5 @@
 #include "assets/AssetData.h"
+#include "base/text/CharacterClass.h"
 #include "base/text/DeviceType.h"
 #include "base/text/EmbeddedFonts.h"
 #include "base/text/RegexFunctions.h"
@@ -55,6 +56,15 @@ TEST_CASE ("device names")
     CHECK (DeviceType::getDeviceName (-1) == "Desktop");
     CHECK (DeviceType::getDeviceName (4) == "iPhoneAUv3");
     CHECK (DeviceType::getDeviceName (5).isEmpty());
+}
+
+TEST_CASE ("what somebody types finds names whose accents stand apart")
+{
+    const auto text = [] (const char* utf8) { return juce::String (juce::CharPointer_UTF8 (utf8)); };
+
+    for (const auto& [name, typed] : { std::pair ("Gru\xcc\x88\xc3\x9f" "e U\xcc\x88", "grüße ü"), { "E\xcc\x82\xcc\x81 q\xcc\x88", "ế q\xcc\x88" }, { "\xe3\x83\x92\xe3\x82\x9aアノ", "ピアノ" },
+                                       { "\xe1\x84\x92\xe1\x85\xa1\xe1\x86\xab글", "한글" }, { "\xcc\x88", "\xcc\x88" }, { "", "" } })
+        CHECK (CharacterClass::toSearchText (text (name)) == text (typed));
 }
 
 TEST_CASE ("the embedded typefaces have the names that presets use, and draw")

@@ -157,6 +157,36 @@ TEST_CASE ("User presets: what was saved comes back, also in another instance")
         other.getControlUndoManager().undo();
         CHECK (other.has (0.5f, 0.0f));
     }
+
+    SUBCASE ("a compilation that goes on meanwhile doesn't bring the last sound back")
+    {
+        auto& text = *other.script.getSnippet (0);
+        text.setText (juce::String (text.getTextInPlace()) + "var sum = 0; for (i = 0; i < 100000; i++) sum += i;", false);
+        other.set (0.1f, 0.0f);
+        juce::WaitableEvent hasBegun, hasEnded;
+        other.getKillStateHandler().deferToThread (&other.root, [&] (Processor*)
+        {
+            hasBegun.signal();
+            other.script.compileScript();
+            hasEnded.signal();
+            return SafeFunctionCall::Status::OK;
+        }, KillStateHandler::TargetThread::ScriptingThread);
+
+        REQUIRE (hasBegun.wait (5000));
+        juce::Thread::sleep (5);
+        CHECK (other.presets.loadUserPresetFile (file));
+        REQUIRE (hasEnded.wait (5000));
+        CHECK (waitUntil ([&] { return other.has (0.75f, 1.0f); }));
+    }
+
+    SUBCASE ("no step back leads from one sound into another")
+    {
+        other.script.getScriptingContent()->getComponent (0)->setValueWithUndo (0.25);
+        CHECK (waitUntil ([&] { return other.getControlUndoManager().canUndo(); }));
+        CHECK (other.presets.loadUserPresetFile (file));
+        CHECK (waitUntil ([&] { return ! other.getControlUndoManager().canUndo(); }));
+        CHECK (other.has (0.75f, 1.0f));
+    }
 }
 
 TEST_CASE ("User presets: a file is only replaced on demand, and keeps its notes and tags")
