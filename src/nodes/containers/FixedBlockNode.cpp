@@ -4,9 +4,9 @@ namespace scriptnode
 {
 
 template <int N>
-void FixedBlockNode<N>::process (ProcessData& data)
+void FixedBlockNode<N>::processConverted (ProcessData& data)
 {
-    if (! playing.isConverting || data.size < N)
+    if (data.size < N)
         return processChildren (data);
 
     const auto isEnding = data.shouldReset;

@@ -7,14 +7,16 @@ namespace scriptnode
 
 /** Cuts each block into pieces of at most N samples. When it is bypassed its children get the block as it is. */
 template <int N>
-class FixedBlockNode : public SerialNode
+class FixedBlockNode : public ConvertingNode
 {
 public:
-    using SerialNode::SerialNode;
+    using ConvertingNode::ConvertingNode;
 
     int getChildBlockSize (const PrepareSpecs&) const override          { return N; }
-    void process (ProcessData&) override;
     void processSingle (float* frame, int numChannels) override         { NodeBase::processSingle (frame, numChannels); }
+
+private:
+    void processConverted (ProcessData&) override;
 };
 
 } // namespace scriptnode

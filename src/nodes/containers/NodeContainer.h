@@ -61,6 +61,7 @@ public:
 
         std::vector<Child> children;
         bool isConverting = false;      ///< the children see other blocks than the container does
+        int numBreaks = 0;              ///< how often children that sounded were taken out to be prepared, or have come back
     };
 
     /** Says who is to play, and how, when the container gets these specs. */

@@ -6,7 +6,7 @@ namespace scriptnode
 
 template <int N>
 OversampleNode<N>::OversampleNode (DspNetwork& network, const juce::ValueTree& tree)
-    : SerialNode (network, tree), oversampler (juce::roundToInt (std::log2 (N)))
+    : ConvertingNode (network, tree), oversampler (juce::roundToInt (std::log2 (N)))
 {
 }
 
@@ -20,6 +20,7 @@ bool OversampleNode<N>::convertsBlocks (const PrepareSpecs& own) const
 template <int N>
 void OversampleNode<N>::prepare (const PrepareSpecs& specs)
 {
+    ConvertingNode::prepare (specs);
     oversampler.prepare (specs.numChannels, specs.blockSize);
     filterStates.assign (oversampler.getStateSize() * (getLink().isPolyphonic ? VoiceIndex::numSlots : 1), 0.0f);
 }
@@ -27,7 +28,7 @@ void OversampleNode<N>::prepare (const PrepareSpecs& specs)
 template <int N>
 size_t OversampleNode<N>::getNumBytesFor (const PrepareSpecs& specs) const
 {
-    return NodeBase::getNumBytesFor (specs) * 2 * N;
+    return ConvertingNode::getNumBytesFor (specs) + NodeBase::getNumBytesFor (specs) * 2 * N;
 }
 
 template <int N>
@@ -40,15 +41,12 @@ void OversampleNode<N>::reset()
         std::fill_n (first, isOneVoice ? size : filterStates.size(), 0.0f);
     }
 
-    resetChildren();
+    ConvertingNode::reset();
 }
 
 template <int N>
-void OversampleNode<N>::process (ProcessData& data)
+void OversampleNode<N>::processConverted (ProcessData& data)
 {
-    if (! playing.isConverting)
-        return processChildren (data);
-
     auto* state = filterStates.data();
 
     if (getLink().isPolyphonic)

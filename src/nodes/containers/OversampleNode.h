@@ -11,7 +11,7 @@ namespace scriptnode
 
     Events reach the children only through handleOrvaEvent. The delay of the filters isn't reported. */
 template <int N>
-class OversampleNode : public SerialNode
+class OversampleNode : public ConvertingNode
 {
 public:
     OversampleNode (DspNetwork&, const juce::ValueTree&);
@@ -22,10 +22,10 @@ public:
     void prepare (const PrepareSpecs&) override;
     size_t getNumBytesFor (const PrepareSpecs&) const override;
     void reset() override;
-    void process (ProcessData&) override;
     void processSingle (float* frame, int numChannels) override         { NodeBase::processSingle (frame, numChannels); }
 
 private:
+    void processConverted (ProcessData&) override;
     bool convertsBlocks (const PrepareSpecs&) const override;
 
     Oversampler oversampler;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "nodes/containers/NodeContainer.h"
+#include "nodes/containers/SoundJoint.h"
 
 namespace scriptnode
 {
@@ -19,6 +20,43 @@ public:
 
     /** The children below each other. */
     juce::Rectangle<int> getPositionInCanvas (juce::Point<int> topLeft) const override;
+};
+
+/** One that cuts blocks for its children, or gives them another rate. They are prepared anew when it is switched, which isn't heard as a
+    click. */
+class ConvertingNode : public SerialNode
+{
+public:
+    using SerialNode::SerialNode;
+
+    void prepare (const PrepareSpecs& specs) override                   { joint.prepare (specs, getLink().isPolyphonic); }
+
+    size_t getNumBytesFor (const PrepareSpecs& specs) const override
+    {
+        return NodeBase::getNumBytesFor (specs) + SoundJoint::getNumBytesFor (specs, getLink().isPolyphonic);
+    }
+
+    void reset() override
+    {
+        joint.reset();
+        resetChildren();
+    }
+
+    void process (ProcessData& data) final
+    {
+        joint.process (data, playing.numBreaks, [this] (ProcessData& block)
+        {
+            if (playing.isConverting)
+                processConverted (block);
+            else
+                processChildren (block);
+        });
+    }
+
+private:
+    virtual void processConverted (ProcessData&) = 0;
+
+    SoundJoint joint;
 };
 
 /** A container whose children don't hear each other. */

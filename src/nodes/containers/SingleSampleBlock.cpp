@@ -3,11 +3,8 @@
 namespace scriptnode
 {
 
-void SingleSampleBlockX::process (ProcessData& data)
+void SingleSampleBlockX::processConverted (ProcessData& data)
 {
-    if (! playing.isConverting)
-        return processChildren (data);
-
     std::array<float, maxChannels> frame;
     const auto numChannels = static_cast<size_t> (data.numChannels);
 
@@ -37,11 +34,8 @@ NodeContainer::Playing SingleSampleBlock<N>::arrange (const PrepareSpecs& own) c
 }
 
 template <int N>
-void SingleSampleBlock<N>::process (ProcessData& data)
+void SingleSampleBlock<N>::processConverted (ProcessData& data)
 {
-    if (! playing.isConverting)
-        return processChildren (data);
-
     const auto numChannels = static_cast<size_t> (juce::jmin (N, data.numChannels));
 
     for (int i = 0; i < data.size; ++i)

@@ -7,13 +7,15 @@ namespace scriptnode
 
 /** Runs its children for one sample after the other, so that they can feed back to each other. When it is bypassed they get whole
     blocks. */
-class SingleSampleBlockX : public SerialNode
+class SingleSampleBlockX : public ConvertingNode
 {
 public:
-    using SerialNode::SerialNode;
+    using ConvertingNode::ConvertingNode;
 
     int getChildBlockSize (const PrepareSpecs&) const override          { return 1; }
-    void process (ProcessData&) override;
+
+private:
+    void processConverted (ProcessData&) override;
 };
 
 /** The same with a fixed number of channels. Those that a block has more pass unchanged, and those that it lacks are silent. */
@@ -24,8 +26,10 @@ public:
     using SingleSampleBlockX::SingleSampleBlockX;
 
     Playing arrange (const PrepareSpecs&) const override;
-    void process (ProcessData&) override;
     void processSingle (float* frame, int numChannels) override;
+
+private:
+    void processConverted (ProcessData&) override;
 };
 
 } // namespace scriptnode

@@ -38,7 +38,12 @@ void gain_impl<NV>::setSmoothingTime (double milliseconds)
 
     if (sampleRate > 0.0)
         for (auto& voice : voices.getChanged())
+        {
+            const auto current = voice.gain.getCurrentValue(), target = voice.gain.getTargetValue();
             voice.gain.reset (getRampLength());
+            voice.gain.setCurrentAndTargetValue (current);
+            voice.gain.setTargetValue (target);
+        }
 }
 
 template <int NV>

@@ -16,7 +16,7 @@ public:
     /** In decibels; -100 is silence. */
     void setGain (double decibels);
 
-    /** In milliseconds. A running glide ends. */
+    /** In milliseconds. A running glide goes on from where it is. */
     void setSmoothingTime (double milliseconds);
 
     void createParameters (ParameterList&) override;

@@ -348,12 +348,13 @@ bool GraphUpdate::plan (NodeBase& node, const PrepareSpecs& specs, int level)
 
     if (node.specs != specs)
         preparations.push_back ({ &node, specs });
-    else if (! node.isPlaying && node.asContainer() == nullptr)
+    else if (! node.isPlaying)
         resets.push_back (&node);       // what it played when it was taken out is long over
 
     if (auto* container = node.asContainer())
     {
         auto playing = container->arrange (specs);
+        playing.numBreaks = container->playing.numBreaks + (playing.isConverting != container->playing.isConverting ? 1 : 0);
         std::erase_if (playing.children, [&] (auto& child) { return ! plan (*child.node, child.specs, level + 1); });
         arrangements.push_back ({ container, std::move (playing) });
     }
@@ -375,7 +376,10 @@ void GraphUpdate::stopWorkedOnNodes()
 
     for (auto& arrangement : arrangements)
         if (auto playing = arrangement.container->playing; std::erase_if (playing.children, [&] (auto& c) { return workedOn.contains (c.node); }) > 0)
+        {
+            arrangement.playing.numBreaks = ++playing.numBreaks + 1;
             withoutThem.push_back ({ arrangement.container, std::move (playing) });
+        }
 
     {
         const NetworkLock::ScopedLockType lock (network.link->networkLock);
@@ -410,9 +414,15 @@ void GraphUpdate::workOnNodes()
 
     for (auto& [node, specs] : preparations)
     {
+        const auto goesOn = node->isPlaying && node->specs.blockSize > 0;       // a container was switched: its notes are still held
         node->prepare (specs);
         node->specs = specs;
-        node->reset();      // its children have left it: they are reset for themselves, if at all
+
+        // Its children have left it: they are reset for themselves, if at all
+        if (goesOn)
+            node->forgetInput();
+        else
+            node->reset();
     }
 
     for (auto* node : resets)

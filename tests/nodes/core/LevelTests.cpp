@@ -16,16 +16,23 @@ TEST_CASE ("Gain: decibels, reached within the smoothing time")
 
     for (const auto& [decibels, factor] : { std::pair { -6.0, 0.50119 }, { -99.9, 1.0116e-5 }, { -100.0, 0.0 } })
     {
+        gain->setSmoothingTime (0.0);
         gain->setGain (decibels);
-        gain->setSmoothingTime (20.0);    // ends the glide
         CHECK (gain.process (createConstant (2, 1, 1.0f)).getSample (1, 0) == doctest::Approx (factor).epsilon (1.0e-4));
     }
 
+    gain->setSmoothingTime (20.0);
     gain->setGain (0.0);
     const auto sound = gain.process (createConstant (2, 1000, 1.0f));
     CHECK (sound.getSample (1, 440) == doctest::Approx (0.5));
     CHECK (sound.getSample (0, 880) < 1.0f);
     CHECK (sound.getSample (0, 881) == 1.0f);
+
+    // Another time doesn't end a glide
+    gain->setGain (-100.0);
+    const auto before = gain.process (createConstant (1, 441, 1.0f)).getSample (0, 440);
+    gain->setSmoothingTime (40.0);
+    CHECK (gain.process (createConstant (1, 1, 1.0f)).getSample (0, 0) == doctest::Approx (before).epsilon (0.01));
 }
 
 TEST_CASE ("Gain: only a single voice begins at the reset value")
