@@ -62,7 +62,7 @@ public:
     static juce::StringArray takeAll()
     {
         wasNameTold = false;
-        return std::exchange (texts, {});
+        return isHeard ? std::exchange (texts, {}) : juce::StringArray();
     }
 
     static int getNumber()                  { return isListening() ? texts.size() : 0; }
@@ -71,6 +71,8 @@ private:
     static constexpr int largestNumber = 100;       // nobody takes those of C++ code that no script has called
 
     static inline std::atomic<bool> isHeard { false };
+
+    // Only touched where somebody listens: a host can't unload a plug-in as long as one of its threads has such an object.
     static inline thread_local juce::StringArray texts;
     static inline thread_local bool isAsking = false, wasNameTold = false;
 };

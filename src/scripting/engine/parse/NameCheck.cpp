@@ -22,11 +22,14 @@ namespace
         std::set<juce::String> declared;
     };
 
-    thread_local Names names;
+    thread_local Names names;       // only touched where somebody listens, see ScriptComplaint
 }
 
 void begin()
 {
+    if (! ScriptComplaint::isListening())
+        return;
+
     names = {};
     names.declared.insert ("this");     // every function has it
 }
@@ -51,11 +54,21 @@ void call (const CodeLocation& place, const Expression& callee, size_t numArgume
         names.calls.push_back ({ place, object->getConstant(), method->child, static_cast<int> (numArguments) });
 }
 
-Question::Question() : numNames (names.uses.size())     {}
-Question::~Question()                                   { names.uses.resize (juce::jmin (numNames, names.uses.size())); }
+Question::Question() : numNames (ScriptComplaint::isListening() ? names.uses.size() : 0)
+{
+}
+
+Question::~Question()
+{
+    if (ScriptComplaint::isListening())
+        names.uses.resize (juce::jmin (numNames, names.uses.size()));
+}
 
 void finish (RootObject& root)
 {
+    if (! ScriptComplaint::isListening())
+        return;
+
     const auto found = std::exchange (names, {});
 
     for (const auto& [place, name] : found.uses)
