@@ -49,7 +49,7 @@ TEST_CASE ("preset.xml: mistakes are told with their line")
         { start + "<Processor Type=\"SineSyth\" ID=\"Sine\"/>\n" + end, "preset.xml: line 5: There is no module of the type \"SineSyth\" for \"Small\". Is it \"SineSynth\"?" },
         { start + "\n<Processor Type=\"SineSynth\" ID=\"Sine\"\n Gian=\"0.5\"/>\n" + end, "preset.xml: line 7: SineSynth has no attribute \"Gian\". Is it \"Gain\"?" },
         { start + "<Processor Type=\"SineSynth\"/>\n" + end, "preset.xml: line 5: This SineSynth has no ID" },
-        { start + "<Processor Type=\"SineSynth\" ID=\"Sine\">\n" + end, "preset.xml: line 6: This isn't the end of the element that is open" },
+        { start + "<Processor Type=\"SineSynth\" ID=\"Sine\">\n" + end, "preset.xml: line 6: </ChildProcessors> isn't the end of <Processor>, which begins in line 5" },
         { start + "<Processor Type=\"SineSynth\" ID=\"Sine/>\n" + end, "preset.xml: line " },
         { start + "<Processor Type=\"SineSynth\" ID=\"Sine\"><ChildProcessors><Processor Type=\"ModulatorChain\" ID=\"Gain\"/></ChildProcessors></Processor>\n" + end,
           "preset.xml: line 5: SineSynth has no part \"Gain\", but " },

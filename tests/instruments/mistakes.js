@@ -136,6 +136,24 @@ var changing = room;
 changing.setAtribute (0, 0.5);                                              // told
 changing.setAttribute (0);                                                  // told
 
+// Texts where a number belongs, or true and false
+Engine.setKeyColour ("C3", 0xff000000);                                     // told
+Engine.setKeyColour ("60", 0xff000000);
+room.setBypassed ("flase");                                                 // told
+room.setBypassed ("false");
+Content.addKnob ("Placed", "left", 0);                                      // told
+Synth.getModulator (Envelope);                                              // told
+
+// What drawing functions get
+look.registerFunction ("drawRotarySlider", function (g, obj)
+{
+    if (obj.hoover)                                                         // told
+        g.fillAll (obj.itemColour1);
+
+    if (isDefined (obj.icon))
+        g.fillAll (obj.bgColour);
+});
+
 // Functions that nobody has called yet
 inline function onPress (component, value)
 {
@@ -152,7 +170,7 @@ inline function listNames (list)
 }
 
 function onNoteOn() { Console.start(); Console.print (60); Console.stop(); }
-function onNoteOff() {}
+function onNoteOff() { sampler.loadSampleMap ("Bels"); }                    // told
 function onController() {}
 function onTimer() {}
 function onControl (number, value) {}

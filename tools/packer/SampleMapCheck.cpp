@@ -44,6 +44,9 @@ public:
         else if (! reader.ids.addIfNotAlreadyThere (id))
             tell (map, "ID", "Another map has the ID " + id.quoted() + ", too");
 
+        if (const auto amount = map.getProperty ("RRGroupAmount", 1).toString(); amount.getIntValue() < 1)
+            tell (map, "RRGroupAmount", "RRGroupAmount is a number from 1 on, and not " + amount.quoted());
+
         if (map.getNumChildren() == 0)
             tell (map, {}, "The map has no samples");
 
@@ -83,6 +86,11 @@ private:
         checkNumber (sample, Root, 0, 127);
         checkRange (sample, LoKey, HiKey);
         checkRange (sample, LoVel, HiVel);
+
+        for (const auto* name : { "Volume", "Pan", "Pitch", "SampleStart", "SampleEnd", "LoopStart", "LoopEnd" })
+            if (const auto text = sample[name].toString(); text.isNotEmpty() && ! (text.containsAnyOf ("0123456789") && text.containsOnly ("0123456789.+-eE")))
+                tell (sample, name, juce::String (name) + " is a number, and not " + text.quoted());
+
         checkNumber (sample, RRGroup, 1, juce::jmax (1, static_cast<int> (map.getProperty ("RRGroupAmount", 1))));
 
         if (juce::jmax (1, sample.getNumChildren()) != numMics)
@@ -105,7 +113,7 @@ private:
         if (! sample.hasProperty (name))
             tell (sample, {}, "This sample has no " + name);
         else if (text.isEmpty() || ! text.containsOnly ("0123456789") || text.getIntValue() < smallest || text.getIntValue() > largest)
-            tell (sample, name, name + " is a number from " + juce::String (smallest) + " to " + juce::String (largest) + ", and not " + text.quoted());
+            tell (sample, name, name + " is a number from " + juce::String (smallest) + " to " + juce::String (largest) + (name == SampleIds::RRGroup ? " (RRGroupAmount)" : "") + ", and not " + text.quoted());
         else
             return true;
 

@@ -48,6 +48,8 @@ private:
         checkKinds ("images", "PNG or JPEG", "gif;bmp;tif;tiff;webp;svg");
         checkKinds ("audio", "WAV, AIFF or FLAC", "mp3;ogg;m4a;wma;aac;opus");
         checkKinds ("samples", "WAV", "aif;aiff;flac;mp3;ogg;m4a;wma;aac;opus");
+        checkKinds ("midi", "MIDI", "xml;musicxml;mxl");
+        checkKinds ("help", "Markdown (.md)", "txt;htm;html;markdown");
         checkKinds ("fonts", "TTF or OTF", "woff;woff2;pfb;ttc");
     }
 
@@ -60,6 +62,9 @@ private:
 
     void checkProduct()
     {
+        if (! instrument.getChildFile ("product.json").existsAsFile())
+            return mistakes.add ("There is no product.json, which says who the plug-in is: copy that of the folder \"example\"");
+
         const auto text = checked::readText (instrument.getChildFile ("product.json"));
         juce::var json;
         checked::parseJson (text, json);
@@ -73,7 +78,10 @@ private:
         }
         catch (const std::runtime_error& problem)
         {
-            mistakes.add (problem.what());
+            // Most name a key, and there is a line with it
+            const juce::String message (problem.what()), file ("product.json: ");
+            const auto key = message.fromFirstOccurrenceOf ("\"", false, false).upToFirstOccurrenceOf ("\"", false, false);
+            mistakes.add (key.isNotEmpty() && text.contains (key.quoted()) ? message.replaceFirstOccurrenceOf (file, file + "line " + findLine (text, key) + ": ") : message);
         }
 
         // Hosts sort by these words, and don't know others
@@ -131,6 +139,9 @@ private:
             const auto id = value.replace ("{PROJECT_FOLDER}", {});
             return id.trim().isEmpty() || mapNames.contains (id) ? juce::String() : "There is no sample map " + id.quoted() + " in maps/" + suggestName (id, mapNames);
         }
+
+        if (attribute == "Script" && getScriptNames().contains (value))
+            return "A script of the instrument is written as {EXTERNAL_SCRIPT}" + value;
 
         if (parts.isEmpty() || wildcard == "{AUDIO_FILES}")
             return {};

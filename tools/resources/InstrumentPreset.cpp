@@ -139,7 +139,7 @@ public:
             if (! tree.hasProperty (name))
                 tree.setProperty (name, fresh[name], nullptr);
             else if (fresh[name].isDouble() && ! isNumber (tree[name].toString().trim()))
-                tell (tree, name, module.getType().toString() + " has a number as " + name + ", such as " + fresh[name].toString() + ", and not " + tree[name].toString().quoted());
+                tell (tree, name, module.getType().toString() + " has a number as " + name + ", such as " + juce::String (static_cast<float> (fresh[name])) + ", and not " + tree[name].toString().quoted());
         }
 
         // Chains and other parts that belong to the type, in its order. A chain that is there holds what the tree says: new ones may hold more.
@@ -190,6 +190,13 @@ public:
 
             if (made == nullptr)
             {
+                // What is meant for a chain of the module itself
+                if (type.endsWith ("Chain") && type != "SynthChain")
+                {
+                    tell (child, ID, module.getId().quoted() + " has no part " + id.quoted() + suggestName (id, parts));
+                    continue;
+                }
+
                 juce::StringArray types;
 
                 for (const auto& entry : chain->getFactoryType()->getAllowedTypes())

@@ -175,6 +175,42 @@ private:
     WorkbenchWindow window { workbench, closer };
 };
 
+/** Whoever has opened it may mend its mistakes meanwhile. */
+std::unique_ptr<Session> openInstrument (const OpenedInstrument::Places& places, bool asksUser)
+{
+    constexpr int numShown = 20;
+
+    for (;;)
+    {
+        try
+        {
+            return std::make_unique<Session> (places);
+        }
+        catch (const std::runtime_error& error)
+        {
+            auto mistakes = juce::StringArray::fromLines (error.what());
+
+            if (! asksUser)
+                throw;
+
+            std::cerr << error.what() << std::endl;
+
+            if (const auto surplus = mistakes.size() - numShown; surplus > 0)
+            {
+                mistakes.removeRange (numShown, surplus);
+                mistakes.add ("... and " + juce::String (surplus) + " more");
+            }
+
+            juce::AlertWindow window (places.instrument.getFileName() + " can't be opened yet", mistakes.joinIntoString ("\n"), juce::MessageBoxIconType::NoIcon);
+            window.addButton ("Try again", 1, juce::KeyPress (juce::KeyPress::F5Key), juce::KeyPress (juce::KeyPress::returnKey));
+            window.addButton ("Close", 0, juce::KeyPress (juce::KeyPress::escapeKey));
+
+            if (window.runModalLoop() == 0)
+                return {};
+        }
+    }
+}
+
 void takePicture (juce::Component& component, const juce::File& file)
 {
     juce::MemoryOutputStream png;
@@ -194,20 +230,23 @@ void run (const juce::ArgumentList& arguments)
 
     orva::ScriptComplaint::listen();
     orva::installNodeCommentMeasurer();
-    Session session ({ .instrument = arguments[0].resolveAsExistingFolder(), .maps = findFolder (arguments, "--maps"),
-                       .home = findFolder (arguments, "--home"), .editsPresets = true });
+    const auto session = openInstrument ({ .instrument = arguments[0].resolveAsExistingFolder(), .maps = findFolder (arguments, "--maps"),
+                                          .home = findFolder (arguments, "--home"), .editsPresets = true }, ! arguments.containsOption ("--picture"));
+
+    if (session == nullptr)
+        return;
 
     if (arguments.containsOption ("--module"))
-        session.getWorkbench().showModule (arguments.getValueForOption ("--module"));
+        session->getWorkbench().showModule (arguments.getValueForOption ("--module"));
 
     if (arguments.containsOption ("--view"))
-        session.getWorkbench().showView (arguments.getValueForOption ("--view"));
+        session->getWorkbench().showView (arguments.getValueForOption ("--view"));
 
     if (! arguments.containsOption ("--picture"))
         return juce::MessageManager::getInstance()->runDispatchLoop();
 
     juce::MessageManager::getInstance()->runDispatchLoopUntil (2000);
-    takePicture (session.getWorkbench(), arguments.getFileForOption ("--picture"));
+    takePicture (session->getWorkbench(), arguments.getFileForOption ("--picture"));
 }
 
 } // namespace

@@ -60,9 +60,9 @@ private:
         return lastLine;
     }
 
-    std::nullptr_t fail (const char* reason)
+    std::nullptr_t fail (const juce::String& reason)
     {
-        if (fault == nullptr)
+        if (fault.isEmpty())
         {
             fault = reason;
             faultPosition = next != nullptr ? next : start;
@@ -146,7 +146,7 @@ private:
                 if (readContent (*element, depth))
                     return element;
 
-                next = fault == nullptr ? opening : next;
+                next = fault.isEmpty() ? opening : next;
                 return fail ("An element isn't closed");
             }
 
@@ -238,10 +238,10 @@ private:
         next += std::strlen ("</");
 
         // Written by people, a name that is misspelt or missing here may have closed another element
-        if (notesLines && readName() != parent.getTagName())
+        if (const auto name = notesLines ? readName() : parent.getTagName(); name != parent.getTagName())
         {
             next = ending;
-            fail ("This isn't the end of the element that is open");
+            fail ("</" + name + "> isn't the end of <" + parent.getTagName() + ">, which begins in line " + juce::String (parent.getStringAttribute (linesAttribute).getIntValue()));
             return false;
         }
 
@@ -315,7 +315,7 @@ private:
     const bool notesLines;
     const char* lastPosition = start;
     int lastLine = 1;
-    const char* fault = nullptr;
+    juce::String fault;
     const char* faultPosition = nullptr;
 };
 } // namespace

@@ -48,21 +48,21 @@ public:
             texts.addIfNotAlreadyThere (makeText());
     }
 
-    /** The same about a value that is undefined. Nothing is added when a name that nothing has was told to be the cause. */
-    template <typename MakeText>
-    static void addForUndefined (const MakeText& makeText)
-    {
-        if (! wasNameTold)
-            add (makeText);
-    }
-
+    /** Somebody was told of a name that nothing has: no complaint about an undefined value in the same call follows. */
     static void nameIsTold() noexcept       { wasNameTold = true; }
 
     /** Whoever calls this is at the end of a call. */
     static juce::StringArray takeAll()
     {
-        wasNameTold = false;
-        return isHeard ? std::exchange (texts, {}) : juce::StringArray();
+        if (! isHeard)
+            return {};
+
+        auto taken = std::exchange (texts, {});
+
+        if (std::exchange (wasNameTold, false))
+            taken.strings.removeIf ([] (const auto& text) { return text.contains ("undefined"); });
+
+        return taken;
     }
 
     static int getNumber()                  { return isListening() ? texts.size() : 0; }

@@ -47,7 +47,7 @@ PooledImage PoolHelpers::loadImageFromReference (MainController& controller, con
     if (reference.isValid())
         return getPoolsFor (controller, reference).getPool<juce::Image>().loadFromReference (reference);
 
-    ScriptComplaint::add ([&] { return "Image " + referenceText + " not found."; });
+    ScriptComplaint::add ([&] { return "Image " + referenceText + " not found. It is written as {PROJECT_FOLDER} and its name"; });
     return {};
 }
 

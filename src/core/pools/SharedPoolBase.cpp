@@ -184,7 +184,20 @@ typename SharedPoolBase<DataType>::EntryHandle SharedPoolBase<DataType>::loadFro
     const auto entry = load (std::move (reference), policy, usesSharedCache());
 
     if (! entry && policy != LoadPolicy::ReuseOnly)
-        ScriptComplaint::add ([&] { return getNoun<DataType>() + " " + name + " not found."; });
+    {
+        ScriptComplaint::add ([&]
+        {
+            if (name.isEmpty())
+                return getNoun<DataType>() + " not found. It is written as {PROJECT_FOLDER} and its name";
+
+            juce::StringArray names;
+
+            for (const auto& known : getListOfAllReferences (true))
+                names.add (known.getReferenceText());
+
+            return getNoun<DataType>() + " " + name + " not found" + suggestName (name, names);
+        });
+    }
 
     return entry;
 }

@@ -38,7 +38,7 @@ struct Content::ScriptFunctions
     /** Gives an object value without an object when the name belongs to a control of another type. */
     static juce::var add (Content& content, const juce::Identifier& type, const Arguments& args)
     {
-        auto* component = content.addComponent (type, args.getName(), args[1], args[2]);
+        auto* component = content.addComponent (type, args.getName(), script::toNumber<int> (args[1]), script::toNumber<int> (args[2]));
         return toVar (component != nullptr && component->getObjectName() == type ? component : nullptr);
     }
 
@@ -131,7 +131,10 @@ struct Content::ScriptFunctions
 
     static juce::var makeFrontInterface (Content& content, const Arguments& args)
     {
-        content.makeFrontInterface (toInt (args[0]), toInt (args[1]));
+        if (args.size() < 2)
+            reportObjectError ([] { return "An interface has a width and a height, such as Content.makeFrontInterface (600, 240)"; });
+
+        content.makeFrontInterface (script::toNumber<int> (args[0]), script::toNumber<int> (args[1]));
         return {};
     }
 

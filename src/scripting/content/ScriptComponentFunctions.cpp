@@ -209,7 +209,7 @@ void ScriptComponent::setControlCallback (const juce::var& function)
     else if (function.isVoid() || function.isUndefined())
     {
         controlCallback.set ({});
-        ScriptComplaint::addForUndefined ([] { return "The control has no function now: what it gets is undefined"; });
+        ScriptComplaint::add ([] { return "The control has no function now: what it gets is undefined"; });
     }
     else
         reportObjectError ([] { return "Control Callback function must be a inline function"; });

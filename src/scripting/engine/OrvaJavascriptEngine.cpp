@@ -264,8 +264,8 @@ juce::var OrvaJavascriptEngine::evaluate (const juce::String& code, juce::Result
 juce::String OrvaJavascriptEngine::evaluateForDebugger (const juce::String& token)
 {
     auto result = juce::Result::ok();
-    const auto text = evaluate (token, &result).toString();
-    return result.wasOk() && text != token ? token + ": " + text : juce::String();
+    const auto text = DebugableObjectBase::getTextForValue (evaluate (token, &result));
+    return result.wasOk() && text.isNotEmpty() && text != token ? token + ": " + text : juce::String();
 }
 
 DebugableObjectBase* OrvaJavascriptEngine::getDebugObject (const juce::String& token)

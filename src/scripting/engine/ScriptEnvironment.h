@@ -23,8 +23,9 @@ public:
     /** The text of a script that is embedded in the project, if there is such a script. */
     virtual std::optional<juce::String> getEmbeddedScript (const juce::String& name) const = 0;
 
-    /** Audio lane: has a function called soon on another thread. Takes no lock. */
-    virtual void callLater (ApiClass&, ApiClass::Slot, const juce::var* /*arguments*/) const {}
+    /** Audio lane: has a function called soon on another thread. Takes no lock. The place in the script is only told to who makes
+        instruments. */
+    virtual void callLater (ApiClass&, ApiClass::Slot, const juce::var* /*arguments*/, const juce::String& /*place*/) const {}
 
     /** Tells the maker of a script of something that is wrong but doesn't stop it. */
     virtual void report (const juce::String& text) const = 0;

@@ -1,4 +1,5 @@
 #include "scripting/processors/InstanceScriptEnvironment.h"
+#include "base/debug/ScriptComplaint.h"
 #include "core/controller/CodeHandler.h"
 #include "core/controller/MainController.h"
 #include "core/threads/JavascriptThreadPool.h"
@@ -20,9 +21,9 @@ std::optional<juce::String> InstanceScriptEnvironment::getEmbeddedScript (const 
     return controller.getExternalScriptFromCollection (name);
 }
 
-void InstanceScriptEnvironment::callLater (ApiClass& object, ApiClass::Slot slot, const juce::var* arguments) const
+void InstanceScriptEnvironment::callLater (ApiClass& object, ApiClass::Slot slot, const juce::var* arguments, const juce::String& place) const
 {
-    Call call { &object, slot, {} };
+    Call call { &object, slot, {}, place };
     std::copy_n (arguments, slot.numArguments, call.arguments.begin());
     ++object.numWaitingCalls;
 
@@ -43,6 +44,11 @@ void InstanceScriptEnvironment::runWaitingCalls() const
         try
         {
             call.object->invokeSlot (call.slot, call.arguments.data());
+
+            if (ScriptComplaint::isListening())
+                for (const auto& complaint : ScriptComplaint::takeAll())
+                    if (complaints.addIfNotAlreadyThere (call.place + ": " + complaint))
+                        warn (complaints[complaints.size() - 1]);
         }
         catch (const juce::String& error)
         {

@@ -19,7 +19,7 @@ public:
 
     script::Lane getCurrentLane() const override;
     std::optional<juce::String> getEmbeddedScript (const juce::String& name) const override;
-    void callLater (ApiClass&, ApiClass::Slot, const juce::var* arguments) const override;
+    void callLater (ApiClass&, ApiClass::Slot, const juce::var* arguments, const juce::String& place) const override;
     void report (const juce::String& text) const override;
     void warn (const juce::String& text) const override;
 
@@ -32,6 +32,7 @@ private:
         juce::ReferenceCountedObjectPtr<ApiClass> object;
         ApiClass::Slot slot;
         std::array<juce::var, ApiClass::maxArguments> arguments;
+        juce::String place;
     };
 
     void runWaitingCalls() const;
@@ -39,6 +40,7 @@ private:
     MainController& controller;
     ScriptTaskTarget& module;
     mutable MultiProducerQueue<Call> waitingCalls { 64 };
+    mutable juce::StringArray complaints;       // that were told
 };
 
 } // namespace orva

@@ -23,7 +23,7 @@ WeakCallbackHolder::WeakCallbackHolder (ProcessorWithScriptingContent* owner, co
     if (! isScriptFunction (object))
     {
         if (function.isUndefined())
-            ScriptComplaint::addForUndefined ([] { return "undefined is no function"; });
+            ScriptComplaint::add ([] { return "undefined is no function"; });
         else if (! function.isVoid())
             reportObjectError ([&] { return function.toString().quoted() + " is no function"; });
 

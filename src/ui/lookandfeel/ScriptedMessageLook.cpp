@@ -1,5 +1,6 @@
 #include "ui/lookandfeel/ScriptedMessageLook.h"
 #include "core/controller/MainController.h"
+#include "scripting/engine/api/CallbackArgument.h"
 #include "scripting/graphics/ApiHelpers.h"
 #include "scripting/graphics/ScriptedLookAndFeel.h"
 
@@ -10,7 +11,7 @@ using ScriptingObjects::ScriptedLookAndFeel;
 
 static juce::var createScriptObject (const juce::NamedValueSet& members)
 {
-    juce::DynamicObject::Ptr object (new juce::DynamicObject());
+    juce::DynamicObject::Ptr object (new CallbackArgument());
 
     for (const auto& member : members)
         object->setProperty (member.name, member.value);

@@ -2,6 +2,7 @@
 
 #include "core/controller/MainController.h"
 #include "scripting/content/PathObject.h"
+#include "scripting/engine/api/CallbackArgument.h"
 #include "ui/lookandfeel/AlertWindowLookAndFeel.h"
 #include "ui/lookandfeel/WidgetColourIds.h"
 
@@ -94,7 +95,7 @@ bool ScriptedWidgetLookAndFeel::draw (juce::Graphics& g, const char* function, j
     if (script == nullptr || ! script->hasDrawFunction (function))
         return false;
 
-    auto* object = new juce::DynamicObject();
+    auto* object = new CallbackArgument();
     const juce::var holder (object);
     object->getProperties() = makeMembers();
     return script->callDrawFunction (g, function, holder, component);

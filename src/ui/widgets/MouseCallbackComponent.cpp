@@ -1,10 +1,28 @@
 #include "ui/widgets/MouseCallbackComponent.h"
 
 #include "core/controller/MainController.h"
+#include "scripting/engine/api/CallbackArgument.h"
+#include "scripting/engine/debug/ManualObjects.h"
 #include "ui/widgets/MenuOptions.h"
 
 namespace orva
 {
+
+/** What the script's callback is allowed to hear of decides which members it has. */
+class MouseEventArgument : public CallbackArgument
+{
+    juce::StringArray getMemberNames() override
+    {
+        juce::Array<juce::Identifier> members;
+        ManualEventObject().getAllConstantNames (members);
+        juce::StringArray names;
+
+        for (const auto& member : members)
+            names.add (member.toString());
+
+        return names;
+    }
+};
 
 void MouseCallbackComponent::RectangleConstrainer::checkBounds (juce::Rectangle<int>& bounds, const juce::Rectangle<int>&, const juce::Rectangle<int>&,
                                                                 bool, bool, bool, bool)
@@ -142,7 +160,7 @@ void MouseCallbackComponent::touchAndHold (juce::Point<int> downPosition)
 //==============================================================================
 void MouseCallbackComponent::sendMouseEvent (const juce::MouseEvent& e, Action action)
 {
-    auto* event = new juce::DynamicObject();
+    auto* event = new MouseEventArgument();
     const juce::var holder (event);
     const auto set = [event] (const char* key, const juce::var& value) { event->setProperty (key, value); };
 
@@ -283,7 +301,7 @@ void MouseCallbackComponent::showPopupMenu (bool isRightClick)
 
 void MouseCallbackComponent::popupMenuItemChosen (int result, bool wasRightClick)
 {
-    auto* event = new juce::DynamicObject();
+    auto* event = new MouseEventArgument();
     const juce::var holder (event);
     event->setProperty ("rightClick", wasRightClick);
     event->setProperty ("result", result);

@@ -11,6 +11,37 @@ class ApiClass;
 namespace script
 {
 
+/** Tells whoever makes instruments of a text or an object where a number belongs, or of a text that is neither true nor false. Texts such
+    as "60" are numbers. The value counts as juce::var converts it. */
+[[gnu::cold]] void checkNumber (const juce::var&);
+[[gnu::cold]] void checkBool (const juce::var&);
+
+/** Numbers take the short way, the likelier kind first. */
+template <typename Number>
+Number toNumber (const juce::var& value)
+{
+    if (std::is_floating_point_v<Number> && isReal (value))
+        return static_cast<Number> (bitsOf (value).real);
+
+    if (isInt64 (value))
+        return static_cast<Number> (bitsOf (value).int64);
+
+    if (! isReal (value))
+        checkNumber (value);
+
+    if constexpr (std::is_floating_point_v<Number>)     return static_cast<Number> (static_cast<double> (value));
+    else if constexpr (sizeof (Number) == sizeof (int)) return static_cast<Number> (static_cast<int> (value));
+    else                                                return static_cast<Number> (static_cast<juce::int64> (value));
+}
+
+inline bool toBool (const juce::var& value)
+{
+    if (isString (value))
+        checkBool (value);
+
+    return static_cast<bool> (value);
+}
+
 /** Converts an argument to what a native function takes. */
 template <typename Type>
 decltype (auto) fromVar (const juce::var& value)
@@ -19,10 +50,8 @@ decltype (auto) fromVar (const juce::var& value)
 
     if constexpr (std::is_same_v<Plain, juce::var>)                                     return (value);
     else if constexpr (std::is_same_v<Plain, juce::String>)                             return value.toString();
-    else if constexpr (std::is_same_v<Plain, bool>)                                     return static_cast<bool> (value);
-    else if constexpr (std::is_floating_point_v<Plain>)                                 return static_cast<Plain> (toDouble (value));
-    else if constexpr (std::is_integral_v<Plain> && sizeof (Plain) == sizeof (int))     return static_cast<Plain> (toInt (value));
-    else if constexpr (std::is_integral_v<Plain>)                                       return static_cast<Plain> (toInt64 (value));
+    else if constexpr (std::is_same_v<Plain, bool>)                                     return toBool (value);
+    else if constexpr (std::is_arithmetic_v<Plain>)                                     return toNumber<Plain> (value);
     else static_assert (! sizeof (Plain), "Take a juce::var and convert it yourself");
 }
 

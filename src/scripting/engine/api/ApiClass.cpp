@@ -1,4 +1,5 @@
 #include "scripting/engine/api/ApiClass.h"
+#include "base/debug/ScriptComplaint.h"
 
 namespace orva
 {
@@ -57,6 +58,23 @@ juce::var ApiClass::invokeSlot (Slot slot, const juce::var* a)
 int ApiClass::findConstant (const juce::Identifier& name) const noexcept
 {
     return constantPlaces.find (NameIndex::hashOf (name), [&] (int i) { return constants[static_cast<size_t> (i)].name == name; });
+}
+
+juce::String ApiClass::suggestMember (const juce::Identifier& name) const
+{
+    if (! ScriptComplaint::isListening())
+        return {};
+
+    juce::Array<juce::Identifier> members;
+    getAllFunctionNames (members);
+    getAllConstantNames (members);
+    juce::StringArray names;
+
+    for (const auto& member : members)
+        names.add (member.toString());
+
+    const auto similar = findSimilarName (name.toString(), names);
+    return similar.isNotEmpty() ? ". Is it " + similar.quoted() + "?" : juce::String();
 }
 
 juce::var ApiClass::getConstantValue (int index) const

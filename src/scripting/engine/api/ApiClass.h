@@ -84,6 +84,9 @@ public:
     int getNumConstants() const noexcept                        { return static_cast<int> (constants.size()); }
     int findConstant (const juce::Identifier& name) const noexcept;
 
+    /** The end of a message about a name that the object hasn't: the one that was meant. Only who makes instruments reads it. */
+    juce::String suggestMember (const juce::Identifier& name) const;
+
     //==============================================================================
     /** Void when there is no such constant. */
     juce::var getConstantValue (int index) const override;

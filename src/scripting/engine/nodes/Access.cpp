@@ -1,6 +1,7 @@
 #include "scripting/engine/nodes/Access.h"
 #include "base/variables/SharedArray.h"
 #include "base/debug/ScriptComplaint.h"
+#include "scripting/engine/api/CallbackArgument.h"
 #include "scripting/engine/nodes/Literals.h"
 #include "scripting/engine/nodes/References.h"
 #include "scripting/engine/root/RootObject.h"
@@ -8,6 +9,13 @@
 
 namespace orva::script
 {
+
+static void complainOfMember (const CodeLocation& location, RootObject& root, juce::DynamicObject& object, const juce::Identifier& name)
+{
+    if (auto* argument = dynamic_cast<CallbackArgument*> (&object))
+        if (const auto names = argument->getMemberNames(); ! names.contains (name.toString()))
+            root.reportOnce (location, "There is no '" + name + "' here" + suggestName (name.toString(), names), true);
+}
 
 const juce::var& DotOperator::evaluate (Scope& scope, Value& newValue)
 {
@@ -23,8 +31,13 @@ const juce::var& DotOperator::evaluate (Scope& scope, Value& newValue)
     }
 
     if (auto* dynamicObject = kind.getDynamicObject())
+    {
         if (SharedProperties (*dynamicObject).read (child, newValue.clear(), hint))
             return newValue.get();
+
+        if (ScriptComplaint::isListening())
+            complainOfMember (location, scope.root, *dynamicObject, child);
+    }
 
     if (auto* apiObject = kind.getScriptingObject())
     {
@@ -35,7 +48,7 @@ const juce::var& DotOperator::evaluate (Scope& scope, Value& newValue)
 
         // One whose module is missing has none at all
         if (value.isUndefined() && ScriptComplaint::isListening() && apiObject->getNumConstants() > 0)
-            scope.root.reportOnce (location, apiObject->getObjectName() + " has no '" + child + "'", true);
+            scope.root.reportOnce (location, apiObject->getObjectName() + " has no '" + child + "'" + apiObject->suggestMember (child), true);
 
         return value;
     }

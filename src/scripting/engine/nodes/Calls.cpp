@@ -32,12 +32,12 @@ static void withLocation (const CodeLocation& location, const Scope& scope, Func
     }
 }
 
-static juce::var callApi (const Scope& scope, ApiClass& object, ApiClass::Slot slot, const juce::var* arguments)
+static juce::var callApi (const CodeLocation& location, const Scope& scope, ApiClass& object, ApiClass::Slot slot, const juce::var* arguments)
 {
     if (scope.run.lane != Lane::audio || object.runsOnAudioThread (slot))
         return object.invokeSlot (slot, arguments);
 
-    scope.root.environment->callLater (object, slot, arguments);
+    scope.root.environment->callLater (object, slot, arguments, ScriptComplaint::isListening() ? scope.root.describe (location) : juce::String());
     return juce::var::undefined();
 }
 
@@ -48,7 +48,7 @@ const juce::var& ApiCall::evaluate (Scope& scope, Value& newValue)
     for (auto& argument : arguments)
         values.add (scope, argument);
 
-    withLocation (location, scope, [&] { newValue.make ([&] { return callApi (scope, *apiClass, slot, values.data()); }); });
+    withLocation (location, scope, [&] { newValue.make ([&] { return callApi (location, scope, *apiClass, slot, values.data()); }); });
     newValue.widen();
     return newValue.get();
 }
@@ -134,7 +134,7 @@ void FunctionCall::callApiObject (Scope& scope, ApiClass& object, bool isConstan
 
     const auto getFault = [&]
     {
-        return ! slot.exists() ? juce::String ("function not found")
+        return ! slot.exists() ? "function not found" + object.suggestMember (method->child)
                                : "argument amount mismatch: " + juce::String (numGiven) + ", Expected: " + juce::String (slot.numArguments);
     };
 
@@ -156,7 +156,7 @@ void FunctionCall::callApiObject (Scope& scope, ApiClass& object, bool isConstan
         values.add (scope, argument);
 
     values.pad (static_cast<size_t> (slot.numArguments));
-    result.make ([&] { return callApi (scope, object, slot, values.data()); });
+    result.make ([&] { return callApi (location, scope, object, slot, values.data()); });
 }
 
 void FunctionCall::callInlineFunction (Scope& scope, InlineFunction::Object& function, Value& result) const

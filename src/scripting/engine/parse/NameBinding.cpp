@@ -151,7 +151,7 @@ ExpPtr ExpressionTreeBuilder::parseApiFunctionCall (ApiClass& apiClass, const ju
     const auto slot = apiClass.findSlot (functionName);
 
     if (! slot.exists())
-        throwError ("Function / constant not found: " + fullName);
+        throwError ("Function / constant not found: " + fullName + apiClass.suggestMember (functionName));
 
     ArgumentList arguments;
     match (openParen);

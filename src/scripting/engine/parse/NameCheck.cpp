@@ -84,7 +84,7 @@ void finish (RootObject& root)
             continue;
 
         if (const auto slot = api->findSlot (function); ! slot.exists())
-            root.reportOnce (place, "function not found");
+            root.reportOnce (place, "function not found" + api->suggestMember (function));
         else if (numArguments != slot.numArguments)
             root.reportOnce (place, "argument amount mismatch: " + juce::String (numArguments) + ", Expected: " + juce::String (slot.numArguments));
     }

@@ -134,9 +134,14 @@ void RootObject::extendDeadline (double seconds)
     getLane (environment->getCurrentLane()).extendDeadline (seconds);
 }
 
+juce::String RootObject::describe (const CodeLocation& place) const
+{
+    return place.toString (specialData.scriptName.isNotEmpty() ? specialData.scriptName : "onInit");
+}
+
 void RootObject::reportOnce (const CodeLocation& place, const juce::String& text, bool isWarning)
 {
-    reportOnce (place.toString (specialData.scriptName.isNotEmpty() ? specialData.scriptName : "onInit") + ": " + text, isWarning);
+    reportOnce (describe (place) + ": " + text, isWarning);
 }
 
 void RootObject::reportOnce (const juce::String& report, bool isWarning)

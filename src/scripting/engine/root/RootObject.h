@@ -76,6 +76,9 @@ public:
     /** Gives the script that runs in the calling thread's lane more time. */
     void extendDeadline (double seconds);
 
+    /** The place as messages name it. */
+    juce::String describe (const CodeLocation&) const;
+
     /** Tells the script's maker once what is wrong at a place, however often it happens there. */
     void reportOnce (const CodeLocation&, const juce::String& text, bool isWarning = false);
     void reportOnce (const juce::String& textWithPlace, bool isWarning = false);
