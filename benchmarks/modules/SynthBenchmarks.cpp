@@ -59,13 +59,13 @@ void soundingVoices (benchmark::State& state)
         instrument.render();
 
     if (instrument.synth->countActiveVoices() != numVoices)
-        state.SkipWithError ("not all voices sound");
+        state.SkipWithError (("not all voices sound: " + std::to_string (instrument.synth->countActiveVoices())).c_str());
 
     for (auto _ : state)
         instrument.render();
 
     bench::countAudio (state, blockSize, sampleRate);
-    bench::atMost (state, bench::cpuTime, 0.15 * blockSize / sampleRate);    // 15 % of a core
+    bench::atMost (state, bench::cpuTime, 0.08 * blockSize / sampleRate);    // 8 % of a core
 }
 
 void notesPerBlock (benchmark::State& state)
@@ -90,5 +90,5 @@ void notesPerBlock (benchmark::State& state)
 } // namespace
 
 BENCHMARK (idleSynthesiser);
-BENCHMARK (soundingVoices)->Arg (1)->Arg (16)->Arg (250);
+BENCHMARK (soundingVoices)->Arg (1)->Arg (16)->Arg (128);      // 192 keys are held at once, and no more
 BENCHMARK (notesPerBlock);

@@ -1,4 +1,5 @@
 #include <chrono>
+#include <ctime>
 #include <malloc.h>
 #include <thread>
 #include "benchmarks/plugin/SampleHome.h"
@@ -92,6 +93,14 @@ private:
     juce::int64 position = 0;
 };
 
+/** The time that the calling thread has had a processor: whatever other programs take meanwhile doesn't count. */
+static double getProcessorSeconds()
+{
+    timespec time;
+    clock_gettime (CLOCK_THREAD_CPUTIME_ID, &time);
+    return (double) time.tv_sec + 1.0e-9 * (double) time.tv_nsec;
+}
+
 /** All but the slowest of a thousand: other programs interrupt some. */
 static double findAlmostWorst (std::vector<double> seconds)
 {
@@ -108,7 +117,11 @@ static void playDemo (benchmark::State& state)
     std::vector<double> seconds;
 
     for (auto _ : state)
-        seconds.push_back (player.renderNext());
+    {
+        const auto start = getProcessorSeconds();
+        player.renderNext();
+        seconds.push_back (getProcessorSeconds() - start);
+    }
 
     state.counters["worst block, share of its time"] = findAlmostWorst (seconds) * DemoPlayer::sampleRate / blockSize;
     countAudio (state, blockSize, DemoPlayer::sampleRate);
