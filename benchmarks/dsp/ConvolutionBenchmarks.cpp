@@ -80,5 +80,5 @@ BENCHMARK (convolution);
 BENCHMARK (convolutionOfJuce);
 BENCHMARK (nonUniformConvolutionOfJuce);
 const Comparison withJuce ("convolution", "convolutionOfJuce", 1.0);
-const Comparison withNonUniform ("convolution", "nonUniformConvolutionOfJuce", 0.85);
+const Comparison withNonUniform ("convolution", "nonUniformConvolutionOfJuce", 0.6);
 } // namespace
