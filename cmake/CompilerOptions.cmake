@@ -18,7 +18,8 @@ if (ORVA_SANITIZE STREQUAL "address")
     # Tells the fuzzers which inputs lead to new places.
     set (ORVA_COUNT_COVERAGE -fsanitize-coverage=inline-8bit-counters,indirect-calls,trace-cmp,pc-table)
 elseif (ORVA_SANITIZE STREQUAL "thread")
-    add_compile_options (-fsanitize=thread -fno-omit-frame-pointer)
+    # Without functions that are chosen while the program is loaded: the sanitizer isn't ready then.
+    add_compile_options (-fsanitize=thread -fno-omit-frame-pointer -DORVA_WIDE_VECTORS=)
     add_link_options (-fsanitize=thread)
 endif()
 

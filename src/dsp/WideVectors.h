@@ -4,7 +4,9 @@
     program takes, when it starts, the one that its processor knows. What both compute differs by rounding alone.
 
     It does nothing for templates. Clang finds such a function only from within its own file. */
-#if defined (__x86_64__)
+#ifdef ORVA_WIDE_VECTORS
+ // The build has decided.
+#elif defined (__x86_64__)
  #define ORVA_WIDE_VECTORS __attribute__ ((target_clones ("arch=haswell", "default")))
 #else
  #define ORVA_WIDE_VECTORS
