@@ -548,7 +548,7 @@ TEST_CASE ("Every module: sounds as new after it was prepared again, at another 
         controllers.addEvent (juce::MidiMessage::pitchWheel (1, 8192), 0);
         controllers.addEvent (juce::MidiMessage::controllerEvent (1, 1, 64), 0);
 
-        // A host tells other settings with the first block.
+        // A host tells other settings right before the first note.
         std::vector<std::pair<Control, float>> settings;
         juce::Random random (seed + 3);
 
@@ -566,6 +566,10 @@ TEST_CASE ("Every module: sounds as new after it was prepared again, at another 
             player->play (0.1, controllers);
             player->rate = 48000.0;
             player->instance.prepareForPlayback (player->rate, 1024);
+
+            // Silence is no sound to glide from. Modulators go on in it, and so does what takes every nth sample.
+            if (seed == 2 && place.chain == "FX" && juce::String (place.type->id) != "Degrade")
+                player->play (0.01);
         }
 
         // Twice, since some tell what others mean.
@@ -573,7 +577,8 @@ TEST_CASE ("Every module: sounds as new after it was prepared again, at another 
             for (const auto& [control, value] : settings)
                 played.set (control, value);
 
-        const auto song = makeSong (48000.0, seed + 1);
+        auto song = makeSong (48000.0, seed + 1);
+        song.addEvents (getChord (true), 0, 1, 0);
         CHECK (getDifference (played.play (1.3, song), fresh.play (1.3, song)) < 0.0001f);
     });
 }

@@ -18,6 +18,11 @@ public:
         it was prepared. One that keeps no sound does nothing. */
     virtual void clearTail() = 0;
 
+    /** Comes before the first sound after a rest, or after the instrument was prepared or silent for a change such as another preset:
+        takes the present settings at once. So an effect never glides into a new sound. May come with each block until then: what didn't
+        change goes on, such as a phase. */
+    virtual void endRest()                          {}
+
     /** Whether the output outlasts the input. */
     virtual bool producesTail() const = 0;
 

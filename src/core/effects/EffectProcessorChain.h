@@ -85,6 +85,8 @@ public:
     int getNumChildProcessors() const override;
 
 private:
+    void endRest();
+
     Processor& owner;
     RoutableProcessor& ownerRouting;
     const OrvaEventBuffer& eventBuffer;
@@ -97,7 +99,7 @@ private:
 
     bool voiceEffectsOnSum = false;
     std::atomic<juce::int64> tailCountdown { -1 };    // samples left of the fade that ends tails
-    std::atomic<bool> wasReset { false };
+    std::atomic<bool> isResting { false };            // until the first sound after a reset; master effects know it themselves
     int killFadeSamples = 22050;
     juce::AudioBuffer<float> dryBuffer { 2, 0 };
 

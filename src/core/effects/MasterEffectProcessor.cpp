@@ -5,6 +5,8 @@
 namespace orva
 {
 
+static constexpr auto forEver = std::numeric_limits<int>::max() / 2;     // in samples
+
 MasterEffectProcessor::MasterEffectProcessor (MainController* controller, const juce::String& id)
     : EffectProcessor (controller, id, 1), RoutableProcessor (static_cast<Processor&> (*this))
 {
@@ -35,7 +37,7 @@ void MasterEffectProcessor::beginBlock() noexcept
     if (startsAnew)
     {
         isResting = true;
-        silentSamples = std::numeric_limits<int>::max() / 2;
+        silentSamples = forEver;
         playedPair = { -1, -1 };
     }
 }
@@ -99,21 +101,24 @@ void MasterEffectProcessor::render (juce::AudioBuffer<float>& stereoBuffer)
     constexpr auto silence = 1.0e-5f;       // what a large reverb keeps by rounding lies below
     const auto numSamples = stereoBuffer.getNumSamples();
     const auto longestEcho = getLongestEcho();
-    const auto isSilent = [&] { return longestEcho && stereoBuffer.getMagnitude (0, numSamples) < silence; };
-    const auto hearsNothing = isSilent();
+    const auto isSilent = [&] { return stereoBuffer.getMagnitude (0, numSamples) < silence; };
+    const auto hearsNothing = (longestEcho || isResting) && isSilent();
 
-    if (hearsNothing && silentSamples > *longestEcho * getSampleRate())
+    if (longestEcho && hearsNothing && silentSamples > *longestEcho * getSampleRate())
     {
         isResting = true;
         return;
     }
 
-    if (std::exchange (isResting, false))
+    if (isResting)
         endRest();
 
     processStereo (stereoBuffer, 0, numSamples);
     tailActive = isAudible (stereoBuffer, 0, numSamples);
-    silentSamples = hearsNothing && isSilent() ? silentSamples + numSamples : 0;
+
+    const auto staysSilent = hearsNothing && isSilent();
+    silentSamples = staysSilent ? juce::jmin (silentSamples, forEver) + numSamples : 0;
+    isResting = isResting && staysSilent;
 }
 
 /** An effect that comes into the middle of a sound has heard nothing yet: the edge would click in each of its echoes. It hears the

@@ -26,10 +26,6 @@ public:
         seconds. */
     virtual std::optional<double> getLongestEcho() const    { return {}; }
 
-    /** Comes before the first sound after a rest, or after the instrument was silent for a change such as another preset: takes the
-        present settings at once. */
-    virtual void endRest()                                  {}
-
     /** Any thread: the instrument is silent. */
     virtual void rest() noexcept                            { wasSilenced = true; }
 

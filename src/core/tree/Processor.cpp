@@ -1,4 +1,5 @@
 #include "core/tree/Processor.h"
+#include "core/tree/AttributesInAnyOrder.h"
 #include "core/controller/MainController.h"
 #include "core/controller/ProcessorChangeHandler.h"
 #include "core/factory/FactoryType.h"
@@ -152,8 +153,16 @@ void Processor::setInternalAttribute (int index, float value)
     if (a == nullptr || ! (std::isfinite (value) || (a->access.isLevel && value < 0.0f)))
         return;
 
-    a->access.set (*this, value);
-    attributeChanged (index);
+    const auto set = [this] (const Attribute& attribute, float newValue)
+    {
+        attribute.access.set (*this, newValue);
+        attributeChanged (attribute.index);
+    };
+
+    if (auto* anyOrder = AttributesInAnyOrder::getCurrent())
+        anyOrder->set (*this, *a, value, set);
+    else
+        set (*a, value);
 }
 
 juce::Identifier Processor::getIdentifierForParameterIndex (int index) const

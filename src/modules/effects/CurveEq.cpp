@@ -54,9 +54,7 @@ public:
 
     void process (juce::AudioBuffer<float>& buffer, juce::AudioBuffer<float>& scratch, int startSample, int numSamples) noexcept
     {
-        filter.setFrequency (frequency);
-        filter.setQ (q);
-        filter.setGain (gain);
+        passSettingsOn();
 
         if (const auto next = getState(); next != state)
             fadeTo (next, buffer, scratch, startSample, numSamples);
@@ -66,7 +64,26 @@ public:
 
     void clear() noexcept            { filter.reset(); }
 
+    /** Is as it is set at present, without a glide. */
+    void settle() noexcept
+    {
+        passSettingsOn();
+        state = getState();
+
+        if (state != off)
+            filter.setType (state);
+
+        filter.reset();
+    }
+
 private:
+    void passSettingsOn() noexcept
+    {
+        filter.setFrequency (frequency);
+        filter.setQ (q);
+        filter.setGain (gain);
+    }
+
     static constexpr int off = -1;
 
     /** The type that sounds, or off. */
@@ -274,6 +291,12 @@ void CurveEq::clearTail()
 {
     for (auto& band : bands)
         band->clear();
+}
+
+void CurveEq::endRest()
+{
+    for (auto& band : bands)
+        band->settle();
 }
 
 void CurveEq::prepareToPlay (double newSampleRate, int samplesPerBlock)

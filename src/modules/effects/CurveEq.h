@@ -39,6 +39,7 @@ public:
 
     bool producesTail() const override              { return false; }
     void clearTail() override;
+    void endRest() override;
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void processStereo (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
 

@@ -132,8 +132,19 @@ void DelayEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
     if (newSampleRate <= 0.0 || samplesPerBlock <= 0)
         return;
 
-    updateDelayTimes();
-    clearTail();
+    timesChanged = true;
+    endRest();
+}
+
+void DelayEffect::endRest()
+{
+    rampLevels (0);
+
+    if (timesChanged.exchange (false))
+    {
+        updateDelayTimes();
+        clearTail();        // which ends the crossfade
+    }
 }
 
 void DelayEffect::clearTail()

@@ -37,7 +37,7 @@ public:
     bool producesTail() const override              { return true; }
     double getTailSeconds() const override;
     void clearTail() override;
-    void endRest() override                         { rampLevels (0); }
+    void endRest() override;
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void processStereo (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
 

@@ -69,12 +69,16 @@ void DynamicsEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
     compressor.setSampleRate (newSampleRate);
     limiter.setSampleRate (newSampleRate);
 
-    // In a block without samples, all settings jump.
-    juce::AudioBuffer<float> nothing (2, 0);
     settingsChanged = true;
+    endRest();
+}
+
+void DynamicsEffect::endRest()
+{
+    // In a block without samples, all settings jump.
     glideLength = 0;
-    processStereo (nothing, 0, 0);
-    glideLength = static_cast<int> (0.02 * newSampleRate);
+    runAll (nullptr, 0);
+    glideLength = static_cast<int> (0.02 * getSampleRate());
     clearTail();
 }
 
@@ -152,10 +156,14 @@ void DynamicsEffect::run (Dynamics& dynamics, Fade& fade, bool isEnabled, double
 
 void DynamicsEffect::processStereo (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
 {
+    float* const channels[] { buffer.getWritePointer (0, startSample), buffer.getWritePointer (1, startSample) };
+    runAll (channels, numSamples);
+}
+
+void DynamicsEffect::runAll (float* const* channels, int numSamples) noexcept
+{
     if (settingsChanged.exchange (false))
         passSettingsOn();
-
-    float* const channels[] { buffer.getWritePointer (0, startSample), buffer.getWritePointer (1, startSample) };
 
     run (gate, gateFade, gateEnabled, 1.0, gateReduction, channels, numSamples, [] {});
 

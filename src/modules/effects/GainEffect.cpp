@@ -48,16 +48,18 @@ void GainEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
     for (auto& line : delayLines)
         line.setFadeTimeSamples (glideLength / 4);
 
-    for (auto& value : modulation)
-        value.reset();
-
     balanceSmoother.prepare (newSampleRate / frameSize);
     endRest();
+    hasNewDelay = true;
 }
 
 /** Nothing glides to settings that were changed in silence. */
 void GainEffect::endRest()
 {
+    for (auto& value : modulation)
+        value.reset();
+
+    hasNewDelay = hasNewDelay || delay != lastDelay;
     gainRamp.jumpTo (getTargetGain());
     widthRamp.jumpTo (width);
     balanceSmoother.reset (balance);
@@ -104,9 +106,16 @@ void GainEffect::applyDelay (float* const* channels, int numSamples)
             if (isNew)
                 delayLines[c].setDelayTimeSamples (wanted);
 
+            if (isNew && hasNewDelay)
+                delayLines[c].clear();      // which ends the crossfade
+
             delayLines[c].processBlock (channels[c] + i, juce::jmin (stepSize, numSamples - i));
         }
+
+        hasNewDelay = false;
     }
+
+    lastDelay = delay;
 }
 
 /** The polarity is a sign of the gain, so that switching it doesn't click. */

@@ -63,6 +63,8 @@ private:
     LinearRamp<float> gainRamp { 1.0f }, widthRamp { 1.0f };
     std::array<DelayLine<16384, juce::DummyCriticalSection>, 2> delayLines;
     double delayInSamples = 0.0;
+    float lastDelay = 0.0f;
+    bool hasNewDelay = true;        // it jumps
     float lastWidth = 1.0f;
     ControlSmoother balanceSmoother;
     float lastBalance = 0.0f;

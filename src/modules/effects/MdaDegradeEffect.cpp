@@ -30,6 +30,11 @@ void MdaDegradeEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
 {
     MdaEffectWrapper::prepareToPlay (newSampleRate, samplesPerBlock);
     wetBuffer.setSize (2, juce::jmax (samplesPerBlock, wetBuffer.getNumSamples()));
+}
+
+void MdaDegradeEffect::endRest()
+{
+    MdaEffectWrapper::endRest();
     wetRamp.jumpTo (wetAmount);
     modulation.reset();
 }

@@ -17,6 +17,7 @@ public:
 
     MdaDegradeEffect (MainController*, const juce::String& id);
 
+    void endRest() override;
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void processStereo (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
 

@@ -14,18 +14,24 @@ void MdaEffectWrapper::prepareToPlay (double newSampleRate, int samplesPerBlock)
 {
     MasterEffectProcessor::prepareToPlay (newSampleRate, samplesPerBlock);
     effect->setSampleRate (newSampleRate);
-    effect->reset();
     endRest();
+    effect->reset();
 }
 
 void MdaEffectWrapper::endRest()
 {
+    auto isNew = false;
+
     for (int i = 0; i < effect->getNumParameters(); ++i)
     {
         auto& parameter = parameters[static_cast<size_t> (i)];
+        isNew = isNew || parameter.ramp.getCurrent() != parameter.value;
         parameter.ramp.jumpTo (parameter.value);
         effect->setParameter (i, parameter.value);
     }
+
+    if (isNew)
+        effect->reset();
 }
 
 void MdaEffectWrapper::runEffect (float* const* channels, int numSamples)

@@ -138,6 +138,12 @@ void PolyFilterEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
 
     voiceFilters.setSampleRate (newSampleRate);
     sumFilter.setSampleRate (newSampleRate);
+    endRest();
+}
+
+void PolyFilterEffect::endRest()
+{
+    takeMode();
     intensity.jumpTo (bipolarIntensity);
 }
 

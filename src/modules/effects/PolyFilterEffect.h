@@ -40,6 +40,7 @@ public:
 
     bool producesTail() const override              { return false; }
     void clearTail() override                       { takeMode(); }
+    void endRest() override;
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
 
     void beginBlock() noexcept override;

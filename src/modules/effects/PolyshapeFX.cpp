@@ -94,10 +94,16 @@ void PolyshapeFX::prepareToPlay (double newSampleRate, int samplesPerBlock)
         voice.oversampler.assign (oversampler.getStateSize(), 0.0f);
 
     offsetFilters.setSampleRate (newSampleRate);
+    endRest();
+}
+
+void PolyshapeFX::endRest()
+{
     driveRamp.jumpTo (juce::Decibels::decibelsToGain (drive.get()));
     biasRamp.jumpTo (bias);
     pathFade.jumpTo (1.0f);
     path = { mode, oversampling };
+    clearTail();
 }
 
 void PolyshapeFX::clearTail()

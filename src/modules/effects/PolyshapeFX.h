@@ -57,6 +57,7 @@ public:
 
     bool producesTail() const override              { return false; }
     void clearTail() override;
+    void endRest() override;
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void startVoice (int voiceIndex, const OrvaEvent&) override;
     void computeMonoChainValues (int startSample, int numSamples) override;

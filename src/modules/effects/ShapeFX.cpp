@@ -149,8 +149,6 @@ void ShapeFX::prepareToPlay (double newSampleRate, int samplesPerBlock)
     highPassFilter.setType (1);
     lowPassFilter.setType (0);
     offsetFilter.setType (1);
-    highPassFilter.setFrequency (highPass);
-    lowPassFilter.setFrequency (lowPass);
     offsetFilter.setFrequency (30.0);
 
     for (auto* filter : { &highPassFilter, &lowPassFilter, &offsetFilter })
@@ -160,9 +158,16 @@ void ShapeFX::prepareToPlay (double newSampleRate, int samplesPerBlock)
     limiter.setAttack (0.03);
     limiter.setRelease (100.0);
     limiter.setThresh (-0.5);
+    endRest();
+}
 
+void ShapeFX::endRest()
+{
+    highPassFilter.setFrequency (highPass);
+    lowPassFilter.setFrequency (lowPass);
     pathFade.jumpTo (1.0f);
     takePath (getWantedPath());
+    clearTail();
 }
 
 ShapeFX::Path ShapeFX::getWantedPath() const noexcept
@@ -174,8 +179,6 @@ ShapeFX::Path ShapeFX::getWantedPath() const noexcept
 void ShapeFX::takePath (const Path& newPath) noexcept
 {
     path = newPath;
-    settleWet();
-
     const auto latency = path.numDoublings > 0 ? oversamplers[static_cast<size_t> (path.numDoublings - 1)]->getLatency() : 0.0;
 
     for (auto& line : dryLines)
@@ -222,7 +225,10 @@ void ShapeFX::processStereo (juce::AudioBuffer<float>& buffer, int startSample, 
     const auto wantedPath = getWantedPath();
 
     if (wantedPath != path && pathFade.getCurrent() == 0.0f)
+    {
         takePath (wantedPath);
+        settleWet();
+    }
 
     const auto rampTo = [] (LinearRamp<float>& ramp, float target, int length)
     {

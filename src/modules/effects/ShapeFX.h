@@ -65,7 +65,7 @@ public:
 
     bool producesTail() const override              { return false; }
     void clearTail() override;
-    void endRest() override                         { clearTail(); }
+    void endRest() override;
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void processStereo (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
 

@@ -29,6 +29,11 @@ void StereoEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
     VoiceEffectProcessor::prepareToPlay (newSampleRate, samplesPerBlock);
 
     glideLength = static_cast<int> (0.05 * newSampleRate);
+    endRest();
+}
+
+void StereoEffect::endRest()
+{
     depth.jumpTo (pan);
     widthRamp.jumpTo (width);
 }

@@ -29,6 +29,7 @@ public:
 
     bool producesTail() const override              { return false; }
     void clearTail() override                       {}
+    void endRest() override;
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
 
     void computeMonoChainValues (int startSample, int numSamples) override;

@@ -58,22 +58,23 @@ void AudioFileEnvelope::prepareToPlay (double newSampleRate, int samplesPerBlock
     smoother.reset (0.0f);
 
     position = 0.0;
-    numHeldKeys = windowCount = 0;
+    windowCount = 0;
+    heldKeys.clear();
+    hasPlayed = false;
     followerLevel = windowPeak = 0.0f;
     speedFactor = lastValue = 1.0f;
     ramp.jumpTo (0.0f);
-    gainRamp.jumpTo (gain);
-    offsetRamp.jumpTo (offset);
 }
 
 void AudioFileEnvelope::handleOrvaEvent (const OrvaEvent& event)
 {
     modChains.handleEvent (event);
-    const bool isLegato = legato;
+    const auto wereHeld = heldKeys.count() > 0;
+    heldKeys.handleEvent (event);
 
     if (event.isNoteOn())
     {
-        if (numHeldKeys++ > 0 && isLegato)
+        if (wereHeld && legato)
             return;
 
         position = 0.0;
@@ -85,16 +86,9 @@ void AudioFileEnvelope::handleOrvaEvent (const OrvaEvent& event)
     }
     else if (event.isNoteOff())
     {
-        const auto othersAreHeld = numHeldKeys > 1;
-        numHeldKeys = juce::jmax (0, numHeldKeys - 1);
-
-        if (! (isLegato && othersAreHeld))
+        if (! (legato && heldKeys.count() > 0))
             for (const auto& record : modChains)
                 record->stopVoice (0);
-    }
-    else if (event.releasesAllKeys())
-    {
-        numHeldKeys = 0;
     }
 }
 
@@ -136,7 +130,9 @@ void AudioFileEnvelope::calculateBlock (int startValue, int numValues)
 
     for (auto [glide, target] : { std::pair { &gainRamp, gain.get() }, std::pair { &offsetRamp, offset.get() } })
         if (glide->getTarget() != target)
-            glide->rampTo (target, static_cast<int> (0.03 * getControlRate()));
+            glide->rampTo (target, hasPlayed ? static_cast<int> (0.03 * getControlRate()) : 0);
+
+    hasPlayed = hasPlayed || heldKeys.count() > 0;
 
     for (int i = 0; i < numValues; ++i)
         output[i] = lastValue = juce::jlimit (0.0f, 1.0f, (smoother.next (shapeLevel (readLevel())) + offsetRamp.next()) * gainRamp.next());

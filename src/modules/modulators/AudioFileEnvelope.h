@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/data/AudioSampleProcessor.h"
+#include "core/modulation/HeldKeys.h"
 #include "core/modulation/TimeVariantModulator.h"
 #include "dsp/ControlSmoother.h"
 
@@ -70,7 +71,9 @@ private:
     double position = 0.0;
 
     // Audio thread
-    int numHeldKeys = 0, blocksUntilDisplay = 0;
+    HeldKeys heldKeys;
+    bool hasPlayed = false;       // since it was prepared: settings don't glide into the first note
+    int blocksUntilDisplay = 0;
     double speed = 1.0;           // samples of the file for each control value
     float speedFactor = 1.0f, attackCoefficient = 0.0f, releaseCoefficient = 0.0f, followerLevel = 0.0f, lastValue = 1.0f;
     LinearRamp<float> ramp, gainRamp, offsetRamp;

@@ -104,7 +104,7 @@ void LfoModulator::attributeChanged (int index)
 void LfoModulator::setBypassed (bool shouldBeBypassed, juce::NotificationType notification)
 {
     TimeVariantModulator::setBypassed (shouldBeBypassed, notification);
-    numHeldKeys = 0;
+    heldKeys.clear();
 }
 
 juce::ValueTree LfoModulator::exportAsValueTree() const
@@ -148,31 +148,26 @@ void LfoModulator::prepareToPlay (double newSampleRate, int samplesPerBlock)
     smoother.reset (1.0f);
 
     phase = 0.0;
-    cycle = valuesUntilFrequencyUpdate = stepIndex = numHeldKeys = 0;
+    cycle = valuesUntilFrequencyUpdate = stepIndex = 0;
+    heldKeys.clear();
     stepValue = frequencyFactor = fadeInGain = 1.0f;
 }
 
 void LfoModulator::handleOrvaEvent (const OrvaEvent& event)
 {
     modChains.handleEvent (event);
+    heldKeys.handleEvent (event);
 
     if (event.isNoteOn())
     {
-        if (numHeldKeys++ == 0 || ! legato)
+        if (heldKeys.count() == 1 || ! legato)
             restart();
     }
     else if (event.isNoteOff())
     {
-        const auto othersAreHeld = numHeldKeys > 1;
-        numHeldKeys = juce::jmax (0, numHeldKeys - 1);
-
-        if (! (legato && othersAreHeld))
+        if (! (legato && heldKeys.count() > 0))
             for (const auto& record : modChains)
                 record->stopVoice (0);
-    }
-    else if (event.releasesAllKeys())
-    {
-        numHeldKeys = 0;
     }
 }
 

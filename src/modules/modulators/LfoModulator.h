@@ -4,6 +4,7 @@
 #include "core/data/LookupTableProcessor.h"
 #include "core/data/SliderPackProcessor.h"
 #include "core/data/WaveformBroadcaster.h"
+#include "core/modulation/HeldKeys.h"
 #include "core/modulation/TimeVariantModulator.h"
 #include "dsp/ControlSmoother.h"
 #include "dsp/WaveTables.h"
@@ -104,7 +105,7 @@ private:
     std::unique_ptr<WaveformUpdater> waveformUpdater;
 
     // Audio thread
-    std::atomic<int> numHeldKeys { 0 };
+    HeldKeys heldKeys;
     double phase = 0.0, phaseStep = 0.0;    // in table values, never wrapped
     juce::int64 cycle = 0;
     int stepIndex = 0;

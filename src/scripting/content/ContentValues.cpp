@@ -7,6 +7,7 @@
 #include "core/macros/MacroManager.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
+#include "core/tree/AttributesInAnyOrder.h"
 #include "scripting/content/Content.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
@@ -159,6 +160,7 @@ void Content::takeStartValues()
 
 void Content::restoreAllControlsFromValueTree (const juce::ValueTree& tree)
 {
+    const AttributesInAnyOrder anyOrder;
     const StoredValues stored (tree), start (startValues), nothing ({});
     restoreFromValueTree (tree);
 

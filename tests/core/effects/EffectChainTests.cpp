@@ -164,6 +164,7 @@ TEST_CASE ("What a host bypasses or switches on with the first block is so from 
         master.setBypassed (isBypassed, juce::dontSendNotification);
         voice.setBypassed (isBypassed, juce::dontSendNotification);
         owner.chain.beginBlock();
+        owner.chain.startEffectVoice (0, { OrvaEvent::Type::NoteOn, 60, 127 });
         CHECK (master.getSoftBypassState() == (isBypassed ? MasterEffectProcessor::SoftBypassState::Bypassed : MasterEffectProcessor::SoftBypassState::Active));
         CHECK (voice.bypassFade.isHeard() == ! isBypassed);
     }

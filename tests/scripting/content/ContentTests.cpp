@@ -1,3 +1,4 @@
+#include "core/effects/EffectProcessorChain.h"
 #include "scripting/content/components/ScriptSlider.h"
 #include "tests/scripting/ScriptInstance.h"
 #include "tests/support/RealtimeGuard.h"
@@ -129,6 +130,60 @@ TEST_CASE ("Restoring values: callbacks that set other controls and their ranges
     CHECK (restore (0.25, 0.1) == 0.25f);
     CHECK (restore (8.0, 1.0) == 8.0f);         // the range grows only after its own callback
     CHECK (restore (8.0, 0.5) == 5.0f);         // beyond it, the value is limited, and the script knows
+}
+
+TEST_CASE ("Restoring values: a control may stand before the one that says what it means")
+{
+    struct Case { const char* type; const char* setting; float value; const char* mode; float modeBefore, newMode; };
+
+    for (const auto& c : { Case { "LFO", "Frequency", 5.5f, "TempoSync", 1.0f, 0.0f }, Case { "LFO", "Frequency", 9.0f, "TempoSync", 0.0f, 1.0f },
+                           Case { "Delay", "DelayTimeLeft", 123.0f, "TempoSync", 1.0f, 0.0f }, Case { "Delay", "DelayTimeLeft", 9.0f, "TempoSync", 0.0f, 1.0f },
+                           Case { "MPEModulator", "DefaultValue", 0.25f, "GestureCC", 1.0f, 2.0f } })
+    {
+        for (const auto isConnected : { true, false })
+        {
+            CAPTURE (std::string (c.type));
+            CAPTURE (c.newMode);
+            CAPTURE (isConnected);
+
+            ScriptInstance instance;
+            Chain& chain = juce::String (c.type) == "Delay" ? static_cast<Chain&> (instance.root.getEffectChain()) : *instance.root.getGainChain();
+            auto added = chain.getFactoryType()->createProcessorByType (c.type, "Module");
+            REQUIRE (added != nullptr);
+            auto& module = *added;
+            chain.getHandler()->add (std::move (added), nullptr);
+
+            const auto findIndex = [&] (const char* id)
+            {
+                auto index = 0;
+                while (module.getIdentifierForParameterIndex (index).toString() != id)
+                    ++index;
+                return index;
+            };
+
+            const auto setting = findIndex (c.setting), mode = findIndex (c.mode);
+            juce::String script ("const var module = Synth.getGETTER('Module');");
+            script = script.replace ("GETTER", juce::String (c.type) == "Delay" ? "Effect" : "Modulator");
+
+            for (const auto& [name, index] : { std::pair { juce::String ("A"), setting }, { juce::String ("B"), mode } })
+                script << "const var " << name << " = Content.addKnob('" << name << "', 0, 0); " << name << ".set('max', 1000); " << name << ".set('stepSize', 0.01);"
+                       << (isConnected ? name + ".set('processorId', 'Module'); " + name + ".set('parameterId', '" + module.getIdentifierForParameterIndex (index).toString() + "');"
+                                       : "inline function move" + name + " (component, value) { module.setAttribute (" + juce::String (index) + ", value); } " + name + ".setControlCallback (move" + name + ");");
+
+            REQUIRE (instance.compile (script) == "");
+            module.setAttribute (mode, c.modeBefore, juce::dontSendNotification);
+            const auto before = module.getAttribute (setting);
+
+            const auto control = [] (const char* id, float value) { return juce::ValueTree ("Control", { { "type", "ScriptSlider" }, { "id", id }, { "value", value } }); };
+            contentOf (instance).restoreAllControlsFromValueTree ({ "Content", {}, { control ("A", c.value), control ("B", c.newMode) } });
+            CHECK (module.getAttribute (mode) == c.newMode);
+            CHECK (module.getAttribute (setting) == c.value);
+
+            // What it was in the other unit is still there.
+            module.setAttribute (mode, c.modeBefore, juce::dontSendNotification);
+            CHECK (module.getAttribute (setting) == before);
+        }
+    }
 }
 
 TEST_CASE ("Control values in preset files")
