@@ -34,9 +34,16 @@ void oscillator_impl<NV>::setFrequency (double hertz)
 {
     for (auto& voice : voices.getChanged())
     {
-        voice.frequency = hertz;
-        voice.setFrequency (hertz, sampleRate);
+        voice.ownFrequency = hertz;
+        play (voice, hertz);
     }
+}
+
+template <int NV>
+void oscillator_impl<NV>::play (Voice& voice, double hertz) const noexcept
+{
+    voice.frequency = hertz;
+    voice.setFrequency (hertz, sampleRate);
 }
 
 template <int NV>
@@ -67,12 +74,16 @@ template <int NV>
 void oscillator_impl<NV>::handleOrvaEvent (const OrvaEvent& event)
 {
     if (useMidi.get() && event.isNoteOn())
-        setFrequency (getNoteFrequency (event));
+        for (auto& voice : voices.getChanged())
+            play (voice, getNoteFrequency (event));
 }
 
 template <int NV>
 void oscillator_impl<NV>::render (std::span<float> samples) noexcept
 {
+    if (auto& present = voices.get(); ! useMidi.get() && present.frequency != present.ownFrequency)
+        play (present, present.ownFrequency);       // notes no longer count
+
     // The phase lives in a register meanwhile: the samples could be anywhere in memory.
     auto voice = voices.get();
 

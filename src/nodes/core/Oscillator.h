@@ -42,8 +42,10 @@ private:
 
     struct Voice : OscData
     {
-        double frequency = 220.0;
+        double ownFrequency = 220.0, frequency = 220.0;        // that of the parameter, and what sounds
     };
+
+    void play (Voice&, double hertz) const noexcept;
 
     double sampleRate = 44100.0;
     Relaxed<Mode> mode = Mode::Sine;

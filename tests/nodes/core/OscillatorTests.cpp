@@ -49,6 +49,10 @@ TEST_CASE ("Oscillator: notes set the pitch of their voice, and other sample rat
 
     oscillator.prepare (88200.0);
     CHECK (countPeriods (7) == 440);
+
+    // The parameter counts again
+    oscillator->useMidi.set (false);
+    CHECK (countPeriods (7) == 220);
 }
 
 TEST_CASE ("FM: the first channel moves the phase of the sine that replaces it")
