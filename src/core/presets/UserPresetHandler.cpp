@@ -206,7 +206,7 @@ void UserPresetHandler::loadAdjacentUserPreset (bool next, bool stayInDirectory)
         });
 
     const auto path = getPathBelow (root, current);
-    const auto getFolder = [] (const juce::String& preset) { return preset.upToLastOccurrenceOf ("/", true, false); };
+    const auto getFolder = [] (const juce::String& preset) { return preset.substring (0, preset.lastIndexOfChar ('/') + 1); };
     std::vector<const PresetLibrary::Entry*> presets;
 
     for (const auto& preset : *list)

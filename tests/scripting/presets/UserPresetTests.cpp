@@ -161,21 +161,14 @@ TEST_CASE ("User presets: what was saved comes back, also in another instance")
     SUBCASE ("a compilation that goes on meanwhile doesn't bring the last sound back")
     {
         auto& text = *other.script.getSnippet (0);
-        text.setText (juce::String (text.getTextInPlace()) + "var sum = 0; for (i = 0; i < 100000; i++) sum += i;", false);
+        text.setText (juce::String (text.getTextInPlace()) + "var sum = 0; for (i = 0; i < 2000000; i++) sum += i;", false);
         other.set (0.1f, 0.0f);
-        juce::WaitableEvent hasBegun, hasEnded;
-        other.getKillStateHandler().deferToThread (&other.root, [&] (Processor*)
-        {
-            hasBegun.signal();
-            other.script.compileScript();
-            hasEnded.signal();
-            return SafeFunctionCall::Status::OK;
-        }, KillStateHandler::TargetThread::ScriptingThread);
-
-        REQUIRE (hasBegun.wait (5000));
-        juce::Thread::sleep (5);
+        const BackgroundAudio audio (other);
+        bool isCompiled = false;
+        other.script.compileScript ([&] (const auto&) { isCompiled = true; });
+        juce::Thread::sleep (30);
         CHECK (other.presets.loadUserPresetFile (file));
-        REQUIRE (hasEnded.wait (5000));
+        CHECK (waitUntil ([&] { return isCompiled; }));
         CHECK (waitUntil ([&] { return other.has (0.75f, 1.0f); }));
     }
 
@@ -313,6 +306,23 @@ TEST_CASE ("User presets: next and previous")
     instance.presets.setCurrentPresetFile (folder.getChildFile ("Aa/gone with its folder.preset"));
     step (true, true);
     CHECK (visited == "2 1 3 ");
+
+    // Beside the banks, and in a folder elsewhere, such as that of an expansion
+    visited = {};
+
+    for (const auto& place : { folder, testHome().getChildFile ("Elsewhere") })
+    {
+        place.createDirectory();
+
+        for (auto* name : { "Y.preset", "Z.preset" })
+            CHECK (PresetBrowserFileHelpers::writePreset (place.getChildFile (name), *preset));
+
+        instance.presets.sendRebuildMessage();
+        instance.presets.setCurrentPresetFile (place.getChildFile ("Y.preset"));
+        step (true, true);
+    }
+
+    CHECK (visited == "Z Z ");
 }
 
 TEST_CASE ("User presets: names in the database of older browsers")
