@@ -22,6 +22,8 @@ constexpr Command commands[] = {
     { "instances", "instances [--number=N]            create and delete instances while others play", host::checkInstances },
     { "random",    "random [--seconds=N] [--seed=N]   play at random, report clicks, hanging notes and late blocks", host::playRandomly },
     { "restarts",  "restarts [--number=N] [--seed=N]  stop while a chord sounds, go on at other rates and block sizes", host::checkRestarts },
+    { "blocks",    "blocks [--seed=N] [--tolerance=DB]\n"
+                   "                                    does a song sound the same in blocks of any length?", host::checkBlocks },
     { "picture",   "picture OUT.png [--seconds=N]     take a picture of the open editor", host::takePicture },
     { "window",    "window [--seconds=N]              open the editor and play live", host::openWindow },
 };

@@ -93,15 +93,31 @@ private:
         return tail > settings.longestTail || (tail > silentTail && (position - lastLoudSample) / settings.sampleRate > silentTail);
     }
 
+    /** JUCE's hosting moves controllers to the start of a block, so they begin one of their own: in other hosts, too, they act where
+        they stand. */
+    static int findEndOfBlock (const juce::MidiBuffer& midi, int numSamples)
+    {
+        for (const auto message : midi)
+            if (message.samplePosition > 0 && ! message.getMessage().isNoteOnOrOff())
+                return message.samplePosition;
+
+        return numSamples;
+    }
+
     void renderBlock()
     {
-        const auto numSamples = settings.changingBlocks ? 1 + random.nextInt (settings.largestBlock) : settings.largestBlock;
+        auto numSamples = samplesLeft > 0 ? samplesLeft : settings.changingBlocks ? 1 + random.nextInt (settings.largestBlock) : settings.largestBlock;
 
         for (size_t i = 0; i < automated.size(); ++i)
             automated[i]->setValue (settings.automation[i].at (now()));
 
         juce::MidiBuffer midi;
         song.addEvents (midi, position, numSamples, settings.sampleRate);
+
+        const auto end = findEndOfBlock (midi, numSamples);
+        samplesLeft = numSamples - end;
+        midi.clear (end, samplesLeft);
+        numSamples = end;
 
         block.setSize (juce::jmax (numChannels, plugin.getTotalNumInputChannels()), numSamples, false, true, true);
         block.clear();
@@ -138,6 +154,7 @@ private:
     juce::AudioBuffer<float> block;
     std::vector<std::vector<float>> recorded;
     int position = 0, lastLoudSample = 0;
+    int samplesLeft = 0;        // of a block that was cut
 };
 }
 

@@ -19,6 +19,7 @@ bool HostBlockAdapter::hostNeedsFixedBlocks()
 void HostBlockAdapter::prepareHostBlocks (double sampleRate, int samplesPerBlock)
 {
     workMidi.ensureSize (1024);
+    gridPosition = 0;
 
     if (usesFixedBlocks && samplesPerBlock > largestHostBlock)
         prepareFixedBlocks (samplesPerBlock);
@@ -35,20 +36,40 @@ void HostBlockAdapter::processHostBlock (juce::AudioBuffer<float>& audio, juce::
 }
 
 //==============================================================================
+/** Scripts and learned knobs act on a controller before the block is rendered that brings it. So the sound would change up to a whole
+    block early, and at another time for each block size, if none began there. The grid keeps a flood of controllers cheap. */
+int HostBlockAdapter::findEndOfSlice (const juce::MidiBuffer& midi, int start, int end) const noexcept
+{
+    for (auto message = midi.findNextSamplePosition (start); message != midi.cend(); ++message)
+    {
+        const auto [data, numBytes, position] = *message;
+        const auto gridPoint = (gridPosition + position) / controllerGrid * controllerGrid - gridPosition;
+
+        if (position >= end)
+            break;
+
+        if ((data[0] & 0xf0) == 0xb0 && gridPoint > start)
+            return gridPoint;
+    }
+
+    return end;
+}
+
 void HostBlockAdapter::processInSlices (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi)
 {
     const auto numSamples = audio.getNumSamples();
     const auto sliceSize = juce::jmin (largestSlice, controller.getHostBlockSize());
 
-    if (sliceSize <= 0 || numSamples <= sliceSize)
+    if (sliceSize <= 0 || (numSamples <= sliceSize && findEndOfSlice (midi, 0, numSamples) == numSamples))
     {
         controller.renderBlock (audio, midi);   // silent when unprepared
+        gridPosition = (gridPosition + numSamples) % controllerGrid;
         return;
     }
 
-    for (int start = 0; start < numSamples; start += sliceSize)
+    for (int start = 0, length = 0; start < numSamples; start += length)
     {
-        const auto length = juce::jmin (sliceSize, numSamples - start);
+        length = findEndOfSlice (midi, start, juce::jmin (start + sliceSize, numSamples)) - start;
         juce::AudioBuffer<float> slice (audio.getArrayOfWritePointers(), audio.getNumChannels(), start, length);
 
         workMidi.clear();
@@ -56,6 +77,7 @@ void HostBlockAdapter::processInSlices (juce::AudioBuffer<float>& audio, juce::M
         controller.renderBlock (slice, workMidi, start);
     }
 
+    gridPosition = (gridPosition + numSamples) % controllerGrid;
     midi.clear();
 }
 

@@ -31,15 +31,20 @@ private:
     static bool hostNeedsFixedBlocks();
 
     void processInSlices (juce::AudioBuffer<float>&, juce::MidiBuffer&);
+    int findEndOfSlice (const juce::MidiBuffer&, int start, int end) const noexcept;
     void processInFixedBlocks (juce::AudioBuffer<float>&, juce::MidiBuffer&);
     void renderFixedBlock (int offsetInHostBlock);
     void prepareFixedBlocks (int samplesPerBlock);
 
     static constexpr int largestSlice = 512, largestFixedBlock = 256;
 
+    /** Controllers may begin a slice at each multiple of this. */
+    static constexpr int controllerGrid = 64;
+
     MainController& controller;
     const bool usesFixedBlocks;
     int largestHostBlock = 0, fixedBlockSize = 0;
+    int gridPosition = 0;                                // of the host's block, since the last point of the grid
 
     juce::MidiBuffer workMidi, gatheredMidi, laterMidi;   // times of the gathered messages count from the next fixed block
     juce::AudioBuffer<float> workBuffer, ready;          // ready: a ring of rendered samples

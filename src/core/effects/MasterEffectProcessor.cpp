@@ -19,7 +19,7 @@ void MasterEffectProcessor::prepareToPlay (double newSampleRate, int samplesPerB
 
     if (newSampleRate > 0.0 && samplesPerBlock > 0)
     {
-        // A tenth of a second in whole blocks, and at least one: the last one ends at the target.
+        // A tenth of a second in whole blocks, and at least one.
         fadeLength = juce::jmax (1, static_cast<int> (newSampleRate / samplesPerBlock * 0.1)) * samplesPerBlock;
         wetGain.jumpTo (wetGain.getTarget());
     }
@@ -123,18 +123,13 @@ void MasterEffectProcessor::render (juce::AudioBuffer<float>& stereoBuffer)
 
 /** An effect that comes into the middle of a sound has heard nothing yet: the edge would click in each of its echoes. It hears the
     sound fade out as well, since it may come back at any moment. */
-void MasterEffectProcessor::softenStart (juce::AudioBuffer<float>& buffer, int numChannels, float startGain, float endGain) noexcept
+void MasterEffectProcessor::softenStart (juce::AudioBuffer<float>& buffer, int numChannels, LinearRamp<float> fade) noexcept
 {
     constexpr auto share = 0.05f;    // of the whole fade
-    const auto numSamples = buffer.getNumSamples();
-    const auto step = (endGain - startGain) / static_cast<float> (numSamples);
 
-    if (juce::jmin (startGain, endGain) >= share)
-        return;
-
-    for (int i = 0; i < numSamples; ++i)
+    for (int i = 0; i < buffer.getNumSamples(); ++i)
     {
-        const auto gain = juce::jmin (1.0f, (startGain + step * static_cast<float> (i)) / share);
+        const auto gain = juce::jmin (1.0f, fade.next() / share);
 
         for (int c = 0; c < numChannels; ++c)
             buffer.setSample (c, i, buffer.getSample (c, i) * gain);
@@ -144,14 +139,15 @@ void MasterEffectProcessor::softenStart (juce::AudioBuffer<float>& buffer, int n
 void MasterEffectProcessor::renderWithFade (juce::AudioBuffer<float>& stereoBuffer, int numChannels)
 {
     const auto numSamples = stereoBuffer.getNumSamples();
-    const auto startGain = wetGain.getCurrent(), endGain = wetGain.advance (numSamples);
+    auto fade = wetGain;
+    wetGain.advance (numSamples);
     const auto canMix = dryBuffer != nullptr && dryBuffer->getNumSamples() >= numSamples;
 
     if (canMix)
         for (int i = 0; i < numChannels; ++i)
-            dryBuffer->copyFromWithRamp (i, 0, stereoBuffer.getReadPointer (i), numSamples, 1.0f - startGain, 1.0f - endGain);
+            dryBuffer->copyFrom (i, 0, stereoBuffer, i, 0, numSamples);
 
-    softenStart (stereoBuffer, numChannels, startGain, endGain);
+    softenStart (stereoBuffer, numChannels, fade);
 
     if (std::exchange (isResting, false))
         endRest();
@@ -162,10 +158,12 @@ void MasterEffectProcessor::renderWithFade (juce::AudioBuffer<float>& stereoBuff
 
     if (canMix)
     {
-        for (int i = 0; i < numChannels; ++i)
+        for (int i = 0; i < numSamples; ++i)
         {
-            stereoBuffer.applyGainRamp (i, 0, numSamples, startGain, endGain);
-            stereoBuffer.addFrom (i, 0, *dryBuffer, i, 0, numSamples);
+            const auto share = fade.next();
+
+            for (int c = 0; c < numChannels; ++c)
+                stereoBuffer.setSample (c, i, dryBuffer->getSample (c, i) + share * (stereoBuffer.getSample (c, i) - dryBuffer->getSample (c, i)));
         }
     }
 

@@ -90,7 +90,7 @@ private:
     void followRouting (int numChannels) noexcept;
     void render (juce::AudioBuffer<float>& stereoBuffer);
     void renderWithFade (juce::AudioBuffer<float>& stereoBuffer, int numChannels);
-    static void softenStart (juce::AudioBuffer<float>&, int numChannels, float startGain, float endGain) noexcept;
+    static void softenStart (juce::AudioBuffer<float>&, int numChannels, LinearRamp<float> fade) noexcept;
     void endFade();
     void updateMeters (const juce::AudioBuffer<float>&) noexcept;
 

@@ -269,11 +269,7 @@ void ModulatorSynthChain::renderBlock (juce::AudioBuffer<float>& output, const O
         else
             synth->renderBlock (block, eventBuffer);
 
-    handleOwnEvents();
-
-    // The effect chain computes the modulation of the voice effects itself when they work on the sum.
-    getGainRecord().calculateMonophonicValues (0, numSamples);
-    finishSubBlock (0, numSamples);
+    finishBetweenOwnEvents (numSamples);
     effectChain->processMasterEffects (block);
     mixSumInto (output, numSamples);
     updateOutputDisplay (numSamples);
@@ -286,7 +282,7 @@ void ModulatorSynthChain::skipBlock (const OrvaEventBuffer& incoming, int numSam
     for (auto& synth : synths)
         synth->skipBlock (eventBuffer, numSamples);
 
-    handleOwnEvents();
+    handleOwnEvents ([] (auto&) {});
 }
 
 /** A stereo container always plays left on left and right on right; only one with more channels asks its matrix. */
@@ -298,12 +294,37 @@ void ModulatorSynthChain::mixSumInto (juce::AudioBuffer<float>& output, int numS
         outputMix.mixStereo (internalBuffer, output, numSamples);
 }
 
-/** The children play the notes; the container's own modulators and effects only follow controllers. */
-void ModulatorSynthChain::handleOwnEvents()
+/** The children play the notes; the container's own modulators and effects only follow controllers, from where these are. */
+void ModulatorSynthChain::finishBetweenOwnEvents (int numSamples)
+{
+    int position = 0;
+
+    const auto finishUpTo = [&] (int end)
+    {
+        if (end <= position)
+            return;
+
+        // The effect chain computes the modulation of the voice effects itself when they work on the sum.
+        getGainRecord().calculateMonophonicValues (position, end - position);
+        finishSubBlock (position, end - position);
+        position = end;
+    };
+
+    handleOwnEvents ([&] (const OrvaEvent& event) { finishUpTo (juce::jmin (event.getTimeStamp(), numSamples)); });
+    finishUpTo (numSamples);
+}
+
+template <typename Function>
+void ModulatorSynthChain::handleOwnEvents (Function&& before)
 {
     for (auto event : eventBuffer)
+    {
         if ((event.isController() || event.isPitchBend()) && hears (event))
+        {
+            before (event);
             handleEvent (event);
+        }
+    }
 }
 
 } // namespace orva

@@ -84,7 +84,10 @@ public:
 
 private:
     void processIncoming (const OrvaEventBuffer&, int numSamples);
-    void handleOwnEvents();
+    void finishBetweenOwnEvents (int numSamples);
+
+    template <typename Function>
+    void handleOwnEvents (Function&& before);
     void mixSumInto (juce::AudioBuffer<float>& output, int numSamples);
     void applyChannelFilter (OrvaEventBuffer&) const noexcept;
 

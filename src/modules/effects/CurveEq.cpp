@@ -15,7 +15,7 @@ public:
     {
         filter.setSmoothingTime (0.015);
         filter.setFramesPerRefresh (2);     // the whole sound ticks otherwise when a tone control jumps
-        filter.setSampleRate (sampleRate);
+        setSampleRate (sampleRate);
     }
 
     float getValue (int parameter) const noexcept
@@ -50,30 +50,47 @@ public:
     }
 
     //==============================================================================
-    void setSampleRate (double newSampleRate) noexcept    { filter.setSampleRate (newSampleRate); }
+    void setSampleRate (double newSampleRate) noexcept
+    {
+        filter.setSampleRate (newSampleRate);
+        fadeLength = static_cast<int> (0.02 * newSampleRate);
+    }
 
     void process (juce::AudioBuffer<float>& buffer, juce::AudioBuffer<float>& scratch, int startSample, int numSamples) noexcept
     {
         passSettingsOn();
+        hasPlayed = true;
 
-        if (const auto next = getState(); next != state)
-            fadeTo (next, buffer, scratch, startSample, numSamples);
+        if (const auto next = getState(); next != state && ! fade.isRamping())
+            startFadeTo (next);
+
+        if (fade.isRamping())
+            processWithFade (buffer, scratch, startSample, numSamples);
         else if (state != off)
-            filterInPlace (buffer, startSample, numSamples);
+            filterInPlace (filter, buffer, startSample, numSamples);
     }
 
-    void clear() noexcept            { filter.reset(); }
+    void clear() noexcept
+    {
+        filter.reset();
+        previousFilter.reset();
+    }
 
-    /** Is as it is set at present, without a glide. */
+    /** Is as it is set at present, without a glide. One that has never played fades in, as since the first version. */
     void settle() noexcept
     {
         passSettingsOn();
+
+        if (! hasPlayed)
+            return;
+
         state = getState();
 
         if (state != off)
             filter.setType (state);
 
         filter.reset();
+        fade.jumpTo (1.0f);
     }
 
 private:
@@ -89,31 +106,40 @@ private:
     /** The type that sounds, or off. */
     int getState() const noexcept    { return enabled ? juce::jmax (0, type.get()) : off; }
 
-    /** Another type, or the way from or to none, is faded in over the block. */
-    void fadeTo (int newState, juce::AudioBuffer<float>& buffer, juce::AudioBuffer<float>& scratch, int startSample, int numSamples) noexcept
+    /** Another type, or the way from or to none, is faded in. */
+    void startFadeTo (int newState) noexcept
     {
-        for (int c = 0; c < 2; ++c)
-            scratch.copyFrom (c, startSample, buffer, c, startSample, numSamples);
-
-        if (state != off)
-            filterInPlace (scratch, startSample, numSamples);
-
-        state = newState;
-
-        if (state != off)
-        {
-            filter.setType (state);
-            filter.reset();
-            filterInPlace (buffer, startSample, numSamples);
-        }
-
-        buffer.applyGainRamp (startSample, numSamples, 0.0f, 1.0f);
-
-        for (int c = 0; c < 2; ++c)
-            buffer.addFromWithRamp (c, startSample, scratch.getReadPointer (c, startSample), numSamples, 1.0f, 0.0f);
+        previousFilter = filter;
+        previousState = std::exchange (state, newState);
+        filter.setType (juce::jmax (0, state));
+        filter.reset();
+        fade.jumpTo (0.0f);
+        fade.rampTo (1.0f, fadeLength);
     }
 
-    void filterInPlace (juce::AudioBuffer<float>& buffer, int startSample, int numSamples) noexcept
+    void processWithFade (juce::AudioBuffer<float>& buffer, juce::AudioBuffer<float>& previous, int startSample, int numSamples) noexcept
+    {
+        for (int c = 0; c < 2; ++c)
+            previous.copyFrom (c, startSample, buffer, c, startSample, numSamples);
+
+        if (previousState != off)
+            filterInPlace (previousFilter, previous, startSample, numSamples);
+
+        if (state != off)
+            filterInPlace (filter, buffer, startSample, numSamples);
+
+        for (int i = startSample; i < startSample + numSamples; ++i)
+        {
+            const auto share = fade.next();
+
+            for (int c = 0; c < 2; ++c)
+                buffer.setSample (c, i, previous.getSample (c, i) + share * (buffer.getSample (c, i) - previous.getSample (c, i)));
+        }
+    }
+
+    using Filter = MultiChannelFilter<StaticBiquadSubType>;
+
+    static void filterInPlace (Filter& filter, juce::AudioBuffer<float>& buffer, int startSample, int numSamples) noexcept
     {
         FilterRenderData data { buffer, startSample, numSamples };
         filter.processBlock (data);
@@ -124,8 +150,10 @@ private:
     Relaxed<int> type { 0 };
 
     // Audio thread
-    MultiChannelFilter<StaticBiquadSubType> filter;
-    int state = off;
+    Filter filter, previousFilter;
+    int state = off, previousState = off, fadeLength = 0;
+    LinearRamp<float> fade { 1.0f };
+    bool hasPlayed = false;
 };
 
 //==============================================================================

@@ -339,6 +339,39 @@ TEST_CASE ("host blocks: longer ones are cut, and one host gets blocks of one si
         CHECK (instance.root.received[0].position == before + 1000);
     }
 
+    SUBCASE ("what a script does with a controller begins close to it, at the same time for all block sizes")
+    {
+        for (const auto size : { 64, 128, 512 })
+        {
+            PlayingInstance instance;
+            HostBlockAdapter adapter (instance, false);
+            adapter.prepareHostBlocks (48000.0, 512);
+            std::vector<int> starts;    // of the blocks that bring a controller
+
+            instance.root.whileRendering = [&, lastEnd = 0, numBefore = size_t (0)]() mutable
+            {
+                if (std::exchange (numBefore, instance.root.received.size()) != instance.root.received.size())
+                    starts.push_back (lastEnd);
+
+                lastEnd = instance.root.numRendered;
+            };
+
+            for (int start = 0; start < 1024; start += size)
+            {
+                juce::AudioBuffer<float> block (2, size);
+
+                for (const auto position : { 0, 200, 210, 700 })
+                    if (position >= start && position < start + size)
+                        midi.addEvent (juce::MidiMessage::controllerEvent (1, 1, 50), position - start);
+
+                adapter.processHostBlock (block, midi);
+            }
+
+            CAPTURE (size);
+            CHECK (starts == std::vector<int> { 0, 192, 640 });
+        }
+    }
+
     SUBCASE ("fixed blocks")
     {
         PlayingInstance instance;

@@ -17,6 +17,7 @@ void checkState (Plugin&, const Arguments&);
 void checkInstances (Plugin&, const Arguments&);
 void playRandomly (Plugin&, const Arguments&);
 void checkRestarts (Plugin&, const Arguments&);
+void checkBlocks (Plugin&, const Arguments&);
 void takePicture (Plugin&, const Arguments&);
 void openWindow (Plugin&, const Arguments&);
 
