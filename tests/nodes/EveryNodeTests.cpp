@@ -522,8 +522,8 @@ namespace
 
 TEST_CASE ("No knob clicks when it is turned")
 {
-    // A saw tooth, a string that gets another length while it swings, and a resonance that follows at once
-    const juce::StringArray jump { "core.ramp", "stk.guitar", "meta.filter_delay" };
+    // A saw tooth, and a string that gets another length while it swings
+    const juce::StringArray jump { "core.ramp", "stk.guitar" };
 
     for (const auto& path : getAllPaths())
         for (const auto isPolyphonic : { false, true })

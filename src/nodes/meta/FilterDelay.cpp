@@ -50,6 +50,7 @@ void instance::initialise (NodeBase& node)
 {
     forEach ([&] (auto& n) { n.initialise (node); }, leftOnly, stereo, rightOnly, tempo, gain, feedbackOut, bandpass, delay, feedbackIn);
     initialiseFrame (node);
+    link = &node.getLink();
 }
 
 void instance::createParameters (ParameterList& list)
@@ -96,7 +97,11 @@ void instance::createParameters (ParameterList& list)
     const ParameterRange unit { 0.0, 1.0, 0.01 };
     addParameter (list, { "Feedback", unit, 0.41, connect ("dly_fb_out.Feedback", unit) });
     addParameter (list, { "Time", echoNotesRange, 4.0, [target = getParameter ("tempo_sync2.Multiplier", echoNotesRange)] (double v) { target (DspHelpers::convertTo0To1 (echoNotesRange, v)); } });
-    addParameter (list, { "Frequency", unit, 0.44, connect ("width_bandpass.Frequency", echoCutOffRange) });
+
+    ParameterData frequency ("Frequency", unit, 0.44, connect ("width_bandpass.Frequency", echoCutOffRange));
+    frequencyGlide.add (frequency, *link);
+    addParameter (list, frequency);
+
     addParameter (list, { "Width", unit, 0.58, connect ("width_bandpass.Width", unit) });
     addParameter (list, { "Input", unit, 1.0, connect ("gain2.Gain", echoInputRange) });
 }
@@ -110,14 +115,21 @@ void instance::prepare (const PrepareSpecs& specs)
 
     forEach ([&] (auto& n) { n.prepare (stereoSpecs); }, leftOnly, stereo, rightOnly, tempo, gain, feedbackOut, bandpass, delay, feedbackIn);
     delay.setFadeTime (echoFadeTime);
+    frequencyGlide.prepare (specs);
 }
 
 void instance::reset() noexcept
 {
     forEach ([] (auto& n) { n.reset(); }, gain, feedbackOut, bandpass, delay);
+    frequencyGlide.reset();
 }
 
 void instance::process (ProcessData& data) noexcept
+{
+    frequencyGlide.process (data, [this] (ProcessData& part) { processPart (part); });
+}
+
+void instance::processPart (ProcessData& data) noexcept
 {
     StereoBlock block (data, spareChannel);
     forEach ([&] (auto& matrix) { matrix.process (block); }, leftOnly, stereo, rightOnly);

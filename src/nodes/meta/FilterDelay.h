@@ -1,5 +1,6 @@
 #pragma once
 
+#include "nodes/algorithm/KnobGlides.h"
 #include "nodes/core/FixDelay.h"
 #include "nodes/core/Gain.h"
 #include "nodes/core/TempoSync.h"
@@ -34,6 +35,8 @@ private:
         Relaxed<bool> isOff { false };
     };
 
+    void processPart (ProcessData&) noexcept;
+
     SwitchedMatrix leftOnly, stereo, rightOnly;
     core::tempo_sync tempo;
     core::gain_impl<1> gain;
@@ -41,6 +44,8 @@ private:
     width_bandpass_impl::instance bandpass;
     core::fix_delay delay;
     routing::SendNode feedbackIn;
+    KnobGlides<1> frequencyGlide;               // the other knobs don't click
+    const NetworkLink* link = nullptr;
     std::vector<float> spareChannel;
 };
 

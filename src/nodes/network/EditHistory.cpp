@@ -71,9 +71,17 @@ EditHistory::Step EditHistory::findChanges (const Parts& parts)
         }
     }
 
-    // One may have moved into another that has moved as well.
-    while (! found.empty())
+    // One may have moved into another that has moved as well. Those that are gone may have changed before.
+    while (! found.empty() || ! lost.empty())
     {
+        if (found.empty())
+        {
+            auto before = std::move (lost.back());
+            lost.pop_back();
+            compare (before);
+            continue;
+        }
+
         const auto tree = found.back();
         found.pop_back();
 
@@ -89,7 +97,6 @@ EditHistory::Step EditHistory::findChanges (const Parts& parts)
         }
     }
 
-    lost.clear();
     return std::exchange (changes, {});
 }
 

@@ -191,10 +191,13 @@ static void replaceLater (NodeBase& oldNode, NodeBase& newNode)
         if (isRecorded)
             network->recordEdit();
 
-        takePlace (*oldNode, *newNode);
         const NodeBase::Ptr parent = oldNode->getParentNode();
-        const auto index = oldNode->getValueTree().getParent().indexOf (oldNode->getValueTree());
-        oldNode->setParent ({}, -1);
+        auto nodes = oldNode->getValueTree().getParent();
+        const auto index = nodes.indexOf (oldNode->getValueTree());
+
+        // For good, since others may drive what lies inside it. It goes first: what it drives itself stays so until it comes back.
+        nodes.removeChild (index, nullptr);
+        takePlace (*oldNode, *newNode);
         newNode->setParent (parent.get(), index);
 
         network->getSelection().deselectAll();
