@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include "base/text/SimilarNames.h"
 
 namespace orva
@@ -18,22 +19,22 @@ class ScriptComplaint
 public:
     /** For the whole program, before its first script runs. */
     static void listen() noexcept           { isHeard = true; }
-    static bool isListening() noexcept      { return isHeard.load (std::memory_order_relaxed) && ! isAsking; }
+    static bool isListening()               { return isHeard.load (std::memory_order_relaxed) && ! ofThisThread<Notes>().isAsking; }
 
     /** While somebody only asks whether there is such a thing, it is no mistake that there is none. */
     class Question
     {
     public:
-        Question() noexcept : isFirst (isListening())
+        Question() : isFirst (isListening())
         {
             if (isFirst)
-                isAsking = true;
+                ofThisThread<Notes>().isAsking = true;
         }
 
-        ~Question() noexcept
+        ~Question()
         {
             if (isFirst)
-                isAsking = false;
+                ofThisThread<Notes>().isAsking = false;
         }
 
     private:
@@ -44,12 +45,16 @@ public:
     template <typename MakeText>
     static void add (const MakeText& makeText)
     {
-        if (isListening() && texts.size() < largestNumber)
-            texts.addIfNotAlreadyThere (makeText());
+        if (isListening() && getNumber() < largestNumber)
+            ofThisThread<Notes>().texts.addIfNotAlreadyThere (makeText());
     }
 
     /** Somebody was told of a name that nothing has: no complaint about an undefined value in the same call follows. */
-    static void nameIsTold() noexcept       { wasNameTold = true; }
+    static void nameIsTold()
+    {
+        if (isHeard)
+            ofThisThread<Notes>().wasNameTold = true;
+    }
 
     /** Whoever calls this is at the end of a call. */
     static juce::StringArray takeAll()
@@ -57,24 +62,41 @@ public:
         if (! isHeard)
             return {};
 
-        auto taken = std::exchange (texts, {});
+        auto& notes = ofThisThread<Notes>();
+        auto taken = std::exchange (notes.texts, {});
 
-        if (std::exchange (wasNameTold, false))
+        if (std::exchange (notes.wasNameTold, false))
             taken.strings.removeIf ([] (const auto& text) { return text.contains ("undefined"); });
 
         return taken;
     }
 
-    static int getNumber()                  { return isListening() ? texts.size() : 0; }
+    static int getNumber()                  { return isListening() ? ofThisThread<Notes>().texts.size() : 0; }
+
+    /** What a thread notes for those who listen. The plug-in must never ask for it: a host can't unload a plug-in as long as one of its
+        threads has such an object. It is no plain variable, because all those of a plug-in have to fit into the little that the loader has
+        left for them: a host would load few instruments. */
+    template <typename Type>
+    static Type& ofThisThread()
+    {
+        thread_local std::unique_ptr<Type> object;
+
+        if (object == nullptr)
+            object = std::make_unique<Type>();
+
+        return *object;
+    }
 
 private:
     static constexpr int largestNumber = 100;       // nobody takes those of C++ code that no script has called
 
-    static inline std::atomic<bool> isHeard { false };
+    struct Notes
+    {
+        juce::StringArray texts;
+        bool isAsking = false, wasNameTold = false;
+    };
 
-    // Only touched where somebody listens: a host can't unload a plug-in as long as one of its threads has such an object.
-    static inline thread_local juce::StringArray texts;
-    static inline thread_local bool isAsking = false, wasNameTold = false;
+    static inline std::atomic<bool> isHeard { false };
 };
 
 } // namespace orva

@@ -22,7 +22,7 @@ namespace
         std::set<juce::String> declared;
     };
 
-    thread_local Names names;       // only touched where somebody listens, see ScriptComplaint
+    Names& getNames()    { return ScriptComplaint::ofThisThread<Names>(); }
 }
 
 void begin()
@@ -30,20 +30,20 @@ void begin()
     if (! ScriptComplaint::isListening())
         return;
 
-    names = {};
-    names.declared.insert ("this");     // every function has it
+    getNames() = {};
+    getNames().declared.insert ("this");     // every function has it
 }
 
 void use (const CodeLocation& place, const juce::Identifier& name)
 {
     if (ScriptComplaint::isListening())
-        names.uses.push_back ({ place, name });
+        getNames().uses.push_back ({ place, name });
 }
 
 void declare (const juce::Identifier& name)
 {
     if (ScriptComplaint::isListening())
-        names.declared.insert (name.toString());
+        getNames().declared.insert (name.toString());
 }
 
 void call (const CodeLocation& place, const Expression& callee, size_t numArguments)
@@ -51,17 +51,17 @@ void call (const CodeLocation& place, const Expression& callee, size_t numArgume
     const auto* method = ScriptComplaint::isListening() ? dynamic_cast<const DotOperator*> (&callee) : nullptr;
 
     if (const auto* object = method != nullptr ? dynamic_cast<const ConstReference*> (&*method->parent) : nullptr)
-        names.calls.push_back ({ place, object->getConstant(), method->child, static_cast<int> (numArguments) });
+        getNames().calls.push_back ({ place, object->getConstant(), method->child, static_cast<int> (numArguments) });
 }
 
-Question::Question() : numNames (ScriptComplaint::isListening() ? names.uses.size() : 0)
+Question::Question() : numNames (ScriptComplaint::isListening() ? getNames().uses.size() : 0)
 {
 }
 
 Question::~Question()
 {
     if (ScriptComplaint::isListening())
-        names.uses.resize (juce::jmin (numNames, names.uses.size()));
+        getNames().uses.resize (juce::jmin (numNames, getNames().uses.size()));
 }
 
 void finish (RootObject& root)
@@ -69,7 +69,7 @@ void finish (RootObject& root)
     if (! ScriptComplaint::isListening())
         return;
 
-    const auto found = std::exchange (names, {});
+    const auto found = std::exchange (getNames(), {});
 
     for (const auto& [place, name] : found.uses)
         if (root.getVariables().find (name) == nullptr && ! found.declared.contains (name.toString()))
