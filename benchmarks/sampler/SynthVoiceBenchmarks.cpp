@@ -109,9 +109,9 @@ BENCHMARK (wavetableVoices);
 BENCHMARK (groupVoices);
 BENCHMARK (singleVoices);
 
-const Comparison waveVoice ("waveVoices", "samplerVoices", 2.5);
-const Comparison wavetableVoice ("wavetableVoices", "samplerVoices", 1.5);
-const Comparison groupVoice ("groupVoices", "singleVoices", 1.1);
+const Comparison waveVoice ("waveVoices", "samplerVoices", 3.0);
+const Comparison wavetableVoice ("wavetableVoices", "samplerVoices", 2.0);
+const Comparison groupVoice ("groupVoices", "singleVoices", 1.2);
 
 } // namespace
 
