@@ -93,9 +93,9 @@ private:
 
     //==============================================================================
     Place getPlace (Expression&);
-    Place getPlaceForNow (Expression&);
-    Place getElement (Operations::Subscript&, bool isForNow = false);
-    Gp getIndex (Expression& wrap, bool isForNow);
+    Place getBriefPlace (Expression&);
+    Place getElement (Operations::Subscript&, bool isBrief = false);
+    Gp getIndex (Expression& wrap, bool isBrief);
     Place getBlockElement (Operations::Subscript&);
     Place& getVariablePlace (Variable&);
     Mem getMemory (Expression&);
@@ -169,7 +169,7 @@ private:
     void visit (Operations::FunctionCall&) override;
     void visit (Operations::ComplexTypeDefinition&) override;
 
-    void readPlace (Expression& e)              { result = load (getPlaceForNow (e), e.getType()); }
+    void readPlace (Expression& e)              { result = load (getBriefPlace (e), e.getType()); }
     void evaluateLogicalOp (Operations::BinaryOp&);
     void runInlinedFunction (Operations::StatementBlock&);
     Value evaluateLanes (Expression&);

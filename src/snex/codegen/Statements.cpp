@@ -147,7 +147,7 @@ void FunctionGenerator::visit (Assignment& assignment)
         return assignObject (getPlace (target), type, value);
 
     const auto newValue = hold (kind == ValueKind::Float4 ? evaluateLanes (value) : evaluate (value), kind, target);
-    const auto place = getPlaceForNow (target);
+    const auto place = getBriefPlace (target);
 
     if (assignment.assignmentType == Token::assign)
         return store (place, newValue, kind);
