@@ -188,7 +188,9 @@ namespace
     }
 }
 
-TEST_CASE ("The next version of an instrument opens projects and presets of the last one, and the other way round")
+/** Calls function (random, from, to, isProject): each version saves projects and presets for the other one. */
+template <typename Function>
+static void forEachExchange (const Function& function)
 {
     juce::Random random (randomTestSeed());
     CAPTURE (randomTestSeed());
@@ -196,68 +198,66 @@ TEST_CASE ("The next version of an instrument opens projects and presets of the 
     for (int round = 0; round < (isLongRun() ? 200 : 4); ++round)
         for (const auto isProject : { true, false })
         {
-            const auto from = round % 2, to = 1 - from;
-            CAPTURE (from);
+            CAPTURE (round);
             CAPTURE (isProject);
-
-            Instance saved (from), loaded (to), fresh (to);
-            loaded.changeAtRandom (random);
-            saved.changeAtRandom (random);
-            saved.learn ("Cutoff", 20);
-            saved.learn (from == 0 ? "Vibrato" : "Width", 21);      // the other version has no such control
-            saved.connectToMacro ("Volume", 0);
-            saved.connectToMacro (from == 0 ? "Room" : "Space", 1);
-
-            saved.openIn (loaded, isProject);
-            compare (saved, loaded, fresh);
-
-            // Neither now nor after the next save does anything else move.
-            for (const auto isSavedAgain : { false, true })
-            {
-                CAPTURE (isSavedAgain);
-                const auto before = loaded.getValues();
-
-                for (auto value : { 0, 90 })
-                    loaded.sendController (21, value);
-
-                for (auto value : { 100.0f, 20.0f })
-                    loaded.plugin->getMainSynthChain()->setMacroControl (1, value, juce::sendNotification);
-
-                for (const auto& [name, value] : loaded.getValues())
-                    expect (value == before.at (name), name + ": moves with what is gone");
-
-                const auto cutoff = loaded.get ("Cutoff");
-                loaded.sendController (20, cutoff > 5000.0f ? 10 : 120);
-                expect (loaded.get ("Cutoff") != cutoff, "Cutoff: follows its controller");
-
-                juce::MemoryBlock again;
-                loaded.plugin->getStateInformation (again);
-                loaded.plugin->setStateInformation (again.getData(), (int) again.getSize());
-            }
+            function (random, round % 2, 1 - round % 2, isProject);
         }
+}
+
+TEST_CASE ("The next version of an instrument opens projects and presets of the last one, and the other way round")
+{
+    forEachExchange ([] (juce::Random& random, int from, int to, bool isProject)
+    {
+        Instance saved (from), loaded (to), fresh (to);
+        loaded.changeAtRandom (random);
+        saved.changeAtRandom (random);
+        saved.learn ("Cutoff", 20);
+        saved.learn (from == 0 ? "Vibrato" : "Width", 21);      // the other version has no such control
+        saved.connectToMacro ("Volume", 0);
+        saved.connectToMacro (from == 0 ? "Room" : "Space", 1);
+
+        saved.openIn (loaded, isProject);
+        compare (saved, loaded, fresh);
+
+        // Neither now nor after the next save does anything else move.
+        for (const auto isSavedAgain : { false, true })
+        {
+            CAPTURE (isSavedAgain);
+            const auto before = loaded.getValues();
+
+            for (auto value : { 0, 90 })
+                loaded.sendController (21, value);
+
+            for (auto value : { 100.0f, 20.0f })
+                loaded.plugin->getMainSynthChain()->setMacroControl (1, value, juce::sendNotification);
+
+            for (const auto& [name, value] : loaded.getValues())
+                expect (value == before.at (name), name + ": moves with what is gone");
+
+            const auto cutoff = loaded.get ("Cutoff");
+            loaded.sendController (20, cutoff > 5000.0f ? 10 : 120);
+            expect (loaded.get ("Cutoff") != cutoff, "Cutoff: follows its controller");
+
+            juce::MemoryBlock again;
+            loaded.plugin->getStateInformation (again);
+            loaded.plugin->setStateInformation (again.getData(), (int) again.getSize());
+        }
+    });
 }
 
 TEST_CASE ("What two versions of an instrument share sounds the same in both")
 {
-    juce::Random random (randomTestSeed());
-    CAPTURE (randomTestSeed());
+    forEachExchange ([] (juce::Random& random, int from, int to, bool isProject)
+    {
+        Instance saved (from), loaded (to);
+        loaded.changeAtRandom (random);
+        saved.changeSharedAtRandom (random, loaded);
+        saved.openIn (loaded, isProject);
 
-    for (int round = 0; round < (isLongRun() ? 200 : 4); ++round)
-        for (const auto isProject : { true, false })
-        {
-            const auto from = round % 2, to = 1 - from;
-            CAPTURE (round);
-            CAPTURE (isProject);
-
-            Instance saved (from), loaded (to);
-            loaded.changeAtRandom (random);
-            saved.changeSharedAtRandom (random, loaded);
-            saved.openIn (loaded, isProject);
-
-            const auto expected = saved.play();
-            CHECK (expected.getMagnitude (0, expected.getNumSamples()) > 0.0001f);
-            checkSameAudio (loaded.play(), expected, -90.0);
-        }
+        const auto expected = saved.play();
+        CHECK (expected.getMagnitude (0, expected.getNumSamples()) > 0.0001f);
+        checkSameAudio (loaded.play(), expected, -90.0);
+    });
 }
 
 TEST_CASE ("A script that keeps a file among the presets doesn't keep the factory presets away")
