@@ -9,7 +9,7 @@ namespace orva
 {
 
 /** The keys that a modulator has heard go down. One that is released counts only if it was among them: scripts may delay the end of a
-    note until after a restart, when other notes are played. */
+    note until after a restart, when other notes are played. Unlike HeardEvents, it may be cleared by any thread. */
 class HeldKeys
 {
 public:

@@ -179,8 +179,11 @@ void checkInstances (Plugin& plugin, const Arguments& arguments)
 
     const auto playUntil = [&] (int number)
     {
-        for (; created < number; ++settings.seed)
+        while (created < number)
+        {
             failWith (RandomPlayer (player, { { "replace an instance", replaceSome } }).play (settings));
+            ++settings.seed;
+        }
 
         others.clear();
         return Resources();
