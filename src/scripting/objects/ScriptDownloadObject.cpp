@@ -84,6 +84,12 @@ int ScriptDownloadObject::getDownloadSpeed() const
     return isRunning() ? static_cast<int> (juce::jmin (speed, juce::int64 (std::numeric_limits<int>::max()))) : 0;
 }
 
+static void writeEnd (juce::DynamicObject& data, bool hasEnded, bool success)
+{
+    SharedProperties (data).write (DownloadIds::finished, hasEnded);
+    SharedProperties (data).write (DownloadIds::success, success);
+}
+
 //==============================================================================
 void ScriptDownloadObject::fetch (const std::function<bool()>& shouldContinue)
 {
@@ -122,7 +128,8 @@ void ScriptDownloadObject::begin (juce::int64 numExisting, juce::int64 size)
     bytesInSecond = bytesInLastSecond = 0;
 
     writeSize (numExisting, size);
-    writeEnd (false, false);
+    ++*numBeginnings;
+    writeEnd (*data, false, false);
 
     if (numExisting == 0)
         callback.call();
@@ -153,8 +160,7 @@ void ScriptDownloadObject::finish (bool success, bool hasBegun)
     else if (! hasBegun)
         writeSize (0, 0);
 
-    writeEnd (true, success);
-    callback.call();
+    tellEnd (success);
 }
 
 void ScriptDownloadObject::finishStop()
@@ -162,8 +168,7 @@ void ScriptDownloadObject::finishStop()
     if (! change (State::stopping, State::stopped))
         return;
 
-    writeEnd (true, false);
-    callback.call();
+    tellEnd (false);
 }
 
 void ScriptDownloadObject::writeSize (juce::int64 numBytes, juce::int64 size)
@@ -172,10 +177,20 @@ void ScriptDownloadObject::writeSize (juce::int64 numBytes, juce::int64 size)
     SharedProperties (*data).write (DownloadIds::numDownloaded, numBytes);
 }
 
-void ScriptDownloadObject::writeEnd (bool hasEnded, bool success)
+/** The script may lag behind: then earlier news still wait for their turn. They mustn't say that it has finished, or the script would hear of
+    its end more than once. */
+void ScriptDownloadObject::tellEnd (bool success)
 {
-    SharedProperties (*data).write (DownloadIds::finished, hasEnded);
-    SharedProperties (*data).write (DownloadIds::success, success);
+    const auto write = [data = data, success, numBeginnings = numBeginnings, number = numBeginnings->load()]
+    {
+        if (*numBeginnings == number)       // it hasn't begun anew meanwhile
+            writeEnd (*data, true, success);
+    };
+
+    if (callback.isCallable())
+        callback.call ({}, {}, write);
+    else
+        write();
 }
 
 } // namespace orva::ScriptingObjects

@@ -59,11 +59,12 @@ private:
     void progress (juce::int64 numBytes, juce::int64 size);
     void finish (bool success, bool hasBegun);
     void writeSize (juce::int64 numBytes, juce::int64 size);
-    void writeEnd (bool hasEnded, bool success);
+    void tellEnd (bool success);
 
     const juce::URL url;
     const juce::File target;
     const juce::DynamicObject::Ptr data { new juce::DynamicObject() };      // what scripts see of the progress
+    const std::shared_ptr<std::atomic<int>> numBeginnings { std::make_shared<std::atomic<int>> (0) };
     WeakCallbackHolder callback;
 
     std::atomic<State> state { State::waiting };

@@ -85,7 +85,7 @@ void WeakCallbackHolder::holdStrongReference()
 }
 
 //==============================================================================
-void WeakCallbackHolder::call (std::span<const juce::var> arguments, RepeatedTask::Token token) const
+void WeakCallbackHolder::call (std::span<const juce::var> arguments, RepeatedTask::Token token, std::function<void()> prepare) const
 {
     // Whoever asked a person may call when the module is gone. Its engine goes first.
     if (! isCallable())
@@ -106,7 +106,13 @@ void WeakCallbackHolder::call (std::span<const juce::var> arguments, RepeatedTas
     using Kind = JavascriptThreadPool::Task::Kind;
     controller->getJavascriptThreadPool().addJob (isHighPriority ? Kind::HighPriorityCallback : Kind::LowPriorityCallback,
                                                   getScriptProcessor()->asJavascriptProcessor(),
-                                                  [task, token] (ScriptTaskTarget* target) mutable { return task (target); });
+                                                  [task, token, prepare = std::move (prepare)] (ScriptTaskTarget* target) mutable
+                                                  {
+                                                      if (prepare != nullptr)
+                                                          prepare();
+
+                                                      return task (target);
+                                                  });
 }
 
 juce::Result WeakCallbackHolder::callNow (std::span<const juce::var> arguments, juce::var* returnValue)

@@ -41,8 +41,8 @@ public:
     bool isCallable() const noexcept                            { return functionRef != nullptr && engineRef != nullptr; }
 
     /** Any thread; on the audio thread it does nothing. Whoever owns the holder must not change it meanwhile. The token lives until the
-        function has returned. */
-    void call (std::span<const juce::var> arguments = {}, RepeatedTask::Token = {}) const;
+        function has returned. What has to be so for this call, and not for earlier ones that still wait, is done by `prepare`. */
+    void call (std::span<const juce::var> arguments = {}, RepeatedTask::Token = {}, std::function<void()> prepare = {}) const;
 
     /** Runs the function at once, with the script lock held. */
     juce::Result callNow (std::span<const juce::var> arguments = {}, juce::var* returnValue = nullptr);

@@ -205,6 +205,21 @@ TEST_CASE ("A download is stopped whoever else is waited for, and closing the in
     CHECK (juce::Time::getMillisecondCounterHiRes() - start < 1000.0);
 }
 
+TEST_CASE ("A script that lags behind a download hears of its end once")
+{
+    ServerInstance s;
+    REQUIRE (s.instance.compile (s.getHead()
+        + "const var changed = function() { results.push (this.data.finished); };"
+          "const var download = Server.downloadFile ('a file', {}, FileSystem.getFolder (FileSystem.AppData).getChildFile ('1'), changed);"
+          "while (! isDefined (download.getDownloadedTarget())) {}"
+          "for (i = 0; i < 300000; i++) {}") == "");     // until the download has told it
+
+    REQUIRE (s.waitForResults (3));
+    CHECK (s.getResult (0) == "0");
+    CHECK (s.getResult (1) == "0");
+    CHECK (s.getResult (2) == "1");
+}
+
 TEST_CASE ("A download whose server falls silent fails after ten seconds, and the next one begins")
 {
     ServerInstance s;
