@@ -2,6 +2,7 @@
 #include "base/checked/CheckedInput.h"
 #include "base/pools/SafeDecoding.h"
 #include "base/system/FileReplacement.h"
+#include "codec/ChannelFileName.h"
 #include "codec/FlacCheck.h"
 #include "codec/OrvaLosslessAudioFormatWriter.h"
 
@@ -184,7 +185,8 @@ private:
 
         archiver.sendVerbose ("  Reading Monolith " + name);
 
-        if (! orva::checked::isPlainFileName (name))
+        // The chosen folder may be the user's own, with files that others read as settings.
+        if (! isChannelFileName (name))
             return fail ("Read error");
 
         archiver.sendStatus ("Extracting " + name);

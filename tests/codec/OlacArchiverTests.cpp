@@ -146,11 +146,12 @@ TEST_CASE ("An archive gives the files that it was made from")
     }
 }
 
-TEST_CASE ("Names never lead out of the target folder")
+TEST_CASE ("No name leads out of the target folder, or to a file there that holds no samples")
 {
     const auto flac = encodeFlac (test::makeSignal (1, 5000));
 
-    for (const auto* name : { "../evil.ch1", "/tmp/evil.ch1", "a/evil.ch1", "a\\evil.ch1", "..", ".", "", "~", "~root", "x..ch1" })
+    for (const auto* name : { "../evil.ch1", "/tmp/evil.ch1", "a/evil.ch1", "a\\evil.ch1", "..", ".", "", "~", "~root", "x..ch1",
+                              ".profile", "Notes.txt", "Keys.ch", "Keys.ch0", "Keys.ch01", "Keys.ch1.desktop", ".ch1" })
     {
         CAPTURE (name);
         ArchiveBytes bytes;

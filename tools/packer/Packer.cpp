@@ -1,4 +1,5 @@
 #include "tools/packer/Packer.h"
+#include "codec/ChannelFileName.h"
 #include "codec/OrvaLosslessAudioFormatWriter.h"
 #include "tools/packer/ArchiveWriter.h"
 #include "tools/packer/ConcatenatedReader.h"
@@ -72,7 +73,7 @@ private:
             }
         }
 
-        const auto name = map["ID"].toString().replaceCharacter ('/', '_') + ".ch" + juce::String (mic + 1);
+        const auto name = olac::getChannelFileName (map["ID"], mic);
         map.setProperty (fingerprintsId, map[fingerprintsId].toString() + writeChannelFile (samples, settings.sampleFolder.getChildFile (name)) + ";", nullptr);
 
         if (archive != nullptr)

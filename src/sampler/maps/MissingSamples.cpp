@@ -1,4 +1,5 @@
 #include "base/prompts/UserPrompt.h"
+#include "codec/ChannelFileName.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
@@ -13,7 +14,7 @@ static juce::String findMissingChannelFile (const juce::ValueTree& map, const ju
 {
     for (int i = 0; i < OlacMonolithInfo::getNumChannelFiles (map); ++i)
     {
-        const auto file = sampleFolder.getChildFile (OlacMonolithInfo::getChannelFileName (SampleMap::getMonolithReference (map), i));
+        const auto file = sampleFolder.getChildFile (olac::getChannelFileName (SampleMap::getMonolithReference (map), i));
 
         try
         {

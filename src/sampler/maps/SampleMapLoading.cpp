@@ -1,4 +1,5 @@
 #include "base/debug/ScriptComplaint.h"
+#include "codec/ChannelFileName.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/logging/DebugLogger.h"
@@ -287,7 +288,7 @@ OlacMonolithInfo::Ptr SampleMap::findOrLoadMonolith()
 
     for (int i = 0; i < juce::jmin (OlacMonolithInfo::getNumChannelFiles (data), OlacMonolithInfo::maxNumChannelFiles); ++i)
     {
-        const auto name = OlacMonolithInfo::getChannelFileName (reference, i);
+        const auto name = olac::getChannelFileName (reference, i);
         const auto file = folder.getChildFile (name);
         channelFiles.add (file.existsAsFile() ? file : projectFolder.getChildFile (name));
 

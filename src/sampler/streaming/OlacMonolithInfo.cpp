@@ -39,11 +39,6 @@ int OlacMonolithInfo::getNumChannelFiles (const juce::ValueTree& sampleMap)
     return juce::jmax (1, (int) sampleMap["MonolithSplitAmount"], sampleMap.getChild (0).getNumChildren());
 }
 
-juce::String OlacMonolithInfo::getChannelFileName (const juce::String& monolithReference, int channelIndex)
-{
-    return monolithReference.replaceCharacter ('/', '_') + ".ch" + juce::String (channelIndex + 1);
-}
-
 bool OlacMonolithInfo::hasReference (const juce::String& monolithReference) const
 {
     return monolithReference.replaceCharacter ('/', '_') == id.replaceCharacter ('/', '_');

@@ -32,9 +32,6 @@ public:
     /** How many channel files a sample map asks for. */
     static int getNumChannelFiles (const juce::ValueTree& sampleMap);
 
-    /** The name of a channel file, counted from 0, of a monolith reference like "Piano/Sustain". */
-    static juce::String getChannelFileName (const juce::String& monolithReference, int channelIndex);
-
     /** Throws a SampleLoadingError when the file isn't whole, or not the one that the map was made with. */
     using Reader = olac::OlacMemoryMappedAudioFormatReader;
     static std::unique_ptr<Reader> openChannelFile (const juce::ValueTree& sampleMap, int channelIndex, const juce::File&);
