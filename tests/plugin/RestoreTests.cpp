@@ -5,6 +5,7 @@
 #include "core/effects/EffectSlot.h"
 #include "core/macros/MacroManager.h"
 #include "core/presets/UserPresetHandler.h"
+#include "modules/modulators/LfoModulator.h"
 #include "scripting/content/Content.h"
 #include "tests/plugin/TestInstrument.h"
 #include "tests/support/Messages.h"
@@ -149,6 +150,31 @@ TEST_CASE ("another version of an instrument opens what was saved: what both hav
                 CHECK (target.getMacro (1).getParameters()[0].parameterIndex == target.indexOf ("Width"));
             }
         }
+}
+
+TEST_CASE ("modules that only an older version has named are heard and saved, also one that a callback makes, and no other name is kept")
+{
+    const juce::String script = "const var knob = Content.addKnob ('Knob', 0, 0); inline function add (control, value) { if (value > 0.5) { Synth.addModulator (1, 'LFO', 'Late'); } } knob.setControlCallback (add);";
+    Player player (script);
+
+    const auto makeModule = [] (const char* type, const juce::String& id, const char* attribute, double value) { return juce::ValueTree ("Processor", { { "Type", type }, { "ID", id }, { attribute, value } }); };
+    juce::ValueTree modules ("Modules", {}, { makeModule ("SineSynth", "First", "Gain", 0.25), makeModule ("LFO", "Late", "Frequency", 7.0) });
+
+    for (int i = 0; i < 32000; ++i)
+        modules.appendChild (makeModule ("SineSynth", "Nobody" + juce::String (i), "Gain", 0.5), nullptr);
+
+    auto& presets = player.processor->getUserPresetHandler();
+    presets.loadUserPreset ({ "Preset", {}, { { "Content", { { "Processor", "Interface" } }, { { "Control", { { "type", "ScriptSlider" }, { "id", "Knob" }, { "value", 1.0 } } } } }, modules } }, false);
+
+    for (const auto isOpenedAgain : { false, true })
+    {
+        if (isOpenedAgain)
+            player.openWhatIsSavedBy (player, false);
+
+        CHECK (player.find ("First").getAttribute (0) == 0.25f);
+        CHECK (player.find ("Late").getAttribute (LfoModulator::Frequency) == 7.0f);
+        CHECK (presets.createUserPresetTree().getChildWithName ("Modules").getNumChildren() == 2);
+    }
 }
 
 TEST_CASE ("a knob comes back where the player has left it, wherever its macro stands")

@@ -502,7 +502,7 @@ juce::ValueTree DspNetwork::copyTree() const
 /** Takes over the values of what both lists have. Programs and connections are the instrument's own, as its scripts are. */
 static void copyValues (const juce::ValueTree& source, juce::ValueTree target)
 {
-    static const juce::StringArray ownIds { "Code", "Callback", PropertyIds::Connection.toString() };
+    static const juce::StringArray ownIds { "Code", "Callback", "SoulPatch", PropertyIds::Connection.toString() };
 
     for (auto child : target)
         if (const auto saved = source.getChildWithProperty (PropertyIds::ID, child[PropertyIds::ID]);
