@@ -44,3 +44,28 @@ target_link_libraries (orva_juce PUBLIC PkgConfig::ORVA_CODECS)
 add_library (orva_pch OBJECT ${CMAKE_SOURCE_DIR}/cmake/juce/Juce.cpp)
 target_link_libraries (orva_pch PRIVATE orva_juce orva_warnings)
 target_precompile_headers (orva_pch PRIVATE <Juce.h>)
+
+# The wrapper that makes a VST3 plug-in, as the distribution has it, with our corrections. Where it looks different, they are left out.
+block()
+    get_target_property (modules juce::juce_audio_plugin_client INTERFACE_JUCE_MODULE_PATH)
+    set (installed ${modules}/juce_audio_plugin_client/VST3/juce_VST3_Wrapper.cpp)
+    set (corrections ${CMAKE_SOURCE_DIR}/cmake/juce/VST3Wrapper.patch)
+    set (corrected ${CMAKE_BINARY_DIR}/juce/VST3Wrapper.cpp)
+    set_property (DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${installed} ${corrections})
+
+    file (READ ${installed} text)
+    string (REPLACE "\r" "" text "${text}")
+    file (WRITE ${corrected}.new "${text}")
+    execute_process (COMMAND patch --quiet --fuzz=0 --no-backup-if-mismatch --reject-file=- ${corrected}.new ${corrections} RESULT_VARIABLE problem OUTPUT_QUIET ERROR_QUIET)
+
+    if (problem)
+        file (WRITE ${corrected}.new "#warning JUCE's VST3 wrapper looks different: it is built without the corrections in cmake/juce/VST3Wrapper.patch\n"
+                                     "#include \"juce_VST3_Wrapper.cpp\"\n")
+    endif()
+
+    file (COPY_FILE ${corrected}.new ${corrected} ONLY_IF_DIFFERENT)        # else each configuration would compile it anew
+    get_target_property (sources juce_audio_plugin_client_VST3 INTERFACE_SOURCES)
+    list (TRANSFORM sources REPLACE ".*/juce_audio_plugin_client_VST3.cpp$" ${corrected})
+    set_target_properties (juce_audio_plugin_client_VST3 PROPERTIES INTERFACE_SOURCES "${sources}")
+    target_include_directories (juce_audio_plugin_client_VST3 INTERFACE ${modules}/juce_audio_plugin_client/VST3)
+endblock()

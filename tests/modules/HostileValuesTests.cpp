@@ -109,3 +109,30 @@ TEST_CASE ("no value in a preset or project harms, whatever module gets it")
         CHECK (juce::Time::getMillisecondCounterHiRes() - start < 5000.0);
     }
 }
+
+TEST_CASE ("modules play in instruments with any number of channels")
+{
+    int numHeard = 0;
+
+    for (const auto& place : AttackedInstrument().listPlaces())
+        for (const auto numChannels : { 1, 2, 3, 16 })
+        {
+            CAPTURE (place.type.toString().toStdString());
+            CAPTURE (numChannels);
+            AttackedInstrument instrument;
+            instrument.add (place);
+            auto tree = instrument.root.exportAsValueTree();
+
+            for (auto node : listNodes (tree))
+                if (node.hasType ("RoutingMatrix"))
+                    node.setProperty ("NumSourceChannels", numChannels, nullptr);
+
+            instrument.root.restoreFromValueTree (tree);
+            instrument.instance.prepareForPlayback (48000.0, 256);
+            const auto loudest = instrument.play();
+            CHECK (std::isfinite (loudest));
+            numHeard += loudest > 0.0f;
+        }
+
+    CHECK (numHeard > 100);
+}

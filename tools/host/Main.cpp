@@ -26,6 +26,7 @@ constexpr Command commands[] = {
                    "                                    does a song sound the same in blocks of any length?", host::checkBlocks },
     { "picture",   "picture OUT.png [--seconds=N]     take a picture of the open editor", host::takePicture },
     { "window",    "window [--seconds=N]              open the editor and play live", host::openWindow },
+    { "windows",   "windows [--seconds=N] [--seed=N]  open and close windows of several instances, as different hosts do", host::openAndCloseWindows },
 };
 
 constexpr auto options =

@@ -1,5 +1,6 @@
 #include "base/checked/CheckedXml.h"
 #include "base/checked/CheckedInput.h"
+#include "base/checked/NamesInOrder.h"
 
 #include <algorithm>
 #include <string>
@@ -11,6 +12,40 @@ namespace orva::checked
 
 namespace
 {
+constexpr auto ofName = []
+{
+    std::array<bool, 256> characters {};
+
+    for (int i = 0; i < 256; ++i)
+        characters[static_cast<size_t> (i)] = (i >= '0' && i <= ':') || (i >= 'A' && i <= 'Z') || (i >= 'a' && i <= 'z') || i == '_' || i == '-' || i == '.' || i >= 0x80;
+
+    return characters;
+}();
+
+constexpr bool isOfName (char c)    { return ofName[static_cast<unsigned char> (c)]; }
+
+constexpr char space[] = " \t\r\n\v\f";
+
+/** The names of elements and attributes, and some words of texts that look like them. Longer ones are too few to matter. */
+void collectNames (const char* text, NamesInOrder& names)
+{
+    constexpr int longestName = 256;
+
+    for (auto before = '\0'; *text != 0; before = *text++)
+    {
+        const auto* const first = text;
+
+        while (isOfName (*text))
+            ++text;
+
+        if (text > first && text - first <= longestName && (before == '<' || text[std::strspn (text, space)] == '='))
+            names.add ({ first, static_cast<size_t> (text - first) });
+
+        if (*text == 0)
+            break;
+    }
+}
+
 /** Reads what juce::XmlDocument reads, in the same way, but for what harms there: it follows any depth of nesting and references that contain
     themselves, hangs at some instructions, and passes the end of some texts. It is as forgiving, since people write such files by hand. */
 class XmlReader
@@ -46,9 +81,6 @@ public:
 
 private:
     using Element = std::unique_ptr<juce::XmlElement>;
-
-    // Each new attribute is compared with all others of its element.
-    static constexpr int maxAttributes = 1 << 14;
 
     int getLine (const char* position) const    { return 1 + static_cast<int> (std::count (start, position, '\n')); }
 
@@ -87,7 +119,7 @@ private:
         next = found != nullptr ? found + std::strlen (ending) : next + std::strlen (next);
     }
 
-    void skipSpace() { next += std::strspn (next, " \t\r\n\v\f"); }
+    void skipSpace() { next += std::strspn (next, space); }
 
     /** Instructions to other programs count as comments. */
     bool skipComment()
@@ -107,7 +139,7 @@ private:
     {
         const auto* first = next;
 
-        while (juce::CharacterFunctions::isLetterOrDigit (*next) || (*next != 0 && std::strchr ("_-:.", *next) != nullptr) || (*next & 0x80) != 0)
+        while (isOfName (*next))
             ++next;
 
         return toString (first, next);
@@ -129,7 +161,7 @@ private:
         auto element = std::make_unique<juce::XmlElement> (name);
         auto lines = notesLines ? juce::String (getNextLine (opening)) : juce::String();
 
-        for (int numAttributes = 0;; ++numAttributes)
+        for (Names names;;)
         {
             skipSpace();
 
@@ -150,12 +182,18 @@ private:
                 return fail ("An element isn't closed");
             }
 
-            if (numAttributes >= maxAttributes || ! readAttribute (*element))
+            if (names.size() >= maxProperties)
+                return fail ("An element has more than " + juce::String (maxProperties) + " attributes");
+
+            if (! readAttribute (*element, names))
                 return fail ("An attribute is damaged");
         }
     }
 
-    bool readAttribute (juce::XmlElement& element)
+    /** Of an element's attributes. JUCE keeps each name in one place. */
+    using Names = std::vector<const char*>;
+
+    bool readAttribute (juce::XmlElement& element, Names& names)
     {
         const auto name = readName();
         skipSpace();
@@ -179,11 +217,14 @@ private:
 
         next = end + 1;
 
-        if (! element.hasAttribute (name))
-            element.setAttribute (name, toString (value.data(), value.data() + value.size()));
-        else if (notesLines)
-            return fail ("An attribute stands twice") != nullptr;
+        const juce::Identifier id (name);
+        const auto* const place = id.getCharPointer().getAddress();
 
+        if (std::find (names.begin(), names.end(), place) != names.end())
+            return ! notesLines || fail ("An attribute stands twice") != nullptr;
+
+        names.push_back (place);
+        element.setAttribute (id, toString (value.data(), value.data() + value.size()));
         return true;
     }
 
@@ -194,7 +235,7 @@ private:
 
         const auto addText = [&]
         {
-            if (text.find_first_not_of (" \t\r\n\v\f") != std::string::npos)
+            if (text.find_first_not_of (space) != std::string::npos)
                 children.emplace_back (juce::XmlElement::createTextElement (toString (text.data(), text.data() + text.size())));
 
             text.clear();
@@ -323,6 +364,9 @@ private:
 static juce::Result parseXml (const juce::String& text, std::unique_ptr<juce::XmlElement>& result, bool shouldNoteLines)
 {
     const auto sound = toText (text.toRawUTF8(), text.getNumBytesAsUTF8());
+    NamesInOrder names;
+    collectNames (sound.toRawUTF8(), names);
+    names.hand();
     XmlReader reader (sound.toRawUTF8(), shouldNoteLines);
     auto parsed = reader.readDocument();
 

@@ -26,7 +26,7 @@ public:
             hasLongData = true;
 
         if (format == "RIFF" || isBigEndian || hasLongData)
-            search (input.getPosition(), end);
+            search (input.getPosition(), end, false);
     }
 
     std::vector<juce::int64> found;
@@ -41,7 +41,8 @@ private:
 
     juce::int64 readLength()    { return (juce::uint32) (isBigEndian ? input.readIntBigEndian() : input.readInt()); }
 
-    void search (juce::int64 position, juce::int64 endOfList)
+    /** JUCE looks into lists, but not into those that lie in them. */
+    void search (juce::int64 position, juce::int64 endOfList, bool isInList)
     {
         while (position + sizeOfHead <= endOfList && input.setPosition (position))
         {
@@ -62,8 +63,8 @@ private:
 
             if (isHarmful (name, length, chunkEnd > endOfList))
                 found.push_back (position);
-            else if (name == "LIST")
-                search (position + sizeOfHead + 4, chunkEnd);
+            else if (name == "LIST" && ! isInList)
+                search (position + sizeOfHead + 4, chunkEnd, true);
 
             if (chunkEnd < position)
                 return;

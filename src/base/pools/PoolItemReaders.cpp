@@ -3,6 +3,8 @@
 #include "base/checked/CheckedInput.h"
 #include "base/pools/SafeDecoding.h"
 
+#include <unordered_map>
+
 namespace orva::PoolHelpers
 {
 
@@ -32,12 +34,19 @@ Loop readAiffLoop (const juce::StringPairArray& values, int length)
     const auto endId = values.getValue ("Loop0EndIdentifier", "-1").getIntValue();
     const auto numCues = juce::jmin (values.getValue ("NumCuePoints", "0").getIntValue(), values.size());
 
+    // The array looks for each name among all.
+    std::unordered_map<juce::String, int> numbers;
+
+    for (int i = 0; numCues > 0 && i < values.size(); ++i)
+        numbers[values.getAllKeys()[i]] = values.getAllValues()[i].getIntValue();
+
     Loop loop;
 
     for (int i = 0; i < numCues; ++i)
     {
-        const auto id = values.getValue ("CueLabel" + juce::String (i) + "Identifier", "-2").getIntValue();
-        const auto offset = juce::jlimit (0, length, values.getValue ("Cue" + juce::String (i) + "Offset", {}).getIntValue());
+        const auto label = numbers.find ("CueLabel" + juce::String (i) + "Identifier");
+        const auto id = label != numbers.end() ? label->second : -2;
+        const auto offset = juce::jlimit (0, length, numbers["Cue" + juce::String (i) + "Offset"]);
 
         if (id == startId)
             loop.start = offset;

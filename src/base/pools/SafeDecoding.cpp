@@ -6,6 +6,7 @@
 
 #include <cmath>
 #include <limits>
+#include <map>
 
 namespace orva
 {
@@ -26,12 +27,15 @@ static std::unique_ptr<juce::AudioFormatReader> refuseImpossible (std::unique_pt
     if (isUncompressed (*reader) && reader->lengthInSamples > 0 && reader->numChannels * reader->bitsPerSample < 8)
         return nullptr;
 
-    for (const auto& name : juce::StringArray (reader->metadataValues.getAllKeys()))
-    {
-        const auto text = reader->metadataValues[name];
-        reader->metadataValues.set (name, checked::toText (text.toRawUTF8(), text.getNumBytesAsUTF8()));
-    }
+    // Whole recordings have thousands of markers, and the array looks for each name among all.
+    auto& values = reader->metadataValues;
+    std::map<juce::String, juce::String> texts;
 
+    for (int i = 0; i < values.size(); ++i)
+        if (const auto& text = values.getAllValues()[i]; text.isNotEmpty())
+            texts[values.getAllKeys()[i]] = checked::toText (text.toRawUTF8(), text.getNumBytesAsUTF8());
+
+    values.addMap (texts);
     return reader;
 }
 

@@ -175,6 +175,12 @@ const Processor* ModulatorSynth::getChildProcessor (int index) const
 }
 
 //==============================================================================
+/** Voices and effects write left and right, also where the matrix lets only one channel out. */
+static int countRenderedChannels (const RoutableProcessor::MatrixData& matrix)
+{
+    return juce::jmax (2, matrix.getNumSourceChannels());
+}
+
 void ModulatorSynth::prepareToPlay (double sampleRate, int samplesPerBlock)
 {
     const LockHelpers::SafeLock lock (getMainController(), LockHelpers::Type::AudioLock, isInAudioTree());
@@ -182,7 +188,7 @@ void ModulatorSynth::prepareToPlay (double sampleRate, int samplesPerBlock)
     if (sampleRate <= 0.0)
         return;
 
-    internalBuffer.setSize (getMatrix().getNumSourceChannels(), juce::jmax (samplesPerBlock, internalBuffer.getNumSamples()));
+    internalBuffer.setSize (countRenderedChannels (getMatrix()), juce::jmax (samplesPerBlock, internalBuffer.getNumSamples()));
     internalBuffer.clear();
 
     for (int i = 0; i < voices.size(); ++i)
@@ -207,7 +213,7 @@ void ModulatorSynth::prepareToPlay (double sampleRate, int samplesPerBlock)
 void ModulatorSynth::sourceChannelCountChanged()
 {
     if (internalBuffer.getNumSamples() > 0)
-        internalBuffer.setSize (getMatrix().getNumSourceChannels(), internalBuffer.getNumSamples());
+        internalBuffer.setSize (countRenderedChannels (getMatrix()), internalBuffer.getNumSamples());
 
     passChannelCountToEffects();
 }

@@ -288,7 +288,7 @@ void ModulatorSynthChain::skipBlock (const OrvaEventBuffer& incoming, int numSam
 /** A stereo container always plays left on left and right on right; only one with more channels asks its matrix. */
 void ModulatorSynthChain::mixSumInto (juce::AudioBuffer<float>& output, int numSamples)
 {
-    if (internalBuffer.getNumChannels() != 2)
+    if (getMatrix().getNumSourceChannels() != 2)
         outputMix.mix (internalBuffer, output, numSamples, getMatrix());
     else
         outputMix.mixStereo (internalBuffer, output, numSamples);

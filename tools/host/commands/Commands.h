@@ -20,6 +20,10 @@ void checkRestarts (Plugin&, const Arguments&);
 void checkBlocks (Plugin&, const Arguments&);
 void takePicture (Plugin&, const Arguments&);
 void openWindow (Plugin&, const Arguments&);
+void openAndCloseWindows (Plugin&, const Arguments&);
+
+/** Ends the program with a message where there is none. */
+void requireDisplay();
 
 double getNumber (const Arguments&, const char* option, double valueWithout);
 

@@ -7,14 +7,14 @@
 namespace host
 {
 
-namespace
-{
 void requireDisplay()
 {
     if (juce::Desktop::getInstance().getDisplays().displays.isEmpty())
         juce::ConsoleApplication::fail ("There is no display. Without a screen, run it under xvfb-run.");
 }
 
+namespace
+{
 bool isBlank (const juce::Image& picture)
 {
     const auto first = picture.getPixelAt (0, 0);
