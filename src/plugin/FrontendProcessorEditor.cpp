@@ -1,9 +1,7 @@
 #include "plugin/FrontendProcessorEditor.h"
 
 #include "core/controller/SampleManager.h"
-#include "core/controller/SamplerModule.h"
 #include "core/pools/FrontendHandler.h"
-#include "core/tree/ProcessorIterator.h"
 #include "scripting/content/Content.h"
 #include "scripting/processors/JavascriptMidiProcessor.h"
 
@@ -38,13 +36,12 @@ FrontendProcessorEditor::~FrontendProcessorEditor()
     frontend.editorClosed();
 }
 
+/** The instrument is silent as long as samples are missing, so this is what the user sees then. */
 void FrontendProcessorEditor::checkSampleFolder()
 {
-    if (TypedProcessorList<SamplerModule> (frontend.getMainSynthChain()).getNextProcessor() == nullptr)
-        return;
-
-    deactiveOverlay.setState (OverlayState::SamplesNotInstalled, FrontendHandler::getSampleLocationFromLinkFile() == juce::File());
-    deactiveOverlay.setState (OverlayState::SampleFolderNotFound, ! frontend.getSampleManager().getFileHandler().allSamplesFound);
+    const auto isMissing = ! frontend.getSampleManager().getFileHandler().allSamplesFound;
+    deactiveOverlay.setState (OverlayState::SamplesNotInstalled, isMissing && FrontendHandler::getSampleLocationFromLinkFile() == juce::File());
+    deactiveOverlay.setState (OverlayState::SampleFolderNotFound, isMissing);
 }
 
 void FrontendProcessorEditor::handleOverlayMessage (int state, const juce::String& message)

@@ -21,6 +21,9 @@ public:
 
     /** The folder of everything that the instrument stores for this user; created when missing. */
     static juce::File getAppDataDirectory();
+
+    /** The folder in which all instruments of this process have theirs, instead of the user's own. Called before the first instance is made. */
+    static void setSettingsFolder (const juce::File&);
     static juce::File getUserPresetDirectory()      { return getAppDataDirectory().getChildFile ("User Presets"); }
 
     /** The folder "AudioFiles" of the application-data folder; created when missing. */
@@ -43,14 +46,19 @@ public:
 
     std::atomic<bool> allSamplesFound { true };
 
+    /** The banks of wavetables that the instrument brings along, as the children of a tree. Set before its modules are made. */
+    void setEmbeddedWavetables (const juce::ValueTree& banks)       { embeddedWavetables = banks; }
+    const juce::ValueTree& getEmbeddedWavetables() const noexcept   { return embeddedWavetables; }
+
     /** What the last check says of the first sample that is missing or damaged, as a sentence for the user. Empty when all are there, or
         when there is no folder. */
     juce::String getSampleFault() const;
 
 private:
     juce::String findMissingSampleInPool();
-    juce::String findMissingSampleInUse() const;
+    juce::String findMissingSample();
 
+    juce::ValueTree embeddedWavetables;
     juce::CriticalSection faultLock;
     juce::String sampleFault;
 };
