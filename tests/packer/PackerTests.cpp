@@ -161,12 +161,39 @@ TEST_CASE ("An archive may be split anywhere")
     }
 }
 
+TEST_CASE ("Samples and maps may share WAV files, which a map holds once")
+{
+    writeWav ("a.wav", 10000);
+    writeWav ("b.wav", 5000);
+    const auto makeMap = [] (const juce::String& id, std::initializer_list<const char*> files)
+    {
+        auto map = "<samplemap ID=\"" + id + "\" RRGroupAmount=\"1\" MicPositions=\";\">";
+
+        for (const auto* file : files)
+            map << "<sample FileName=\"{PROJECT_FOLDER}" << file << "\" RRGroup=\"1\"" << keyRange << "/>";
+
+        return map + "</samplemap>";
+    };
+
+    const auto settings = makeSettings ({ makeMap ("Kicks", { "a.wav", "b.wav", "a.wav", "b.wav" }), makeMap ("More", { "b.wav" }) });
+    packQuietly (settings);
+    const auto kicks = juce::ValueTree::fromXml (settings.mapFolder.getChildFile ("map0.xml").loadFileAsString());
+
+    for (int i = 0; i < 4; ++i)
+        checkSample ("Kicks.ch1", kicks.getChild (i), i % 2 == 0 ? "a.wav" : "b.wav");
+
+    CHECK (kicks.getChild (2)["MonolithOffset"] == kicks.getChild (0)["MonolithOffset"]);
+    checkSample ("More.ch1", juce::ValueTree::fromXml (settings.mapFolder.getChildFile ("map1.xml").loadFileAsString()).getChild (0), "b.wav");
+}
+
 TEST_CASE ("Maps that the sampler couldn't play are refused with a reason")
 {
     writeWav ("a.wav", 1000);
     writeWav ("b.wav", 1000, 2);
     writeWav ("float.wav", 1000, 1, 44100.0, 32);
     writeWav ("rate.wav", 1000, 1, 22050.0);
+    writeWav ("short.wav", 999);
+    writeWav ("fast.wav", 1000, 1, 48000.0);
 
     const auto map = [] (const juce::String& samples, const juce::String& mics = ";")
     {
@@ -178,6 +205,11 @@ TEST_CASE ("Maps that the sampler couldn't play are refused with a reason")
         return "<sample FileName=\"{PROJECT_FOLDER}" + name + "\" RRGroup=\"1\"" + keyRange + ">" + more + "</sample>";
     };
 
+    const auto mics = [&] (const juce::String& close, const juce::String& room)
+    {
+        return "<sample RRGroup=\"1\"" + keyRange + "><file FileName=\"{PROJECT_FOLDER}" + close + "\"/><file FileName=\"{PROJECT_FOLDER}" + room + "\"/></sample>";
+    };
+
     struct Case { juce::String map; const char* reason; };
 
     for (const auto& c : { Case { "<x/>", "isn't a sample map" },
@@ -186,7 +218,8 @@ TEST_CASE ("Maps that the sampler couldn't play are refused with a reason")
                            Case { map (sample ("a.wav").replace ("RRGroup=\"1\"", "RRGroup=\"0\"")), "RRGroup" },
                            Case { map (sample ("a.wav"), "Close;Room;"), "MicPositions" },
                            Case { map (sample ("none.wav")), "none.wav is missing" },
-                           Case { map (sample ("a.wav") + sample ("a.wav")), "used twice" },
+                           Case { map (mics ("a.wav", "short.wav"), "Close;Room;"), "short.wav isn't as long" },
+                           Case { map (mics ("a.wav", "fast.wav"), "Close;Room;"), "fast.wav has another sample rate" },
                            Case { map (sample ("a.wav") + sample ("b.wav")), "b.wav has another number of channels" },
                            Case { map (sample ("float.wav")), "16 nor 24 bits" },
                            Case { map (sample ("rate.wav")), "44100" } })

@@ -26,11 +26,23 @@ public:
     {
     }
 
-    void pack (const juce::File& mapFile)
+    /** All maps are checked before the first one is packed, which may take minutes. */
+    void packAll()
     {
-        auto map = reader.read (mapFile);
+        std::vector<juce::ValueTree> maps;
+
+        for (const auto& file : settings.maps)
+            maps.push_back (reader.read (file));
+
         require (reader.mistakes.isEmpty(), reader.mistakes.joinIntoString ("\n"));
 
+        for (size_t i = 0; i < maps.size(); ++i)
+            pack (maps[i], settings.maps[static_cast<int> (i)]);
+    }
+
+private:
+    void pack (juce::ValueTree& map, const juce::File& mapFile)
+    {
         map.removeProperty (fingerprintsId, nullptr);
 
         for (int mic = 0; mic < SampleMapReader::getNumMics (map); ++mic)
@@ -45,32 +57,33 @@ public:
         log (target.getFileName() + ": " + juce::String (map.getNumChildren()) + " samples");
     }
 
-private:
-    /** Packs the samples of one microphone into a channel file, and notes in the map where they are. */
+    /** Packs the samples of one microphone into a channel file, and notes in the map where they are. Samples with the same files lie at the same
+        place. */
     void packChannel (juce::ValueTree& map, int mic)
     {
         ConcatenatedReader samples;
         juce::Time newest;
+        std::map<juce::String, juce::ValueTree> packed;     // by their files
 
         for (auto sample : map)
         {
-            const auto source = sample.getNumChildren() > 0 ? sample.getChild (mic) : sample;
-            const auto wavFile = reader.getWavFile (source);
+            const auto [entry, isNew] = packed.try_emplace (getFiles (sample), sample);
+
+            if (! isNew)
+            {
+                for (const auto* name : { "MonolithOffset", "MonolithLength", "SampleRate" })
+                    sample.setProperty (name, entry->second[name], nullptr);
+
+                continue;
+            }
+
+            const auto wavFile = reader.getWavFile (sample.getNumChildren() > 0 ? sample.getChild (mic) : sample);
             const auto offset = samples.add (wavFile);
             newest = juce::jmax (newest, wavFile.getLastModificationTime());
 
-            if (mic == 0)
-            {
-                sample.setProperty ("MonolithOffset", offset, nullptr);
-                sample.setProperty ("MonolithLength", samples.getLastLength(), nullptr);
-                sample.setProperty ("SampleRate", samples.getLastSampleRate(), nullptr);
-            }
-            else
-            {
-                require (samples.getLastLength() == (juce::int64) sample["MonolithLength"],
-                         wavFile.getFullPathName() + " isn't as long as the first microphone's file");
-                require (samples.getLastSampleRate() == (double) sample["SampleRate"], wavFile.getFullPathName() + " has another sample rate than the first microphone's file");
-            }
+            sample.setProperty ("MonolithOffset", offset, nullptr);
+            sample.setProperty ("MonolithLength", samples.getLastLength(), nullptr);
+            sample.setProperty ("SampleRate", samples.getLastSampleRate(), nullptr);
         }
 
         const auto name = olac::getChannelFileName (map["ID"], mic);
@@ -78,6 +91,16 @@ private:
 
         if (archive != nullptr)
             archive->addMonolith (name, newest, encodeAsFlac (samples));
+    }
+
+    juce::String getFiles (const juce::ValueTree& sample) const
+    {
+        auto files = reader.getWavFile (sample).getFullPathName();
+
+        for (const auto& mic : sample)
+            files << "\n" << reader.getWavFile (mic).getFullPathName();
+
+        return files;
     }
 
     /** Returns the fingerprints by which the map knows the file, and the one that the archive makes of the same samples with the other dynamics. */
@@ -106,7 +129,6 @@ private:
 
         {
             olac::OrvaLosslessAudioFormatWriter writer (output.release(), samples.sampleRate, (int) samples.numChannels);
-            require (writer.canHoldSampleRate(), file.getFileName() + ": samples have 44100, 48000, 88200 or 96000 Hz");
 
             if (fullDynamics)
                 writer.options.normalisation = olac::EncoderOptions::Normalisation::perChunk;
@@ -153,10 +175,7 @@ void pack (const Settings& settings, const std::function<void (const juce::Strin
         archive = std::make_unique<ArchiveWriter> (settings.archive, settings.maxPartSize, juce::JSON::toString (metadata.get(), true));
     }
 
-    MapPacker packer (settings, archive.get(), log);
-
-    for (const auto& map : settings.maps)
-        packer.pack (map);
+    MapPacker (settings, archive.get(), log).packAll();
 
     if (archive != nullptr)
     {

@@ -41,7 +41,7 @@ public:
 
         if (const auto id = map["ID"].toString(); id.isEmpty())
             tell (map, {}, "The map has no ID");
-        else if (! reader.ids.addIfNotAlreadyThere (id))
+        else if (! reader.fileNames.addIfNotAlreadyThere (id.replaceCharacter ('/', '_')))
             tell (map, "ID", "Another map has the ID " + id.quoted() + ", too");
 
         if (const auto amount = map.getProperty ("RRGroupAmount", 1).toString(); amount.getIntValue() < 1)
@@ -97,7 +97,8 @@ private:
             return tell (sample, {}, "This sample has another number of microphones than the first one");
 
         for (int mic = 0; mic < numMics; ++mic)
-            checkWav (sample.getNumChildren() > 0 ? sample.getChild (mic) : sample, mic);
+            if (const auto source = sample.getNumChildren() > 0 ? sample.getChild (mic) : sample; ! checkWav (source, mic) || ! fitsFirstMic (source, mic))
+                return;
     }
 
     void checkRange (const juce::ValueTree& sample, const juce::Identifier& low, const juce::Identifier& high)
@@ -120,29 +121,51 @@ private:
         return false;
     }
 
-    void checkWav (const juce::ValueTree& source, int mic)
+    bool checkWav (const juce::ValueTree& source, int mic)
     {
         const auto name = source[SampleIds::FileName].toString();
 
         if (name.isEmpty())
-            return tell (source, {}, "This sample has no FileName");
-
-        if (! name.startsWith (wildcard))
-            return tell (source, SampleIds::FileName, name + " doesn't begin with " + wildcard);
-
-        const auto wav = reader.getWavFile (source);
-
-        if (! reader.usedFiles.insert (wav.getFullPathName()).second)
-            return tell (source, SampleIds::FileName, wav.getFileName() + " is used twice: equal names would share one sound");
-
-        try
         {
-            mics[static_cast<size_t> (mic)].add (wav);
+            tell (source, {}, "This sample has no FileName");
         }
-        catch (const std::runtime_error& problem)
+        else if (! name.startsWith (wildcard))
         {
-            tell (source, SampleIds::FileName, juce::String (problem.what()).replace (reader.wavFolder.getParentDirectory().getFullPathName() + "/", {}));
+            tell (source, SampleIds::FileName, name + " doesn't begin with " + wildcard);
         }
+        else
+        {
+            try
+            {
+                mics[static_cast<size_t> (mic)].add (reader.getWavFile (source));
+                return true;
+            }
+            catch (const std::runtime_error& problem)
+            {
+                tell (source, SampleIds::FileName, juce::String (problem.what()).replace (reader.wavFolder.getParentDirectory().getFullPathName() + "/", {}));
+            }
+        }
+
+        return false;
+    }
+
+    /** All microphones of a sample lie at the same place of their channel files, and play at the same speed. */
+    bool fitsFirstMic (const juce::ValueTree& source, int mic)
+    {
+        const auto& first = mics.front(), &other = mics[static_cast<size_t> (mic)];
+        const auto refuse = [&] (const char* reason)
+        {
+            tell (source, SampleIds::FileName, reader.getWavFile (source).getFileName() + reason);
+            return false;
+        };
+
+        if (other.getLastLength() != first.getLastLength())
+            return refuse (" isn't as long as the first microphone's file");
+
+        if (other.getLastSampleRate() != first.getLastSampleRate())
+            return refuse (" has another sample rate than the first microphone's file");
+
+        return true;
     }
 
     SampleMapReader& reader;

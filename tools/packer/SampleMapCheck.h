@@ -1,7 +1,6 @@
 #pragma once
 
 #include <juce_data_structures/juce_data_structures.h>
-#include <set>
 
 namespace orva::packer
 {
@@ -28,8 +27,7 @@ private:
     class Check;
 
     const juce::File wavFolder;
-    juce::StringArray ids;                  // the files that are made of a map are called after it
-    std::set<juce::String> usedFiles;
+    juce::StringArray fileNames;            // of what is made of the maps, which follow from their IDs
 };
 
 } // namespace orva::packer
