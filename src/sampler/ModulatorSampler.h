@@ -85,6 +85,10 @@ public:
 
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
+
+    /** True for a property of a saved sampler that its sample map has as well: what the state leaves out, the map decides. */
+    static bool isDecidedByMap (const juce::Identifier& property);
+
     Processor* getChildProcessor (int index) override;
     const Processor* getChildProcessor (int index) const override;
     int getNumChildProcessors() const override      { return numSamplerChains; }

@@ -17,6 +17,11 @@ static juce::Identifier getTableId (int index)
 static constexpr std::array propertiesOfMap { "SampleMapID", "NumChannels", "RRGroupAmount" };
 static constexpr std::array childrenOfMap { "RoutingMatrix", "channels", "samplemap" };
 
+bool ModulatorSampler::isDecidedByMap (const juce::Identifier& property)
+{
+    return std::find (propertiesOfMap.begin(), propertiesOfMap.end(), property.toString()) != propertiesOfMap.end();
+}
+
 static void copyPartOfMap (const juce::ValueTree& source, juce::ValueTree& target)
 {
     for (const auto* name : propertiesOfMap)
