@@ -71,6 +71,7 @@ FrontendProcessor::FrontendProcessor (const juce::ValueTree& preset, Stream imag
     {
         setExternalScripts (externalFiles->getChildWithName ("ExternalScripts"));
         loadCustomFonts (externalFiles->getChildWithName ("CustomFonts"));
+        getSampleManager().getFileHandler().setEmbeddedWavetables (externalFiles->getChildWithName ("Wavetables"));
         setEmbeddedDocumentation (externalFiles->getChildWithName ("MarkdownDocs"));
     }
 

@@ -5,6 +5,7 @@
 #include "base/checked/XmlLines.h"
 #include "base/text/RegexFunctions.h"
 #include "base/text/SimilarNames.h"
+#include "modules/synths/WavetableSynth.h"
 #include "tools/packer/SampleMapCheck.h"
 #include "tools/resources/InstrumentPreset.h"
 
@@ -46,6 +47,7 @@ private:
                     mistakes.add ("The folder " + name.quoted() + " isn't read. Is it " + similar.quoted() + "?");
 
         checkKinds ("images", "PNG or JPEG", "gif;bmp;tif;tiff;webp;svg");
+        checkWavetables();
         checkKinds ("audio", "WAV, AIFF or FLAC", "mp3;ogg;m4a;wma;aac;opus");
         checkKinds ("samples", "WAV", "aif;aiff;flac;mp3;ogg;m4a;wma;aac;opus");
         checkKinds ("midi", "MIDI", "xml;musicxml;mxl");
@@ -58,6 +60,18 @@ private:
         for (const auto& file : instrument.getChildFile (folder).findChildFiles (juce::File::findFiles, true))
             if (file.hasFileExtension (wrongOnes))
                 mistakes.add (file.getRelativePathFrom (instrument) + ": This is no " + rightOnes + " file");
+    }
+
+    void checkWavetables()
+    {
+        for (const auto& file : instrument.getChildFile ("audio").findChildFiles (juce::File::findFiles, true, "*.owt"))
+        {
+            juce::MemoryBlock data;
+            checked::readFile (file, data);
+
+            if (! WavetableSynth::canPlay (checked::readValueTree (data)))
+                mistakes.add (file.getRelativePathFrom (instrument) + ": This holds no wavetables. The program make_bank writes such files");
+        }
     }
 
     void checkProduct()

@@ -68,6 +68,21 @@ juce::ValueTree readFonts (const juce::File& folder)
     return fonts;
 }
 
+/** Banks for the module that plays wavetables, which counts them in this order. */
+juce::ValueTree readWavetables (const juce::File& folder)
+{
+    juce::ValueTree banks ("Wavetables");
+
+    for (const auto& file : findFiles (folder, "owt"))
+    {
+        juce::MemoryBlock data;
+        require (checked::readFile (file, data), file, "can't be read");
+        banks.appendChild (checked::readValueTree (data), nullptr);
+    }
+
+    return banks;
+}
+
 /** The pages that explain the instrument, with their pictures; invalid when there are none. */
 juce::ValueTree readHelp (const juce::File& folder)
 {
@@ -225,7 +240,7 @@ void makeResources (const juce::File& instrument, const InstrumentTexts& texts, 
     require (target.getChildFile ("product.json").replaceWithText (checked::readText (instrument.getChildFile ("product.json"))), target, "can't be written");
 
     writeFrame<PresetDictionaryProvider> (preset, target.getChildFile ("preset.frame"));
-    juce::ValueTree externalFiles ("ExternalFiles", {}, { texts.scripts, readFonts (instrument.getChildFile ("fonts")) });
+    juce::ValueTree externalFiles ("ExternalFiles", {}, { texts.scripts, readFonts (instrument.getChildFile ("fonts")), readWavetables (instrument.getChildFile ("audio")) });
 
     if (const auto help = readHelp (instrument.getChildFile ("help")); help.isValid())
         externalFiles.appendChild (help, nullptr);

@@ -10,6 +10,7 @@
         presets/BANK/NAME.preset    the factory user presets            userPresets.frame
         images/                     PNG and JPEG                        images.pool
         audio/                      WAV, AIFF and FLAC                  audioFiles.pool
+                                    banks of wavetables (.owt)          externalFiles.frame
         maps/NAME.xml               sample maps (or in MAPS_FOLDER)     sampleMaps.pool
         midi/NAME.mid                                                   midiFiles.pool
 

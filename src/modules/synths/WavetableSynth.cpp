@@ -236,25 +236,37 @@ void WavetableSynth::attributeChanged (int index)
     }, KillStateHandler::TargetThread::SampleLoadingThread);
 }
 
-WavetableSynth::SoundList WavetableSynth::readBank() const
+WavetableSynth::SoundList WavetableSynth::createSounds (const juce::ValueTree& bank)
 {
-    auto& fileHandler = getMainController()->getSampleManager().getFileHandler();
-    auto files = findFiles (fileHandler.getSubDirectory (FileHandlerBase::AudioFiles), true, "*.owt");
-    files.sort();
-
-    const auto file = files[loadedBankIndex - 1];
     SoundList newSounds;
-
-    if (file == juce::File())
-        return newSounds;
-
-    juce::MemoryBlock data;
-    checked::readFile (file, data);
-    const auto bank = checked::readValueTree (data);
 
     for (const auto& set : bank)
         if (auto sound = WavetableSound::create (set))
             newSounds.add (sound.get());
+
+    return newSounds;
+}
+
+/** The instrument's own banks have the same index for every user. */
+WavetableSynth::SoundList WavetableSynth::readBank() const
+{
+    auto& fileHandler = getMainController()->getSampleManager().getFileHandler();
+    const auto& ownBanks = fileHandler.getEmbeddedWavetables();
+    const auto index = loadedBankIndex - 1;
+
+    if (index < ownBanks.getNumChildren())
+        return createSounds (ownBanks.getChild (index));
+
+    auto files = findFiles (fileHandler.getSubDirectory (FileHandlerBase::AudioFiles), true, "*.owt");
+    files.sort();
+    const auto file = files[index - ownBanks.getNumChildren()];
+
+    if (file == juce::File())
+        return {};
+
+    juce::MemoryBlock data;
+    checked::readFile (file, data);
+    auto newSounds = createSounds (checked::readValueTree (data));
 
     if (newSounds.isEmpty())
         getMainController()->postOverlayMessage (OverlayMessageBroadcaster::CustomError, "The wavetables in " + file.getFullPathName() + " can't be read.");

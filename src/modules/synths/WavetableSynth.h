@@ -12,7 +12,8 @@ class WavetableSound;
 
 /** Plays sets of single periods, between which a modulation chain moves.
 
-    A bank is a file in the instrument's folder of audio files: a value tree with a set for each key. */
+    A bank is a value tree with a set for each key, which plays no other one. Banks come with the instrument, and lie as files in the user's
+    folder of audio files. */
 class WavetableSynth : public ModulatorSynth,
                        public SliderPackProcessor,
                        public WaveformBroadcaster
@@ -21,7 +22,7 @@ public:
     enum SpecialParameters
     {
         HqMode = numSynthAttributes,    // makes no difference
-        LoadedBankIndex                 // in the order of the files' paths, from 1; 0 unloads
+        LoadedBankIndex                 // from 1, in the order of their paths, the instrument's own first; 0 unloads
     };
 
     WavetableSynth (MainController*, const juce::String& id, int numVoices);
@@ -29,6 +30,9 @@ public:
     juce::Identifier getType() const override       { return "WavetableSynth"; }
     juce::String getName() const override           { return "Wavetable Synthesiser"; }
     juce::String getDescription() const override    { return "A two-dimensional wavetable synthesiser."; }
+
+    /** Whether a key plays something of this bank. */
+    static bool canPlay (const juce::ValueTree& bank)              { return ! createSounds (bank).isEmpty(); }
 
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
@@ -51,6 +55,7 @@ private:
     };
 
     void attributeChanged (int index) override;
+    static SoundList createSounds (const juce::ValueTree& bank);
     SoundList readBank() const;
     void loadBank();
 
