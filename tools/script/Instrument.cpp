@@ -87,6 +87,8 @@ void printValue (orva::FrontendProcessor& plugin, const juce::String& expression
 int runInstrument (const juce::File& folder, const juce::StringArray& expressions)
 try
 {
+    const TemporaryFolder home;     // scripts that run in a build write nothing into the user's
+    home.useAsHome();
     OpenedInstrument instrument ({ .instrument = folder, .maps = {}, .home = {} });
     auto& plugin = instrument.getPlugin();
     playNote (plugin);

@@ -9,7 +9,7 @@ OpenedInstrument::OpenedInstrument (const Places& p) : places (p), presets (p.in
     if (places.home != juce::File())
         places.home.copyDirectoryTo (home.folder);
 
-    home.useAsHome();
+    orva::FrontendHandler::setSettingsFolder (home.folder.getChildFile (".config"));
 
     if (folder.getChildFile ("preset.xml").existsAsFile())
         readFiles (orva::readInstrumentTexts (folder));

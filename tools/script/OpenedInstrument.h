@@ -7,7 +7,7 @@
 
 /** An instance of an instrument from its readable files, or from what the build has made of them.
 
-    It lives in a home folder of its own, so it neither finds the user's settings, presets and samples nor changes them. Where instruments
+    Its settings are its own, so it neither finds the user's settings, presets and samples nor changes them. Where instruments
     are made, the user presets are the instrument's: what is saved there comes with the next build. */
 class OpenedInstrument
 {
@@ -16,7 +16,7 @@ public:
     {
         juce::File instrument;
         juce::File maps;        // without one: in the instrument's folder
-        juce::File home;        // what the home folder begins with: settings and the place of the samples. Without one it is empty
+        juce::File home;        // a home folder with the settings that it begins with, such as the place of the samples. Without one there are none
         bool editsPresets = false;
     };
 

@@ -16,7 +16,7 @@ namespace
 constexpr auto usage = "orva_workbench INSTRUMENT_FOLDER [--maps=FOLDER] [--home=FOLDER] [--module=ID] [--view=NAME] [--picture=FILE.png]\n\n"
                        "Opens an instrument to play it and to work on its scripts and signal graphs.\n"
                        "  --maps     its sample maps, when they aren't in its folder\n"
-                       "  --home     a copy of it is the home folder of the instrument: settings, user presets, the place of the samples\n"
+                       "  --home     a home folder: the instrument begins with a copy of its settings, user presets and place of the samples\n"
                        "  --module   the script module to begin with\n"
                        "  --view     and its view, such as Code\n"
                        "  --picture  takes a picture of the workbench after two seconds, and ends\n";
@@ -96,12 +96,31 @@ public:
           workbench (std::make_unique<orva::Workbench> (instrument)), instrumentWindow (opened.getPlugin(), player, workbench, closer)
     {
         showWorkbench (true);
-        window.centreWithSize (window.getWidth(), window.getHeight());
+        arrangeWindows();
     }
 
     orva::Workbench& getWorkbench()     { return *workbench; }
 
 private:
+    /** Beside each other, or with the instrument in front where the screen is too small for that. */
+    void arrangeWindows()
+    {
+        constexpr auto frame = 8, titleBar = 32, smallestWorkbench = 700;
+        auto screen = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay()->userArea.reduced (frame).withTrimmedTop (titleBar);
+        const auto width = juce::jmin (window.getWidth(), screen.getWidth() - instrumentWindow.getWidth() - 2 * frame);
+
+        if (width < smallestWorkbench)
+        {
+            window.centreWithSize (juce::jmin (window.getWidth(), screen.getWidth()), juce::jmin (window.getHeight(), screen.getHeight()));
+            instrumentWindow.setTopLeftPosition (screen.getRight() - instrumentWindow.getWidth(), screen.getBottom() - instrumentWindow.getHeight());
+            return instrumentWindow.toFront (false);
+        }
+
+        screen = screen.withSizeKeepingCentre (width + 2 * frame + instrumentWindow.getWidth(), juce::jmin (window.getHeight(), screen.getHeight()));
+        instrumentWindow.setTopRightPosition (screen.getRight(), screen.getY());
+        window.setBounds (screen.withWidth (width));
+    }
+
     void showWorkbench (bool takesItsSize)
     {
         window.setContentNonOwned (workbench.get(), takesItsSize);
@@ -135,7 +154,7 @@ private:
         }
 
         if (result.failed())
-            return workbench->showResult (result, {});
+            return workbench->showMistakes (result.getErrorMessage());
 
         // The sound stays as the knobs say, as when a script is compiled
         auto knobs = opened.getPlugin().getUserPresetHandler().createUserPresetTree();

@@ -19,7 +19,7 @@ ScriptConsole::ScriptConsole (juce::CodeDocument& document, std::function<void (
 
 ScriptConsole::Place ScriptConsole::findPlace (const juce::String& text)
 {
-    for (const auto* pattern : { R"(([^\s:]+):(\d+):\d+)", R"((\S+) \((\d+)\))", R"(([^\s:]+):.* Line (\d+))" })
+    for (const auto* pattern : { R"(([^\s:]+):(\d+):\d+)", R"((\S+) \((\d+)\))", R"(scripts/(\S+): line (\d+))", R"(([^\s:]+):.* Line (\d+))" })
         if (const auto found = RegexFunctions::getFirstMatch (pattern, text); found.size() == 3)
             return { found[1], found[2].getIntValue() };
 

@@ -346,6 +346,15 @@ void Workbench::showResult (const juce::Result& result, const juce::String& text
     resultLine.setColour (juce::Label::textColourId, result.wasOk() ? juce::Colours::white : juce::Colour (0xffff7777));
 }
 
+void Workbench::showMistakes (const juce::String& mistakes)
+{
+    consoleError.clear();
+    showResult (juce::Result::fail (mistakes), {});
+
+    for (const auto& mistake : juce::StringArray::fromLines (mistakes))
+        instrument.getMainController().getCodeHandler().writeToConsole (mistake, CodeHandler::Error, nullptr);
+}
+
 bool Workbench::keyPressed (const juce::KeyPress& key)
 {
     if (key == juce::KeyPress (juce::KeyPress::F5Key))

@@ -28,6 +28,9 @@ public:
     void showCompilation();
     void showResult (const juce::Result&, const juce::String& textWhenOk);
 
+    /** Those in the files from which an instance was to be made, one in each line. */
+    void showMistakes (const juce::String&);
+
     /** Null for an id that no script module has. */
     JavascriptProcessor* getModule() const;
     void showModule (const juce::String& id);
