@@ -15,8 +15,9 @@ using OverlayState = OverlayMessageBroadcaster::State;
 DeactiveOverlay::DeactiveOverlay (MainController* controller) : ControlledObject (controller), laf (createAlertWindowLookAndFeel (*controller))
 {
     description.setColour (juce::Label::textColourId, juce::Colours::white);
-    description.setJustificationType (juce::Justification::centredTop);
-    description.setFont (laf->getAlertWindowMessageFont());
+    description.setJustificationType (juce::Justification::centred);
+    description.setMinimumHorizontalScale (1.0f);
+    description.setBorderSize ({});
     addAndMakeVisible (description);
 
     chooseButton.onClick = [this] { chooseSampleFolder(); };
@@ -82,7 +83,8 @@ juce::String DeactiveOverlay::getText() const
         case OverlayState::SampleFolderNotFound:
         {
             const auto fault = getController()->getSampleManager().getFileHandler().getSampleFault();
-            return (fault.isEmpty() ? "The sample directory could not be located. " : fault) + "\nClick below to choose the sample folder.";
+            return fault.isEmpty() ? juce::String ("The sample directory could not be located. \nClick below to choose the sample folder.")
+                                   : fault + "\nInstall the samples of this version, or choose the folder that has them.";
         }
         default:
             return customMessage;
@@ -98,17 +100,68 @@ void DeactiveOverlay::resized()
         triggerAsyncUpdate();
 
     const auto lowest = *states.begin();
-    const auto centred = juce::Rectangle<int> (200, 32).withCentre (getLocalBounds().getCentre());
-
-    description.setBounds (getLocalBounds().withSizeKeepingCentre (juce::jmax (0, getWidth() - 20), 150));
     chooseButton.setVisible (lowest == OverlayState::SamplesNotInstalled || lowest == OverlayState::SampleFolderNotFound);
     installButton.setVisible (chooseButton.isVisible());
     ignoreButton.setVisible (lowest >= OverlayState::SampleFolderNotFound);
     ignoreButton.setButtonText (lowest == OverlayState::CustomInformation ? "OK" : "Ignore");
 
-    chooseButton.setBounds (lowest == OverlayState::SamplesNotInstalled ? centred.withY ((getHeight() - 50) / 2 + 18) : centred);
-    ignoreButton.setBounds (lowest == OverlayState::SampleFolderNotFound ? centred.translated (0, 40) : centred);
-    installButton.setBounds ((ignoreButton.isVisible() ? ignoreButton : chooseButton).getBounds().translated (0, 40));
+    placeParts();
+}
+
+/** The buttons stand below each other, from the middle on, and in a low interface side by side at its lower edge. */
+void DeactiveOverlay::placeParts()
+{
+    constexpr auto margin = 10, distance = 40, buttonHeight = 32, lowestForColumn = 200, textAbove = 100;
+    std::vector<juce::Component*> buttons;
+
+    for (auto* button : { &chooseButton, &ignoreButton, &installButton })
+        if (button->isVisible())
+            buttons.push_back (button);
+
+    auto area = getLocalBounds().reduced (margin, margin / 2);
+    const auto numButtons = static_cast<int> (buttons.size());
+
+    if (getHeight() >= lowestForColumn)
+    {
+        const auto middle = getLocalBounds().getCentre();
+
+        for (int i = 0; i < numButtons; ++i)
+            buttons[static_cast<size_t> (i)]->setBounds (juce::Rectangle<int> (200, buttonHeight).withCentre (middle.translated (0, i * distance)));
+
+        area.setBottom (middle.y - buttonHeight / 2 - margin / 2);
+        area = area.removeFromBottom (textAbove);
+    }
+    else if (numButtons > 0)
+    {
+        auto row = area.removeFromBottom (buttonHeight).expanded (margin / 2, 0);
+        const auto width = row.getWidth() / numButtons;
+
+        for (auto* button : buttons)
+            button->setBounds (row.removeFromLeft (width).withSizeKeepingCentre (juce::jmin (200, width - margin), buttonHeight));
+    }
+
+    description.setBounds (area);
+    description.setFont (findFont (area.getWidth(), area.getHeight()));
+}
+
+/** The largest in which the text has room: names of folders may be long. */
+juce::Font DeactiveOverlay::findFont (int width, int height) const
+{
+    constexpr auto smallestFont = 9.0f;
+    auto font = laf->getAlertWindowMessageFont();
+
+    for (; font.getHeight() > smallestFont; font.setHeight (font.getHeight() - 1.0f))
+    {
+        juce::AttributedString text;
+        text.append (description.getText(), font);
+        juce::TextLayout layout;
+        layout.createLayout (text, (float) width);
+
+        if (layout.getHeight() <= (float) height)
+            break;
+    }
+
+    return font;
 }
 
 //==============================================================================

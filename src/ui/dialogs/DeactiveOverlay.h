@@ -31,6 +31,8 @@ public:
 
 private:
     juce::String getText() const;
+    void placeParts();
+    juce::Font findFont (int width, int height) const;
     void chooseSampleFolder();
     void useSampleFolder (const juce::File&);
     void installSamples();

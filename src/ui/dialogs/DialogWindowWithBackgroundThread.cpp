@@ -47,10 +47,7 @@ DialogWindowWithBackgroundThread::~DialogWindowWithBackgroundThread()
 
 bool DialogWindowWithBackgroundThread::showOnModalBaseWindow (juce::Component& inWindow, std::unique_ptr<DialogWindowWithBackgroundThread> dialog)
 {
-    auto* window = dynamic_cast<ModalBaseWindow*> (&inWindow);
-
-    if (window == nullptr)
-        window = inWindow.findParentComponentOfClass<ModalBaseWindow>();
+    auto* window = ModalBaseWindow::findFor (inWindow);
 
     if (window == nullptr)
         return false;
@@ -109,7 +106,7 @@ void DialogWindowWithBackgroundThread::close()
         if (safeThis == nullptr)
             return;
 
-        if (auto* window = safeThis->findParentComponentOfClass<ModalBaseWindow>(); window != nullptr && window->getModalComponent() == safeThis)
+        if (auto* window = ModalBaseWindow::findFor (*safeThis); window != nullptr && window->getModalComponent() == safeThis)
             window->clearModalComponent();
     });
 }

@@ -135,13 +135,17 @@ void SampleDataImporter::taskFinished()
         return prompt.showMessage ("Error during sample installation", "The samples were extracted, but their folder can't be stored in the settings of the instrument",
                                    Icon::warning);
 
-    prompt.showMessage ("Samples imported", "All samples were imported successfully. Please relaunch the instrument.", Icon::information);
-
     if (onInstalled != nullptr)
         onInstalled();
 
+    // That of another version may lack some. The check tells all open interfaces.
     auto& files = controller.getSampleManager().getFileHandler();
-    files.allSamplesFound = true;
+    files.checkAllSamplesPresent();
+
+    if (! files.allSamplesFound)
+        return prompt.showMessage ("Error during sample installation", files.getSampleFault() + " " + getArchiveRequest(), Icon::warning);
+
+    prompt.showMessage ("Samples imported", "All samples were imported successfully. Please relaunch the instrument.", Icon::information);
     files.applySampleCheckResult();
 
     if (getComboBox ("deleteArchive")->getSelectedItemIndex() == 1)

@@ -1,5 +1,6 @@
 #include "ui/dialogs/TaskOverlay.h"
 #include "core/controller/MainController.h"
+#include "ui/dialogs/FitInto.h"
 #include "ui/lookandfeel/AlertWindowLookAndFeel.h"
 
 namespace orva
@@ -57,11 +58,19 @@ void TaskOverlay::setDialog (juce::Component* newDialog)
 
 void TaskOverlay::resized()
 {
-    if (dialog == nullptr)
+    if (dialog == nullptr || getLocalBounds().isEmpty())
         return;
 
-    dialog->centreWithSize (dialog->getWidth(), dialog->getHeight());
-    progressBar.setBounds (dialog->getX(), dialog->getBottom() + 20, dialog->getWidth(), 24);
+    constexpr auto gap = 20, barHeight = 24;
+    const auto width = dialog->getWidth(), height = dialog->getHeight(), heightOfBoth = height + gap + barHeight;
+    const auto scale = getScaleToFit (getLocalBounds(), width, heightOfBoth);
+    const auto area = (getLocalBounds().toFloat() / scale).toNearestInt();
+
+    for (auto* part : std::initializer_list<juce::Component*> { dialog, &progressBar })
+        part->setTransform (juce::AffineTransform::scale (scale));
+
+    dialog->setTopLeftPosition ((area.getWidth() - width) / 2, juce::jmin (area.getHeight() - height, 2 * (area.getHeight() - heightOfBoth)) / 2);
+    progressBar.setBounds (dialog->getX(), dialog->getBottom() + gap, width, barHeight);
 }
 
 void TaskOverlay::buttonClicked (juce::Button*)

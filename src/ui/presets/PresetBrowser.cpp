@@ -2,6 +2,7 @@
 
 #include "base/prompts/UserPrompt.h"
 #include "core/controller/MainController.h"
+#include "ui/dialogs/FitInto.h"
 #include "ui/dialogs/ModalBaseWindow.h"
 #include "ui/presets/PresetBrowserModalWindow.h"
 #include "ui/presets/PresetBrowserTask.h"
@@ -45,7 +46,7 @@ PresetBrowser::PresetBrowser (MainController* mc)
     closeButton.setShape (TileIcons::createClose(), false, true, false);
     closeButton.onClick = [this]
     {
-        if (auto* window = findParentComponentOfClass<ModalBaseWindow>())
+        if (auto* window = ModalBaseWindow::findFor (*this))
             window->clearModalComponent();      // deletes this
     };
 
@@ -383,7 +384,7 @@ void PresetBrowser::paint (juce::Graphics& g)
 
 void PresetBrowser::parentHierarchyChanged()
 {
-    const auto* window = findParentComponentOfClass<ModalBaseWindow>();
+    const auto* window = ModalBaseWindow::findFor (*this);
     closeButton.setVisible (window != nullptr && window->getModalComponent() == this);
     resized();
 }
@@ -393,10 +394,11 @@ void PresetBrowser::resized()
     if (modalWindow == nullptr)
         return;
 
-    modalWindow->setBounds (getLocalBounds());
+    constexpr auto dialogWidth = 320, dialogHeight = 200;
+    fitInto (*modalWindow, getLocalBounds(), dialogWidth, dialogHeight);
 
     if (task != nullptr)
-        task->setBounds (getLocalBounds());
+        fitInto (*task, getLocalBounds(), dialogWidth, dialogHeight);
 
     closeButton.setBounds (getWidth() - 35, 5, 20, 20);
 

@@ -94,6 +94,27 @@ TEST_CASE ("the lowest state decides what the overlay says, and every state but 
     }
 }
 
+TEST_CASE ("the overlay's text and buttons have room in any interface")
+{
+    for (const auto size : { juce::Point (300, 100), juce::Point (600, 190), juce::Point (300, 200), juce::Point (1000, 600) })
+    {
+        OverlayFixture f;
+        CAPTURE (size.toString());
+        f.overlay.setState (OverlayMessageBroadcaster::SampleFolderNotFound, true);
+        f.overlay.setBounds (0, 0, size.x, size.y);
+        juce::RectangleList<int> taken;
+
+        for (auto* child : f.overlay.getChildren())
+        {
+            REQUIRE (child->isVisible());
+            CHECK (f.overlay.getLocalBounds().contains (child->getBounds()));
+            CHECK (child->getHeight() > 20);
+            CHECK_FALSE (taken.intersectsRectangle (child->getBounds()));
+            taken.add (child->getBounds());
+        }
+    }
+}
+
 TEST_CASE ("ignoring missing samples lets the instrument play")
 {
     OverlayFixture f;

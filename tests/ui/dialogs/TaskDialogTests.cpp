@@ -113,3 +113,28 @@ TEST_CASE ("a cancelled dialog goes at once, and its task with it")
     juce::Component noWindow;
     CHECK_FALSE (DialogWindowWithBackgroundThread::showOnModalBaseWindow (noWindow, std::make_unique<TestDialog> (instance, events)));
 }
+
+TEST_CASE ("windows: a dialog can be used over an interface that is much smaller")
+{
+    test::WidgetTestInstance instance;
+    juce::StringArray events;
+    DialogParent parent;
+    parent.setSize (300, 100);
+
+    auto owned = std::make_unique<TestDialog> (instance, events);
+    auto& dialog = *owned;
+    REQUIRE (DialogWindowWithBackgroundThread::showOnModalBaseWindow (parent, std::move (owned)));
+
+    for (const auto* name : { "OK", "Cancel" })
+    {
+        auto& button = dialog.getButton (name);
+        auto& window = *button.getTopLevelComponent();
+        CHECK (window.getLocalBounds().contains (window.getLocalArea (&button, button.getLocalBounds())));
+    }
+
+    // One of its own, where there is a screen
+    CHECK ((dialog.getTopLevelComponent() == &parent) == juce::Desktop::getInstance().getDisplays().displays.isEmpty());
+
+    dialog.getButton ("Cancel").onClick();
+    CHECK (test::waitUntil ([&] { return parent.getModalComponent() == nullptr; }));
+}
