@@ -105,7 +105,7 @@ private:
     /** Beside each other, or with the instrument in front where the screen is too small for that. */
     void arrangeWindows()
     {
-        constexpr auto frame = 8, titleBar = 32, smallestWorkbench = 700;
+        constexpr auto frame = 8, titleBar = 32, smallestWorkbench = 640;
         auto screen = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay()->userArea.reduced (frame).withTrimmedTop (titleBar);
         const auto width = juce::jmin (window.getWidth(), screen.getWidth() - instrumentWindow.getWidth() - 2 * frame);
 
