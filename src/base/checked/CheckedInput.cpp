@@ -54,8 +54,9 @@ private:
     // A name takes two bytes at least, a count or an empty value one.
     static constexpr int smallestValue = 1, smallestProperty = 3, smallestTree = 4;
 
-    // Of trees, properties and values together: the smallest takes a byte here, but about a hundred in memory.
-    static constexpr int maxElements = 1 << 24;
+    // Of trees, properties and values together: the smallest takes a byte here, but about a hundred in memory. A collection of ten thousand
+    // presets has as many.
+    static constexpr int maxElements = 1 << 22;
 
     enum Marker { intMarker = 1, trueMarker, falseMarker, doubleMarker, stringMarker, int64Marker, arrayMarker, binaryMarker };
 

@@ -118,9 +118,12 @@ juce::MemoryBlock ZCompressorBase::compressBuffer (const juce::MemoryBlock& byte
     return workBuffer;
 }
 
-juce::MemoryBlock ZCompressorBase::expandBuffer (const juce::MemoryBlock& frame)
+juce::MemoryBlock ZCompressorBase::expandBuffer (const juce::MemoryBlock& frame, size_t mostBytes)
 {
     const auto contentSize = getContentSize (frame.getData(), frame.getSize());
+
+    if (contentSize > mostBytes)
+        throw juce::String ("The content is larger than " + juce::File::descriptionOfSizeInBytes (static_cast<juce::int64> (mostBytes)));
 
     if (decompressionDictionary != nullptr && decompressionDictionary->getDecompressionDigest() == nullptr)
         fail (ZSTD_error_memory_allocation);

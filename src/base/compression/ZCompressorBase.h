@@ -36,11 +36,14 @@ public:
         return run (input, output, [this] (const juce::MemoryBlock& bytes) { return compressBuffer (bytes); });
     }
 
-    /** The reverse. A value tree or text may have been replaced by an empty one when this fails. */
+    static constexpr size_t mostExpandedBytes = 1 << 29;
+
+    /** The reverse, for up to that many bytes: a small frame can hold gigabytes. A value tree or text may have been replaced by an empty one when
+        this fails. */
     template <typename Input, typename Output>
-    juce::Result expand (const Input& input, Output& output)
+    juce::Result expand (const Input& input, Output& output, size_t mostBytes = mostExpandedBytes)
     {
-        return run (input, output, [this] (const juce::MemoryBlock& bytes) { return expandBuffer (bytes); });
+        return run (input, output, [=, this] (const juce::MemoryBlock& bytes) { return expandBuffer (bytes, mostBytes); });
     }
 
     /** The same conversion without any compression. */
@@ -60,7 +63,7 @@ public:
 
     /** These throw a juce::String when they fail. The compressed form of n bytes has to fit into max (n, 256) bytes. */
     juce::MemoryBlock compressBuffer (const juce::MemoryBlock& bytes);
-    juce::MemoryBlock expandBuffer (const juce::MemoryBlock& frame);
+    juce::MemoryBlock expandBuffer (const juce::MemoryBlock& frame, size_t mostBytes = mostExpandedBytes);
 
     /** Expands the frame at the start of the source and grows the destination as needed. Throws a juce::String. */
     static void decompressFrame (const juce::MemoryBlock& source, size_t numSourceBytes, juce::MemoryBlock& destination,

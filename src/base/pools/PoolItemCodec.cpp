@@ -96,8 +96,7 @@ void PoolItemCodec::writeItem (juce::OutputStream& output, const MidiFileReferen
 
 void PoolItemCodec::readItem (std::unique_ptr<juce::InputStream> input, MidiFileReference& midiFile)
 {
-    midiFile.getFile().clear();
-    midiFile.getFile().readFrom (*input);
+    SafeDecoding::readMidi (*input, midiFile.getFile());
 }
 
 void PoolItemCodec::writeItem (juce::OutputStream& output, const TextFileReference& text)

@@ -132,7 +132,7 @@ void loadFromStream (std::unique_ptr<juce::InputStream> input, juce::ValueTree& 
 void loadFromStream (std::unique_ptr<juce::InputStream> input, MidiFileReference& data, juce::var& metadata)
 {
     if (input != nullptr)
-        data.getFile().readFrom (*input);
+        SafeDecoding::readMidi (*input, data.getFile());
 
     getObject (metadata).setProperty ("ID", data.getId());
 }

@@ -5,7 +5,6 @@
 #include "base/pools/PictureReaders.h"
 
 #include <cmath>
-#include <limits>
 #include <map>
 
 namespace orva
@@ -73,7 +72,7 @@ bool SafeDecoding::readAudio (juce::AudioFormatReader& reader, juce::int64 numBy
     const auto numChannels = (juce::int64) reader.numChannels;
     const auto numSamples = getNumSamples (reader, numBytesInFile);
 
-    if (numSamples < 0 || numSamples > std::numeric_limits<int>::max() || numChannels > 64
+    if (numSamples < 0 || numChannels > 64 || numSamples > mostSamples / juce::jmax<juce::int64> (1, numChannels)
          || numSamples * numChannels > numBytesInFile * mostSamplesPerByte)
         return false;
 
@@ -81,6 +80,18 @@ bool SafeDecoding::readAudio (juce::AudioFormatReader& reader, juce::int64 numBy
     reader.read (&decoded, 0, (int) numSamples, 0, true, true);
     buffer = std::move (decoded);
     return true;
+}
+
+bool SafeDecoding::readMidi (juce::InputStream& input, juce::MidiFile& file)
+{
+    juce::MemoryBlock bytes;
+    file.clear();
+
+    if (input.getTotalLength() > mostBytesOfMidi || input.readIntoMemoryBlock (bytes, mostBytesOfMidi + 1) > mostBytesOfMidi)
+        return false;
+
+    juce::MemoryInputStream whole (bytes, false);
+    return file.readFrom (whole, false);
 }
 
 juce::Image SafeDecoding::readImage (juce::InputStream& input)

@@ -1,5 +1,6 @@
 #include "modules/midi/MidiPlayer.h"
 #include "base/checked/CheckedInput.h"
+#include "base/pools/SafeDecoding.h"
 #include "base/system/FileReplacement.h"
 #include "core/controller/MainController.h"
 #include "core/pools/PoolCollection.h"
@@ -263,11 +264,12 @@ juce::ValueTree MidiPlayer::exportAsValueTree() const
 void MidiPlayer::restoreFromValueTree (const juce::ValueTree& tree)
 {
     std::vector<Entry> restored;
+    size_t room = 2 * SafeDecoding::mostBytesOfMidi;
 
     for (const auto& file : tree.getChildWithName ("MidiFiles"))
     {
         OrvaMidiSequence::Ptr sequence = new OrvaMidiSequence();
-        sequence->restoreFromValueTree (file);
+        sequence->restoreFromValueTree (file, room);
         restored.push_back ({ sequence, { getMainController(), file["FileName"].toString(), FileHandlerBase::MidiFiles } });
     }
 

@@ -1,6 +1,7 @@
 #include "modules/midi/OrvaMidiSequence.h"
 #include "base/checked/CheckedInput.h"
 #include "base/compression/ZCompressor.h"
+#include "base/pools/SafeDecoding.h"
 #include "core/controller/SamplesPerQuarter.h"
 #include "modules/midi/TrackBuilder.h"
 
@@ -61,14 +62,13 @@ static bool isChannelMessage (const juce::MidiMessage& message)
 
 static std::unique_ptr<OrvaMidiSequence::Track> copyChannelMessages (const juce::MidiMessageSequence& source, double tickFactor)
 {
-    auto track = std::make_unique<OrvaMidiSequence::Track>();
+    std::vector<juce::MidiMessage> messages;
 
     for (const auto* event : source)
         if (isChannelMessage (event->message) && event->message.getTimeStamp() * tickFactor <= lastTick)
-            track->addEvent (event->message.withTimeStamp (std::round (event->message.getTimeStamp() * tickFactor)));
+            messages.push_back (event->message.withTimeStamp (std::round (event->message.getTimeStamp() * tickFactor)));
 
-    OrvaMidiSequence::sortAndPair (*track);
-    return track;
+    return OrvaMidiSequence::createTrack (std::move (messages));
 }
 
 static void readTimeSignature (const juce::MidiFile& file, OrvaMidiSequence::TimeSignature& signature)
@@ -173,6 +173,12 @@ juce::ValueTree OrvaMidiSequence::exportAsValueTree() const
 
 void OrvaMidiSequence::restoreFromValueTree (const juce::ValueTree& tree)
 {
+    size_t room = SafeDecoding::mostBytesOfMidi;
+    restoreFromValueTree (tree, room);
+}
+
+void OrvaMidiSequence::restoreFromValueTree (const juce::ValueTree& tree, size_t& room)
+{
     if (const auto newId = tree["ID"].toString(); newId.isNotEmpty())
         id = newId;
 
@@ -181,12 +187,16 @@ void OrvaMidiSequence::restoreFromValueTree (const juce::ValueTree& tree)
     if (! checked::decodeBase64 (tree["Data"].toString(), bytes))
         return;
 
-    if (zstd::PlainCompressor (zstd::ZCompressorBase::decompressOnly).expand (bytes, expanded).failed())
+    if (zstd::PlainCompressor (zstd::ZCompressorBase::decompressOnly).expand (bytes, expanded, room).failed())
         expanded = bytes;       // stored without compression
 
+    if (expanded.getSize() > room)
+        return;
+
+    room -= expanded.getSize();
     juce::MemoryInputStream input (expanded, false);
     juce::MidiFile file;
-    file.readFrom (input);
+    SafeDecoding::readMidi (input, file);
     load (file, tree[keepsEmptyTracks]);
 
     if (const auto signature = tree.getChildWithName ("TimeSignature"); signature.isValid())
@@ -359,7 +369,7 @@ std::unique_ptr<OrvaMidiSequence::Track> OrvaMidiSequence::createTrack (const Ev
     }
 
     TrackBuilder builder;
-    Track pairedByKey;
+    std::vector<juce::MidiMessage> pairedByKey;
     std::map<std::pair<int, int>, double> lastNoteOns;
 
     for (const auto& event : events)
@@ -384,29 +394,60 @@ std::unique_ptr<OrvaMidiSequence::Track> OrvaMidiSequence::createTrack (const Ev
         else if (const auto noteOn = lastNoteOns.find (key); event.isNoteOff() && noteOn != lastNoteOns.end() && noteOn->second == message.getTimeStamp())
             message.addToTimeStamp (1.0);       // or it would end the note before
 
-        pairedByKey.addEvent (message);
+        pairedByKey.push_back (message);
     }
 
-    sortAndPair (pairedByKey);
-    builder.addTrack (pairedByKey);
+    builder.addTrack (*createTrack (std::move (pairedByKey)));
     return builder.create();
 }
 
-/** What ends at a time goes before what begins then. */
-void OrvaMidiSequence::sortAndPair (Track& track)
+std::unique_ptr<OrvaMidiSequence::Track> OrvaMidiSequence::createTrack (std::vector<juce::MidiMessage> messages)
 {
-    std::stable_sort (track.begin(), track.end(), [] (const Track::MidiEventHolder* a, const Track::MidiEventHolder* b)
+    // What ends at a time goes before what begins then.
+    std::stable_sort (messages.begin(), messages.end(), [] (const auto& a, const auto& b)
     {
-        const auto timeA = a->message.getTimeStamp(), timeB = b->message.getTimeStamp();
-        return timeA != timeB ? timeA < timeB : a->message.isNoteOff() && ! b->message.isNoteOff();
+        return a.getTimeStamp() != b.getTimeStamp() ? a.getTimeStamp() < b.getTimeStamp() : a.isNoteOff() && ! b.isNoteOff();
     });
 
-    track.updateMatchedPairs();
+    const auto getKey = [] (const juce::MidiMessage& m) { return static_cast<size_t> (128 * (m.getChannel() - 1) + m.getNoteNumber()); };
 
-    // Of the same note twice at once, the first one has lost its length.
-    for (int i = track.getNumEvents(); --i >= 0;)
-        if (const auto* event = track.getEventPointer (i); event->noteOffObject != nullptr && track.getTimeOfMatchingKeyUp (i) <= event->message.getTimeStamp())
-            track.deleteEvent (i, true);
+    // Of the same note twice at once, the first one has no length.
+    std::array<const juce::MidiMessage*, 16 * 128> next {};
+    std::vector<bool> isLeftOut (messages.size());
+
+    for (auto i = messages.size(); i-- > 0;)
+        if (const auto& m = messages[i]; m.isNoteOn())
+            if (const auto* following = std::exchange (next[getKey (m)], &m); following != nullptr && following->getTimeStamp() == m.getTimeStamp())
+                isLeftOut[i] = true;
+
+    // JUCE would look for the end of each note among all events, and copy the rest of the track for each that is missing.
+    auto track = std::make_unique<Track>();
+    std::array<Track::MidiEventHolder*, 16 * 128> sounding {};
+
+    for (size_t i = 0; i < messages.size(); ++i)
+    {
+        const auto& m = messages[i];
+
+        if (isLeftOut[i])
+            continue;
+
+        if (! m.isNoteOnOrOff())
+        {
+            track->addEvent (m);
+            continue;
+        }
+
+        auto& noteOn = sounding[getKey (m)];
+
+        if (noteOn != nullptr)
+            noteOn->noteOffObject = track->addEvent (m.isNoteOff() ? m : juce::MidiMessage::noteOff (m.getChannel(), m.getNoteNumber()).withTimeStamp (m.getTimeStamp()));
+        else if (m.isNoteOff())
+            track->addEvent (m);
+
+        noteOn = m.isNoteOn() ? track->addEvent (m) : nullptr;
+    }
+
+    return track;
 }
 
 void OrvaMidiSequence::replaceCurrentTrack (const EventList& events, double sampleRate, double tempo)

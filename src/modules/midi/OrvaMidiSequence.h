@@ -62,6 +62,10 @@ public:
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
 
+    /** For one of several, which together may have that many bytes of MIDI: they are packed, and few can hold gigabytes. What goes beyond stays
+        empty. */
+    void restoreFromValueTree (const juce::ValueTree&, size_t& room);
+
     TimeSignature getTimeSignature() const;
     void setTimeSignature (const TimeSignature&);
 
@@ -88,8 +92,8 @@ public:
     /** An id that one note-on and one note-off share makes a note of them. All others are paired by their keys. */
     static std::unique_ptr<Track> createTrack (const EventList&, double sampleRate, double tempo, double lengthInTicks);
 
-    /** For tracks whose events came in any order. */
-    static void sortAndPair (Track&);
+    /** The same for messages in any order, of which all notes are paired by their keys. */
+    static std::unique_ptr<Track> createTrack (std::vector<juce::MidiMessage>);
 
     /** Puts the events in the place of the current track. */
     void replaceCurrentTrack (const EventList&, double sampleRate, double tempo);

@@ -41,11 +41,8 @@ std::unique_ptr<TrackBuilder::Track> TrackBuilder::create()
         return std::pair (getKey (a), getTick (a)) < std::pair (getKey (b), getTick (b));
     });
 
-    auto track = std::make_unique<Track>();
-
     // A program and its controllers are there before the notes of the same time.
-    for (const auto& message : others)
-        track->addEvent (message);
+    auto messages = std::exchange (others, {});
 
     for (size_t i = 0; i < notes.size(); ++i)
     {
@@ -60,16 +57,14 @@ std::unique_ptr<TrackBuilder::Track> TrackBuilder::create()
                 note.noteOff.setTimeStamp (juce::jmin (note.noteOff.getTimeStamp(), next->noteOn.getTimeStamp()));
         }
 
-        track->addEvent (note.noteOn);
+        messages.push_back (note.noteOn);
 
         if (note.hasEnd)
-            track->addEvent (note.noteOff);
+            messages.push_back (note.noteOff);
     }
 
-    OrvaMidiSequence::sortAndPair (*track);
     notes.clear();
-    others.clear();
-    return track;
+    return OrvaMidiSequence::createTrack (std::move (messages));
 }
 
 } // namespace orva
