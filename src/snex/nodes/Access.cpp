@@ -44,7 +44,10 @@ void DotOperator::findMember (BaseCompiler& compiler, BaseScope& scope)
         auto constant = functions != nullptr ? functions->getConstantValue (constantId) : compiler.handler.getConstantOfSymbol (constantId);
 
         if (! constant.isVoid())
+        {
+            member.type = constant.getType();
             return (void) replaceInParent (new Immediate (location, constant));
+        }
 
         if (functions != nullptr && scope.findVariable (owner->symbol.id) == nullptr)
             throwError ("Can't find symbol" + member.toString());

@@ -3,6 +3,7 @@
 #include "snex/nodes/Assignment.h"
 #include "snex/nodes/VariableReference.h"
 #include "snex/nodes/Writes.h"
+#include "snex/runtime/CppText.h"
 #include "snex/types/DynType.h"
 #include "snex/types/SpanType.h"
 
@@ -99,7 +100,7 @@ void IfStatement::work (BaseCompiler& compiler, BaseScope&)
 
 //==============================================================================
 Loop::Loop (const CodeLocation& l, const SymbolRecord& i, Expression::Ptr container, juce::ReferenceCountedObjectPtr<StatementBlock> body)
-    : Expression (l), iterator (i)
+    : Expression (l), iterator (i), isReference (i.type.isRef)
 {
     addStatement (container.get());
     addStatement (body.get());
@@ -141,6 +142,49 @@ void Loop::processChildren (BaseCompiler& compiler, BaseScope& scope)
 
     getBody().process (compiler, scope);
     loadIterator = needsElement();
+}
+
+/** The element is a copy, whoever asks for one or not, and comes back only at the end of a turn. */
+void Loop::work (BaseCompiler& compiler, BaseScope&)
+{
+    if (compiler.getCurrentPass() != Pass::checkTypes || compiler.cppText == nullptr || ! changesElements)
+        return;
+
+    const auto name = iterator.id.id.toString();
+
+    if (! isReference)
+        compiler.cppText->addRemark (getContainer().location, "in C++, " + name + " would be a copy, and the elements stay as they are: write auto& " + name + ", or change another variable");
+    else if (! iterator.type.isComplex() || iterator.type.isFloat4())
+        findLostChange (getBody(), false, *compiler.cppText);
+}
+
+/** Looks for ways out of the loop behind a change. @returns whether the element may have changed when a statement has come to its end */
+bool Loop::findLostChange (Statement& statement, bool hasChanged, CppText& cpp) const
+{
+    if (const auto* const reference = dynamic_cast<const VariableReference*> (&statement); reference != nullptr && reference->variable == variable)
+        return hasChanged || mayBeChanged (*reference);
+
+    if (auto* const branches = dynamic_cast<IfStatement*> (&statement))
+    {
+        hasChanged = findLostChange (branches->getCondition(), hasChanged, cpp);
+        const auto inTrue = findLostChange (branches->getTrueBranch(), hasChanged, cpp);
+        const auto inFalse = branches->getFalseBranch() != nullptr ? findLostChange (*branches->getFalseBranch(), hasChanged, cpp) : hasChanged;
+        return inTrue || inFalse;
+    }
+
+    for (int i = 0; i < statement.getNumChildren(); ++i)
+        hasChanged = findLostChange (*statement.getChild (i), hasChanged, cpp);
+
+    auto* const returnStatement = dynamic_cast<ReturnStatement*> (&statement);
+    const auto* const jump = dynamic_cast<const ControlFlowStatement*> (&statement);
+
+    if ((returnStatement == nullptr && jump == nullptr) || (returnStatement != nullptr && returnStatement->findInlinedFunction() != nullptr))
+        return hasChanged;
+
+    if (hasChanged && (returnStatement != nullptr || (jump->isBreak && jump->parentLoop == this)))
+        cpp.addRemark (statement.location, "C++ would keep the new " + iterator.id.id + ", which is lost here: leave the loop before it changes, or in the next turn");
+
+    return false;
 }
 
 void Loop::setIteratorType()

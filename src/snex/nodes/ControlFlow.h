@@ -67,6 +67,7 @@ public:
     juce::ValueTree toValueTree() const override;
 
     SymbolRecord iterator;
+    const bool isReference;         /**< "auto& s", which makes no difference but to C++ */
     Variable::Ptr variable;         /**< the iterator's. Set since the pass `bindNames` */
     LoopKind kind = LoopKind::Undefined;
 
@@ -81,8 +82,10 @@ public:
 
 private:
     void processChildren (BaseCompiler&, BaseScope&) override;
+    void work (BaseCompiler&, BaseScope&) override;
     void setIteratorType();
     bool needsElement();
+    bool findLostChange (Statement&, bool hasChanged, CppText&) const;
 };
 
 /** "break" or "continue" */

@@ -149,7 +149,10 @@ void FunctionCall::chooseFunction (BaseCompiler& compiler, BaseScope& scope)
     }
 
     if (match->inliner != nullptr && match->inliner->highLevelInliner != nullptr && inlineCall (compiler, scope, *match))
+    {
+        function = std::move (*match);      // for those who know the call as it was written
         return;
+    }
 
     auto templateParameters = std::move (function.templateParameters);
     function = std::move (*match);

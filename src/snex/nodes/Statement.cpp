@@ -171,18 +171,11 @@ void Expression::noteDivision (BaseCompiler& compiler, Token op, int divisor, Ty
             compiler.cppText->addCast (*this, i, Types::Integer);
 }
 
-/** C++ makes the smaller type the larger one. */
-static bool isSmallerNumber (Types::TypeId type, Types::TypeId other)
-{
-    const auto getRank = [] (Types::TypeId t) { return t == Types::Double ? 2 : t == Types::Float ? 1 : 0; };
-    return Types::isNumber (type) && Types::isNumber (other) && getRank (type) < getRank (other);
-}
-
 void Expression::castChild (BaseCompiler& compiler, int index, Types::TypeId type)
 {
     const Ptr child (getExpression (index));
 
-    if (compiler.cppText != nullptr && isSmallerNumber (type, child->getType().typeId))
+    if (compiler.cppText != nullptr && CppText::getCommonType (type, child->getType().typeId) != type)
         compiler.cppText->addCast (*this, index, type);
 
     if (child->isConstExpr())

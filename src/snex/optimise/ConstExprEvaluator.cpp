@@ -80,6 +80,20 @@ Statement::Ptr ConstExprEvaluator::foldBranches (Statement& statement)
     return new Noop (statement.location);
 }
 
+/** C++ would take the larger type, and has no remainder of other numbers. */
+static void compareWithCpp (CppText& cpp, const Expression& expression, Token op, const TypedValue& value)
+{
+    const auto left = expression.getExpression (0)->getConstExprValue(), right = expression.getExpression (1)->getConstExprValue();
+    const auto hasOddRemainder = op == Token::modulo && left.getType() != Types::Integer;
+
+    if (left.getType() == right.getType() && ! hasOddRemainder)
+        return;
+
+    const auto type = CppText::getCommonType (left.getType(), right.getType());
+    const auto cppValue = ConstExprEvaluator::evalBinaryOp (left.convertedTo (type), right.convertedTo (type), op);
+    cpp.addValue (expression, value, hasOddRemainder || cppValue.getType() != value.getType() || cppValue.toDouble() != value.toDouble());
+}
+
 Statement::Ptr ConstExprEvaluator::foldOperator (BaseCompiler& compiler, Expression& expression, Token op)
 {
     const auto& left = *expression.getExpression (0);
@@ -90,10 +104,8 @@ Statement::Ptr ConstExprEvaluator::foldOperator (BaseCompiler& compiler, Express
 
     const auto value = evalBinaryOp (left.getConstExprValue(), right.getConstExprValue(), op);
 
-    // C++ would take the larger type, and has no remainder of other numbers.
-    if (const auto type = left.getType().typeId; compiler.cppText != nullptr && ! value.isVoid()
-                                                 && (type != right.getType().typeId || (op == Token::modulo && type != Types::Integer)))
-        compiler.cppText->addValue (expression, value);
+    if (compiler.cppText != nullptr && ! value.isVoid())
+        compareWithCpp (*compiler.cppText, expression, op, value);
 
     return value.isVoid() ? nullptr : new Immediate (left.location, value);
 }

@@ -30,7 +30,21 @@ juce::ReferenceCountedObjectPtr<Operations::SyntaxTree> BlockParser::parseStatem
 
 bool BlockParser::matchIfType()
 {
-    return TypeParser (*this, compiler.handler).matchType();
+    // These change nothing in C++ that matters here.
+    static const juce::StringArray harmless { "inline", "constexpr", "signed", "register", "volatile", "mutable", "virtual", "explicit", "extern", "typename" };
+
+    const auto start = location;
+    TypeParser parser (*this, compiler.handler);
+
+    if (! parser.matchType())
+        return false;
+
+    if (compiler.cppText != nullptr)
+        for (const auto& word : parser.getSkippedWords())
+            if (! harmless.contains (word))
+                compiler.cppText->addRemark (start, word + " is skipped, and this is " + currentTypeInfo.toString() + ": leave it out");
+
+    return true;
 }
 
 const SymbolRecord& BlockParser::parseNewSymbol (SymbolKind kind)

@@ -72,6 +72,7 @@ private:
 
     /** Reads the operator that stands here and what is behind it. */
     Expression parseRightSide (Expression left, const char* startOfLeft, Expression (BlockParser::*parse)());
+    Expression notePrefix (Expression result, Token op, Expression operand, const char* startOfOperand);
     Expression parseCastOrBrackets();
     Expression parseReference();
     Expression parseMemberName();

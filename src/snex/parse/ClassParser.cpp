@@ -92,6 +92,10 @@ BlockParser::Statement NewClassParser::parseVariableOrFunction()
     match (Token::assign);
     Expression value (new Operations::Immediate (location, parseLiteral()));
     match (Token::semicolon);
+
+    if (compiler.cppText != nullptr)
+        compiler.cppText->addWrite (target, value);
+
     return new Operations::Assignment (location, target, Token::assign, value, true);
 }
 

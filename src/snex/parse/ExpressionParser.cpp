@@ -16,29 +16,13 @@ bool isComparison (Token t) noexcept
            || t == Token::greaterThan || t == Token::greaterThanOrEqual;
 }
 
-/** How strongly the operator binds in C++. */
-int getCppPrecedence (Token t) noexcept
-{
-    switch (t)
-    {
-        case Token::logicalOr:          return 1;
-        case Token::logicalAnd:         return 2;
-        case Token::plus:
-        case Token::minus:              return 4;
-        case Token::times:
-        case Token::divide:
-        case Token::modulo:             return 5;
-        default:                        return 3;
-    }
-}
-
 /** Whether C++ would join the left side with something else than all of the right one. */
 bool needsBracketsInCpp (Token op, Token outerOperatorOfRight) noexcept
 {
-    if (outerOperatorOfRight == Token::eof || (op == outerOperatorOfRight && getCppPrecedence (op) < 3))
+    if (outerOperatorOfRight == Token::eof || (op == outerOperatorOfRight && (op == Token::logicalAnd || op == Token::logicalOr)))
         return false;
 
-    return getCppPrecedence (outerOperatorOfRight) <= getCppPrecedence (op);
+    return CppText::getPrecedence (outerOperatorOfRight) <= CppText::getPrecedence (op);
 }
 
 } // namespace
@@ -46,22 +30,26 @@ bool needsBracketsInCpp (Token op, Token outerOperatorOfRight) noexcept
 BlockParser::Expression BlockParser::parseTernaryOperator()
 {
     const Nesting nesting (*this);
-    const auto* start = location.location.getAddress();
-    auto condition = parseNotOperator();
-    const auto conditionText = getTextFrom (start);
+    const auto* const start = location.location.getAddress();
+    auto result = parseNotOperator();
 
-    if (! matchIf (Token::question))
-        return condition;
+    if (const auto conditionText = getTextFrom (start); matchIf (Token::question))
+    {
+        const auto condition = result;
+        const auto* const startOfTrue = location.location.getAddress();
+        const auto trueValue = parseTernaryOperator();
+        const auto trueText = getTextFrom (startOfTrue);
+        match (Token::colon);
+        const auto* const startOfFalse = location.location.getAddress();
+        const auto falseValue = parseTernaryOperator();
+        result = new Operations::TernaryOp (location, condition, trueValue, falseValue);
 
-    start = location.location.getAddress();
-    auto trueValue = parseTernaryOperator();
-    const auto trueText = getTextFrom (start);
-    match (Token::colon);
-    auto falseValue = parseTernaryOperator();
-    Expression result (new Operations::TernaryOp (location, condition, trueValue, falseValue));
+        if (compiler.cppText != nullptr)
+            compiler.cppText->setOperands (*result, Token::question, { { condition, conditionText }, { trueValue, trueText }, { falseValue, getTextFrom (startOfFalse) } });
+    }
 
     if (compiler.cppText != nullptr)
-        compiler.cppText->setOperands (*result, { conditionText, trueText });
+        compiler.cppText->addExpression ({ result, getTextFrom (start) });
 
     return result;
 }
@@ -78,7 +66,7 @@ BlockParser::Expression BlockParser::parseNotOperator()
         compiler.cppText->addBrackets (getTextFrom (start));
 
     outerOperator = Token::eof;
-    return new Operations::LogicalNot (location, operand);
+    return notePrefix (new Operations::LogicalNot (location, operand), Token::logicalNot, operand, start);
 }
 
 BlockParser::Expression BlockParser::parseLogicOperation()
@@ -138,13 +126,22 @@ BlockParser::Expression BlockParser::parseRightSide (Expression left, const char
     if (auto* const cpp = compiler.cppText)
     {
         const auto rightText = getTextFrom (startOfRight);
-        cpp->setOperands (*result, { leftText, rightText });
+        cpp->setOperands (*result, op, { { left, leftText }, { right, rightText } });
 
         if (needsBracketsInCpp (op, outerOperator))
             cpp->addBrackets (rightText);
     }
 
     outerOperator = op;
+    return result;
+}
+
+/** An operator before its only operand, which has just been read. */
+BlockParser::Expression BlockParser::notePrefix (Expression result, Token op, Expression operand, const char* startOfOperand)
+{
+    if (compiler.cppText != nullptr)
+        compiler.cppText->setOperands (*result, op, { { operand, getTextFrom (startOfOperand) } });
+
     return result;
 }
 
@@ -187,6 +184,10 @@ BlockParser::Expression BlockParser::parseCastOrBrackets()
     if (! matchIfType())
     {
         auto expression = parseTernaryOperator();
+
+        if (compiler.cppText != nullptr)
+            compiler.cppText->setInBrackets();
+
         match (Token::closeParen);
         return expression;
     }
@@ -197,8 +198,9 @@ BlockParser::Expression BlockParser::parseCastOrBrackets()
         throwError ("Can't cast to " + target.toString());
 
     match (Token::closeParen);
+    const auto* const start = location.location.getAddress();
     auto operand = parseFactor();
-    return new Operations::Cast (location, operand, target.typeId);
+    return notePrefix (new Operations::Cast (location, operand, target.typeId), CppText::getKeyword (target.typeId), operand, start);
 }
 
 BlockParser::Expression BlockParser::parseUnary()
@@ -227,8 +229,9 @@ BlockParser::Expression BlockParser::parseUnary()
         if (afterMinus.currentType != Token::literal)
         {
             skip();
+            const auto* const start = location.location.getAddress();
             auto operand = parseFactor();
-            return new Operations::Negation (location, operand);
+            return notePrefix (new Operations::Negation (location, operand), Token::minus, operand, start);
         }
     }
 

@@ -72,7 +72,12 @@ BlockParser::Statement FunctionParser::parseIf()
     const auto start = location;
 
     match (Token::openParen);
+    const auto* const startOfCondition = location.location.getAddress();
     const auto condition = parseNotOperator();
+
+    if (compiler.cppText != nullptr)
+        compiler.cppText->addExpression ({ condition, getTextFrom (startOfCondition), true });
+
     match (Token::closeParen);
 
     const auto trueBranch = parseBranch();
@@ -169,6 +174,9 @@ BlockParser::Statement FunctionParser::parseDefinition()
     const auto value = parseTernaryOperator();
     compiler.handler.addSymbol (symbol.id, symbol.type, SymbolKind::Variable);
 
+    if (compiler.cppText != nullptr)
+        compiler.cppText->addWrite (target, value);
+
     Statement definition (new Operations::Assignment (location, target, Token::assign, value, true));
     match (Token::semicolon);
     return definition;
@@ -176,7 +184,9 @@ BlockParser::Statement FunctionParser::parseDefinition()
 
 BlockParser::Statement FunctionParser::parseExpressionStatement()
 {
+    const auto* const startOfTarget = location.location.getAddress();
     const auto expression = parseTernaryOperator();
+    const auto targetText = getTextFrom (startOfTarget);
     Statement statement (expression.get());
 
     if (const auto type = getAssignmentType (currentType); type != Token::eof)
@@ -184,10 +194,19 @@ BlockParser::Statement FunctionParser::parseExpressionStatement()
         skip();
         const auto* const start = location.location.getAddress();
         const auto value = parseTernaryOperator();
-        statement = new Operations::Assignment (location, expression, type, value, false);
+        const Expression assignment (new Operations::Assignment (location, expression, type, value, false));
+        statement = assignment.get();
 
-        if (compiler.cppText != nullptr && type != Token::assign)
-            compiler.cppText->setOperands (*statement, { getTextFrom (start) });
+        if (auto* const cpp = compiler.cppText)
+        {
+            cpp->addWrite (expression, type == Token::assign ? value : assignment);
+
+            if (type != Token::assign)
+            {
+                cpp->setOperands (*assignment, type, { { value, getTextFrom (start) }, { expression, targetText } });
+                cpp->addExpression ({ assignment, getTextFrom (startOfTarget) });
+            }
+        }
     }
 
     match (Token::semicolon);

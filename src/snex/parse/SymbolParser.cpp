@@ -75,8 +75,18 @@ bool TypeParser::readType()
     const Nesting nesting (*this);
     const auto isConst = matchIf (Token::constKeyword);
 
-    if (! readNamedType() && ! readScalarType())
-        return false;
+    const auto start = location.location;
+
+    if (! readNamedType())
+    {
+        const auto word = location.location != start ? juce::String (start, juce::CharPointer_UTF8 (getEndOfPreviousToken())) : juce::String();
+
+        if (! readScalarType())
+            return false;
+
+        if (word.isNotEmpty())
+            skippedWords.add (word);
+    }
 
     // A block is a reference by itself.
     const auto isRef = matchIf (Token::bitwiseAnd) && currentTypeInfo.typeId != Types::Block;
@@ -101,7 +111,7 @@ bool TypeParser::readScalarType()
     return true;
 }
 
-/** Structs, aliases and templates. What is no type leaves this parser behind its name, which does no harm: nobody uses it then. */
+/** Structs, aliases and templates. What is no type leaves this parser behind its name: stored programs have words such as "inline" there. */
 bool TypeParser::readNamedType()
 {
     if (currentType == Token::span || currentType == Token::dyn || currentType == Token::wrap)

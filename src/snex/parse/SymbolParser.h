@@ -38,6 +38,9 @@ public:
     /** When there is a type, the parent stands behind it and has it in `currentTypeInfo`. Otherwise nothing has happened. */
     bool matchType();
 
+    /** Words before it that mean nothing here and are skipped, such as "inline". */
+    const juce::StringArray& getSkippedWords() const noexcept       { return skippedWords; }
+
 private:
     bool readType();
     bool readScalarType();
@@ -48,6 +51,7 @@ private:
 
     TokenIterator& parent;
     NamespaceHandler& handler;
+    juce::StringArray skippedWords;
 };
 
 } // namespace snex::jit

@@ -34,6 +34,19 @@ void Compiler::setDebugHandler (DebugHandler* debugHandler)
     compiler.globalScope.addDebugHandler (debugHandler);
 }
 
+JitCompiledFunctionClass::Ptr Compiler::compileToFunctionClass (const juce::String& code, std::vector<CppDifference>& differences)
+{
+    CppText text;
+    const juce::ScopedValueSetter<CppText*> listening (compiler.cppText, &text);
+    const auto functionClass = compileToFunctionClass (code);
+    differences = text.findDifferences();
+
+    for (const auto& difference : differences)
+        compiler.logMessage (BaseCompiler::Warning, difference.toString());
+
+    return functionClass;
+}
+
 JitCompiledFunctionClass::Ptr Compiler::compileToFunctionClass (const juce::String& code)
 {
     const JitCompiledFunctionClass::Ptr functionClass (new JitCompiledFunctionClass (compiler.globalScope, {}));

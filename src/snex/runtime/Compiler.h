@@ -6,6 +6,8 @@
 namespace snex::jit
 {
 
+struct CppDifference;
+
 /** Makes machine code of a program's text. Use one for each compile. */
 class Compiler
 {
@@ -18,6 +20,9 @@ public:
 
     /** Never null. After an error nothing of it may be called. */
     JitCompiledFunctionClass::Ptr compileToFunctionClass (const juce::String& code);
+
+    /** Finds the places as well where C++ would compute something else. The debug handler gets them as warnings. */
+    JitCompiledFunctionClass::Ptr compileToFunctionClass (const juce::String& code, std::vector<CppDifference>&);
 
     /** The program as C++ has to read it to do the same, or nothing after an error. The scope may have the pass "ConstantFolding", which decides
         about the types of constants, and no others.

@@ -5,25 +5,65 @@
 namespace snex::jit
 {
 
+int CppText::getPrecedence (Token t) noexcept
+{
+    switch (t)
+    {
+        case Token::logicalOr:          return 1;
+        case Token::logicalAnd:         return 2;
+        case Token::equals:
+        case Token::notEquals:          return 3;
+        case Token::plus:
+        case Token::minus:              return 5;
+        case Token::times:
+        case Token::divide:
+        case Token::modulo:             return 6;
+        default:                        return 4;
+    }
+}
+
+Types::TypeId CppText::getCommonType (Types::TypeId a, Types::TypeId b) noexcept
+{
+    const auto getRank = [] (Types::TypeId t) { return t == Types::Double ? 2 : t == Types::Float ? 1 : 0; };
+    return Types::isNumber (a) && Types::isNumber (b) && getRank (a) < getRank (b) ? b : a;
+}
+
 void CppText::addBrackets (Range range)
 {
     frames.push_back ({ range, "(", ")" });
 }
 
-void CppText::setOperands (Operations::Statement& node, std::vector<Range> texts)
+void CppText::setOperands (Operations::Expression& node, Token op, std::vector<Operand> parts)
 {
-    operands[&node] = { &node, std::move (texts) };
+    operators[&node] = { &node, op, std::move (parts), {}, false };
+}
+
+void CppText::addExpression (const Operand& expression)
+{
+    // In two pairs of brackets it is still one.
+    if (expressions.empty() || expressions.back().node != expression.node)
+        expressions.push_back (expression);
+}
+
+void CppText::addRemark (const CodeLocation& location, const juce::String& message)
+{
+    // Copies of inlined functions say it again.
+    if (std::none_of (remarks.begin(), remarks.end(), [&] (auto& r) { return r.line == location.getLineNumber() && r.message == message; }))
+        remarks.push_back ({ location.getLineNumber(), message, {}, {} });
 }
 
 void CppText::addFrame (const Operations::Statement& node, int operand, const juce::String& start, const juce::String& end)
 {
-    if (const auto found = operands.find (&node); found != operands.end() && juce::isPositiveAndBelow (operand, found->second.texts.size()))
-        frames.push_back ({ found->second.texts[(size_t) operand], start, end });
+    if (const auto found = operators.find (&node); found != operators.end() && juce::isPositiveAndBelow (operand, found->second.operands.size()))
+        frames.push_back ({ found->second.operands[(size_t) operand].text, start, end });
 }
 
 void CppText::addCast (const Operations::Statement& node, int operand, Types::TypeId type)
 {
     addFrame (node, operand, Types::getTypeName (type) + " (", ")");
+
+    if (const auto found = operators.find (&node); found != operators.end())
+        found->second.casts[operand] = type;
 }
 
 void CppText::addDivisor (const Operations::Statement& node, int operand, Token op)
@@ -51,10 +91,16 @@ static juce::String writeNumber (const TypedValue& value)
     return text.startsWithChar ('-') ? "(" + text + ")" : text;
 }
 
-void CppText::addValue (const Operations::Statement& node, const TypedValue& value)
+void CppText::addValue (const Operations::Statement& node, const TypedValue& value, bool isOther)
 {
-    if (const auto found = operands.find (&node); found != operands.end() && std::isfinite (value.toDouble()))
-        frames.push_back ({ { found->second.texts.front().start, found->second.texts.back().end }, writeNumber (value), {}, true });
+    const auto found = operators.find (&node);
+
+    if (found == operators.end() || ! std::isfinite (value.toDouble()))
+        return;
+
+    const auto& operands = found->second.operands;
+    frames.push_back ({ { operands.front().text.start, operands.back().text.end }, writeNumber (value), {}, true });
+    found->second.hasOtherValue = isOther;
 }
 
 juce::String CppText::write (const juce::String& program) const

@@ -1,28 +1,74 @@
 #pragma once
 
+#include <map>
+#include <unordered_set>
 #include "snex/nodes/Statement.h"
 
 namespace snex::jit
 {
 
-/** Writes a program so that C++ makes the same of it.
+/** A place in a program where C++ would compute something else. */
+struct CppDifference
+{
+    /** "Line 3: ..." */
+    juce::String toString() const       { return "Line " + juce::String (line) + ": " + message; }
 
-    The language groups operators from the right, and one of their sides decides the type. Whoever parses and checks a program for this
-    object tells it so, and it adds the brackets and casts that say the same to C++. All else stays as it was written. */
+    int line = 0;
+    juce::String message;
+
+    /** The bytes of the program that have to be replaced, and by what: then both compute what C++ does now. Empty when it takes more than that. */
+    juce::Range<int> text;
+    juce::String replacement;
+};
+
+/** Knows where C++ reads a program otherwise.
+
+    The language groups operators from the right, and one of their sides decides the type. The parser and the nodes tell this object so, if
+    somebody wants to know. It writes the program so that C++ makes the same of it, with brackets and casts where these are needed, and finds
+    the places that have to be written in another way if the program is to compute what C++ makes of it. */
 class CppText
 {
 public:
+    /** How strongly an operator between two operands binds in C++. */
+    static int getPrecedence (Token) noexcept;
+
+    /** The type in which C++ computes with two numbers: the larger one. */
+    static Types::TypeId getCommonType (Types::TypeId, Types::TypeId) noexcept;
+
+    /** Stands for a cast to a number. */
+    static Token getKeyword (Types::TypeId t) noexcept      { return t == Types::Double ? Token::doubleType : t == Types::Float ? Token::floatType : Token::intType; }
+
     struct Range
     {
         const char* start;
         const char* end;
     };
 
+    /** An expression as it was written. As a part of another one it has its brackets. */
+    struct Operand
+    {
+        Operations::Expression::Ptr node;
+        Range text;
+        bool isCondition = false;
+    };
+
     /** C++ would take these operands apart. */
     void addBrackets (Range);
 
-    /** Where the first children of a node stand. */
-    void setOperands (Operations::Statement&, std::vector<Range>);
+    /** What an operator was applied to. An assignment has its value first, and a cast is the keyword of its type. */
+    void setOperands (Operations::Expression&, Token op, std::vector<Operand>);
+
+    /** An expression that no other one takes apart: what stands in brackets, an argument, a condition. Inner ones come first. */
+    void addExpression (const Operand&);
+
+    /** The expression that was added last stands in brackets. */
+    void setInBrackets()                        { inBrackets.insert (expressions.back().node.get()); }
+
+    /** A variable gets a value. */
+    void addWrite (const Operations::Expression::Ptr& target, const Operations::Expression::Ptr& value)   { writes.push_back ({ target, value }); }
+
+    /** C++ would do something else here for another reason. */
+    void addRemark (const CodeLocation&, const juce::String&);
 
     /** The node takes an operand as another type, which C++ wouldn't do. */
     void addCast (const Operations::Statement&, int operand, Types::TypeId);
@@ -30,16 +76,24 @@ public:
     /** The node divides whole numbers by an operand. The result for 0 is 0, where a C++ program would crash. */
     void addDivisor (const Operations::Statement&, int operand, Token op);
 
-    /** The node has a constant value, which C++ would compute otherwise. */
-    void addValue (const Operations::Statement&, const TypedValue&);
+    /** The node has a constant value. `isOther` when C++ would get another one, and not only compute it in another way. */
+    void addValue (const Operations::Statement&, const TypedValue&, bool isOther);
 
     juce::String write (const juce::String& program) const;
 
+    /** From top to bottom. Where only rounding differs there is none. Call it when the program is compiled. */
+    std::vector<CppDifference> findDifferences() const;
+
 private:
-    struct Operands
+    class Comparison;
+
+    struct Operator
     {
-        Operations::Statement::Ptr keepAlive;       // or another node could come to its address
-        std::vector<Range> texts;
+        Operations::Expression::Ptr node;           // or another one could come to its address
+        Token op;                                   // optimisations change that of the node
+        std::vector<Operand> operands;
+        std::map<int, Types::TypeId> casts;         // of operands
+        bool hasOtherValue = false;
     };
 
     /** What comes before and behind a part of the text, or instead of it. */
@@ -53,7 +107,11 @@ private:
     /** Later ones come inside of earlier ones with the same range. */
     void addFrame (const Operations::Statement&, int operand, const juce::String& start, const juce::String& end);
 
-    std::unordered_map<const Operations::Statement*, Operands> operands;
+    std::unordered_map<const Operations::Statement*, Operator> operators;
+    std::vector<Operand> expressions;
+    std::unordered_set<const Operations::Statement*> inBrackets;
+    std::vector<std::pair<Operations::Expression::Ptr, Operations::Expression::Ptr>> writes;
+    std::vector<CppDifference> remarks;
     std::vector<Frame> frames;
 };
 

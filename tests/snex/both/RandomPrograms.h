@@ -11,3 +11,12 @@ struct RandomProgram
 };
 
 extern const std::vector<RandomProgram> randomPrograms;
+
+/** A program that C++ has read as it was written. */
+struct PlainProgram
+{
+    long seed;
+    double (*f) (int);
+};
+
+extern const std::vector<PlainProgram> plainPrograms;

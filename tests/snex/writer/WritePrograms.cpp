@@ -3,6 +3,7 @@
 #include "snex/runtime/Compiler.h"
 #include "snex/runtime/GlobalScope.h"
 #include "snex/types/DynType.h"
+#include "tests/snex/support/PlainProgramGenerator.h"
 #include "tests/snex/support/ProgramGenerator.h"
 
 int main (int numArguments, char** arguments)
@@ -40,7 +41,17 @@ int main (int numArguments, char** arguments)
         list << " } },\n";
     }
 
+    juce::String plainList;
+
+    for (int seed = 1; seed <= 400; ++seed)
+    {
+        const auto name = "q" + juce::String (seed);
+        programs << "namespace " << name << "\n{\n" << snex::test::PlainProgramGenerator (seed).create() << "}\n\n";
+        plainList << "    { " << seed << ", " << name << "::f },\n";
+    }
+
     const auto text = "#include <climits>\n#include \"tests/snex/both/RandomPrograms.h\"\n#include \"tests/snex/both/Types.h\"\n\nusing namespace cplusplus;\n\n"
-                      + programs + "const std::vector<RandomProgram> randomPrograms\n{\n" + list + "};\n";
+                      + programs + "const std::vector<RandomProgram> randomPrograms\n{\n" + list + "};\n\n"
+                      + "const std::vector<PlainProgram> plainPrograms\n{\n" + plainList + "};\n";
     return juce::File (arguments[1]).replaceWithText (text) ? 0 : 1;
 }

@@ -1,0 +1,150 @@
+#include <cfenv>
+#include "snex/runtime/CppText.h"
+#include "tests/snex/both/RandomPrograms.h"
+#include "tests/snex/support/PlainProgramGenerator.h"
+#include "tests/snex/support/Programs.h"
+#include "tests/support/TestHome.h"
+
+using namespace snex::jit;
+
+static const juce::StringArray allPasses { "ConstantFolding", "DeadCodeElimination", "Inlining", "BinaryOpOptimisation" };
+
+/** With the compiler's error, if there is one. */
+static std::vector<CppDifference> findDifferences (const juce::String& code, juce::String& error)
+{
+    GlobalScope scope;
+
+    for (const auto& pass : allPasses)
+        scope.addOptimizationPass (pass);
+
+    Compiler compiler (scope);
+    std::vector<CppDifference> differences;
+    compiler.compileToFunctionClass (code, differences);
+    error = compiler.getCompileResult().getErrorMessage();
+    return differences;
+}
+
+/** The program as it is when all that was told is followed. */
+static juce::String follow (const juce::String& code, std::vector<CppDifference> differences)
+{
+    auto text = code;
+    std::sort (differences.begin(), differences.end(), [] (auto& a, auto& b) { return a.text.getStart() > b.text.getStart(); });
+
+    for (const auto& difference : differences)
+        if (! difference.text.isEmpty())
+            text = text.replaceSection (difference.text.getStart(), difference.text.getLength(), difference.replacement);
+
+    return text;
+}
+
+TEST_CASE ("Signal language: where C++ would compute something else, the compiler says what to write")
+{
+    static const std::vector<std::pair<juce::String, juce::String>> examples
+    {
+        // Equal operators group from the right.
+        { "return i - j - 1;",                          "return (i - j) - 1;" },
+        { "return x / y * 2.0f;",                       "return (x / y) * 2.0f;" },
+        { "return i * j / 3;",                          "return (i * j) / 3;" },
+        { "return i > 1 && j > 1 || x > y;",            "return (i > 1 && j > 1) || x > y;" },
+        { "return !on && x > y;",                       "return (!on) && x > y;" },
+
+        // One side decides the type.
+        { "return x * 2;",                              "return x * 2.0f;" },
+        { "return x * i * (y - 1);",                    "return x * (float)i * (y - 1.0f);" },
+        { "return d * 0.3f;",                           "return d * 0.3;" },
+        { "return i < 2.5;",                            "return (double)i < 2.5;" },
+        { "return x > y ? x : 1;",                      "return x > y ? x : 1.0f;" },
+        { "return x * (1 / 2.0f);",                     "return x * (1.0f / 2.0f);" },
+        { "i -= x - y; return i;",                      "i = i - (x - y); return i;" },
+        { "return Math.max (x * 2, x * 3) * 2;",        "return Math.max (x * 2.0f, x * 3.0f) * 2.0f;" },
+        { "return half (x * 2);",                       "return half ((int)(x * 2.0f));" },
+
+        // One bit of a number counts.
+        { "return i && x > y;",                         "return i != 0 && x > y;" },
+        { "return !i;",                                 "return i == 0;" },
+
+        // Only rounding differs, or nothing at all.
+        { "return x + y + x - d;",                      "" },
+        { "return x * y * x / 2.0f;",                   "" },
+        { "return i - j + 3;",                          "" },
+        { "return 2 * x + i * y;",                        "" },
+        { "x *= 0.999; x += 1; return x > 0.1;",        "" },
+        { "return x > 3 || on && x > y;",               "" },
+        { "return i / j;",                              "" },
+        { "inline float z = 1; return z;",              "" },
+    };
+
+    for (const auto& [body, expected] : examples)
+    {
+        INFO (body);
+        const juce::String start ("int on = 1; int half (int v) { return v / 2; } double f (int i, int j, float x, float y, double d)\n{ ");
+        juce::String error;
+        const auto differences = findDifferences (start + body + " }", error);
+        const auto better = follow (start + body + " }", differences);
+        CHECK (better == start + (expected.isEmpty() ? body : expected) + " }");
+        CHECK (differences.size() == (expected.isEmpty() ? 0 : 1));
+        CHECK (findDifferences (better, error).empty());
+        CHECK (error == "");
+    }
+}
+
+TEST_CASE ("Signal language: words that are skipped, and elements that C++ would change in another way, are told")
+{
+    static const std::vector<std::pair<juce::String, juce::String>> examples
+    {
+        { "\nunsigned int seed = 1;",                   "Line 2: unsigned is skipped, and this is int: leave it out" },
+        { "int f (float x) { return (short int)x; }",   "Line 1: short is skipped, and this is int: leave it out" },
+        { "constexpr int seed = 1;",                    "" },
+        { "void f (block b) { for (auto s : b) { s = 1.0f; } }", "Line 1: in C++, s would be a copy, and the elements stay as they are: write auto& s, or change another variable" },
+        { "void f (block b) { for (auto& s : b) { s = 1.0f; if (s > 2.0f) {\nbreak; } } }", "Line 2: C++ would keep the new s, which is lost here: leave the loop before it changes, or in the next turn" },
+        { "void f (block b) { for (auto& s : b) { if (s > 2.0f) { break; } if (s > 1.0f) { s = 0.0f; continue; } else { return; } } }", "" },
+        { "float g (float& x) { x = 2.0f; return x; } void f (block b) { for (auto& s : b) { s = g (s); } }", "" },
+        { "float f (float x) { return Math.sin (x * 2); }", "Line 1: x * 2 isn't computed as in C++: write x * 2.0f" },
+    };
+
+    for (const auto& [code, expected] : examples)
+    {
+        juce::String error, told;
+
+        for (const auto& difference : findDifferences (code, error))
+            told << difference.toString();
+
+        CHECK (told == expected);
+    }
+}
+
+TEST_CASE ("Signal language: who follows all warnings gets what C++ makes of the plain text")
+{
+    int numCompared = 0;
+
+    for (const auto& [seed, f] : plainPrograms)
+    {
+        const auto code = snex::test::PlainProgramGenerator (seed).create();
+        juce::String error;
+        const auto better = follow (code, findDifferences (code, error));
+        INFO ("seed ", seed, "\n", code, "\n", better);
+
+        if (error.contains ("Division by zero"))
+            continue;
+
+        CHECK (findDifferences (better, error).empty());
+        REQUIRE (error == "");
+        const snex::test::Program program (better, allPasses);
+
+        for (const auto argument : { 0, 1, 3, -5, 8 })
+        {
+            std::feclearexcept (FE_INVALID);
+            const auto expected = f (argument);
+
+            // C++ promises nothing about what is no number, or too large for one.
+            if (std::fetestexcept (FE_INVALID) != 0)
+                break;
+
+            const auto actual = program.call ("f", { TypedValue (argument) }).toDouble();
+            CHECK ((actual == expected || actual == doctest::Approx (expected)));
+            ++numCompared;
+        }
+    }
+
+    CHECK (numCompared > (int) plainPrograms.size());
+}
