@@ -10,7 +10,7 @@ using namespace snex::jit;
 static const juce::StringArray allPasses { "ConstantFolding", "DeadCodeElimination", "Inlining", "BinaryOpOptimisation" };
 
 /** With the compiler's error, if there is one. */
-static std::vector<CppDifference> findDifferences (const juce::String& code, juce::String& error)
+static std::vector<CompilerWarning> findDifferences (const juce::String& code, juce::String& error)
 {
     GlobalScope scope;
 
@@ -18,14 +18,14 @@ static std::vector<CppDifference> findDifferences (const juce::String& code, juc
         scope.addOptimizationPass (pass);
 
     Compiler compiler (scope);
-    std::vector<CppDifference> differences;
+    std::vector<CompilerWarning> differences;
     compiler.compileToFunctionClass (code, differences);
     error = compiler.getCompileResult().getErrorMessage();
     return differences;
 }
 
 /** The program as it is when all that was told is followed. */
-static juce::String follow (const juce::String& code, std::vector<CppDifference> differences)
+static juce::String follow (const juce::String& code, std::vector<CompilerWarning> differences)
 {
     auto text = code;
     std::sort (differences.begin(), differences.end(), [] (auto& a, auto& b) { return a.text.getStart() > b.text.getStart(); });

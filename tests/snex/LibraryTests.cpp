@@ -51,6 +51,14 @@ TEST_SUITE ("Signal language: library")
               "container::chain<Gain, Gain> c; float f (float x) { span<float, 2> d = { 1.0f }; d[1] = x; c.processSingle (d); return d[1]; }",   TypedValue (8.0f),  "2.f" },
         });
 
+        // Stored programs may have such names of their own.
+        for (const auto* const own : { "struct OrvaEvent { float a = 7.0f; }; OrvaEvent e; float f (float x) { return e.a; }",
+                                       "float sfloat = 3.5f; float f (float PrepareSpecs) { sfloat = sfloat * PrepareSpecs; return sfloat; }" })
+        {
+            jit::GlobalScope scope;
+            CHECK (compile (scope, own).getFunction ("f").call<float> (2.0f) == 7.0f);
+        }
+
         // A called getVelocity() would give 200.
         CHECK (Program ("OrvaEvent e; int f (int v) { e.setVelocity (v); return e.getVelocity(); }").call ("f", { TypedValue (200) }).toInt() == -56);
 
@@ -153,6 +161,19 @@ TEST_SUITE ("Signal language: library")
         CHECK (! callbacks.eventFunction);
         CHECK (! callbacks.prepareFunction);
         CHECK (callbacks.bestCallback[0] == CallbackCollection::None);
+
+        const juce::String code ("float helper (float x) { return x; }\nvoid handleEvent (int e) {}\nvoid prepare (double r, int b) {}\nvoid setFreq (float f) {}\n"
+                                 "void noteOn (int n) {}\nvoid reset() {}\nfloat processSample (float x) { return helper (x); }");
+        juce::StringArray told;
+
+        for (const auto& warning : CallbackCollection::findUncalledFunctions (compile (scope, code), code))
+            told.add (warning.toString());
+
+        CHECK (told.size() == 4);
+        CHECK (told[0] == "Line 2: the node never calls this handleEvent: write void handleEvent (OrvaEvent& event)");
+        CHECK (told[1] == "Line 3: the node never calls this prepare: write void prepare (double sampleRate, int blockSize, int numChannels)");
+        CHECK (told[2] == "Line 4: the node never calls this setFreq: write void setFreq (double value)");
+        CHECK (told[3].startsWith ("Line 5: noteOn is never called"));
 
         // The bytes of an event would be taken for an address or an index.
         for (const auto* const member : { "dyn<float> m;", "span<block, 1> m;", "span<wrap<4>, 2> m;" })

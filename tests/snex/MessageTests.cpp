@@ -14,17 +14,17 @@ TEST_SUITE ("Signal language")
             { "int x = 1;\n\n#",                            "Line 3: Unexpected character '#' in source" },
             { "int x 1;",                                   "Line 1: Found literal when expecting '='" },
             { "int int = 1;",                               "Line 1: Found 'int' when expecting identifier" },
-            { "float gain;",                                "Line 1: Found ';' when expecting '='" },
+            { "float gain;",                                "Line 1: gain needs a value: write float gain = 0.0f" },
             { "int x = 2 * 3;",                             "Line 1: Found '*' when expecting ';'" },
             { "namespace a { int x = 1;",                   "Line 1: Found eof when expecting '}'" },
             { "struct S { int a = 1; }",                    "Line 1: Found eof when expecting ';'" },
             { "void f() { } }\nvoid g() { }",               "Line 2: Found 'void' when expecting eof" },
             { "+ 1;",                                       "Line 1: Can't parse statement" },
             { "class C {};",                                "Line 1: Can't parse statement" },
-            { "bool b = 1;",                                "Line 1: Can't parse statement" },
+            { "bool b = 1;",                                "Line 1: There is no bool: write int" },
             { "static x = 1;",                              "Line 1: Expected type" },
             { "static int x = 1;",                          "Line 1: Can't define non-const static variables" },
-            { "auto x = 1;",                                "Line 1: Can't resolve symbol type" },
+            { "auto x = 1;",                                "Line 1: Can't use auto here: write the type of x, such as float" },
             { "int f (x) { return 1; }",                    "Line 1: Parsing error: Expected: TypeActual: $identifier" },
             { "namespace a {} int a::f() { return 1; }",    "Line 1: Can't find function" },
             { "using namespace b;",                         "Line 1: Can't find namespace b" },
@@ -41,15 +41,15 @@ TEST_SUITE ("Signal language")
 
             { inFunction ("return a < a < a;"),             "Line 1: Found '<' when expecting ';'" },
             { inFunction ("a = a = a;"),                    "Line 1: Found '=' when expecting ';'" },
-            { inFunction ("int x;"),                        "Line 1: Found ';' when expecting '='" },
+            { inFunction ("int x;"),                        "Line 1: x needs a value: write int x = 0" },
             { "span<int, 4> s; wrap<4> w; " + inFunction ("if (a) int& r = s[w]; r = 5; return 1;"), "Line 1: r can't be resolved" },
             { inFunction ("if (a) a = 1; else int x = 5; return x;"), "Line 1: x can't be resolved" },
             { inFunction ("int x = x + 1;"),                "Line 1: x can't be resolved" },
-            { inFunction ("auto x = 1;"),                   "Line 1: Can't resolve symbol type" },
+            { inFunction ("auto x = 1;"),                   "Line 1: Can't use auto here: write the type of x, such as float" },
             { inFunction ("static int x = 1;"),             "Line 1: Found 'int' when expecting 'const'" },
             { inFunction ("static const float4 x = 1;"),    "Line 1: Can't define static const complex types" },
             { inFunction ("static const int x = 1;"),       "Line 1: Parsing error" },
-            { inFunction ("for (int i = 0; i < 4; i++) {}"), "Line 1: Found '=' when expecting ':'" },
+            { inFunction ("for (int i = 0; i < 4; i++) {}"), "Line 1: Loops can't count: write for (auto& s : samples), which goes through all elements of a span or a block" },
             { inFunction ("for (x : a) {}"),                "Line 1: Parsing error: Expected: TypeActual: $identifier" },
             { inFunction ("if (a ? a : a) return 1;"),      "Line 1: Found '?' when expecting ')'" },
             { inFunction ("return (float4)a;"),             "Line 1: Can't cast to float4" },
@@ -87,7 +87,7 @@ TEST_SUITE ("Signal language")
     TEST_CASE ("Messages about types")
     {
         checkErrors ({
-            { "float gain = 0.5;",                          "Line 1: type mismatch" },
+            { "float gain = 0;",                            "Line 1: gain is a float: write 0.0f" },
             { "span<int, 3> s = { 1, 2 };",                 "Line 1: initialiser list size mismatch. Expected: 3, Actual: 2" },
             { "span<float, 2> s = { 1, 2.0f };",            "Line 1: type mismatch at index 0: int" },
             { "wrap<4> s = { 1, 2 };",                      "Line 1: Can't initialise with more than one value" },
@@ -139,6 +139,24 @@ TEST_SUITE ("Signal language")
             { "span<int, 2> s; dyn<double> d; void f() { d = s; }", "Line 1: Can't assignspan<int, 2> to dyn<double>" },
             { "dyn<float> d; void f (float x) { d = x; }",  "Line 1: Can't assignfloat to dyn<float>" },
             { "struct A {int a = 1;}; struct B {int a = 1;}; A a; B b; void f() { a = b; }", "Line 1: Can't cast B to A" },
+        });
+    }
+
+    TEST_CASE ("Messages for those who know C++")
+    {
+        checkErrors ({
+            { inFunction ("while (a) { a = a - 1; } return a;"), "Line 1: There is no while: write for (auto& s : samples), which goes through all elements of a span or a block" },
+            { "float f (float x) { return std::sin (x); }", "Line 1: There is no std::sin: write Math.sin" },
+            { "float f (float x) { return sqrtf (x) * M_PI; }", "Line 1: There is no sqrtf: write Math.sqrt" },
+            { "float f (float x) { return std::hypot (x, x); }", "Line 1: There is no std::hypot" },
+            { "float f (float x) { return float (x); }",    "Line 1: Can't cast like this: write (float)x" },
+            { "float f (int x) { return static_cast<float> (x); }", "Line 1: There is no static_cast: write (float)x" },
+            { "size_t n = 1;",                              "Line 1: There is no size_t: write int" },
+            { "float x[4];",                                "Line 1: There are no arrays: write span<float, 64> x" },
+            { "float x, y;",                                "Line 1: Each variable needs a line of its own, and a value" },
+            { inFunction ("return a & 7;"),                 "Line 1: There is no & for bits: write x % 8 for x & 7, and x * 8 for x << 3" },
+            { "struct S { int a = 1; int g() { return a; } int h() { return g(); } };",
+              "Line 1: A function of S can't call another one of it: write g outside of the struct and above it" },
         });
     }
 

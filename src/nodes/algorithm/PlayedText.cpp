@@ -1,6 +1,8 @@
 #include "nodes/algorithm/PlayedText.h"
 
 #include "base/debug/ScriptComplaint.h"
+#include "core/controller/CodeHandler.h"
+#include "core/controller/MainController.h"
 
 namespace scriptnode
 {
@@ -36,6 +38,12 @@ juce::String PlayedText::update (juce::ValueTree tree, const juce::Identifier& i
         ScriptComplaint::add ([&] { return getNodeId (tree) + " can't play this: " + error.trim(); });
 
     return error;
+}
+
+void PlayedText::warn (orva::MainController& controller, const juce::ValueTree& tree, const juce::StringArray& warnings)
+{
+    for (const auto& warning : warnings)
+        controller.getCodeHandler().writeToConsole (getNodeId (tree) + ": " + warning, orva::CodeHandler::Message, nullptr);
 }
 
 juce::String PlayedText::get (const juce::ValueTree& tree, const juce::Identifier& id)

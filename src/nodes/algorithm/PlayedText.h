@@ -3,6 +3,8 @@
 #include <optional>
 #include "nodes/network/PropertyIds.h"
 
+namespace orva { class MainController; }
+
 namespace scriptnode
 {
 
@@ -16,6 +18,9 @@ public:
     /** Call it when the text has changed. `play` compiles a text and lets it play, or says what is wrong with it.
         @returns what is wrong with the present text, or nothing */
     juce::String update (juce::ValueTree, const juce::Identifier& id, const std::function<juce::String (const juce::String&)>& play);
+
+    /** Tells who makes an instrument what may be meant otherwise in a text that plays. Nobody else hears of it, and it is no error. */
+    static void warn (orva::MainController&, const juce::ValueTree&, const juce::StringArray& warnings);
 
     /** The text that plays: the present one if it is right. */
     static juce::String get (const juce::ValueTree&, const juce::Identifier& id);

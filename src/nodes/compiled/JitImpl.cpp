@@ -1,4 +1,5 @@
 #include "nodes/compiled/JitImpl.h"
+#include "base/debug/ScriptComplaint.h"
 #include "nodes/algorithm/WrapperNode.h"
 #include "nodes/compiled/OrvaBufferHandler.h"
 #include "snex/runtime/Compiler.h"
@@ -52,8 +53,10 @@ juce::String JitAlgorithm::compile (const juce::String& programText)
 {
     constexpr size_t maxBytes = 256 << 20;
 
+    const auto isMaker = orva::ScriptComplaint::isListening();
+    std::vector<snex::jit::CompilerWarning> warnings;
     snex::jit::Compiler compiler (scope);
-    const snex::jit::JitObject compiled (compiler.compileToFunctionClass (programText));
+    const snex::jit::JitObject compiled (isMaker ? compiler.compileToFunctionClass (programText, warnings) : compiler.compileToFunctionClass (programText));
 
     if (const auto& result = compiler.getCompileResult(); result.failed())
         return result.getErrorMessage();
@@ -63,10 +66,22 @@ juce::String JitAlgorithm::compile (const juce::String& programText)
     if (next->getNumBytes() > maxBytes)
         return "The variables of all voices need more than 256 MB";
 
-    if (next->takesTooLong())
+    if (next->takesTooLong (specs.blockSize > 0 ? specs.numChannels : node->getNumChannels()))
         return "The loops take too long";
 
     play (std::move (next));
+
+    if (isMaker)
+    {
+        juce::StringArray texts;
+
+        for (const auto& found : { warnings, snex::CallbackCollection::findUncalledFunctions (compiled, programText) })
+            for (const auto& warning : found)
+                texts.add (warning.toString());
+
+        PlayedText::warn (node->getLink().controller, code.getTree(), texts);
+    }
+
     return {};
 }
 

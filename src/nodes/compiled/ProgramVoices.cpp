@@ -35,22 +35,26 @@ ProgramVoices::ProgramVoices (const snex::jit::JitObject& program, int voices)
     values.resize (names.size() * numVoices);
 }
 
-bool ProgramVoices::takesTooLong() const noexcept
+bool ProgramVoices::takesTooLong (int numChannels) const noexcept
 {
-    constexpr double maxStepsAtStart = 5.0e9, maxSteps = 1.0e9, maxStepsForEachSample = 1.0e6;       // about five seconds, one, and a millisecond
+    constexpr double secondsAtStart = 5.0, secondsForCall = 1.0, secondsForSample = 0.001;
 
     const auto& [channel, frame, sample] = callbacks.callbacks;
     auto stepsAtStart = callbacks.prepareFunction.numSteps + callbacks.resetFunction.numSteps;
-    auto numSteps = std::max (channel.numSteps, callbacks.eventFunction.numSteps);
+    auto longestCall = std::max ({ channel.numSteps, callbacks.eventFunction.numSteps, callbacks.resetFunction.numSteps });
 
     for (const auto& parameter : callbacks.parameters)
+    {
         stepsAtStart += parameter.f.numSteps;
+        longestCall = std::max (longestCall, parameter.f.numSteps);
+    }
 
-    // Each set of data starts by itself. How many channels there will be is not known yet.
-    const auto maxNumSets = static_cast<double> (numVoices) * (seesSamples() ? maxChannels : 1);
+    // Each set of data starts by itself.
+    const auto numStarts = static_cast<double> (numVoices) * (seesSamples() ? juce::jmax (1, numChannels) : 1);
+    const auto takesLonger = [] (double steps, double seconds) { return steps > seconds * snex::jit::FunctionEntry::stepsPerSecond; };
 
-    return stepsAtStart * maxNumSets > maxStepsAtStart || std::max (numSteps, stepsAtStart) > maxSteps
-           || std::max (frame.numSteps, sample.numSteps) > maxStepsForEachSample;
+    return takesLonger (stepsAtStart * numStarts, secondsAtStart) || takesLonger (longestCall, secondsForCall)
+           || takesLonger (std::max (frame.numSteps, sample.numSteps), secondsForSample);
 }
 
 //==============================================================================

@@ -1,4 +1,5 @@
 #include "nodes/compiled/SimpleJit.h"
+#include "base/debug/ScriptComplaint.h"
 #include "nodes/algorithm/OrvaDspNodeBase.h"
 #include "nodes/compiled/CompiledNodes.h"
 
@@ -24,6 +25,9 @@ juce::String simple_jit::compile (const juce::String& formula)
 
     if (! next->isValid())
         return next->getErrorMessage();
+
+    if (orva::ScriptComplaint::isListening())
+        PlayedText::warn (node->getLink().controller, code.getTree(), snex::JitExpression::findWarnings (formula));
 
     const NetworkLock::ScopedLockType sl (node->getLink().networkLock);
     std::swap (expression, next);

@@ -1,5 +1,6 @@
 #include "nodes/network/ConnectionBase.h"
 #include "nodes/network/DspNetwork.h"
+#include "snex/runtime/JitExpression.h"
 
 namespace scriptnode
 {
@@ -138,6 +139,9 @@ const ExpressionCompiler::Function& ConnectionBase::getExpression()
 
             if (compiled == nullptr && formula.isNotEmpty())
                 return juce::String ("This is no formula");
+
+            if (compiled != nullptr && ScriptComplaint::isListening())
+                PlayedText::warn (link->controller, data, snex::JitExpression::findWarnings (formula));
 
             expression = std::move (compiled);
             return juce::String();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <juce_core/juce_core.h>
+
 namespace snex
 {
 
@@ -12,11 +14,13 @@ struct PrepareSpecs
     int blockSize = 0, numChannels = 0;
 };
 
-/** The types that programs can use when somebody registers them: sfloat, sdouble, PrepareSpecs, OrvaEvent and container::chain. */
+/** The types that all programs can use: sfloat, sdouble, PrepareSpecs, OrvaEvent and container::chain. */
 struct SnexObjectDatabase
 {
-    /** Call it before the compiler gets its program. */
     static void registerObjects (jit::Compiler&);
+
+    /** Registers what a program mentions, but not what it has defined by itself: it is older than these types, perhaps. The compiler does this. */
+    static void registerObjectsFor (jit::Compiler&, const juce::String& program);
 };
 
 } // namespace snex

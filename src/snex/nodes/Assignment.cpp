@@ -110,7 +110,11 @@ void Assignment::initialiseMember (BaseScope& scope)
     }
     else if (const auto result = classScope.rootData->initData (symbol, *list); result.failed())
     {
-        throwError (result.getErrorMessage());
+        const auto type = symbol.type.typeId;
+        const auto value = getValue().getConstExprValue();
+        throwError (Types::isNumber (type) && Types::isNumber (value.getType())
+                      ? symbol.id.id + " is " + (type == Types::Integer ? "an " : "a ") + Types::getTypeName (type) + ": write " + value.convertedTo (type).toSource()
+                      : result.getErrorMessage());
     }
 }
 

@@ -28,7 +28,7 @@ juce::ValueTree Function::toValueTree() const
     return tree;
 }
 
-/** How much a node copies, 16 bytes in each step. */
+/** How long a node takes to copy: for objects that fill the cache, about a nanosecond for 16 bytes. */
 static double countCopies (const Statement& statement)
 {
     double numBytes = 0.0;
@@ -43,7 +43,7 @@ static double countCopies (const Statement& statement)
         for (const auto& parameter : call->function.args)
             numBytes += parameter.type.isRef ? 0.0 : (double) parameter.type.getSize();
 
-    return numBytes / 16.0;
+    return numBytes / 16.0 * 10.0;
 }
 
 static double getNumTurns (const Loop& loop)
@@ -60,15 +60,24 @@ static double getNumTurns (const Loop& loop)
     return usualBlockSize;
 }
 
+/** How long an operator or a call takes without its operands. */
+static double countOwnSteps (const Statement& statement)
+{
+    constexpr double simple = 1.0, division = 20.0, nativeFunction = 100.0;
+
+    if (const auto* const call = dynamic_cast<const FunctionCall*> (&statement))
+        return call->function.isCompiled ? call->function.numSteps : call->function.inliner != nullptr ? simple : nativeFunction;
+
+    const auto* const op = dynamic_cast<const BinaryOp*> (&statement);
+    return op != nullptr && (op->op == Token::divide || op->op == Token::modulo) ? division : simple;
+}
+
 static double countSteps (const Statement& statement)
 {
-    double numSteps = 1.0 + countCopies (statement);
+    double numSteps = countOwnSteps (statement) + countCopies (statement);
 
     for (int i = 0; i < statement.getNumChildren(); ++i)
         numSteps += countSteps (*statement.getChild (i));
-
-    if (const auto* const call = dynamic_cast<const FunctionCall*> (&statement))
-        return numSteps + call->function.numSteps;
 
     const auto* const loop = dynamic_cast<const Loop*> (&statement);
     return loop != nullptr ? numSteps * juce::jmax (1.0, getNumTurns (*loop)) : numSteps;

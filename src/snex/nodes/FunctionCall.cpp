@@ -92,6 +92,10 @@ void FunctionCall::findCandidates (BaseScope& scope)
             functionClass = object;
             callType = CallType::ApiFunction;
         }
+        else if (const auto* const type = scope.getClassScope().structType; type != nullptr && type->id == function.id.getParent())
+        {
+            throwError ("A function of " + type->id.id + " can't call another one of it: write " + function.id.id + " outside of the struct and above it");
+        }
         else
         {
             throwError ("Can't find function " + function.id.id);

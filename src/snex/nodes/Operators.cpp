@@ -104,7 +104,9 @@ void Compare::work (BaseCompiler& compiler, BaseScope&)
 
     if (const auto type = getLeft().getType().typeId; type != getRight().getType().typeId)
     {
-        logMessage (compiler, BaseCompiler::Warning, "Implicit cast to int for comparison");
+        if (compiler.cppText == nullptr)
+            logMessage (compiler, BaseCompiler::Warning, "Implicit cast to int for comparison");
+
         castChild (compiler, 1, type);
     }
 }

@@ -152,7 +152,10 @@ TypeDescriptor Expression::setTypeForChild (BaseCompiler& compiler, int index, c
     if (! isPossible)
         throwError ("Can't cast " + type.toString() + " to " + expected.toString());
 
-    logMessage (compiler, BaseCompiler::Warning, "Implicit cast, possible lost of data");
+    // Who hears where C++ differs needn't hear of every cast.
+    if (compiler.cppText == nullptr)
+        logMessage (compiler, BaseCompiler::Warning, "Implicit cast, possible lost of data");
+
     castChild (compiler, index, expected.typeId);
     return expected;
 }

@@ -53,6 +53,22 @@ const SymbolRecord& BlockParser::parseNewSymbol (SymbolKind kind)
     return currentSymbol;
 }
 
+void BlockParser::matchFirstValue (const SymbolRecord& symbol)
+{
+    const auto name = symbol.id.id.toString(), type = Types::getTypeName (symbol.type.typeId);
+
+    if (currentType == Token::semicolon && Types::isNumber (symbol.type.typeId))
+        throwError (name + " needs a value: write " + type + " " + name + " = " + TypedValue (0).convertedTo (symbol.type.typeId).toSource());
+
+    if (currentType == Token::openBracket)
+        throwError ("There are no arrays: write span<" + type + ", 64> " + name);
+
+    if (currentType == Token::comma)
+        throwError ("Each variable needs a line of its own, and a value");
+
+    match (Token::assign);
+}
+
 //==============================================================================
 void BlockParser::parseUsingDeclarations()
 {

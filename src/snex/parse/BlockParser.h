@@ -34,6 +34,9 @@ protected:
     /** Reads the name of something that has the type read last, and makes it known in the current namespace. */
     const SymbolRecord& parseNewSymbol (SymbolKind);
 
+    /** Goes on to the first value of a new variable of a simple type, which has to have one. */
+    void matchFirstValue (const SymbolRecord&);
+
     /** Reads all declarations with "using" that stand here. */
     void parseUsingDeclarations();
 

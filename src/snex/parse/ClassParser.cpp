@@ -4,6 +4,7 @@
 #include "snex/nodes/Immediate.h"
 #include "snex/parse/BlockParser.h"
 #include "snex/parse/SymbolParser.h"
+#include "snex/parse/UnknownNames.h"
 
 namespace snex::jit
 {
@@ -38,6 +39,13 @@ BlockParser::Statement NewClassParser::parseStatement()
 
     if (matchIfType())
         return currentTypeInfo.isComplex() ? parseComplexTypeDefinition() : parseVariableOrFunction();
+
+    if (currentType == Token::boolType)
+        throwError ("There is no bool: write int");
+
+    if (currentType == Token::identifier)
+        if (const auto message = getMessageForCppName (NamespacedIdentifier (parseIdentifier())); message.isNotEmpty())
+            throwError (message);
 
     throwError ("Can't parse statement");
 }
@@ -89,7 +97,7 @@ BlockParser::Statement NewClassParser::parseVariableOrFunction()
         throwError ("Can't use auto on member variables");
 
     Expression target (new Operations::VariableReference (location, symbol, true));
-    match (Token::assign);
+    matchFirstValue (symbol);
     Expression value (new Operations::Immediate (location, parseLiteral()));
     match (Token::semicolon);
 

@@ -104,6 +104,10 @@ BlockParser::Expression BlockParser::parseProduct()
     auto left = parseFactor();
     outerOperator = Token::eof;
 
+    for (const auto op : { Token::bitwiseAnd, Token::bitwiseOr, Token::bitwiseXor, Token::leftShift, Token::rightShift })
+        if (currentType == op)
+            throwError ("There is no " + juce::String (getText (op)) + " for bits: write x % 8 for x & 7, and x * 8 for x << 3");
+
     return currentType == Token::modulo || currentType == Token::times || currentType == Token::divide
              ? parseRightSide (left, start, &BlockParser::parseProduct) : left;
 }
@@ -171,6 +175,14 @@ BlockParser::Expression BlockParser::parseFactor()
 
         case Token::logicalNot:
             return parseNotOperator();
+
+        case Token::floatType:
+        case Token::doubleType:
+        case Token::intType:
+            throwError ("Can't cast like this: write (" + juce::String (getText (currentType)) + ")x");
+
+        case Token::boolType:
+            throwError ("There is no bool: write int");
 
         default:
             throwError ("Parsing error");

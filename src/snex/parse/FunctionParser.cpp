@@ -132,6 +132,10 @@ BlockParser::Statement FunctionParser::parseLoop()
 
     const auto type = currentTypeInfo;
     const auto name = parseIdentifier();
+
+    if (currentType == Token::assign)
+        throwError ("Loops can't count: write for (auto& s : samples), which goes through all elements of a span or a block");
+
     match (Token::colon);
     const auto container = parseTernaryOperator();
     match (Token::closeParen);
@@ -170,7 +174,7 @@ BlockParser::Statement FunctionParser::parseDefinition()
     // The new variable is known only behind its first value.
     const auto symbol = parseNewSymbol (SymbolKind::None);
     Expression target (new Operations::VariableReference (location, symbol, true));
-    match (Token::assign);
+    matchFirstValue (symbol);
     const auto value = parseTernaryOperator();
     compiler.handler.addSymbol (symbol.id, symbol.type, SymbolKind::Variable);
 

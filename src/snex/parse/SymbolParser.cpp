@@ -1,5 +1,6 @@
 #include "snex/parse/SymbolParser.h"
 
+#include "snex/parse/UnknownNames.h"
 #include "snex/types/DynType.h"
 #include "snex/types/SpanType.h"
 #include "snex/types/WrapType.h"
@@ -38,7 +39,7 @@ SymbolRecord SymbolParser::parseNewSymbol (SymbolKind kind)
         handler.addSymbol (symbol.id, type, kind);
 
     if (kind != SymbolKind::TypeAlias && type.isDynamic())
-        throwError ("Can't resolve symbol type");
+        throwError ("Can't use auto here: write the type of " + symbol.id.id + ", such as float");
 
     return symbol;
 }
@@ -48,7 +49,10 @@ SymbolRecord SymbolParser::lookUpSymbol (bool mustHaveType)
     auto name = readName();
 
     if (const auto result = handler.resolve (name, false); result.failed())
-        throwError (result.getErrorMessage());
+    {
+        const auto message = getMessageForCppName (name);
+        throwError (message.isNotEmpty() ? message : result.getErrorMessage());
+    }
 
     parent.advanceToPositionOf (*this);
     SymbolRecord symbol (name, handler.findSymbol (name, { SymbolKind::Variable, SymbolKind::Constant, SymbolKind::Function }));

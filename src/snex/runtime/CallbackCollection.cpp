@@ -1,6 +1,8 @@
 #include "snex/runtime/CallbackCollection.h"
 
 #include <algorithm>
+#include <map>
+#include "snex/text/TokenIterator.h"
 #include "snex/types/SpanType.h"
 
 namespace snex
@@ -95,6 +97,72 @@ juce::StringArray CallbackCollection::getParameterNames (const jit::JitObject& o
 FunctionEntry CallbackCollection::getParameterFunction (const juce::String& name, const jit::JitObject& object)
 {
     return findFunction (object, "set" + name, Types::Void, { Types::Double });
+}
+
+//==============================================================================
+/** Where all names of a program stand. */
+static std::map<juce::String, std::vector<int>> findLinesOfNames (const juce::String& program)
+{
+    std::map<juce::String, std::vector<int>> lines;
+
+    for (jit::ParserHelpers::TokenIterator token { jit::CodeLocation (program) }; token.currentType != jit::Token::eof;)
+    {
+        if (const auto line = token.location.getLineNumber(); token.currentType == jit::Token::identifier)
+            lines[token.parseIdentifier().toString()].push_back (line);
+        else
+            token.skip();
+    }
+
+    return lines;
+}
+
+/** How a function of that name has to look for a node to call it. */
+static juce::String getExpectedSignature (const juce::String& name)
+{
+    for (const auto* signature : { "void prepare (double sampleRate, int blockSize, int numChannels)", "void reset()", "void handleEvent (OrvaEvent& event)",
+                                   "float processSample (float input)", "void processFrame (block frame)", "void processChannel (block samples, int channel)" })
+        if (juce::String (signature).fromFirstOccurrenceOf (" ", false, false).upToFirstOccurrenceOf ("(", false, false).trim() == name)
+            return signature;
+
+    return name.startsWith ("set") && name.length() > 3 ? "void " + name + " (double value)" : juce::String();
+}
+
+std::vector<jit::CompilerWarning> CallbackCollection::findUncalledFunctions (const jit::JitObject& object, const juce::String& program)
+{
+    CallbackCollection node;
+    node.obj = object;
+    node.setupCallbacks();
+
+    std::vector<const void*> called { node.prepareFunction.function, node.resetFunction.function, node.eventFunction.function };
+
+    for (const auto& callback : node.callbacks)
+        called.push_back (callback.function);
+
+    for (size_t i = 0; i < juce::jmin (maxParameters, node.parameters.size()); ++i)
+        called.push_back (node.parameters[i].f.function);
+
+    const auto lines = findLinesOfNames (program);
+    std::vector<jit::CompilerWarning> warnings;
+
+    for (const auto& function : object->getFunctions())
+    {
+        const auto name = function.id.id.toString();
+        const auto found = lines.find (name);
+
+        if (! function.id.namespaces.empty() || std::find (called.begin(), called.end(), function.function) != called.end() || found == lines.end())
+            continue;
+
+        const auto expected = getExpectedSignature (name);
+
+        if (function.matchesReturnAndArgumentTypes (Types::Void, { Types::Double }) && expected.endsWith ("(double value)"))
+            warnings.push_back ({ found->second.front(), name + " is never called: a node has no more than " + juce::String (maxParameters) + " parameters", {}, {} });
+        else if (expected.isNotEmpty())
+            warnings.push_back ({ found->second.front(), "the node never calls this " + name + ": write " + expected, {}, {} });
+        else if (found->second.size() == 1)
+            warnings.push_back ({ found->second.front(), name + " is never called: a node calls prepare, reset, handleEvent, processSample, processFrame, processChannel, and setGain for a knob \"Gain\"", {}, {} });
+    }
+
+    return warnings;
 }
 
 } // namespace snex

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include "snex/runtime/CompilerWarning.h"
 #include "snex/runtime/JitCompiledFunctionClass.h"
 
 namespace snex
@@ -10,7 +11,7 @@ namespace snex
 
         void prepare (double sampleRate, int blockSize, int numChannels)
         void reset()
-        void handleEvent (Event&)                       where Event is any struct of numbers in at most 16 bytes. The program may keep a view of it
+        void handleEvent (OrvaEvent&)                   or any other struct of numbers in at most 16 bytes. The program may keep a view of it
         float processSample (float)
         void processFrame (block)
         void processChannel (block, int channel)
@@ -48,6 +49,12 @@ public:
 
     /** The setter of that parameter, if it has the right signature. */
     static jit::FunctionEntry getParameterFunction (const juce::String& name, const jit::JitObject&);
+
+    /** A node has no more: later ones are never set. */
+    static constexpr size_t maxParameters = 13;
+
+    /** The functions that neither a node nor the program itself calls, with what to write instead. */
+    static std::vector<jit::CompilerWarning> findUncalledFunctions (const jit::JitObject&, const juce::String& program);
 
     /** Keeps the code of all the functions alive. */
     jit::JitObject obj;

@@ -1,5 +1,6 @@
 #include "snex/runtime/Compiler.h"
 
+#include "snex/library/SnexObjectDatabase.h"
 #include "snex/optimise/OptimizationPassFactory.h"
 #include "snex/parse/BlockParser.h"
 #include "snex/runtime/CppText.h"
@@ -34,7 +35,7 @@ void Compiler::setDebugHandler (DebugHandler* debugHandler)
     compiler.globalScope.addDebugHandler (debugHandler);
 }
 
-JitCompiledFunctionClass::Ptr Compiler::compileToFunctionClass (const juce::String& code, std::vector<CppDifference>& differences)
+JitCompiledFunctionClass::Ptr Compiler::compileToFunctionClass (const juce::String& code, std::vector<CompilerWarning>& differences)
 {
     CppText text;
     const juce::ScopedValueSetter<CppText*> listening (compiler.cppText, &text);
@@ -94,6 +95,7 @@ juce::String Compiler::writeAsCpp (const juce::String& code)
 
 void Compiler::compile (const juce::String& code, ClassScope& classScope)
 {
+    SnexObjectDatabase::registerObjectsFor (*this, code);
     const NamespaceHandler::ScopedNamespace root (handler, NamespacedIdentifier());
     auto& data = *classScope.rootData;
 

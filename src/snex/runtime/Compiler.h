@@ -1,12 +1,11 @@
 #pragma once
 
 #include "snex/nodes/Blocks.h"
+#include "snex/runtime/CompilerWarning.h"
 #include "snex/runtime/JitCompiledFunctionClass.h"
 
 namespace snex::jit
 {
-
-struct CppDifference;
 
 /** Makes machine code of a program's text. Use one for each compile. */
 class Compiler
@@ -22,7 +21,7 @@ public:
     JitCompiledFunctionClass::Ptr compileToFunctionClass (const juce::String& code);
 
     /** Finds the places as well where C++ would compute something else. The debug handler gets them as warnings. */
-    JitCompiledFunctionClass::Ptr compileToFunctionClass (const juce::String& code, std::vector<CppDifference>&);
+    JitCompiledFunctionClass::Ptr compileToFunctionClass (const juce::String& code, std::vector<CompilerWarning>&);
 
     /** The program as C++ has to read it to do the same, or nothing after an error. The scope may have the pass "ConstantFolding", which decides
         about the types of constants, and no others.
@@ -40,7 +39,7 @@ public:
     /** The program as its last pass has left it, for tools, or null. */
     Operations::SyntaxTree* getSyntaxTree() const noexcept      { return syntaxTree.get(); }
 
-    /** Register types here before you compile programs that use them. */
+    /** Register types of your own here before you compile programs that use them. */
     NamespaceHandler& getNamespaceHandler() noexcept            { return handler; }
 
 private:

@@ -20,7 +20,7 @@ class CppText::Comparison
 public:
     explicit Comparison (const CppText&);
 
-    std::vector<CppDifference> getDifferences() const;
+    std::vector<CompilerWarning> getDifferences() const;
 
 private:
     /** An operator with its operands, or without one something that both read alike. */
@@ -142,9 +142,9 @@ CppText::Comparison::Comparison (const CppText& o) : owner (o)
         compare (expression);
 }
 
-std::vector<CppDifference> CppText::Comparison::getDifferences() const
+std::vector<CompilerWarning> CppText::Comparison::getDifferences() const
 {
-    std::vector<CppDifference> differences;
+    std::vector<CompilerWarning> differences;
 
     for (size_t i = 0; i < results.size(); ++i)
     {
@@ -585,7 +585,7 @@ juce::String CppText::Comparison::write (const Term& term)
 }
 
 //==============================================================================
-std::vector<CppDifference> CppText::findDifferences() const
+std::vector<CompilerWarning> CppText::findDifferences() const
 {
     auto differences = Comparison (*this).getDifferences();
     differences.insert (differences.end(), remarks.begin(), remarks.end());

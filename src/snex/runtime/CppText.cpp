@@ -1,7 +1,5 @@
 #include "snex/runtime/CppText.h"
 
-#include <charconv>
-
 namespace snex::jit
 {
 
@@ -71,23 +69,10 @@ void CppText::addDivisor (const Operations::Statement& node, int operand, Token 
     addFrame (node, operand, "((", op == Token::modulo ? ") ?: 1)" : ") ?: INT_MIN)");
 }
 
-/** The shortest text of exactly this number, in brackets if it would run together with a minus before it. */
+/** In brackets if it would run together with a minus before it. */
 static juce::String writeNumber (const TypedValue& value)
 {
-    const auto isFloat = value.getType() == Types::Float;
-    std::array<char, 64> buffer {};
-
-    if (isFloat)
-        std::to_chars (buffer.begin(), buffer.end() - 1, value.toFloat());
-    else
-        std::to_chars (buffer.begin(), buffer.end() - 1, value.toDouble());
-
-    juce::String text (buffer.data());
-
-    if (value.getType() != Types::Integer && ! text.containsAnyOf (".e"))
-        text << ".0";
-
-    text << (isFloat ? "f" : "");
+    const auto text = value.toSource();
     return text.startsWithChar ('-') ? "(" + text + ")" : text;
 }
 

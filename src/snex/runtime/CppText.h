@@ -3,23 +3,10 @@
 #include <map>
 #include <unordered_set>
 #include "snex/nodes/Statement.h"
+#include "snex/runtime/CompilerWarning.h"
 
 namespace snex::jit
 {
-
-/** A place in a program where C++ would compute something else. */
-struct CppDifference
-{
-    /** "Line 3: ..." */
-    juce::String toString() const       { return "Line " + juce::String (line) + ": " + message; }
-
-    int line = 0;
-    juce::String message;
-
-    /** The bytes of the program that have to be replaced, and by what: then both compute what C++ does now. Empty when it takes more than that. */
-    juce::Range<int> text;
-    juce::String replacement;
-};
 
 /** Knows where C++ reads a program otherwise.
 
@@ -82,7 +69,7 @@ public:
     juce::String write (const juce::String& program) const;
 
     /** From top to bottom. Where only rounding differs there is none. Call it when the program is compiled. */
-    std::vector<CppDifference> findDifferences() const;
+    std::vector<CompilerWarning> findDifferences() const;
 
 private:
     class Comparison;
@@ -111,7 +98,7 @@ private:
     std::vector<Operand> expressions;
     std::unordered_set<const Operations::Statement*> inBrackets;
     std::vector<std::pair<Operations::Expression::Ptr, Operations::Expression::Ptr>> writes;
-    std::vector<CppDifference> remarks;
+    std::vector<CompilerWarning> remarks;
     std::vector<Frame> frames;
 };
 

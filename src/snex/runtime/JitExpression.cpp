@@ -62,6 +62,20 @@ JitExpression::JitExpression (const juce::String& expression, jit::DebugHandler*
     memory.addDebugHandler (debugHandler);
 }
 
+juce::StringArray JitExpression::findWarnings (const juce::String& expression)
+{
+    jit::GlobalScope scope;
+    std::vector<jit::CompilerWarning> warnings;
+    jit::Compiler (scope).compileToFunctionClass (writeProgram (expression), warnings);
+
+    juce::StringArray texts;
+
+    for (const auto& warning : warnings)
+        texts.add (warning.message);
+
+    return texts;
+}
+
 juce::String JitExpression::writeAsCpp (const juce::String& expression)
 {
     jit::GlobalScope scope;

@@ -20,6 +20,9 @@ public:
     bool isValid() const noexcept                   { return f.function != nullptr; }
     const juce::String& getErrorMessage() const noexcept    { return errorMessage; }
 
+    /** What C++ would compute otherwise, and what to write instead. */
+    static juce::StringArray findWarnings (const juce::String& expression);
+
     /** The formula as C++ has to read it to do the same, or nothing when it is invalid. */
     static juce::String writeAsCpp (const juce::String& expression);
 

@@ -1,7 +1,6 @@
 #include "snex/testing/TestFileCase.h"
 
 #include "codec/CodecTestTools.h"
-#include "snex/library/SnexObjectDatabase.h"
 #include "snex/runtime/Compiler.h"
 
 namespace snex::jit
@@ -212,7 +211,6 @@ juce::Result TestFileCase::run()
 
     Compiler compiler (memory);
     compiler.setDebugHandler (debugHandler);
-    SnexObjectDatabase::registerObjects (compiler);
     const auto compiledProgram = compiler.compileToFunctionClass (code);
     result = compiler.getCompileResult();
 

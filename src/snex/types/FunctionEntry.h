@@ -72,9 +72,12 @@ struct FunctionEntry
     /** The function was compiled from a program. Compiled code then passes its own class data in place of `object`. */
     bool isCompiled = false;
 
-    /** About how many operations a call of a compiled function takes. Loops end, and no function calls itself, but a few loops in each
+    /** How long a call of a compiled function takes, in steps of a simple operation. Loops end, and no function calls itself, but a few loops in each
         other go on for years: who calls a function where nobody can stop it, looks here first. */
     double numSteps = 0.0;
+
+    /** About how many of them a processor takes in a second. */
+    static constexpr double stepsPerSecond = 1.0e10;
 
     TypeDescriptor returnType;
     std::vector<TemplateParameter> templateParameters;

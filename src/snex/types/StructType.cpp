@@ -91,7 +91,7 @@ juce::Result StructType::initialise (void* data, const InitialiserList* list) co
 
         const auto result = member.type.isComplex()
             ? member.type.complexType->initialise (address, list->getChildList (i).get())
-            : writeValue (address, member.type, *list, i, "type mismatch at index " + juce::String (i));
+            : writeValue (address, member.type, *list, i, "type mismatch at index " + juce::String (i) + ": " + member.id + " is " + member.type.toString());
 
         if (result.failed())
             return result;

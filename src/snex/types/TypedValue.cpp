@@ -1,5 +1,7 @@
 #include "snex/types/TypedValue.h"
 
+#include <array>
+#include <charconv>
 #include <cmath>
 #include <cstring>
 
@@ -50,6 +52,19 @@ int TypedValue::toInt() const noexcept
 
     const auto value = toDouble();
     return value > -2147483649.0 && value < 2147483648.0 ? (int) value : std::numeric_limits<int>::min();
+}
+
+juce::String TypedValue::toSource() const
+{
+    std::array<char, 64> buffer {};
+
+    if (type == Types::Float)
+        std::to_chars (buffer.begin(), buffer.end() - 1, toFloat());
+    else
+        std::to_chars (buffer.begin(), buffer.end() - 1, toDouble());
+
+    const juce::String text (buffer.data());
+    return text + (type != Types::Integer && ! text.containsAnyOf (".e") ? ".0" : "") + (type == Types::Float ? "f" : "");
 }
 
 juce::String TypedValue::toString() const

@@ -41,6 +41,9 @@ public:
 
     juce::String toString() const;
 
+    /** The shortest text of exactly this number in a program. */
+    juce::String toSource() const;
+
     /** Writes the bare value where a variable of its type lies. */
     void writeTo (void* address) const noexcept;
 

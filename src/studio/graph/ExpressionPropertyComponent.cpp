@@ -21,11 +21,13 @@ ExpressionDisplay::ExpressionDisplay (const juce::Value& v, bool small) : formul
 
 void ExpressionDisplay::rebuildPath()
 {
-    isValid = true;
-    errorLabel.setText ({}, juce::dontSendNotification);
-    repaint();
-
     const auto text = formula.toString();
+    const auto warnings = text.isNotEmpty() ? snex::JitExpression::findWarnings (text) : juce::StringArray();
+    isValid = true;
+    hasWarning = ! warnings.isEmpty();
+    errorLabel.setText (warnings[0], juce::dontSendNotification);
+    setTooltip (warnings.joinIntoString ("\n"));
+    repaint();
 
     if (text.isEmpty())
     {
@@ -85,7 +87,7 @@ void ExpressionDisplay::resized()
 
 void ExpressionDisplay::paint (juce::Graphics& g)
 {
-    g.fillAll (juce::Colour (isValid ? juce::Colours::green : juce::Colours::red).withMultipliedSaturation (0.3f).withBrightness (0.4f));
+    g.fillAll (juce::Colour (! isValid ? juce::Colours::red : hasWarning ? juce::Colours::orange : juce::Colours::green).withMultipliedSaturation (0.3f).withBrightness (0.4f));
     g.setColour (juce::Colours::white.withAlpha (0.6f));
     g.fillPath (path);
 

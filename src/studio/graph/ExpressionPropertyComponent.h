@@ -5,8 +5,10 @@
 namespace scriptnode
 {
 
-/** What a formula makes of the values from 0 to 1. A click shows it large, with its numbers. */
+/** What a formula makes of the values from 0 to 1. A click shows it large, with its numbers. It is red when the formula is wrong, and yellow when
+    C++ would compute something else. */
 class ExpressionDisplay : public juce::Component,
+                          public juce::SettableTooltipClient,
                           private juce::Value::Listener
 {
 public:
@@ -27,7 +29,7 @@ private:
     juce::Value formula;
     const bool isSmall;
     juce::Label errorLabel;
-    bool isValid = false;
+    bool isValid = false, hasWarning = false;
     std::vector<double> values;
     juce::Range<double> range;
     juce::Path path;

@@ -43,19 +43,20 @@ void SimpleJitComponent::valueChanged (juce::Value&)
         errorMessage = formula.getErrorMessage();
     }
 
+    warning = errorMessage.isEmpty() ? snex::JitExpression::findWarnings (code.toString())[0] : juce::String();
     editor.setText (code.toString(), false);
     repaint();
 }
 
 void SimpleJitComponent::paint (juce::Graphics& g)
 {
-    if (errorMessage.isEmpty())
+    if (errorMessage.isEmpty() && warning.isEmpty())
         return g.fillAll (juce::Colours::green.withSaturation (0.2f).withBrightness (0.4f));
 
-    g.fillAll (juce::Colours::red.withSaturation (0.2f).withBrightness (0.2f));
+    g.fillAll ((errorMessage.isEmpty() ? juce::Colours::orange : juce::Colours::red).withSaturation (0.2f).withBrightness (0.2f));
     g.setColour (juce::Colours::white.withAlpha (0.6f));
     g.setFont (EmbeddedFonts::getBoldFont (14.0f));
-    g.drawText (errorMessage, getLocalBounds().removeFromBottom (26).reduced (2), juce::Justification::left);
+    g.drawText (errorMessage + warning, getLocalBounds().removeFromBottom (26).reduced (2), juce::Justification::left);
 }
 
 void SimpleJitComponent::resized()

@@ -6,7 +6,7 @@
 namespace scriptnode::core
 {
 
-/** Edits the formula of a node. Green: it is in use. Red: what is wrong with it stands below. */
+/** Edits the formula of a node. Green: it is in use. Red: what is wrong with it stands below. Yellow: so does what C++ would compute otherwise. */
 class SimpleJitComponent final : public juce::Component,
                                  private juce::TextEditor::Listener,
                                  private juce::Value::Listener
@@ -25,7 +25,7 @@ private:
     WrapperNode& node;
     const simple_jit& formula;
     juce::Value code;
-    juce::String errorMessage;
+    juce::String errorMessage, warning;
     juce::TextEditor editor;
 };
 

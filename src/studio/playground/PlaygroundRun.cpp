@@ -1,7 +1,6 @@
 #include "studio/playground/PlaygroundRun.h"
 
 #include "base/threads/RunGuarded.h"
-#include "snex/library/SnexObjectDatabase.h"
 #include "snex/runtime/Compiler.h"
 #include "snex/testing/TestFileCase.h"
 
@@ -199,10 +198,8 @@ void PlaygroundRun::compileNode (const juce::String& code, RunOutcome& outcome)
 {
     Compiler compiler (scope);
     compiler.setDebugHandler (&debugHandler);
-    SnexObjectDatabase::registerObjects (compiler);
-    const auto compiled = compiler.compileToFunctionClass (code);
-
     auto& program = *outcome.program;
+    const auto compiled = compiler.compileToFunctionClass (code, program.warnings);
     program.isNode = true;
     program.assembly = compiler.getAssemblyCode();
     outcome.message = compiler.getCompileResult().getErrorMessage();
@@ -211,6 +208,15 @@ void PlaygroundRun::compileNode (const juce::String& code, RunOutcome& outcome)
         callbacks.obj = program.object = JitObject (compiled);
 
     callbacks.setupCallbacks();
+
+    if (program.object)
+    {
+        for (const auto& warning : CallbackCollection::findUncalledFunctions (program.object, code))
+        {
+            program.warnings.push_back (warning);
+            debugHandler.logMessage ("WARNING: " + warning.toString() + "\n");
+        }
+    }
 
     for (const auto& parameter : callbacks.parameters)
         if (parameter.f)

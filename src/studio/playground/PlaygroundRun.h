@@ -24,6 +24,7 @@ struct CompiledProgram
     juce::String code, assembly;
     JitObject object;                               /**< empty after an error */
     std::vector<juce::Identifier> parameters;       /**< of a node */
+    std::vector<CompilerWarning> warnings;
     bool isNode = false;
     bool canPlay = false;                           /**< it compiles, its run has come to an end, and a node has a callback for the signal */
 };

@@ -243,10 +243,15 @@ juce::String SnexPlayground::getMessage (const RunOutcome& outcome) const
 {
     const auto& compiled = outcome.program;
 
-    if (! isOfNode || ! compiled.has_value() || ! compiled->object)
+    if (! compiled.has_value())
         return outcome.message;
 
-    return outcome.message + (! compiled->isNode ? " (a test: the node doesn't get it)" : ! compiled->canPlay ? " (the node plays on as before)" : "");
+    const auto warning = compiled->warnings.empty() || ! compiled->canPlay ? juce::String() : ". Warning: " + compiled->warnings.front().toString();
+
+    if (! isOfNode || ! compiled->object)
+        return outcome.message + warning;
+
+    return outcome.message + (! compiled->isNode ? " (a test: the node doesn't get it)" : ! compiled->canPlay ? " (the node plays on as before)" : "") + warning;
 }
 
 void SnexPlayground::runHasEnded (const RunOutcome& outcome)
@@ -262,6 +267,7 @@ void SnexPlayground::runHasEnded (const RunOutcome& outcome)
         assemblyDocument.replaceAllContent (compiled->assembly);
         assemblyDocument.clearUndoHistory();
         parameterList.setParameters (compiled->parameters);
+        showWarnings (compiled->warnings);
 
         if (compiled->object)
             program = compiled->object;     // else completion still knows the last one
@@ -273,6 +279,21 @@ void SnexPlayground::runHasEnded (const RunOutcome& outcome)
 
     resized();
     codeEditor.repaint();
+}
+
+/** Their lines are marked. The console has all texts, too. */
+void SnexPlayground::showWarnings (const std::vector<CompilerWarning>& warnings)
+{
+    juce::StringArray texts;
+    warningLines.clear();
+
+    for (const auto& warning : warnings)
+    {
+        texts.add (warning.toString());
+        warningLines.insert (warning.line);
+    }
+
+    resultLabel.setTooltip (texts.joinIntoString ("\n"));
 }
 
 void SnexPlayground::resume()
@@ -304,13 +325,21 @@ juce::ValueTree SnexPlayground::buildApiTree()
 
 void SnexPlayground::paintOverEditor (const juce::Identifier&, juce::Graphics& g, orva::JavascriptCodeEditor* editor)
 {
-    const auto line = pausedLineNumber - editor->getFirstLineOnScreen() - 1;
-
-    if (pausedLineNumber > 0 && line >= 0 && line < editor->getNumLinesOnScreen())
+    const auto mark = [&] (int lineNumber, juce::Colour colour)
     {
-        g.setColour (juce::Colour (0x19ff0000));
+        const auto line = lineNumber - editor->getFirstLineOnScreen() - 1;
+
+        if (lineNumber <= 0 || line < 0 || line >= editor->getNumLinesOnScreen())
+            return;
+
+        g.setColour (colour);
         g.fillRect (0, line * editor->getLineHeight(), editor->getWidth(), editor->getLineHeight());
-    }
+    };
+
+    for (const auto line : warningLines)
+        mark (line, juce::Colour (0x19ffcc00));
+
+    mark (pausedLineNumber, juce::Colour (0x19ff0000));
 }
 
 bool SnexPlayground::keyPressed (const juce::KeyPress& key)

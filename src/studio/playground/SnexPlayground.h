@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include "base/prompts/UserPrompt.h"
 #include "studio/code/JavascriptCodeEditor.h"
 #include "studio/code/ScriptWatchTable.h"
@@ -91,6 +92,7 @@ private:
     void selectorChanged();
     void runHasEnded (const RunOutcome&);
     void showBusy();
+    void showWarnings (const std::vector<CompilerWarning>&);
     void breakpointsChanged (BreakpointHandler&, bool isRunning) override;
 
     ButtonLaf buttonLookAndFeel;
@@ -107,6 +109,7 @@ private:
     BreakpointDataProvider breakpointProvider { scope.breakpointHandler };
     JitObject program;              // that was compiled last, for completion
     int pausedLineNumber = -1;
+    std::set<int> warningLines;     // of the text that was compiled last
     bool saveTestOnCompile = false, wasAskedToCompile = false;
 
     Column column { *this };

@@ -269,6 +269,12 @@ TEST_CASE ("Programs: one whose loops never seem to end doesn't take the host wi
     node.setNodeProperty ("Code", "span<float, 10000> s; span<int, 2> n; dyn<int> d = n; float processSample (float x) { for (auto& a : d) { for (auto& b : d) { x += 1.0f; } } return x; }");
     CHECK (getError (graph) == "");
     CHECK (render (graph) == 4.0f);
+
+    // 64 partials in a table for each voice start in less than a second.
+    TestGraph voices (createProgram ("core.jit", "span<float, 2048> wave; span<int, 64> partials; void prepare (double rate, int size, int channels) { double n = 0.0; for (auto& p : partials)"
+                                                 " { n += 1.0; double phase = 0.0; for (auto& s : wave) { s += (float)(Math.sin (phase * n) / n); phase += 0.00306796; } } }"
+                                                 " float processSample (float x) { return wave[512]; }"), true);
+    CHECK (getError (voices) == "");
 }
 
 TEST_CASE ("Programs: one may keep a view of its last event")
@@ -331,7 +337,7 @@ TEST_CASE ("Programs whose start takes long for all voices together are refused"
     TestGraph graph ({ "core.jit" }, true);
     graph.getNode ("jit").setNodeProperty ("Code", code.replace ("1000", "40"));
     CHECK (getError (graph) == "");
-    graph.getNode ("jit").setNodeProperty ("Code", code.replace ("1000", "100"));
+    graph.getNode ("jit").setNodeProperty ("Code", code.replace ("1000", "300"));
     CHECK (getError (graph) == "The loops take too long");
 }
 

@@ -123,6 +123,11 @@ TEST_CASE ("playground: tests and the code of nodes")
     CHECK (open.compile (gain).startsWith ("Compiled OK. Speed: "));
     CHECK (open.value.toString() == gain);
 
+    // The node gets it, but it may not be what was meant.
+    CHECK (open.compile ("void setGain (float g) {}\nfloat processSample (float input) { return input * 2; }").endsWith ("x realtime. Warning: Line 2: input * 2 isn't computed as in C++: write input * 2.0f"));
+    CHECK (open.value.toString().contains ("setGain"));
+    CHECK (open.compile (gain).endsWith ("x realtime"));
+
     // Nothing would call that
     CHECK (open.compile ("float process (float input) { return input * 3.0f; }") == "processFrame was not found.");
     CHECK (open.value.toString() == gain);

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "snex/types/NamespacedIdentifier.h"
+
+namespace snex::jit
+{
+
+/** What somebody who knows C++ has to write in place of a name that the language doesn't have, such as "while" or "std::sin": a whole message, or nothing
+    for other names. */
+juce::String getMessageForCppName (const NamespacedIdentifier&);
+
+} // namespace snex::jit
