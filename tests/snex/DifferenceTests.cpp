@@ -62,6 +62,7 @@ TEST_CASE ("Signal language: where C++ would compute something else, the compile
         // One bit of a number counts.
         { "return i && x > y;",                         "return i != 0 && x > y;" },
         { "return !i;",                                 "return i == 0;" },
+        { "return i + 1 && x > y;",                     "return i + 1 != 0 && x > y;" },
 
         // Only rounding differs, or nothing at all.
         { "return x + y + x - d;",                      "" },
@@ -111,6 +112,17 @@ TEST_CASE ("Signal language: words that are skipped, and elements that C++ would
 
         CHECK (told == expected);
     }
+}
+
+TEST_CASE ("Signal language: programs that are written with brackets have no warnings")
+{
+    juce::String error, told;
+
+    for (const auto& difference : findDifferences (orva::test::testFile ("../benchmarks/snex/both/Programs.h").loadFileAsString(), error))
+        told << difference.toString() << "\n";
+
+    CHECK (told == "");
+    CHECK (error == "");
 }
 
 TEST_CASE ("Signal language: who follows all warnings gets what C++ makes of the plain text")

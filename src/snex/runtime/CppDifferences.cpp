@@ -3,7 +3,7 @@
 #include "snex/nodes/FunctionCall.h"
 #include "snex/nodes/Immediate.h"
 #include "snex/nodes/Operators.h"
-#include "snex/runtime/CppText.h"
+#include "snex/runtime/CppExpression.h"
 
 #include <numeric>
 #include <set>
@@ -23,19 +23,6 @@ public:
     std::vector<CompilerWarning> getDifferences() const;
 
 private:
-    /** An operator with its operands, or without one something that both read alike. */
-    struct Term
-    {
-        Token op = Token::eof;
-        Types::TypeId type = Types::Dynamic;
-        bool isTruth = false;           // 0 or 1
-        bool isConstant = false;
-        bool isOpen = false;            // the text has an operator outside of brackets
-        juce::String text;              // as it has to be written. Of an operand alone
-        const char* place = nullptr;
-        std::vector<Term> parts;
-    };
-
     /** What was found out about an expression. */
     struct Result
     {
@@ -52,7 +39,7 @@ private:
     {
         Token op = Token::eof;
         std::vector<Token> prefixes;
-        Term operand;
+        CppExpression operand;
     };
 
     const Operator* findOperator (const Operand&) const;
@@ -60,21 +47,15 @@ private:
     void compare (const Operand&);
     juce::String compareAssignment (const Operator&, bool& isDifferent);
 
-    Term readOperand (const Operand&);
-    Term readOwn (const Operand&, bool isInside = true);
-    Term readCpp (const Operand&);
+    CppExpression readOperand (const Operand&);
+    CppExpression readOwn (const Operand&, bool isInside = true);
+    CppExpression readCpp (const Operand&);
     void flatten (const Operand&, bool isInside, std::vector<Element>&);
-    static Term group (std::vector<Element>&, size_t& position, int minPrecedence);
-    static Term makeTerm (Token, std::vector<Term>);
-    static Term makeZero (Types::TypeId);
+    static CppExpression group (std::vector<Element>&, size_t& position, int minPrecedence);
 
     std::vector<const Result*> getInner (Range) const;
     Types::TypeId findArgumentType (const FunctionCall&, Range) const;
     juce::String splice (Range, const FunctionCall*);
-    static juce::String convert (const Term&, const juce::String& text, Types::TypeId);
-    static juce::String write (const Term&);
-    static juce::String writeTruth (const Term&);
-    static juce::String writeOperand (const Term& parent, int index);
 
     const CppText& owner;
     std::vector<Result> results;
@@ -84,9 +65,6 @@ private:
 };
 
 //==============================================================================
-static bool isComparison (Token t)      { return CppText::getPrecedence (t) == 3 || t == Token::lessThan || t == Token::lessThanOrEqual || t == Token::greaterThan || t == Token::greaterThanOrEqual; }
-static bool isLogical (Token t)         { return t == Token::logicalAnd || t == Token::logicalOr; }
-
 static juce::String getVariableName (const Expression& e)
 {
     if (const auto* const dot = dynamic_cast<const DotOperator*> (&e))
@@ -121,7 +99,7 @@ CppText::Comparison::Comparison (const CppText& o) : owner (o)
         const auto found = owner.operators.find (value.get());
         const auto op = found != owner.operators.end() ? found->second.op : Token::eof;
         const auto* const number = dynamic_cast<const Immediate*> (value.get());
-        const auto isTruth = number != nullptr ? number->value.getType() == Types::Integer && juce::isPositiveAndBelow (number->value.toInt(), 2) : isComparison (op);
+        const auto isTruth = number != nullptr ? number->value.getType() == Types::Integer && juce::isPositiveAndBelow (number->value.toInt(), 2) : CppExpression::isComparison (op);
         const auto name = getVariableName (*target);
         const auto* const definition = dynamic_cast<const VariableReference*> (target.get());
 
@@ -180,67 +158,6 @@ const CppText::Comparison::Result* CppText::Comparison::findResult (const Expres
     return found != inner.end() ? &results[*found] : nullptr;
 }
 
-/** The sum of what is added, the product of what is multiplied: in whatever order, only rounding differs. */
-template <typename Term>
-static juce::String getMeaning (const Term& term);
-
-template <typename Term>
-static void collect (const Term& term, Token plus, Token minus, bool isInverted, juce::StringArray& texts)
-{
-    const auto isDivisionOfWholeNumbers = term.op == Token::divide && term.type == Types::Integer;
-
-    if (term.parts.size() == 2 && (term.op == plus || term.op == minus) && ! isDivisionOfWholeNumbers)
-    {
-        collect (term.parts[0], plus, minus, isInverted, texts);
-        collect (term.parts[1], plus, minus, isInverted != (term.op == minus), texts);
-        return;
-    }
-
-    juce::String text;
-
-    if (plus == Token::plus)
-    {
-        juce::StringArray factors;
-        collect (term, Token::times, Token::divide, false, factors);
-        factors.sort (false);
-        text = factors.joinIntoString ("*");
-    }
-    else if (term.parts.empty())
-    {
-        text = juce::String::toHexString ((juce::pointer_sized_int) term.place);
-    }
-    else if (isLogical (term.op))
-    {
-        // Both take "a && (b && c)" for the same
-        const auto join = [&] (const auto& self, const Term& t) -> juce::String
-        {
-            return t.op == term.op ? self (self, t.parts[0]) + getText (t.op) + self (self, t.parts[1]) : getMeaning (t);
-        };
-
-        text = "(" + join (join, term) + ")";
-    }
-    else
-    {
-        text << getText (term.op) << "(";
-
-        for (const auto& part : term.parts)
-            text << getMeaning (part) << ",";
-
-        text << ")";
-    }
-
-    texts.add ((isInverted ? "-" : "+") + text);
-}
-
-template <typename Term>
-static juce::String getMeaning (const Term& term)
-{
-    juce::StringArray summands;
-    collect (term, Token::plus, Token::minus, false, summands);
-    summands.sort (false);
-    return summands.joinIntoString (" ");
-}
-
 void CppText::Comparison::compare (const Operand& expression)
 {
     inner.clear();
@@ -267,13 +184,13 @@ void CppText::Comparison::compare (const Operand& expression)
         result.type = cpp.type;
         result.isTruth = cpp.isTruth;
         result.isConstant = cpp.isConstant;
-        const auto better = expression.isCondition && cpp.type != Types::Integer ? writeTruth (cpp) : write (cpp);
+        const auto better = expression.isCondition && cpp.type != Types::Integer ? cpp.asTruth().write() : cpp.write();
 
         // Another type inside may need something outside, too
         const auto hasOtherPart = std::any_of (inner.begin(), inner.end(), [&] (auto i) { return results[i].type != results[i].node->getType().typeId; });
         const auto needsMore = hasOtherPart && better.removeCharacters (" ()\t\r\n") != plain.removeCharacters (" ()\t\r\n");
 
-        if (getMeaning (readOwn (expression, false)) != getMeaning (cpp) || needsMore || hasNewType)
+        if (readOwn (expression, false).getMeaning() != cpp.getMeaning() || needsMore || hasNewType)
         {
             result.isDifferent = true;
             result.replacement = better;
@@ -298,15 +215,15 @@ juce::String CppText::Comparison::compareAssignment (const Operator& op, bool& i
         return {};
 
     isDifferent = true;
-    return target.text + " = " + write (makeTerm (op.op, { target, value }));
+    return target.text + " = " + CppExpression::apply (op.op, { target, value }).write();
 }
 
 //==============================================================================
-CppText::Comparison::Term CppText::Comparison::readOperand (const Operand& operand)
+CppExpression CppText::Comparison::readOperand (const Operand& operand)
 {
     const auto& node = *operand.node;
     const auto* const result = findResult (&node);
-    Term term;
+    CppExpression term;
     term.type = result != nullptr ? result->type : node.getType().typeId;
     const auto* const call = dynamic_cast<const FunctionCall*> (&node);
     term.text = splice (operand.text, call);
@@ -325,31 +242,32 @@ CppText::Comparison::Term CppText::Comparison::readOperand (const Operand& opera
 }
 
 /** As the compiler has read it. */
-CppText::Comparison::Term CppText::Comparison::readOwn (const Operand& operand, bool isInside)
+CppExpression CppText::Comparison::readOwn (const Operand& operand, bool isInside)
 {
     const auto* const op = findOperator (operand);
 
     if (op == nullptr || (isInside && (owner.inBrackets.contains (operand.node.get()) || findResult (operand.node.get()) != nullptr)))
         return readOperand (operand);
 
-    Term term;
+    CppExpression term;
     term.op = op->op;
     term.type = operand.node->getType().typeId;
+    term.isTruth = CppExpression::isComparison (op->op) || CppExpression::isLogical (op->op) || op->op == Token::logicalNot;
 
     for (int i = 0; i < (int) op->operands.size(); ++i)
     {
         const auto& part = op->operands[(size_t) i];
         auto read = readOwn (part);
 
-        if (const auto cast = op->casts.find (i); cast != op->casts.end() && ! isOnlyRounded (*part.node, cast->second, isComparison (op->op)))
-            read = makeTerm (getKeyword (cast->second), { read });
-        else if ((isLogical (op->op) || op->op == Token::logicalNot) && read.op == Token::eof && ! read.isTruth)
-            read = makeTerm (Token::bitwiseAnd, { read });      // only one bit of it counts
+        if (const auto cast = op->casts.find (i); cast != op->casts.end() && ! isOnlyRounded (*part.node, cast->second, CppExpression::isComparison (op->op)))
+            read = CppExpression::apply (getKeyword (cast->second), { read });
+        else if ((CppExpression::isLogical (op->op) || op->op == Token::logicalNot) && ! read.isTruth)
+            read = CppExpression::apply (Token::bitwiseAnd, { read });      // only one bit of it counts
 
-        term.parts.push_back (std::move (read));
+        term.operands.push_back (std::move (read));
     }
 
-    return op->hasOtherValue ? makeTerm (Token::eof, { term }) : term;
+    return op->hasOtherValue ? CppExpression::apply (Token::eof, { term }) : term;
 }
 
 void CppText::Comparison::flatten (const Operand& operand, bool isInside, std::vector<Element>& elements)
@@ -374,10 +292,10 @@ void CppText::Comparison::flatten (const Operand& operand, bool isInside, std::v
     }
 }
 
-CppText::Comparison::Term CppText::Comparison::readCpp (const Operand& operand)
+CppExpression CppText::Comparison::readCpp (const Operand& operand)
 {
     if (const auto* const op = findOperator (operand); op != nullptr && op->op == Token::question)
-        return makeTerm (op->op, { readCpp (op->operands[0]), readOperand (op->operands[1]), readOperand (op->operands[2]) });
+        return CppExpression::apply (op->op, { readCpp (op->operands[0]), readOperand (op->operands[1]), readOperand (op->operands[2]) });
 
     std::vector<Element> elements (1);
     flatten (operand, false, elements);
@@ -385,53 +303,22 @@ CppText::Comparison::Term CppText::Comparison::readCpp (const Operand& operand)
     return group (elements, position, 0);
 }
 
-CppText::Comparison::Term CppText::Comparison::group (std::vector<Element>& elements, size_t& position, int minPrecedence)
+CppExpression CppText::Comparison::group (std::vector<Element>& elements, size_t& position, int minPrecedence)
 {
     auto& element = elements[position++];
     auto left = std::move (element.operand);
 
     for (auto prefix = element.prefixes.rbegin(); prefix != element.prefixes.rend(); ++prefix)
-        left = *prefix == Token::logicalNot && ! left.isTruth ? makeTerm (Token::equals, { left, makeZero (left.type) }) : makeTerm (*prefix, { left });
+        left = *prefix == Token::logicalNot ? left.negated() : CppExpression::apply (*prefix, { left });
 
     while (position < elements.size() && getPrecedence (elements[position].op) > minPrecedence)
     {
         const auto op = elements[position].op;
         auto right = group (elements, position, getPrecedence (op));
-        left = makeTerm (op, { std::move (left), std::move (right) });
+        left = CppExpression::apply (op, { std::move (left), std::move (right) });
     }
 
     return left;
-}
-
-/** With the type that C++ gives it. */
-CppText::Comparison::Term CppText::Comparison::makeTerm (Token op, std::vector<Term> parts)
-{
-    Term term;
-    term.op = op;
-    term.isTruth = isComparison (op) || isLogical (op) || op == Token::logicalNot;
-    term.isConstant = std::all_of (parts.begin(), parts.end(), [] (const auto& part) { return part.isConstant; });
-    term.isOpen = true;
-
-    if (term.isTruth || op == Token::modulo || op == Token::intType)
-        term.type = Types::Integer;
-    else if (op == Token::floatType || op == Token::doubleType)
-        term.type = op == Token::floatType ? Types::Float : Types::Double;
-    else if (parts.size() == 1)
-        term.type = parts[0].type;
-    else
-        term.type = Types::isNumber (parts[parts.size() - 2].type) ? getCommonType (parts[parts.size() - 2].type, parts.back().type) : parts[parts.size() - 2].type;
-
-    term.parts = std::move (parts);
-    return term;
-}
-
-CppText::Comparison::Term CppText::Comparison::makeZero (Types::TypeId type)
-{
-    Term zero;
-    zero.type = type;
-    zero.isTruth = zero.isConstant = true;
-    zero.text = type == Types::Float ? "0.0f" : type == Types::Double ? "0.0" : "0";
-    return zero;
 }
 
 //==============================================================================
@@ -477,10 +364,11 @@ juce::String CppText::Comparison::splice (Range range, const FunctionCall* call)
 
         if (isArgument && part->type != type && Types::isNumber (type))
         {
-            Term argument;
+            CppExpression argument;
             argument.type = part->type;
+            argument.text = part->replacement;
             argument.isOpen = owner.operators.contains (part->node);
-            text << convert (argument, part->replacement, type);
+            text << argument.writeAs (type);
             hasNewType = true;
         }
         else
@@ -490,98 +378,6 @@ juce::String CppText::Comparison::splice (Range range, const FunctionCall* call)
     }
 
     return text + juce::String (juce::CharPointer_UTF8 (written), juce::CharPointer_UTF8 (range.end));
-}
-
-juce::String CppText::Comparison::convert (const Term& term, const juce::String& text, Types::TypeId type)
-{
-    if (! Types::isNumber (term.type) || term.type == type)
-        return text;
-
-    // A number becomes another number: 2 becomes 2.0f
-    if (term.parts.empty() && text.trimCharactersAtStart ("-").containsOnly ("0123456789.f") && type != Types::Integer && (term.type == Types::Float || ! text.startsWithChar ('0') || text.length() == 1))
-        return term.type == Types::Integer ? text + (type == Types::Float ? ".0f" : ".0") : text.trimCharactersAtEnd ("f");
-
-    const auto isPrefix = term.parts.size() == 1;
-    return "(" + Types::getTypeName (type) + ")" + (term.isOpen && ! isPrefix ? "(" + text + ")" : text);
-}
-
-/** How strongly the language binds it: equal ones group from the right. */
-static int getOwnPrecedence (Token t)
-{
-    return isLogical (t) ? 1 : isComparison (t) ? 2 : t == Token::plus ? 3 : t == Token::minus ? 4 : 5;
-}
-
-/** It would take what follows as well. */
-template <typename Term>
-static bool endsWithNot (const Term& term)      { return term.op == Token::logicalNot || (! term.parts.empty() && endsWithNot (term.parts.back())); }
-
-juce::String CppText::Comparison::writeOperand (const Term& parent, int index)
-{
-    const auto& term = parent.parts[(size_t) index];
-    const auto text = write (term);
-    const auto isLeft = index == 0;
-
-    if (term.parts.empty())
-        return term.isOpen ? "(" + text + ")" : text;
-
-    if (isLeft && endsWithNot (term))
-        return "(" + text + ")";
-
-    if (term.parts.size() != 2)
-        return text;
-
-    const auto own = getOwnPrecedence (term.op) - getOwnPrecedence (parent.op), cpp = getPrecedence (term.op) - getPrecedence (parent.op);
-    const auto isOnlyRounded = isLeft && term.op == parent.op && term.type == parent.type && (term.op == Token::plus || term.op == Token::times || isLogical (term.op));
-    return ! isOnlyRounded && (isLeft ? own <= 0 || cpp < 0 : own < 0 || cpp <= 0) ? "(" + text + ")" : text;
-}
-
-juce::String CppText::Comparison::writeTruth (const Term& term)
-{
-    if (term.isTruth)
-        return write (term);
-
-    return write (makeTerm (Token::notEquals, { term, makeZero (term.type) }));
-}
-
-/** What C++ reads, for the language. */
-juce::String CppText::Comparison::write (const Term& term)
-{
-    const auto& parts = term.parts;
-
-    if (parts.empty())
-        return term.text;
-
-    if (term.op == Token::question)
-        return (parts[0].type == Types::Integer ? write (parts[0]) : writeTruth (parts[0])) + " ? " + write (parts[1]) + " : " + convert (parts[2], write (parts[2]), term.type);
-
-    if (parts.size() == 1)
-    {
-        const auto& operand = parts[0];
-        const auto text = write (operand);
-        const auto inBrackets = operand.parts.size() > 1 || (operand.isOpen && operand.parts.empty()) || text.startsWithChar ('-') ? "(" + text + ")" : text;
-
-        return term.op == Token::minus || term.op == Token::logicalNot ? getText (term.op) + inBrackets : "(" + juce::String (getText (term.op)) + ")" + inBrackets;
-    }
-
-    auto left = writeOperand (term, 0), right = writeOperand (term, 1);
-    const auto type = term.op == Token::modulo ? Types::Integer : getCommonType (parts[0].type, parts[1].type);
-
-    if (isLogical (term.op))
-    {
-        left = parts[0].isTruth ? left : writeTruth (parts[0]);
-        right = parts[1].isTruth ? right : writeTruth (parts[1]);
-    }
-    else if (Types::isNumber (parts[0].type) && Types::isNumber (parts[1].type))
-    {
-        // The left side decides the type of a comparison, and that of constants; else the right one does.
-        if (isComparison (term.op) || term.op == Token::modulo || (parts[0].isConstant && parts[1].isConstant))
-            left = convert (parts[0], left, type);
-
-        if (! isComparison (term.op))
-            right = convert (parts[1], right, type);
-    }
-
-    return left + " " + getText (term.op) + " " + right;
 }
 
 //==============================================================================

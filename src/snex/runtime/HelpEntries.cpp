@@ -1,4 +1,4 @@
-#include "base/debug/ManualDebugObject.h"
+#include "base/debug/ObjectDebugInformation.h"
 #include "base/debug/SettableDebugInfo.h"
 #include "snex/runtime/ClassScope.h"
 #include "snex/runtime/GlobalScope.h"
@@ -22,38 +22,6 @@ std::unique_ptr<orva::SettableDebugInfo> createHelp (int type, const char* categ
     return row;
 }
 
-/** The functions that give a program its tables and audio files. */
-struct BufferHelp final : orva::ManualDebugObject
-{
-    struct Function { const char* name; const char* code; const char* description; };
-
-    static constexpr Function functions[]
-    {
-        { "create", "Buffer.create(int size)", "Creates a empty buffer with the given size" },
-        { "getAudioFile", "Buffer.getAudioFile(int fileIndex)", "returns a wrapped block for the given audio file" },
-        { "getTableData", "Buffer.getTableData(int tableIndex)", "returns a wrapped block for the given look up table" }
-    };
-
-    juce::Identifier getObjectName() const override         { return "Buffer"; }
-    juce::String getCategory() const override               { return "API call"; }
-    int getTypeNumber() const override                      { return objectRow; }
-
-    void getAllConstantNames (juce::Array<juce::Identifier>& names) const override
-    {
-        for (const auto& function : functions)
-            names.add (function.name);
-    }
-
-    std::unique_ptr<orva::DebugInformationBase> getDebugInformationForProperty (const juce::Identifier& id) override
-    {
-        for (const auto& function : functions)
-            if (id == juce::Identifier (function.name))
-                return createHelp (Types::Block, "API call", function.code, function.code, function.description);
-
-        return nullptr;
-    }
-};
-
 } // namespace
 
 void ClassScope::createHelpEntries (std::vector<std::unique_ptr<orva::DebugInformationBase>>& entries)
@@ -64,16 +32,21 @@ void ClassScope::createHelpEntries (std::vector<std::unique_ptr<orva::DebugInfor
     static constexpr BasicType types[]
     {
         { "int", Types::Integer, "A 32bit integer type" },
-        { "bool", Types::Integer, "A boolean type (true | false)" },
         { "float", Types::Float, "A 32bit floating point type" },
         { "sfloat", Types::Float, "A smoothed floating point value " },
         { "double", Types::Double, "A 64bit floating point type" },
         { "sdouble", Types::Double, "A smoothed 64bit floating point value" },
-        { "block", Types::Block, "A wrapper around a array of float numbers" }
+        { "block", Types::Block, "A wrapper around a array of float numbers" },
+        { "OrvaEvent", Types::Pointer, "What handleEvent gets: getNoteNumber(), getVelocity(), getChannel(), and dword1 % 256 for its type" }
     };
 
     static constexpr Template templates[]
     {
+        { "prepare", "void prepare(double sampleRate, int blockSize, int numChannels)\n{\n\t\n}\n", "Called before anything sounds, and when one of the three changes" },
+        { "reset", "void reset()\n{\n\t\n}\n", "Called before each note of a voice, and when the sound begins anew" },
+        { "handleEvent", "void handleEvent(OrvaEvent& event)\n{\n\tconst int type = event.dword1 % 256;\n\t\n\tif (type == 1)\n\t{\n\t\t\n\t}\n}\n",
+          "Called with each event. Its type is 1 for a key that goes down, 2 for one that comes up, 3 for a controller and 4 for the pitch wheel. "
+          "getNoteNumber() is the key or the controller, getVelocity() the velocity or the value. They are the bytes of dword1: type, channel, number, value" },
         { "processChannel", "void processChannel(block channel, int channelIndex)\n{\n\t\n}\n", "Block based channel processing" },
         { "processSample", "float processSample(float input)\n{\n\treturn input;\n}\n", "Mono (or stateless) sample processing" },
         { "setParameter", "void setParameterX(double value)\n{\n\t\n}\n", "Parameter callback template" },
@@ -102,8 +75,6 @@ void ClassScope::createHelpEntries (std::vector<std::unique_ptr<orva::DebugInfor
 
     if (parent != nullptr && parent->scopeType == ScopeType::Global)
         entries.push_back (std::make_unique<orva::ObjectDebugInformation> (getGlobalScope().findObjectClass (NamespacedIdentifier ("Console")), objectRow));
-
-    entries.push_back (std::make_unique<orva::ManualDebugObject::Holder> (std::make_unique<BufferHelp>()));
 }
 
 } // namespace snex::jit

@@ -1,4 +1,5 @@
 #include <doctest/doctest.h>
+#include "snex/runtime/Compiler.h"
 #include "studio/code/AutoCompletePopup.h"
 #include "studio/playground/SnexPlayground.h"
 #include "tests/support/Messages.h"
@@ -250,7 +251,24 @@ TEST_CASE ("playground: completion knows the language")
     CHECK (complete ("sdou") == "sdouble");
     CHECK (complete ("Math.sqr") == "Math.sqr(double input) Math.sqrt(double input) Math.sqr(float input) Math.sqrt(float input) Math.SQRT2");
     CHECK (complete ("Console.st") == "Console.stop(int condition)");
-    CHECK (complete ("Buffer.get") == "Buffer.getAudioFile(int fileIndex) Buffer.getTableData(int tableIndex)");
+
+    // What is offered compiles.
+    for (int i = 0; i < open.playground->getApiProvider()->getNumDebugObjects(); ++i)
+    {
+        const auto* row = open.playground->getApiProvider()->getDebugInformation (i);
+        const auto name = row->getTextForName(), code = row->getCodeToInsert();
+
+        if (code.isEmpty() || name == "for-loop" || name == "block" || name == "Console")
+            continue;
+
+        GlobalScope scope;
+        Compiler compiler (scope);
+        compiler.compileToFunctionClass (code.contains ("(") ? code : "void f (" + code + "& x) {}");
+        CHECK_MESSAGE (compiler.getCompileResult().getErrorMessage() == "", name);
+    }
+
+    CHECK (complete ("Buffer") == "");
+    CHECK (complete ("bool") == "");
 }
 
 TEST_CASE ("playground: how logs and listings are coloured")
