@@ -120,6 +120,7 @@ void DspNetwork::idChanged (NodeBase& node, const juce::String& oldId)
         changeNodeId (tree, oldId, node.nodeId);
 
     followConnectionsOf (node);     // those that it switches say by whom
+    changes.hasNewNames = true;     // a send may have got this one before
 }
 
 /** Calls function (tree) for the tree and all below it. */
@@ -235,7 +236,7 @@ NodeBase::Ptr DspNetwork::createNodeFromTree (bool polyphonicIfAvailable, juce::
     ids.add (node->getNodeId(), *node);
 
     followConnectionsOf (*node);
-    changes.playing = changes.hasNewNodes = true;
+    changes.playing = changes.hasNewNames = true;
     return node;
 }
 

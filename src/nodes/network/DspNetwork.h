@@ -157,7 +157,7 @@ private:
     struct Changes
     {
         bool playing = false;                           // who plays, in which order, or with which specs
-        bool hasNewNodes = false;
+        bool hasNewNames = false;                       // of nodes that others may look for
         bool isFull = false;                            // there is no room for another node, and none can be made
         std::vector<NodeBase::Ptr> connections;         // whose connections have changed
         std::vector<juce::ValueTree> removedNodes;

@@ -13,7 +13,7 @@ void GraphUpdate::run()
     auto& changes = network.changes;
     changes.isFull = false;
 
-    if (std::exchange (changes.hasNewNodes, false))
+    if (std::exchange (changes.hasNewNames, false))
         for (auto& node : std::vector (network.nodes))
             node->findOtherNodes();
 
