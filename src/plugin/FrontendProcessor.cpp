@@ -43,11 +43,17 @@ static ControllerParts makeControllerParts()
     return parts;
 }
 
+/** Qtractor, and its program that looks for plug-ins, join all outputs that are on into one, which JUCE's wrapper leaves empty. */
+static bool hostJoinsOutputs()
+{
+    return juce::File (juce::PluginHostType::getHostPath()).getFileName().startsWithIgnoreCase ("qtractor");
+}
+
 /** Only hosts of one kind insist on an input. */
 juce::AudioProcessor::BusesProperties FrontendProcessor::makeBuses()
 {
     const auto stereo = juce::AudioChannelSet::stereo();
-    const auto outputs = BusesProperties().withOutput ("Channel 1+2", stereo).withOutput ("Channel 3+4", stereo);
+    const auto outputs = BusesProperties().withOutput ("Channel 1+2", stereo).withOutput ("Channel 3+4", stereo, ! hostJoinsOutputs());
     const auto needsInput = juce::PluginHostType::getPluginLoadedAs() == juce::AudioProcessor::wrapperType_AAX;
 
     return needsInput ? outputs.withInput ("Input", stereo) : outputs;
