@@ -30,6 +30,7 @@ FrontendProcessorEditor::FrontendProcessorEditor (FrontendProcessor& p)
 
 FrontendProcessorEditor::~FrontendProcessorEditor()
 {
+    releaseMouse (*this);
     frontend.removeOverlayListener (this);
     frontend.removeScaleFactorListener (this);
     clearModalComponent();

@@ -1,4 +1,5 @@
 #include "ui/dialogs/DialogWindowWithBackgroundThread.h"
+#include "base/system/HostKeyboard.h"
 #include "base/text/EmbeddedFonts.h"
 #include "base/threads/RunGuarded.h"
 #include "ui/dialogs/ModalBaseWindow.h"
@@ -35,6 +36,7 @@ DialogWindowWithBackgroundThread::DialogWindowWithBackgroundThread (MainControll
 {
     setLookAndFeel (lookAndFeel.get());
     setOpaque (true);
+    HostKeyboard::keepInDialog (*this);
     updateHeight();
 }
 

@@ -1,5 +1,6 @@
 #include "ui/presets/PresetBrowserTask.h"
 
+#include "base/system/HostKeyboard.h"
 #include "base/threads/RunGuarded.h"
 #include "ui/lookandfeel/AlertWindowLookAndFeel.h"
 
@@ -14,6 +15,7 @@ PresetBrowser::Task::Task (PresetBrowser& browser, const juce::String& t, Work w
     cancelButton.onClick = [this] { signalThreadShouldExit(); };
     addAndMakeVisible (cancelButton);
     setWantsKeyboardFocus (true);
+    HostKeyboard::keepInDialog (*this);
     startThread();
     startTimerHz (25);
 }
