@@ -73,8 +73,6 @@ FloatingTile::FloatingTile (MainController* mc, FloatingTileContainer* container
       closeButton ("Close", tileWhite (0x33), tileWhite (0xcc), tileWhite (0xff)),
       foldButton ("Fold", tileWhite (0x33), tileWhite (0xcc), tileWhite (0xcc))
 {
-    setOpaque (true);
-
     closeButton.setShape (TileIcons::createClose(), false, true, true);
     closeButton.onClick = [this] { close(); };
     closeButton.onStateChange = [this] { repaint(); };
@@ -558,7 +556,6 @@ bool FloatingTile::isInsideTilePopup() const
 juce::Component* FloatingTile::openTilePopup (const juce::var& tileData, juce::Component& target, juce::Rectangle<int> bounds)
 {
     auto tile = std::make_unique<FloatingTile> (mainController, nullptr, tileData);
-    tile->setOpaque (false);
     tile->setName (tile->getContent()->getCustomTitle().isNotEmpty() ? tile->getContent()->getCustomTitle() : tile->getContent()->getTitle());
     tile->setSize (bounds.getWidth(), bounds.getHeight());
     return showComponentInRootPopup (std::move (tile), &target, bounds.getPosition());

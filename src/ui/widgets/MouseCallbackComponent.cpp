@@ -121,8 +121,13 @@ void MouseCallbackComponent::mouseUp (const juce::MouseEvent& e)
     touchTimer.stopTimer();
     setHeld (false);
 
-    if (draggingAllowed)
+    if (isAlwaysOnTop())
+    {
         setAlwaysOnTop (false);
+
+        if (onDrop != nullptr)
+            onDrop();
+    }
 
     if (level >= MouseCallbackLevel::clicks)
         sendMouseEvent (e, Action::released);
@@ -205,36 +210,41 @@ namespace
     public:
         explicit TextMenuBuilder (int tickedIndex) : tickedId (tickedIndex + 1) {}
 
-        void addLine (juce::PopupMenu& menu, const juce::String& line)
+        /** The text is the whole line, or what a group has left of it. */
+        void addLine (juce::PopupMenu& menu, const juce::String& text, const juce::String& line)
         {
-            if (line == "%SKIP%")
-                ++lastId;
-            else if (line == "___")
-                menu.addSeparator();
-            else if (line.startsWith ("**") && line.endsWith ("**"))
-                menu.addSectionHeader (line.replace ("**", {}));
-            else
-                addItem (menu, line);
+            if (text == "___")
+                return menu.addSeparator();
+
+            if (text.startsWith ("**") && text.endsWith ("**"))
+                return menu.addSectionHeader (text.replace ("**", {}));
+
+            items.add (line);
+
+            if (text == "%SKIP%")
+                return;
+
+            const auto isDisabled = text.startsWith ("~~") && text.endsWith ("~~");
+            menu.addItem (items.size(), isDisabled ? text.replace ("~~", {}) : text, ! isDisabled, items.size() == tickedId);
         }
 
-        bool hasTickedItem() const noexcept     { return tickedId > 0 && tickedId <= lastId; }
+        bool hasTickedItem() const noexcept     { return tickedId > 0 && tickedId <= items.size(); }
+
+        juce::StringArray items;        ///< their lines, by number
 
     private:
-        void addItem (juce::PopupMenu& menu, const juce::String& line)
-        {
-            const auto isDisabled = line.startsWith ("~~") && line.endsWith ("~~");
-            ++lastId;
-            menu.addItem (lastId, isDisabled ? line.replace ("~~", {}) : line, ! isDisabled, lastId == tickedId);
-        }
-
         const int tickedId;
-        int lastId = 0;
+    };
+
+    struct MenuLine
+    {
+        juce::String text, line;
     };
 
     /** The lines with a name before "::", by those names in the order of their first appearance. */
-    std::vector<std::pair<juce::String, juce::StringArray>> groupMenuLines (const juce::StringArray& lines)
+    std::vector<std::pair<juce::String, std::vector<MenuLine>>> groupMenuLines (const juce::StringArray& lines)
     {
-        std::vector<std::pair<juce::String, juce::StringArray>> groups;
+        std::vector<std::pair<juce::String, std::vector<MenuLine>>> groups;
 
         for (const auto& line : lines)
         {
@@ -248,14 +258,14 @@ namespace
             if (group == groups.end())
                 group = groups.insert (groups.end(), { name, {} });
 
-            group->second.add (text);
+            group->second.push_back ({ text, line });
         }
 
         return groups;
     }
 }
 
-juce::PopupMenu MouseCallbackComponent::createPopupMenu() const
+juce::PopupMenu MouseCallbackComponent::createPopupMenu (juce::StringArray* itemLines) const
 {
     juce::PopupMenu menu;
     TextMenuBuilder builder (selectedPopupIndex);
@@ -263,18 +273,21 @@ juce::PopupMenu MouseCallbackComponent::createPopupMenu() const
 
     if (groups.empty())
         for (const auto& line : popupMenuItems)
-            builder.addLine (menu, line);
+            builder.addLine (menu, line, line);
 
     for (const auto& [name, lines] : groups)
     {
         juce::PopupMenu subMenu;
         const auto wasTicked = builder.hasTickedItem();
 
-        for (const auto& line : lines)
-            builder.addLine (subMenu, line);
+        for (const auto& [text, line] : lines)
+            builder.addLine (subMenu, text, line);
 
         menu.addSubMenu (name, subMenu, true, juce::Image(), builder.hasTickedItem() && ! wasTicked);
     }
+
+    if (itemLines != nullptr)
+        *itemLines = builder.items;
 
     return menu;
 }
@@ -301,11 +314,14 @@ void MouseCallbackComponent::showPopupMenu (bool isRightClick)
 
 void MouseCallbackComponent::popupMenuItemChosen (int result, bool wasRightClick)
 {
+    juce::StringArray lines;
+    createPopupMenu (&lines);
+
     auto* event = new MouseEventArgument();
     const juce::var holder (event);
     event->setProperty ("rightClick", wasRightClick);
     event->setProperty ("result", result);
-    event->setProperty ("itemText", popupMenuItems[result - 1]);
+    event->setProperty ("itemText", lines[result - 1]);
     sendToListeners (holder);
 }
 

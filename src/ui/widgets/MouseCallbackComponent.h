@@ -83,9 +83,10 @@ public:
     /** The item that has a tick, counted from 0. */
     void setSelectedPopupIndex (int index) noexcept                     { selectedPopupIndex = index; }
 
-    juce::PopupMenu createPopupMenu() const;
+    /** @param itemLines    gets the lines of the items, in the order of their numbers */
+    juce::PopupMenu createPopupMenu (juce::StringArray* itemLines = nullptr) const;
 
-    /** Reports the choice; 0 when nothing was chosen. */
+    /** Reports the choice with its line as it stands in the list; 0 when nothing was chosen. */
     void popupMenuItemChosen (int result, bool wasRightClick);
 
     //==============================================================================
@@ -93,6 +94,9 @@ public:
     TilePopupOpener popup;
 
     void setAllowDragging (bool shouldBeAllowed) noexcept               { draggingAllowed = shouldBeAllowed; }
+
+    /** While it is held, a component that can be dragged lies over all others. The owner puts it back into its row. */
+    std::function<void()> onDrop;
 
     /** The listener is told of every place that a drag moves this component to. */
     void setDraggingBounds (juce::Rectangle<int> area, RectangleConstrainer::Listener*);

@@ -10,7 +10,6 @@ using namespace ScriptingApi;
 FloatingTileWrapper::FloatingTileWrapper (ScriptContentComponent& content, ScriptFloatingTile& t, int i)
     : ScriptCreatedComponentWrapper (content, t, i), control (t), tile (makeComponent<FloatingTile> (content.getMainController(), nullptr))
 {
-    tile.setOpaque (false);
     tile.setIsPartOfInterface();
     loadContent();
 }

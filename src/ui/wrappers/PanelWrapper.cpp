@@ -1,6 +1,7 @@
 #include "ui/wrappers/PanelWrapper.h"
 
 #include "scripting/processors/ProcessorWithScriptingContent.h"
+#include "ui/widgets/MouseRelease.h"
 #include "ui/wrappers/ScriptContentComponent.h"
 
 namespace orva
@@ -16,6 +17,7 @@ PanelWrapper::PanelWrapper (ScriptContentComponent& content, ScriptPanel& p, int
     panel.addMouseCallbackListener (this);
     panel.onClose = [this] { control.closeAsPopup(); };
     panel.onPaint = [this] { control.repaintIfOutdated(); };
+    panel.onDrop = [this] { moveBehindNext(); };
 
     bindToAttribute (panel);
 
@@ -142,10 +144,21 @@ void PanelWrapper::updateChildPanels()
 
         wrappers.push_back (existing != childPanels.end() ? std::move (*existing)
                                                           : std::make_unique<PanelWrapper> (getContentComponent(), *child, -1));
+        wrappers.back()->panel.onDrop = [this] { orderChildPanels(); };
         panel.addChildComponent (wrappers.back()->getComponent());
     }
 
+    for (const auto& removed : childPanels)
+        if (removed != nullptr)
+            releaseMouse (*removed->getComponent());
+
     childPanels = std::move (wrappers);
+}
+
+void PanelWrapper::orderChildPanels()
+{
+    for (const auto& child : childPanels)
+        child->panel.toFront (false);
 }
 
 } // namespace orva

@@ -33,6 +33,7 @@ private:
     void updateRange();
     void updateCursor();
     void updateChildPanels();
+    void orderChildPanels();
 
     ScriptingApi::ScriptPanel& control;
     BorderPanel& panel;

@@ -10,6 +10,7 @@
 #include "scripting/content/components/ScriptPanel.h"
 #include "scripting/processors/JavascriptProcessor.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
+#include "ui/widgets/MouseRelease.h"
 
 namespace orva
 {
@@ -140,6 +141,7 @@ juce::Component* ScriptContentComponent::findNextWidget (int controlIndex, const
 //==============================================================================
 void ScriptContentComponent::deleteWrappers()
 {
+    releaseMouse (*this);
     modalOverlay.reset();
 
     for (auto& wrapper : wrappers)

@@ -138,12 +138,17 @@ void ScriptCreatedComponentWrapper::updateParent()
     else if (component->getParentComponent() != parent)
     {
         parent->addChildComponent (*component);
-
-        if (auto* next = contentComponent.findNextWidget (index, *parent))
-            component->toBehind (next);
+        moveBehindNext();
     }
 
     updateBounds();
+}
+
+void ScriptCreatedComponentWrapper::moveBehindNext()
+{
+    if (auto* parent = component->getParentComponent())
+        if (auto* next = contentComponent.findNextWidget (index, *parent))
+            component->toBehind (next);
 }
 
 //==============================================================================

@@ -42,6 +42,9 @@ public:
     void updateParent();
 
 protected:
+    /** Controls lie in the order of the script: the later ones over the earlier ones. */
+    void moveBehindNext();
+
     /** Makes the widget, which gets the control's name. */
     template <class Widget, typename... Arguments>
     Widget& makeComponent (Arguments&&... arguments)

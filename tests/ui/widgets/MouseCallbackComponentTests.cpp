@@ -119,12 +119,14 @@ TEST_CASE ("menus are made of text lines")
     panel.popupMenuItemChosen (4, true);
     panel.popupMenuItemChosen (0, true);
     panel.popupMenuItemChosen (99, false);
-    CHECK (juce::JSON::toString (log.events[0], true) == R"({"rightClick": true, "result": 4, "itemText": "%SKIP%"})");
+    CHECK (juce::JSON::toString (log.events[0], true) == R"({"rightClick": true, "result": 4, "itemText": "C"})");
     CHECK (log.events[1]["itemText"].toString().isEmpty());
     CHECK (log.events[2]["itemText"].toString().isEmpty());
 
     panel.setPopupMenuItems ({ "S::Saw", "F::Delay", "S::Square", "Plain" });
     CHECK (describe (panel.createPopupMenu()) == "S {1 Saw, 2 Square}, F* {3* Delay}");
+    panel.popupMenuItemChosen (2, true);
+    CHECK (log.events.back()["itemText"].toString() == "S::Square");
 }
 
 TEST_CASE ("a panel can be dragged within its area")
