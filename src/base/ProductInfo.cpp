@@ -1,6 +1,7 @@
 #include "base/ProductInfo.h"
 
 #include "base/checked/CheckedInput.h"
+#include "base/text/RegexFunctions.h"
 
 namespace orva
 {
@@ -37,6 +38,7 @@ ProductInfo ProductInfo::fromJson (const juce::String& text)
         const auto value = json[key].toString();
         require (value.isNotEmpty(), "\"" + juce::String (key) + "\" is missing");
         require (juce::File::createLegalFileName (value) == value, "\"" + juce::String (key) + "\" can't be a part of a file's name");
+        require (RegexFunctions::matchesWildcard (R"(^[^\[\]]*(\[[^\[\]]*\][^\[\]]*)*$)", value), "\"" + juce::String (key) + "\" has a bracket too many");
         return value;
     };
 

@@ -2,6 +2,7 @@
 #include "codec/OlacSubSectionReader.h"
 #include "tests/support/TestHome.h"
 #include "tools/packer/Packer.h"
+#include "tools/packer/WavetableBank.h"
 
 #include <doctest/doctest.h>
 
@@ -235,4 +236,48 @@ TEST_CASE ("Maps that the sampler couldn't play are refused with a reason")
         CHECK_FALSE (settings.sampleFolder.getChildFile ("Keys.ch1").exists());
         CHECK_FALSE (settings.archive.exists());
     }
+}
+
+TEST_CASE ("A bank of wavetables has the cycles for each key, without what can't be heard there")
+{
+    // The first and the third harmonic, in 99 samples
+    const auto file = testHome().getChildFile ("cycle.wav");
+    juce::AudioBuffer<float> cycle (1, 99);
+    cycle.clear();
+
+    for (int i = 0; i < 99; ++i)
+        for (const auto& [harmonic, level] : { std::pair { 1.0, 0.5 }, { 3.0, 0.25 } })
+            cycle.addSample (0, i, (float) (level * std::sin (juce::MathConstants<double>::twoPi * harmonic * i / 99)));
+
+    std::unique_ptr<juce::AudioFormatWriter> writer (juce::WavAudioFormat().createWriterFor (file.createOutputStream().release(), 44100.0, 1, 24, {}, 0));
+    writer->writeFromAudioSampleBuffer (cycle, 0, 99);
+    writer.reset();
+
+    const auto bank = orva::packer::makeWavetableBank ({ file, file });
+    REQUIRE (bank.getNumChildren() == 128);
+
+    for (const auto& [key, third] : { std::pair { 0, 0.25 }, { 60, 0.25 }, { 127, 0.0 } })
+    {
+        const auto set = bank.getChild (key);
+        const auto& data = *set["data"].getBinaryData();
+        const auto size = (int) (data.getSize() / sizeof (float)) / 2;
+        const auto* second = reinterpret_cast<const float*> (data.getData()) + size;
+        CHECK ((int) set["noteNumber"] == key);
+        CHECK ((int) set["amount"] == 2);
+
+        for (const auto& [harmonic, level] : { std::pair { 1, 0.5 }, { 2, 0.0 }, { 3, third } })
+        {
+            auto sum = 0.0;
+
+            for (int i = 0; i < size; ++i)
+                sum += second[i] * std::sin (juce::MathConstants<double>::twoPi * harmonic * i / size) * 2.0 / size;
+
+            CAPTURE (key);
+            CAPTURE (harmonic);
+            CHECK (sum == doctest::Approx (level).epsilon (0.001));
+        }
+    }
+
+    writeWav ("long.wav", 20000);
+    CHECK_THROWS_WITH (orva::packer::makeWavetableBank ({ testHome().getChildFile ("wav/long.wav") }), doctest::Contains ("too long"));
 }

@@ -286,7 +286,7 @@ TEST_CASE_FIXTURE (Fixture, "pools: many threads load, share and drop the same f
     CHECK (numWrong == 0);
 }
 
-TEST_CASE ("sample check: one complete map is enough")
+TEST_CASE ("sample check: one complete map is enough, and without a sampler none is needed")
 {
     juce::StringArray missingSamples;
 
@@ -296,9 +296,13 @@ TEST_CASE ("sample check: one complete map is enough")
         return map["Missing"].toString();
     };
 
-    const auto check = [&] (std::initializer_list<const char*> missing)
+    const auto check = [&] (std::initializer_list<const char*> missing, bool hasModules = false)
     {
         test::HeadlessInstance instance (parts);
+
+        if (hasModules)
+            instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 8));
+
         auto& handler = instance.getSampleManager().getFileHandler();
         PoolBlobWriter writer;
 
@@ -320,4 +324,5 @@ TEST_CASE ("sample check: one complete map is enough")
     CHECK (check ({}));
     CHECK (check ({ "a.wav", "" }));
     CHECK_FALSE (check ({ "a.wav", "b.wav" }));
+    CHECK (check ({ "a.wav", "b.wav" }, true));
 }

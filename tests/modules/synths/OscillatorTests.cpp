@@ -245,6 +245,27 @@ TEST_CASE ("banks of wavetables are exchanged while notes sound, and damaged one
     player.instance.removeOverlayListener (&message);
 }
 
+TEST_CASE ("the wavetables of the instrument itself count before the user's")
+{
+    SynthPlayer<WavetableSynth> player;
+    writeTree (getAudioFolder (player.instance).getChildFile ("1.owt"), juce::ValueTree ("Bank", {}, { createSet (60), createSet (61), createSet (62) }));
+    player.instance.getSampleManager().getFileHandler().setEmbeddedWavetables ({ "Wavetables", {}, { juce::ValueTree ("Bank", {}, { createSet (69) }), juce::ValueTree ("Bank", {}, { createSet (69), createSet (70) }) } });
+
+    for (const auto& [index, numSets] : { std::pair { 1, 1 }, { 2, 2 }, { 3, 3 }, { 4, 0 } })
+    {
+        CAPTURE (index);
+        player.set ({ { WavetableSynth::LoadedBankIndex, static_cast<float> (index) } });
+
+        for (int i = 0; i < 200 && countSounds (player) != numSets; ++i)
+        {
+            player.render (0.02);
+            juce::Thread::sleep (1);
+        }
+
+        CHECK (countSounds (player) == numSets);
+    }
+}
+
 //==============================================================================
 TEST_CASE ("the fundamental of a sound is found")
 {
