@@ -2,6 +2,7 @@
 #include "snex/runtime/CppText.h"
 #include "tests/snex/both/RandomPrograms.h"
 #include "tests/snex/support/PlainProgramGenerator.h"
+#include "tests/snex/support/ProgramGenerator.h"
 #include "tests/snex/support/Programs.h"
 #include "tests/support/TestHome.h"
 
@@ -71,6 +72,7 @@ TEST_CASE ("Signal language: where C++ would compute something else, the compile
         { "return 2 * x + i * y;",                        "" },
         { "x *= 0.999; x += 1; return x > 0.1;",        "" },
         { "return x > 3 || on && x > y;",               "" },
+        { "return ((x > 3) || (x < y)) ? x : (y);",     "" },
         { "return i / j;",                              "" },
         { "inline float z = 1; return z;",              "" },
     };
@@ -100,7 +102,7 @@ TEST_CASE ("Signal language: words that are skipped, and elements that C++ would
         { "void f (block b) { for (auto& s : b) { s = 1.0f; if (s > 2.0f) {\nbreak; } } }", "Line 2: C++ would keep the new s, which is lost here: leave the loop before it changes, or in the next turn" },
         { "void f (block b) { for (auto& s : b) { if (s > 2.0f) { break; } if (s > 1.0f) { s = 0.0f; continue; } else { return; } } }", "" },
         { "float g (float& x) { x = 2.0f; return x; } void f (block b) { for (auto& s : b) { s = g (s); } }", "" },
-        { "float f (float x) { return Math.sin (x * 2); }", "Line 1: x * 2 isn't computed as in C++: write x * 2.0f" },
+        { "float f (float x) { return Math.sin (x * 2); }", "Line 1: write x * 2.0f to get what C++ makes of x * 2" },
     };
 
     for (const auto& [code, expected] : examples)
@@ -123,6 +125,11 @@ TEST_CASE ("Signal language: programs that are written with brackets have no war
 
     CHECK (told == "");
     CHECK (error == "");
+
+    // These leave loops behind a change.
+    for (int seed = 1; seed <= 150; ++seed)
+        for (const auto& difference : findDifferences (snex::test::ProgramGenerator (seed).create(), error))
+            CHECK_MESSAGE (difference.message.startsWith ("C++ would keep the new "), seed, " ", difference.toString());
 }
 
 TEST_CASE ("Signal language: who follows all warnings gets what C++ makes of the plain text")

@@ -438,6 +438,14 @@ TEST_CASE ("graph editor: the code of a node is written in the playground, and a
 
     CHECK (e.graph.render (64).getSample (0, 63) == 0.125f);
 
+    // Nobody waits in vain to hear what compiles, but would halt the host.
+    playground->getEditor().getDocument().replaceAllContent ("span<int, 10000> a; void setA (double v) { for (auto& x : a) { for (auto& y : a) { for (auto& z : a) { z += 1; } } } }"
+                                                             "float processSample (float x) { return 1.0f; }");
+    playground->compileOrStop();
+    CHECK (orva::test::waitUntil ([&] { return playground->getResultText() == "The node plays on as before: The loops take too long"; }));
+    CHECK (e.graph.render (64).getSample (0, 63) == 0.125f);
+    program.setNodeProperty ("Code", "float processSample (float x) { return 0.25f; }");
+
     // What doesn't compile yet survives a click beside the playground
     const juce::String draft ("float processSample (float x) { return");
     playground->getEditor().getDocument().replaceAllContent (draft);

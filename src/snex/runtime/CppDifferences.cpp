@@ -49,7 +49,7 @@ private:
 
     CppExpression readOperand (const Operand&);
     CppExpression readOwn (const Operand&, bool isInside = true);
-    CppExpression readCpp (const Operand&);
+    CppExpression readCpp (const Operand&, bool isInside = true);
     void flatten (const Operand&, bool isInside, std::vector<Element>&);
     static CppExpression group (std::vector<Element>&, size_t& position, int minPrecedence);
 
@@ -138,7 +138,7 @@ std::vector<CompilerWarning> CppText::Comparison::getDifferences() const
 
         const auto written = juce::String (juce::CharPointer_UTF8 (text.start), juce::CharPointer_UTF8 (text.end));
         const auto onOneLine = [] (const juce::String& s) { return juce::StringArray::fromTokens (s, " \t\r\n", {}).joinIntoString (" "); };
-        differences.push_back ({ place.getLineNumber(), onOneLine (written) + " isn't computed as in C++: write " + onOneLine (replacement),
+        differences.push_back ({ place.getLineNumber(), "write " + onOneLine (replacement) + " to get what C++ makes of " + onOneLine (written),
                                  { (int) (text.start - start), (int) (text.end - start) }, replacement });
     }
 
@@ -180,7 +180,7 @@ void CppText::Comparison::compare (const Operand& expression)
     }
     else
     {
-        const auto cpp = readCpp (expression);
+        const auto cpp = readCpp (expression, false);
         result.type = cpp.type;
         result.isTruth = cpp.isTruth;
         result.isConstant = cpp.isConstant;
@@ -292,13 +292,13 @@ void CppText::Comparison::flatten (const Operand& operand, bool isInside, std::v
     }
 }
 
-CppExpression CppText::Comparison::readCpp (const Operand& operand)
+CppExpression CppText::Comparison::readCpp (const Operand& operand, bool isInside)
 {
-    if (const auto* const op = findOperator (operand); op != nullptr && op->op == Token::question)
+    if (const auto* const op = findOperator (operand); ! isInside && op != nullptr && op->op == Token::question)
         return CppExpression::apply (op->op, { readCpp (op->operands[0]), readOperand (op->operands[1]), readOperand (op->operands[2]) });
 
     std::vector<Element> elements (1);
-    flatten (operand, false, elements);
+    flatten (operand, isInside, elements);
     size_t position = 0;
     return group (elements, position, 0);
 }

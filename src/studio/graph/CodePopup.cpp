@@ -31,6 +31,12 @@ public:
     ~NodePlayground() override      { getEditor().getDocument().removeListener (this); }
 
 private:
+    juce::String findNodeError() const override
+    {
+        const TreeReader lock (*node);
+        return program.getInternalJitNode().getErrorMessage();
+    }
+
     void codeDocumentTextInserted (const juce::String&, int) override   { keepDraft(); }
     void codeDocumentTextDeleted (int, int) override                    { keepDraft(); }
     void valueChanged (juce::Value&) override                           { keepDraft(); }

@@ -216,6 +216,8 @@ void PlaygroundRun::compileNode (const juce::String& code, RunOutcome& outcome)
             program.warnings.push_back (warning);
             debugHandler.logMessage ("WARNING: " + warning.toString() + "\n");
         }
+
+        std::stable_sort (program.warnings.begin(), program.warnings.end(), [] (auto& a, auto& b) { return a.line < b.line; });
     }
 
     for (const auto& parameter : callbacks.parameters)

@@ -246,7 +246,7 @@ juce::String SnexPlayground::getMessage (const RunOutcome& outcome) const
     if (! compiled.has_value())
         return outcome.message;
 
-    const auto warning = compiled->warnings.empty() || ! compiled->canPlay ? juce::String() : ". Warning: " + compiled->warnings.front().toString();
+    const auto warning = compiled->warnings.empty() || ! compiled->canPlay ? juce::String() : ". " + compiled->warnings.front().toString();
 
     if (! isOfNode || ! compiled->object)
         return outcome.message + warning;
@@ -274,7 +274,12 @@ void SnexPlayground::runHasEnded (const RunOutcome& outcome)
 
         // Only code that comes to an end may reach the audio thread, and none may silence the node. Looking at one doesn't change it.
         if (compiled->isNode && compiled->canPlay && wasAskedToCompile)
+        {
             codeValue = compiled->code;
+
+            if (const auto error = findNodeError(); error.isNotEmpty())
+                resultLabel.setText ("The node plays on as before: " + error, juce::dontSendNotification);
+        }
     }
 
     resized();

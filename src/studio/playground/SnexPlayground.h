@@ -44,6 +44,10 @@ public:
     juce::ValueTree buildApiTree() override;
     void paintOverEditor (const juce::Identifier&, juce::Graphics&, orva::JavascriptCodeEditor*) override;
 
+protected:
+    /** Why the node doesn't play the code that it has just got, or nothing. */
+    virtual juce::String findNodeError() const                  { return {}; }
+
 private:
     struct ButtonLaf final : juce::LookAndFeel_V3
     {

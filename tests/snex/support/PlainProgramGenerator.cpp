@@ -22,7 +22,12 @@ juce::String PlainProgramGenerator::getStatement (int depth)
         case 0:
         case 1:     return getVariable() + " = " + getSum (2) + ";\n";
         case 2:     return getVariable() + chooseFrom ({ " += ", " -= ", " *= " }) + getSum (1) + ";\n";
-        case 3:     return getVariable() + " = " + getCondition (1) + " ? " + getSum (1) + " : " + getSum (1) + ";\n";
+        case 3:
+        {
+            const auto condition = getCondition (1);
+            return getVariable() + " = " + (choose (2) == 0 ? "(" + condition + ")" : condition) + " ? " + getSum (1) + " : " + getSum (1) + ";\n";
+        }
+
         case 4:     return getVariable() + " /= " + chooseFrom ({ "2", "4", "0.5f", "2.0" }) + ";\n";
         case 5:     return "on = " + chooseFrom ({ "0", "1", "x > y", "a == 3" }) + ";\n";
         default:    return "if (" + getCondition (2) + ")\n{\n" + getStatement (depth - 1) + "}\n" + (choose (2) == 0 ? "else\n{\n" + getStatement (depth - 1) + "}\n" : "");

@@ -125,8 +125,9 @@ TEST_CASE ("playground: tests and the code of nodes")
     CHECK (open.value.toString() == gain);
 
     // The node gets it, but it may not be what was meant.
-    CHECK (open.compile ("void setGain (float g) {}\nfloat processSample (float input) { return input * 2; }").endsWith ("x realtime. Warning: Line 2: input * 2 isn't computed as in C++: write input * 2.0f"));
+    CHECK (open.compile ("void setGain (float g) {}\nfloat processSample (float input) { return input * 2; }").endsWith ("x realtime. Line 1: the node never calls this setGain: write void setGain (double value)"));
     CHECK (open.value.toString().contains ("setGain"));
+    CHECK (open.compile ("float processSample (float input) { return input * 2; }").endsWith ("x realtime. Line 1: write input * 2.0f to get what C++ makes of input * 2"));
     CHECK (open.compile (gain).endsWith ("x realtime"));
 
     // Nothing would call that
