@@ -8,6 +8,8 @@
 namespace orva
 {
 
+static constexpr auto smallestScale = 0.2f;
+
 using OverlayState = OverlayMessageBroadcaster::State;
 
 FrontendProcessorEditor::FrontendProcessorEditor (FrontendProcessor& p)
@@ -24,6 +26,7 @@ FrontendProcessorEditor::FrontendProcessorEditor (FrontendProcessor& p)
     rootTile.setNewContent ("InterfacePanel");
     frontend.addOverlayListener (this);
     frontend.addScaleFactorListener (this);
+    frontend.addScriptListener (this);
     checkSampleFolder();
     chooseSize();
 }
@@ -33,6 +36,7 @@ FrontendProcessorEditor::~FrontendProcessorEditor()
     releaseMouse (*this);
     frontend.removeOverlayListener (this);
     frontend.removeScaleFactorListener (this);
+    frontend.removeScriptListener (this);
     clearModalComponent();
     frontend.editorClosed();
 }
@@ -60,28 +64,38 @@ void FrontendProcessorEditor::chooseSize()
     const auto scripts = JavascriptMidiProcessor::findFrontModules (frontend);
     const auto* interface = scripts.empty() ? nullptr : scripts.front()->getScriptingContent();
 
-    setSize (interface != nullptr ? interface->getWidth() : 650, interface != nullptr ? interface->getHeight() : 400);
-    unscaledWidth = getWidth();
-    unscaledHeight = getHeight();
+    unscaledWidth = interface != nullptr ? interface->getWidth() : 650;
+    unscaledHeight = interface != nullptr ? interface->getHeight() : 400;
 
     const auto* display = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay();
     const auto isTooSmall = display != nullptr && display->scale == 1.0 && ! display->userArea.isEmpty()
-                         && display->userArea.getHeight() - getHeight() <= spaceForWindowFrame;
+                         && display->userArea.getHeight() - unscaledHeight <= spaceForWindowFrame;
 
     // The factor may have been chosen on a larger screen.
     const auto screens = juce::Desktop::getInstance().getDisplays().getTotalBounds (true).toDouble();
-    const auto scaled = getLocalBounds().toDouble() * frontend.getScaleFactor();
+    const auto scaled = juce::Rectangle<double> (unscaledWidth, unscaledHeight) * frontend.getScaleFactor();
     const auto fits = screens.isEmpty() || (scaled.getWidth() <= screens.getWidth() && scaled.getHeight() <= screens.getHeight());
 
-    applyScaleFactor (isTooSmall ? smallScale : fits ? (float) frontend.getScaleFactor() : 1.0f);
+    const auto factor = isTooSmall ? smallScale : fits ? (float) frontend.getScaleFactor() : 1.0f;
+    zoom (factor > smallestScale ? factor : 1.0f);
+}
+
+/** Its interface may have another size now. One with a mistake has none. */
+void FrontendProcessorEditor::scriptWasCompiled (JavascriptProcessor* script)
+{
+    if (const auto* module = dynamic_cast<JavascriptMidiProcessor*> (script); module != nullptr && module->isFront() && module->wasCompiled())
+        chooseSize();
 }
 
 void FrontendProcessorEditor::applyScaleFactor (float newScaleFactor)
 {
-    if (newScaleFactor <= 0.2f || newScaleFactor == scaleFactor)
-        return;
+    if (newScaleFactor > smallestScale && newScaleFactor != scaleFactor)
+        zoom (newScaleFactor);
+}
 
-    scaleFactor = newScaleFactor;
+void FrontendProcessorEditor::zoom (float factor)
+{
+    scaleFactor = factor;
     container.setTransform (juce::AffineTransform::scale (scaleFactor));
     setSize ((int) ((float) unscaledWidth * scaleFactor), (int) ((float) unscaledHeight * scaleFactor));
 }

@@ -723,16 +723,62 @@ void DspNetwork::prepareToPlayFromScript (double sampleRate, double blockSize)
 
 juce::var DspNetwork::createFromScript (const juce::String& factoryPath, const juce::String& id)
 {
-    auto node = id.isNotEmpty() ? getNodeWithId (id) : nullptr;
+    NodeBase::Ptr node;
 
     // The audio thread can't make one.
-    if (node == nullptr && ! link->isOnAudioThread())
-        NetworkEdit::run (*link, [&] (DspNetwork& network) { node = network.create (factoryPath, id); });
+    if (link->isOnAudioThread())
+        node = getNodeWithId (id);
+    else
+        NetworkEdit::run (*link, [&] (DspNetwork& network) { node = network.createOrReplace (factoryPath, id); });
 
     if (node == nullptr)
         reportObjectError ([&] { return "There is no node " + factoryPath.quoted() + suggestName (factoryPath, getNodePaths()); });
 
     return node.get();
+}
+
+/** The script has the say about the type of a node. Another one leaves its place, its connections and what lies in it to the new one. */
+NodeBase::Ptr DspNetwork::createOrReplace (const juce::String& factoryPath, const juce::String& id)
+{
+    const auto old = id.isNotEmpty() ? getNodeWithId (id) : nullptr;
+
+    if (old == nullptr || old == rootNode || old->data[PropertyIds::FactoryPath].toString() == factoryPath)
+        return create (factoryPath, id);
+
+    if (findNodeForm (factoryPath, isPolyphonic()) == nullptr)
+        return nullptr;
+
+    const auto move = [] (NodeBase& node, const juce::ValueTree& nodes, int index)
+    {
+        const juce::ScopedValueSetter<bool> moving (node.isBeingMoved, true);
+        node.moveTo (nodes, index);
+    };
+
+    auto siblings = old->data.getParent();
+    const auto index = siblings.indexOf (old->data);
+    std::vector<NodeBase::Ptr> children;
+
+    for (const auto& child : old->data.getChildWithName (PropertyIds::Nodes))
+        if (const auto node = getNodeWithId (child[PropertyIds::ID].toString()))
+            children.push_back (node);
+
+    for (auto& child : children)
+        move (*child, {}, 0);
+
+    move (*old, {}, 0);
+    deleteNode (*old);
+    const auto created = create (factoryPath, id);
+
+    if (created == nullptr)
+        return nullptr;
+
+    move (*created, siblings, index);
+
+    if (auto* container = created->asContainer())
+        for (auto& child : children)
+            move (*child, container->getNodesTree(), -1);
+
+    return created;
 }
 
 //==============================================================================

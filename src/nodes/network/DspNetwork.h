@@ -151,6 +151,7 @@ private:
     void processBlock (const juce::var& buffers);
     void prepareToPlayFromScript (double sampleRate, double blockSize);
     juce::var createFromScript (const juce::String& factoryPath, const juce::String& id);
+    NodeBase::Ptr createOrReplace (const juce::String& factoryPath, const juce::String& id);
     void setForwardControlsToParameters (bool shouldForward)        { forwardControls = shouldForward; }
 
     /** Nodes say here what has changed. The end of the edit follows it. */

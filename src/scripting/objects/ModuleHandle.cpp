@@ -10,6 +10,11 @@
 namespace orva::ScriptingObjects
 {
 
+static bool isOnAudioThread (const ModuleHandle& handle)
+{
+    return handle.getScriptProcessor()->getController()->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread;
+}
+
 static int countAttributes (const Processor* module)
 {
     return module != nullptr ? orva::getNumAttributes (*module) : 0;
@@ -46,6 +51,12 @@ Processor* ModuleHandle::getModule() const noexcept
     return m != nullptr && ! m->isPendingDelete() ? m : nullptr;
 }
 
+void ModuleHandle::runWaitingScript() const
+{
+    if (const auto* script = dynamic_cast<const ScriptModule*> (getModule()))
+        script->runWaitingScript();
+}
+
 juce::String ModuleHandle::getDebugName() const         { return objectExists() ? getModule()->getId() : "Invalid"; }
 juce::String ModuleHandle::getDebugDataType() const     { return getObjectName().toString(); }
 
@@ -65,6 +76,14 @@ juce::var ModuleHandle::getConstantValue (int index) const
 {
     const auto value = ConstScriptingObject::getConstantValue (index);
     const auto* m = getModule();
+
+    // The script may have run since.
+    if (value.isObject() && m != nullptr && ! isOnAudioThread (*this))
+    {
+        runWaitingScript();
+        return createScriptParameters (*m);
+    }
+
     const auto hasMoved = value.isInt() && m != nullptr && m->getIdentifierForParameterIndex (value) != getConstantName (index);
     return hasMoved ? getNewerConstant (getConstantName (index)) : value;
 }
@@ -116,7 +135,11 @@ juce::String ModuleHandle::getAttributeId (int index) const
 
 int ModuleHandle::getNumAttributes() const
 {
-    return checkValidObject() ? countAttributes (getModule()) : 0;
+    if (! checkValidObject())
+        return 0;
+
+    runWaitingScript();
+    return countAttributes (getModule());
 }
 
 int ModuleHandle::findAttribute (const juce::var& key) const
@@ -146,14 +169,9 @@ bool ModuleHandle::isBypassed() const
 
 //==============================================================================
 /** The audio thread gets none: whole states are too much work for it. */
-static bool canExportState (const ModuleHandle& handle)
-{
-    return handle.getScriptProcessor()->getController()->getKillStateHandler().getCurrentThread() != KillStateHandler::TargetThread::AudioThread;
-}
-
 juce::String ModuleHandle::exportState() const
 {
-    return checkValidObject() && canExportState (*this) ? Processor::exportStateAsBase64 (getModule(), copiesStateToClipboard(), false)
+    return checkValidObject() && ! isOnAudioThread (*this) ? Processor::exportStateAsBase64 (getModule(), copiesStateToClipboard(), false)
                                                           : juce::String();
 }
 
@@ -168,12 +186,13 @@ void ModuleHandle::restoreState (const juce::String& state)
 
 juce::String ModuleHandle::exportScriptControls() const
 {
-    if (! checkValidObject() || ! canExportState (*this))
+    if (! checkValidObject() || isOnAudioThread (*this))
         return {};
 
     if (dynamic_cast<ProcessorWithScriptingContent*> (getModule()) == nullptr)
         reportObjectError ([] { return "exportScriptControls can only be used on Script Processors"; });
 
+    runWaitingScript();
     return Processor::exportStateAsBase64 (getModule(), false, true);
 }
 
@@ -185,6 +204,7 @@ void ModuleHandle::restoreScriptControls (const juce::String& state)
     if (dynamic_cast<ProcessorWithScriptingContent*> (getModule()) == nullptr)
         reportObjectError ([] { return "restoreScriptControls can only be used on Script Processors"; });
 
+    runWaitingScript();
     Processor::restoreStateFromBase64 (getModule(), state, true);
 }
 

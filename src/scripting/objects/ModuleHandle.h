@@ -47,6 +47,9 @@ public:
     void restoreScriptControls (const juce::String&);
 
 protected:
+    /** For questions about all that the module's script makes: at the start of the instrument it may have yet to run. */
+    void runWaitingScript() const;
+
     /** The index of an attribute from its name or its constant, or -1. */
     int findAttribute (const juce::var& key) const;
 

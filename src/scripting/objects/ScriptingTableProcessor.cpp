@@ -16,6 +16,10 @@ ScriptingTableProcessor::ScriptingTableProcessor (ProcessorWithScriptingContent*
 Table* ScriptingTableProcessor::getTable (int tableIndex) const
 {
     auto* tables = dynamic_cast<LookupTableProcessor*> (getModule());
+
+    if (tables != nullptr && tableIndex >= tables->getNumTables())
+        runWaitingScript();
+
     auto* table = tables != nullptr && juce::isPositiveAndBelow (tableIndex, tables->getNumTables()) ? tables->getTable (tableIndex) : nullptr;
 
     if (table == nullptr && checkValidObject())

@@ -54,6 +54,12 @@ bool JavascriptProcessor::mayRun (const juce::String& storedScript) const
         || mainController->getExternalScriptFromCollection (storedScript.fromFirstOccurrenceOf (externalScriptMarker, false, false)).has_value();
 }
 
+static juce::ValueTree copyControlValues (const juce::ValueTree& moduleTree)
+{
+    const auto values = moduleTree.getChildWithName (ScriptIds::Content);
+    return values.isValid() ? values.createCopy() : juce::ValueTree (ScriptIds::Content);
+}
+
 void JavascriptProcessor::restoreScriptState (const juce::ValueTree& moduleTree)
 {
     // An earlier compilation may still be running.
@@ -72,9 +78,9 @@ void JavascriptProcessor::restoreScriptState (const juce::ValueTree& moduleTree)
         restoreScriptValues (moduleTree, {});
     }
 
-    // Compiling takes the control values from here, whether it happens at once, soon, or with all other scripts.
-    getContentPart().pendingControlValues = moduleTree.getChildWithName (ScriptIds::Content).createCopy();
-    keepsPendingValues = true;
+    // For the compilation, whether it happens at once, soon, or with all other scripts. What was turned before means nothing any more.
+    valuesInTree = copyControlValues (moduleTree);
+    turnedValues = juce::ValueTree (ScriptIds::Content);
 
     if (mainController->isGlobalRecompileEnabled())
         compileScript();
@@ -86,8 +92,8 @@ void JavascriptProcessor::restoreScriptValues (const juce::ValueTree& moduleStat
     restoreNetworkValues (moduleState, startState);
 
     // A script that waits for its compilation gives its controls these values then.
-    if (keepsPendingValues)
-        getContentPart().pendingControlValues = moduleState.getChildWithName (ScriptIds::Content).createCopy();
+    if (turnedValues.isValid())
+        turnedValues = copyControlValues (moduleState);
 }
 
 //==============================================================================

@@ -80,7 +80,7 @@ TEST_CASE ("Restoring values: controls without one return to their default, macr
         return juce::ValueTree ("Control", { { "type", type }, { "id", id }, { "value", value } });
     };
 
-    contentOf (instance).restoreAllControlsFromValueTree ({ "Content", {}, { control ("B", "ScriptSlider", 0.1), control ("C", "ScriptSlider", 5.0) } });
+    instance.script.restoreContent ({ "Content", {}, { control ("B", "ScriptSlider", 0.1), control ("C", "ScriptSlider", 5.0) } });
 
     CHECK (instance.script.getAttribute (0) == 0.5f);
     CHECK (instance.script.getAttribute (1) == 0.9f);
@@ -102,7 +102,7 @@ TEST_CASE ("Restoring values: an item that a menu doesn't have any more is the o
 
     for (const auto& [saved, expected] : { std::pair { 3, 3 }, { 4, 2 } })
     {
-        contentOf (instance).restoreAllControlsFromValueTree ({ "Content", {}, { { "Control", { { "type", "ScriptComboBox" }, { "id", "Menu" }, { "value", saved } } } } });
+        instance.script.restoreContent ({ "Content", {}, { { "Control", { { "type", "ScriptComboBox" }, { "id", "Menu" }, { "value", saved } } } } });
         CHECK (static_cast<int> (instance.script.getAttribute (0)) == expected);
         CHECK (static_cast<int> (instance.get ("chosen")) == expected);
     }
@@ -122,7 +122,7 @@ TEST_CASE ("Restoring values: callbacks that set other controls and their ranges
     const auto restore = [&] (double amount, double range)
     {
         const auto control = [] (const char* id, double value) { return juce::ValueTree ("Control", { { "type", "ScriptSlider" }, { "id", id }, { "value", value } }); };
-        contentOf (instance).restoreAllControlsFromValueTree ({ "Content", {}, { control ("Kind", 1.0), control ("Amount", amount), control ("Range", range) } });
+        instance.script.restoreContent ({ "Content", {}, { control ("Kind", 1.0), control ("Amount", amount), control ("Range", range) } });
         CHECK (static_cast<double> (instance.get ("applied")) == instance.script.getAttribute (1));
         return instance.script.getAttribute (1);
     };
@@ -175,7 +175,7 @@ TEST_CASE ("Restoring values: a control may stand before the one that says what 
             const auto before = module.getAttribute (setting);
 
             const auto control = [] (const char* id, float value) { return juce::ValueTree ("Control", { { "type", "ScriptSlider" }, { "id", id }, { "value", value } }); };
-            contentOf (instance).restoreAllControlsFromValueTree ({ "Content", {}, { control ("A", c.value), control ("B", c.newMode) } });
+            instance.script.restoreContent ({ "Content", {}, { control ("A", c.value), control ("B", c.newMode) } });
             CHECK (module.getAttribute (mode) == c.newMode);
             CHECK (module.getAttribute (setting) == c.value);
 

@@ -54,7 +54,8 @@ TEST_CASE ("Controls, paths and graphics survive whatever a script passes to the
 
     misuse.callAll (static_cast<juce::DynamicObject&> (instance.content), 20);
     instance.content.endInitialisation();
-    instance.content.restoreAllControlsFromValueTree (instance.content.exportAsValueTree());
+    instance.content.restoreFromValueTree (instance.content.exportAsValueTree (ScriptingApi::Content::Controls::all), ScriptingApi::Content::Controls::all);
+    instance.content.runCallbacks (ScriptingApi::Content::Controls::all);
     pumpMessages (50);
     instance.content.rebuildFromValueTree();
 

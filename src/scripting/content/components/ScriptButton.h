@@ -22,6 +22,7 @@ public:
     bool isAutomatable() const override                     { return true; }
     juce::StringArray getPropertyChoices (int index) const override;
     void resetValueToDefault() override;
+    bool answersOnlyPeople() const override                 { return getPropertyByIndex (Index::isMomentary); }
 
     /** Of the buttons with the same number one is on. 0 is no group. */
     int getRadioGroup() const                               { return toInt (getPropertyByIndex (Index::radioGroup)); }

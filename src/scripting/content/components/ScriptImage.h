@@ -20,6 +20,7 @@ public:
 
     static juce::Identifier getClassType()                  { return "ScriptImage"; }
     juce::Identifier getObjectName() const override         { return getClassType(); }
+    bool answersOnlyPeople() const override                 { return true; }
     juce::String getValueAsText() const override            { return getPropertyByIndex (Index::fileName).toString(); }
     juce::StringArray getPropertyChoices (int index) const override;
 

@@ -65,6 +65,7 @@ void ScriptLabel::setValue (const juce::var& newText)
     if (! newText.isString())
         return;
 
+    isSetByScript = true;
     setPropertyByIndex (PropertyIndex::text, newText, juce::dontSendNotification);
     sendToFollowers (newText);
     sendUpdate();
