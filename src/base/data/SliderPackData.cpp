@@ -101,7 +101,7 @@ void SliderPackData::fromBase64 (const juce::String& text)
     if (text.isEmpty() || ! checked::decodeBase64 (text, data))
         return;
 
-    Values restored (data.getSize() / sizeof (float));
+    Values restored (juce::jmin ((size_t) maxNumSliders, data.getSize() / sizeof (float)));
     data.copyTo (restored.data(), 0, restored.size() * sizeof (float));
     FloatSanitizers::sanitizeValues (restored.data(), (int) restored.size());
 

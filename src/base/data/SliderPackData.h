@@ -22,8 +22,10 @@ public:
 
     int getNumSliders() const;
 
+    /** Also of those that are restored: each is a component in the widget. */
+    static constexpr int maxNumSliders = 1 << 12;
+
     /** Keeps the first values, gives new ones the default value, and tells the listeners later. */
-    static constexpr int maxNumSliders = 1 << 16;
     void setNumSliders (int numSliders);
 
     /** 0 for an index outside the list. */

@@ -207,9 +207,10 @@ void Table::restoreData (const juce::String& text)
         return sendChangeMessage();
     }
 
+    constexpr int mostPoints = 1 << 12;     // each is a component in the editor
     juce::MemoryBlock data;
 
-    if (! checked::decodeBase64 (text, data) || data.isEmpty())
+    if (! checked::decodeBase64 (text, data) || data.isEmpty() || data.getSize() > mostPoints * sizeof (GraphPoint))
         return;
 
     const auto numPoints = (int) (data.getSize() / sizeof (GraphPoint));

@@ -127,6 +127,8 @@ public:
             return false;
 
         jpeg_create_decompress (&decoder);
+        progress.progress_monitor = [] (j_common_ptr d) { static_cast<JpegReader*> (d->client_data)->countScans(); };
+        decoder.progress = &progress;
         jpeg_mem_src (&decoder, static_cast<const unsigned char*> (data), numBytes);
         jpeg_read_header (&decoder, TRUE);
 
@@ -148,7 +150,17 @@ public:
     int getHeight() const   { return static_cast<int> (decoder.output_height); }
 
 private:
+    /** A few bytes can ask for one more way through the whole picture. Programs write a dozen. */
+    void countScans()
+    {
+        constexpr int mostScans = 64;
+
+        if (decoder.input_scan_number > mostScans)
+            longjmp (atError, 1);
+    }
+
     jpeg_decompress_struct decoder {};
+    jpeg_progress_mgr progress {};
     jpeg_error_mgr errors {};
     jmp_buf atError {};
 };

@@ -42,24 +42,24 @@ juce::Result PoolBlobReader::Blob::read()
         return expanded;
 
     for (const auto& item : metadata)
-        hashCodes.push_back ((juce::int64) item["HashCode"]);
+    {
+        items.try_emplace (item["ID"].toString(), item);        // of two with one name the first counts
+        hashCodes.insert ((juce::int64) item["HashCode"]);
+    }
 
     return juce::Result::ok();
 }
 
 juce::ValueTree PoolBlobReader::Blob::findItem (const juce::String& id) const
 {
-    for (const auto& item : metadata)
-        if (item["ID"].toString() == id)
-            return item;
-
-    return {};
+    const auto item = items.find (id);
+    return item != items.end() ? item->second : juce::ValueTree();
 }
 
 bool PoolBlobReader::contains (juce::int64 hashCode) const
 {
     const juce::ScopedLock sl (lock);
-    return std::find (current.hashCodes.begin(), current.hashCodes.end(), hashCode) != current.hashCodes.end();
+    return current.hashCodes.contains (hashCode);
 }
 
 juce::StringArray PoolBlobReader::getItemIds() const

@@ -2,8 +2,9 @@
 
 #include <juce_data_structures/juce_data_structures.h>
 
+#include <map>
 #include <memory>
-#include <vector>
+#include <set>
 
 namespace orva
 {
@@ -41,7 +42,8 @@ private:
 
         std::unique_ptr<juce::InputStream> input;
         juce::ValueTree metadata;
-        std::vector<juce::int64> hashCodes;
+        std::map<juce::String, juce::ValueTree> items;      ///< of the metadata, by their ids
+        std::set<juce::int64> hashCodes;
         juce::int64 dataStart = 0;
     };
 

@@ -5,7 +5,7 @@
 
 #include <cmath>
 #include <cstring>
-#include <unordered_map>
+#include <map>
 
 namespace orva
 {
@@ -14,11 +14,15 @@ namespace
 {
 using Xml = juce::XmlElement;
 
-constexpr int maxElements = 1 << 15;        // each may look for another one among all
+constexpr int maxElements = 1 << 15;
+constexpr int maxRules = 1 << 12;           // of styles
+constexpr int maxColours = 1 << 10;         // of one gradient, which sorts them
+constexpr int maxTransformation = 1 << 12;  // characters, of which JUCE copies the rest for each step
 constexpr float maxCoordinate = 1.0e6f;     // curves are cut into as many lines as floats can tell apart
 constexpr double maxDashes = 1.0e5;
 constexpr float maxPictureSize = 10000.0f;
 constexpr double maxWork = 2.0e8;           // a few seconds
+constexpr double maxSearches = 2.0e6;       // elements that are passed on the way to those which others name
 constexpr char endsOfId[] = " \t\r\n\v\f;,()'\"{}#";
 
 template <typename Function>
@@ -43,6 +47,22 @@ juce::String copyPicture (const juce::String& link)
 
     return picture.isValid() && juce::PNGImageFormat().writeImageToStream (picture, copy) ? "data:image/png;base64," + juce::Base64::toBase64 (copy.getData(), copy.getDataSize())
                                                                                           : juce::String();
+}
+
+/** Of what JUCE sorts or copies again for each item */
+bool areListsShort (Xml& svg)
+{
+    int numElements = 0;
+    auto areShort = true;
+
+    forEachElement (svg, [&] (Xml& element)
+    {
+        const auto isGradient = element.getTagNameWithoutNamespace().endsWith ("Gradient");
+        areShort = areShort && ++numElements <= maxElements && ! (isGradient && element.getNumChildElements() > maxColours)
+                && element.getStringAttribute ("transform").length() <= maxTransformation && element.getStringAttribute ("gradientTransform").length() <= maxTransformation;
+    });
+
+    return areShort;
 }
 
 void makeHarmless (Xml& xml)
@@ -74,6 +94,122 @@ void makeHarmless (Xml& xml)
 }
 
 //==============================================================================
+/** The declarations of each class, in the order in which JUCE finds them. */
+std::map<juce::String, juce::String> readStyles (Xml& svg, int& numRules)
+{
+    std::map<juce::String, juce::String> styles;
+
+    forEachElement (svg, [&] (Xml& element)
+    {
+        if (element.getTagNameWithoutNamespace() != "style")
+            return;
+
+        const auto text = element.getAllSubText();
+        std::string_view rest (text.toRawUTF8(), text.getNumBytesAsUTF8());
+
+        for (; numRules <= maxRules && rest.find ('}') != rest.npos; ++numRules)
+        {
+            const auto rule = rest.substr (0, rest.find ('}'));
+            const auto body = rule.find ('{');
+            rest.remove_prefix (rule.size() + 1);
+
+            if (body == rule.npos)
+                continue;
+
+            const auto toText = [] (std::string_view t) { return juce::String::fromUTF8 (t.data(), static_cast<int> (t.size())); };
+
+            for (const auto& selector : juce::StringArray::fromTokens (toText (rule.substr (0, body)), ",", {}))
+                if (selector.containsChar ('.'))
+                    styles[selector.fromLastOccurrenceOf (".", false, false).trim().toLowerCase()] << toText (rule.substr (body + 1)) << ";";
+        }
+    });
+
+    return styles;
+}
+
+/** JUCE looks through all styles for each property of each element. An element with a style of its own has no class there. */
+bool resolveStyles (Xml& svg)
+{
+    int numRules = 0;
+    const auto styles = readStyles (svg, numRules);
+
+    forEachElement (svg, [&] (Xml& element)
+    {
+        if (const auto style = styles.find (element.getStringAttribute ("class").toLowerCase()); style != styles.end() && element.getStringAttribute ("style").isEmpty())
+            element.setAttribute ("style", style->second);
+
+        element.removeAttribute ("class");
+    });
+
+    return numRules <= maxRules;
+}
+
+/** JUCE asks all parts of a group for their place whenever one of them changes, and looks through the whole drawing for what an element names. So
+    there are no large groups afterwards, and gradients and clips come first. */
+class Arrangement
+{
+public:
+    static void apply (Xml& svg)
+    {
+        Arrangement arrangement;
+        arrangement.arrange (svg, false);
+
+        if (! arrangement.named.empty())
+        {
+            auto definitions = std::make_unique<Xml> ("defs");
+            prepend (*definitions, arrangement.named);
+            svg.prependChildElement (definitions.release());
+        }
+    }
+
+private:
+    using Elements = std::vector<Xml*>;
+
+    static void prepend (Xml& parent, const Elements& children)
+    {
+        for (auto child = children.rbegin(); child != children.rend(); ++child)
+            parent.prependChildElement (*child);
+    }
+
+    void arrange (Xml& parent, bool isClipped)
+    {
+        constexpr size_t largestGroup = 64;
+        const auto tag = parent.getTagNameWithoutNamespace();
+        Elements children;
+        isClipped = isClipped || parent.hasAttribute ("clip-path") || parent.getStringAttribute ("style").contains ("clip-path");
+
+        while (auto* child = parent.getFirstChildElement())
+        {
+            parent.removeChildElement (child, false);
+            const auto childTag = child->getTagNameWithoutNamespace();
+            const auto isDefinition = childTag == "linearGradient" || childTag == "radialGradient" || childTag == "clipPath";
+            (isDefinition ? named : children).push_back (child);
+
+            if (! isDefinition)
+                arrange (*child, isClipped);
+        }
+
+        // JUCE would clip the new groups once more.
+        while (children.size() > largestGroup && ! isClipped && (tag == "svg" || tag == "g" || tag == "a"))
+        {
+            Elements groups;
+
+            for (size_t start = 0; start < children.size(); start += largestGroup)
+            {
+                groups.push_back (new Xml ("g"));
+                prepend (*groups.back(), { children.begin() + static_cast<std::ptrdiff_t> (start), children.begin() + static_cast<std::ptrdiff_t> (juce::jmin (children.size(), start + largestGroup)) });
+            }
+
+            children.swap (groups);
+        }
+
+        prepend (parent, children);
+    }
+
+    Elements named;
+};
+
+//==============================================================================
 /** Estimates what JUCE reads, in characters. For each element it goes through the attributes of all that are around it, and it copies the clip, the
     gradient or the path which one of these names: a small file can ask for gigabytes. */
 class Workload
@@ -81,28 +217,32 @@ class Workload
 public:
     explicit Workload (Xml& svg)
     {
-        juce::String styles;
-
-        forEachElement (svg, [&] (Xml& element)
+        forEachElement (svg, [this] (Xml& element)
         {
             ++numElements;
 
-            if (element.getTagNameWithoutNamespace() == "style")
-                styles << element.getAllSubText() << "\n";
+            if (const auto& id = element.getStringAttribute ("id"); id.isNotEmpty())
+                ofIds.try_emplace (id, Named { .position = numElements });
         });
 
         // What is named may name others: a clip has paths, these have gradients, and one gradient has the colours of another.
         for (int level = 0; level < 4; ++level)
         {
-            ofStyles = measure (styles);
+            numPassed = 0.0;
             total = measure (svg, 0.0);
         }
     }
 
-    double getTotal() const { return total; }
+    bool isBearable() const { return total <= maxWork && numPassed <= maxSearches; }
 
 private:
-    double measure (const juce::String& value, bool isLink = false) const
+    struct Named
+    {
+        int position = 0;
+        double work = 0.0;
+    };
+
+    double measure (const juce::String& value, bool isLink)
     {
         const auto* next = value.toRawUTF8();
         auto sum = static_cast<double> (std::strlen (next));
@@ -112,7 +252,8 @@ private:
             const auto* first = juce::CharPointer_UTF8 (next + 1).findEndOfWhitespace().getAddress();
             next = first + std::strcspn (first, endsOfId);
             const auto named = ofIds.find (juce::String (juce::CharPointer_UTF8 (first), juce::CharPointer_UTF8 (next)).trimEnd());
-            sum += numElements + (named != ofIds.end() ? costOfCopying * named->second : 0.0);      // it is looked for among all
+            sum += named != ofIds.end() ? costOfCopying * named->second.work : 0.0;
+            numPassed += named != ofIds.end() ? named->second.position : numElements;
         }
 
         return sum;
@@ -120,7 +261,7 @@ private:
 
     double measure (const Xml& xml, double around)
     {
-        around += ofElement + (xml.hasAttribute ("class") ? ofStyles : 0.0);
+        around += ofElement;
 
         for (int i = 0; i < xml.getNumAttributes(); ++i)
             around += measure (xml.getAttributeValue (i), xml.getAttributeName (i) == "xlink:href");
@@ -131,15 +272,15 @@ private:
             sum += measure (*child, around);
 
         if (const auto& id = xml.getStringAttribute ("id"); id.isNotEmpty())
-            ofIds[id] = juce::jmax (ofIds[id], sum);
+            ofIds[id].work = juce::jmax (ofIds[id].work, sum);
 
         return sum;
     }
 
     static constexpr double ofElement = 100.0, costOfCopying = 8.0;     // measured, where reading a character is 1
 
-    std::unordered_map<juce::String, double> ofIds;
-    double ofStyles = 0.0, total = 0.0;
+    std::map<juce::String, Named> ofIds;
+    double total = 0.0, numPassed = 0.0;
     int numElements = 0;
 };
 
@@ -223,7 +364,7 @@ double measureLines (juce::Component& drawing)
     return length;
 }
 
-/** Without strokes JUCE follows no line before it is asked to. */
+/** Without strokes JUCE follows no line before it is asked to, and without fills it looks for no gradients. */
 double measureLines (const Xml& svg)
 {
     auto outlines = svg;
@@ -231,6 +372,7 @@ double measureLines (const Xml& svg)
     forEachElement (outlines, [] (Xml& element)
     {
         removeProperty (element, "stroke");
+        removeProperty (element, "fill");
 
         if (element.getTagNameWithoutNamespace() == "clipPath")
             element.setTagName ("g");
@@ -244,18 +386,13 @@ double measureLines (const Xml& svg)
 std::unique_ptr<juce::Drawable> SafeDecoding::readDrawing (const juce::String& svg)
 {
     const auto xml = checked::parseXml (svg);
-    int numElements = 0;
 
-    if (xml == nullptr)
+    if (xml == nullptr || ! areListsShort (*xml) || ! resolveStyles (*xml))
         return nullptr;
 
-    forEachElement (*xml, [&numElements] (Xml& element)
-    {
-        ++numElements;
-        makeHarmless (element);
-    });
-
-    const auto length = numElements <= maxElements && Workload (*xml).getTotal() <= maxWork ? measureLines (*xml) : -1.0;
+    forEachElement (*xml, makeHarmless);
+    Arrangement::apply (*xml);
+    const auto length = Workload (*xml).isBearable() ? measureLines (*xml) : -1.0;
 
     if (length < 0.0)
         return nullptr;

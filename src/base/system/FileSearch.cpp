@@ -1,6 +1,9 @@
 #include "base/system/FileSearch.h"
 
 #include <filesystem>
+#include <map>
+#include <optional>
+#include <sys/stat.h>
 #include "base/checked/CheckedInput.h"
 
 namespace orva
@@ -30,32 +33,105 @@ void forEachChild (const juce::File& folder, const std::function<bool (const juc
 
 namespace
 {
-    using Path = std::filesystem::path;
+    /** Whatever its path: several may lead there. */
+    using Place = std::pair<dev_t, ino_t>;
 
-    bool visit (const juce::File& folder, std::vector<Path>& parents, const std::function<bool (const juce::File&)>& function)
+    std::optional<Place> findFolder (const std::string& path)
     {
-        std::error_code error;
-        const auto place = std::filesystem::canonical (folder.getFullPathName().toStdString(), error);
+        struct stat status {};
+        return stat (path.c_str(), &status) == 0 && S_ISDIR (status.st_mode) ? std::optional<Place> ({ status.st_dev, status.st_ino }) : std::nullopt;
+    }
 
-        if (error || std::find (parents.begin(), parents.end(), place) != parents.end())
+    class Search
+    {
+    public:
+        struct Child
+        {
+            juce::String name;
+            Place place;
+            bool isLink = false;
+        };
+
+        struct Folder
+        {
+            juce::StringArray files;
+            std::vector<Child> folders;
+        };
+
+        /** Gets each folder with what lies in it, and returns false to stop. */
+        using Function = std::function<bool (const juce::File&, const Folder&)>;
+
+        explicit Search (const Function& f) : function (f) {}
+
+        bool visit (const juce::File& folder, const Place& place, int numLinks = 0)
+        {
+            const auto [known, isNew] = folders.try_emplace (place);
+
+            if (isNew)
+                known->second = read (folder);
+
+            const auto& contents = known->second;
+
+            if (! function (folder, contents))
+                return false;
+
+            parents.push_back (place);
+
+            for (const auto& child : contents.folders)
+                if (numLinks + child.isLink <= mostLinks && mayEnter (child.place) && ! visit (getFileIn (folder, child.name), child.place, numLinks + child.isLink))
+                    return false;
+
+            parents.pop_back();
             return true;
+        }
 
-        if (! function (folder))
-            return false;
+    private:
+        static constexpr int mostLinks = 4;     // on one way
 
-        parents.push_back (place);
-        auto mayGoOn = true;
+        /** Folders that link to each other can be reached on more ways than anybody could walk. */
+        bool mayEnter (const Place& place)
+        {
+            return std::find (parents.begin(), parents.end(), place) == parents.end()
+                && (! folders.contains (place) || ++numRepeated <= 300 + 4 * folders.size());
+        }
 
-        forEachChild (folder, [&] (const juce::File& child, bool isFolder) { return mayGoOn = ! isFolder || visit (child, parents, function); });
-        parents.pop_back();
-        return mayGoOn;
+        static Folder read (const juce::File& folder)
+        {
+            Folder contents;
+            std::error_code error, unknown;
+
+            for (std::filesystem::directory_iterator next (folder.getFullPathName().toStdString(), error), end; ! error && next != end; next.increment (error))
+            {
+                const auto& child = *next;
+                const auto name = child.path().filename().string();
+                const auto isLink = child.is_symlink (unknown);
+                const auto place = isLink || child.is_directory (unknown) ? findFolder (child.path().string()) : std::nullopt;
+
+                if (place.has_value())
+                    contents.folders.push_back ({ checked::toText (name.data(), name.size()), *place, isLink });
+                else
+                    contents.files.add (checked::toText (name.data(), name.size()));
+            }
+
+            return contents;
+        }
+
+        const Function& function;
+        std::vector<Place> parents;
+        std::map<Place, Folder> folders;
+        size_t numRepeated = 0;
+    };
+
+    bool search (const juce::File& root, const Search::Function& function)
+    {
+        const auto place = findFolder (root.getFullPathName().toStdString());
+        return ! place.has_value() || Search (function).visit (root, *place);
     }
 }
 
 bool forEachFolder (const juce::File& folder, const std::function<bool (const juce::File&)>& function)
 {
-    std::vector<Path> parents;
-    return visit (folder, parents, function);
+    return search (folder, [&] (const juce::File& f, const auto&) { return function (f); });
 }
 
 juce::Array<juce::File> findFiles (const juce::File& folder, bool recursive, const juce::String& wildcards)
@@ -63,11 +139,15 @@ juce::Array<juce::File> findFiles (const juce::File& folder, bool recursive, con
     if (! recursive)
         return folder.findChildFiles (juce::File::findFiles, false, wildcards);
 
+    const auto patterns = juce::StringArray::fromTokens (wildcards, ";,", {});
     juce::Array<juce::File> files;
 
-    forEachFolder (folder, [&] (const juce::File& f)
+    search (folder, [&] (const juce::File& f, const auto& contents)
     {
-        files.addArray (f.findChildFiles (juce::File::findFiles, false, wildcards));
+        for (const auto& name : contents.files)
+            if (std::any_of (patterns.begin(), patterns.end(), [&] (auto& pattern) { return name.matchesWildcard (pattern.trim(), false); }))
+                files.add (getFileIn (f, name));
+
         return true;
     });
 

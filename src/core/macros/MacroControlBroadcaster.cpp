@@ -178,8 +178,12 @@ void MacroControlBroadcaster::setMacroControl (int macroIndex, float newValue, j
 
     macro->currentValue = newValue;
 
-    for (const auto& connection : macro->getParameters())
-        connection.apply (newValue);
+    {
+        const MacroManager::ScopedTurn turn (ownerChain.getMainController()->getMacroManager(), macroIndex);
+
+        for (const auto& connection : macro->getParameters())
+            connection.apply (newValue);
+    }
 
     if (notification == juce::sendNotification || notification == juce::sendNotificationAsync)
         ownerChain.sendChangeMessage();

@@ -3,6 +3,8 @@
 #include "core/macros/MacroManager.h"
 #include "core/macros/ParameterLookup.h"
 
+#include <set>
+
 namespace orva
 {
 
@@ -105,9 +107,10 @@ void MacroControlBroadcaster::loadMacro (MacroControlData& macro, const juce::Va
     ownerChain.getMainController()->getMacroManager().setMidiController (macro.macroIndex, tree.getProperty ("midi_cc", -1));
 
     ParameterList::Data connections;
+    std::set<std::pair<const Processor*, int>> targets;     // two connections of one would only repeat each other
 
     for (const auto& connectionTree : tree)
-        if (auto connection = loadConnection (connectionTree); connection.processor != nullptr)
+        if (auto connection = loadConnection (connectionTree); connection.processor != nullptr && targets.emplace (connection.processor.get(), connection.parameterIndex).second)
             connections.push_back (std::move (connection));
 
     const juce::ScopedLock sl (editLock);

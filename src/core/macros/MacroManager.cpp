@@ -10,6 +10,26 @@ MacroManager::MacroManager (MainController* controller)
         controllerNumber = -1;
 }
 
+MacroManager::ScopedTurn::ScopedTurn (MacroManager& m, int macroIndex) noexcept
+    : manager (m), isFirst (std::none_of (m.turns.begin(), m.turns.end(), [id = juce::Thread::getCurrentThreadId()] (auto& turn) { return turn == id; }))
+{
+    if (isMacro (macroIndex))
+        manager.turns[static_cast<size_t> (macroIndex)] = juce::Thread::getCurrentThreadId();
+}
+
+MacroManager::ScopedTurn::~ScopedTurn()
+{
+    if (isFirst)
+        for (auto& turn : manager.turns)
+            if (auto id = juce::Thread::getCurrentThreadId(); turn == id)
+                turn.compare_exchange_strong (id, nullptr);     // another thread may turn it by now
+}
+
+bool MacroManager::hasHadTurn (int macroIndex) const noexcept
+{
+    return isMacro (macroIndex) && turns[static_cast<size_t> (macroIndex)] == juce::Thread::getCurrentThreadId();
+}
+
 int MacroManager::getMidiController (int macroIndex) const noexcept
 {
     return isMacro (macroIndex) ? midiControllers[static_cast<size_t> (macroIndex)].load() : -1;

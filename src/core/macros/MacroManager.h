@@ -27,6 +27,22 @@ public:
     /** After a script was compiled: its controls may have other indexes, or be gone. */
     void followControls (Processor&);
 
+    /** A macro may turn controls that turn macros, which may lead back or to one macro on many ways. So from the first of them on, each macro has
+        one turn. This is made where one is turned. Any thread. */
+    class ScopedTurn
+    {
+    public:
+        ScopedTurn (MacroManager&, int macroIndex) noexcept;
+        ~ScopedTurn();
+
+    private:
+        MacroManager& manager;
+        const bool isFirst;
+    };
+
+    /** Whether a control that belongs to the macro is being turned by it, or by what it has led to. */
+    bool hasHadTurn (int macroIndex) const noexcept;
+
     /** The MIDI controller of a macro, or -1. */
     int getMidiController (int macroIndex) const noexcept;
     void setMidiController (int macroIndex, int ccNumber) noexcept;
@@ -44,6 +60,7 @@ private:
 
     std::atomic<MacroControlBroadcaster*> macroChain { nullptr };
     std::array<std::atomic<int>, MacroControlBroadcaster::numMacros> midiControllers;
+    std::array<std::atomic<juce::Thread::ThreadID>, MacroControlBroadcaster::numMacros> turns {};      // by whom
     std::atomic<int> learningMacro { -1 };
     std::atomic<bool> enabledOnFrontend { false };
     MidiControllerAutomationHandler automationHandler;

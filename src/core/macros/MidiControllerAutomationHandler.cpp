@@ -1,6 +1,7 @@
 #include "core/macros/MidiControllerAutomationHandler.h"
 
 #include <map>
+#include <set>
 #include "core/controller/EventIdTable.h"
 #include "core/controller/MainController.h"
 #include "core/macros/MacroManager.h"
@@ -97,7 +98,9 @@ void MidiControllerAutomationHandler::restoreFromValueTree (const juce::ValueTre
     if (! tree.hasType ("MidiAutomation"))
         return;
 
+    constexpr size_t mostAssignments = 1 << 12;     // the audio thread looks through them at each controller
     Assignments restored;
+    std::set<std::tuple<int, const Processor*, int>> present;
 
     for (const auto& child : tree)
     {
@@ -105,8 +108,9 @@ void MidiControllerAutomationHandler::restoreFromValueTree (const juce::ValueTre
         data.restoreFromValueTree (child, mainController->getRootChain()->getRootProcessor());
 
         // What is gone leaves its controller free.
-        if (juce::isPositiveAndBelow (data.ccNumber, numControllers) && data.isLive() && data.attribute >= 0)
-            addIfNew (restored, std::move (data));
+        if (juce::isPositiveAndBelow (data.ccNumber, numControllers) && data.isLive() && data.attribute >= 0
+             && restored.size() < mostAssignments && present.emplace (data.ccNumber, data.processor.get(), data.attribute).second)
+            restored.push_back (std::move (data));
     }
 
     restored.reserve (restored.size() + minRoom);

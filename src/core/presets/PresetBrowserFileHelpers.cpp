@@ -5,6 +5,8 @@
 #include "core/controller/MainController.h"
 #include "core/pools/ExpansionHandler.h"
 
+#include <set>
+
 namespace orva
 {
 
@@ -19,9 +21,16 @@ static juce::String findAttribute (const juce::String& fileContent, const char* 
     return fileContent.fromFirstOccurrenceOf (juce::String (name) + "=\"", false, false).upToFirstOccurrenceOf ("\"", false, false);
 }
 
+/** Without empty ones */
 static juce::StringArray split (const juce::String& attribute)
 {
-    return juce::StringArray::fromTokens (attribute, ";", {});
+    juce::StringArray names;
+
+    for (auto& name : juce::StringArray::fromTokens (attribute, ";", {}))
+        if (name.containsNonWhitespaceChars())
+            names.add (std::move (name));
+
+    return names;
 }
 
 static juce::String decode (const juce::String& attribute)
@@ -60,10 +69,7 @@ juce::StringArray PresetBrowserFileHelpers::getTags (const juce::File& preset)
 PresetBrowserFileHelpers::Details PresetBrowserFileHelpers::readDetails (const juce::File& preset)
 {
     const auto content = load (preset);
-    Details details { split (decode (findAttribute (content, "Tags"))), split (decode (findAttribute (content, "RequiredExpansions"))) };
-    details.tags.removeEmptyStrings();
-    details.requiredExpansions.removeEmptyStrings();
-    return details;
+    return { split (decode (findAttribute (content, "Tags"))), split (decode (findAttribute (content, "RequiredExpansions"))) };
 }
 
 bool PresetBrowserFileHelpers::writeTags (const juce::File& preset, const juce::StringArray& tags)
@@ -117,16 +123,16 @@ bool PresetBrowserFileHelpers::isVisiblePreset (const juce::File& file)
     return file.getFileExtension() == extension && ! file.getFileName().startsWithChar ('.');
 }
 
-bool PresetBrowserFileHelpers::hasAllExpansions (MainController* controller, juce::StringArray missing)
+bool PresetBrowserFileHelpers::hasAllExpansions (MainController* controller, const juce::StringArray& names)
 {
     const auto& expansions = controller->getExpansionHandler();
-    missing.removeEmptyStrings (true);
+    std::set<juce::String> present;
 
     for (int i = 0; i < expansions.getNumExpansions(); ++i)
         if (const auto* expansion = expansions.getExpansion (i))
-            missing.removeString (expansion->getName());
+            present.insert (expansion->getName());
 
-    return missing.isEmpty() || expansions.getNumExpansions() == 0;
+    return expansions.getNumExpansions() == 0 || std::all_of (names.begin(), names.end(), [&] (auto& name) { return ! name.containsNonWhitespaceChars() || present.contains (name); });
 }
 
 void PresetBrowserFileHelpers::checkRequiredExpansions (MainController* controller, juce::Array<juce::File>& files)

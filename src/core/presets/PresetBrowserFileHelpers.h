@@ -39,7 +39,7 @@ struct PresetBrowserFileHelpers
     static bool isVisiblePreset (const juce::File&);
 
     /** Are the expansions installed that a preset requires? */
-    static bool hasAllExpansions (MainController*, juce::StringArray requiredExpansions);
+    static bool hasAllExpansions (MainController*, const juce::StringArray& requiredExpansions);
 
     /** Leaves the presets out that are hidden, or need an expansion which is not installed. */
     static void checkRequiredExpansions (MainController*, juce::Array<juce::File>& files);

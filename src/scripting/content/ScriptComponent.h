@@ -316,7 +316,7 @@ private:
     ComponentProperties properties;
     Snapshot<Links> links;
     std::atomic<int> macroIndex { -1 };
-    std::atomic<bool> isSendingToMacro { false }, valueChanged { false };
+    std::atomic<bool> valueChanged { false };
     std::atomic<std::uint64_t> changedProperties { 0 };
     CallbackSender callbackSender;
     WeakListenerList<PropertyListener> propertyListeners;

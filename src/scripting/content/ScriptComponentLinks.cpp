@@ -273,17 +273,17 @@ void ScriptComponent::followParametersOf (const Processor& module)
 
 bool ScriptComponent::sendToMacro()
 {
-    auto* macros = getController()->getMacroManager().getMacroChain();
+    const auto& manager = getController()->getMacroManager();
+    auto* macros = manager.getMacroChain();
 
     // The macro turns whatever it is connected to, which may be this control: that call is not for the macro.
-    if (macroIndex < 0 || macros == nullptr || isSendingToMacro.exchange (true))
+    if (macroIndex < 0 || macros == nullptr || manager.hasHadTurn (macroIndex))
         return false;
 
     const auto numberOf = [this] (int property) { return static_cast<float> (toDouble (getPropertyByIndex (property))); };
     const auto minimum = numberOf (PropertyIndex::min), maximum = numberOf (PropertyIndex::max);
     const auto proportion = (static_cast<float> (toDouble (getValue())) - minimum) / (maximum - minimum);
     macros->setMacroControl (macroIndex, std::isfinite (proportion) ? 127.0f * juce::jlimit (0.0f, 1.0f, proportion) : 0.0f, juce::sendNotification);
-    isSendingToMacro = false;
     return true;
 }
 
