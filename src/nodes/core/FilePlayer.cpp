@@ -5,7 +5,15 @@
 namespace scriptnode::core
 {
 
-void file_player::process (ProcessData& block) noexcept
+template <int NV>
+void file_player_impl<NV>::prepare (const PrepareSpecs& specs)
+{
+    sampleRate = specs.sampleRate;
+    positions.prepare (specs);
+}
+
+template <int NV>
+void file_player_impl<NV>::process (ProcessData& block) noexcept
 {
     const auto& data = getAudioData();
     const auto length = data.getNumSamples();
@@ -13,6 +21,7 @@ void file_player::process (ProcessData& block) noexcept
     if (data.isEmpty() || length <= 0)
         return;
 
+    auto& position = positions.get();
     const auto start = std::fmod (position, length);
     const auto step = std::fmod (data.sampleRate / sampleRate, length);
 
@@ -40,12 +49,16 @@ void file_player::process (ProcessData& block) noexcept
     setPlaybackPosition (position / length);
 }
 
-void file_player::processFrame (float* frame, int numChannels) noexcept
+template <int NV>
+void file_player_impl<NV>::processFrame (float* frame, int numChannels) noexcept
 {
     FrameBlock block (frame, numChannels);
     process (block);
 }
 
-NodeForms getFilePlayer()    { return makeForms<file_player>(); }
+template class file_player_impl<1>;
+template class file_player_impl<numPolyVoices>;
+
+NodeForms getFilePlayer()    { return makeForms<file_player_impl<1>, file_player_impl<numPolyVoices>>(); }
 
 } // namespace scriptnode::core
