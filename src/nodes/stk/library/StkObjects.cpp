@@ -137,11 +137,27 @@ namespace
     };
 
     //==============================================================================
-    /** How long the line of a string is, without the half sample that its filter takes. 0 for a frequency that doesn't fit. */
-    double getStringLength (double frequency, double sampleRate, unsigned long maximum)
+    /** Opens what a delay line keeps to itself. */
+    struct LineMembers : ::stk::DelayA
     {
-        const auto length = frequency > 0.0 ? sampleRate / frequency - 0.5 : 0.0;
-        return length >= 0.5 && length <= static_cast<double> (maximum) ? length : 0.0;
+        static constexpr auto coefficient = &LineMembers::coeff_;
+    };
+
+    /** Gives the line of a string the length at which one period goes round, and returns it. 0 for a frequency that doesn't fit: then the
+        line stays as it is. */
+    double tuneString (::stk::DelayA& line, double frequency, double sampleRate)
+    {
+        // The filter behind the line takes half a sample, the way back into it a whole one
+        const auto length = frequency > 0.0 ? sampleRate / frequency - 1.5 : 0.0;
+
+        if (length < 0.5 || length > static_cast<double> (line.getMaximumDelay()))
+            return 0.0;
+
+        // The last sample of the line is an allpass that takes what is left. STK's own one does so for low notes only.
+        const auto whole = std::floor (length + 0.5), rest = 1.0 + length - whole, angle = ::stk::PI * frequency / sampleRate;
+        line.setDelay (whole);
+        line.*LineMembers::coefficient = std::clamp (std::sin ((1.0 - rest) * angle) / std::sin ((1.0 + rest) * angle), -0.6, 0.6);
+        return length;
     }
 
     struct Plucked : ::stk::Plucked
@@ -150,11 +166,8 @@ namespace
         {
             if (index == 1)
                 release = std::clamp (value, 0.0, 1.0);
-            else if (const auto length = getStringLength (value, sampleRate, delayLine_.getMaximumDelay()); length > 0.0)
-            {
-                delayLine_.setDelay (length);
+            else if (tuneString (delayLine_, value, sampleRate) > 0.0)
                 loopGain_ = std::min (0.99999, 0.995 + value * 0.000005);
-            }
         }
 
         void startNote (double frequency, double amplitude, double sampleRate)
@@ -246,13 +259,12 @@ namespace
         void tune (double frequency, double sampleRate)
         {
             auto& string = strings_[0];
-            const auto length = getStringLength (frequency, sampleRate, (string.*StringMembers::line).getMaximumDelay());
+            const auto length = tuneString (string.*StringMembers::line, frequency, sampleRate);
 
             if (length == 0.0)
                 return;
 
             string.*StringMembers::frequency = frequency;
-            (string.*StringMembers::line).setDelay (length);
             (string.*StringMembers::comb).setDelay (0.5 * string.*StringMembers::position * length);
             string.setLoopGain (string.*StringMembers::loopGain);
         }
