@@ -156,24 +156,34 @@ TEST_CASE ("A synthesiser plays a graph: each note has its pitch and its end, al
     }
 }
 
-TEST_CASE ("A graph as an envelope: voices that it only holds at zero end a second after their keys")
+TEST_CASE ("A graph as an envelope: voices that it only holds at zero, or fades towards it, end a second later")
 {
-    orva::test::ScriptInstance instance;
-    scriptnode::registerNodes();
-    auto newSynth = instance.root.getFactoryType()->createProcessorByType ("SineSynth", "Synth");
-    auto& synth = dynamic_cast<ModulatorSynth&> (*newSynth);
-    instance.root.getHandler()->add (std::move (newSynth), nullptr);
-    auto& gain = dynamic_cast<Chain&> (*synth.getChildProcessor (ModulatorSynth::GainModulation));
-    auto newEnvelope = gain.getFactoryType()->createProcessorByType ("ScriptEnvelopeModulator", "Envelope");
-    auto& envelope = dynamic_cast<JavascriptProcessor&> (*newEnvelope);
-    gain.getHandler()->add (std::move (newEnvelope), nullptr);
-    delete gain.getHandler()->remove (synth.getChildProcessor (ModulatorSynth::GainModulation)->getChildProcessor (0)).release();
-    REQUIRE (instance.compile (envelope, "const var nw = Engine.createDspNetwork ('closed');") == "");
+    const juce::String fadingProgram = "struct Event { int a = 0; int b = 0; int c = 0; int d = 0; }; float level = 0.0f; float factor = 1.0f;"
+                                       "void handleEvent (Event& e) { level = 1.0f; if (e.a % 256 == 2) { factor = 0.99f; } }"
+                                       "float processSample (float x) { level *= factor; return level; }";
 
-    instance.play ({ Midi::noteOn (1, 60, juce::uint8 (100)), Midi::noteOn (1, 64, juce::uint8 (100)) }, 150);
-    CHECK (synth.countActiveVoices() == 2);
-    instance.play ({ Midi::noteOff (1, 60) }, 80);
-    CHECK (synth.countActiveVoices() == 2);
-    instance.play ({}, 20);
-    CHECK (synth.countActiveVoices() == 1);
+    for (const auto& program : { juce::String(), fadingProgram })
+    {
+        CAPTURE (program.toStdString());
+        orva::test::ScriptInstance instance;
+        scriptnode::registerNodes();
+        auto newSynth = instance.root.getFactoryType()->createProcessorByType ("SineSynth", "Synth");
+        auto& synth = dynamic_cast<ModulatorSynth&> (*newSynth);
+        instance.root.getHandler()->add (std::move (newSynth), nullptr);
+        auto& gain = dynamic_cast<Chain&> (*synth.getChildProcessor (ModulatorSynth::GainModulation));
+        auto newEnvelope = gain.getFactoryType()->createProcessorByType ("ScriptEnvelopeModulator", "Envelope");
+        auto& envelope = dynamic_cast<JavascriptProcessor&> (*newEnvelope);
+        gain.getHandler()->add (std::move (newEnvelope), nullptr);
+        delete gain.getHandler()->remove (synth.getChildProcessor (ModulatorSynth::GainModulation)->getChildProcessor (0)).release();
+        REQUIRE (instance.compile (envelope, "const var nw = Engine.createDspNetwork ('closed'); nw.create ('core.jit', 'jit').setParent (nw, -1);") == "");
+        const auto network = dynamic_cast<NetworkHolder&> (envelope).getActiveNetwork();
+        dynamic_cast<scriptnode::DspNetwork&> (*network).getNodeWithId ("jit")->setNodeProperty ("Code", program);
+
+        instance.play ({ Midi::noteOn (1, 60, juce::uint8 (100)), Midi::noteOn (1, 64, juce::uint8 (100)) }, 150);
+        CHECK (synth.countActiveVoices() == 2);
+        instance.play ({ Midi::noteOff (1, 60) }, 80);
+        CHECK (synth.countActiveVoices() == 2);
+        instance.play ({}, program.isEmpty() ? 20 : 40);
+        CHECK (synth.countActiveVoices() == 1);
+    }
 }

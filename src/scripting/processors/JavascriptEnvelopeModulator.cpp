@@ -31,7 +31,7 @@ float JavascriptEnvelopeModulator::startVoice (int voiceIndex)
     voices.start (voiceIndex, lastNoteOn);
     getVoice (voiceIndex).isReleased = false;
     getVoice (voiceIndex).level = 1.0f;
-    getVoice (voiceIndex).numZeros = 0;
+    getVoice (voiceIndex).numSilentValues = 0;
 
     const auto hasNetwork = withActiveNetwork ([&] (ScriptNetwork& network) { network.startVoice (voiceIndex, lastNoteOn); });
     return hasNetwork ? 0.0f : getNeutralRawValue();
@@ -66,10 +66,13 @@ bool JavascriptEnvelopeModulator::hasFallenSilent (const float* values, int numV
     if (getMode() != GainMode || currentVoice < 0)
         return false;
 
+    // An envelope that fades exponentially never gets to 0
+    constexpr auto silence = 1.0e-5f;
+
     auto& voice = getVoice (currentVoice);
-    const auto isSilent = voice.isReleased && std::all_of (values, values + numValues, [] (float value) { return value == 0.0f; });
-    voice.numZeros = isSilent ? voice.numZeros + numValues : 0;
-    return voice.numZeros >= static_cast<int> (getControlRate());
+    const auto isSilent = voice.isReleased && std::all_of (values, values + numValues, [] (float value) { return std::abs (value) < silence; });
+    voice.numSilentValues = isSilent ? voice.numSilentValues + numValues : 0;
+    return voice.numSilentValues >= static_cast<int> (getControlRate());
 }
 
 void JavascriptEnvelopeModulator::calculateWithoutNetwork (float* values, int numValues)

@@ -8,7 +8,7 @@ namespace orva
 {
 
 /** The module "ScriptEnvelopeModulator": a signal graph computes a modulation signal for each voice, and says when the voice has
-    ended. Where it only stays at zero, a released voice ends after a second, if that makes it silent. Without a graph the voice fades out within 10 ms.
+    ended. Where it only stays at zero or next to it, a released voice ends after a second, if that makes it silent. Without a graph the voice fades out within 10 ms.
 
     What other envelopes save as "Monophonic" and "Retrigger" are its first two parameters here: it has always a state for each
     voice. */
@@ -38,7 +38,7 @@ private:
         using ModulatorState::ModulatorState;
         bool isReleased = false;        // the graph has heard the end of the note
         float level = 1.0f;             // falls after that where there is no graph
-        int numZeros = 0;               // that the graph has sent since then
+        int numSilentValues = 0;        // that the graph has sent since then, one after the other
     };
 
     std::unique_ptr<ModulatorState> createSubclassedState (int voiceIndex) const override    { return std::make_unique<ScriptEnvelopeState> (voiceIndex); }
