@@ -23,7 +23,7 @@ public:
     void prepare (const PrepareSpecs&);
     size_t getNumBytesFor (const PrepareSpecs&) const noexcept    { return program != nullptr ? program->getNumBytes() : 0; }
     void reset() noexcept;
-    void forgetInput() noexcept {}
+    void forgetInput() noexcept;
     void handleOrvaEvent (const OrvaEvent&) noexcept;
     void process (ProcessData&) noexcept;
     void processFrame (float* frame, int numChannels) noexcept;

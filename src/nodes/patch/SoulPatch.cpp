@@ -2,6 +2,8 @@
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
+#include "core/threads/JavascriptThreadPool.h"
+#include "core/tree/Processor.h"
 #include "nodes/algorithm/OrvaDspNodeBase.h"
 #include "nodes/network/DspHelpers.h"
 #include "nodes/patch/CompilerCacheFolder.h"
@@ -90,14 +92,26 @@ void SoulPatch::prepare (const PrepareSpecs& newSpecs)
     }
 
     if (! fits)
-        NetworkEdit::callAfterwards (node->getLink(), [this, keepAlive = NodeBase::Ptr (node)]
+        NetworkEdit::callAfterwards (node->getLink(), [this, keepAlive = NodeBase::Ptr (node)] { rebuildForOtherSpecs(); });
+}
+
+/** The host's thread doesn't wait for it. The instrument does, as long as a patch is missing that has played. */
+void SoulPatch::rebuildForOtherSpecs()
+{
+    auto& controller = node->getLink().controller;
+
+    if (state == State::error && controller.getKillStateHandler().isAudioRunning())
+        controller.getJavascriptThreadPool().addJob (JavascriptThreadPool::Task::Kind::LowPriorityCallback, dynamic_cast<ScriptTaskTarget*> (node->getProcessor()), [this, keepAlive = NodeBase::Ptr (node)] (ScriptTaskTarget*)
         {
-            node->getLink().controller.getKillStateHandler().deferToThread (node->getProcessor(), [this, keepAlive] (Processor*)
-            {
-                rebuild();
-                return SafeFunctionCall::Status::OK;
-            }, KillStateHandler::TargetThread::SampleLoadingThread);
+            rebuild();
+            return juce::Result::ok();
         });
+    else
+        controller.getKillStateHandler().deferToThread (node->getProcessor(), [this, keepAlive = NodeBase::Ptr (node)] (Processor*)
+        {
+            rebuild();
+            return SafeFunctionCall::Status::OK;
+        }, KillStateHandler::TargetThread::SampleLoadingThread);
 }
 
 void SoulPatch::rebuildAfterEdit()
@@ -242,8 +256,8 @@ void SoulPatch::play (std::unique_ptr<Playing> next)
         playing.swap (next);
         isPlayable = true;
 
-        for (size_t i = 0; i < notes.size(); ++i)
-            notes[i].repeat ([&] (auto& event) { playing->voices[playing->voices.size() > 1 ? i : 0].add (event.toMidiMessage(), 0); });
+        for (auto& voice : playing->voices)
+            repeatNotes (voice);
     }
 
     static_cast<WrapperNode&> (*node).updateParameters();
@@ -313,6 +327,31 @@ void SoulPatch::reset() noexcept
         for (auto& voice : playing->voices)
             voice.player->reset();
     }
+}
+
+/** What is held plays on. */
+void SoulPatch::forgetInput() noexcept
+{
+    if (! isPlayable)
+        return;
+
+    for (auto& voice : getChangedVoices())
+        if (std::exchange (voice.hasPlayed, false))
+        {
+            voice.player->reset();
+            voice.forgetThePast (false);
+            repeatNotes (voice);
+        }
+}
+
+/** For a player that has begun anew. */
+void SoulPatch::repeatNotes (Voice& voice) noexcept
+{
+    const auto isOnlyOne = playing->voices.size() == 1;
+    const auto index = static_cast<size_t> (&voice - playing->voices.data());
+
+    for (const auto& note : isOnlyOne ? std::span (notes) : std::span (notes).subspan (index, 1))
+        note.repeat ([&] (auto& event) { voice.add (event.toMidiMessage(), 0); });
 }
 
 /** A patch that takes over goes on with these notes. */

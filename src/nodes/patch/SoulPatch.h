@@ -29,7 +29,7 @@ public:
 
     void prepare (const PrepareSpecs&);
     void reset() noexcept;
-    void forgetInput() noexcept {}
+    void forgetInput() noexcept;
     void handleOrvaEvent (const OrvaEvent&) noexcept;
     void process (ProcessData&) noexcept;
     void processFrame (float* frame, int numChannels) noexcept;
@@ -80,6 +80,7 @@ private:
     };
 
     void rebuildAfterEdit();
+    void rebuildForOtherSpecs();
     void rebuild();
     std::unique_ptr<Playing> compile (const juce::String& reference, const PrepareSpecs&);
     void play (std::unique_ptr<Playing>);
@@ -87,6 +88,7 @@ private:
     void setTexts (const juce::String& name, const juce::String& error);
     std::span<Voice> getChangedVoices() const noexcept;
     void followNotes (const OrvaEvent&) noexcept;
+    void repeatNotes (Voice&) noexcept;
 
     NodeBase* node = nullptr;
     PrepareSpecs specs;                                         // with the tree lock held

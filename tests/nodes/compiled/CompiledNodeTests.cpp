@@ -330,6 +330,46 @@ TEST_CASE ("Programs: a sample that is no number doesn't end the note")
     CHECK (render (graph, 3) == 30.0f);
 }
 
+TEST_CASE ("Programs: one that comes back, or gets another rate, has forgotten what it heard and plays its note on")
+{
+    const juce::String sums = "float sum = 0.0f;" + noteTimesGain + "float processSample (float x) { sum += x; return sum + note * gain; }";
+
+    for (const auto isPolyphonic : { false, true })
+        for (const juce::String reset : { "", "void reset() { gain = 0.0f; }" })
+            for (int change = 0; change < 3; ++change)
+            {
+                CAPTURE (isPolyphonic);
+                CAPTURE (reset.toStdString());
+                CAPTURE (change);
+                TestGraph graph (createProgram ("core.jit", sums + reset), isPolyphonic);
+                const auto voice = isPolyphonic ? 3 : ScriptNetwork::allVoices;
+                graph.set ("jit", "Gain", 0.5);
+                graph.network->startVoice (voice, { OrvaEvent::Type::NoteOn, 60, 100 });
+                graph.set ("jit", "Gain", 0.25);
+                render (graph, voice, 1.0f);
+
+                if (change == 0)
+                {
+                    for (const auto isOff : { true, false })
+                    {
+                        const NetworkEdit edit (graph.network->getLink());
+                        juce::ValueTree (graph.getNode ("jit").getValueTree()).setProperty (PropertyIds::BypassRampTimeMs, 0.0, nullptr).setProperty (PropertyIds::Bypassed, isOff, nullptr);
+                        render (graph, voice);
+                    }
+                }
+                else if (change == 1)
+                {
+                    graph.network->forgetInput();
+                }
+                else
+                {
+                    graph.network->prepareToPlay (96000.0, 64);
+                }
+
+                CHECK (render (graph, voice) == (change == 2 && reset.isNotEmpty() ? 0.0f : 15.0f));
+            }
+}
+
 TEST_CASE ("Programs whose start takes long for all voices together are refused")
 {
     const juce::String code = "span<float, 1000> d; void prepare (double a, int b, int c) { for (auto& x : d) { for (auto& y : d) { for (auto& z : d) { z = 1.0f; } } } }"

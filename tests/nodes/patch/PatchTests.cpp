@@ -182,6 +182,25 @@ TEST_CASE ("Patches: after a bypass the notes that are held begin, and none that
     CHECK (render (graph) == 40.0f);
 }
 
+TEST_CASE ("Patches: one that comes back has forgotten what it heard, and plays its note on")
+{
+    installLibrary();
+
+    for (const auto voice : { ScriptNetwork::allVoices, 3 })
+    {
+        TestGraph graph ({ "core.soul" }, voice != ScriptNetwork::allVoices);
+        loadPatch (graph, "gain 2 2 Memory");
+        graph.set ("soul", "Memory", 1.0);
+        graph.network->handleEvent ({ OrvaEvent::Type::NoteOn, 60, 100 }, voice);
+        CHECK (render (graph, voice) == 61.0f);
+        CHECK (render (graph, voice) == 61.5f);
+        setBypassed (graph, true);
+        render (graph, voice);
+        setBypassed (graph, false);
+        CHECK (render (graph, voice) == 61.0f);
+    }
+}
+
 TEST_CASE ("Patches: a library that is damaged is none")
 {
     juce::MemoryBlock library;

@@ -5,7 +5,8 @@
 #include "nodes/patch/RefCounted.h"
 
 /*  A small patch library. Its patches are texts such as "gain 2 2 Gain Offset": the numbers of channels that go in and come out, and the
-    parameters. The sound becomes input * Gain + Offset; patches without an input give the number of the last note while it is held. */
+    parameters. The sound becomes input * Gain + Offset; patches without an input give the number of the last note while it is held.
+    One whose first parameter is called "Memory" adds that number, and the first sample of each block that it has heard. */
 namespace
 {
 
@@ -55,7 +56,8 @@ struct Player final : RefCountHelper<PatchPlayer>
     Span<Bus> getInputBuses() const override        { return { &input, &input + (input.numChannels > 0) }; }
     Span<Bus> getOutputBuses() const override       { return { &output, &output + 1 }; }
     Span<Parameter*> getParameters() const override { return { parameters.data(), parameters.data() + parameters.size() }; }
-    void reset() override                           { note = 0.0f; }
+    void reset() override                           { note = heard = 0.0f; }
+    bool isCalled (const char* name) const          { return ! knobs.empty() && std::strcmp (knobs[0]->name->getCharPointer(), name) == 0; }
 
     bool needsRebuilding (const PatchPlayerConfiguration& c) const override
     {
@@ -64,7 +66,7 @@ struct Player final : RefCountHelper<PatchPlayer>
 
     RenderResult render (RenderContext& context) override
     {
-        if (! knobs.empty() && std::strcmp (knobs[0]->name->getCharPointer(), "Broken") == 0)
+        if (isCalled ("Broken"))
             throw std::string ("This patch is broken");
 
         for (uint32_t i = 0; i < context.numMIDIMessagesIn; ++i)
@@ -80,11 +82,14 @@ struct Player final : RefCountHelper<PatchPlayer>
 
         const auto get = [this] (size_t index, float normal) { return index < knobs.size() ? static_cast<Knob*> (knobs[index].get())->value : normal; };
 
+        if (isCalled ("Memory"))
+            heard += context.inputChannels[0][0];
+
         // The first channel is the last: others may be made of it, and it is changed in place
         for (auto c = context.numOutputChannels; c-- > 0;)
             for (uint32_t i = 0; i < context.numFrames; ++i)
                 context.outputChannels[c][i] = (context.numInputChannels > 0 ? context.inputChannels[std::min (c, context.numInputChannels - 1)][i] : note)
-                                               * get (0, 1.0f) + get (1, 0.0f);
+                                               * get (0, 1.0f) + get (1, 0.0f) + (isCalled ("Memory") ? heard + note : 0.0f);
 
         return RenderResult::ok;
     }
@@ -93,7 +98,7 @@ struct Player final : RefCountHelper<PatchPlayer>
     mutable Bus input, output;
     std::vector<RefCountingPtr<Knob>> knobs;
     mutable std::vector<Parameter*> parameters;
-    float note = 0.0f;
+    float note = 0.0f, heard = 0.0f;
 };
 
 struct TextPatch final : RefCountHelper<Patch>
