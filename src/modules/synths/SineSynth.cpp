@@ -1,6 +1,8 @@
 #include "modules/synths/SineSynth.h"
 #include "core/controller/MainController.h"
+#include "dsp/AliasGuard.h"
 #include "dsp/SineTable.h"
+#include "modules/synths/ModulatorSynthGroup.h"
 
 namespace orva
 {
@@ -41,12 +43,17 @@ public:
 
         voiceUptime = getCurrentEvent().getStartOffset();
         uptimeDelta = frequency / getSampleRate() * SineTable::size * ratio;
+
+        const auto* group = dynamic_cast<const ModulatorSynthGroup*> (synth.getGroup());
+        usesFm = group != nullptr && group->isFmSetUp();
+        aliasGuard.reset();
     }
 
     void calculateBlock (int startSample, int numSamples) override
     {
         auto* samples = voiceBuffer.getWritePointer (0, startSample);
         renderSine (samples, numSamples, getPitchValues (startSample));
+        silenceAliases (samples, numSamples, usesFm ? nullptr : getPitchValues (startSample));      // FM may pass any pitch for moments
 
         if (const auto amount = synth.getAttribute (SineSynth::SaturationAmount); amount != 0.0f)
             std::transform (samples, samples + numSamples, samples, Saturator (amount >= 1.0f ? 0.99f : amount));
@@ -68,7 +75,16 @@ private:
         voiceUptime = position;
     }
 
+    void silenceAliases (float* samples, int numSamples, const float* pitchValues) noexcept
+    {
+        const auto increment = uptimeDelta / SineTable::size;
+        const auto highest = pitchValues != nullptr ? juce::FloatVectorOperations::findMaximum (pitchValues, numSamples) : 1.0f;
+        aliasGuard.process (samples, numSamples, increment * highest, [=] (int i) { return pitchValues != nullptr ? increment * pitchValues[i] : increment; });
+    }
+
     SineSynth& synth;
+    AliasGuard aliasGuard;
+    bool usesFm = false;
     juce::SharedResourcePointer<SineTable> table;
 };
 

@@ -1,6 +1,8 @@
 #include "modules/synths/WaveSynth.h"
+#include "dsp/AliasGuard.h"
 #include "dsp/PanLaw.h"
 #include "dsp/WaveTables.h"
+#include "modules/synths/ModulatorSynthGroup.h"
 
 namespace orva
 {
@@ -48,11 +50,15 @@ public:
         uptimeDelta = 1.0;
         usesSecondOscillator = synth.secondOscillatorEnabled;
 
+        const auto* group = dynamic_cast<const ModulatorSynthGroup*> (synth.getGroup());
+        usesFm = group != nullptr && group->isFmSetUp();
+
         for (size_t i = 0; i < oscillators.size(); ++i)
         {
             auto& oscillator = oscillators[i];
             oscillator.baseIncrement = frequency * synth.oscillators[i].getPitchFactor() / getSampleRate();
             oscillator.phase = wrap (getCurrentEvent().getStartOffset() * oscillator.baseIncrement);
+            oscillator.aliasGuard.reset();
         }
     }
 
@@ -118,6 +124,7 @@ private:
 
         double phase = 0.0, baseIncrement = 0.0;
         mf::PolyBLEP wave;
+        AliasGuard aliasGuard;
     };
 
     /** Pitches that run backwards stay in the period, too. */
@@ -150,7 +157,14 @@ private:
 
             // High notes have no room for harmonics.
             const auto waveform = oscillator.baseIncrement >= 0.25 ? mf::PolyBLEP::Sine : waveformChoices[settings.playedWaveformNumber - 1].waveform;
-            oscillator.wave.render (voiceBuffer.getWritePointer (i, startSample), numSamples, { chunks[at].positions.data(), chunks[at].increments.data() }, waveform, settings.pulseWidth);
+            auto* samples = voiceBuffer.getWritePointer (i, startSample);
+            const auto& increments = chunks[at].increments;
+            oscillator.wave.render (samples, numSamples, { chunks[at].positions.data(), increments.data() }, waveform, settings.pulseWidth);
+
+            // FM may pass any pitch for moments, and noise has none
+            if (! usesFm && waveform != mf::PolyBLEP::WhiteNoise)
+                oscillator.aliasGuard.process (samples, numSamples, *std::max_element (increments.begin(), increments.begin() + numSamples),
+                                               [&] (int sample) { return increments[static_cast<size_t> (sample)]; });
         }
     }
 
@@ -182,7 +196,7 @@ private:
 
     WaveSynth& synth;
     std::array<Oscillator, 2> oscillators;
-    bool usesSecondOscillator = true;
+    bool usesSecondOscillator = true, usesFm = false;
 };
 
 //==============================================================================

@@ -49,7 +49,7 @@ void fm::prepare (const PrepareSpecs& specs)
 void fm::reset() noexcept
 {
     for (auto& voice : voices.getChanged())
-        voice.phase = 0.0;
+        voice.restart();
 }
 
 void fm::handleOrvaEvent (const OrvaEvent& event)
@@ -62,14 +62,14 @@ void fm::render (std::span<float> samples) noexcept
 {
     auto voice = voices.get();
 
-    for (auto& sample : samples)
+    voice.render (samples, [&] (float& sample, float level)
     {
         const auto offset = sample * voice.modulatorGain;
-        sample = table->get (voice.advance());
+        sample = level * table->get (voice.advance());
         voice.movePhase (offset);
-    }
+    });
 
-    voices.get().phase = voice.phase;
+    voices.get() = voice;
 }
 
 NodeForms getFm()    { return makeForms<fm>(); }

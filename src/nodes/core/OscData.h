@@ -1,12 +1,13 @@
 #pragma once
 
+#include "dsp/AliasGuard.h"
 #include "dsp/SineTable.h"
 #include "nodes/NodeNames.h"
 
 namespace scriptnode::core
 {
 
-/** Where one voice of an oscillator stands, in points of the sine table, and how fast it goes. */
+/** Where one voice of an oscillator stands, in points of the sine table, how fast it goes, and how loud that may be. */
 struct OscData
 {
     void setFrequency (double hertz, double sampleRate) noexcept
@@ -19,6 +20,29 @@ struct OscData
     {
         multiplier = ratio;
         updateStep();
+    }
+
+    /** Begins a tone. */
+    void restart() noexcept
+    {
+        phase = 0.0;
+        guard.reset();
+    }
+
+    /** Calls function (sample, level) for each sample. */
+    template <typename Function>
+    void render (std::span<float> samples, Function&& function) noexcept
+    {
+        if (guard.isOpen (level))
+        {
+            for (auto& sample : samples)
+                function (sample, 1.0f);
+        }
+        else
+        {
+            for (auto& sample : samples)
+                function (sample, guard.next (level));
+        }
     }
 
     /** Goes on by one sample and returns where it was. */
@@ -50,11 +74,14 @@ private:
     {
         const auto points = increment * multiplier;
         step = std::isfinite (points) ? wrap (points) : 0.0;
+        level = std::isfinite (points) ? AliasGuard::getLevel (points / SineTable::size) : 0.0f;
     }
 
     static double wrap (double points) noexcept    { return points - SineTable::size * std::floor (points / SineTable::size); }
 
     double step = 0.0;
+    AliasGuard guard;
+    float level = 1.0f;
 };
 
 } // namespace scriptnode::core

@@ -67,7 +67,7 @@ template <int NV>
 void oscillator_impl<NV>::reset() noexcept
 {
     for (auto& voice : voices.getChanged())
-        voice.phase = 0.0;
+        voice.restart();
 }
 
 template <int NV>
@@ -89,10 +89,8 @@ void oscillator_impl<NV>::render (std::span<float> samples) noexcept
 
     const auto add = [&] (auto getValue)
     {
-        for (auto& sample : samples)
-            sample += getValue (voice.advance());
-
-        voices.get().phase = voice.phase;
+        voice.render (samples, [&] (float& sample, float level) { sample += level * getValue (voice.advance()); });
+        voices.get() = voice;
     };
 
     /** From -1 to 1 over the period. */

@@ -29,6 +29,20 @@ TEST_CASE ("The sine synthesiser is tuned musically or by harmonics")
     }
 }
 
+TEST_CASE ("A sine above half the sample rate is silent, and no other tone is heard in its place")
+{
+    test::SineTest t;
+
+    for (const auto& [octaves, isHeard] : { std::pair { 2.0f, true }, { 3.0f, false } })     // 16.7 and 33.5 kHz
+    {
+        t.synth->setAttribute (SineSynth::OctaveTranspose, octaves, juce::dontSendNotification);
+        t.render ({ t.noteOn (108, 1) });
+        CHECK ((t.render() > 0.1f) == isHeard);
+        t.render ({ t.noteOff (108, 1) });
+        t.renderSeconds (0.1);
+    }
+}
+
 TEST_CASE ("Saturation keeps the sine within its peaks, at any amount")
 {
     test::SineTest t;

@@ -55,6 +55,22 @@ TEST_CASE ("Oscillator: notes set the pitch of their voice, and other sample rat
     CHECK (countPeriods (7) == 220);
 }
 
+TEST_CASE_TEMPLATE ("Oscillators fade out above half the sample rate", Node, core::oscillator_impl<1>, core::fm)
+{
+    Alone<Node> oscillator;
+    oscillator->setFrequency (30000.0);
+    CHECK (oscillator.process (createConstant (1, 1000, 0.0f)).getMagnitude (0, 1000) == 0.0f);
+
+    oscillator->setFrequency (10000.0);
+    oscillator.process (createConstant (1, 1000, 0.0f));
+    CHECK (oscillator.process (createConstant (1, 1000, 0.0f)).getMagnitude (0, 1000) > 0.99f);
+
+    oscillator->setFrequency (30000.0);
+    const auto end = oscillator.process (createConstant (1, 1000, 0.0f));
+    CHECK (end.getMagnitude (0, 20) > 0.8f);
+    CHECK (end.getMagnitude (900, 100) == 0.0f);
+}
+
 TEST_CASE ("FM: the first channel moves the phase of the sine that replaces it")
 {
     Alone<core::fm> fm;
