@@ -45,7 +45,7 @@ void ReleaseTriggerScriptProcessor::onControl (ScriptComponent& component, doubl
 void ReleaseTriggerScriptProcessor::onNoteOn()
 {
     message->ignoreEvent (true);
-    notes[static_cast<size_t> (currentEvent->getNoteNumber() & 127)] = { *currentEvent, engine->getUptime() };
+    notes[static_cast<size_t> (currentEvent->getNoteNumber() & 127)] = { .noteOn = *currentEvent, .startTime = engine->getUptime(), .isKeyDown = true };
 }
 
 void ReleaseTriggerScriptProcessor::onNoteOff()
@@ -58,39 +58,52 @@ void ReleaseTriggerScriptProcessor::onNoteOff()
         return;
 
     note.velocityOfRelease = mpeMode ? currentEvent->getVelocity() : note.noteOn.getVelocity();
-    note.isHeldByPedal = isHeldByPedal (note.noteOn);
+    note.isKeyDown = false;
+    note.isWaiting = isHeldByPedal (note);
 
-    if (! note.isHeldByPedal)
+    if (! note.isWaiting)
         playRelease (note);
 }
 
-/** In MPE mode the pedal is on the first channel and holds the notes of all. */
-bool ReleaseTriggerScriptProcessor::isHeldByPedal (const OrvaEvent& noteOn) const
+/** In MPE mode the pedals are on the first channel and hold the notes of all. */
+bool ReleaseTriggerScriptProcessor::isPedalFor (const Note& note, int channel) const
 {
-    return pedals[static_cast<size_t> (noteOn.getChannel() & 15)] || (mpeMode && pedals[1]);
+    return note.noteOn.getChannel() == channel || (mpeMode && channel == 1);
+}
+
+bool ReleaseTriggerScriptProcessor::isHeldByPedal (const Note& note) const
+{
+    return note.isCaught || sustainPedals[static_cast<size_t> (note.noteOn.getChannel() & 15)] || (mpeMode && sustainPedals[1]);
 }
 
 void ReleaseTriggerScriptProcessor::onController()
 {
-    if (! currentEvent->isControllerOfType (64))
+    if (! currentEvent->isPedal())
         return;
 
-    pedals[static_cast<size_t> (currentEvent->getChannel() & 15)] = currentEvent->isPedalDown();
+    const auto isDown = currentEvent->isPedalDown();
+
+    if (currentEvent->isControllerOfType (64))
+        sustainPedals[static_cast<size_t> (currentEvent->getChannel() & 15)] = isDown;
+    else
+        for (auto& note : notes)
+            if (isPedalFor (note, currentEvent->getChannel()))
+                note.isCaught = isDown && (note.isCaught || note.isKeyDown);
 
     for (auto& note : notes)
-        if (note.isHeldByPedal && ! isHeldByPedal (note.noteOn))
+        if (note.isWaiting && ! isHeldByPedal (note))
             playRelease (note);
 }
 
 void ReleaseTriggerScriptProcessor::onAllNotesOff()
 {
     for (auto& note : notes)
-        note.isHeldByPedal = false;
+        note.isKeyDown = note.isCaught = note.isWaiting = false;
 }
 
 void ReleaseTriggerScriptProcessor::playRelease (Note& note)
 {
-    note.isHeldByPedal = false;
+    note.isWaiting = false;
 
     auto release = note.noteOn;
     release.ignoreEvent (false);

@@ -9,7 +9,7 @@
 namespace orva
 {
 
-/** Plays a note when its key is let go, or the pedal that holds it, for synthesisers with release samples. The note may get softer with
+/** Plays a note when its key is let go, or the last pedal that holds it, for synthesisers with release samples. The note may get softer with
     the time for which it has sounded, along a curve. */
 class ReleaseTriggerScriptProcessor : public HardcodedScriptProcessor
 {
@@ -34,10 +34,12 @@ private:
         OrvaEvent noteOn;
         double startTime = 0.0;                     // seconds of the engine
         int velocityOfRelease = 0;
-        bool isHeldByPedal = false;
+        bool isKeyDown = false, isCaught = false;   // the sostenuto pedal catches the keys that are down when it is pressed
+        bool isWaiting = false;                     // only a pedal holds it
     };
 
-    bool isHeldByPedal (const OrvaEvent& noteOn) const;
+    bool isPedalFor (const Note&, int channel) const;
+    bool isHeldByPedal (const Note&) const;
     void playRelease (Note&);
 
     /** The factor of a note's velocity, by the time since its key went down. */
@@ -48,7 +50,7 @@ private:
     const MpeMode mpeMode { *getController() };
 
     std::array<Note, 128> notes {};                 // the last one of each key
-    std::bitset<17> pedals;                         // by channel
+    std::bitset<17> sustainPedals;                  // by channel
     juce::var releaseNote;                          // a message holder
 };
 

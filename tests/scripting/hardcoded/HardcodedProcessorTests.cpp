@@ -164,6 +164,14 @@ TEST_CASE ("release trigger: the note starts when its key is let go, softer the 
     CHECK (instance.send ({ off (60) }, 2) == "");
     CHECK (instance.send ({ Midi::controllerEvent (1, 64, 0) }, 2) == "cc 64 0, on 60 90");
 
+    // The sostenuto pedal holds the keys that are down when it is pressed
+    instance.play ({ on (60, 90), Midi::controllerEvent (1, 66, 127), on (62, 90) });
+    CHECK (instance.send ({ off (60) }, 2) == "");
+    CHECK (instance.send ({ off (62) }, 2) == "on 62 90");
+    instance.play ({ Midi::controllerEvent (1, 64, 127) });
+    CHECK (instance.send ({ Midi::controllerEvent (1, 66, 0) }, 2) == "cc 66 0");
+    CHECK (instance.send ({ Midi::controllerEvent (1, 64, 0) }, 2) == "cc 64 0, on 60 90");
+
     instance.module->setAttribute (0, 1.0f, juce::dontSendNotification);
     instance.module->setAttribute (1, 1.0f, juce::dontSendNotification);
     instance.play ({ on (60, 100) }, 47);       // half of the second in which the curve rises from 0 to 1
