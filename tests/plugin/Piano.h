@@ -53,6 +53,9 @@ public:
 
             for (int c = 0; c < 2; ++c)
                 result.copyFrom (c, i * blockSize, block, c, 0, blockSize);
+
+            for (int c = 2; c < block.getNumChannels(); ++c)
+                peakOfSecondOutput = juce::jmax (peakOfSecondOutput, block.getMagnitude (c, 0, blockSize));
         }
 
         return result;
@@ -60,6 +63,7 @@ public:
 
     std::unique_ptr<FrontendProcessor> plugin;
     const double sampleRate;
+    float peakOfSecondOutput = 0.0f;        // in all that was played
 
 private:
     juce::MidiBuffer midi;

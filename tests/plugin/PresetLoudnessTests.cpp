@@ -44,7 +44,7 @@ const std::vector<Chord> hardChords { { 0.7, { 28, 40, 47, 52 } }, { 0.7, { 48, 
 
 } // namespace
 
-TEST_CASE ("a phrase is about as loud in every factory preset, and none clips")
+TEST_CASE ("a phrase is about as loud in every factory preset, and neither output clips")
 {
     test::Piano first;
     std::vector<double> soft, hard;
@@ -66,6 +66,8 @@ TEST_CASE ("a phrase is about as loud in every factory preset, and none clips")
             std::cout << juce::String (softLoudness, 1) << "  " << juce::String (hardLoudness, 1) << "  " << juce::String (peak, 1) << "  " << name << std::endl;
 
         CHECK (peak < -1.0f);
+        CHECK (juce::Decibels::gainToDecibels (piano.peakOfSecondOutput) < -1.0f);
+        CHECK (piano.peakOfSecondOutput > 0.1f);
         soft.push_back (softLoudness);
         hard.push_back (hardLoudness);
     }
