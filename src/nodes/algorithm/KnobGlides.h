@@ -24,7 +24,10 @@ public:
         parameter.callback = [this, &link, index = setters.size() - 1] (double value)
         {
             for (auto& voice : voices.getChanged())
+            {
                 voice.glides[index].change (value, link.isTurning && voice.hasSounded);
+                voice.updateGliding();
+            }
 
             setters[index] (value);
         };
@@ -35,41 +38,53 @@ public:
         voices.prepare (specs);
 
         for (auto& voice : voices.getAll())
+        {
             for (auto& glide : voice.glides)
                 glide.distance.reset (specs.getNumSamples (0.02));
+
+            voice.isGliding = false;
+        }
     }
 
     void reset() noexcept
     {
         for (auto& voice : voices.getChanged())
         {
-            voice.hasSounded = false;
+            voice.hasSounded = voice.isGliding = false;
 
             for (auto& glide : voice.glides)
                 glide.distance.setCurrentAndTargetValue (0.0);
         }
     }
 
-    /** Calls the function with the whole block, or with one sample after the other as long as a parameter glides. */
+    /** To be asked before each block or frame: knobs rest nearly always, and then the algorithm can play by itself. */
+    bool isGliding() noexcept
+    {
+        auto& voice = voices.get();
+        voice.hasSounded = true;
+        return voice.isGliding;
+    }
+
+    /** While it glides: calls the function with one sample after the other, and with the rest of the block once all parameters have arrived. */
     template <typename Function>
     void process (ProcessData& block, Function processPart)
     {
         auto& voice = voices.get();
-        voice.hasSounded = true;
-
-        if (! voice.isGliding())
-            return processPart (block);
-
         std::array<float*, maxChannels> channels;
         std::copy_n (block.data, block.numChannels, channels.begin());
         ProcessData part { channels.data(), block.numChannels, 1 };
 
         for (int position = 0; position < block.size; position += part.size)
         {
-            if (voice.isGliding())
+            if (voice.isGliding)
+            {
                 setGliding (voice, [] (Glide& glide) { return glide.value + glide.distance.getNextValue(); });
+                voice.updateGliding();
+            }
             else
+            {
                 part.size = block.size - position;
+            }
 
             processPart (part);
 
@@ -102,10 +117,10 @@ private:
 
     struct Voice
     {
-        bool isGliding() const noexcept    { return std::any_of (glides.begin(), glides.end(), [] (auto& glide) { return glide.distance.isSmoothing(); }); }
+        void updateGliding() noexcept      { isGliding = std::any_of (glides.begin(), glides.end(), [] (auto& glide) { return glide.distance.isSmoothing(); }); }
 
         std::array<Glide, maxParameters> glides;
-        bool hasSounded = false;
+        bool hasSounded = false, isGliding = false;
     };
 
     template <typename Function>

@@ -97,22 +97,22 @@ private:
     void processAlgorithm (ProcessData& block)
     {
         if constexpr (Algorithm::glidesWhenTurned)
-            glides.process (block, [this] (ProcessData& part) { algorithm.process (part); });
-        else
-            algorithm.process (block);
+            if (glides.isGliding())
+                return glides.process (block, [this] (ProcessData& part) { algorithm.process (part); });
+
+        algorithm.process (block);
     }
 
     void processAlgorithm (float* frame, int numChannels)
     {
         if constexpr (Algorithm::glidesWhenTurned)
-        {
-            FrameBlock block (frame, numChannels);
-            glides.process (block, [&] (ProcessData&) { algorithm.processFrame (frame, numChannels); });
-        }
-        else
-        {
-            algorithm.processFrame (frame, numChannels);
-        }
+            if (glides.isGliding())
+            {
+                FrameBlock block (frame, numChannels);
+                return glides.process (block, [&] (ProcessData&) { algorithm.processFrame (frame, numChannels); });
+            }
+
+        algorithm.processFrame (frame, numChannels);
     }
 
     /** False when there is nothing to send. */
