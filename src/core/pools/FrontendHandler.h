@@ -21,10 +21,10 @@ public:
 
     /** The folder of everything that the instrument stores for this user; created when missing. */
     static juce::File getAppDataDirectory();
-
-    /** The folder in which all instruments of this process have theirs, instead of the user's own. Called before the first instance is made. */
-    static void setSettingsFolder (const juce::File&);
     static juce::File getUserPresetDirectory()      { return getAppDataDirectory().getChildFile ("User Presets"); }
+
+    /** Where all instruments of this process have that folder, instead of among the user's own settings. Called before the first instance is made. */
+    static void setSettingsFolder (const juce::File&);
 
     /** The folder "AudioFiles" of the application-data folder; created when missing. */
     static juce::File getAdditionalAudioFilesDirectory();

@@ -58,7 +58,7 @@ void TaskOverlay::setDialog (juce::Component* newDialog)
 
 void TaskOverlay::resized()
 {
-    if (dialog == nullptr || getLocalBounds().isEmpty())
+    if (dialog == nullptr)
         return;
 
     constexpr auto gap = 20, barHeight = 24;
