@@ -287,6 +287,7 @@ private:
     void restoreMap (const juce::ValueTree& partOfState);
     bool applyMap (const juce::ValueTree& partOfState);
     void addMapTo (juce::ValueTree&) const;
+    void addOtherMapTo (juce::ValueTree&, const juce::ValueTree& partOfState) const;
     juce::ValueTree getStartFor (const juce::ValueTree& state) const override;
     void addSampleMapTo (juce::ValueTree&) const;
     void replaceMap (const juce::ValueTree& partOfState, const Work&, bool restrictToLoadingThread = true);

@@ -33,6 +33,22 @@ static void copyPartOfMap (const juce::ValueTree& source, juce::ValueTree& targe
             target.getOrCreateChildWithName (name, nullptr).copyPropertiesAndChildrenFrom (child, nullptr);
 }
 
+/** The user may have turned them since the map was found missing. */
+static juce::ValueTree withPresentSettings (const juce::ValueTree& partOfState, const juce::ValueTree& present)
+{
+    auto result = partOfState.createCopy();
+
+    for (const auto* name : { "NumChannels", "RRGroupAmount" })
+        if (result.hasProperty (name))
+            result.setProperty (name, present[name], nullptr);
+
+    for (const auto* name : { "RoutingMatrix", "channels" })
+        if (auto child = result.getChildWithName (name); child.isValid())
+            child.copyPropertiesAndChildrenFrom (present.getChildWithName (name), nullptr);
+
+    return result;
+}
+
 //==============================================================================
 juce::ValueTree ModulatorSampler::exportAsValueTree() const
 {
@@ -59,16 +75,7 @@ void ModulatorSampler::addMapTo (juce::ValueTree& tree) const
     for (;;)
     {
         if (const auto pending = pendingMap.get(); pending.isValid())
-        {
-            for (const auto* name : propertiesOfMap)
-                tree.removeProperty (name, nullptr);
-
-            // With a static matrix the routing is the instrument's own.
-            if (! useStaticMatrix && ! pending.getChildWithName ("RoutingMatrix").isValid())
-                tree.removeChild (tree.getChildWithName ("RoutingMatrix"), nullptr);
-
-            return copyPartOfMap (pending, tree);
-        }
+            return addOtherMapTo (tree, pending);
 
         if (const LockHelpers::TryLock lock (*getMainController(), LockHelpers::Type::SampleLock, patience); lock.isLocked() && ! pendingMap.get().isValid())
         {
@@ -79,9 +86,28 @@ void ModulatorSampler::addMapTo (juce::ValueTree& tree) const
                 channels.appendChild (getChannelData (i).exportAsValueTree(), nullptr);
 
             tree.appendChild (channels, nullptr);
+            const auto missing = pendingMap.getMissing();
+
+            if (missing.state.isValid() && missing.numEdits == sampleMap->getNumEdits())
+                return addOtherMapTo (tree, withPresentSettings (missing.state, tree));
+
             return addSampleMapTo (tree);
         }
     }
+}
+
+/** A map that doesn't play here, with no more than its state has said. */
+void ModulatorSampler::addOtherMapTo (juce::ValueTree& tree, const juce::ValueTree& partOfState) const
+{
+    for (const auto* name : propertiesOfMap)
+        tree.removeProperty (name, nullptr);
+
+    // With a static matrix the routing is the instrument's own.
+    if (! useStaticMatrix && ! partOfState.getChildWithName ("RoutingMatrix").isValid())
+        tree.removeChild (tree.getChildWithName ("RoutingMatrix"), nullptr);
+
+    tree.removeChild (tree.getChildWithName ("channels"), nullptr);
+    copyPartOfMap (partOfState, tree);
 }
 
 /** A map that can be had from a pool as it is now is named, all others are saved whole. */
@@ -168,15 +194,15 @@ bool ModulatorSampler::restoreChannels (const juce::ValueTree& state)
     return hasChanged;
 }
 
-/** A map that isn't here may be there another day, or on another computer: until another one is asked for, it stays in the state. */
+/** A map that isn't here may be there another day, or on another computer: so its name stays in the state. */
 void ModulatorSampler::restoreMap (const juce::ValueTree& partOfState)
 {
     const auto number = pendingMap.set (partOfState);
 
     killAllVoicesAndCall ([partOfState, number] (ModulatorSampler& s)
     {
-        if (s.applyMap (partOfState))
-            s.pendingMap.finish (number);
+        const auto isFound = s.applyMap (partOfState);
+        s.pendingMap.finish (number, { isFound ? juce::ValueTree() : partOfState, s.getSampleMap().getNumEdits() });
     }, false);
 }
 

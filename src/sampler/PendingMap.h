@@ -10,6 +10,12 @@ namespace orva
 class PendingMap
 {
 public:
+    struct Missing
+    {
+        juce::ValueTree state;      // invalid when none is missing
+        int numEdits = 0;           // that the map in its place had then
+    };
+
     /** The part of the state that follows from the map. Nobody changes the tree from now on. Returns a number for `finish`. */
     int set (const juce::ValueTree& newState)
     {
@@ -18,13 +24,17 @@ public:
         return ++number;
     }
 
-    /** The map is there, unless another one was asked for since. */
-    void finish (int numberOfRequest)
+    /** What was asked for has been done, unless another map was asked for since. One that wasn't found is remembered. */
+    void finish (int numberOfRequest)                               { finish (numberOfRequest, {}); }
+    void finish (int numberOfRequest, const Missing& newMissing)
     {
         const juce::ScopedLock sl (lock);
 
-        if (number == numberOfRequest)
-            state = {};
+        if (number != numberOfRequest)
+            return;
+
+        state = {};
+        missing = newMissing;
     }
 
     /** Invalid while nothing is pending. */
@@ -34,9 +44,16 @@ public:
         return state;
     }
 
+    Missing getMissing() const
+    {
+        const juce::ScopedLock sl (lock);
+        return missing;
+    }
+
 private:
     juce::CriticalSection lock;
     juce::ValueTree state;
+    Missing missing;
     int number = 0;
 };
 

@@ -54,10 +54,10 @@ juce::Identifier SampleMap::getId() const
     return id.isEmpty() ? juce::Identifier() : juce::Identifier (id);
 }
 
-bool SampleMap::wasEdited() const
+int SampleMap::getNumEdits() const
 {
     const juce::ScopedLock sl (stateLock);
-    return changeWatcher->changed;
+    return changeWatcher->numEdits;
 }
 
 FileHandlerBase& SampleMap::getFileHandler() const

@@ -204,10 +204,10 @@ void SampleMap::retryMissingMonolith()
     if (! isMonolithMissing())
         return;
 
-    const auto edited = wasEdited();
+    const auto numEdits = getNumEdits();
     loadFromValueTree (getData());
     watchForChanges();
-    changeWatcher->changed = edited;
+    changeWatcher->numEdits = numEdits;
 }
 
 void SampleMap::poolEntryReloaded (Reference reference)
