@@ -142,6 +142,12 @@ bool MidiPlayer::stop (int /*timestamp*/)
     if (! hasCurrentSequence())
         return false;
 
+    stopNow();
+    return true;
+}
+
+void MidiPlayer::stopNow()
+{
     const auto before = changeTransport ([] (Transport& t)
     {
         t.state = PlayState::Stop;
@@ -152,8 +158,6 @@ bool MidiPlayer::stop (int /*timestamp*/)
 
     if (before.state == PlayState::Record)
         endRecording (limitToLoop (before.tick));
-
-    return true;
 }
 
 bool MidiPlayer::record (int timestamp)

@@ -184,6 +184,7 @@ private:
     MidiRecorder::Target getRecordingTarget() const noexcept;
     double limitToLoop (double tick) const noexcept;
     void endRecording (double tick);
+    void stopNow();
     void editTrack (OrvaMidiSequence&, int trackIndex, std::unique_ptr<OrvaMidiSequence::Track>);
 
     void playNow (OrvaEventBuffer&, int numSamples);

@@ -273,6 +273,10 @@ void MidiPlayer::restoreFromValueTree (const juce::ValueTree& tree)
         restored.push_back ({ sequence, { getMainController(), file["FileName"].toString(), FileHandlerBase::MidiFiles } });
     }
 
+    // The next notes don't belong into these phrases.
+    if (getPlayState() == PlayState::Record)
+        stopNow();
+
     clearSequences (true);
 
     {

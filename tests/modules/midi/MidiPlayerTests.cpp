@@ -213,6 +213,24 @@ TEST_CASE ("MIDI player: its state comes back, and each sequence keeps its file"
     CHECK (player.exportAsValueTree().isEquivalentTo (saved));
     CHECK (player.getAttribute (MidiPlayer::CurrentSequence) == 2.0f);
 
+    // What is played after a project was opened doesn't belong into its phrases, though the player was recording.
+    const auto playNote = [&] (int note) { instance.play (2000, [] { return 512; }, midi ({ { Midi::noteOn (1, note, juce::uint8 (80)), 240 }, { Midi::noteOff (1, note), 480 } })); };
+
+    for (const auto hadSequence : { true, false })
+    {
+        if (! hadSequence)
+            player.clearSequences (false);
+
+        player.record (0);
+        playNote (70);
+        player.restoreFromValueTree (saved);
+        playNote (71);
+        CHECK (player.getPlayState() == MidiPlayer::PlayState::Stop);
+        player.stop (0);
+        player.storeRecordings();
+        CHECK (player.exportAsValueTree().isEquivalentTo (saved));
+    }
+
     // The other tracks of an existing file stay, and its ticks are its own.
     juce::MidiFile other;
     other.setTicksPerQuarterNote (480);
