@@ -127,6 +127,8 @@ void AudioSampleProcessor::exchangeFile (AudioPool* newPool, PooledAudioFile new
             readLoop (fileData);
         }
 
+        rangeOfFile = sampleRange;
+        chosenRange = {};
         loadedFileChanged();
     }
 
@@ -167,6 +169,7 @@ void AudioSampleProcessor::setRange (juce::Range<int> newRange)
             return;
 
         sampleRange = newRange;
+        chosenRange = newRange != rangeOfFile ? newRange : juce::Range<int>();
         sampleLength = sampleRange.getLength();
         sampleRangeChanged();
     }
@@ -189,27 +192,34 @@ void AudioSampleProcessor::poolEntryReloaded (PoolHelpers::Reference reference)
     const juce::ScopedLock lock (loadingLock);
 
     if (loadedFile && loadedFile.getReference() == reference)
-    {
-        setLoadedFile ({});
-        setLoadedFile (reference.getReferenceText());
-    }
+        reload();
 }
 
-/** The part that was chosen stays. */
 void AudioSampleProcessor::filesHaveChanged (const FileChanges::Files& files)
 {
     const juce::ScopedLock lock (loadingLock);
     const auto entry = loadedFile.getEntry();
+    const auto file = entry != nullptr ? entry->reference.getFile()
+                                       : PoolHelpers::Reference (self.getMainController(), stateOfMissingFile["FileName"].toString(), FileHandlerBase::AudioFiles).getFile();
 
-    if (entry == nullptr || ! files.isBehind (entry->reference.getFile(), entry->getVersion()))
-        return;
+    if (files.isBehind (file, entry != nullptr ? entry->getVersion() : FileVersion()))
+        reload();
+}
 
-    const auto wasWhole = audioData == nullptr || sampleRange.getLength() == audioData->getNumSamples();
-    const auto range = sampleRange;
-    setLoadedFile (entry->reference.getReferenceText());
+/** What was chosen stays, also while the file can't be read or is too short for it. */
+void AudioSampleProcessor::reload()
+{
+    juce::ValueTree state ("AudioFile");
+    saveToValueTree (state);
 
-    if (! wasWhole)
-        setRange (range);
+    if (stateOfMissingFile.isEmpty() && chosenRange.isEmpty())
+        for (const auto* name : { "min", "max" })
+            state.setProperty (name, 0, nullptr);       // all of the new one
+
+    if (const auto entry = loadedFile.getEntry(); entry != nullptr && entry->isUpToDate())      // the pool has read it again
+        setLoadedFile ({});
+
+    restoreFromValueTree (state);
 }
 
 //==============================================================================
@@ -226,8 +236,9 @@ void AudioSampleProcessor::saveToValueTree (juce::ValueTree& tree) const
     }
 
     tree.setProperty ("FileName", loadedFile ? getFileName() : juce::String(), nullptr);
-    tree.setProperty ("min", sampleRange.getStart(), nullptr);
-    tree.setProperty ("max", sampleRange.getEnd(), nullptr);
+    const auto range = chosenRange.isEmpty() ? sampleRange : chosenRange;
+    tree.setProperty ("min", range.getStart(), nullptr);
+    tree.setProperty ("max", range.getEnd(), nullptr);
     tree.setProperty ("loopStart", getLoopRange().getStart(), nullptr);
     tree.setProperty ("loopEnd", getLoopRange().getEnd(), nullptr);
 }
@@ -238,9 +249,12 @@ void AudioSampleProcessor::restoreFromValueTree (const juce::ValueTree& tree)
     setLoadedFile (tree["FileName"].toString());
 
     const int start = tree["min"], end = tree["max"];
-    setRange ({ start, juce::jmax (start, end) });
+    const juce::Range<int> range (start, juce::jmax (start, end));
+    setRange (range);
 
-    if (getAudioData() == nullptr && tree["FileName"].toString().isNotEmpty())
+    if (getAudioData() != nullptr)
+        chosenRange = range != rangeOfFile ? range : juce::Range<int>();       // it may be too short for that today
+    else if (tree["FileName"].toString().isNotEmpty())
         for (const auto* name : { "FileName", "min", "max", "loopStart", "loopEnd" })
             stateOfMissingFile.set (name, tree[name]);
 }

@@ -84,6 +84,7 @@ private:
     void load (const juce::String& referenceText);
     void poolEntryReloaded (PoolHelpers::Reference) override;
     void filesHaveChanged (const FileChanges::Files&) override;
+    void reload();
     void exchangeFile (AudioPool*, PooledAudioFile);
     void readLoop (const juce::var& fileData);
 
@@ -101,7 +102,8 @@ private:
     std::shared_ptr<const juce::AudioBuffer<float>> audioData;      // the file's, also while the pool reads it again
     juce::NamedValueSet stateOfMissingFile;
 
-    juce::Range<int> sampleRange, loopOfFile;
+    juce::Range<int> sampleRange, loopOfFile, rangeOfFile;
+    juce::Range<int> chosenRange;           // which the file may be too short for; empty for what the file has by itself
     Relaxed<int> sampleLength { 0 };
     Relaxed<double> fileSampleRate { -1.0 };
     Relaxed<bool> loopEnabled { false }, loopsForFile { false };

@@ -39,26 +39,15 @@ AudioFileNodeBase::AudioFile::Ptr AudioFileNodeBase::getAudioFile() const
 //==============================================================================
 static juce::String describeRange (const AudioFileNodeBase::AudioData& data)
 {
-    if (data.isEmpty() || data.range == juce::Range (0, data.channels.front()->size))
-        return {};
-
-    return juce::String (data.range.getStart()) + " " + juce::String (data.range.getEnd()) + " " + data.reference;
+    const auto& range = data.chosenRange;
+    return range.isEmpty() ? juce::String() : juce::String (range.getStart()) + " " + juce::String (range.getEnd()) + " " + data.reference;
 }
 
 /** A range that was chosen in another file means nothing. */
-static void restoreRange (AudioFileNodeBase::AudioFile& file, const juce::String& saved)
+static juce::Range<int> readRange (const juce::String& saved, const juce::String& reference)
 {
-    const auto data = file.getBuffer();
-
-    if (data->isEmpty() || saved == describeRange (*data))
-        return;
-
     const auto end = saved.fromFirstOccurrenceOf (" ", false, false);
-
-    if (end.fromFirstOccurrenceOf (" ", false, false) == data->reference)
-        file.setRange (saved.getIntValue(), end.getIntValue());
-    else
-        file.setRange (0, data->channels.front()->size);
+    return end.fromFirstOccurrenceOf (" ", false, false) == reference ? juce::Range<int> (saved.getIntValue(), end.getIntValue()) : juce::Range<int>();
 }
 
 void AudioFileNodeBase::updateLater()
@@ -102,11 +91,10 @@ void AudioFileNodeBase::loadChosenFile()
     // A node that changes to another file takes over what is loaded there, but a file of its own has yet to be loaded
     const auto isLoading = chosenFile != nullptr && (! isOtherFile || (reference.isNotEmpty() && (isFirst || (hadNoFile && index == -1))));
 
-    if (isLoading)
-        chosenFile->loadFile (reference);
-
     if (isLoading && index == -1)
-        restoreRange (*chosenFile, savedRange);
+        chosenFile->restore (reference, readRange (savedRange, reference));
+    else if (isLoading)
+        chosenFile->loadFile (reference);
 
     useContent();
 

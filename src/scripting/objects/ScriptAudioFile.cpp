@@ -41,8 +41,19 @@ ScriptAudioFile::RefCountedBuffer::Ptr ScriptAudioFile::getBuffer() const
 
 void ScriptAudioFile::publish (RefCountedBuffer::Ptr next)
 {
-    const juce::SpinLock::ScopedLockType l (lock);
-    std::swap (buffer, next);
+    const auto isLoaded = ! next->isEmpty();
+
+    {
+        const juce::SpinLock::ScopedLockType l (lock);
+        std::swap (buffer, next);
+    }
+
+    triggerAsyncUpdate();
+
+    if (isLoaded)
+        SimpleTimer::start();
+    else
+        SimpleTimer::stop();
 }
 
 /** In a damaged file some samples may be no numbers. They would silence the whole instrument. */
@@ -60,64 +71,110 @@ static std::vector<VariantBuffer::Ptr> copyChannels (const juce::AudioBuffer<flo
     return channels;
 }
 
-void ScriptAudioFile::loadFile (const juce::String& reference)
+/** Null, and the user is told, when it can't be read. */
+ScriptAudioFile::RefCountedBuffer::Ptr ScriptAudioFile::read (const juce::String& reference) const
 {
-    if (const auto current = getBuffer(); reference == current->reference && current->version == FileVersion::of (current->file))
-        return;
-
     RefCountedBuffer::Ptr next (new RefCountedBuffer());
 
-    if (reference.isNotEmpty())
+    if (reference.isEmpty())
+        return next;
+
+    auto* controller = getScriptProcessor()->getController();
+    auto& pool = controller->getSampleManager().getFileHandler().getPoolCollection().getPool<juce::AudioBuffer<float>>();
+    const PoolHelpers::Reference name (controller, reference, FileHandlerBase::AudioFiles);
+    next->version = FileVersion::of (name.getFile());
+
+    const auto file = pool.loadFromReference (name);
+    const auto entry = file.getEntry();
+
+    if (entry == nullptr || entry->getData()->getNumSamples() == 0)
     {
-        auto* controller = getScriptProcessor()->getController();
-        auto& pool = controller->getSampleManager().getFileHandler().getPoolCollection().getPool<juce::AudioBuffer<float>>();
-        const PoolHelpers::Reference name (controller, reference, FileHandlerBase::AudioFiles);
-        const auto version = FileVersion::of (name.getFile());
-        const auto file = pool.loadFromReference (name);
-        const auto entry = file.getEntry();
-
-        if (entry == nullptr)
-            return;
-
-        const auto data = entry->getData();
-        next->channels = copyChannels (*data);
-        next->sampleRate = entry->additionalData.getProperty ("SampleRate", 44100.0);
-        next->range = { 0, data->getNumSamples() };
-        next->reference = reference;
-        next->file = entry->reference.getFile();
-        next->version = version;
+        controller->postOverlayMessage (OverlayMessageBroadcaster::CustomError, "The audio file " + reference + " can't be read.");
+        return {};
     }
 
-    const auto isLoaded = ! next->isEmpty();
-    publish (std::move (next));
-    triggerAsyncUpdate();
+    next->channels = copyChannels (*entry->getData());
+    next->sampleRate = entry->additionalData.getProperty ("SampleRate", 44100.0);
+    next->range = next->getWholeRange();
+    next->reference = reference;
+    next->file = entry->reference.getFile();
+    return next;
+}
 
-    if (isLoaded)
-        SimpleTimer::start();
-    else
-        SimpleTimer::stop();
+/** It still holds what the file was when somebody looked last. */
+static bool isUpToDate (const ScriptAudioFile::RefCountedBuffer& buffer, const juce::String& reference)
+{
+    return reference == buffer.reference && buffer.isEmpty() == reference.isEmpty() && buffer.version == FileVersion::of (buffer.file);
+}
+
+void ScriptAudioFile::loadFile (const juce::String& reference)
+{
+    if (isUpToDate (*getBuffer(), reference))
+        return;
+
+    if (auto next = read (reference))
+        publish (std::move (next));
+}
+
+void ScriptAudioFile::RefCountedBuffer::choose (juce::Range<int> newRange)
+{
+    const auto whole = getWholeRange(), part = newRange.getIntersectionWith (whole);
+    range = part.isEmpty() ? whole : part;
+    chosenRange = newRange != whole ? newRange : juce::Range<int>();
+}
+
+void ScriptAudioFile::restore (const juce::String& reference, juce::Range<int> range)
+{
+    if (const auto current = getBuffer(); isUpToDate (*current, reference) && (range == current->chosenRange || range == current->getChosenRange()))
+        return;
+
+    auto next = read (reference);
+
+    if (next == nullptr)
+    {
+        next = new RefCountedBuffer();
+        next->reference = reference;
+        next->file = PoolHelpers::Reference (getScriptProcessor()->getController(), reference, FileHandlerBase::AudioFiles).getFile();
+        next->version = FileVersion::of (next->file);
+    }
+
+    next->choose (range);
+    publish (std::move (next));
+}
+
+/** What was chosen stays, also while the file is too short for it. What can't be read plays on as it was. */
+void ScriptAudioFile::filesHaveChanged (const FileChanges::Files& files)
+{
+    const auto current = getBuffer();
+
+    if (! files.isBehind (current->file, current->version))
+        return;
+
+    if (auto next = read (current->reference))
+    {
+        next->choose (current->chosenRange);
+        publish (std::move (next));
+    }
 }
 
 void ScriptAudioFile::setRange (int start, int end)
 {
     const auto current = getBuffer();
-    const juce::Range<int> wanted (start, juce::jmax (start, end)), whole (0, current->isEmpty() ? 0 : current->channels.front()->size);
+    const juce::Range<int> wanted (start, juce::jmax (start, end)), whole = current->getWholeRange();
     RefCountedBuffer::Ptr next (new RefCountedBuffer());
 
     if (! wanted.isEmpty() && ! whole.isEmpty())
     {
-        *next = *current;
-        next->range = wanted.getIntersectionWith (whole);
+        const auto part = wanted.getIntersectionWith (whole);
 
-        if (next->range.isEmpty())
+        if (part.isEmpty())
             return;
+
+        *next = *current;
+        next->choose (part);
     }
 
-    const auto isLoaded = ! next->isEmpty();
     publish (std::move (next));
-
-    if (isLoaded)
-        triggerAsyncUpdate();
 }
 
 juce::var ScriptAudioFile::getContent()
@@ -134,20 +191,6 @@ juce::var ScriptAudioFile::getContent()
     }
 
     return channels;
-}
-
-/** The part that was chosen stays. */
-void ScriptAudioFile::filesHaveChanged (const FileChanges::Files& files)
-{
-    const auto current = getBuffer();
-
-    if (current->isEmpty() || ! files.isBehind (current->file, current->version))
-        return;
-
-    loadFile (current->reference);
-
-    if (current->getNumSamples() < current->channels.front()->size && getBuffer() != current)
-        setRange (current->range.getStart(), current->range.getEnd());
 }
 
 //==============================================================================

@@ -35,14 +35,22 @@ public:
 
         bool isEmpty() const noexcept                               { return channels.empty(); }
         int getNumSamples() const noexcept                          { return range.getLength(); }
+        juce::Range<int> getWholeRange() const noexcept             { return { 0, isEmpty() ? 0 : channels.front()->size }; }
 
         /** The samples of the range. */
         const float* getReadPointer (size_t channel) const noexcept { return channels[channel]->buffer.getReadPointer (0, range.getStart()); }
 
+        /** All of the file for an empty range, or for one that it is too short for. */
+        void choose (juce::Range<int>);
+
+        /** For whoever saves it. */
+        juce::Range<int> getChosenRange() const noexcept            { return chosenRange.isEmpty() ? range : chosenRange; }
+
         double sampleRate = 44100.0;
         std::vector<VariantBuffer::Ptr> channels;                   // the whole file
         juce::Range<int> range;
-        juce::String reference;
+        juce::Range<int> chosenRange;                               // which the file may be too short for; empty for all of it
+        juce::String reference;                                     // without channels: of a saved file that can't be read
         juce::File file;                                            // none for what is embedded
         FileVersion version;
     };
@@ -50,12 +58,16 @@ public:
     /** Any thread but the audio thread, which uses AudioSlot or keeps a pointer that it was given. Never null. */
     RefCountedBuffer::Ptr getBuffer() const;
 
-    /** Loads the file of a pool reference, also the same one when it has changed, or nothing for an empty text. A file that can't be loaded
-        changes nothing. */
+    /** Loads the file of a pool reference, also the same one when it has changed, or nothing for an empty text. A file that can't be read
+        changes nothing, and the user is told. */
     void loadFile (const juce::String& reference);
 
     /** Selects a part of the file. An empty range unloads it; one that lies behind its end changes nothing. */
     void setRange (int start, int end);
+
+    /** Loads what was saved. A file that can't be read today is saved again, and so is a range that it is too short for. An empty range
+        stands for all of it. */
+    void restore (const juce::String& reference, juce::Range<int> range);
 
     //==============================================================================
     /** Called on the message thread. */
@@ -84,6 +96,7 @@ private:
     int getNumSamples() const                           { return getBuffer()->getNumSamples(); }
     double getSampleRate() const                        { return getBuffer()->sampleRate; }
 
+    RefCountedBuffer::Ptr read (const juce::String& reference) const;
     void publish (RefCountedBuffer::Ptr);
     void handleAsyncUpdate() override;
     void timerCallback() override;

@@ -87,8 +87,8 @@ void ComplexDataHolder::saveObjects (juce::ValueTree& moduleTree) const
     {
         const auto file = audioFiles.get (i)->getBuffer();
         moduleTree.setProperty (getId ("AudioFile", i), file->reference, nullptr);
-        moduleTree.setProperty (getId ("AudioFile", i, "Start"), file->range.getStart(), nullptr);
-        moduleTree.setProperty (getId ("AudioFile", i, "End"), file->range.getEnd(), nullptr);
+        moduleTree.setProperty (getId ("AudioFile", i, "Start"), file->getChosenRange().getStart(), nullptr);
+        moduleTree.setProperty (getId ("AudioFile", i, "End"), file->getChosenRange().getEnd(), nullptr);
     }
 }
 
@@ -117,8 +117,7 @@ void ComplexDataHolder::restoreObjectContents (const juce::ValueTree& moduleTree
     forEachSaved (tables, first.tables, "Table", [] (auto& table, const juce::String& points, int) { table.getTable().restoreData (points); });
     forEachSaved (audioFiles, first.audioFiles, "AudioFile", [&] (auto& file, const juce::String& reference, int i)
     {
-        file.loadFile (reference);
-        file.setRange (moduleTree[getId ("AudioFile", i, "Start")], moduleTree[getId ("AudioFile", i, "End")]);
+        file.restore (reference, { static_cast<int> (moduleTree[getId ("AudioFile", i, "Start")]), static_cast<int> (moduleTree[getId ("AudioFile", i, "End")]) });
     });
 }
 

@@ -44,6 +44,13 @@ static bool isAudioFile (const juce::File& file)
     return file.existsAsFile() && formats.findFormatForFileExtension (file.getFileExtension()) != nullptr;
 }
 
+/** Files of the user's own folder are found again on another computer. */
+void AudioSampleBufferComponentBase::loadFileFromDisk (const juce::File& file)
+{
+    const auto folder = FrontendHandler::getAdditionalAudioFilesDirectory();
+    loadFile (file.isAChildOf (folder) ? "{AUDIO_FILES}" + file.getRelativePathFrom (folder) : file.getFullPathName());
+}
+
 bool AudioSampleBufferComponentBase::isInterestedInFileDrag (const juce::StringArray& files)
 {
     return files.size() == 1 && isAudioFile (juce::File (files[0]));

@@ -49,10 +49,8 @@ protected:
 
     void updateBuffer (Contents);
 
-    /** Loads a file that was dropped or chosen. */
-    virtual void loadFileFromDisk (const juce::File& file)              { loadFile (file.getFullPathName()); }
-
 private:
+    void loadFileFromDisk (const juce::File&);
     void setHighlighted (bool);
     void paintHint (juce::Graphics&) const;
     void paintFileName (juce::Graphics&) const;

@@ -1,7 +1,6 @@
 #include "ui/waveforms/AudioSampleProcessorBufferComponent.h"
 
 #include "core/data/AudioSampleProcessor.h"
-#include "core/pools/FrontendHandler.h"
 
 namespace orva
 {
@@ -67,13 +66,6 @@ void AudioSampleProcessorBufferComponent::loadFile (const juce::String& referenc
 {
     if (auto* player = getPlayer())
         player->setLoadedFile (reference);
-}
-
-/** Files of the user's own folder are found again on another computer. */
-void AudioSampleProcessorBufferComponent::loadFileFromDisk (const juce::File& file)
-{
-    const auto folder = FrontendHandler::getAdditionalAudioFilesDirectory();
-    loadFile (file.isAChildOf (folder) ? "{AUDIO_FILES}" + file.getRelativePathFrom (folder) : file.getFullPathName());
 }
 
 void AudioSampleProcessorBufferComponent::rangeChanged (AudioDisplayComponent*, int areaIndex)

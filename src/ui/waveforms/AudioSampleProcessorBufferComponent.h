@@ -27,7 +27,6 @@ public:
 
 private:
     AudioSampleProcessor* getPlayer() const;
-    void loadFileFromDisk (const juce::File&) override;
     void updateFromSource();
     void changeListenerCallback (SafeChangeBroadcaster*) override       { updateFromSource(); }
     void timerCallback() override;

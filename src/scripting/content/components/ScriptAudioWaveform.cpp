@@ -97,10 +97,9 @@ juce::ValueTree ScriptAudioWaveform::exportAsValueTree() const
     else if (const auto file = getAudioFile())
     {
         const auto content = file->getBuffer();
-        const auto saved = content->reference.isNotEmpty() ? SavedFile { content->reference, content->range } : *missingFile.get();
-        tree.setProperty (rangeStart, saved.range.getStart(), nullptr);
-        tree.setProperty (rangeEnd, saved.range.getEnd(), nullptr);
-        tree.setProperty (fileNameAttribute, saved.reference, nullptr);
+        tree.setProperty (rangeStart, content->getChosenRange().getStart(), nullptr);
+        tree.setProperty (rangeEnd, content->getChosenRange().getEnd(), nullptr);
+        tree.setProperty (fileNameAttribute, content->reference, nullptr);
     }
 
     return tree;
@@ -114,21 +113,7 @@ void ScriptAudioWaveform::restoreFromValueTree (const juce::ValueTree& tree)
     // Older presets don't know the files of scripts.
     if (const auto file = getAudioFile(); getAudioSampleProcessor() == nullptr && file != nullptr && tree.hasProperty (fileNameAttribute))
     {
-        const SavedFile saved { tree[fileNameAttribute].toString(), { static_cast<int> (tree[rangeStart]), static_cast<int> (tree[rangeEnd]) } };
-        file->loadFile (saved.reference);
-        const auto isMissing = file->getBuffer()->reference != saved.reference;
-        missingFile.set (isMissing ? saved : SavedFile());
-
-        if (isMissing)
-        {
-            file->loadFile ({});
-            getController()->postOverlayMessage (OverlayMessageBroadcaster::CustomError, "The audio file " + saved.reference + " can't be read.");
-        }
-        else if (! saved.range.isEmpty())
-        {
-            file->setRange (saved.range.getStart(), saved.range.getEnd());
-        }
-
+        file->restore (tree[fileNameAttribute], { static_cast<int> (tree[rangeStart]), static_cast<int> (tree[rangeEnd]) });
         return sendUpdate();
     }
 

@@ -43,14 +43,7 @@ protected:
 private:
     void linkToAudioFile (int index);
 
-    struct SavedFile
-    {
-        juce::String reference;
-        juce::Range<int> range;
-    };
-
     Snapshot<ScriptingObjects::ScriptAudioFile::Ptr> audioFile;
-    Snapshot<SavedFile> missingFile;        // of a script: saved again until there is another one
 };
 
 } // namespace orva::ScriptingApi
