@@ -1,4 +1,5 @@
 #include <doctest/doctest.h>
+#include "core/controller/CodeHandler.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/tree/ProcessorIterator.h"
 #include "markdown/database/DocumentationCache.h"
@@ -145,6 +146,21 @@ TEST_CASE ("workbench: panels in the interface can be edited until it is compile
     CHECK (waitUntil ([&] { return countEditors (*interface) == 0; }));
     window.click (workbench, { 510.0f, 18.0f });
     CHECK (countEditors (*interface) == 1);
+}
+
+TEST_CASE ("workbench: all mistakes in the files of an instrument are told")
+{
+    const auto instance = createTestInstrument (" ");
+    EditedInstrument instrument (*instance, testHome());
+    Workbench workbench (instrument);
+    workbench.showMistakes ("preset.xml: line 3: One\nscripts/Sound.js: line 12: Another");
+
+    auto& console = instance->getCodeHandler().getConsoleDocument();
+    CHECK (waitUntil ([&] { return console.getNumLines() > 2; }));
+    CHECK (console.getAllContent() == "! preset.xml: line 3: One\n! scripts/Sound.js: line 12: Another\n");
+    CHECK (ScriptConsole::findPlace (console.getLine (0)).line == 0);
+    CHECK (ScriptConsole::findPlace (console.getLine (1)).script == "Sound.js");
+    CHECK (ScriptConsole::findPlace (console.getLine (1)).line == 12);
 }
 
 TEST_CASE ("workbench: saving loses nothing")
