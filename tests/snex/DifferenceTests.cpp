@@ -53,6 +53,7 @@ TEST_CASE ("Signal language: where C++ would compute something else, the compile
         { "return x * 2;",                              "return x * 2.0f;" },
         { "return x * i * (y - 1);",                    "return x * (float)i * (y - 1.0f);" },
         { "return d * 0.3f;",                           "return d * 0.3;" },
+        { "float f = x; return d * f;",                 "float f = x; return d * (double)f;" },
         { "return i < 2.5;",                            "return (double)i < 2.5;" },
         { "return x > y ? x : 1;",                      "return x > y ? x : 1.0f;" },
         { "return x * (1 / 2.0f);",                     "return x * (1.0f / 2.0f);" },

@@ -116,7 +116,8 @@ TEST_SUITE ("Signal language")
             { "span<int, 2> s; void f() { for (float x : s) {} }", "Line 1: iterator type mismatch: float expected: int" },
             { "void f (block b) { for (int x : b) {} }",    "Line 1: Illegal iterator type" },
 
-            { "int g (float x) { return 1; } " + inFunction ("return g (a);"), "Line 1: Wrong argument types for function call" },
+            { "int g (float x) { return 1; } " + inFunction ("return g (a);"), "Line 1: Wrong argument types for function call: g takes float, and gets int" },
+            { "float f (float x) { return Math.pow (x, 3); }", "Line 1: Wrong argument types for function call: pow takes double, double or float, float, and gets float, int" },
             { "int g (int& x) { return 1; } " + inFunction ("return g (a + 1);"), "Line 1: Can't use rvalues for reference parameters" },
             { "span<int, 4> s; " + inFunction ("return s[a];"), "Line 1: Can't use non-constant or non-wrapped index" },
             { "span<int, 4> s; " + inFunction ("return s[4];"), "Line 1: constant index out of bounds" },

@@ -122,6 +122,34 @@ void FunctionCall::findCandidates (BaseScope& scope)
     functionClass->addMatchingFunctions (possibleMatches, function.id);
 }
 
+/** "Wrong argument types for function call: pow takes double, double or float, float, and gets float, int" */
+static juce::String describeWrongTypes (const std::vector<FunctionEntry>& functions, const std::vector<TypeDescriptor>& given)
+{
+    const auto write = [] (const std::vector<TypeDescriptor>& types)
+    {
+        juce::StringArray texts;
+
+        for (const auto& type : types)
+            texts.add (type.withFlags (false, type.isRef).toString());
+
+        return texts.isEmpty() ? juce::String ("nothing") : texts.joinIntoString (", ");
+    };
+
+    juce::StringArray taken;
+
+    for (const auto& function : functions)
+    {
+        std::vector<TypeDescriptor> types;
+
+        for (const auto& argument : function.args)
+            types.push_back (argument.type);
+
+        taken.addIfNotAlreadyThere (write (types));
+    }
+
+    return "Wrong argument types for function call" + (functions.empty() ? juce::String() : ": " + functions.front().id.id + " takes " + taken.joinIntoString (" or ") + ", and gets " + write (given));
+}
+
 void FunctionCall::chooseFunction (BaseCompiler& compiler, BaseScope& scope)
 {
     std::vector<TypeDescriptor> types;
@@ -132,7 +160,7 @@ void FunctionCall::chooseFunction (BaseCompiler& compiler, BaseScope& scope)
     const auto match = std::find_if (possibleMatches.begin(), possibleMatches.end(), [&] (const auto& m) { return m.matchesArgumentTypes (types); });
 
     if (match == possibleMatches.end())
-        throwError ("Wrong argument types for function call");
+        throwError (describeWrongTypes (possibleMatches, types));
 
     if (const auto& caller = scope.getFunctionScope()->function.data; match->isCompiled && caller.id == match->id && caller.matchesSignature (*match))
         throwError ("A function can't call itself");

@@ -107,7 +107,7 @@ juce::String CppExpression::convert (const juce::String& written, Types::TypeId 
         return written;
 
     // 2 becomes 2.0f, and 0.5f becomes 0.5. A whole number with a 0 before it isn't decimal.
-    if (const auto digits = written.trimCharactersAtStart ("-"); target != Types::Integer && operands.empty() && digits.containsOnly ("0123456789.f")
+    if (const auto digits = written.trimCharactersAtStart ("-"); target != Types::Integer && operands.empty() && digits.containsOnly ("0123456789.f") && digits != "f"
                                                                  && (type == Types::Float || digits == "0" || ! digits.startsWithChar ('0')))
         return type == Types::Integer ? written + (target == Types::Float ? ".0f" : ".0") : written.trimCharactersAtEnd ("f");
 
