@@ -53,6 +53,7 @@ TEST_CASE ("Signal language: where C++ would compute something else, the compile
         { "return x * 2;",                              "return x * 2.0f;" },
         { "return x * i * (y - 1);",                    "return x * (float)i * (y - 1.0f);" },
         { "return d * 0.3f;",                           "return d * 0.3;" },
+        { "return Math.sin ((d * 0.3f) * 2.0f);",       "return Math.sin ((d * 0.3) * 2.0);" },
         { "float f = x; return d * f;",                 "float f = x; return d * (double)f;" },
         { "return i < 2.5;",                            "return (double)i < 2.5;" },
         { "return x > y ? x : 1;",                      "return x > y ? x : 1.0f;" },
@@ -69,6 +70,8 @@ TEST_CASE ("Signal language: where C++ would compute something else, the compile
         // Only rounding differs, or nothing at all.
         { "return x + y + x - d;",                      "" },
         { "return x * y * x / 2.0f;",                   "" },
+        { "x = (d * 0.3f + y) * y; return x;",          "" },
+        { "return half ((int)(d * 0.3f));",             "" },
         { "return i - j + 3;",                          "" },
         { "return 2 * x + i * y;",                        "" },
         { "x *= 0.999; x += 1; return x > 0.1;",        "" },

@@ -158,7 +158,7 @@ void Subscript::checkIndex() const
     else
     {
         if (wrap == nullptr)
-            throwError ("Can't use non-constant or non-wrapped index");
+            throwError ("Can't use non-constant or non-wrapped index: write wrap<" + juce::String (spanType->size) + "> i = { 0 };, give i the value, and use i");
 
         if (wrap->size < 1 || wrap->size > spanType->size)
             throwError ("wrap limit exceeds span size");

@@ -110,11 +110,8 @@ void Assignment::initialiseMember (BaseScope& scope)
     }
     else if (const auto result = classScope.rootData->initData (symbol, *list); result.failed())
     {
-        const auto type = symbol.type.typeId;
-        const auto value = getValue().getConstExprValue();
-        throwError (Types::isNumber (type) && Types::isNumber (value.getType())
-                      ? symbol.id.id + " is " + (type == Types::Integer ? "an " : "a ") + Types::getTypeName (type) + ": write " + value.convertedTo (type).toSource()
-                      : result.getErrorMessage());
+        const auto hint = describeOtherNumber (symbol.id.id, symbol.type.typeId, getValue().getConstExprValue());
+        throwError (hint.isNotEmpty() ? hint : result.getErrorMessage());
     }
 }
 

@@ -95,7 +95,7 @@ Statement::Ptr IfStatement::clone (const CodeLocation& l) const
 void IfStatement::work (BaseCompiler& compiler, BaseScope&)
 {
     if (compiler.getCurrentPass() == Pass::checkTypes && getCondition().getType().typeId != Types::Integer)
-        throwError ("Condition must be boolean expression");
+        throwError ("Condition must be boolean expression, as x != 0.0f is");
 }
 
 //==============================================================================

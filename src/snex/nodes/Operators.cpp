@@ -127,7 +127,7 @@ Statement::Ptr LogicalNot::clone (const CodeLocation& l) const
 void LogicalNot::work (BaseCompiler& compiler, BaseScope&)
 {
     if (compiler.getCurrentPass() == Pass::checkTypes && getChild (0)->getType().typeId != Types::Integer)
-        throwError ("Wrong type for logic operation");
+        throwError ("Wrong type for logic operation: compare it, as in x == 0.0f");
 }
 
 //==============================================================================
@@ -151,7 +151,7 @@ void TernaryOp::work (BaseCompiler& compiler, BaseScope&)
         return;
 
     if (getChild (0)->getType().typeId != Types::Integer)
-        throwError ("Condition must be boolean expression");
+        throwError ("Condition must be boolean expression, as x != 0.0f is");
 
     for (const auto index : { 1, 2 })
         if (getChild (index)->getType().typeId != Types::Block)

@@ -91,7 +91,8 @@ static void compareWithCpp (CppText& cpp, const Expression& expression, Token op
 
     const auto type = CppText::getCommonType (left.getType(), right.getType());
     const auto cppValue = ConstExprEvaluator::evalBinaryOp (left.convertedTo (type), right.convertedTo (type), op);
-    cpp.addValue (expression, value, hasOddRemainder || cppValue.getType() != value.getType() || cppValue.toDouble() != value.toDouble());
+    const auto isOther = value.getType() == Types::Integer ? cppValue.getType() != Types::Integer || cppValue.toInt() != value.toInt() : cppValue.getType() == Types::Integer;
+    cpp.addValue (expression, value, hasOddRemainder || isOther);
 }
 
 Statement::Ptr ConstExprEvaluator::foldOperator (BaseCompiler& compiler, Expression& expression, Token op)

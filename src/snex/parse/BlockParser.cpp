@@ -64,9 +64,17 @@ void BlockParser::matchFirstValue (const SymbolRecord& symbol)
         throwError ("There are no arrays: write span<" + type + ", 64> " + name);
 
     if (currentType == Token::comma)
-        throwError ("Each variable needs a line of its own, and a value");
+        matchEndOfDefinition();
 
     match (Token::assign);
+}
+
+void BlockParser::matchEndOfDefinition()
+{
+    if (currentType == Token::comma)
+        throwError ("Each variable needs a line of its own, with a type and a value");
+
+    match (Token::semicolon);
 }
 
 //==============================================================================
@@ -188,6 +196,9 @@ BlockParser::Statement BlockParser::parseComplexTypeDefinition()
     do
         ids.push_back (handler.getCurrentId().getChildId (parseIdentifier()));
     while (matchIf (Token::comma));
+
+    if (currentType == Token::openBracket)
+        throwError ("There are no arrays: write span<" + type.toString() + ", 64> " + ids.back().id);
 
     juce::ReferenceCountedObjectPtr<Operations::ComplexTypeDefinition> definition (new Operations::ComplexTypeDefinition (location, ids, type));
 

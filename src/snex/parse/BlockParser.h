@@ -37,6 +37,8 @@ protected:
     /** Goes on to the first value of a new variable of a simple type, which has to have one. */
     void matchFirstValue (const SymbolRecord&);
 
+    void matchEndOfDefinition();
+
     /** Reads all declarations with "using" that stand here. */
     void parseUsingDeclarations();
 

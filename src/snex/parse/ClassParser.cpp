@@ -43,6 +43,9 @@ BlockParser::Statement NewClassParser::parseStatement()
     if (currentType == Token::boolType)
         throwError ("There is no bool: write int");
 
+    if (currentType == Token::classKeyword)
+        throwError ("There is no class: write struct");
+
     if (currentType == Token::identifier)
         if (const auto message = getMessageForCppName (NamespacedIdentifier (parseIdentifier())); message.isNotEmpty())
             throwError (message);
@@ -99,7 +102,7 @@ BlockParser::Statement NewClassParser::parseVariableOrFunction()
     Expression target (new Operations::VariableReference (location, symbol, true));
     matchFirstValue (symbol);
     Expression value (new Operations::Immediate (location, parseLiteral()));
-    match (Token::semicolon);
+    matchEndOfDefinition();
 
     if (compiler.cppText != nullptr)
         compiler.cppText->addWrite (target, value);

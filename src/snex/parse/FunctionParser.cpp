@@ -109,6 +109,10 @@ BlockParser::Statement FunctionParser::parseReturn()
     match (Token::returnKeyword);
     const auto start = location;
     const auto value = currentType == Token::semicolon ? nullptr : parseTernaryOperator();
+
+    if (compiler.cppText != nullptr && value != nullptr)
+        compiler.cppText->addReturn (value, scope.getFunctionScope()->function.data.returnType.typeId);
+
     match (Token::semicolon);
     return new Operations::ReturnStatement (start, value);
 }
@@ -182,7 +186,7 @@ BlockParser::Statement FunctionParser::parseDefinition()
         compiler.cppText->addWrite (target, value);
 
     Statement definition (new Operations::Assignment (location, target, Token::assign, value, true));
-    match (Token::semicolon);
+    matchEndOfDefinition();
     return definition;
 }
 

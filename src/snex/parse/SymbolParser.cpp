@@ -199,10 +199,11 @@ ComplexType::Ptr TypeParser::parseBuiltInTemplate (Token keyword)
         if (isSpan)
         {
             match (Token::comma);
+            const auto hasName = currentType == Token::identifier;
             const auto size = readSize();
 
             if (size < 1)
-                throwError ("Span size must be at least 1");
+                throwError ("Span size must be at least 1" + juce::String (hasName ? ", and a constant: write static const int" : ""));
 
             type = new SpanType (element, size);
 

@@ -28,6 +28,8 @@ juce::String getMessageForCppName (const NamespacedIdentifier& id)
         { "static_cast", "(float)x" },
         { "unsigned", "int" }, { "long", "int" }, { "short", "int" }, { "char", "int" }, { "size_t", "int" }, { "int32_t", "int" }, { "uint32_t", "int" }, { "int64_t", "int" }, { "uint64_t", "int" },
         { "this", "the name of the member alone" },
+        { "enum", "static const int for each name" },
+        { "template", "a function for each type" },
     };
 
     const auto name = id.id.toString();

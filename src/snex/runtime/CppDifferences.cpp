@@ -23,6 +23,9 @@ public:
     std::vector<CompilerWarning> getDifferences() const;
 
 private:
+    /** Precision is lost where the language makes a float of a double and C++ goes on with a double. It is told if a double comes out in the end. */
+    enum class Difference { none, precision, value };
+
     /** What was found out about an expression. */
     struct Result
     {
@@ -31,7 +34,9 @@ private:
         size_t firstInner;              // the index of the first expression that stands in it
         juce::String replacement;
         Types::TypeId type;             // to C++
-        bool isTruth, isConstant, isDifferent, isCovered = false;       // by a larger one that is different
+        bool isTruth, isConstant;
+        Difference difference;
+        size_t outer = 0;               // the index of the expression that takes the value as its own, or 0
     };
 
     /** An operand, and what stands before it. */
@@ -45,7 +50,8 @@ private:
     const Operator* findOperator (const Operand&) const;
     const Result* findResult (const Expression*) const;
     void compare (const Operand&);
-    juce::String compareAssignment (const Operator&, bool& isDifferent);
+    void compareAssignment (const Operator&, Result&);
+    bool isTold (size_t index) const;
 
     CppExpression readOperand (const Operand&);
     CppExpression readOwn (const Operand&, bool isInside = true);
@@ -57,11 +63,15 @@ private:
     Types::TypeId findArgumentType (const FunctionCall&, Range) const;
     juce::String splice (Range, const FunctionCall*);
 
+    static Difference compareTypes (Types::TypeId own, Types::TypeId cpp);
+
     const CppText& owner;
     std::vector<Result> results;
     std::vector<size_t> inner;          // of the present expression: those that stand directly in it, the last one first
     std::set<juce::String> flags;       // variables that are never anything but 0 or 1
-    bool hasNewType = false;            // an argument was converted to what the function takes
+    std::unordered_map<const Expression*, Types::TypeId> targets;       // what the values of statements and arguments become
+    Difference ofArguments = Difference::none;      // they were converted to what the function takes
+    bool ignoresPrecision = false;
 };
 
 //==============================================================================
@@ -83,7 +93,7 @@ static bool isConstant (const Expression& e)
     return e.isConstExpr() || (reference != nullptr && reference->variable == nullptr);
 }
 
-/** Whether only rounding differs when the operand of a comparison is cast. In other places a double that becomes a float takes the digits of all that follows. */
+/** Whether only rounding differs when the operand of a comparison is cast. */
 static bool isOnlyRounded (const Expression& operand, Types::TypeId type, bool isCompared)
 {
     const auto* const number = dynamic_cast<const Immediate*> (&operand);
@@ -101,6 +111,7 @@ CppText::Comparison::Comparison (const CppText& o) : owner (o)
         const auto* const number = dynamic_cast<const Immediate*> (value.get());
         const auto isTruth = number != nullptr ? number->value.getType() == Types::Integer && juce::isPositiveAndBelow (number->value.toInt(), 2) : CppExpression::isComparison (op);
         const auto name = getVariableName (*target);
+        targets[dynamic_cast<const Assignment*> (value.get()) != nullptr ? found->second.operands[0].node.get() : value.get()] = target->getType().typeId;
         const auto* const definition = dynamic_cast<const VariableReference*> (target.get());
 
         if (definition != nullptr && definition->isLocalDefinition)
@@ -116,6 +127,9 @@ CppText::Comparison::Comparison (const CppText& o) : owner (o)
     // The first value of a parameter is unknown.
     std::set_difference (defined.begin(), defined.end(), others.begin(), others.end(), std::inserter (flags, flags.end()));
 
+    for (const auto& [value, type] : owner.returns)
+        targets[value.get()] = type;
+
     for (const auto& expression : owner.expressions)
         compare (expression);
 }
@@ -124,13 +138,13 @@ std::vector<CompilerWarning> CppText::Comparison::getDifferences() const
 {
     std::vector<CompilerWarning> differences;
 
-    for (size_t i = 0; i < results.size(); ++i)
+    for (auto i = results.size(); i > 0; --i)
     {
-        const auto& [node, text, firstInner, replacement, type, isTruth, isConst, isDifferent, isCovered] = results[i];
-
-        if (! isDifferent || isCovered)
+        if (! isTold (i - 1))
             continue;
 
+        const auto& [node, text, firstInner, replacement, type, isTruth, isConst, difference, outer] = results[i - 1];
+        i = firstInner + 1;             // the replacement has what is in it
         const auto& program = node->location.program;
         const auto* const start = program.getCharPointer().getAddress();
         CodeLocation place (program);
@@ -142,7 +156,23 @@ std::vector<CompilerWarning> CppText::Comparison::getDifferences() const
                                  { (int) (text.start - start), (int) (text.end - start) }, replacement });
     }
 
+    std::reverse (differences.begin(), differences.end());
     return differences;
+}
+
+bool CppText::Comparison::isTold (size_t index) const
+{
+    if (results[index].difference != Difference::precision)
+        return results[index].difference == Difference::value;
+
+    for (;; index = results[index].outer)
+    {
+        if (const auto target = targets.find (results[index].node); target != targets.end())
+            return target->second == Types::Double;
+
+        if (results[index].type == Types::Integer || results[index].outer == 0)
+            return results[index].type != Types::Integer;
+    }
 }
 
 //==============================================================================
@@ -161,7 +191,7 @@ const CppText::Comparison::Result* CppText::Comparison::findResult (const Expres
 void CppText::Comparison::compare (const Operand& expression)
 {
     inner.clear();
-    hasNewType = false;
+    ofArguments = Difference::none;
     auto first = results.size();
 
     while (first > 0 && results[first - 1].text.start >= expression.text.start && results[first - 1].text.end <= expression.text.end)
@@ -172,11 +202,11 @@ void CppText::Comparison::compare (const Operand& expression)
 
     const auto* const op = findOperator (expression);
     const auto plain = splice (expression.text, dynamic_cast<const FunctionCall*> (expression.node.get()));
-    Result result { expression.node.get(), expression.text, first, plain, expression.node->getType().typeId, false, false, hasNewType };
+    Result result { expression.node.get(), expression.text, first, plain, expression.node->getType().typeId, false, false, Difference::none };
 
     if (op != nullptr && dynamic_cast<const Assignment*> (expression.node.get()) != nullptr)
     {
-        result.replacement = compareAssignment (*op, result.isDifferent);
+        compareAssignment (*op, result);
     }
     else
     {
@@ -186,36 +216,47 @@ void CppText::Comparison::compare (const Operand& expression)
         result.isConstant = cpp.isConstant;
         const auto better = expression.isCondition && cpp.type != Types::Integer ? cpp.asTruth().write() : cpp.write();
 
+        result.difference = ofArguments;
+
         // Another type inside may need something outside, too
-        const auto hasOtherPart = std::any_of (inner.begin(), inner.end(), [&] (auto i) { return results[i].type != results[i].node->getType().typeId; });
-        const auto needsMore = hasOtherPart && better.removeCharacters (" ()\t\r\n") != plain.removeCharacters (" ()\t\r\n");
+        if (better.removeCharacters (" ()\t\r\n") != plain.removeCharacters (" ()\t\r\n"))
+            for (const auto i : inner)
+                result.difference = std::max (result.difference, compareTypes (results[i].node->getType().typeId, results[i].type));
 
-        if (readOwn (expression, false).getMeaning() != cpp.getMeaning() || needsMore || hasNewType)
+        if (const auto meaning = cpp.getMeaning(); readOwn (expression, false).getMeaning() != meaning)
         {
-            result.isDifferent = true;
-            result.replacement = better;
+            const juce::ScopedValueSetter<bool> ignoring (ignoresPrecision, true);
+            result.difference = std::max (result.difference, readOwn (expression, false).getMeaning() != meaning ? Difference::value : Difference::precision);
         }
-    }
 
-    if (result.isDifferent)
-        for (auto i = first; i < results.size(); ++i)
-            results[i].isCovered = true;
+        if (result.difference != Difference::none)
+            result.replacement = better;
+
+        for (const auto i : inner)
+            if (owner.inBrackets.contains (results[i].node) || (op != nullptr && op->op == Token::question))
+                results[i].outer = results.size();
+    }
 
     results.push_back (result);
 }
 
+CppText::Comparison::Difference CppText::Comparison::compareTypes (Types::TypeId own, Types::TypeId cpp)
+{
+    return own == cpp ? Difference::none : own == Types::Integer || cpp == Types::Integer ? Difference::value : Difference::precision;
+}
+
 /** The value becomes what the target is before it is used, which matters if that is a whole number. */
-juce::String CppText::Comparison::compareAssignment (const Operator& op, bool& isDifferent)
+void CppText::Comparison::compareAssignment (const Operator& op, Result& result)
 {
     const auto value = readOperand (op.operands[0]), target = readOperand (op.operands[1]);
     const auto* const number = dynamic_cast<const Immediate*> (op.operands[0].node.get());
     const auto isWhole = value.type == Types::Integer || (number != nullptr && number->value.toDouble() == number->value.toInt());
 
     if (! Types::isNumber (value.type) || ! Types::isNumber (target.type) || (op.op == Token::modulo ? target.type == Types::Integer && isWhole : target.type != Types::Integer || isWhole))
-        return {};
+        return;
 
-    isDifferent = true;
-    return target.text + " = " + CppExpression::apply (op.op, { target, value }).write();
+    result.difference = Difference::value;
+    result.replacement = target.text + " = " + CppExpression::apply (op.op, { target, value }).write();
 }
 
 //==============================================================================
@@ -259,7 +300,8 @@ CppExpression CppText::Comparison::readOwn (const Operand& operand, bool isInsid
         const auto& part = op->operands[(size_t) i];
         auto read = readOwn (part);
 
-        if (const auto cast = op->casts.find (i); cast != op->casts.end() && ! isOnlyRounded (*part.node, cast->second, CppExpression::isComparison (op->op)))
+        if (const auto cast = op->casts.find (i); cast != op->casts.end() && ! (ignoresPrecision && cast->second == Types::Float)
+                                                                               && ! isOnlyRounded (*part.node, cast->second, CppExpression::isComparison (op->op)))
             read = CppExpression::apply (getKeyword (cast->second), { read });
         else if ((CppExpression::isLogical (op->op) || op->op == Token::logicalNot) && ! read.isTruth)
             read = CppExpression::apply (Token::bitwiseAnd, { read });      // only one bit of it counts
@@ -360,6 +402,10 @@ juce::String CppText::Comparison::splice (Range range, const FunctionCall* call)
         text << juce::String (juce::CharPointer_UTF8 (written), juce::CharPointer_UTF8 (part->text.start));
         written = part->text.end;
         const auto isArgument = call != nullptr && numLeft-- <= call->getNumArguments();
+
+        if (isArgument && call->function.isCompiled)
+            targets[part->node] = part->node->getType().typeId;
+
         const auto type = commonType != Types::Dynamic ? commonType : part->node->getType().typeId;
 
         if (isArgument && part->type != type && Types::isNumber (type))
@@ -369,7 +415,7 @@ juce::String CppText::Comparison::splice (Range range, const FunctionCall* call)
             argument.text = part->replacement;
             argument.isOpen = owner.operators.contains (part->node);
             text << argument.writeAs (type);
-            hasNewType = true;
+            ofArguments = std::max (ofArguments, compareTypes (type, part->type));
         }
         else
         {

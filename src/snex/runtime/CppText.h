@@ -54,6 +54,9 @@ public:
     /** A variable gets a value. */
     void addWrite (const Operations::Expression::Ptr& target, const Operations::Expression::Ptr& value)   { writes.push_back ({ target, value }); }
 
+    /** A function returns a value, which becomes that type. */
+    void addReturn (const Operations::Expression::Ptr& value, Types::TypeId type)      { returns.push_back ({ value, type }); }
+
     /** C++ would do something else here for another reason. */
     void addRemark (const CodeLocation&, const juce::String&);
 
@@ -98,6 +101,7 @@ private:
     std::vector<Operand> expressions;
     std::unordered_set<const Operations::Statement*> inBrackets;
     std::vector<std::pair<Operations::Expression::Ptr, Operations::Expression::Ptr>> writes;
+    std::vector<std::pair<Operations::Expression::Ptr, Types::TypeId>> returns;
     std::vector<CompilerWarning> remarks;
     std::vector<Frame> frames;
 };

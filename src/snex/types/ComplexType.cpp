@@ -34,6 +34,14 @@ bool ComplexType::isSameTypeName (const ComplexType& other) const
     return this == &other || toString() == other.toString();
 }
 
+juce::String describeOtherNumber (const juce::Identifier& name, Types::TypeId type, const TypedValue& value)
+{
+    if (type == value.getType() || ! Types::isNumber (type) || ! Types::isNumber (value.getType()))
+        return {};
+
+    return name + " is " + (type == Types::Integer ? "an " : "a ") + Types::getTypeName (type) + ": write " + value.convertedTo (type).toSource();
+}
+
 juce::Result ComplexType::writeValue (void* data, const TypeDescriptor& type, const InitialiserList& list, int index, const juce::String& mismatch)
 {
     TypedValue value;

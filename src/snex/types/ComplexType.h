@@ -81,6 +81,9 @@ private:
     JUCE_DECLARE_WEAK_REFERENCEABLE (ComplexType)
 };
 
+/** "gain is a float: write 0.0f", when a variable begins with a number of another type. */
+juce::String describeOtherNumber (const juce::Identifier& name, Types::TypeId, const TypedValue&);
+
 /** Appends a line about a scalar in memory. */
 void dumpItem (juce::String&, int indentation, const juce::String& symbol, const void* blockStart, const void* data, size_t size, Types::TypeId);
 

@@ -89,9 +89,13 @@ juce::Result StructType::initialise (void* data, const InitialiserList* list) co
         const auto& member = members[(size_t) i];
         auto* const address = (char*) data + member.getPosition();
 
+        TypedValue value;
+        list->getValue (i, value);
+        const auto hint = describeOtherNumber (member.id, member.type.typeId, value);
+
         const auto result = member.type.isComplex()
             ? member.type.complexType->initialise (address, list->getChildList (i).get())
-            : writeValue (address, member.type, *list, i, "type mismatch at index " + juce::String (i) + ": " + member.id + " is " + member.type.toString());
+            : writeValue (address, member.type, *list, i, hint.isNotEmpty() ? hint : "type mismatch at index " + juce::String (i));
 
         if (result.failed())
             return result;
