@@ -8,6 +8,7 @@ namespace orva::test
 {
 
 static std::atomic<TestDisk*> present { nullptr };
+static std::atomic<int> numUsers { 0 };
 
 TestDisk::TestDisk (const juce::File& folder) : path ((folder.getFullPathName() + "/").toStdString())
 {
@@ -17,6 +18,9 @@ TestDisk::TestDisk (const juce::File& folder) : path ((folder.getFullPathName() 
 TestDisk::~TestDisk()
 {
     present = nullptr;
+
+    while (numUsers > 0)        // a read on another thread
+        usleep (100);
 }
 
 bool TestDisk::beginRead (int fileDescriptor)
@@ -38,13 +42,15 @@ bool TestDisk::beginRead (int fileDescriptor)
 
 static bool canRead (int fileDescriptor)
 {
+    ++numUsers;
     auto* disk = present.load();
+    const auto result = disk == nullptr || disk->beginRead (fileDescriptor);
+    --numUsers;
 
-    if (disk == nullptr || disk->beginRead (fileDescriptor))
-        return true;
+    if (! result)
+        errno = EIO;
 
-    errno = EIO;
-    return false;
+    return result;
 }
 
 } // namespace orva::test

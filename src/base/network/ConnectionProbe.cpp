@@ -3,17 +3,19 @@
 namespace orva
 {
 
-static juce::StringArray& getReplacement()
-{
-    static juce::StringArray addresses;
-    return addresses;
-}
+static juce::CriticalSection replacementLock;
+static juce::StringArray replacement;
 
-void ConnectionProbe::replaceAddresses (const juce::StringArray& addresses)     { getReplacement() = addresses; }
+void ConnectionProbe::replaceAddresses (const juce::StringArray& addresses)
+{
+    const juce::ScopedLock sl (replacementLock);
+    replacement = addresses;
+}
 
 static juce::StringArray chooseAddresses (const juce::StringArray& real)
 {
-    return getReplacement().isEmpty() ? real : getReplacement();
+    const juce::ScopedLock sl (replacementLock);
+    return replacement.isEmpty() ? real : replacement;
 }
 
 juce::StringArray ConnectionProbe::getScriptAddresses()

@@ -198,8 +198,8 @@ void Arpeggiator::playNextStep()
     if (const auto& sequence = getSequence(); juce::isPositiveAndBelow (noteIndex, static_cast<int> (sequence.size())))
         currentNote = sequence[static_cast<size_t> (noteIndex)];
 
-    noteLength = static_cast<int> (stepSeconds * engine->getSampleRate() * lengths->getSliderPackData().getValue (step) / 100.0);
-    lengths->getSliderPackData().setDisplayedIndex (step);
+    noteLength = static_cast<int> (stepSeconds * engine->getSampleRate() * lengths->getSliderPackData()->getValue (step) / 100.0);
+    lengths->getSliderPackData()->setDisplayedIndex (step);
 
     if (pressedSequence.size() > 1)
         playNotes();
@@ -358,8 +358,8 @@ int Arpeggiator::sendNote (HeldNote note, int transposition)
     if (const auto outputChannel = intOf (outputChannelMenu) - 1; outputChannel > 0 && ! mpeMode)
         note.channel = outputChannel;
 
-    velocities->getSliderPackData().setDisplayedIndex (step);
-    const auto velocity = juce::jlimit (1, 127, static_cast<int> (velocities->getSliderPackData().getValue (step)));
+    velocities->getSliderPackData()->setDisplayedIndex (step);
+    const auto velocity = juce::jlimit (1, 127, static_cast<int> (velocities->getSliderPackData()->getValue (step)));
 
     if (mpeMode)
         sendExpression (note.channel);
@@ -412,18 +412,18 @@ void Arpeggiator::endNotesNow (EventIds& ids)
 //==============================================================================
 int Arpeggiator::getTransposition()
 {
-    transpositions->getSliderPackData().setDisplayedIndex (step);
-    return static_cast<int> (transpositions->getSliderPackData().getValue (step));
+    transpositions->getSliderPackData()->setDisplayedIndex (step);
+    return static_cast<int> (transpositions->getSliderPackData()->getValue (step));
 }
 
 bool Arpeggiator::isStepTied() const
 {
-    return isOn (tieButton) && lengths->getSliderPackData().getValue (step) == 100.0f;
+    return isOn (tieButton) && lengths->getSliderPackData()->getValue (step) == 100.0f;
 }
 
 bool Arpeggiator::isNextStepRest() const
 {
-    const auto& data = lengths->getSliderPackData();
+    const auto& data = *lengths->getSliderPackData();
     return data.getValue (getNextStep (data.getNumSliders())) == 0.0f;
 }
 

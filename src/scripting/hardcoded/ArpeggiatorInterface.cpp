@@ -42,7 +42,7 @@ juce::ReferenceCountedObjectPtr<Component> Arpeggiator::addControl (const char* 
 Arpeggiator::SliderPack Arpeggiator::addSliderPack (const char* name, int y, float value, Properties properties)
 {
     auto pack = addControl<ScriptSliderPack> (name, 160, y, nullptr, properties);
-    auto& data = pack->getSliderPackData();
+    auto& data = *pack->getSliderPackData();
     data.setDefaultValue (value);
 
     for (int i = 0; i < data.getNumSliders(); ++i)
@@ -135,7 +135,7 @@ int Arpeggiator::indexOfAttribute (const juce::String& name) const
 SliderPackData* Arpeggiator::getSliderPackData (int index)
 {
     const auto& pack = index == 1 ? velocities : index == 2 ? lengths : transpositions;
-    return pack != nullptr ? &pack->getSliderPackData() : nullptr;
+    return pack != nullptr ? pack->getSliderPackData().get() : nullptr;
 }
 
 const SliderPackData* Arpeggiator::getSliderPackData (int index) const

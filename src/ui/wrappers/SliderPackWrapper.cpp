@@ -8,7 +8,8 @@ namespace orva
 using namespace ScriptingApi;
 
 SliderPackWrapper::SliderPackWrapper (ScriptContentComponent& content, Control& c, int controlIndex)
-    : ScriptCreatedComponentWrapper (content, c, controlIndex), control (c), pack (makeComponent<SliderPack> (&c.getSliderPackData()))
+    : ScriptCreatedComponentWrapper (content, c, controlIndex), control (c), shownData (c.getSliderPackData()),
+      pack (makeComponent<SliderPack> (shownData.get()))
 {
     pack.setSliderWidths (control.getWidthArray());
     initAllProperties();
@@ -48,7 +49,9 @@ void SliderPackWrapper::updateColours()
 
 void SliderPackWrapper::updateValue (const juce::var&)
 {
-    pack.setData (control.getSliderPackData());
+    const auto newData = control.getSliderPackData();
+    pack.setData (*newData);
+    shownData = newData;
     pack.setSliderWidths (control.getWidthArray());
 }
 

@@ -23,6 +23,7 @@ private:
     void updateColours();
 
     Control& control;
+    std::shared_ptr<SliderPackData> shownData;      // the widget alone doesn't keep it
     SliderPack& pack;
 };
 

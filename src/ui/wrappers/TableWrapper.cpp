@@ -11,8 +11,8 @@ namespace orva
 using namespace ScriptingApi;
 
 TableWrapper::TableWrapper (ScriptContentComponent& content, Control& c, int controlIndex)
-    : ScriptCreatedComponentWrapper (content, c, controlIndex), control (c),
-      editor (makeComponent<TableEditor> (&content.getMainController()->getControlUndoManager(), c.getTable()))
+    : ScriptCreatedComponentWrapper (content, c, controlIndex), control (c), shownTable (c.getTable()),
+      editor (makeComponent<TableEditor> (&content.getMainController()->getControlUndoManager(), shownTable.get()))
 {
     if (const auto& createScripted = content.getMainController()->getParts().createScriptedLookAndFeel)
         editor.setScriptedLookAndFeel (createScripted (*content.getMainController()));
@@ -48,8 +48,11 @@ void TableWrapper::updateConnectedTable()
 {
     editor.connectToLookupTableProcessor (dynamic_cast<Processor*> (control.getConnectedModule()));
 
-    if (editor.getEditedTable() != control.getTable())
-        editor.setEditedTable (control.getTable());
+    if (const auto newTable = control.getTable(); editor.getEditedTable() != newTable.get())
+    {
+        editor.setEditedTable (newTable.get());
+        shownTable = newTable;
+    }
 
     updateSnapValues();
 }

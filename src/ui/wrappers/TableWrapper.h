@@ -39,6 +39,7 @@ private:
     void changeListenerCallback (SafeChangeBroadcaster*) override                           { editor.indexChanged (control.getReadPosition()); }
 
     Control& control;
+    std::shared_ptr<Table> shownTable;      // the widget alone doesn't keep it
     TableEditor& editor;
     juce::String popupText;
     juce::Point<int> popupPosition;

@@ -356,7 +356,9 @@ TEST_CASE ("a file that has changed is dropped again: all that play it take it, 
 
     // A range that the new file doesn't have any more
     other.synth.setRange ({ 9000, 9600 });
-    writeWav (file, juce::AudioBuffer<float> (1, 4800), 48000.0);
+    audio.setSize (1, 4800);
+    audio.clear();
+    writeWav (file, audio, 48000.0);
     player.synth.setLoadedFile (file.getFullPathName());
     CHECK (waitUntil ([&] { return other.synth.getRange() == juce::Range (0, 4800); }));
 }

@@ -65,10 +65,11 @@ bool ScriptSliderPack::isConnected() const
     return connection.get()->data != nullptr;
 }
 
-SliderPackData& ScriptSliderPack::getSliderPackData() const
+std::shared_ptr<SliderPackData> ScriptSliderPack::getSliderPackData() const
 {
-    auto* connected = connection.get()->data.get();
-    return connected != nullptr ? *connected : *ownData;
+    const auto current = connection.get();
+    auto* connected = current->data.get();
+    return { current, connected != nullptr ? connected : ownData.get() };
 }
 
 void ScriptSliderPack::applyProperty (int index, const juce::var& newValue, juce::NotificationType notification)
@@ -133,7 +134,7 @@ void ScriptSliderPack::connectToModule (const juce::String& moduleId, int packIn
 
     auto* module = ModuleSearch::find<SliderPackProcessor> (getContent(), moduleId);
     connection.set ({ module != nullptr ? module->getSliderPackData (packIndex) : nullptr, nullptr });
-    getSliderPackData().addEditListener (this);
+    getSliderPackData()->addEditListener (this);
 
     if (! isConnected())
         reportObjectError ([&] { return "Slider Pack for " + moduleId + " with index " + juce::String (packIndex) + " wasn't found"; });
@@ -157,18 +158,18 @@ void ScriptSliderPack::referToData (const juce::var& dataObject)
 /** On the message thread, where controls die as well. It may have shown other data before. */
 void ScriptSliderPack::sliderWasEdited (SliderPackData& data, int index)
 {
-    if (auto* owner = getContent().getOwner(); owner != nullptr && &data == &getSliderPackData())
+    if (auto* owner = getContent().getOwner(); owner != nullptr && &data == getSliderPackData().get())
         owner->controlCallback (this, index);
 }
 
 //==============================================================================
 juce::var ScriptSliderPack::getValue() const
 {
-    const auto& data = getSliderPackData();
+    const auto data = getSliderPackData();
     juce::Array<juce::var> values;
 
-    for (int i = 0; i < data.getNumSliders(); ++i)
-        values.add (static_cast<double> (data.getValue (i)));
+    for (int i = 0; i < data->getNumSliders(); ++i)
+        values.add (static_cast<double> (data->getValue (i)));
 
     return values;
 }
@@ -179,16 +180,16 @@ void ScriptSliderPack::setValue (const juce::var& newValues)
         return reportObjectError ([] { return "You must call setValue() with an array for Slider Packs"; });
 
     const auto values = SharedArray (newValues).copy();
-    auto& data = getSliderPackData();
+    const auto data = getSliderPackData();
     isSetByScript = true;
 
-    if (data.getNumSliders() != values.size())
-        data.setNumSliders (values.size());
+    if (data->getNumSliders() != values.size())
+        data->setNumSliders (values.size());
 
     for (int i = 0; i < values.size(); ++i)
-        data.setValue (i, static_cast<float> (toDouble (values.getReference (i))), juce::dontSendNotification);
+        data->setValue (i, static_cast<float> (toDouble (values.getReference (i))), juce::dontSendNotification);
 
-    data.sendPooledChangeMessage();
+    data->sendPooledChangeMessage();
     sendUpdate();
 }
 
@@ -200,41 +201,41 @@ void ScriptSliderPack::resetValueToDefault()
 juce::ValueTree ScriptSliderPack::exportAsValueTree() const
 {
     auto tree = ScriptComponent::exportAsValueTree();
-    tree.setProperty (dataAttribute, getSliderPackData().toBase64(), nullptr);
+    tree.setProperty (dataAttribute, getSliderPackData()->toBase64(), nullptr);
     return tree;
 }
 
 void ScriptSliderPack::restoreFromValueTree (const juce::ValueTree& tree)
 {
-    getSliderPackData().fromBase64 (tree[dataAttribute].toString());
+    getSliderPackData()->fromBase64 (tree[dataAttribute].toString());
 }
 
 //==============================================================================
 void ScriptSliderPack::setSliderAtIndex (int index, float newValue)
 {
     isSetByScript = true;
-    getSliderPackData().setValue (index, newValue, juce::sendNotification);
+    getSliderPackData()->setValue (index, newValue, juce::sendNotification);
 }
 
 double ScriptSliderPack::getSliderValueAt (int index)
 {
-    auto& data = getSliderPackData();
-    data.setDisplayedIndex (index);
-    return data.getValue (index);
+    const auto data = getSliderPackData();
+    data->setDisplayedIndex (index);
+    return data->getValue (index);
 }
 
 void ScriptSliderPack::setAllValues (float newValue)
 {
-    auto& data = getSliderPackData();
+    const auto data = getSliderPackData();
     isSetByScript = true;
 
-    for (int i = 0; i < data.getNumSliders(); ++i)
-        data.setValue (i, newValue, juce::dontSendNotification);
+    for (int i = 0; i < data->getNumSliders(); ++i)
+        data->setValue (i, newValue, juce::dontSendNotification);
 
-    data.sendPooledChangeMessage();
+    data->sendPooledChangeMessage();
 }
 
-int ScriptSliderPack::getNumSliders() const     { return getSliderPackData().getNumSliders(); }
+int ScriptSliderPack::getNumSliders() const     { return getSliderPackData()->getNumSliders(); }
 
 void ScriptSliderPack::setWidthArray (const juce::var& newWidths)
 {

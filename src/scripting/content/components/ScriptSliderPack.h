@@ -33,8 +33,9 @@ public:
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
 
-    /** What is shown now. While it is not its own, the properties of its own can't be changed. */
-    SliderPackData& getSliderPackData() const;
+    /** The data that is shown now, never null. Scripts may replace it at any time: it lives as long as the caller holds it. While it is not the
+        control's own, the properties of its own can't be changed. */
+    std::shared_ptr<SliderPackData> getSliderPackData() const;
     bool isConnected() const;
 
     /** Where the sliders begin and end, from 0 to 1; counts only with one entry more than there are sliders. */

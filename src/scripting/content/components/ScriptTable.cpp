@@ -67,10 +67,10 @@ void ScriptTable::applyProperty (int index, const juce::var& newValue, juce::Not
 }
 
 //==============================================================================
-Table* ScriptTable::getTable() const
+std::shared_ptr<Table> ScriptTable::getTable() const
 {
     const auto current = connection.get();
-    return current->isActive ? current->table.get() : const_cast<MidiTable*> (&ownTable);
+    return { current, current->isActive ? current->table.get() : const_cast<MidiTable*> (&ownTable) };
 }
 
 LookupTableProcessor* ScriptTable::getConnectedModule() const
@@ -102,9 +102,9 @@ void ScriptTable::referToData (const juce::var& dataObject)
 double ScriptTable::getTableValue (int index)
 {
     storeValue (index);
-    auto* table = getTable();
+    const auto table = getTable();
 
-    if (auto* midiTable = dynamic_cast<MidiTable*> (table))
+    if (auto* midiTable = dynamic_cast<MidiTable*> (table.get()))
     {
         const auto position = juce::jlimit (0, midiTable->getTableSize() - 1, index);
 
@@ -117,7 +117,7 @@ double ScriptTable::getTableValue (int index)
         return midiTable->get (position);
     }
 
-    if (auto* sampleTable = dynamic_cast<SampleLookupTable*> (table))
+    if (auto* sampleTable = dynamic_cast<SampleLookupTable*> (table.get()))
         return sampleTable->getInterpolatedValue (index);
 
     reportObjectError ([] { return "Connected Table was not found!"; });
@@ -170,7 +170,7 @@ void ScriptTable::releaseScriptReferences()
 //==============================================================================
 void ScriptTable::resetValueToDefault()
 {
-    if (auto* table = getTable())
+    if (const auto table = getTable())
     {
         table->reset();
         table->sendChangeMessage();
@@ -181,7 +181,7 @@ juce::ValueTree ScriptTable::exportAsValueTree() const
 {
     auto tree = ScriptComponent::exportAsValueTree();
 
-    if (const auto* table = getTable())
+    if (const auto table = getTable())
         tree.setProperty (tableAttribute, table->exportData(), nullptr);
 
     return tree;
@@ -191,7 +191,7 @@ void ScriptTable::restoreFromValueTree (const juce::ValueTree& tree)
 {
     ScriptComponent::restoreFromValueTree (tree);
 
-    if (auto* table = getTable())
+    if (const auto table = getTable())
         table->restoreData (tree[tableAttribute].toString());
 }
 

@@ -29,8 +29,9 @@ public:
     /** Reads the curve at one of its points, and shows where. Any thread. */
     double getTableValue (int index);
 
-    /** What is shown now; null when the table that it refers to is gone. */
-    Table* getTable() const;
+    /** The curve that is shown now; null when the table that it refers to is gone. Scripts may replace it at any time: it lives as long as the
+        caller holds it. */
+    std::shared_ptr<Table> getTable() const;
 
     /** The module whose table is shown, if there is one. */
     LookupTableProcessor* getConnectedModule() const;

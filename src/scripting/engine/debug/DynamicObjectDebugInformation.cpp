@@ -26,12 +26,12 @@ juce::String DynamicObjectDebugInformation::getTextForValue() const
 
 DebugableObjectBase* DynamicObjectDebugInformation::getObject()
 {
-    auto* value = getVariantCopy().getDynamicObject();
+    const auto value = getVariantCopy();        // a script may give the property another object meanwhile
 
-    if (value == nullptr)
+    if (value.getDynamicObject() == nullptr)
         return nullptr;
 
-    wrapper = std::make_unique<DynamicDebugableObjectWrapper> (value, id, id);
+    wrapper = std::make_unique<DynamicDebugableObjectWrapper> (value.getDynamicObject(), id, id);
     return wrapper.get();
 }
 
