@@ -1,3 +1,4 @@
+#include "core/threads/JavascriptThreadPool.h"
 #include "core/effects/EffectProcessorChain.h"
 #include "core/presets/UserPresetHandler.h"
 #include "core/tree/ProcessorIterator.h"
@@ -124,7 +125,9 @@ TEST_CASE ("Modules come and go on several threads while the instrument plays an
 
     while (! isDone)
     {
-        instance.set (0, 1.0f);
+        if (instance.getJavascriptThreadPool().getNumUrgentTasks() < 10)      // else a slow build is busy long after this
+            instance.set (0, 1.0f);
+
         pumpMessages (1);
     }
 
