@@ -4,6 +4,7 @@
 #include "core/controller/MainController.h"
 #include "core/controller/TempoSyncTable.h"
 #include "scripting/content/Content.h"
+#include "scripting/content/components/ScriptSlider.h"
 
 namespace orva
 {
@@ -54,23 +55,19 @@ void ScriptedControlAudioParameter::describe (const ScriptComponent& control)
             type = t;
 
     const auto getNumber = [&] (const char* name) { return toDouble (getProperty (control, name)); };
-    const auto start = getNumber ("min"), end = getNumber ("max"), stepSize = getNumber ("stepSize"), middle = getNumber ("middlePosition");
 
-    range.start = static_cast<float> (start);
-    range.end = static_cast<float> (end);
+    range.start = static_cast<float> (getNumber ("min"));
+    range.end = static_cast<float> (getNumber ("max"));
     isMeta = control.getPropertyByIndex (PropertyIndex::isMetaParameter);
 
     switch (type)
     {
         case Type::slider:
-            range.interval = static_cast<float> (stepSize);
+            range.interval = static_cast<float> (getNumber ("stepSize"));
+            range.skew = static_cast<float> (dynamic_cast<const ScriptingApi::ScriptSlider&> (control).getTravel().skew);
             suffix = getProperty (control, "suffix").toString().trim();     // hosts put a blank before it
             textFactor = getProperty (control, "mode").toString() == "NormalizedPercentage" ? 100.0f : 1.0f;
             isNoteLength = getProperty (control, "mode").toString() == "TempoSync";
-
-            if (start < middle && middle < end)
-                range.skew = static_cast<float> (std::log (0.5) / std::log ((middle - start) / (end - start)));
-
             break;
 
         case Type::button:
@@ -85,7 +82,7 @@ void ScriptedControlAudioParameter::describe (const ScriptComponent& control)
             break;
 
         case Type::panel:
-            range.interval = static_cast<float> (juce::jmax (0.001, stepSize));
+            range.interval = static_cast<float> (juce::jmax (0.001, getNumber ("stepSize")));
             break;
 
         case Type::other:

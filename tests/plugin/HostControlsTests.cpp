@@ -66,6 +66,39 @@ TEST_CASE ("controls of the interface are parameters of the host, with its names
     CHECK (time.getValueForText ("1/8D") == doctest::Approx (7.0 / 18.0));
 }
 
+TEST_CASE ("a value stands at the same place on screen and for the host")
+{
+    const struct { const char* setup; double value, position; } cases[]
+    {
+        { "knob.set ('mode', 'Linear'); knob.setRange (0, 100, 1);",                            50.0,   0.5 },
+        { "knob.set ('mode', 'NormalizedPercentage'); knob.set ('max', 8);",                    2.0,    0.25 },
+        { "knob.setRange (-12, 12, 0.5);",                                                      0.0,    0.5 },
+        { "knob.setRange (0, 10, 0.1); knob.setMidPoint (0.5);",                                0.5,    0.5 },
+        { "knob.setMidPoint (0.5); knob.setRange (0, 10, 0.1);",                                0.5,    0.5 },
+        { "knob.set ('mode', 'Frequency'); knob.setRange (20, 8000, 1);",                       1500.0, 0.5 },
+        { "knob.set ('mode', 'Linear'); knob.setRange (0, 100, 1); knob.setMidPoint (20);",     20.0,   0.5 }
+    };
+
+    for (const auto& c : cases)
+    {
+        CAPTURE (c.setup);
+        ScriptedPlugin plugin ("const var knob = Content.addKnob ('Knob', 0, 0); knob.set ('isPluginParameter', true);" + juce::String (c.setup));
+        plugin.module.compileScript();
+
+        ScriptContentComponent interface (&plugin.module);
+        auto& slider = dynamic_cast<OvSlider&> (*interface.findWidget ("Knob"));
+        auto& control = *plugin.module.getScriptingContent()->getComponents()[0];
+        plugin.module.setAttribute (0, static_cast<float> (c.value), juce::sendNotification);
+
+        CHECK (plugin.get (0).getValue() == doctest::Approx (c.position));
+        CHECK (slider.valueToProportionOfLength (c.value) == doctest::Approx (c.position));
+        CHECK (slider.getRangeForControllers().convertTo0to1 (c.value) == doctest::Approx (c.position));
+
+        if (juce::String (c.setup).contains ("mode"))
+            CHECK (control.getValueNormalized() == doctest::Approx (c.position));
+    }
+}
+
 TEST_CASE ("values go both ways between the host and the controls, and into the state")
 {
     struct Listener : juce::AudioProcessorParameter::Listener

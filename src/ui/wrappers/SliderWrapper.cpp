@@ -108,10 +108,10 @@ double SliderWrapper::getNumber (int propertyIndex) const
 
 void SliderWrapper::updateRange()
 {
-    constexpr double limit = 100000.0, noMiddle = -1.0;
+    constexpr double limit = 100000.0;
 
     auto min = getNumber (PropertyIndex::min), max = getNumber (PropertyIndex::max), step = getNumber (Index::stepSize);
-    auto middle = getNumber (Index::middlePosition);
+    auto middle = control.getTravel().convertFrom0to1 (0.5);
     auto mode = control.getMode();
     hasValidRange = true;
 
@@ -132,7 +132,7 @@ void SliderWrapper::updateRange()
     }
 
     // The linear centre undoes what an earlier middle position has bent.
-    if (mode == SliderMode::TempoSync || middle == noMiddle || middle <= min || middle >= max)
+    if (mode == SliderMode::TempoSync || ! (min < middle && middle < max))
         middle = (min + max) * 0.5;
 
     slider.setMode (mode, min, max, middle, step);

@@ -16,6 +16,8 @@ namespace
         return names;
     }
 
+    constexpr double noMiddle = -1.0;
+
     /** Stored interfaces keep numbers in single precision. */
     bool isSame (double a, double b)    { return juce::approximatelyEqual (static_cast<float> (a), static_cast<float> (b)); }
 }
@@ -148,7 +150,8 @@ void ScriptSlider::setMode (const juce::String& modeName)
     const auto range = getSliderRange (mode);
     setRange (range.start, range.end, range.interval);
     setPropertyByIndex (Index::suffix, getSliderSuffix (mode, static_cast<float> (toDouble (getValue()))), juce::sendNotification);
-    setMidPoint (range.convertFrom0to1 (0.5));
+    storeMidPoint (range.convertFrom0to1 (0.5));
+    isMiddleChosen = false;
 }
 
 void ScriptSlider::setStyle (const juce::String& styleName)
@@ -166,43 +169,59 @@ void ScriptSlider::setRange (double minimum, double maximum, double stepSize)
     setPropertyByIndex (Index::stepSize, stepSize, juce::sendNotification);
 }
 
-/** One that is there already stays, though the range may have moved away from it: else restored properties would differ from saved ones. */
 void ScriptSlider::setMidPoint (double newMiddle)
+{
+    isMiddleChosen = getNumber (PropertyIndex::min) < newMiddle && newMiddle < getNumber (PropertyIndex::max);
+    storeMidPoint (newMiddle);
+}
+
+/** One that is there already stays, though the range may have moved away from it: else restored properties would differ from saved ones. */
+void ScriptSlider::storeMidPoint (double newMiddle)
 {
     if (isSame (newMiddle, getNumber (Index::middlePosition)))
         return;
 
     const auto minimum = getNumber (PropertyIndex::min), maximum = juce::jmax (minimum, getNumber (PropertyIndex::max));
-    const bool isEven = juce::approximatelyEqual (newMiddle, -1.0), isInside = minimum < newMiddle && newMiddle < maximum;
+    const bool isEven = juce::approximatelyEqual (newMiddle, noMiddle), isInside = minimum < newMiddle && newMiddle < maximum;
 
     setPropertyByIndex (Index::middlePosition, isEven || isInside ? newMiddle : minimum + (maximum - minimum) * 0.5, juce::sendNotification);
 }
 
 //==============================================================================
-/** The range with its middle, for sliders that have one. */
-std::optional<juce::NormalisableRange<double>> ScriptSlider::getTravel() const
+juce::NormalisableRange<double> ScriptSlider::getTravel() const
 {
-    const auto minimum = getNumber (PropertyIndex::min), maximum = getNumber (PropertyIndex::max);
-    const auto middle = getNumber (Index::middlePosition), step = getNumber (Index::stepSize);
+    juce::NormalisableRange<double> travel;
+    travel.start = getNumber (PropertyIndex::min);
+    travel.end = juce::jmax (travel.start, getNumber (PropertyIndex::max));
+    travel.interval = getNumber (Index::stepSize);
 
-    if (! (minimum < middle && middle < maximum && step > 0.0))
-        return {};
+    const auto middle = getNumber (Index::middlePosition);
+    const auto isModeEven = getSliderRange (mode).skew == 1.0;
 
-    juce::NormalisableRange<double> travel (minimum, maximum, step);
-    travel.setSkewForCentre (middle);
+    if (middle != noMiddle && (isMiddleChosen || ! isModeEven))
+        setSliderCentre (travel, middle);
+
     return travel;
+}
+
+/** Those without one ignore positions. */
+bool ScriptSlider::hasMiddle() const
+{
+    const auto middle = getNumber (Index::middlePosition);
+    const auto travel = getTravel();
+    return travel.interval > 0.0 && travel.start < travel.end && ((travel.start < middle && middle < travel.end) || (middle != noMiddle && ! isMiddleChosen));
 }
 
 void ScriptSlider::setValueNormalized (double normalizedValue)
 {
-    if (const auto travel = getTravel())
-        setValue (travel->convertFrom0to1 (juce::jlimit (0.0, 1.0, normalizedValue)));
+    if (hasMiddle())
+        setValue (getTravel().convertFrom0to1 (juce::jlimit (0.0, 1.0, normalizedValue)));
 }
 
 double ScriptSlider::getValueNormalized() const
 {
     const auto travel = getTravel();
-    return travel ? travel->convertTo0to1 (juce::jlimit (travel->start, travel->end, toDouble (getValue()))) : 0.0;
+    return hasMiddle() ? travel.convertTo0to1 (juce::jlimit (travel.start, travel.end, toDouble (getValue()))) : 0.0;
 }
 
 void ScriptSlider::resetValueToDefault()

@@ -39,6 +39,9 @@ public:
 
     SliderMode getMode() const noexcept                     { return mode; }
 
+    /** Where a value stands: for the screen, hosts, scripts and learned controllers. The range is as the script has set it, so it may be empty. */
+    juce::NormalisableRange<double> getTravel() const;
+
     enum class Style { Knob, Horizontal, Vertical, Range };
     Style getStyle() const noexcept                         { return style; }
 
@@ -72,10 +75,12 @@ protected:
 private:
     double getNumber (int index) const                      { return toDouble (getPropertyByIndex (index)); }
     bool hasRangeOf (const juce::NormalisableRange<double>&) const;
-    std::optional<juce::NormalisableRange<double>> getTravel() const;
+    bool hasMiddle() const;
+    void storeMidPoint (double);
     bool isRange (const char* askingFunction) const;
 
     Relaxed<SliderMode> mode { SliderMode::Linear };
+    Relaxed<bool> isMiddleChosen { false };      // by the script: the middle that a mode brings along moves with the range
     Relaxed<Style> style { Style::Knob };
     Relaxed<double> lowerValue { 0.0 }, upperValue { 1.0 };
     ComponentImage image;
