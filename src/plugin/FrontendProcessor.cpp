@@ -16,6 +16,7 @@
 #include "core/pools/PoolDataProvider.h"
 #include "core/presets/UserPresetHandler.h"
 #include "core/synth/ModulatorSynthChain.h"
+#include "core/threads/LockFreeDispatcher.h"
 #include "core/threads/LockHelpers.h"
 #include "core/tree/ProcessorIterator.h"
 #include "plugin/FrontendProcessorEditor.h"
@@ -201,11 +202,17 @@ void FrontendProcessor::render (juce::AudioBuffer<float>& audio, juce::MidiBuffe
             hostControls->applyInBlock();
     }
 
-    // After the controls, which may have something loaded.
-    if (isNonRealtime())
-        offlineWait.waitForPendingWork (audio.getNumChannels());
+    if (! isNonRealtime())
+        return play (audio, midi);
+
+    using Phase = LockFreeDispatcher::OfflineBlock;
+    const juce::ScopeGuard whenDone { [this] { getLockFreeDispatcher().setOfflineBlock (Phase::none); } };
 
     play (audio, midi);
+    // After the controls, which may have something loaded.
+    getLockFreeDispatcher().setOfflineBlock (Phase::beginning);
+    offlineWait.waitForPendingWork (audio.getNumChannels());
+    getLockFreeDispatcher().setOfflineBlock (Phase::rendering);
 }
 
 void FrontendProcessor::play (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi)

@@ -7,7 +7,7 @@ namespace orva
 {
 
 /** A song that a host renders offline has all the time that its samples need: before a block, this waits for the work that would
-    silence it.
+    silence it. What scripts have asked for in the last block is done as well, so each time the song sounds the same.
 
     Whoever does that work may need any lock, and may wait for the audio thread to leave its block. So the rendering thread holds
     nothing here, and doesn't count as the audio thread. */
@@ -32,13 +32,17 @@ private:
 
     bool isWorkPending() const noexcept;
     Progress getProgress() const noexcept;
-    bool waitUntilDone (juce::AudioBuffer<float>& ending);
+    bool waitUntilDone (juce::AudioBuffer<float>& ending, int& numFaded);
+    void deliverRequests();
     int renderFade (juce::AudioBuffer<float>& ending, int position);
 
     MainController& controller;
     OutputSmoother& output;
     const int longestStandstill;
     bool hasWaitedInVain = false;
+
+    /** Requests are being delivered, or soon will be: the message thread may be late. */
+    const std::shared_ptr<std::atomic<bool>> isDelivering = std::make_shared<std::atomic<bool>> (false);
 
     JUCE_DECLARE_NON_COPYABLE (OfflineWait)
 };

@@ -30,16 +30,20 @@ inline std::unique_ptr<FrontendProcessor> createPlugin (const ModulatorSynthChai
     return std::make_unique<FrontendProcessor> (modules, noPool(), noPool(), noPool(), noPool(), nullptr);
 }
 
-/** Adds a module whose script has nothing but an "onInit". */
-inline void addScript (MainController& instance, ModulatorSynthChain& root, const juce::String& id, const juce::String& onInit)
+/** Adds a module with a script. The second text is the body of its "onNoteOn". */
+inline void addScript (MainController& instance, ModulatorSynthChain& root, const juce::String& id, const juce::String& onInit, const juce::String& onNoteOn = {})
 {
     auto script = std::make_unique<JavascriptMidiProcessor> (&instance, id);
     script->getSnippet (0)->setText (onInit, true);
+
+    if (onNoteOn.isNotEmpty())
+        script->getSnippet (1)->setText ("function onNoteOn() { " + onNoteOn + " }", true);
+
     root.getMidiProcessorChain().getHandler()->add (std::move (script), nullptr);
 }
 
 /** A plug-in with two synthesisers, and with the interface that a script declares in "onInit", if there is one. */
-inline std::unique_ptr<FrontendProcessor> createTestInstrument (const juce::String& interfaceScript = {})
+inline std::unique_ptr<FrontendProcessor> createTestInstrument (const juce::String& interfaceScript = {}, const juce::String& onNoteOn = {})
 {
     createFrontendProcessor();      // registers the modules
 
@@ -50,7 +54,7 @@ inline std::unique_ptr<FrontendProcessor> createTestInstrument (const juce::Stri
         root.getHandler()->add (root.getFactoryType()->createProcessorByType ("SineSynth", id), nullptr);
 
     if (interfaceScript.isNotEmpty())
-        addScript (instance, root, "Interface", "Content.makeFrontInterface (600, 400);" + interfaceScript);
+        addScript (instance, root, "Interface", "Content.makeFrontInterface (600, 400);" + interfaceScript, onNoteOn);
 
     return createPlugin (root);
 }

@@ -1,7 +1,9 @@
 #include "core/threads/JavascriptThreadPool.h"
 
+#include <thread>
 #include "core/controller/CodeHandler.h"
 #include "core/controller/MainController.h"
+#include "core/threads/LockFreeDispatcher.h"
 #include "core/threads/LockHelpers.h"
 
 namespace orva
@@ -227,11 +229,18 @@ void JavascriptThreadPool::runCompilations()
     });
 }
 
+/** A callback that a block has asked for runs behind it, or each export of a song would differ. */
+void JavascriptThreadPool::waitForOfflineBlock() const
+{
+    while (getController()->getLockFreeDispatcher().getOfflineBlock() == LockFreeDispatcher::OfflineBlock::rendering && ! threadShouldExit())
+        std::this_thread::sleep_for (std::chrono::microseconds (50));
+}
+
 void JavascriptThreadPool::runCallbacks()
 {
     // Callbacks that come faster than they run, such as those of a dragged knob, must not keep compilations and paints waiting, either.
     constexpr auto longestTurn = 30.0;
-    runTasks (highPriorityQueue, longestTurn, [] (const Task&) {});
+    runTasks (highPriorityQueue, longestTurn, [this] (const Task&) { waitForOfflineBlock(); });
 
     // The queue gives what one thread has put into it before it turns to the next one.
     for (SuspendHelpers::Suspended<Task, SuspendHelpers::FreeTicket> waiting; lowPriorityQueue.pop (waiting);)

@@ -83,6 +83,7 @@ private:
     bool runIfFree (const Task&);
     void makeRoomForPainting();
     void runCompilations();
+    void waitForOfflineBlock() const;
     void runCallbacks();
     void repaintPanels();
 

@@ -32,6 +32,7 @@ bool LockFreeDispatcher::callOnMessageThread (Dispatchable* target, Dispatchable
     if (thread == Thread::MessageThread && ! isSuspended() && job.run() == Dispatchable::Status::OK)
         return true;
 
+    ++numJobs;
     jobs.push (std::move (job), thread == Thread::AudioThread);
     return false;
 }
@@ -53,18 +54,56 @@ Dispatchable::Status LockFreeDispatcher::Job::run()
 
 void LockFreeDispatcher::timerCallback()
 {
+    if (offlineBlock == OfflineBlock::none)
+        runJobs();
+}
+
+void LockFreeDispatcher::runJobs()
+{
     if (isSuspended())
         return;
 
-    jobs.callForEveryElement ([] (Job& job)
+    jobs.callForEveryElement ([this] (Job& job)
     {
-        return job.run() == Dispatchable::Status::cancelled ? QueueDrain::Stop : QueueDrain::Continue;
+        const auto status = job.run();
+        --numJobs;
+        return status == Dispatchable::Status::cancelled ? QueueDrain::Stop : QueueDrain::Continue;
     });
 }
 
 void LockFreeDispatcher::clearQueueWithoutCalling()
 {
-    jobs.clear();
+    jobs.callForEveryElement ([this] (Job&)
+    {
+        --numJobs;
+        return QueueDrain::Continue;
+    });
+}
+
+//==============================================================================
+void LockFreeDispatcher::addSource (Source* source)
+{
+    source->dispatcher = this;
+    sources.add (source);
+}
+
+void LockFreeDispatcher::removeSource (Source* source)
+{
+    sources.remove (source);
+    source->dispatcher = nullptr;
+}
+
+bool LockFreeDispatcher::hasRequests()
+{
+    auto found = numJobs != 0;
+    sources.callWhileLocked ([&] (Source& source) { found = found || source.hasRequests(); });
+    return found;
+}
+
+void LockFreeDispatcher::deliver()
+{
+    runJobs();
+    sources.call ([] (Source& source) { source.deliver(); });
 }
 
 //==============================================================================

@@ -39,6 +39,56 @@ public:
     void clearQueueWithoutCalling();
 
     //==============================================================================
+    // Songs that a host renders offline
+
+    /** What was asked for in one block is done before the next one, and not while one is rendered: so each time the song sounds the same. */
+    enum class OfflineBlock
+    {
+        none,           ///< live, too: the message thread delivers with its ticks
+        beginning,      ///< it delivers when it is asked to
+        rendering       ///< nothing is delivered, and no callback of a script begins
+    };
+
+    void setOfflineBlock (OfflineBlock now) noexcept         { offlineBlock = now; }
+    OfflineBlock getOfflineBlock() const noexcept            { return offlineBlock; }
+
+    /** Something else that the message thread delivers with its ticks, and that may lead to the sound. */
+    class Source
+    {
+    public:
+        virtual ~Source() = default;
+
+        /** Any thread. Until the last request has been served. */
+        virtual bool hasRequests() const noexcept = 0;
+
+        /** Message thread. */
+        virtual void deliver() = 0;
+
+    protected:
+        /** Message thread, with its tick: otherwise the requests wait. */
+        bool mayDeliver() const noexcept
+        {
+            const auto* owner = dispatcher.load();
+            return owner == nullptr || owner->getOfflineBlock() == OfflineBlock::none;
+        }
+
+    private:
+        friend class LockFreeDispatcher;
+        std::atomic<LockFreeDispatcher*> dispatcher { nullptr };
+        JUCE_DECLARE_WEAK_REFERENCEABLE (Source)
+    };
+
+    /** Any thread. It has to be removed before it dies. */
+    void addSource (Source*);
+    void removeSource (Source*);
+
+    /** Is there something to deliver, or does that go on? Any thread. */
+    bool hasRequests();
+
+    /** Message thread: delivers all at once. */
+    void deliver();
+
+    //==============================================================================
     /** Message thread. */
     void addPresetLoadListener (PresetLoadListener* l)       { presetLoadListeners.add (l); }
     void removePresetLoadListener (PresetLoadListener* l)    { presetLoadListeners.remove (l); }
@@ -54,11 +104,15 @@ private:
     };
 
     void timerCallback() override;
+    void runJobs();
     bool isSuspended() const noexcept;
 
     MainController& mainController;
     WeakListenerList<PresetLoadListener> presetLoadListeners;
+    WeakListenerList<Source> sources;
     MultiProducerQueue<Job> jobs;
+    std::atomic<int> numJobs { 0 };     // with the one that runs
+    std::atomic<OfflineBlock> offlineBlock { OfflineBlock::none };
 
     JUCE_DECLARE_NON_COPYABLE (LockFreeDispatcher)
 };

@@ -3,7 +3,7 @@
 namespace orva
 {
 
-UpdateDispatcher::Listener::Listener (UpdateDispatcher* d) : request (new Request (this)), dispatcher (d) {}
+UpdateDispatcher::Listener::Listener (UpdateDispatcher* d, bool leadsToSound) : request (new Request (this, leadsToSound)), dispatcher (d) {}
 
 void UpdateDispatcher::Listener::enqueueListener()
 {
@@ -12,6 +12,7 @@ void UpdateDispatcher::Listener::enqueueListener()
     if (dispatcher == nullptr || request->pending.exchange (true))
         return;
 
+    dispatcher->numForSound += request->leadsToSound;
     request->incReferenceCount();
     request->next = dispatcher->newestRequest;
 
@@ -46,7 +47,7 @@ UpdateDispatcher::Request* UpdateDispatcher::takeRequests() noexcept
 }
 
 /** Requests that come while these are served wait for the next tick. */
-void UpdateDispatcher::timerCallback()
+void UpdateDispatcher::serveRequests()
 {
     for (auto* next = takeRequests(); next != nullptr;)
     {
@@ -57,6 +58,8 @@ void UpdateDispatcher::timerCallback()
 
         if (auto* listener = request->listener.get(); listener != nullptr && ! request->cancelled)
             listener->handleUpdate();
+
+        numForSound -= request->leadsToSound;
     }
 }
 

@@ -1,19 +1,21 @@
 #pragma once
 
-#include "base/notices/GroupedTimer.h"
+#include "core/threads/LockFreeDispatcher.h"
 
 namespace orva
 {
 
 /** Gathers interface updates: however often a listener asks between two ticks (30 ms), it is called once, on the message
     thread. */
-class UpdateDispatcher : private GroupedTimer
+class UpdateDispatcher : public LockFreeDispatcher::Source,
+                         private GroupedTimer
 {
 public:
     class Listener
     {
     public:
-        explicit Listener (UpdateDispatcher*);
+        /** A song that is rendered offline waits for updates that may lead to the sound. */
+        explicit Listener (UpdateDispatcher*, bool leadsToSound = false);
         virtual ~Listener() = default;
 
         virtual void handleUpdate() = 0;
@@ -30,9 +32,10 @@ public:
         /** What waits for the next tick, also when its listener is gone by then. */
         struct Request : public juce::ReferenceCountedObject
         {
-            explicit Request (Listener* l) : listener (l) {}
+            Request (Listener* l, bool s) : listener (l), leadsToSound (s) {}
 
             const juce::WeakReference<Listener> listener;
+            const bool leadsToSound;
             std::atomic<bool> cancelled { false }, pending { false };
             Request* next = nullptr;
         };
@@ -52,15 +55,20 @@ public:
     /** Requests wait until it runs again. */
     void stop()     { stopTimer(); }
 
+    bool hasRequests() const noexcept override  { return isTimerRunning() && numForSound != 0; }
+    void deliver() override                     { if (isTimerRunning()) serveRequests(); }
+
 private:
     using Request = Listener::Request;
 
-    void timerCallback() override;
+    void timerCallback() override               { if (mayDeliver()) serveRequests(); }
+    void serveRequests();
 
     /** The oldest one, with the others behind it. Each has a reference that the caller has to release. */
     Request* takeRequests() noexcept;
 
     std::atomic<Request*> newestRequest { nullptr };
+    std::atomic<int> numForSound { 0 };     // of the requests, with the one that is served
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (UpdateDispatcher)
     JUCE_DECLARE_NON_COPYABLE (UpdateDispatcher)

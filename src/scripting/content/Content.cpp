@@ -13,6 +13,7 @@ Content::Content (ProcessorWithScriptingContent* o)
 {
     juce::WeakReference<Content> createMaster (this);
     updateDispatcher.stop();
+    controller->getLockFreeDispatcher().addSource (&updateDispatcher);
 
     if (auto* script = o->asJavascriptProcessor())
         contentProperties = script->getContentPropertiesForDevice();
@@ -32,6 +33,7 @@ Content::~Content()
 void Content::detachFromOwner()
 {
     updateDispatcher.stop();
+    controller->getLockFreeDispatcher().removeSource (&updateDispatcher);
     rebuildBroadcaster.cancelPendingUpdate();
     setWatcherActive (false);
     clearScriptReferences();

@@ -235,7 +235,7 @@ void ScriptComponent::releaseScriptReferences()
 }
 
 ScriptComponent::CallbackSender::CallbackSender (ScriptComponent& c, UpdateDispatcher* dispatcher)
-    : UpdateDispatcher::Listener (dispatcher), component (c)
+    : UpdateDispatcher::Listener (dispatcher, true), component (c)
 {
 }
 
