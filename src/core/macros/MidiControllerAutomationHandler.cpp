@@ -6,6 +6,7 @@
 #include "core/controller/MainController.h"
 #include "core/macros/MacroManager.h"
 #include "core/macros/ParameterLookup.h"
+#include "core/presets/UserPresetHandler.h"
 #include "core/synth/ModulatorSynthChain.h"
 
 namespace orva
@@ -187,6 +188,7 @@ void MidiControllerAutomationHandler::completeLearn (int ccNumber)
     pendingLearn.ccNumber = ccNumber;
     addIfNew (automationData, std::move (pendingLearn));
     pendingLearn = {};
+    mainController->getUserPresetHandler().noteUserAction();
     sendPooledChangeMessage();
 }
 
@@ -337,6 +339,7 @@ bool MidiControllerAutomationHandler::applyToTargets (int ccNumber, int controll
             continue;
 
         isAssigned = true;
+        mainController->getUserPresetHandler().noteUserAction();
 
         if (data.macroIndex != -1)
         {

@@ -70,6 +70,8 @@ void UserPresetHandler::loadUserPreset (const juce::ValueTree& preset, bool useU
     if (mainController.getMainSynthChain() == nullptr)
         return;
 
+    noteUserAction();
+
     if (useUndoManager && undoablePresetLoads)
     {
         // The undo manager belongs to the message thread.

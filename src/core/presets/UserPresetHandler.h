@@ -46,14 +46,19 @@ public:
 
     /** For whoever exports or restores the present state: a project may be saved on one thread while another restores it or loads a
         preset, and must not hold a half of both. The wait has a limit, since the other thread may want the message lock. */
-    std::unique_lock<std::recursive_timed_mutex> lockState() const
+    std::unique_lock<std::recursive_timed_mutex> lockState (std::chrono::seconds longestWait = std::chrono::seconds (2)) const
     {
         // The thread sanitizer doesn't know waits by the steady clock.
-        return std::unique_lock (stateMutex, std::chrono::system_clock::now() + std::chrono::seconds (2));
+        return std::unique_lock (stateMutex, std::chrono::system_clock::now() + longestWait);
     }
 
     /** A preset that isn't loaded yet never will be. */
     void cancelPendingLoad();
+
+    /** A person has done something that may change the state, other than with the mouse or the keys, which are noticed anyway: a learned
+        controller moves, a file is dropped. Any thread. */
+    void noteUserAction() noexcept                                  { ++numUserActions; }
+    int getNumUserActions() const noexcept                          { return numUserActions; }
 
     //==============================================================================
     // Saving
@@ -142,6 +147,7 @@ private:
     juce::SharedResourcePointer<PresetLibrary> library;
 
     mutable std::recursive_timed_mutex stateMutex;
+    std::atomic<int> numUserActions { 0 };
 
     juce::CriticalSection lock;      // for all below
     mutable juce::File userPresetFolder;

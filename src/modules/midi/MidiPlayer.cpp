@@ -4,6 +4,7 @@
 #include "core/controller/EventIdTable.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
+#include "core/presets/UserPresetHandler.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "modules/midi/TrackBuilder.h"
 
@@ -403,6 +404,7 @@ void MidiPlayer::storeRecordings()
 
         builder.addTrack (*pass->notes);
         editTrack (*sequence, pass->target.track, builder.create());
+        getMainController()->getUserPresetHandler().noteUserAction();       // it may be long since the click that has begun this
     }
 }
 

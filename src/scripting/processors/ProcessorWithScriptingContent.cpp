@@ -127,14 +127,14 @@ void ProcessorWithScriptingContent::setControlValue (int index, float newValue)
     if (newValue > 0.5f)
         switchOffOthersOfRadioGroup (*component);
 
-    tellHost (*component);
+    tellHost (*component, false);
     controlCallback (component.get(), value);
 }
 
-void ProcessorWithScriptingContent::tellHost (const ScriptComponent& component)
+void ProcessorWithScriptingContent::tellHost (const ScriptComponent& component, bool isByItself)
 {
     if (auto* link = hostLink.load())
-        link->controlChanged (component);
+        link->controlChanged (component, isByItself);
 }
 
 float ProcessorWithScriptingContent::getControlValue (int index) const

@@ -60,8 +60,9 @@ public:
     public:
         virtual ~HostLink() = default;
 
-        /** On the thread that has set the control, also the audio thread. */
-        virtual void controlChanged (const ScriptingApi::ScriptComponent&) = 0;
+        /** On the thread that has set the control, also the audio thread. A script may have moved it, or the module that it shows, while
+            nobody did anything. */
+        virtual void controlChanged (const ScriptingApi::ScriptComponent&, bool isByItself) = 0;
 
         /** On the message thread: the user takes hold of the control or lets go of it. */
         virtual void controlHeld (const ScriptingApi::ScriptComponent&, bool isHeld) = 0;
@@ -71,8 +72,8 @@ public:
     void setHostLink (HostLink* newLink) noexcept                   { hostLink = newLink; }
     HostLink* getHostLink() const noexcept                          { return hostLink; }
 
-    /** The control has another value. On any thread. */
-    void tellHost (const ScriptingApi::ScriptComponent&);
+    /** The control has got another value by itself. On any thread. */
+    void tellHost (const ScriptingApi::ScriptComponent& component)  { tellHost (component, true); }
 
     ScriptParameterHandler& getContentParameterHandler() noexcept   { return parameterHandler; }
     ApiHelpers::ModuleHandler& getModuleHandler() noexcept          { return moduleHandler; }
@@ -118,6 +119,7 @@ private:
     };
 
     juce::ReferenceCountedObjectPtr<ScriptingApi::ScriptComponent> findControl (int index) const;
+    void tellHost (const ScriptingApi::ScriptComponent&, bool isByItself);
     void runControlCallback (ScriptingApi::ScriptComponent&, const juce::var& value);
     void switchOffOthersOfRadioGroup (const ScriptingApi::ScriptComponent& pressed);
 

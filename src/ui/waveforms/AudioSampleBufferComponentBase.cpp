@@ -6,6 +6,7 @@
 #include "core/controller/MainController.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/pools/PoolReference.h"
+#include "core/presets/UserPresetHandler.h"
 
 namespace orva
 {
@@ -58,8 +59,13 @@ bool AudioSampleBufferComponentBase::isInterestedInFileDrag (const juce::StringA
 
 void AudioSampleBufferComponentBase::filesDropped (const juce::StringArray& files, int, int)
 {
-    if (isInterestedInFileDrag (files))
-        loadFileFromDisk (juce::File (files[0]));
+    if (! isInterestedInFileDrag (files))
+        return;
+
+    loadFileFromDisk (juce::File (files[0]));
+
+    if (mainController != nullptr)
+        mainController->getUserPresetHandler().noteUserAction();
 }
 
 bool AudioSampleBufferComponentBase::isInterestedInDragSource (const SourceDetails& source)

@@ -3,6 +3,7 @@
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
+#include "core/presets/UserPresetHandler.h"
 #include "ui/lookandfeel/WidgetColourIds.h"
 
 namespace orva
@@ -89,6 +90,9 @@ void MidiFileDragAndDropper::openFile()
 void MidiFileDragAndDropper::filesDropped (const juce::StringArray& files, int, int)
 {
     load (files[0]);
+
+    if (auto* player = getPlayer())
+        player->getMainController()->getUserPresetHandler().noteUserAction();
 }
 
 bool MidiFileDragAndDropper::isInterestedInDragSource (const SourceDetails& source)
