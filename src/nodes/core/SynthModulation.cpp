@@ -48,11 +48,11 @@ bool orva_mod::isRenderingVoice() const noexcept
 
 void orva_mod::reset() noexcept
 {
-    const auto isStartingVoice = isRenderingVoice();
-
-    // Other modules have nothing to send to their voices
-    if (isStartingVoice && synth == nullptr)
+    // Other modules have nothing to send: what the node is connected to keeps its own value
+    if (synth == nullptr)
         return;
+
+    const auto isStartingVoice = isRenderingVoice();
 
     for (auto& voice : voices.getChanged())
         voice.value.set (isStartingVoice ? synth->getModulation (chain).getStartValue (voiceIndex->getSlot()) : 1.0);

@@ -3,7 +3,7 @@
 #include "nodes/network/DspNetwork.h"
 #include "nodes/network/ModulationSourceNode.h"
 #include "scripting/processors/JavascriptSynthesiser.h"
-#include "tests/scripting/ScriptInstance.h"
+#include "tests/nodes/TestGraph.h"
 
 using namespace orva;
 
@@ -76,6 +76,20 @@ TEST_CASE ("Pitch: a graph hears all that turns the voice's pitch, and no more o
     CHECK (getFactor() > 1.0);
     instance.play ({}, 8);
     CHECK (getFactor() == doctest::Approx (2.0));
+}
+
+TEST_CASE ("Outside a synthesiser nothing is sent, not even to the first note of a voice")
+{
+    scriptnode::test::TestGraph graph ({ "core.orva_mod", "math.add" }, true);
+    graph.set ("add", "Value", 0.25);
+    REQUIRE (graph.getNode ("add").getParameter ("Value")->addConnectionFrom ("orva_mod").isObject());
+    graph.network->reset();
+
+    for (int note = 0; note < 2; ++note)
+    {
+        graph.network->startVoice (3, { OrvaEvent::Type::NoteOn, 60, 100 });
+        CHECK (graph.render (64, 3).getSample (0, 63) == 0.25f);
+    }
 }
 
 TEST_CASE ("A script may reset nodes that nobody has prepared")
