@@ -145,12 +145,11 @@ public:
             frame[i] = algorithm.process (states[static_cast<size_t> (i)], frame[i]);
     }
 
-    /** The curve for the values last set, without modulation. */
-    juce::IIRCoefficients getDisplayCoefficients() const
+    /** The curve of a mode for the values last set, without modulation. */
+    juce::IIRCoefficients getDisplayCoefficients (int mode) const
     {
-        const auto mode = juce::isPositiveAndBelow (settings.mode, std::size (T::modes)) ? settings.mode : 0;
-
-        return makeShape (T::modes[mode].shape, { settings.sampleRate, frequency.target, q.target, gain.target, settings.mode });
+        return makeShape (T::modes[juce::isPositiveAndBelow (mode, std::size (T::modes)) ? mode : 0].shape,
+                          { settings.sampleRate, frequency.target, q.target, gain.target, mode });
     }
 
 private:

@@ -44,7 +44,12 @@ public:
 
     int getExtraHeight() const override          { return 60; }
 
-    juce::IIRCoefficients getCoefficients() override    { return voices.getChanged().front().filter.getDisplayCoefficients(); }
+    /** Shows the chosen mode, which may not have been heard yet. */
+    juce::IIRCoefficients getCoefficients() override
+    {
+        const auto& voice = voices.getChanged().front();
+        return voice.filter.getDisplayCoefficients (voice.mode);
+    }
 
     void prepare (const PrepareSpecs& specs)
     {

@@ -60,8 +60,20 @@ TEST_CASE_TEMPLATE ("Filter nodes: sound as their filter, in each mode", SubType
         filter.processBlock (data);
 
         orva::test::checkSameAudio (node.process (createClicks (2, 1000)), expected);
-        CHECK (node->getCoefficients().coefficients[0] == filter.getDisplayCoefficients().coefficients[0]);
+        CHECK (node->getCoefficients().coefficients[0] == filter.getDisplayCoefficients (static_cast<int> (mode)).coefficients[0]);
     }
+}
+
+TEST_CASE ("Filter nodes: the curve shows a new mode at once, also where nothing is heard of it yet")
+{
+    Alone<filters::FilterNodeBase<StateVariableFilterSubType, 1>> node, other;
+    other->setMode (1.0);
+    node->setMode (0.0);
+    node.process (createClicks (2, 1000));
+    node->setMode (1.0);
+
+    for (size_t i = 0; i < 5; ++i)
+        CHECK (node->getCoefficients().coefficients[i] == other->getCoefficients().coefficients[i]);
 }
 
 TEST_CASE_TEMPLATE ("Filter nodes: a frequency that jumps doesn't click", SubType, SimpleOnePoleSubType, StateVariableFilterSubType, StateVariableEqSubType,
