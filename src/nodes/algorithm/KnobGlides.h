@@ -57,7 +57,7 @@ public:
         }
     }
 
-    /** To be asked before each block or frame: knobs rest nearly always, and then the algorithm can play by itself. */
+    /** For single frames, which have no time for more while the knobs rest: only when it is true they need `process`. */
     bool isGliding() noexcept
     {
         auto& voice = voices.get();
@@ -65,10 +65,13 @@ public:
         return voice.isGliding;
     }
 
-    /** While it glides: calls the function with one sample after the other, and with the rest of the block once all parameters have arrived. */
+    /** Calls the function with the whole block, or with one sample after the other as long as a parameter glides. */
     template <typename Function>
     void process (ProcessData& block, Function processPart)
     {
+        if (! isGliding())
+            return processPart (block);
+
         auto& voice = voices.get();
         std::array<float*, maxChannels> channels;
         std::copy_n (block.data, block.numChannels, channels.begin());

@@ -97,10 +97,9 @@ private:
     void processAlgorithm (ProcessData& block)
     {
         if constexpr (Algorithm::glidesWhenTurned)
-            if (glides.isGliding())
-                return glides.process (block, [this] (ProcessData& part) { algorithm.process (part); });
-
-        algorithm.process (block);
+            glides.process (block, [this] (ProcessData& part) { algorithm.process (part); });
+        else
+            algorithm.process (block);
     }
 
     void processAlgorithm (float* frame, int numChannels)
