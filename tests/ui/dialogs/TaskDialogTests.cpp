@@ -137,4 +137,8 @@ TEST_CASE ("windows: a dialog can be used over an interface that is much smaller
 
     dialog.getButton ("Cancel").onClick();
     CHECK (test::waitUntil ([&] { return parent.getModalComponent() == nullptr; }));
+
+    // The host may close the interface first.
+    DialogWindowWithBackgroundThread::showOnModalBaseWindow (parent, std::make_unique<TestDialog> (instance, events));
+    test::pumpMessages (50);
 }
