@@ -41,4 +41,39 @@ Screenshot takeScreenshot (unsigned long window)
     return result;
 }
 
+void click (unsigned long window, int x, int y, unsigned button)
+{
+    auto* display = getDisplay();
+
+    if (display == nullptr)
+        return;
+
+    const auto root = DefaultRootWindow (display);
+    ::Window child = window;
+    XButtonEvent event {};
+
+    for (auto from = window; child != 0; from = event.window)
+    {
+        event.window = child;
+        XTranslateCoordinates (display, from, event.window, x, y, &x, &y, &child);
+    }
+
+    event.display = display;
+    event.root = root;
+    event.same_screen = 1;
+    event.x = x;
+    event.y = y;
+    event.button = button;
+    XTranslateCoordinates (display, event.window, root, x, y, &event.x_root, &event.y_root, &child);
+
+    for (const auto type : { ButtonPress, ButtonRelease })
+    {
+        event.type = type;
+        event.state = type == ButtonRelease ? Button1Mask << (button - 1) : 0;
+        XSendEvent (display, event.window, 1, type == ButtonPress ? ButtonPressMask : ButtonReleaseMask, reinterpret_cast<XEvent*> (&event));
+    }
+
+    XSync (display, 0);
+}
+
 } // namespace host

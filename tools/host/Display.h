@@ -15,4 +15,7 @@ struct Screenshot
 /** What the screen shows of an X window, whoever drew it. Empty when the window is gone. */
 Screenshot takeScreenshot (unsigned long window);
 
+/** Presses a button of the mouse in an X window and lets it go, whoever owns what lies there: 1 is the left one, 4 and 5 are the wheel. */
+void click (unsigned long window, int x, int y, unsigned button);
+
 } // namespace host

@@ -25,6 +25,7 @@ constexpr Command commands[] = {
     { "blocks",    "blocks [--seed=N] [--tolerance=DB]\n"
                    "                                    does a song sound the same in blocks of any length?", host::checkBlocks },
     { "picture",   "picture OUT.png [--seconds=N]     take a picture of the open editor", host::takePicture },
+    { "edits",     "edits [--seconds=N] [--seed=N]    turn the wheel all over the editor: does the host hear of each change, and of no other?", host::checkEdits },
     { "window",    "window [--seconds=N]              open the editor and play live", host::openWindow },
     { "windows",   "windows [--seconds=N] [--seed=N]  open and close windows of several instances, as different hosts do", host::openAndCloseWindows },
 };

@@ -85,6 +85,17 @@ juce::Image PluginWindow::takePictureOfEditor()
     return picture;
 }
 
+juce::Rectangle<int> PluginWindow::getEditorBounds()
+{
+    return static_cast<Content*> (getContentComponent())->getEditor().getLocalBounds();
+}
+
+void PluginWindow::clickEditor (juce::Point<int> position, unsigned button)
+{
+    const auto place = getLocalPoint (&static_cast<Content*> (getContentComponent())->getEditor(), position);
+    click (reinterpret_cast<unsigned long> (getPeer()->getNativeHandle()), place.x, place.y, button);
+}
+
 void PluginWindow::closeButtonPressed()
 {
     juce::MessageManager::getInstance()->stopDispatchLoop();

@@ -17,6 +17,10 @@ public:
     /** What the screen shows of the editor, whichever process or toolkit drew it. */
     juce::Image takePictureOfEditor();
 
+    /** Clicks at a place of the editor, or turns the wheel there: see Display.h. */
+    void clickEditor (juce::Point<int>, unsigned button);
+    juce::Rectangle<int> getEditorBounds();
+
 private:
     void closeButtonPressed() override;
 

@@ -20,6 +20,7 @@ void checkRestarts (Plugin&, const Arguments&);
 void checkBlocks (Plugin&, const Arguments&);
 void takePicture (Plugin&, const Arguments&);
 void openWindow (Plugin&, const Arguments&);
+void checkEdits (Plugin&, const Arguments&);
 void openAndCloseWindows (Plugin&, const Arguments&);
 
 /** Ends the program with a message where there is none. */
