@@ -47,6 +47,7 @@ TEST_CASE ("Signal language: where C++ would compute something else, the compile
         { "return x / y * 2.0f;",                       "return (x / y) * 2.0f;" },
         { "return i * j / 3;",                          "return (i * j) / 3;" },
         { "return i > 1 && j > 1 || x > y;",            "return (i > 1 && j > 1) || x > y;" },
+        { "return i > 1 || j > 1 && x > y || x > 3;",   "return i > 1 || (j > 1 && x > y) || x > 3;" },
         { "return !on && x > y;",                       "return (!on) && x > y;" },
 
         // One side decides the type.
@@ -60,6 +61,7 @@ TEST_CASE ("Signal language: where C++ would compute something else, the compile
         { "return x * (1 / 2.0f);",                     "return x * (1.0f / 2.0f);" },
         { "i -= x - y; return i;",                      "i = i - (x - y); return i;" },
         { "return Math.max (x * 2, x * 3) * 2;",        "return Math.max (x * 2.0f, x * 3.0f) * 2.0f;" },
+        { "return half (x * 2) + (2.0f / 2.0 - d);",    "return half ((int)(x * 2.0f)) + (2.0 / 2.0 - d);" },
         { "return half (x * 2);",                       "return half ((int)(x * 2.0f));" },
 
         // One bit of a number counts.

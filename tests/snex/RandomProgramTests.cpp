@@ -120,6 +120,9 @@ TEST_CASE ("Signal language: broken programs do no harm")
         INFO (code);
         const auto start = juce::Time::getMillisecondCounterHiRes();
         Program program (code, passSets[(size_t) random.nextInt ((int) passSets.size())]);
+        std::vector<snex::jit::CompilerWarning> warnings;
+        snex::jit::GlobalScope scope;
+        snex::jit::Compiler (scope).compileToFunctionClass (code, warnings);
         REQUIRE (juce::Time::getMillisecondCounterHiRes() - start < 5000.0);
 
         const auto function = program.functionClass->getFunction (snex::jit::NamespacedIdentifier ("f"));

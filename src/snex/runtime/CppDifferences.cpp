@@ -75,6 +75,13 @@ private:
 };
 
 //==============================================================================
+/** A whole 0 or 1 in the text. */
+static bool isTruthValue (const Expression& e)
+{
+    const auto* const number = dynamic_cast<const Immediate*> (&e);
+    return number != nullptr && number->value.getType() == Types::Integer && juce::isPositiveAndBelow (number->value.toInt(), 2);
+}
+
 static juce::String getVariableName (const Expression& e)
 {
     if (const auto* const dot = dynamic_cast<const DotOperator*> (&e))
@@ -88,6 +95,16 @@ static bool isConstant (const Expression& e)
 {
     if (const auto* const dot = dynamic_cast<const DotOperator*> (&e))
         return dynamic_cast<const VariableReference*> (dot->getChild (0)) != nullptr && ! dot->getObject().getType().isComplex();
+
+    if (const auto* const call = dynamic_cast<const FunctionCall*> (&e); call != nullptr && ! call->function.isCompiled && call->getNumArguments() > 0)
+    {
+        auto hasOnlyConstants = true;
+
+        for (int i = 0; i < call->getNumArguments(); ++i)
+            hasOnlyConstants = hasOnlyConstants && isConstant (call->getArgument (i));
+
+        return hasOnlyConstants;
+    }
 
     const auto* const reference = dynamic_cast<const VariableReference*> (&e);
     return e.isConstExpr() || (reference != nullptr && reference->variable == nullptr);
@@ -108,8 +125,7 @@ CppText::Comparison::Comparison (const CppText& o) : owner (o)
     {
         const auto found = owner.operators.find (value.get());
         const auto op = found != owner.operators.end() ? found->second.op : Token::eof;
-        const auto* const number = dynamic_cast<const Immediate*> (value.get());
-        const auto isTruth = number != nullptr ? number->value.getType() == Types::Integer && juce::isPositiveAndBelow (number->value.toInt(), 2) : CppExpression::isComparison (op);
+        const auto isTruth = isTruthValue (*value) || CppExpression::isComparison (op);
         const auto name = getVariableName (*target);
         targets[dynamic_cast<const Assignment*> (value.get()) != nullptr ? found->second.operands[0].node.get() : value.get()] = target->getType().typeId;
         const auto* const definition = dynamic_cast<const VariableReference*> (target.get());
@@ -150,10 +166,16 @@ std::vector<CompilerWarning> CppText::Comparison::getDifferences() const
         CodeLocation place (program);
         place.moveTo (text.start);
 
-        const auto written = juce::String (juce::CharPointer_UTF8 (text.start), juce::CharPointer_UTF8 (text.end));
         const auto onOneLine = [] (const juce::String& s) { return juce::StringArray::fromTokens (s, " \t\r\n", {}).joinIntoString (" "); };
-        differences.push_back ({ place.getLineNumber(), "write " + onOneLine (replacement) + " to get what C++ makes of " + onOneLine (written),
-                                 { (int) (text.start - start), (int) (text.end - start) }, replacement });
+        const auto before = onOneLine (juce::String (juce::CharPointer_UTF8 (text.start), juce::CharPointer_UTF8 (text.end))), after = onOneLine (replacement);
+
+        // Such as arithmetic with a float4, which C++ doesn't have
+        if (before == after)
+            continue;
+
+        const auto runsTogether = text.start > start && juce::CharacterFunctions::isLetterOrDigit (text.start[-1]);         // "return!x"
+        differences.push_back ({ place.getLineNumber(), "write " + after + " to get what C++ makes of " + before,
+                                 { (int) (text.start - start), (int) (text.end - start) }, (runsTogether ? " " : "") + replacement });
     }
 
     std::reverse (differences.begin(), differences.end());
@@ -217,11 +239,16 @@ void CppText::Comparison::compare (const Operand& expression)
         const auto better = expression.isCondition && cpp.type != Types::Integer ? cpp.asTruth().write() : cpp.write();
 
         result.difference = ofArguments;
+        const auto isOtherText = better.removeCharacters (" ()\t\r\n") != plain.removeCharacters (" ()\t\r\n");
 
         // Another type inside may need something outside, too
-        if (better.removeCharacters (" ()\t\r\n") != plain.removeCharacters (" ()\t\r\n"))
+        if (isOtherText)
+        {
+            result.difference = std::max (result.difference, compareTypes (expression.node->getType().typeId, cpp.type));
+
             for (const auto i : inner)
                 result.difference = std::max (result.difference, compareTypes (results[i].node->getType().typeId, results[i].type));
+        }
 
         if (const auto meaning = cpp.getMeaning(); readOwn (expression, false).getMeaning() != meaning)
         {
@@ -277,8 +304,7 @@ CppExpression CppText::Comparison::readOperand (const Operand& operand)
     term.place = operand.text.start;
     term.isOpen = findOperator (operand) != nullptr && ! owner.inBrackets.contains (&node);
     term.isConstant = isConstant (node) || (result != nullptr && result->isConstant);
-    const auto* const number = dynamic_cast<const Immediate*> (&node);
-    term.isTruth = (result != nullptr && result->isTruth) || flags.contains (getVariableName (node)) || (number != nullptr && juce::isPositiveAndBelow (number->value.toInt(), 2));
+    term.isTruth = (result != nullptr && result->isTruth) || flags.contains (getVariableName (node)) || isTruthValue (node);
     return term;
 }
 
@@ -415,7 +441,7 @@ juce::String CppText::Comparison::splice (Range range, const FunctionCall* call)
             argument.text = part->replacement;
             argument.isOpen = owner.operators.contains (part->node);
             text << argument.writeAs (type);
-            ofArguments = std::max (ofArguments, compareTypes (type, part->type));
+            ofArguments = std::max ({ ofArguments, part->difference, compareTypes (type, part->type) });
         }
         else
         {

@@ -126,6 +126,10 @@ juce::String CppExpression::writeOperand (size_t index) const
     if (operand.operands.size() != 2)
         return written;
 
+    // "&&" and "||" group with what follows.
+    if (isLogical (op) && isLogical (operand.op) && operand.op != op)
+        return "(" + written + ")";
+
     const auto own = getOwnPrecedence (operand.op) - getOwnPrecedence (op), cpp = CppText::getPrecedence (operand.op) - CppText::getPrecedence (op);
     const auto isOnlyRounded = isLeft && operand.op == op && operand.type == type && (op == Token::plus || op == Token::times || isLogical (op));
     return ! isOnlyRounded && (isLeft ? own <= 0 || cpp < 0 : own < 0 || cpp <= 0) ? "(" + written + ")" : written;
