@@ -41,7 +41,14 @@ private:
     struct DefaultLook
     {
         DefaultLook()     { juce::LookAndFeel::setDefaultLookAndFeel (&laf); }
-        ~DefaultLook()    { juce::LookAndFeel::setDefaultLookAndFeel (nullptr); }
+
+        ~DefaultLook()
+        {
+            juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
+
+            // A popup that still fades has a window of its own. If the host removes the plug-in now, JUCE would close that after the display.
+            juce::Desktop::getInstance().getAnimator().cancelAllAnimations (false);
+        }
 
         juce::LookAndFeel_V3 laf;
     };

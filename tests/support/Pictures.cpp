@@ -16,7 +16,15 @@ int largestDifference (juce::Colour a, juce::Colour b)
                        std::abs (x.getGreen() - y.getGreen()), std::abs (x.getBlue() - y.getBlue()));
 }
 
-/** Empty when they look the same. */
+void writePng (const juce::Image& image, const juce::File& file)
+{
+    file.deleteFile();
+    file.getParentDirectory().createDirectory();
+    juce::FileOutputStream stream (file);
+    CHECK (juce::PNGImageFormat().writeImageToStream (image, stream));
+}
+}
+
 juce::String describeDifference (const juce::Image& actual, const juce::Image& expected, PictureTolerance tolerance)
 {
     if (actual.getBounds() != expected.getBounds())
@@ -44,15 +52,6 @@ juce::String describeDifference (const juce::Image& actual, const juce::Image& e
         return {};
 
     return juce::String (number) + " pixels differ, by up to " + juce::String (largest) + " of 255, within " + area.toString();
-}
-
-void writePng (const juce::Image& image, const juce::File& file)
-{
-    file.deleteFile();
-    file.getParentDirectory().createDirectory();
-    juce::FileOutputStream stream (file);
-    CHECK (juce::PNGImageFormat().writeImageToStream (image, stream));
-}
 }
 
 void checkSamePicture (const juce::Image& actual, const juce::Image& expected, PictureTolerance tolerance)

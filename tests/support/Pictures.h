@@ -12,6 +12,9 @@ struct PictureTolerance
     double differingPixels = 0.0;   /**< allowed share of pixels that differ by more, 0 to 1 */
 };
 
+/** Empty when they look the same. */
+juce::String describeDifference (const juce::Image& actual, const juce::Image& expected, PictureTolerance = {});
+
 /** Fails the test when the pictures look different. */
 void checkSamePicture (const juce::Image& actual, const juce::Image& expected, PictureTolerance = {});
 

@@ -102,6 +102,7 @@ TEST_CASE ("windows: what is held is released when the host hides its window")
     };
 
     REQUIRE (test::waitUntil ([&] { return ! HostWindow (editor).isHidden(); }));
+    test::pumpMessages (300);       // the real mouse may be there, too
     press (juce::ModifierKeys::leftButtonModifier);
     test::pumpMessages (500);
     CHECK (panel.isHeld);

@@ -149,7 +149,9 @@ TEST_CASE ("windows: whatever is done to an interface at random can be undone")
         const auto isIdle = [&] { return f.getJavascriptThreadPool().getNumUrgentTasks() == 0; };
         const auto end = juce::Time::getMillisecondCounter() + (juce::uint32) (test::randomTestSeconds() * 1000.0);
 
-        for (int round = 0; juce::Time::getMillisecondCounter() < end; ++round)
+        constexpr int fewestRounds = 3;         // on a busy machine
+
+        for (int round = 0; round < fewestRounds || juce::Time::getMillisecondCounter() < end; ++round)
         {
             const auto before = content.exportAsValueTree();
 

@@ -1,5 +1,6 @@
 #include "tests/support/Messages.h"
 #include "tests/support/Mouse.h"
+#include "tests/support/Pictures.h"
 #include "tests/support/player/RunLength.h"
 #include "tests/ui/WidgetTestInstance.h"
 #include "tests/ui/wrappers/ScriptedInterface.h"
@@ -112,24 +113,9 @@ namespace
     };
 }
 
-/** The share of pixels that differ visibly. */
-static double getDifference (const juce::Image& a, const juce::Image& b)
+static bool looksSame (juce::Component& present, juce::Component& expected)
 {
-    if (a.getBounds() != b.getBounds())
-        return 1.0;
-
-    int numDifferent = 0;
-
-    for (int y = 0; y < a.getHeight(); ++y)
-        for (int x = 0; x < a.getWidth(); ++x)
-        {
-            const auto first = a.getPixelAt (x, y), second = b.getPixelAt (x, y);
-            const auto differs = [] (int one, int other) { return std::abs (one - other) > 8; };
-            numDifferent += differs (first.getRed(), second.getRed()) || differs (first.getGreen(), second.getGreen())
-                            || differs (first.getBlue(), second.getBlue()) || differs (first.getAlpha(), second.getAlpha()) ? 1 : 0;
-        }
-
-    return numDifferent / (double) juce::jmax (1, a.getWidth() * a.getHeight());
+    return test::describeDifference (test::takePicture (present), test::takePicture (expected), { .differingPixels = 0.001 }).isEmpty();
 }
 
 TEST_CASE ("an open window shows what a new one would")
@@ -158,7 +144,7 @@ TEST_CASE ("an open window shows what a new one would")
             auto& expected = *fresh->getWrappers()[(size_t) i]->getComponent();
 
             return present.isVisible() == expected.isVisible() && present.getParentComponent()->getName() == expected.getParentComponent()->getName()
-                   && (! expected.isVisible() || getDifference (test::takePicture (present), test::takePicture (expected)) <= 0.001);
+                   && (! expected.isVisible() || looksSame (present, expected));
         };
 
         auto areAllSame = true;
@@ -174,7 +160,7 @@ TEST_CASE ("an open window shows what a new one would")
         }
 
         // Places, and who lies in front
-        if (areAllSame && ! test::waitUntil ([&] { return getDifference (test::takePicture (*f.interface), test::takePicture (*fresh)) <= 0.001; }, 1000))
+        if (areAllSame && ! test::waitUntil ([&] { return looksSame (*f.interface, *fresh); }, 1000))
         {
             areAllSame = false;
             juce::String all;

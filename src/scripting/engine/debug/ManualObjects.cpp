@@ -24,7 +24,7 @@ namespace
         { "insideDrag",     "bool",     "true if the mouse is being dragged inside the component" },
         { "hover",          "bool",     "true if the mouse is hovering the component" },
         { "result",         "int",      "the result of the popup menue" },
-        { "itemText",       "String",   "the text of the popup menu" },
+        { "itemText",       "String",   "the chosen line of the popup menu, as it stands in the list" },
         { "shiftDown",      "bool",     "true if the shift modifier is pressed" },
         { "cmdDown",        "bool",     "true if the cmd modifier is pressed" },
         { "altDown",        "bool",     "true if the alt modifier is pressed" },
