@@ -44,26 +44,39 @@ bool OfflineWait::isWorkPending() const noexcept
 {
     const auto& killState = controller.getKillStateHandler();
     return killState.getNumTickets() != 0 || killState.isStateRestoreActive() || controller.getJavascriptThreadPool().getNumUrgentTasks() != 0
-        || controller.getLockFreeDispatcher().hasRequests();
+        || hasRequests();
+}
+
+/** Some hosts do nothing on the message thread until the song is over. Then requests wait that long, too. */
+bool OfflineWait::hasRequests() const noexcept
+{
+    constexpr juce::uint32 longestAnswer = 1000;
+    const auto isAnswerLate = *isDelivering && juce::Time::getMillisecondCounter() - timeOfDelivery > longestAnswer;
+    return ! isAnswerLate && controller.getLockFreeDispatcher().hasRequests();
 }
 
 /** A live block hears of them with a tick of the message thread, whenever that comes. */
 void OfflineWait::deliverRequests()
 {
-    if (! controller.getLockFreeDispatcher().hasRequests())
+    if (! hasRequests())
         return;
 
     if (juce::MessageManager::existsAndIsLockedByCurrentThread())
         return controller.getLockFreeDispatcher().deliver();
 
-    if (! isDelivering->exchange (true))
-        juce::MessageManager::callAsync ([isDelivering = isDelivering, instance = juce::WeakReference<MainController> (&controller)]
-        {
-            if (instance != nullptr)
-                instance->getLockFreeDispatcher().deliver();
+    if (*isDelivering)
+        return;
 
-            *isDelivering = false;
-        });
+    timeOfDelivery = juce::Time::getMillisecondCounter();
+    *isDelivering = true;
+
+    juce::MessageManager::callAsync ([isDelivering = isDelivering, instance = juce::WeakReference<MainController> (&controller)]
+    {
+        if (instance != nullptr)
+            instance->getLockFreeDispatcher().deliver();
+
+        *isDelivering = false;
+    });
 }
 
 OfflineWait::Progress OfflineWait::getProgress() const noexcept

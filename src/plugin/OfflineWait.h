@@ -33,6 +33,7 @@ private:
     bool isWorkPending() const noexcept;
     Progress getProgress() const noexcept;
     bool waitUntilDone (juce::AudioBuffer<float>& ending, int& numFaded);
+    bool hasRequests() const noexcept;
     void deliverRequests();
     int renderFade (juce::AudioBuffer<float>& ending, int position);
 
@@ -43,6 +44,7 @@ private:
 
     /** Requests are being delivered, or soon will be: the message thread may be late. */
     const std::shared_ptr<std::atomic<bool>> isDelivering = std::make_shared<std::atomic<bool>> (false);
+    juce::uint32 timeOfDelivery = 0;        // when the message thread was asked last
 
     JUCE_DECLARE_NON_COPYABLE (OfflineWait)
 };

@@ -195,6 +195,26 @@ TEST_CASE ("offline: what a script asks for in a block is done before the next o
         }
 }
 
+TEST_CASE ("offline: a host whose message thread waits for the song gets it")
+{
+    OfflineHost host ("const var level = Content.addKnob ('Level', 0, 0);", "level.setValue (0.5); level.changed();");
+    const auto start = juce::Time::getMillisecondCounter();
+
+    std::thread ([&]
+    {
+        for (int i = 0; i < 20; ++i)
+            host.render (60);
+
+        // It goes on waiting for what needs no messages.
+        auto isDone = false;
+        host.defer ([&] { juce::Thread::sleep (100); isDone = true; });
+        host.render();
+        CHECK (isDone);
+    }).join();
+
+    CHECK (juce::Time::getMillisecondCounter() - start < 8000);
+}
+
 TEST_CASE ("offline: all modules play the same each time, also where scripts move controls")
 {
     static const InstrumentResources all { allmodules::preset, allmodules::externalFiles, allmodules::userPresets, allmodules::images,
