@@ -376,6 +376,7 @@ void DspNetwork::recordEdit()
     if (link->isEditRecorded)
         return;
 
+    scriptedNodes.forget();
     storeRequests();        // those of others
     watchDrawings();
     history.startRecording (getEditedParts());
@@ -740,10 +741,17 @@ juce::var DspNetwork::createFromScript (const juce::String& factoryPath, const j
 /** The script has the say about the type of a node. Another one leaves its place, its connections and what lies in it to the new one. */
 NodeBase::Ptr DspNetwork::createOrReplace (const juce::String& factoryPath, const juce::String& id)
 {
-    const auto old = id.isNotEmpty() ? getNodeWithId (id) : nullptr;
+    const auto old = id.isNotEmpty() ? getNodeWithId (id) : scriptedNodes.findUnnamed (factoryPath);
 
     if (old == nullptr || old == rootNode || old->data[PropertyIds::FactoryPath].toString() == factoryPath)
-        return create (factoryPath, id);
+    {
+        const auto node = old != nullptr ? old : create (factoryPath, id);
+
+        if (node != nullptr)
+            scriptedNodes.add (*node, old == nullptr, id.isNotEmpty());
+
+        return node;
+    }
 
     if (findNodeForm (factoryPath, isPolyphonic()) == nullptr)
         return nullptr;
@@ -772,6 +780,8 @@ NodeBase::Ptr DspNetwork::createOrReplace (const juce::String& factoryPath, cons
     if (created == nullptr)
         return nullptr;
 
+    scriptedNodes.replace (*old, *created);
+    scriptedNodes.add (*created, false, true);
     move (*created, siblings, index);
 
     if (auto* container = created->asContainer())
@@ -779,6 +789,20 @@ NodeBase::Ptr DspNetwork::createOrReplace (const juce::String& factoryPath, cons
             move (*child, container->getNodesTree(), -1);
 
     return created;
+}
+
+void DspNetwork::scriptBegins()
+{
+    const NetworkEdit edit (*link);
+    scriptedNodes.scriptBegins();
+}
+
+void DspNetwork::scriptHasEnded()
+{
+    const NetworkEdit edit (*link);
+
+    for (const auto& node : scriptedNodes.scriptHasEnded())
+        deleteNode (*node);
 }
 
 //==============================================================================

@@ -6,6 +6,7 @@
 #include "nodes/network/EditHistory.h"
 #include "nodes/network/NodeIds.h"
 #include "nodes/network/NodeSelection.h"
+#include "nodes/network/ScriptedNodes.h"
 #include "scripting/processors/ScriptNetwork.h"
 
 namespace scriptnode
@@ -38,6 +39,8 @@ public:
     juce::String getNetworkId() const override;
     juce::ValueTree copyTree() const override;
     void restoreValues (const juce::ValueTree& copy, const juce::ValueTree& start) override;
+    void scriptBegins() override;
+    void scriptHasEnded() override;
     void setNumChannels (int) override;
     void prepareToPlay (double sampleRate, int blockSize) override;
     void reset() override;
@@ -222,6 +225,7 @@ private:
     juce::ValueTree data;
     const juce::String networkId;
     std::vector<NodeBase::Ptr> nodes;
+    ScriptedNodes scriptedNodes;
     NodeIds ids { maxNodes };
     DrawnData drawnData;
     EditHistory history;

@@ -98,8 +98,19 @@ ScriptNetwork::Ptr NetworkHolder::getOrCreateNetwork (const juce::String& id)
     return network;
 }
 
+void NetworkHolder::forgetWantedNetwork()
+{
+    wantedId.clear();
+
+    for (auto& network : getNetworks())
+        network->scriptBegins();
+}
+
 void NetworkHolder::activateWantedNetwork()
 {
+    for (auto& network : getNetworks())
+        network->scriptHasEnded();
+
     {
         const juce::SpinLock::ScopedLockType l (lock);
         const auto wanted = std::find_if (networks.begin(), networks.end(), [this] (auto& network) { return network->getNetworkId() == wantedId; });

@@ -56,7 +56,7 @@ public:
 protected:
     /** Around each compilation: afterwards the graph is active that the script has asked for last. If it asked for none, all stays as
         it is. */
-    void forgetWantedNetwork()                          { wantedId.clear(); }
+    void forgetWantedNetwork();
     void activateWantedNetwork();
 
     void saveNetworks (juce::ValueTree& moduleTree) const;

@@ -42,6 +42,10 @@ public:
     virtual void restoreValues (const juce::ValueTree& copy, const juce::ValueTree& start) = 0;
 
     //==============================================================================
+    /** Around each compilation of the module's script, on the thread that compiles; the second one when it succeeded. */
+    virtual void scriptBegins() {}
+    virtual void scriptHasEnded() {}
+
     /** Any thread but the audio thread. The number of channels counts from the next preparation. */
     virtual void setNumChannels (int) = 0;
     virtual void prepareToPlay (double sampleRate, int blockSize) = 0;

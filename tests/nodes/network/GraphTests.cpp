@@ -105,6 +105,49 @@ TEST_CASE ("A script builds a graph, which comes back with its module and sounds
     CHECK_FALSE (isEqual (restored.render(), sound));
 }
 
+TEST_CASE ("A script that is compiled again finds its nodes; one of another type takes the place, the connections and the content of the old one")
+{
+    GraphInstance instance;
+    const juce::String script = "const var nw = Engine.createDspNetwork ('dsp');"
+                                "const var lfo = nw.create ('core.ramp', 'lfo'); lfo.setParent (nw, -1);"
+                                "const var box = nw.create ('container.chain', 'box'); box.setParent (nw, -1);"
+                                "const var drive = nw.create ('math.mul', 'drive'); drive.setParent (box, -1);"
+                                "const var unnamed = nw.create ('core.gain', ''); unnamed.setParent (nw, -1);"
+                                "drive.getParameterReference ('Value').addConnectionFrom ('lfo');";
+    REQUIRE (instance.compile (script) == "");
+
+    const auto find = [&] (const char* id) { return instance.getGraph().getNodeWithId (id); };
+    const auto countIn = [&] (const char* id) { return find (id)->asContainer()->getChildren().size(); };
+    const auto box = find ("box"), drive = find ("drive");
+
+    REQUIRE (instance.compile (script) == "");
+    CHECK (find ("box") == box);
+    CHECK (find ("drive") == drive);
+    CHECK (countIn ("dsp") == 3);
+
+    // A person has put something into the box, and the script says nothing of places any more.
+    {
+        const NetworkEdit edit (instance.getGraph().getLink());
+        instance.getGraph().recordEdit();
+        instance.getGraph().create ("core.gain", "own")->setParent (box.get(), 0);
+    }
+
+    REQUIRE (instance.compile ("const var nw = Engine.createDspNetwork ('dsp'); nw.create ('container.split', 'box'); nw.create ('math.add', 'drive'); nw.create ('math.ad', 'lfo');") == "");
+    CHECK (find ("box")->getValueTree()[PropertyIds::FactoryPath].toString() == "container.split");
+    CHECK (find ("dsp")->asContainer()->getChildren()[1] == find ("box"));
+    CHECK (countIn ("box") == 2);
+    CHECK (find ("drive")->getValueTree()[PropertyIds::FactoryPath].toString() == "math.add");
+    CHECK (find ("drive")->getParentNode() == find ("box"));
+    CHECK (find ("lfo")->getValueTree().toXmlString().contains ("NodeId=\"drive\""));
+    CHECK (find ("lfo")->getValueTree()[PropertyIds::FactoryPath].toString() == "core.ramp");
+
+    // The content of a container stays in the graph's reach when the new node has no room for it.
+    REQUIRE (instance.compile ("const var nw = Engine.createDspNetwork ('dsp'); nw.create ('core.gain', 'box');") == "");
+    CHECK (find ("own") != nullptr);
+    CHECK (find ("own")->getParentNode() == nullptr);
+    CHECK (instance.render().getNumSamples() > 0);
+}
+
 TEST_CASE ("Every voice of a graph has its own state, also right after a restore")
 {
     TestGraph first ({ "container.oversample2x", "core.oscillator", "core.gain" }, true);

@@ -1,0 +1,246 @@
+#include "nodes/network/DspNetwork.h"
+#include "plugin/FrontendProcessorEditor.h"
+#include "scripting/content/Content.h"
+#include "scripting/content/components/ScriptSliderPack.h"
+#include "scripting/content/components/ScriptTable.h"
+#include "tests/plugin/TestInstrument.h"
+#include "tests/support/Messages.h"
+#include "tests/support/player/RunLength.h"
+
+#include <doctest/doctest.h>
+#include <map>
+
+using namespace orva;
+using namespace orva::test;
+
+namespace
+{
+    JavascriptMidiProcessor& findScript (FrontendProcessor& plugin)
+    {
+        return dynamic_cast<JavascriptMidiProcessor&> (*Processor::findProcessorWithId (plugin.getMainSynthChain(), "Interface"));
+    }
+
+    /** From files that have nothing but the script. */
+    std::unique_ptr<FrontendProcessor> createInstrument (const juce::String& script)
+    {
+        createFrontendProcessor();      // registers the modules
+        HeadlessInstance instance;
+        instance.setEnableGlobalRecompile (false);
+        auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 8));
+        root.getHandler()->add (root.getFactoryType()->createProcessorByType ("SineSynth", "First"), nullptr);
+        addScript (instance, root, "Interface", script);
+        return createPlugin (root);
+    }
+
+    /** What an instrument maker writes: controls that show things, turn a module and open pages, and a signal graph. */
+    class EditedScript
+    {
+    public:
+        explicit EditedScript (juce::Random& r) : random (r)
+        {
+            for (int i = 0; i < numControls; ++i)
+                controls.push_back ({ .name = "C" + juce::String (i), .type = "Knob", .text = "Text", .action = {} });
+
+            for (int i = 0; i < 3; ++i)
+                nodes.push_back ({ i == 0 ? juce::String() : "node" + juce::String (i), "core.gain", i > 0 });
+        }
+
+        void edit()
+        {
+            auto& control = pick (controls);
+
+            switch (random.nextInt (10))
+            {
+                case 0:     control.type = control.turnsModule() ? "Knob" : pickText ({ "Knob", "Button", "ComboBox", "Label", "Panel", "SliderPack", "Table" }); break;
+                case 1:     control.start = random.nextInt (3); break;
+                case 2:     control.isSaved = ! control.isSaved; break;
+                case 3:     control.text = pickText ({ "Volume", "Tone", "Dry" }); break;
+                case 4:     control.width = 20 + random.nextInt (100); break;
+                case 5:     control.action = pickText ({ "", "SHOWN.set ('text', 'Value ' + value);", "PAGE.showControl (value > 0.5);", "OTHER.setValue (value / 2);" }); break;
+                case 6:     std::swap (pick (controls), pick (controls)); break;
+                case 7:     height = 300 + random.nextInt (200); break;
+                case 8:     pick (nodes).path = pickText ({ "core.gain", "math.tanh", "math.mul", "container.chain" }); break;
+                case 9:     nodes.size() > 1 && random.nextBool() ? nodes.pop_back() : nodes.push_back ({ "node" + juce::String (nodes.size()), "math.add", random.nextBool() }); break;
+            }
+        }
+
+        juce::String write() const
+        {
+            juce::String script;
+            script << "Content.makeFrontInterface (600, " << height << ");\nconst var synth = Synth.getChildSynth ('First');\n";
+
+            for (int i = 0; i < numControls; ++i)
+                script << juce::String ("const var shown# = Content.addLabel ('Shown#', 0, 0); shown#.set ('text', 'Nothing yet');\n"
+                                        "const var page# = Content.addPanel ('Page#', 0, 0); page#.showControl (false);\n"
+                                        "const var other# = Content.addKnob ('Other#', 0, 0); other#.set ('max', 10); other#.set ('saveInPreset', false);\n").replace ("#", juce::String (i));
+
+            for (const auto& c : controls)
+            {
+                script << "const var " << c.name << " = Content.add" << c.type << " ('" << c.name << "', 0, 0); " << c.name << ".set ('saveInPreset', " << (c.isSaved ? "true" : "false") << "); "
+                       << c.name << ".set ('text', '" << c.text << "'); " << c.name << ".set ('width', " << c.width << "); " << c.name << ".set ('defaultValue', " << c.start << ");\n";
+
+                if (c.type == "ComboBox")
+                    script << c.name << ".set ('items', 'A\\nB\\nC\\nD');\n";
+
+                if (c.type != "Table" && c.type != "SliderPack")
+                    script << "inline function on" << c.name << " (control, value) { " << (c.turnsModule() ? "synth.setAttribute (synth.Gain, 0.5 + value / 100);" : c.action.replace ("SHOWN", "shown" + c.name.substring (1)).replace ("PAGE", "page" + c.name.substring (1)).replace ("OTHER", "other" + c.name.substring (1)).toRawUTF8()) << " }\n"
+                           << c.name << ".setControlCallback (on" << c.name << ");\n";
+            }
+
+            script << "const var graph = Engine.createDspNetwork ('dsp');\n";
+
+            for (const auto& node : nodes)
+                script << "graph.create ('" << node.path << "', '" << node.id << "')" << (node.isHeard ? ".setParent (graph, -1);\n" : ";\n");
+
+            return script;
+        }
+
+    private:
+        struct Control
+        {
+            juce::String name, type, text, action;
+            int start = 0, width = 100;
+            bool isSaved = true;
+
+            /** It goes on to do so: what scripts have set of modules stays until these are made anew. */
+            bool turnsModule() const        { return name == "C0"; }
+        };
+
+        struct Node { juce::String id, path; bool isHeard; };
+
+        template <typename Type>
+        Type& pick (std::vector<Type>& list)                        { return list[static_cast<size_t> (random.nextInt (static_cast<int> (list.size())))]; }
+        juce::String pickText (const juce::StringArray& texts)      { return texts[random.nextInt (texts.size())]; }
+
+        static constexpr int numControls = 6;
+
+        juce::Random& random;
+        std::vector<Control> controls;
+        std::vector<Node> nodes;
+        int height = 400;
+    };
+
+    /** As a person does with its widget. */
+    void turn (JavascriptMidiProcessor& script, ScriptingApi::ScriptComponent& control, double amount)
+    {
+        const auto number = static_cast<int> (amount * 100.0);
+
+        if (auto* table = dynamic_cast<ScriptingApi::ScriptTable*> (&control))
+        {
+            table->getTable()->reset();
+            table->getTable()->addGraphPoint ({ 0.5f, static_cast<float> (amount), 0.5f });
+            table->getTable()->restoreData (table->getTable()->exportData());       // in their order
+        }
+        else if (auto* pack = dynamic_cast<ScriptingApi::ScriptSliderPack*> (&control))
+        {
+            for (int i = 0; i < pack->getSliderPackData()->getNumSliders(); ++i)
+                pack->getSliderPackData()->setValue (i, static_cast<float> (amount), juce::dontSendNotification);
+
+            script.controlCallback (pack, 0);
+        }
+        else if (control.getObjectName().toString() == "ScriptLabel")
+        {
+            control.setValue ("Typed " + juce::String (number));
+            script.controlCallback (&control, control.getValue());
+        }
+        else
+        {
+            const auto isKnob = control.getObjectName().toString() == "ScriptSlider";
+            script.setControlValue (script.getScriptingContent()->getComponents().indexOf (control.getName()), static_cast<float> (isKnob ? amount : 1 + number % 3));
+        }
+    }
+
+    juce::StringArray describe (FrontendProcessor& plugin)
+    {
+        const auto& script = findScript (plugin);
+        const auto& content = *script.getScriptingContent();
+        const ScriptingApi::Content::ScopedTreeAccess access (content);
+
+        juce::StringArray lines { script.getLastResult().getErrorMessage(), juce::String (content.getWidth()) + " x " + juce::String (content.getHeight()),
+                                  juce::String (Processor::findProcessorWithId (plugin.getMainSynthChain(), "First")->getAttribute (0)) };
+        lines.addLines (content.exportAsValueTree (ScriptingApi::Content::Controls::all).toXmlString());
+        lines.addLines (content.getContentProperties().toXmlString());
+
+        if (const auto graph = script.getActiveNetwork())
+            lines.addLines (graph->copyTree().toXmlString());
+
+        return lines;
+    }
+}
+
+TEST_CASE ("A script that was edited and compiled again gives what a new start gives, and keeps what somebody has turned")
+{
+    const auto seed = randomTestSeed();
+    MESSAGE ("ORVA_SEED=", seed);
+    juce::Random random (seed);
+    const auto end = juce::Time::getMillisecondCounterHiRes() + 1000.0 * randomTestSeconds();
+
+    while (juce::Time::getMillisecondCounterHiRes() < end)
+    {
+        EditedScript text (random);
+        const auto edited = createInstrument (text.write());
+        std::map<juce::String, std::pair<juce::Identifier, double>> turned;
+
+        for (int i = 0; i < 6; ++i)
+        {
+            for (auto* control : findScript (*edited).getScriptingContent()->getComponents())
+                if (const auto name = control->getName().toString(); name.startsWithChar ('C') && random.nextInt (4) == 0)
+                {
+                    const auto amount = random.nextDouble();
+                    turn (findScript (*edited), *control, amount);
+                    turned[name] = { control->getObjectName(), amount };
+                }
+
+            for (int numEdits = random.nextInt (4) + 1; --numEdits >= 0;)
+                text.edit();
+
+            findScript (*edited).getSnippet (0)->setText (text.write(), true);
+            findScript (*edited).compileScript();
+            const auto fresh = createInstrument (text.write());
+
+            for (auto* control : findScript (*fresh).getScriptingContent()->getComponents())
+            {
+                const auto found = turned.find (control->getName().toString());
+
+                if (found != turned.end() && found->second.first == control->getObjectName())
+                    turn (findScript (*fresh), *control, found->second.second);
+                else if (found != turned.end())
+                    turned.erase (found);
+            }
+
+            const auto present = describe (*edited), expected = describe (*fresh);
+
+            for (int line = 0; line < juce::jmax (present.size(), expected.size()); ++line)
+                if (present[line] != expected[line])
+                {
+                    FAIL ("compilation ", i + 1, ": ", present[line].toStdString(), "\ninstead of ", expected[line].toStdString(), "\n", text.write().toStdString());
+                    break;
+                }
+        }
+    }
+}
+
+TEST_CASE ("An open window follows the size of its interface when the script is compiled, and keeps it when that has a mistake")
+{
+    const auto plugin = createInstrument ("Content.makeFrontInterface (600, 400);");
+    const juce::MessageManagerLock lock;
+    FrontendProcessorEditor editor (*plugin);
+
+    const std::tuple<const char*, float, juce::Point<int>> steps[] =
+    {
+        { "Content.makeFrontInterface (700, 500);", 1.0f, { 700, 500 } },
+        { "Content.makeFrontInterface (700, 500); nothing();", 1.0f, { 700, 500 } },
+        { "Content.makeFrontInterface (400, 200);", 1.5f, { 600, 300 } },
+        { "Content.makeFrontInterface (600, 400);", 1.5f, { 900, 600 } }
+    };
+
+    for (const auto& [script, scale, size] : steps)
+    {
+        plugin->setScaleFactor (scale);
+        findScript (*plugin).getSnippet (0)->setText (script, true);
+        findScript (*plugin).compileScript();
+        pumpMessages (100);
+        CHECK (juce::Point (editor.getWidth(), editor.getHeight()) == size);
+        CHECK (editor.getRootFloatingTile().getWidth() == juce::roundToInt (static_cast<float> (size.x) / scale));
+    }
+}
