@@ -6,7 +6,9 @@
 namespace orva
 {
 
-/** The notes that a script has made of others, such as an echo of a key's note. The end of that note ends them, one after the other. */
+/** The notes that a script has made of others, such as an echo of a key's note. The end of that note ends them, one after the other.
+
+    MidiProcessorChain knows them as well (HeardEvents, `owed`), but only on the audio thread. Scripts also make notes on others. */
 class MadeNotes
 {
 public:
