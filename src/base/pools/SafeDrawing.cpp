@@ -17,7 +17,8 @@ using Xml = juce::XmlElement;
 constexpr int maxElements = 1 << 15;
 constexpr int maxRules = 1 << 12;           // of styles
 constexpr int maxColours = 1 << 10;         // of one gradient, which sorts them
-constexpr int maxTransformation = 1 << 12;  // characters, of which JUCE copies the rest for each step
+constexpr int maxTransformation = 1 << 12;  // characters, the rest of which is copied for each step
+constexpr int maxStyle = 1 << 14;           // the same for each property
 constexpr float maxCoordinate = 1.0e6f;     // curves are cut into as many lines as floats can tell apart
 constexpr double maxDashes = 1.0e5;
 constexpr float maxPictureSize = 10000.0f;
@@ -59,6 +60,7 @@ bool areListsShort (Xml& svg)
     {
         const auto isGradient = element.getTagNameWithoutNamespace().endsWith ("Gradient");
         areShort = areShort && ++numElements <= maxElements && ! (isGradient && element.getNumChildElements() > maxColours)
+                && element.getStringAttribute ("style").length() <= maxStyle
                 && element.getStringAttribute ("transform").length() <= maxTransformation && element.getStringAttribute ("gradientTransform").length() <= maxTransformation;
     });
 
@@ -139,6 +141,9 @@ bool resolveStyles (Xml& svg)
             element.setAttribute ("style", style->second);
 
         element.removeAttribute ("class");
+
+        if (element.getTagNameWithoutNamespace() == "style")
+            element.deleteAllChildElements();
     });
 
     return numRules <= maxRules;
@@ -285,20 +290,25 @@ private:
 };
 
 //==============================================================================
-/** A property stands in an attribute of its name, in the attribute "style", or in a text of styles. Names that only begin with it go, too. */
-void removeProperty (Xml& xml, const juce::String& name)
+/** A property stands in an attribute of its name, or in the attribute "style". Names that only begin with it go, too. */
+void removeProperty (Xml& xml, const char* name)
 {
-    if (xml.isTextElement())
-        return xml.setText (xml.getText().replace (name, "-"));
-
     for (int i = xml.getNumAttributes(); --i >= 0;)
     {
-        const auto attribute = xml.getAttributeName (i), value = xml.getAttributeValue (i);
+        const auto attribute = xml.getAttributeName (i);
+        auto value = xml.getAttributeValue (i).toStdString();
 
         if (attribute.startsWith (name))
+        {
             xml.removeAttribute (attribute);
-        else if (value.contains (name))
-            xml.setAttribute (attribute, value.replace (name, "-"));
+        }
+        else if (auto found = value.find (name); found != value.npos)
+        {
+            for (; found != value.npos; found = value.find (name, found))
+                value[found] = '-';
+
+            xml.setAttribute (attribute, juce::String::fromUTF8 (value.data(), static_cast<int> (value.size())));
+        }
     }
 }
 
@@ -326,7 +336,7 @@ double countDashes (const Xml& xml, double length)
     static const juce::String name ("stroke-dasharray");
     double most = countDashes (xml.getStringAttribute (name), length);
 
-    for (auto styles = xml.isTextElement() ? xml.getText() : xml.getStringAttribute ("style"); styles.contains (name);)
+    for (auto styles = xml.getStringAttribute ("style"); styles.contains (name);)
     {
         styles = styles.fromFirstOccurrenceOf (name, false, false);
         most = juce::jmax (most, countDashes (styles.fromFirstOccurrenceOf (":", false, false).initialSectionNotContaining (";}"), length));
@@ -387,7 +397,7 @@ std::unique_ptr<juce::Drawable> SafeDecoding::readDrawing (const juce::String& s
 {
     const auto xml = checked::parseXml (svg);
 
-    if (xml == nullptr || ! areListsShort (*xml) || ! resolveStyles (*xml))
+    if (xml == nullptr || ! resolveStyles (*xml) || ! areListsShort (*xml))
         return nullptr;
 
     forEachElement (*xml, makeHarmless);

@@ -7,6 +7,8 @@
 namespace scriptnode::core
 {
 
+static constexpr auto takesTooLong = "The loops take too long";
+
 JitAlgorithm::JitAlgorithm (int voices) : numVoices (voices), notes (static_cast<size_t> (voices))
 {
     for (const auto* pass : { "ConstantFolding", "DeadCodeElimination", "Inlining", "BinaryOpOptimisation" })
@@ -66,8 +68,8 @@ juce::String JitAlgorithm::compile (const juce::String& programText)
     if (next->getNumBytes() > maxBytes)
         return "The variables of all voices need more than 256 MB";
 
-    if (next->takesTooLong (specs.blockSize > 0 ? specs.numChannels : node->getNumChannels()))
-        return "The loops take too long";
+    if (next->takesTooLong (specs.blockSize > 0 ? specs.numChannels : node->getNumChannels(), specs.blockSize))
+        return takesTooLong;
 
     play (std::move (next));
 
@@ -127,6 +129,11 @@ void JitAlgorithm::play (std::unique_ptr<ProgramVoices> next)
         if (const NetworkEdit edit (keepAlive->getLink()); keepAlive->getNetwork() != nullptr)
             static_cast<WrapperNode&> (*keepAlive).updateParameters();
     });
+}
+
+juce::String JitAlgorithm::getErrorMessage() const
+{
+    return errorMessage.isEmpty() && program != nullptr && ! program->canPlay() ? takesTooLong : errorMessage;
 }
 
 std::array<int, 2> JitAlgorithm::getUsedCallbacks() const noexcept

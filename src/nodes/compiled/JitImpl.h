@@ -29,7 +29,7 @@ public:
     void processFrame (float* frame, int numChannels) noexcept;
 
     /** What is wrong with the present text, or nothing. With the tree lock held. */
-    const juce::String& getErrorMessage() const noexcept          { return errorMessage; }
+    juce::String getErrorMessage() const;
 
     /** For frames and for blocks: a CallbackCollection::CallbackKind. */
     std::array<int, 2> getUsedCallbacks() const noexcept;

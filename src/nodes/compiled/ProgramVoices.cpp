@@ -41,31 +41,35 @@ ProgramVoices::ProgramVoices (const snex::jit::JitObject& program, int voices)
     values.resize (names.size() * numVoices);
 }
 
-bool ProgramVoices::takesTooLong (int numChannels) const noexcept
+bool ProgramVoices::takesTooLong (int numChannels, int blockSize) const noexcept
 {
     constexpr double secondsAtStart = 5.0, secondsForCall = 1.0, secondsForSample = 0.001;
 
     const auto& [channel, frame, sample] = callbacks.callbacks;
-    auto stepsAtStart = callbacks.prepareFunction.numSteps + callbacks.resetFunction.numSteps;
-    auto longestCall = std::max ({ channel.numSteps, callbacks.eventFunction.numSteps, callbacks.resetFunction.numSteps });
+    const auto count = [=] (const snex::jit::FunctionEntry& function) { return function.getNumSteps (blockSize); };
+    auto stepsAtStart = count (callbacks.prepareFunction) + count (callbacks.resetFunction);
+    auto longestCall = std::max ({ count (channel), count (callbacks.eventFunction), count (callbacks.resetFunction) });
 
     for (const auto& parameter : callbacks.parameters)
     {
-        stepsAtStart += parameter.f.numSteps;
-        longestCall = std::max (longestCall, parameter.f.numSteps);
+        stepsAtStart += count (parameter.f);
+        longestCall = std::max (longestCall, count (parameter.f));
     }
 
     // Each set of data starts by itself.
     const auto numStarts = static_cast<double> (numVoices) * (seesSamples() ? juce::jmax (1, numChannels) : 1);
 
     return takesLonger (stepsAtStart * numStarts, secondsAtStart) || takesLonger (longestCall, secondsForCall)
-           || takesLonger (std::max (frame.numSteps, sample.numSteps), secondsForSample);
+           || takesLonger (std::max (frame.numSteps, count (sample)), secondsForSample);
 }
 
 //==============================================================================
 void ProgramVoices::prepare (const PrepareSpecs& newSpecs)
 {
     specs = newSpecs;
+
+    if (takesTooLong (specs.numChannels, specs.blockSize))
+        return data.free();     // it doesn't play until the blocks are shorter
 
     numSets = seesSamples() ? static_cast<size_t> (juce::jmax (1, specs.numChannels)) : 1;
 

@@ -56,8 +56,21 @@ static double getNumTurns (const Loop& loop)
     if (const auto* const dyn = container.as<DynType>())
         return dyn->maxNumElements;
 
-    constexpr double usualBlockSize = 256.0;        // how many samples it has shows only when it runs
-    return usualBlockSize;
+    return FunctionEntry::countedBlockSize;
+}
+
+/** How many loops over the samples of a block lie in each other, also in functions that are called there. */
+static int countBlockLoops (const Statement& statement)
+{
+    const auto* const call = dynamic_cast<const FunctionCall*> (&statement);
+    const auto* const loop = dynamic_cast<const Loop*> (&statement);
+    auto numLoops = call != nullptr ? call->function.numBlockLoops : 0;
+
+    for (int i = 0; i < statement.getNumChildren(); ++i)
+        numLoops = std::max (numLoops, countBlockLoops (*statement.getChild (i)));
+
+    const auto isOverBlock = loop != nullptr && loop->getContainer().getType().as<SpanType>() == nullptr && loop->getContainer().getType().as<DynType>() == nullptr;
+    return numLoops + isOverBlock;
 }
 
 /** How long an operator or a call takes without its operands. */
@@ -150,6 +163,7 @@ void Function::compile (BaseCompiler& compiler)
     compiler.assembly << "; function " << data.getSignature() << "\n" << listing;
     record->function = data.function;
     record->numSteps = countSteps (*statements);        // by now all functions have said what they view
+    record->numBlockLoops = countBlockLoops (*statements);
 }
 
 } // namespace snex::jit::Operations

@@ -132,6 +132,7 @@ bool FunctionClass::fillJitFunctionPointer (FunctionEntry& target) const
             target.object = match.object;
             target.isCompiled = match.isCompiled;
             target.numSteps = match.numSteps;
+            target.numBlockLoops = match.numBlockLoops;
             return match.function != nullptr;
         }
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include "snex/types/Inliner.h"
 #include "snex/types/SymbolRecord.h"
 
@@ -75,6 +76,14 @@ struct FunctionEntry
     /** How long a call of a compiled function takes, in steps of a simple operation. Loops end, and no function calls itself, but a few loops in each
         other go on for years: who calls a function where nobody can stop it, looks here first. */
     double numSteps = 0.0;
+
+    /** Of those, loops over the samples of a block count as this many turns: how many there are shows only when the program runs. So many of them lie in
+        each other. */
+    static constexpr int countedBlockSize = 256;
+    int numBlockLoops = 0;
+
+    /** The same for blocks of that size. */
+    double getNumSteps (int blockSize) const noexcept    { return numSteps * std::pow (std::max (1.0, static_cast<double> (blockSize) / countedBlockSize), numBlockLoops); }
 
     /** About how many of them a processor takes in a second. */
     static constexpr double stepsPerSecond = 1.0e10;

@@ -270,6 +270,17 @@ TEST_CASE ("Programs: one whose loops never seem to end doesn't take the host wi
     CHECK (getError (graph) == "");
     CHECK (render (graph) == 4.0f);
 
+    // Three loops over a block are quick for a few samples, and take minutes for thousands.
+    const juce::String threeLoops = "void inner (block b) { for (auto& s : b) { s += 0.5f; } } void processChannel (block b, int c) { for (auto& s : b) { for (auto& t : b) { inner (b); } } }";
+
+    for (const int blockSize : { 64, 8192 })
+    {
+        CAPTURE (blockSize);
+        TestGraph blocks (createProgram ("core.jit", threeLoops), false, 2, blockSize);
+        CHECK (getError (blocks) == (blockSize == 64 ? "" : "The loops take too long"));
+        blocks.render (blockSize);
+    }
+
     // 64 partials in a table for each voice start in less than a second.
     TestGraph voices (createProgram ("core.jit", "span<float, 2048> wave; span<int, 64> partials; void prepare (double rate, int size, int channels) { double n = 0.0; for (auto& p : partials)"
                                                  " { n += 1.0; double phase = 0.0; for (auto& s : wave) { s += (float)(Math.sin (phase * n) / n); phase += 0.00306796; } } }"
