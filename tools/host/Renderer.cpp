@@ -22,6 +22,18 @@ float Automation::at (double seconds) const
     return last.value + (next->value - last.value) * static_cast<float> ((seconds - last.seconds) / (next->seconds - last.seconds));
 }
 
+AutomatedParameters::AutomatedParameters (juce::AudioPluginInstance& plugin, const std::vector<Automation>& automation)
+{
+    for (const auto& a : automation)
+        parameters.push_back ({ &findParameter (plugin, a.parameter), a });
+}
+
+void AutomatedParameters::moveTo (double seconds) const
+{
+    for (const auto& [parameter, automation] : parameters)
+        parameter->setValue (automation.at (seconds));
+}
+
 juce::AudioBuffer<float> Rendering::getFirstOutput() const
 {
     juce::AudioBuffer<float> output (2, audio.getNumSamples());
@@ -41,10 +53,8 @@ class RenderJob : private juce::AudioPlayHead
 {
 public:
     RenderJob (juce::AudioPluginInstance& p, const Song& s, const RenderSettings& r)
-        : plugin (p), song (s), settings (r), numChannels (p.getTotalNumOutputChannels()), random (1)
+        : plugin (p), song (s), settings (r), numChannels (p.getTotalNumOutputChannels()), random (1), automated (p, r.automation)
     {
-        for (auto& automation : settings.automation)
-            automated.push_back (&findParameter (plugin, automation.parameter));
     }
 
     Rendering run()
@@ -108,8 +118,7 @@ private:
     {
         auto numSamples = samplesLeft > 0 ? samplesLeft : settings.changingBlocks ? 1 + random.nextInt (settings.largestBlock) : settings.largestBlock;
 
-        for (size_t i = 0; i < automated.size(); ++i)
-            automated[i]->setValue (settings.automation[i].at (now()));
+        automated.moveTo (now());
 
         juce::MidiBuffer midi;
         song.addEvents (midi, position, numSamples, settings.sampleRate);
@@ -150,7 +159,7 @@ private:
     const int numChannels;
 
     juce::Random random;
-    std::vector<juce::AudioProcessorParameter*> automated;
+    const AutomatedParameters automated;
     juce::AudioBuffer<float> block;
     std::vector<std::vector<float>> recorded;
     int position = 0, lastLoudSample = 0;

@@ -21,6 +21,19 @@ struct Automation
     float at (double seconds) const;
 };
 
+/** The automated parameters of one instance. */
+class AutomatedParameters
+{
+public:
+    AutomatedParameters (juce::AudioPluginInstance&, const std::vector<Automation>&);
+
+    /** Before each block, as hosts do. */
+    void moveTo (double seconds) const;
+
+private:
+    std::vector<std::pair<juce::AudioProcessorParameter*, Automation>> parameters;
+};
+
 struct RenderSettings
 {
     double sampleRate = 44100.0;

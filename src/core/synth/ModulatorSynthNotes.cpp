@@ -119,7 +119,7 @@ void ModulatorSynth::startVoiceForSound (ModulatorSynthSound& sound, const OrvaE
 
     if (auto* voice = findIdleVoice())
     {
-        voice->setStartEvent (event, getMainController()->getUptime());
+        voice->setStartEvent (event, getMainController()->getUptime() + event.getTimeStamp() / getSampleRate());
         preStartVoice (voice->getVoiceIndex(), event);
         startVoiceWithEvent (*voice, sound, event);
     }

@@ -255,9 +255,14 @@ void ModulatorSynthVoice::applyEventGain (int startSample, int numSamples) noexc
     applyPerSample (voiceBuffer, startSample, numSamples, [this] { return eventGainFactor = gainFader.next(); });
 }
 
+/** It ends where it has become silent, wherever the block does. */
 void ModulatorSynthVoice::applyKillFade (int startSample, int numSamples) noexcept
 {
-    applyPerSample (voiceBuffer, startSample, numSamples, [this] { return killFadeLevel *= killFadeFactor; });
+    applyPerSample (voiceBuffer, startSample, numSamples, [this]
+    {
+        killFadeLevel *= killFadeFactor;
+        return killFadeLevel < silentFadeLevel ? 0.0f : killFadeLevel;
+    });
 }
 
 //==============================================================================

@@ -12,9 +12,18 @@ void SoundingVoices::clear() noexcept
     stolen.clear();
 }
 
+/** The others keep their order: the first of them is the oldest, also among notes that began together. */
+template <typename Function>
+static void removeFrom (FixedPointerSet<ModulatorSynthVoice, SoundingVoices::maxVoices>& voices, Function&& isToBeRemoved) noexcept
+{
+    voices.truncate (static_cast<int> (std::remove_if (voices.begin(), voices.end(), isToBeRemoved) - voices.begin()));
+}
+
 void SoundingVoices::add (ModulatorSynthVoice& voice) noexcept
 {
-    ended.remove (&voice);
+    if (ended.remove (&voice))
+        removeFrom (voices, [&] (auto* v) { return v == &voice; });
+
     voices.insert (&voice);
 }
 
@@ -26,9 +35,10 @@ void SoundingVoices::hasEnded (ModulatorSynthVoice& voice) noexcept
 
 void SoundingVoices::removeEnded() noexcept
 {
-    for (auto* voice : ended)
-        voices.remove (voice);
+    if (ended.isEmpty())
+        return;
 
+    removeFrom (voices, [this] (auto* voice) { return ended.contains (voice); });
     ended.clear();
 }
 

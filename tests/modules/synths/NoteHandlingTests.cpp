@@ -1,5 +1,5 @@
 #include <doctest/doctest.h>
-#include "tests/modules/synths/TestSynths.h"
+#include "tests/modules/synths/SynthPlayer.h"
 
 using namespace orva;
 using test::SineTest;
@@ -232,4 +232,47 @@ TEST_CASE ("Where no gain envelope is needed, a note sounds until it is released
 
     CHECK (countVoicesAfter (SineTest::noteOn (60, 1)) == 1);
     CHECK (countVoicesAfter (SineTest::noteOff (60, 1)) == 0);
+}
+
+TEST_CASE ("Fast notes steal the same voices in blocks of any length")
+{
+    constexpr auto rate = 48000.0;
+    constexpr int length = 96000;
+    juce::MidiBuffer song;
+    juce::Random random (1);
+
+    for (int i = 0; i < 400; ++i)
+    {
+        const auto key = 30 + random.nextInt (60), start = 8 * random.nextInt (length / 8);
+        song.addEvent (juce::MidiMessage::noteOn (1, key, static_cast<juce::uint8> (20 + random.nextInt (100))), start);
+        song.addEvent (juce::MidiMessage::noteOff (1, key), start + 8 * (1 + random.nextInt (1000)));
+    }
+
+    const auto play = [&] (int blockSize)
+    {
+        test::SynthPlayer<SineSynth> player (rate, 512);
+        player.set ({ { ModulatorSynth::VoiceLimit, 16.0f } });
+        juce::AudioBuffer<float> result (2, length);
+
+        for (int start = 0; start < length; start += blockSize)
+        {
+            const auto size = juce::jmin (blockSize, length - start);
+            juce::AudioBuffer<float> block (result.getArrayOfWritePointers(), 2, start, size);
+            juce::MidiBuffer midi;
+            midi.addEvents (song, start, size, -start);
+            player.instance.renderBlock (block, midi);
+        }
+
+        return result;
+    };
+
+    const auto expected = play (512);
+
+    for (const auto blockSize : { 1, 7, 64, 500 })
+    {
+        CAPTURE (blockSize);
+        auto difference = play (blockSize);
+        difference.addFrom (0, 0, expected, 0, 0, length, -1.0f);
+        CHECK (juce::Decibels::gainToDecibels (difference.getMagnitude (0, 0, length)) < -80.0f);
+    }
 }

@@ -45,12 +45,13 @@ int findEndOfBlock (const juce::MidiBuffer& song, int start, int end)
     return end;
 }
 
-juce::AudioBuffer<float> play (Plugin& plugin, const juce::MidiBuffer& song, const std::function<int()>& getBlockSize)
+juce::AudioBuffer<float> play (Plugin& plugin, const juce::MidiBuffer& song, const std::vector<Automation>& automation, const std::function<int()>& getBlockSize)
 {
     const auto instance = plugin.create (sampleRate, largestBlock);
     instance->setNonRealtime (true);
     instance->prepareToPlay (sampleRate, largestBlock);
 
+    const AutomatedParameters automated (*instance, automation);
     juce::AudioBuffer<float> recording (instance->getTotalNumOutputChannels(), songLength);
 
     for (int start = 0; start < songLength;)
@@ -59,6 +60,7 @@ juce::AudioBuffer<float> play (Plugin& plugin, const juce::MidiBuffer& song, con
         juce::AudioBuffer<float> block (recording.getArrayOfWritePointers(), recording.getNumChannels(), start, end - start);
         juce::MidiBuffer midi;
         midi.addEvents (song, start, end - start, -start);
+        automated.moveTo (start / sampleRate);
         instance->processBlock (block, midi);
         start = end;
     }
@@ -83,7 +85,8 @@ void checkBlocks (Plugin& plugin, const Arguments& arguments)
 {
     const auto limit = getNumber (arguments, "--tolerance", -80.0);
     const auto song = makeSong();
-    const auto expected = play (plugin, song, [] { return 512; });
+    const auto automation = getRenderSettings (arguments).automation;
+    const auto expected = play (plugin, song, automation, [] { return 512; });
     juce::Random random (static_cast<juce::int64> (getNumber (arguments, "--seed", 1)));
     juce::StringArray tooDifferent;
 
@@ -96,7 +99,7 @@ void checkBlocks (Plugin& plugin, const Arguments& arguments)
     for (const auto size : { 1, 7, 64, largestBlock, 0 })
     {
         const auto name = size > 0 ? juce::String (size) : juce::String ("random size");
-        const auto difference = measureDifference (expected, play (plugin, song, [&] { return size > 0 ? size : 1 + random.nextInt (1000); }));
+        const auto difference = measureDifference (expected, play (plugin, song, automation, [&] { return size > 0 ? size : 1 + random.nextInt (1000); }));
         std::cout << "Blocks of " << name << " differ from those of 512 by " << juce::String (difference, 1) << " dB\n";
 
         if (difference > limit)
