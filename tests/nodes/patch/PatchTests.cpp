@@ -201,6 +201,21 @@ TEST_CASE ("Patches: one that comes back has forgotten what it heard, and plays 
     }
 }
 
+TEST_CASE ("Patches: one that can't be played doesn't silence the others when the host starts again")
+{
+    installLibrary();
+    TestGraph graph ({ "core.soul" });
+    REQUIRE (getPatch (graph).getState() == SoulPatch::State::error);
+    graph.instance.play ({}, 2);
+    graph.network->prepareToPlay (48000.0, 128);
+    CHECK (graph.instance.getKillStateHandler().getNumTickets() == 0);
+
+    // One that plays is waited for
+    loadPatch (graph, "gain 2 2");
+    graph.network->prepareToPlay (96000.0, 128);
+    CHECK (graph.instance.getKillStateHandler().getNumTickets() > 0);
+}
+
 TEST_CASE ("Patches: a library that is damaged is none")
 {
     juce::MemoryBlock library;
