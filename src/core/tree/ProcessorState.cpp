@@ -69,9 +69,12 @@ static void addMissingParts (juce::ValueTree state, const juce::ValueTree& compl
 
 void Processor::restoreState (const juce::ValueTree& state)
 {
-    // One that was made later is new now.
+    // One that was made later is new now, and what is below it may be older.
     if (! startState.isValid())
-        rememberStart();
+    {
+        startState = exportState (false);
+        startHasEnded();
+    }
 
     auto ownState = ! state.isValid() ? juce::ValueTree (StateIds::Processor) : isFilledByUser() ? state.createCopy() : withoutModules (state);
     addMissingParts (ownState, getStartFor (ownState));
