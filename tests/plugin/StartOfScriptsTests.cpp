@@ -114,24 +114,26 @@ TEST_CASE ("Whoever asks a script for what it makes finds it, though that script
 
 TEST_CASE ("At the start each control does what it shows, saved or not, but nobody presses a button or types a text")
 {
-    const std::tuple<const char*, const char*, bool> controls[] =
+    const std::tuple<const char*, const char*, bool, bool> controls[] =
     {
-        { "Knob", "", true }, { "Button", "", true }, { "ComboBox", "", true }, { "Panel", "", true }, { "SliderPack", "", true },
-        { "Button", "isMomentary", false }, { "Label", "", false }, { "Image", "", false }, { "Knob", "linkedTo", false }
+        { "Knob", "", false, true }, { "Button", "", false, true }, { "ComboBox", "", false, true }, { "Panel", "", false, true }, { "SliderPack", "", false, true },
+        { "Button", "isMomentary", false, false }, { "Button", "isMomentary", true, false }, { "Label", "", false, false }, { "Label", "", true, true },
+        { "Image", "", false, false }, { "Knob", "linkedTo", false, false }
     };
 
-    for (const auto& [type, property, isCalled] : controls)
+    for (const auto& [type, property, isSaved, isCalled] : controls)
     {
         CAPTURE (std::string (type) + property);
+        CAPTURE (isSaved);
         const auto plugin = createTestInstrument (juce::String (R"(
             Content.addKnob ("Other", 0, 0);
             const var control = Content.addTYPE ("Control", 0, 0);
-            control.set ("saveInPreset", false);
+            control.set ("saveInPreset", SAVED);
             if ("PROPERTY" != "") { control.set ("PROPERTY", "PROPERTY" == "linkedTo" ? "Other" : true); }
             var numCalls = 0;
             inline function onChange (c, value) { numCalls++; }
             control.setControlCallback (onChange);
-            )").replace ("TYPE", type).replace ("PROPERTY", property));
+            )").replace ("TYPE", type).replace ("SAVED", isSaved ? "true" : "false").replace ("PROPERTY", property));
 
         auto& script = dynamic_cast<JavascriptMidiProcessor&> (find (*plugin, "Interface"));
         const auto getNumCalls = [&] { return static_cast<int> (script.getScriptEngine()->getRootObject().getValue ("numCalls")); };

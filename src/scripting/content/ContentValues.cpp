@@ -154,7 +154,7 @@ void Content::runCallbacks (Controls which)
             restoreValue (*component, present[*component]);
 
         // A linked control does nothing but what its target does.
-        if (isSaved (*component) || (which == Controls::all && ! component->answersOnlyPeople() && component->getLinkedComponent() == nullptr))
+        if (which == Controls::saved ? isSaved (*component) : ! component->answersOnlyPeople() && component->getLinkedComponent() == nullptr)
             runCallback (i);
     }
 
