@@ -74,6 +74,38 @@ TEST_CASE ("windows: after a click into an editor the host still gets its keys, 
     }
 }
 
+TEST_CASE ("windows: each of two editors passes keys to the window around it, also after the other one has closed")
+{
+    if (! OtherProgram::hasDisplay())
+        return;
+
+    struct Editor : public juce::Component
+    {
+        Editor()                { setSize (100, 100); host.embed (*this); }
+        ~Editor() override      { removeFromDesktop(); }        // before the host's window goes
+
+        bool passes (const char* letter)
+        {
+            // The window manager turns to a new window when it likes.
+            REQUIRE (test::waitUntil ([&] { getPeer()->toFront (true); test::pumpMessages (50); return getPeer()->isFocused(); }));
+            OtherProgram::type (letter);
+            return host.takeTypedLetters() == letter;
+        }
+
+        OtherProgram host;
+        HostKeyboard keyboard { *this };
+    };
+
+    Editor first;
+    auto second = std::make_unique<Editor>();
+
+    CHECK (first.passes ("a"));
+    CHECK (second->passes ("b"));
+    CHECK (first.host.takeTypedLetters().isEmpty());
+    second.reset();
+    CHECK (first.passes ("c"));
+}
+
 TEST_CASE ("windows: what is held is released when the host hides its window")
 {
     if (! OtherProgram::hasDisplay())
