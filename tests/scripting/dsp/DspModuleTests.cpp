@@ -41,6 +41,7 @@ TEST_CASE ("Built-in DSP modules do what they are named for")
         { "const var m = make ('biquad'); m[m.Frequency] = 90000; m[m.Q] = 0; m[m.Mode] = 1; m >> both; r = peak() < 0.01;", "true" },
         { "const var m = make ('moog'); m.setParameter (0, 100); for (i = 0; i < 50; i++) { m >> both; } r = peak() < 0.1;", "true" },
         { "const var m = make ('sine'); 0 >> left; m[m.Phase] = 1.5707963; m >> both; r = Math.round (left[0] * 1000) == 1000 && left[5] == right[5];", "true" },
+        { "const var m = make ('sine'); m[m.Frequency] = 90000; for (i = 0; i < 100; i++) { 0 >> left; m >> left; } r = left[3] == 0;", "true" },
         { "const var m = make ('noise'); 0 >> left; m >> left; m >> left; r = peak() > 0 && peak() <= 1;", "true" },
         { "const var m = make ('additive_synth'); m.setParameter (0, 1); for (i = 0; i < 5000; i++) { m >> both; } r = peak() <= 1 && left[3] == right[3];", "true" },
         { "const var m = make ('glitch_creator'); m[m.EnableGlitches] = 0; m >> both; r = left[0];", "1.0" },

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "dsp/AliasGuard.h"
 #include "scripting/dsp/core/CoreModule.h"
 
 namespace orva::ScriptingDsp
@@ -21,7 +22,11 @@ public:
         step.reset (sampleRate, glideTime);
     }
 
-    void reset() noexcept override      { angle = 0.0; }
+    void reset() noexcept override
+    {
+        angle = 0.0;
+        aliasGuard.reset();
+    }
 
     void processBlock (float** data, int numChannels, int numSamples) override
     {
@@ -30,8 +35,10 @@ public:
 
         for (int i = 0; i < numSamples; ++i)
         {
-            data[0][i] += amplitude.getNextValue() * static_cast<float> (std::sin (angle + phase));
-            angle = std::fmod (angle + step.getNextValue(), juce::MathConstants<double>::twoPi);
+            constexpr auto period = juce::MathConstants<double>::twoPi;
+            const auto move = step.getNextValue();
+            data[0][i] += amplitude.getNextValue() * aliasGuard.next (AliasGuard::getLevel (move / period)) * static_cast<float> (std::sin (angle + phase));
+            angle = std::fmod (angle + move, period);
         }
 
         if (numChannels == 2)
@@ -70,6 +77,7 @@ private:
     float frequency = 220.0f, phase = 0.0f, glideTime = 0.0f;
     juce::SmoothedValue<float> amplitude { 1.0f };
     juce::SmoothedValue<double> step;
+    AliasGuard aliasGuard;
 };
 
 } // namespace orva::ScriptingDsp
