@@ -93,7 +93,7 @@ void checkBlocks (Plugin& plugin, const Arguments& arguments)
     if (expected.getMagnitude (0, songLength) < 0.01f)
         juce::ConsoleApplication::fail ("The song is silent");
 
-    if (measureDifference (expected, play (plugin, song, [] { return 512; })) > -200.0f)
+    if (measureDifference (expected, play (plugin, song, automation, [] { return 512; })) > -200.0f)
         tooDifferent.add ("512, played again");
 
     for (const auto size : { 1, 7, 64, largestBlock, 0 })
