@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 #include "core/controller/CodeHandler.h"
 #include "core/pools/FrontendHandler.h"
+#include "core/presets/UserPresetHandler.h"
 #include "core/tree/ProcessorIterator.h"
 #include "markdown/database/DocumentationCache.h"
 #include "nodes/compiled/JitNodes.h"
@@ -545,6 +546,19 @@ TEST_CASE ("workbench: a new instance plays what another program has changed, an
     CHECK (instrument.hasNewFiles());
     CHECK (instrument.readTexts (preset, scripts).failed());
     instance->editorClosed();
+}
+
+TEST_CASE ("workbench: a new instance keeps what somebody has turned, and starts all else as the script says now")
+{
+    const juce::String script = "for (id in ['A', 'B']) { Content.addKnob (id, 0, 0).set ('defaultValue', 0.25); }";
+    const auto before = createTestInstrument (script), after = createTestInstrument (script.replace ("0.25", "0.5"));
+    const auto getModule = [] (FrontendProcessor& instance) -> auto& { return *findFirstProcessorOfType<JavascriptMidiProcessor> (&instance); };
+
+    getModule (*before).setAttribute (1, 0.75f, juce::sendNotification);
+    after->getUserPresetHandler().loadUserPreset (EditedInstrument (*before, testHome().getChildFile ("instrument")).copyTurnedKnobs(), false);
+
+    CHECK (waitUntil ([&] { return getModule (*after).getAttribute (1) == 0.75f; }));
+    CHECK (getModule (*after).getAttribute (0) == 0.5f);
 }
 
 TEST_CASE ("workbench: neither saving nor compiling waits for an endless script")

@@ -156,9 +156,7 @@ private:
         if (result.failed())
             return workbench->showMistakes (result.getErrorMessage());
 
-        // The sound stays as the knobs say, as when a script is compiled
-        auto knobs = opened.getPlugin().getUserPresetHandler().createUserPresetTree();
-        knobs.removeChild (knobs.getChildWithName ("Modules"), nullptr);
+        const auto knobs = instrument.copyTurnedKnobs();        // they stay, as when a script is compiled
         const auto presetFile = opened.getPlugin().getUserPresetHandler().getCurrentPresetFile();
         const auto place = workbench->getPlace();
 

@@ -3,10 +3,13 @@
 #include "base/checked/CheckedInput.h"
 #include "base/system/FileReplacement.h"
 #include "base/system/FileSearch.h"
+#include "core/presets/UserPresetHandler.h"
 #include "core/threads/LockHelpers.h"
 #include "core/tree/ProcessorIterator.h"
 #include "nodes/compiled/JitNodes.h"
 #include "nodes/network/DspNetwork.h"
+#include "scripting/content/Content.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
 #include "studio/workbench/PresetXml.h"
 
 namespace orva
@@ -197,6 +200,23 @@ juce::Result EditedInstrument::readTexts (juce::String& preset, juce::ValueTree&
     preset = createPreset (seenFiles.preset, changedModules, problems);
     scripts = copyScripts();
     return problems.isEmpty() ? juce::Result::ok() : juce::Result::fail (problems.joinIntoString ("\n"));
+}
+
+juce::ValueTree EditedInstrument::copyTurnedKnobs() const
+{
+    auto preset = controller->getUserPresetHandler().createUserPresetTree();
+    preset.removeChild (preset.getChildWithName ("Modules"), nullptr);
+
+    for (auto* module : findScriptModules())
+        if (auto values = preset.getChildWithProperty ("Processor", getId (*module)); values.isValid())
+        {
+            values.removeAllChildren (nullptr);
+
+            for (const auto& value : dynamic_cast<ProcessorWithScriptingContent&> (*module).getScriptingContent()->exportTurnedValues())
+                values.appendChild (value.createCopy(), nullptr);
+        }
+
+    return preset;
 }
 
 juce::String EditedInstrument::readPreset() const

@@ -60,6 +60,9 @@ public:
         unsaved graphs aren't in that file any more. */
     juce::Result readTexts (juce::String& preset, juce::ValueTree& scripts);
 
+    /** A preset with what somebody has turned. All else starts as the files say now. */
+    juce::ValueTree copyTurnedKnobs() const;
+
     /** Before the old instance goes. Nothing may show it any more. */
     void leaveInstance();
     void enterInstance (MainController&);
