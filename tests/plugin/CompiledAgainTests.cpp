@@ -239,8 +239,8 @@ TEST_CASE ("An open window follows the size of its interface when the script is 
         plugin->setScaleFactor (scale);
         findScript (*plugin).getSnippet (0)->setText (script, true);
         findScript (*plugin).compileScript();
-        pumpMessages (100);
-        CHECK (juce::Point (editor.getWidth(), editor.getHeight()) == size);
+        pumpMessages (50);
+        CHECK (waitUntil ([&, expected = size] { return juce::Point (editor.getWidth(), editor.getHeight()) == expected; }));
         CHECK (editor.getRootFloatingTile().getWidth() == juce::roundToInt (static_cast<float> (size.x) / scale));
     }
 }
