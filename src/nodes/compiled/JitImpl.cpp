@@ -174,7 +174,7 @@ void JitAlgorithm::forgetInput() noexcept
 
     if (program != nullptr)
         for (auto voice = voices.getStart(); voice < voices.getEnd(); ++voice)
-            if (! program->forgetInput (voice))
+            if (! program->forgetInput (voice, 0.001 / static_cast<double> (voices.getLength())))
                 repeatNote (voice);
 }
 

@@ -120,12 +120,12 @@ bool ProgramVoices::restart (size_t voice) noexcept
     return false;
 }
 
-bool ProgramVoices::forgetInput (size_t voice) noexcept
+bool ProgramVoices::forgetInput (size_t voice, double maxSeconds) noexcept
 {
     if (! std::exchange (hasPlayed[voice], false))
         return true;
 
-    if (! takesLonger (callbacks.prepareFunction.numSteps, 0.001))
+    if (! takesLonger (callbacks.prepareFunction.numSteps * static_cast<double> (numSets), maxSeconds))
         return restart (voice);
 
     startAfterPreparing (voice);

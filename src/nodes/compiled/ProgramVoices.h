@@ -40,8 +40,8 @@ public:
     void reset (size_t voice) const noexcept;
 
     /** Lets a voice that has played begin anew, with the values that its parameters have. False when it has done so: it must hear the events
-        of its note again. Audio thread: a program that needs long to start only runs its `reset`. */
-    [[nodiscard]] bool forgetInput (size_t voice) noexcept;
+        of its note again. A program that needs longer to start only runs its `reset`, since the audio thread waits. */
+    [[nodiscard]] bool forgetInput (size_t voice, double maxSeconds) noexcept;
 
     void handleEvent (size_t voice, OrvaEvent) const noexcept;
     void setParameter (size_t voice, const juce::Identifier& name, double value) noexcept;
