@@ -38,6 +38,7 @@ ScriptedControlAudioParameter::ScriptedControlAudioParameter (JavascriptMidiProc
       module (&owner), script (owner), controlId (control.getName())
 {
     describe (control);
+    knownPosition = getDefaultValue();
 }
 
 bool ScriptedControlAudioParameter::isFor (const ScriptComponent& control) const noexcept
@@ -138,6 +139,9 @@ void ScriptedControlAudioParameter::setValue (float newValue)
     const auto isThere = [&] { return isSame (position, getPosition()) || isSame (normalise (value), getPosition()); };
     const auto origin = module->getMainController()->getKillStateHandler().isAudioRunning() ? returningValues.findOrigin (position) : Origin::host;
 
+    if (origin != Origin::told)
+        knownPosition = position;
+
     // The audio thread may be about to set another value that the host wanted before.
     if (isThere())
         hasHostValue = false;
@@ -193,6 +197,10 @@ void ScriptedControlAudioParameter::sendToHost()
         return;
 
     const auto position = getPosition();
+
+    if (isSame (position, knownPosition.exchange (position)))
+        return;
+
     returningValues.add (position);
     tellingThread = juce::Thread::getCurrentThreadId();
     sendValueChangedMessageToListeners (position);

@@ -39,6 +39,7 @@ private:
     FrontendProcessor& processor;
     std::optional<size_t> lastState;
     juce::uint32 lastAction = 0;        // in milliseconds; 0 is long ago
+    double nextLook = 0.0;              // in milliseconds
     int numActions = 0;
     bool isWindowOpen = false, mustCompare = false;
 };

@@ -185,10 +185,10 @@ void MidiControllerAutomationHandler::completeLearn (int ccNumber)
     if (! pendingLearn.used || ! juce::isPositiveAndBelow (ccNumber, numControllers))
         return;
 
+    mainController->getUserPresetHandler().noteUserAction();
     pendingLearn.ccNumber = ccNumber;
     addIfNew (automationData, std::move (pendingLearn));
     pendingLearn = {};
-    mainController->getUserPresetHandler().noteUserAction();
     sendPooledChangeMessage();
 }
 

@@ -55,8 +55,8 @@ public:
     /** A preset that isn't loaded yet never will be. */
     void cancelPendingLoad();
 
-    /** A person has done something that may change the state, other than with the mouse or the keys, which are noticed anyway: a learned
-        controller moves, a file is dropped. Any thread. */
+    /** A person does something that may change the state, other than with the mouse or the keys, which are noticed anyway: a learned
+        controller moves, a file is dropped. Call it before the change. Any thread. */
     void noteUserAction() noexcept                                  { ++numUserActions; }
     int getNumUserActions() const noexcept                          { return numUserActions; }
 

@@ -397,6 +397,7 @@ void MidiPlayer::storeRecordings()
         if (sequence == nullptr)
             continue;
 
+        getMainController()->getUserPresetHandler().noteUserAction();       // it may be long since the click that has begun this
         TrackBuilder builder;
 
         if (const auto track = sequence->copyTrack (pass->target.track))
@@ -404,7 +405,6 @@ void MidiPlayer::storeRecordings()
 
         builder.addTrack (*pass->notes);
         editTrack (*sequence, pass->target.track, builder.create());
-        getMainController()->getUserPresetHandler().noteUserAction();       // it may be long since the click that has begun this
     }
 }
 
