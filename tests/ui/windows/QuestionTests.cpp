@@ -83,6 +83,7 @@ TEST_CASE ("windows: menus and questions are as large as the interface")
 
     test::WidgetTestInstance instance;
     WindowPrompt prompt (instance);
+    OtherProgram other;
 
     juce::Component board, zoomed;
     board.addAndMakeVisible (zoomed);
@@ -94,11 +95,20 @@ TEST_CASE ("windows: menus and questions are as large as the interface")
     zoomed.addAndMakeVisible (slider);
     test::OffscreenWindow window (board, true);
 
-    const auto measure = [&] (const char* name, float scale)
+    const auto measure = [&] (const char* name, float scale, const std::function<void()>& show)
     {
-        auto* shown = juce::Component::getCurrentlyModalComponent();
-        REQUIRE (shown != nullptr);
-        test::pumpMessages (50);
+        juce::Component::SafePointer<juce::Component> shown;
+
+        // A menu closes when the window manager still turns to another window.
+        REQUIRE (test::waitUntil ([&]
+        {
+            other.giveKeyboardTo (window);
+            show();
+            shown = juce::Component::getCurrentlyModalComponent();
+            test::pumpMessages (50);
+            return shown != nullptr;
+        }));
+
         const auto area = shown->getPeer()->getBounds();
         CHECK (juce::Desktop::getInstance().getDisplays().getTotalBounds (true).contains (area));
 
@@ -118,10 +128,8 @@ TEST_CASE ("windows: menus and questions are as large as the interface")
         zoomed.setTransform (juce::AffineTransform::scale (scale));
         instance.getGlobalSettingManager().setScaleFactor (scale);
 
-        slider.showParameterMenu();
-        const auto menuNow = measure ("window_menu", scale);
-        prompt.askYesNo ("Save Preset", "Are you sure you want to replace the file Soft Pad?", nullptr);
-        const auto questionNow = measure ("window_question", scale);
+        const auto menuNow = measure ("window_menu", scale, [&] { slider.showParameterMenu(); });
+        const auto questionNow = measure ("window_question", scale, [&] { prompt.askYesNo ("Save Preset", "Are you sure you want to replace the file Soft Pad?", nullptr); });
 
         if (scale == 1.0f)
         {
