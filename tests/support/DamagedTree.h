@@ -47,8 +47,14 @@ inline void damageOnce (const juce::ValueTree& tree, juce::Random& random)
     {
         const auto child = node.getChild (random.nextInt (node.getNumChildren()));
 
-        if (random.nextBool())      node.removeChild (child, nullptr);
-        else                        node.appendChild (child.createCopy(), nullptr);
+        switch (random.nextInt (8))
+        {
+            case 0:     node.getChild (0).appendChild (node.createCopy(), nullptr); break;
+            case 1:     for (int i = random.nextInt (1000); i >= 0; --i) node.appendChild (child.createCopy(), nullptr); break;
+            case 2:
+            case 3:     node.appendChild (child.createCopy(), nullptr); break;
+            default:    node.removeChild (child, nullptr); break;
+        }
     }
     else if (node.getNumProperties() > 0)
     {
@@ -60,7 +66,7 @@ inline void damageOnce (const juce::ValueTree& tree, juce::Random& random)
     }
 }
 
-/** Some values become what nobody would save, and some nodes come twice or not at all. Half of the trees pass XML, as presets do. */
+/** Some values become what nobody would save, and some nodes come often, within themselves or not at all. Half of the trees pass XML, as presets do. */
 inline void damage (juce::ValueTree& tree, juce::Random& random)
 {
     for (int i = random.nextInt (6); i >= 0; --i)
