@@ -74,8 +74,16 @@ juce::File FrontendHandler::getAdditionalAudioFilesDirectory()
     return createWhenMissing (getAppDataDirectory().getChildFile ("AudioFiles"));
 }
 
+static thread_local const juce::File* knownSampleLocation = nullptr;
+
+FrontendHandler::ScopedSampleLocation::ScopedSampleLocation() : outer (std::exchange (knownSampleLocation, &folder)) {}
+FrontendHandler::ScopedSampleLocation::~ScopedSampleLocation()      { knownSampleLocation = outer; }
+
 juce::File FrontendHandler::getSampleLocationFromLinkFile()
 {
+    if (knownSampleLocation != nullptr)
+        return *knownSampleLocation;
+
     const auto path = checked::readText (getSampleLinkFile()).trimCharactersAtEnd ("\r\n");      // editors end the line
     return juce::File::isAbsolutePath (path) ? createWhenMissing (juce::File (path)) : juce::File();
 }

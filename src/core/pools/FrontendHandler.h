@@ -32,6 +32,20 @@ public:
     /** The user's sample folder, or no file while none was chosen. */
     static juce::File getSampleLocationFromLinkFile();
 
+    /** While one exists, its thread reads the link to that folder once, and not for each sample: homes may be slow. */
+    class ScopedSampleLocation
+    {
+    public:
+        ScopedSampleLocation();
+        ~ScopedSampleLocation();
+
+    private:
+        const juce::File folder = getSampleLocationFromLinkFile();
+        const juce::File* const outer;
+
+        JUCE_DECLARE_NON_COPYABLE (ScopedSampleLocation)
+    };
+
     /** Remembers the user's sample folder and creates it when missing. False when the settings can't be written: then it is the one before. */
     static bool writeSampleFolderLink (const juce::File& sampleFolder);
 

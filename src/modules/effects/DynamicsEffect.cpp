@@ -73,6 +73,12 @@ void DynamicsEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
     endRest();
 }
 
+/** A rest forgets the envelopes. After ten times the longest release, they have nothing left to say. */
+std::optional<double> DynamicsEffect::getLongestEcho() const
+{
+    return 0.01 * std::max ({ gateRelease.get(), compressorRelease.get(), limiterRelease.get() });
+}
+
 void DynamicsEffect::endRest()
 {
     // In a block without samples, all settings jump.

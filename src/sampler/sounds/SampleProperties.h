@@ -35,6 +35,9 @@ namespace SampleIds
     inline const juce::Identifier Reversed           { "Reversed" };            // in a reversed sampler it plays forwards
     inline const juce::Identifier Duplicate          { "Duplicate" };           // another sample had loaded its audio already
     inline const juce::Identifier MonolithSplitIndex { "MonolithSplitIndex" };
+    inline const juce::Identifier MonolithOffset     { "MonolithOffset" };      // where the packed file has the sample, in samples
+    inline const juce::Identifier MonolithLength     { "MonolithLength" };
+    inline const juce::Identifier SampleRate         { "SampleRate" };          // of a packed one
 
     /** Those that say how the audio of a file is played. With the name of the file, they change what is preloaded: they are applied later,
         with the voices stopped, and all others at once. */

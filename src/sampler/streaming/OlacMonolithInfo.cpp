@@ -1,4 +1,5 @@
 #include "sampler/streaming/OlacMonolithInfo.h"
+#include "sampler/sounds/SampleProperties.h"
 
 #include "base/checked/CheckedInput.h"
 #include "base/pools/SafeDecoding.h"
@@ -62,18 +63,18 @@ void OlacMonolithInfo::readSampleTables (const juce::ValueTree& sampleMap)
 
 void OlacMonolithInfo::addSample (const juce::ValueTree& sample)
 {
-    const auto fileName = sample["FileName"].toString();
+    const auto fileName = sample[SampleIds::FileName].toString();
 
-    if (! sample.hasProperty ("MonolithLength") || ! sample.hasProperty ("MonolithOffset"))
+    if (! sample.hasProperty (SampleIds::MonolithLength) || ! sample.hasProperty (SampleIds::MonolithOffset))
         throw SampleLoadingError { fileName, "\nhas no monolith metadata (probably an export error)" };
 
-    SampleEntry entry { sample["SampleRate"], sample["MonolithLength"], sample["MonolithOffset"], fileName };
+    SampleEntry entry { sample[SampleIds::SampleRate], sample[SampleIds::MonolithLength], sample[SampleIds::MonolithOffset], fileName };
 
     for (size_t i = 0; i < sampleTables.size(); ++i)
     {
         // Each microphone has a name of its own. The samples of a split map have none but their own.
         const auto microphone = sample.getChild ((int) i);
-        entry.fileName = microphone.isValid() ? microphone["FileName"].toString() : fileName;
+        entry.fileName = microphone.isValid() ? microphone[SampleIds::FileName].toString() : fileName;
         sampleTables[i].push_back (entry);
     }
 }
@@ -85,7 +86,7 @@ static juce::int64 findEnd (const juce::ValueTree& sampleMap, int channelIndex)
 
     for (const auto& sample : sampleMap)
         if ((int) sample.getProperty ("MonolithSplitIndex", channelIndex) == channelIndex)
-            end = juce::jmax (end, (juce::int64) sample["MonolithOffset"] + (juce::int64) sample["MonolithLength"]);
+            end = juce::jmax (end, (juce::int64) sample[SampleIds::MonolithOffset] + (juce::int64) sample[SampleIds::MonolithLength]);
 
     return end;
 }
@@ -113,7 +114,7 @@ std::unique_ptr<OlacMonolithInfo::Reader> OlacMonolithInfo::openChannelFile (con
 int OlacMonolithInfo::findSample (const juce::ValueTree& sampleNode) const
 {
     const auto& table = sampleTables.front();
-    const juce::int64 offset = sampleNode["MonolithOffset"], length = sampleNode["MonolithLength"];
+    const juce::int64 offset = sampleNode[SampleIds::MonolithOffset], length = sampleNode[SampleIds::MonolithLength];
     const auto isWanted = [&] (const SampleEntry& entry) { return entry.offset == offset && entry.length == length; };
 
     // Few maps are edited, so it mostly is where it was.
