@@ -46,10 +46,14 @@ void Processor::rememberStart()
     rememberStart (exportState (true));
 }
 
+/** Some below may know theirs already. */
 void Processor::rememberStart (const juce::ValueTree& presentState)
 {
-    startState = isFilledByUser() ? presentState : withoutModules (presentState);
-    startHasEnded();
+    if (! startState.isValid())
+    {
+        startState = isFilledByUser() ? presentState : withoutModules (presentState);
+        startHasEnded();
+    }
 
     for (int i = 0; i < getNumChildProcessors(); ++i)
         getChildProcessor (i)->rememberStart (presentState.getChildWithName (StateIds::ChildProcessors).getChild (i));
@@ -69,12 +73,9 @@ static void addMissingParts (juce::ValueTree state, const juce::ValueTree& compl
 
 void Processor::restoreState (const juce::ValueTree& state)
 {
-    // One that was made later is new now, and what is below it may be older.
+    // One that was made later is new now.
     if (! startState.isValid())
-    {
-        startState = exportState (false);
-        startHasEnded();
-    }
+        rememberStart();
 
     auto ownState = ! state.isValid() ? juce::ValueTree (StateIds::Processor) : isFilledByUser() ? state.createCopy() : withoutModules (state);
     addMissingParts (ownState, getStartFor (ownState));
