@@ -43,6 +43,7 @@ private:
         temporary.createDirectory();
 
         setenv ("HOME", path, 1);
+        unsetenv ("XDG_DATA_HOME");
         setenv ("TMPDIR", temporary.getFullPathName().toRawUTF8(), 1);
     }
 

@@ -62,6 +62,7 @@ public:
             juce::File::getCurrentWorkingDirectory().getChildFile (original).copyDirectoryTo (folder);
 
         setenv ("HOME", folder.getFullPathName().toRawUTF8(), 1);
+        unsetenv ("XDG_DATA_HOME");
     }
 
     ~CleanHome()    { folder.deleteRecursively(); }

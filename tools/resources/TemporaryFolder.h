@@ -13,6 +13,9 @@ struct TemporaryFolder
     {
         // Windows still need what lets them onto the user's screen.
         setenv ("XAUTHORITY", (juce::String (getenv ("HOME")) + "/.Xauthority").toRawUTF8(), 0);
+
+        // Presets that are deleted in the workbench stay in the user's trash.
+        setenv ("XDG_DATA_HOME", (juce::String (getenv ("HOME")) + "/.local/share").toRawUTF8(), 0);
         setenv ("HOME", folder.getFullPathName().toRawUTF8(), 1);
     }
 

@@ -1,6 +1,7 @@
 #include "core/presets/PresetFolder.h"
 
 #include "base/system/FileReplacement.h"
+#include "base/system/Trash.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
 
 #include <filesystem>
@@ -53,6 +54,12 @@ Result move (const juce::File& source, const juce::File& target)
         return Result::ok();
 
     return Result::fail (target.exists() ? quote (target) + " exists already." : quote (source) + " can't be renamed.");
+}
+
+Result throwAway (const juce::File& file)
+{
+    const auto isGone = ! file.exists() && ! file.isSymbolicLink();
+    return isGone || moveToTrash (file) ? Result::ok() : Result::fail (quote (file) + " can't be moved to the trash. Delete it for good?");
 }
 
 Result remove (const juce::File& file)

@@ -17,7 +17,10 @@ juce::Result create (const juce::File& newFolder);
 /** The target must not exist. */
 juce::Result move (const juce::File& source, const juce::File& target);
 
-/** A folder goes with everything in it, a link alone. What is protected in it stays, and counts as a failure. */
+/** A folder goes with everything in it, a link alone. It goes to the desktop's trash; where that fails, the result asks whether to remove it. */
+juce::Result throwAway (const juce::File&);
+
+/** The same for good. What is protected in a folder stays, and counts as a failure. */
 juce::Result remove (const juce::File&);
 
 /** Moves a preset onto another one, of which nothing stays. */

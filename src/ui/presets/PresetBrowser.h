@@ -125,7 +125,7 @@ private:
 
     juce::Result add (Column::Index, const juce::String& name);
     juce::Result rename (Column::Index, const juce::File&, const juce::String& newName);
-    juce::Result remove (const juce::File&);
+    juce::Result remove (const PendingAction&);
     void fileRemoved (const juce::File&, const juce::Result&, const std::shared_ptr<const PresetLibrary::List>& presetsBefore);
     juce::Result replace (const PendingAction&);
     void fileMoved (const juce::File& from, const juce::File& to);

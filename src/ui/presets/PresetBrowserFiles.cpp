@@ -21,7 +21,7 @@ Result PresetBrowser::perform (const PendingAction& action)
     {
         case PendingAction::Add:        return add (column, action.text);
         case PendingAction::Rename:     return rename (column, action.source, action.text);
-        case PendingAction::Delete:     return remove (action.source);
+        case PendingAction::Delete:     return remove (action);
         case PendingAction::Replace:    return replace (action);
     }
 
@@ -99,19 +99,22 @@ Result PresetBrowser::rename (Column::Index column, const juce::File& file, cons
     return result;
 }
 
-/** A folder may hold thousands of files. */
-Result PresetBrowser::remove (const juce::File& file)
+Result PresetBrowser::remove (const PendingAction& action)
 {
-    const auto result = std::make_shared<Result> (Result::ok());
+    const auto& file = action.source;
     const auto presets = getPresets();      // which is read anew meanwhile
+    const auto result = std::make_shared<Result> (PresetFolder::throwAway (file));
 
-    if (! file.isDirectory())
+    if (result->wasOk())
     {
-        *result = PresetFolder::remove (file);
         fileRemoved (file, *result, presets);
         return *result;
     }
 
+    if (result->getErrorMessage() != action.problem)
+        return *result;     // the user is asked whether to delete it for good
+
+    // A folder may hold thousands of files.
     run ("Delete " + PresetBrowserFileHelpers::getDisplayName (file), [=] (const auto&) { *result = PresetFolder::remove (file); }, [=, this]
     {
         fileRemoved (file, *result, presets);

@@ -132,25 +132,41 @@ bool PresetBrowser::ModalWindow::keyPressed (const juce::KeyPress& key)
 }
 
 //==============================================================================
+/** Who has chosen a folder by mistake sees what would go with it. */
+static juce::String getDeleteQuestion (const PresetBrowser& browser, const PresetBrowser::PendingAction& action)
+{
+    const auto list = browser.getPresets();
+
+    if (action.columnIndex == PresetBrowserColumn::presets || list == nullptr)
+        return PresetBrowserFileHelpers::getQuestion ("delete", action.source);
+
+    const auto folder = browser.getPath (action.source) + "/";
+    const auto number = (int) std::count_if (list->begin(), list->end(), [&] (auto& entry) { return ! entry.isFolder && entry.path.startsWith (folder); });
+
+    return "Are you sure you want to delete the folder " + PresetBrowserFileHelpers::getDisplayName (action.source) + " with "
+         + (number == 0 ? "no presets" : number == 1 ? "1 preset" : juce::String (number) + " presets") + "?";
+}
+
+juce::String PresetBrowser::ModalWindow::getText() const
+{
+    if (actions.empty() || actions.back().problem.isNotEmpty())
+        return actions.empty() ? juce::String() : actions.back().problem;
+
+    switch (const auto& action = actions.back(); action.kind)
+    {
+        case PendingAction::Delete:     return getDeleteQuestion (*getBrowser(), action);
+        case PendingAction::Replace:    return PresetBrowserFileHelpers::getQuestion ("replace", action.target);
+        default:                        return "Enter the name";
+    }
+}
+
 void PresetBrowser::ModalWindow::paint (juce::Graphics& g)
 {
     static constexpr const char *verbs[] { "", "Rename ", "Add new ", "Delete ", "Replace " }, *things[] { "", "Bank", "Category", "User Preset" };
 
     const auto action = actions.empty() ? PendingAction() : actions.back();
-    auto text = action.problem;
-
-    if (text.isEmpty())
-    {
-        switch (action.kind)
-        {
-            case PendingAction::Delete:     text = PresetBrowserFileHelpers::getQuestion ("delete", action.source); break;
-            case PendingAction::Replace:    text = PresetBrowserFileHelpers::getQuestion ("replace", action.target); break;
-            default:                        text = asksForName() ? "Enter the name" : ""; break;
-        }
-    }
-
     getBrowserLook().drawPresetBrowserDialog (g, input.getBounds().expanded (50), input.isVisible() ? input.getBounds() : juce::Rectangle<int>(),
-                                              juce::String (verbs[(int) action.kind]) + things[action.columnIndex + 1], text);
+                                              juce::String (verbs[(int) action.kind]) + things[action.columnIndex + 1], getText());
 }
 
 void PresetBrowser::ModalWindow::resized()

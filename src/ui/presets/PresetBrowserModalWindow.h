@@ -17,6 +17,9 @@ public:
     void pushAction (PendingAction);
     const PendingAction* getCurrentAction() const       { return actions.empty() ? nullptr : &actions.back(); }
 
+    /** The question, or why it couldn't be done. */
+    juce::String getText() const;
+
     void update() override;
     bool keyPressed (const juce::KeyPress&) override;
     void paint (juce::Graphics&) override;

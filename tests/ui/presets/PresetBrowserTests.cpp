@@ -267,12 +267,47 @@ TEST_CASE ("Preset browser: a full disk loses nothing, and the question stays op
     CHECK (f.instance.getPreset ("Keys/Pads/New").existsAsFile());
 }
 
+TEST_CASE ("Preset browser: who deletes in the wrong column is told what would go, and finds it in the trash")
+{
+    BrowserFixture f;
+    const auto& window = f.browser().getModalWindow();
+    f.clickRow (0, "Keys");
+    f.clickRow (1, "Pads");
+    f.clickRow (2, "Cloud");
+
+    struct { int column; const char *text, *path; } cases[]
+    {
+        { 2, "file Cloud?", "Keys/Pads/Cloud.preset" }, { 1, "folder Pads with 1 preset?", "Keys/Pads" }, { 0, "folder Keys with 1 preset?", "Keys" }
+    };
+
+    for (const auto& c : cases)
+    {
+        const auto file = f.instance.presets.getUserPresetFolder().getChildFile (c.path);
+        f.clickButton ("Delete", c.column);
+        CHECK (window.getText() == juce::String ("Are you sure you want to delete the ") + c.text);
+        f.press (juce::KeyPress::returnKey);
+        CHECK (! file.exists());
+        CHECK (window.getCurrentAction() == nullptr);
+        CHECK (testHome().getChildFile (".local/share/Trash/files").getChildFile (file.getFileName()).exists());
+    }
+
+    CHECK (waitUntil ([&] { return f.getRows (0) == "Bass"; }));
+}
+
 TEST_CASE ("Preset browser: a star goes with its preset, however long the end of a folder takes")
 {
     BrowserFixture f;
     const auto knife = f.instance.getPreset ("Keys/Leads/Knife");
     f.browser().toggleFavorite (knife);
-    REQUIRE (f.browser().perform ({ .kind = PresetBrowser::PendingAction::Delete, .source = knife.getParentDirectory(), .columnIndex = 1 }).wasOk());
+
+    // There is no trash, so it isn't only moved.
+    REQUIRE (testHome().getChildFile (".local/share/Trash").create().wasOk());
+    PresetBrowser::PendingAction deleting { .kind = PresetBrowser::PendingAction::Delete, .source = knife.getParentDirectory(), .columnIndex = 1 };
+    const auto question = f.browser().perform (deleting);
+    CHECK (question.getErrorMessage().contains ("for good"));
+    CHECK (knife.existsAsFile());
+    deleting.problem = question.getErrorMessage();
+    REQUIRE (f.browser().perform (deleting).wasOk());
 
     // The library sees it before the browser does.
     for (int i = 0; i < 100 && f.browser().exists (knife); ++i)
