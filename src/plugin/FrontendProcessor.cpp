@@ -97,7 +97,6 @@ FrontendProcessor::~FrontendProcessor()
     beginDestruction();
 
     samplesFound = getSampleManager().getFileHandler().allSamplesFound.load();
-    channelData = rootChain->getChannelFilter().exportData();
 
     clearPreset();
     setRootChain (nullptr);

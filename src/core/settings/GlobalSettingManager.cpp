@@ -36,32 +36,41 @@ GlobalSettingManager::GlobalSettingManager()
         useOpenGL = xml->getBoolAttribute (Attributes::openGL, false);
     }
 
-    valuesAsLoaded = getValues();
+    valuesInFile = getValues();
 }
 
-/** Other instances write the same file: each changes only what it has changed itself, and what the file lacks. */
 GlobalSettingManager::~GlobalSettingManager()
+{
+    save();
+}
+
+void GlobalSettingManager::save()
 {
     const auto present = getValues();
 
-    changeSharedFile (getGeneralSettingsFile(), [&] (const juce::String& text) -> std::optional<juce::String>
+    const auto isSaved = changeSharedFile (getGeneralSettingsFile(), [&] (const juce::String& text) -> std::optional<juce::String>
     {
         auto xml = checked::parseXml (text);
 
         if (xml == nullptr || ! xml->hasTagName ("GLOBAL_SETTINGS"))
             xml = std::make_unique<juce::XmlElement> ("GLOBAL_SETTINGS");
 
-        auto hasChanged = false;
-
         for (const auto& name : present.getAllKeys())
-            if (present[name] != valuesAsLoaded[name] || ! xml->hasAttribute (name))
-            {
-                hasChanged |= xml->getStringAttribute (name) != present[name];
+            if (present[name] != valuesInFile[name] || ! xml->hasAttribute (name))
                 xml->setAttribute (name, present[name]);
-            }
 
-        return hasChanged ? std::optional (xml->toString()) : std::nullopt;
+        return xml->toString();
     });
+
+    if (isSaved)
+        valuesInFile = present;
+}
+
+void GlobalSettingManager::chooseMidiChannels (ModulatorSynthChain& root, int filterData)
+{
+    root.setChannelFilter (filterData);
+    channelData = root.getChannelFilter().exportData();
+    save();
 }
 
 juce::StringPairArray GlobalSettingManager::getValues() const
@@ -95,7 +104,7 @@ void GlobalSettingManager::loadGlobalSettings (MainController* controller)
 
     voiceAmountMultiplier = xml->getIntAttribute (Attributes::voiceAmountMultiplier, 2);
     useOpenGL = xml->getBoolAttribute (Attributes::openGL, false);
-    valuesAsLoaded = getValues();
+    valuesInFile = getValues();
 
     if (auto* root = controller->getMainSynthChain())
         root->setChannelFilter (channelData);
@@ -107,6 +116,7 @@ void GlobalSettingManager::setScaleFactor (double newScaleFactor, juce::Notifica
         return;
 
     scaleFactor = newScaleFactor;
+    save();
 
     if (notification != juce::dontSendNotification)
         scaleFactorListeners.call ([&] (ScaleFactorListener& l) { l.onScaleFactorChange (newScaleFactor); });

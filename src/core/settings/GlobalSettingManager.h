@@ -9,11 +9,12 @@ namespace orva
 {
 
 class MainController;
+class ModulatorSynthChain;
 
 namespace OrvaSettings { class Data; }
 
 /** Settings that belong to the user's machine. They are read from files of the application-data folder, and written back
-    when the instance goes. A controller is handed its manager. */
+    when the user changes them. A controller is handed its manager. */
 class GlobalSettingManager
 {
 public:
@@ -34,15 +35,22 @@ public:
     /** Reads the settings file and applies it, and looks for the samples. Call it once the instance stands. */
     void loadGlobalSettings (MainController*);
 
+    /** Writes what has changed here since the last time, and nothing else: other instances write the same file. Call it on the message thread
+        after each change by the user. */
+    void save();
+
+    /** What the user wants to play on, here and in new instances. A project sets its own channels in the chain alone. */
+    void chooseMidiChannels (ModulatorSynthChain& root, int filterData);
+
     std::atomic<int> diskMode { 0 };
     std::atomic<bool> samplesFound { false };         ///< for others who read the file: each start looks for itself
     std::atomic<double> tempoOverride { -1.0 };      ///< in beats per minute; above 0 it replaces the host's
     std::atomic<int> voiceAmountMultiplier { 2 };
-    std::atomic<int> channelData { 1 };              ///< of the root chain's MidiChannelFilterData
+    std::atomic<int> channelData { 1 };              ///< the MidiChannelFilterData that new instances begin with
     std::atomic<bool> useOpenGL { false };
 
     //==============================================================================
-    /** Message thread. */
+    /** Message thread. A new one is saved. */
     double getScaleFactor() const noexcept                              { return scaleFactor; }
     void setScaleFactor (double newScaleFactor, juce::NotificationType = juce::sendNotification);
 
@@ -58,7 +66,7 @@ private:
 
     juce::StringPairArray getValues() const;
 
-    juce::StringPairArray valuesAsLoaded;
+    juce::StringPairArray valuesInFile;              ///< as far as this instance knows
     double scaleFactor = 1.0;
     WeakListenerList<ScaleFactorListener> scaleFactorListeners;
     std::unique_ptr<OrvaSettings::Data> settings;

@@ -22,7 +22,7 @@ static void selectMidiChannel (MainController& controller, const juce::String& n
     const auto index = MidiChannelFilterData::getChannelNames().indexOf (name);
 
     if (auto* root = controller.getMainSynthChain())
-        root->setChannelFilter (index >= 0 ? 1 << index : 0);
+        controller.getGlobalSettingManager().chooseMidiChannels (*root, index >= 0 ? 1 << index : 0);
 }
 
 static void enableCallStacks (MainController& controller, bool shouldBeEnabled)

@@ -71,6 +71,27 @@ TEST_CASE ("global settings: an instance that closes later keeps what another on
     CHECK (next.getGlobalSettingManager().voiceAmountMultiplier == 4);
 }
 
+TEST_CASE ("global settings: what the user changes is written at once, and no close undoes it")
+{
+    const auto getWritten = [] { return juce::parseXML (getFile ("GeneralSettings.xml"))->getDoubleAttribute ("SCALE_FACTOR"); };
+
+    {
+        HeadlessInstance first;
+        first.getGlobalSettingManager().loadGlobalSettings (&first);
+        first.getGlobalSettingManager().setScaleFactor (1.5);
+        CHECK (getWritten() == 1.5);
+
+        HeadlessInstance second;
+        second.getGlobalSettingManager().loadGlobalSettings (&second);
+        second.getGlobalSettingManager().setScaleFactor (1.25);
+        first.getGlobalSettingManager().voiceAmountMultiplier = 4;
+        first.getGlobalSettingManager().save();
+        CHECK (getWritten() == 1.25);
+    }
+
+    CHECK (getWritten() == 1.25);
+}
+
 TEST_CASE ("settings tree: stored values, defaults, and the file of the audio device")
 {
     getFile ("DeviceSettings.xml").replaceWithText ("<DEVICESETUP SCALE_FACTOR=\"1.25\"><Something/></DEVICESETUP>");

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "core/controller/SampleManager.h"
+#include "core/pools/FrontendHandler.h"
 #include "core/macros/MacroManager.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "tests/support/Messages.h"
@@ -27,6 +28,13 @@ static Child* findChild (juce::Component& parent, const juce::String& name)
     return nullptr;
 }
 
+/** What new instances get, even if this one crashes. */
+static juce::String getSaved (const char* setting)
+{
+    const auto xml = juce::parseXML (FrontendHandler::getAppDataDirectory().getChildFile ("GeneralSettings.xml"));
+    return xml != nullptr ? xml->getStringAttribute (setting) : juce::String();
+}
+
 TEST_CASE ("the player's settings act at once, and the layout says which there are")
 {
     test::PanelFixture<CustomSettingsPanel> f ({ 330, 500 }, R"({"Type": "CustomSettings", "ScaleFactorList": [1, 2], "StreamingMode": false})");
@@ -42,6 +50,7 @@ TEST_CASE ("the player's settings act at once, and the layout says which there a
     CHECK (settings.getScaleFactor() == 2.0);
     CHECK (settings.voiceAmountMultiplier == 4);
     CHECK (settings.tempoOverride == 90.0);
+    CHECK (getSaved ("VOICE_AMOUNT_MULTIPLIER") == "4");
     choose ("Global BPM", 1);
     CHECK (settings.tempoOverride == -1.0);
 
@@ -65,6 +74,7 @@ TEST_CASE ("the instrument listens to the chosen channels")
     click ("Channel 3");
     CHECK (filter.isChannelEnabled (3));
     CHECK_FALSE (filter.isChannelEnabled (5));
+    CHECK (getSaved ("MIDI_CHANNELS") == "8");
 
     f.instance.root.setChannelFilter (1 << 7);      // by a project
     CHECK (test::waitUntil ([&] { return findChild<juce::ToggleButton> (f.panel(), "Channel 7")->getToggleState(); }));

@@ -200,6 +200,7 @@ void CustomSettingsWindow::addPlayerRows()
     [this, &settings] (juce::ComboBox& box)
     {
         settings.diskMode = box.getSelectedItemIndex();
+        settings.save();
         controller.getSampleManager().setDiskMode (settings.diskMode);
     });
 
@@ -213,6 +214,7 @@ void CustomSettingsWindow::addPlayerRows()
     [this, &settings] (juce::ComboBox& box)
     {
         settings.voiceAmountMultiplier = box.getSelectedId();
+        settings.save();
         updateVoiceLimits (&controller);
     });
 }

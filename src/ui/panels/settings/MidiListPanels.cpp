@@ -44,7 +44,7 @@ MidiChannelPanel::MidiChannelPanel (FloatingTile* parent) : ToggleListPanel (par
         if (auto* root = getRoot())
         {
             const auto others = root->getChannelFilter().exportData() & ~(1 << index);
-            root->setChannelFilter (others | (isOn ? 1 << index : 0));
+            getMainController()->getGlobalSettingManager().chooseMidiChannels (*root, others | (isOn ? 1 << index : 0));
         }
     };
 
