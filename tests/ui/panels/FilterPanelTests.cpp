@@ -47,6 +47,7 @@ TEST_CASE ("an equaliser is played with the mouse")
     CHECK (eq.getAttribute (CurveEq::Gain) == doctest::Approx (12.0).epsilon (0.01));
     CHECK (overlay.getGraph().getFilters().front().getMagnitude (2000.0) == doctest::Approx (4.0).epsilon (0.05));
 
+    CHECK (overlay.getTooltip().startsWith ("12.0 dB / "));
     f.window.turnWheel (overlay, at2000, 1.0f);
     CHECK (eq.getAttribute (CurveEq::Q) == doctest::Approx (1.3));
 

@@ -69,6 +69,7 @@ private:
     Setting getSettingAt (juce::Point<float>) const;
     juce::Rectangle<float> getHandle (int band) const;
     int findBand (juce::Point<float>) const;
+    void showNumbers (Setting);
     void setParameter (int band, CurveEq::BandParameter, float value);
     void showMenu (int band);
 
