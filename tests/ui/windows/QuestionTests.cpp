@@ -1,3 +1,4 @@
+#include "base/system/DisplayEvents.h"
 #include "tests/support/Messages.h"
 #include "tests/support/OffscreenWindow.h"
 #include "tests/support/Pictures.h"
@@ -73,6 +74,37 @@ TEST_CASE ("windows: the name that is asked for gets the letters, also after the
         typeTwice (*window);
         window->keyPressed (juce::KeyPress (juce::KeyPress::returnKey));
         CHECK (test::waitUntil ([&] { return name == "abcd"; }));
+    }
+}
+
+TEST_CASE ("windows: what lay below a closed question is shown while the mouse rests")
+{
+    if (! OtherProgram::hasDisplay())
+        return;
+
+    struct Board : juce::Component
+    {
+        void paint (juce::Graphics&) override       { ++numPaints; }
+        int numPaints = 0;
+    };
+
+    const DisplayEvents events;
+    Board board;
+    board.setSize (400, 300);
+    test::OffscreenWindow window (board, true);
+
+    for (int i = 0; i < 5; ++i)
+    {
+        auto question = std::make_unique<juce::Component>();
+        question->setOpaque (true);
+        question->setBounds (window.getScreenBounds().reduced (100));
+        question->setVisible (true);
+        question->addToDesktop (0);
+        test::pumpMessages (200);
+
+        board.numPaints = 0;
+        question = nullptr;
+        CHECK (test::waitUntil ([&] { return board.numPaints > 0; }, 500));
     }
 }
 
