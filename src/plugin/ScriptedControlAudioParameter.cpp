@@ -1,5 +1,6 @@
 #include "plugin/ScriptedControlAudioParameter.h"
 
+#include "base/text/TypedNumber.h"
 #include "base/variables/VarBits.h"
 #include "core/controller/MainController.h"
 #include "core/controller/TempoSyncTable.h"
@@ -254,7 +255,7 @@ float ScriptedControlAudioParameter::getValueForText (const juce::String& text) 
 {
     switch (type)
     {
-        case Type::slider:      return normalise (isNoteLength ? static_cast<float> (TempoSyncTable::getIndex (text.toRawUTF8())) : text.getFloatValue() / textFactor);
+        case Type::slider:      return normalise (isNoteLength ? static_cast<float> (TempoSyncTable::getIndex (text.toRawUTF8())) : static_cast<float> (readTypedNumber (text)) / textFactor);
         case Type::button:      return text == "On" ? 1.0f : 0.0f;
         case Type::comboBox:    return items.contains (text) ? normalise (static_cast<float> (items.indexOf (text) + 1)) : getValue();
         case Type::panel:       return normalise (static_cast<float> (text.getIntValue()));

@@ -213,6 +213,12 @@ TEST_CASE ("graph editor: knobs turn parameters, follow them, and are driven by 
     makePropertyComponent (e.graph.getNode ("gain"), range, PropertyIds::MinValue);
     CHECK (range[PropertyIds::MinValue] == juce::var (0.25));
 
+    // The comma is a point in half of the world
+    auto step = makePropertyComponent (e.graph.getNode ("gain"), parameter.getValueTree(), PropertyIds::StepSize);
+    dynamic_cast<juce::TextPropertyComponent&> (*step).setText ("0,25");
+    CHECK (parameter.getValueTree()[PropertyIds::StepSize] == juce::var (0.25));
+    step = nullptr;
+
     // A source that drives it takes it out of the user's hands
     knob->itemDropped ({ DspHelpers::createDragDescription ("peak", {}, true), &e.editor, {} });
     e.wait();

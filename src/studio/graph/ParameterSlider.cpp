@@ -1,5 +1,6 @@
 #include "studio/graph/ParameterSlider.h"
 
+#include "base/text/TypedNumber.h"
 #include "core/controller/MainController.h"
 #include "studio/graph/MacroPropertyEditor.h"
 
@@ -106,8 +107,7 @@ double ParameterSlider::getValueFromText (const juce::String& text)
         return 0.0;
 
     const auto index = parameter->getValueNames().indexOf (text);
-    const auto value = index >= 0 ? static_cast<double> (index) : Slider::getValueFromText (text);
-    return std::isfinite (value) ? value : 0.0;
+    return index >= 0 ? static_cast<double> (index) : orva::readTypedNumber (text);
 }
 
 juce::String ParameterSlider::getTextFromValue (double value)

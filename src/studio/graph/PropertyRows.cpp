@@ -1,6 +1,7 @@
 #include "studio/graph/PropertyRows.h"
 
 #include "base/text/EmbeddedFonts.h"
+#include "base/text/TypedNumber.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
@@ -75,8 +76,7 @@ double SliderWithLimit::Setter::snapValue (double value, DragMode mode)
 
 double SliderWithLimit::Setter::getValueFromText (const juce::String& text)
 {
-    const auto typed = text.getDoubleValue();
-    const auto value = std::isfinite (typed) ? typed : 0.0;
+    const auto value = orva::readTypedNumber (text);
 
     // One digit more than was typed
     auto numDigits = 1;
@@ -186,6 +186,13 @@ void ColourSelectorPropertyComponent::ColourComp::changeListenerCallback (juce::
 }
 
 //==============================================================================
+/** For a row that is typed into. */
+struct NumberValue : public TreeValue
+{
+    NumberValue (const NodeBase& node, const juce::ValueTree& tree, const juce::Identifier& id) : TreeValue (node, tree, id) {}
+    void setValue (const juce::var& text) override      { TreeValue::setValue (orva::readTypedNumber (text.toString())); }
+};
+
 std::unique_ptr<juce::PropertyComponent> makePropertyComponent (NodeBase& node, const juce::ValueTree& part, const juce::Identifier& id)
 {
     const auto name = id.toString(), shortName = getShortName (name);
@@ -230,6 +237,9 @@ std::unique_ptr<juce::PropertyComponent> makePropertyComponent (NodeBase& node, 
 
     if (shortName == "Expression")
         return std::make_unique<ExpressionPropertyComponent> (name, value);
+
+    if (id == PropertyIds::StepSize || id == PropertyIds::SkewFactor || id == PropertyIds::MidPoint)
+        return std::make_unique<juce::TextPropertyComponent> (juce::Value (new NumberValue (node, part, id)), name, 256, false);
 
     const auto isComment = id == PropertyIds::Comment;
     auto row = std::make_unique<juce::TextPropertyComponent> (value, name, isComment ? 2048 : 256, isComment);

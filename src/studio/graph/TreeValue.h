@@ -27,13 +27,14 @@ public:
             UserEdit::set (*node, tree, id, newValue);
     }
 
-private:
+protected:
     TreeValue (const NodeBase& n, const juce::ValueTree& t, const juce::Identifier& i) : node (const_cast<NodeBase*> (&n)), tree (t), id (i)
     {
         listener.setGuard (node->getLink().treeLock.get());
         listener.setCallback (tree, { id }, valuetree::AsyncMode::Asynchronously, [this] (auto&, auto&) { sendChangeMessage (false); });
     }
 
+private:
     const NodeBase::Ptr node;
     const juce::ValueTree tree;
     const juce::Identifier id;

@@ -1,5 +1,6 @@
 #include "studio/playground/ParameterList.h"
 
+#include "base/text/TypedNumber.h"
 #include "ui/lookandfeel/WidgetColourIds.h"
 
 namespace snex::jit
@@ -28,6 +29,7 @@ void ParameterList::setParameters (const std::vector<juce::Identifier>& names)
     for (const auto& name : names)
     {
         auto& knob = *knobs.emplace_back (std::make_unique<Knob> (name.toString()));
+        knob.valueFromTextFunction = orva::readTypedNumber;
         knob.setLookAndFeel (&knobLookAndFeel);
         knob.setSliderStyle (juce::Slider::RotaryHorizontalVerticalDrag);
         knob.setRange (0.0, 1.0, 0.01);

@@ -1,4 +1,5 @@
 #include "ui/widgets/OvSlider.h"
+#include "base/text/TypedNumber.h"
 #include "core/controller/TempoSyncTable.h"
 #include "core/factory/ValueText.h"
 #include "core/modulation/GlobalModulatorSource.h"
@@ -10,6 +11,7 @@ namespace orva
 
 OvSlider::OvSlider (const juce::String& name) : juce::Slider (name), MacroControlledWidget (static_cast<juce::Component&> (*this))
 {
+    valueFromTextFunction = readTypedNumber;
     setScrollWheelEnabled (true);
     setWantsKeyboardFocus (false);
     WidgetColourIds::setDefaults (*this);
@@ -144,8 +146,8 @@ double OvSlider::getValueFromText (const juce::String& text)
 {
     switch (mode)
     {
-        case Mode::Frequency:               return text.getDoubleValue() * (text.contains ("kHz") ? 1000.0 : 1.0);
-        case Mode::NormalizedPercentage:    return text.getDoubleValue() / 100.0;
+        case Mode::Frequency:               return readTypedNumber (text) * (text.contains ("kHz") ? 1000.0 : 1.0);
+        case Mode::NormalizedPercentage:    return readTypedNumber (text) / 100.0;
         case Mode::TempoSync:               return TempoSyncTable::getIndex (text.toRawUTF8());
         default:                            return juce::Slider::getValueFromText (text);
     }

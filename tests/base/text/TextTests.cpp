@@ -4,12 +4,28 @@
 #include "base/text/EmbeddedFonts.h"
 #include "base/text/RegexFunctions.h"
 #include "base/text/RenamedTypeface.h"
+#include "base/text/TypedNumber.h"
 
 #include <doctest/doctest.h>
 
 using namespace orva;
 using juce::String;
 using juce::StringArray;
+
+TEST_CASE ("typed numbers, with the comma or the point")
+{
+    constexpr std::pair<const char*, double> cases[]
+    {
+        { "5,5", 5.5 }, { " +5.5 dB", 5.5 }, { "-,5 st.", -0.5 }, { "1.234,5", 1234.5 }, { "1,234.5 Hz", 1234.5 }, { "1e-3", 0.001 }, { "12", 12.0 },
+        { "", 0.0 }, { "nan", 0.0 }, { "1e999", 0.0 }, { "C", 0.0 }
+    };
+
+    for (const auto& [text, number] : cases)
+    {
+        CAPTURE (text);
+        CHECK (readTypedNumber (text) == doctest::Approx (number));
+    }
+}
 
 TEST_CASE ("regular expressions")
 {

@@ -1,6 +1,7 @@
 #include "ui/panels/tables/TableFloatingTileBase.h"
 
 #include "base/text/EmbeddedFonts.h"
+#include "base/text/TypedNumber.h"
 
 namespace orva
 {
@@ -11,6 +12,7 @@ class TableFloatingTileBase::RangeSlider : public juce::Slider
 public:
     explicit RangeSlider (TableFloatingTileBase& p) : panel (p)
     {
+        valueFromTextFunction = readTypedNumber;
         setSliderStyle (LinearBar);
         setTextBoxStyle (TextBoxLeft, false, 80, 20);
         setColour (textBoxOutlineColourId, juce::Colour (0x38ffffff));
