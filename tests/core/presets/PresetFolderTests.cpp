@@ -49,6 +49,8 @@ TEST_CASE ("Preset folder: moving and replacing lose nothing")
 
     CHECK (PresetFolder::replacePreset (a, b).wasOk());
     CHECK (! a.exists());
+    CHECK (test::testHome().getChildFile (".local/share/Trash/files/B.preset").loadFileAsString().contains ("Version=\"b\""));
+    CHECK (PresetFolder::replacePreset (a, b).failed());
     CHECK (b.loadFileAsString().contains ("Version=\"a\""));
     CHECK (PresetBrowserFileHelpers::getNotes (b) == "mine");
     CHECK (PresetBrowserFileHelpers::readDetails (b).tags.isEmpty());
