@@ -40,7 +40,6 @@ private:
     void cutCircles();
     void disconnect (const juce::ValueTree& removedNode);
     void connect();
-    void followSwitches();
     void sendLater (const NodeParameter::Ptr& macro);
     void freeDeletedNodes();
 
