@@ -22,10 +22,10 @@ GlobalStaticTimeVariantModulator::GlobalStaticTimeVariantModulator (MainControll
     addAttributes (attributesOf<GlobalStaticTimeVariantModulator>);
 }
 
-float GlobalStaticTimeVariantModulator::calculateVoiceStartValue (const OrvaEvent&)
+float GlobalStaticTimeVariantModulator::calculateVoiceStartValue (const OrvaEvent& event)
 {
     const auto* source = getSource();
-    return source != nullptr ? shapeVoiceValue (source->getCurrentValue()) : 1.0f;
+    return source != nullptr ? shapeVoiceValue (source->getValueAt (event.getTimeStamp())) : 1.0f;
 }
 
 //==============================================================================

@@ -191,13 +191,11 @@ void GlobalModulatorContainer::prepareSubBlock (int startSample, int numSamples)
             modulator->calculateBlock (start, num);
             modulator->applyValuesToBuffer (values.data(), start, num);
 
-            const auto current = values[static_cast<size_t> (start)];
-            modulator->blockValue = modulator->displayLevels[1] = source.values->currentValue = current;
+            modulator->blockValue = modulator->displayLevels[1] = values[static_cast<size_t> (start)];
         }
         else if (! source.isNeutral)
         {
             source.isNeutral = true;
-            source.values->currentValue = 1.0f;
             std::fill (values.begin(), values.end(), 1.0f);
         }
     }

@@ -31,8 +31,12 @@ public:
             return startValue + numValues <= static_cast<int> (blockValues.size()) ? blockValues.data() + startValue : nullptr;
         }
 
-        /** The first one of the range that was rendered last. */
-        float getCurrentValue() const noexcept                       { return currentValue; }
+        /** At a sample of the present block; 1 for a modulator that has no such values. */
+        float getValueAt (int sample) const noexcept
+        {
+            const auto* value = getBlockValues (juce::jmax (0, sample) / TimeModulation::samplesPerValue, 1);
+            return value != nullptr ? *value : 1.0f;
+        }
 
     private:
         friend class GlobalModulatorContainer;
@@ -41,7 +45,6 @@ public:
         bool isVoiceStart = false;
         std::array<float, 128> noteValues {};
         std::vector<float> blockValues;
-        float currentValue = 1.0f;
     };
 
     GlobalModulatorContainer (MainController*, const juce::String& id, int numVoices);

@@ -66,7 +66,7 @@ public:
 
             void forgetInput() noexcept;
 
-        What plays notes has an empty one, since a reset would end them. */
+        What plays notes has one of its own, since a reset would end them: they go on, and what the node has heard beside them is forgotten. */
     void reset() noexcept {}
 
     /** Also comes while the node is bypassed. */

@@ -178,19 +178,15 @@ void JitAlgorithm::forgetInput() noexcept
                 repeatNote (voice);
 }
 
-/** What a program keeps from one note of a voice to the next is its own affair. */
 void JitAlgorithm::reset() noexcept
 {
-    const auto voices = getChangedVoices();
-
-    if (program == nullptr)
-        return;
-
     if (! node->isStartingVoice())
-        forgetInput();
+        return forgetInput();
 
-    for (auto voice = voices.getStart(); voice < voices.getEnd(); ++voice)
-        program->reset (voice);
+    // What a program keeps from one note of a voice to the next is its own affair
+    if (const auto voices = getChangedVoices(); program != nullptr)
+        for (auto voice = voices.getStart(); voice < voices.getEnd(); ++voice)
+            program->reset (voice);
 }
 
 void JitAlgorithm::setParameter (const juce::Identifier& name, double value) noexcept

@@ -67,6 +67,7 @@ bool ProgramVoices::takesTooLong (int numChannels, int blockSize) const noexcept
 void ProgramVoices::prepare (const PrepareSpecs& newSpecs)
 {
     specs = newSpecs;
+    std::fill (hasPlayed.begin(), hasPlayed.end(), false);
 
     if (takesTooLong (specs.numChannels, specs.blockSize))
         return data.free();     // it doesn't play until the blocks are shorter
@@ -75,7 +76,6 @@ void ProgramVoices::prepare (const PrepareSpecs& newSpecs)
 
     // Memory that nobody has touched costs nothing, and most programs begin with zeros
     data.calloc (getNumBytes());
-    std::fill (hasPlayed.begin(), hasPlayed.end(), false);
 
     for (size_t voice = 0; voice < numVoices; ++voice)
     {

@@ -314,19 +314,13 @@ void SoulPatch::setParameter (const juce::String& name, double value) noexcept
             voice.parameters[static_cast<size_t> (i)]->setValue (static_cast<float> (value));
 }
 
-/** Players are reset all at once. A voice that starts only gets its note. */
 void SoulPatch::reset() noexcept
 {
-    if (node->isStartingVoice())
-    {
-        for (auto& voice : getChangedVoices())
-            voice.startNote();
-    }
-    else if (isPlayable)
-    {
-        for (auto& voice : playing->voices)
-            voice.player->reset();
-    }
+    if (! node->isStartingVoice())
+        return forgetInput();
+
+    for (auto& voice : getChangedVoices())
+        voice.startNote();
 }
 
 /** What is held plays on. */

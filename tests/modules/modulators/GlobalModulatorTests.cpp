@@ -94,6 +94,12 @@ TEST_CASE ("global modulators say what their container's modulators say")
     t.render ({ GlobalTest::moveWheel (8192), GlobalTest::moveWheel (16383, 32) });
     CHECK (t.timeVariant.blockValue == doctest::Approx (1.0).epsilon (0.001));
 
+    // A note takes the value of its own time, however long the block is.
+    auto late = soft;
+    late.setTimeStamp (40);
+    CHECK (t.frozen.calculateVoiceStartValue (soft) == doctest::Approx (0.5).epsilon (0.001));
+    CHECK (t.frozen.calculateVoiceStartValue (late) == doctest::Approx (1.0).epsilon (0.001));
+
     t.timeVariant.setInternalAttribute (GlobalModulator::UseTable, 1.0f);
     t.timeVariant.setInternalAttribute (GlobalModulator::Inverted, 1.0f);
     t.timeVariant.getTable (0)->setGraphPoints ({ Table::GraphPoint { 0.0f, 0.0f }, Table::GraphPoint { 1.0f, 0.3f } });

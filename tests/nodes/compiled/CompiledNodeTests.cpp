@@ -279,6 +279,11 @@ TEST_CASE ("Programs: one whose loops never seem to end doesn't take the host wi
         TestGraph blocks (createProgram ("core.jit", threeLoops), false, 2, blockSize);
         CHECK (getError (blocks) == (blockSize == 64 ? "" : "The loops take too long"));
         blocks.render (blockSize);
+
+        // A host may change its blocks while it plays
+        blocks.network->prepareToPlay (44100.0, 8192);
+        CHECK (getError (blocks) == "The loops take too long");
+        blocks.render (8192);
     }
 
     // 64 partials in a table for each voice start in less than a second.
@@ -346,7 +351,7 @@ TEST_CASE ("Programs: one that comes back, or gets another rate, has forgotten w
     const juce::String sums = "float sum = 0.0f;" + noteTimesGain + "float processSample (float x) { sum += x; return sum + note * gain; }";
 
     for (const auto isPolyphonic : { false, true })
-        for (const juce::String reset : { "", "void reset() { gain = 0.0f; }" })
+        for (const juce::String reset : { "", "void reset() { gain = 0.0f; }", "void reset() { note = 0.0f; }" })
             for (int change = 0; change < 3; ++change)
             {
                 CAPTURE (isPolyphonic);
@@ -377,7 +382,7 @@ TEST_CASE ("Programs: one that comes back, or gets another rate, has forgotten w
                     graph.network->prepareToPlay (96000.0, 64);
                 }
 
-                CHECK (render (graph, voice) == (change == 2 && reset.isNotEmpty() ? 0.0f : 15.0f));
+                CHECK (render (graph, voice) == 15.0f);
             }
 }
 
