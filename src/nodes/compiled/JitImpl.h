@@ -46,6 +46,9 @@ private:
     void setParameter (const juce::Identifier& name, double value) noexcept;
     void repeatNote (size_t voice) const noexcept;
 
+    template <typename Function>
+    void playVoice (Function&& play) noexcept;
+
     size_t getPlayedVoice() const noexcept;
     juce::Range<size_t> getChangedVoices() const noexcept;
 

@@ -37,7 +37,7 @@ ProgramVoices::ProgramVoices (const snex::jit::JitObject& program, int voices)
         }
     }
 
-    hasPlayed.resize (numVoices);
+    memories.resize (numVoices);
     values.resize (names.size() * numVoices);
 }
 
@@ -67,7 +67,7 @@ bool ProgramVoices::takesTooLong (int numChannels, int blockSize) const noexcept
 void ProgramVoices::prepare (const PrepareSpecs& newSpecs)
 {
     specs = newSpecs;
-    std::fill (hasPlayed.begin(), hasPlayed.end(), false);
+    std::fill (memories.begin(), memories.end(), Memory::fresh);
 
     if (takesTooLong (specs.numChannels, specs.blockSize))
         return data.free();     // it doesn't play until the blocks are shorter
@@ -120,16 +120,17 @@ bool ProgramVoices::restart (size_t voice) noexcept
     return false;
 }
 
-bool ProgramVoices::forgetInput (size_t voice, double maxSeconds) noexcept
+bool ProgramVoices::beginAnew (size_t voice) noexcept
 {
-    if (! std::exchange (hasPlayed[voice], false))
-        return true;
+    constexpr auto maxSeconds = 0.00002;        // many voices may do it in one block
+    memories[voice] = Memory::fresh;
 
-    if (! takesLonger (callbacks.prepareFunction.numSteps * static_cast<double> (numSets), maxSeconds))
-        return restart (voice);
+    if (takesLonger (callbacks.prepareFunction.numSteps * static_cast<double> (numSets), maxSeconds))
+        startAfterPreparing (voice);
+    else
+        restart (voice);
 
-    startAfterPreparing (voice);
-    return false;
+    return true;
 }
 
 void ProgramVoices::reset (size_t voice) const noexcept
@@ -193,7 +194,7 @@ bool ProgramVoices::process (size_t voice, ProcessData& block) noexcept
     if (kind == CallbackCollection::None || data == nullptr || block.size == 0)
         return true;
 
-    hasPlayed[voice] = true;
+    memories[voice] = Memory::used;
 
     auto* voiceData = getData (voice);
     const auto& function = callbacks.callbacks[static_cast<size_t> (kind)];
@@ -248,7 +249,7 @@ bool ProgramVoices::processFrame (size_t voice, float* frame, int numChannels) n
     if (kind == CallbackCollection::None || data == nullptr)
         return true;
 
-    hasPlayed[voice] = true;
+    memories[voice] = Memory::used;
 
     auto* voiceData = getData (voice);
     const auto& function = callbacks.callbacks[static_cast<size_t> (kind)];

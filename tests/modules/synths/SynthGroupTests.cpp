@@ -82,6 +82,23 @@ TEST_CASE ("an FM pair has the sidebands of its index")
     }
 }
 
+TEST_CASE ("an FM pair sounds up to half the sample rate, where its modulator may pass that")
+{
+    for (const auto& [octaves, expected] : { std::pair { 4.0f, std::sqrt (0.5) }, { 5.0f, 0.0 } })     // 14 and 28 kHz
+    {
+        CAPTURE (octaves);
+        GroupPlayer player (44100.0);
+        player.addChild<SineSynth>().setInternalAttribute (SineSynth::OctaveTranspose, octaves);
+        player.addChild<SineSynth>().setInternalAttribute (SineSynth::SemiTones, -35.0f);      // slow enough for a fade
+        player.set ({ { ModulatorSynthGroup::EnableFM, 1.0f }, { ModulatorSynthGroup::CarrierIndex, 1.0f }, { ModulatorSynthGroup::ModulatorIndex, 2.0f } });
+
+        player.noteOn (81);
+        player.render (0.1);
+        const auto audio = player.render (0.5);
+        CHECK (audio.getRMSLevel (0, 0, audio.getNumSamples()) == doctest::Approx (expected).epsilon (0.01));
+    }
+}
+
 TEST_CASE ("a group plays its children as one synthesiser")
 {
     GroupPlayer player;
