@@ -29,6 +29,7 @@ void MoogFilter::reset() noexcept
 {
     s1 = s2 = s3 = s4 = saturation = 0.0f;
     lastInput = lastStep = lastHalfStep = lastOutput = 0.0f;
+    hasSounded = false;
 }
 
 float MoogFilter::getCoefficient() const noexcept
@@ -83,8 +84,16 @@ void MoogFilter::process (float* samples, int numSamples) noexcept
     if (numSamples <= 0)
         return;
 
-    const auto coefficientStep = (getCoefficient() - currentCoefficient) / static_cast<float> (numSamples);
-    const auto resonanceStep = (1.05f * juce::jlimit (0.00001f, 1.0f, resonance) - currentResonance) / static_cast<float> (numSamples);
+    const auto wantedCoefficient = getCoefficient(), wantedResonance = 1.05f * juce::jlimit (0.00001f, 1.0f, resonance);
+
+    if (! std::exchange (hasSounded, true))
+    {
+        currentCoefficient = wantedCoefficient;
+        currentResonance = wantedResonance;
+    }
+
+    const auto coefficientStep = (wantedCoefficient - currentCoefficient) / static_cast<float> (numSamples);
+    const auto resonanceStep = (wantedResonance - currentResonance) / static_cast<float> (numSamples);
 
     const auto isGliding = coefficientStep != 0.0f || resonanceStep != 0.0f;
     Stages stages (currentCoefficient, currentResonance, stepLength);

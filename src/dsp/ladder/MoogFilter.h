@@ -9,7 +9,7 @@ namespace icstdsp
 
 /** A four-pole ladder low-pass with saturating stages, computed at twice the sample rate. At any rate it sounds as at 44.1 kHz.
 
-    Changes of the settings are spread over the next block. Create and destroy it outside the audio thread.
+    Changes of the settings are spread over the next block, but the first sound hears them at once. Create and destroy it outside the audio thread.
 */
 class MoogFilter
 {
@@ -58,6 +58,7 @@ private:
     float stepLength = 1.0f;            ///< compared with that at 44.1 kHz
     float saturationDecay = 0.993f, saturationGain = 0.062f;
     float currentCoefficient = 1.0f, currentResonance = 0.0f;
+    bool hasSounded = false;
 
     float s1 = 0.0f, s2 = 0.0f, s3 = 0.0f, s4 = 0.0f, saturation = 0.0f;
     float lastInput = 0.0f, lastStep = 0.0f, lastHalfStep = 0.0f, lastOutput = 0.0f;
