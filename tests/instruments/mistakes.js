@@ -130,6 +130,10 @@ formula.set ("Cdoe", "input");                                              // t
 formula.set ("Code", "Math.tnah (input)");                                  // told
 level.getParameterReference ("Gian");                                       // told
 level.getParameterReference ("Gain").addConnectionFrom ("nobody");          // told
+level.getParameterReference ("Gain").addConnectionFrom (formula);           // told
+
+// What is built in
+reg Sampler = 0;                                                            // told
 
 // What is no constant
 var changing = room;

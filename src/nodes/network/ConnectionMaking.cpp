@@ -88,7 +88,14 @@ juce::var NodeParameter::addConnectionFrom (const juce::var& description)
 
     if (! canFollow (description))
     {
-        reportObjectError ([&] { return parameterId + " can't follow " + DspHelpers::getSourceNodeId (description).quoted() + ": nodes that send values, and parameters of containers, lead others"; });
+        reportObjectError ([&]
+        {
+            if (const auto* given = dynamic_cast<NodeBase*> (description.getObject()))
+                return "A node is named by its id, which is " + given->getNodeId().quoted() + " here";
+
+            return parameterId + " can't follow " + DspHelpers::getSourceNodeId (description).quoted() + ": nodes that send values, and parameters of containers, lead others";
+        });
+
         return {};
     }
 

@@ -80,7 +80,7 @@ void TimerObject::startTimer (const juce::var& interval)
 void TimerObject::setTimerCallback (const juce::var& function)
 {
     if (dynamic_cast<script::FunctionObject*> (function.getObject()) == nullptr)
-        throw juce::String ("You need to pass in a function for the timer callback");
+        throw juce::String ("You need to pass in a function for the timer callback") + (function.getObject() != nullptr ? ": function() { ... }, and no inline one" : "");
 
     if (auto* script = getScriptProcessor()->asJavascriptProcessor())
         callbackEngine = script->getScriptEngine();

@@ -96,7 +96,7 @@ TEST_SUITE ("Script engine")
 
         const std::pair<const char*, const char*> errors[] =
         {
-            { "const var d = h; d.total();",        "function not found" },
+            { "const var d = h; d.total();",        "function not found: TestHandle.total" },
             { "const var e = h; e.sum();",          "argument amount mismatch: 0, Expected: 1" },
             { "var k = 'a'; h[k];",                 "[]-access must be used with a literal or constant" },
             { "h['x'];",                            "Property x not found" },
@@ -131,7 +131,11 @@ TEST_SUITE ("Script engine")
         CHECK (script.run ("function onNote (number, velocity) { if (velocity) { return velocity ? number : 1; } return 2; }").isEmpty());
         CHECK (static_cast<int> (script.engine.runCallbackByIndex (1, arguments)) == 60);
 
-        CHECK (script.run ("function onNote (a) {}").contains ("Found ')' when expecting ','"));
+        // The last parameters may be left out
+        CHECK (script.run ("var last; function onNote (a) { last = a; return last; }").isEmpty());
+        CHECK (script.run ("function onNote() {}").isEmpty());
+        CHECK (script.run ("function onNote (a, b, c) {}").contains ("onNote gets only 2 values"));
+        CHECK (script.run ("function onEmpty (a) {}").contains ("onEmpty gets no values"));
     }
 
     TEST_CASE ("A callback may run again while it runs, as when it moves another control")

@@ -71,6 +71,11 @@ TEST_SUITE ("Script language")
             { "r = function f() {};",                           "Inline functions definitions cannot have a name" },
             { "x = 5;",                                         "Unqualified assignments are not supported anymore. Use `var` or `const var` or `reg` for definitions" },
             { "!r;",                                            "Found '!' when expecting a statement" },
+            { "let x = 5;",                                     "There is no 'let': write 'var', or 'local' in callbacks and inline functions" },
+            { "for (let i = 0; i < 2; i++) {}",                 "There is no 'let': write 'var', or 'local' in callbacks and inline functions" },
+            { "var outlet = 1; r = outlet r;",                  "Found identifier when expecting ';'" },
+            { "r = (a, b) => a + b;",                           "There are no arrow functions: write 'function (x) { return x; }'" },
+            { "r = `${r}`;",                                    "There are no template strings: write \"text \" + value" },
 
             // Output to the console is left out, with its side effects.
             { "r = 1; Console.print (r++); r = [r, Console.print (1)];", "[1 undefined]" },
@@ -178,6 +183,26 @@ TEST_SUITE ("Script language")
         CHECK (script.run (code + "var last = r31;") == "");
         CHECK ((int) script.get ("last") == 31);
         CHECK (script.environment.reports.joinIntoString ("|") == "onInit:33:5: No room for the register r32: a namespace holds 32");
+    }
+
+    TEST_CASE ("A forgotten } is told where the function begins")
+    {
+        const auto findError = [] (const char* code, bool isInit = true)
+        {
+            orva::test::ScriptFixture script;
+            return script.engine.execute (code, isInit, "onInit").getErrorMessage().trimEnd().toStdString();
+        };
+
+        CHECK (findError ("var a;\ninline function first()\n{\n    if (a)\n    {\n        a = 1;\n}\n\nconst var x = 1;\ninline function second() {}\n")
+               == "Line 2, column 17: The function 'first' isn't closed: a '}' is missing");
+
+        // Its "}" is taken from the namespace
+        CHECK (findError ("namespace N\n{\n    function first()\n    {\n        if (1) {\n    }\n\n    function second()\n    {\n    }\n}\n")
+               == "Line 3, column 14: The function 'first' isn't closed: a '}' is missing");
+
+        CHECK (findError ("function onNote (a)\n{\n    if (a)\n    {\n}\n", false) == "Line 1, column 10: The function 'onNote' isn't closed: a '}' is missing");
+        CHECK (findError ("var f = function()\n{\n    if (1) {\n}\n") == "Line 3, column 12: This block isn't closed: a '}' is missing");
+        CHECK (findError ("function f() { inline function g() {} }", false) == "Line 1, column 32: The inline function 'g' has to stand above all callbacks");
     }
 
     TEST_CASE ("Tokens")

@@ -77,6 +77,17 @@ juce::String ApiClass::suggestMember (const juce::Identifier& name) const
     return similar.isNotEmpty() ? ". Is it " + similar.quoted() + "?" : juce::String();
 }
 
+juce::String ApiClass::findWrongCall (const juce::Identifier& name, Slot slot, int numArguments) const
+{
+    if (! slot.exists())
+        return "function not found: " + getObjectName() + "." + name + suggestMember (name);
+
+    if (numArguments != slot.numArguments)
+        return "argument amount mismatch: " + juce::String (numArguments) + ", Expected: " + juce::String (slot.numArguments) + " (" + getObjectName() + "." + name + ")";
+
+    return {};
+}
+
 juce::var ApiClass::getConstantValue (int index) const
 {
     return juce::isPositiveAndBelow (index, getNumConstants()) ? constants[static_cast<size_t> (index)].value : juce::var();

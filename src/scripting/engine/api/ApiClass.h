@@ -87,6 +87,9 @@ public:
     /** The end of a message about a name that the object hasn't: the one that was meant. Only who makes instruments reads it. */
     juce::String suggestMember (const juce::Identifier& name) const;
 
+    /** Why nothing can be called by that name with so many arguments; empty when it can. `slot` is what was found by the name. */
+    juce::String findWrongCall (const juce::Identifier& name, Slot slot, int numArguments) const;
+
     //==============================================================================
     /** Void when there is no such constant. */
     juce::var getConstantValue (int index) const override;

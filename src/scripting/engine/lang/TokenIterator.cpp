@@ -39,7 +39,14 @@ void TokenIterator::skip()
 void TokenIterator::match (TokenType expected)
 {
     if (currentType != expected)
+    {
+        const auto before = juce::String (juce::CharPointer_UTF8 (start), juce::CharPointer_UTF8 (start + location.position)).trimEnd();
+
+        if (currentType == TokenTypes::identifier && before.getLastCharacters (4).trimCharactersAtStart (" \t\r\n(){};") == "let")
+            throwError ("There is no 'let': write 'var', or 'local' in callbacks and inline functions");
+
         throwError ("Found " + getTokenName (currentType) + " when expecting " + getTokenName (expected));
+    }
 
     skip();
 }
@@ -105,6 +112,12 @@ TokenType TokenIterator::readToken()
         readText (*p);
         return TokenTypes::literal;
     }
+
+    if (p[0] == '=' && p[1] == '>')
+        throwError ("There are no arrow functions: write 'function (x) { return x; }'");
+
+    if (*p == '`')
+        throwError ("There are no template strings: write \"text \" + value");
 
     for (const auto* type : TokenTypes::operators)
         if (matchText (type))

@@ -132,11 +132,7 @@ void FunctionCall::callApiObject (Scope& scope, ApiClass& object, bool isConstan
 
     const auto numGiven = static_cast<int> (arguments.size());
 
-    const auto getFault = [&]
-    {
-        return ! slot.exists() ? "function not found" + object.suggestMember (method->child)
-                               : "argument amount mismatch: " + juce::String (numGiven) + ", Expected: " + juce::String (slot.numArguments);
-    };
+    const auto getFault = [&] { return object.findWrongCall (method->child, slot, numGiven); };
 
     // A constant shows the mistake; other values let it pass.
     if (! slot.exists() || numGiven != slot.numArguments)
@@ -144,7 +140,7 @@ void FunctionCall::callApiObject (Scope& scope, ApiClass& object, bool isConstan
         if (isConstant)
             location.throwError (getFault());
 
-        ScriptComplaint::add ([&] { return getFault() + " (" + object.getObjectName() + "." + method->child + ")"; });
+        ScriptComplaint::add (getFault);
     }
 
     if (numGiven > ApiClass::maxArguments)

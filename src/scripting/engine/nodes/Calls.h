@@ -9,6 +9,7 @@ namespace orva::script
 {
 
 class DotOperator;
+class FunctionObject;
 class UnqualifiedName;
 
 /** Class.function (...): everything about it is known when the script is parsed. */

@@ -1,3 +1,4 @@
+#include "base/debug/ScriptComplaint.h"
 #include "scripting/engine/nodes/Assignments.h"
 #include "scripting/engine/nodes/Declarations.h"
 #include "scripting/engine/nodes/References.h"
@@ -21,6 +22,21 @@ void ExpressionTreeBuilder::checkNotDefined (const juce::Identifier& name, bool 
     check (asConstant && specialData.constants.find (name) != nullptr, "const variable");
     check (asRegister && specialData.registers.getRegisterIndex (name) >= 0, "register variable");
     check (asGlobal && specialData.globals != nullptr && specialData.globals->getVariables().find (name) != nullptr, "global variable");
+}
+
+/** The name of a new variable. One that has the name of something built in hides that, or is hidden by it: what goes wrong then goes
+    wrong elsewhere. */
+juce::Identifier ExpressionTreeBuilder::parseNewName()
+{
+    const auto place = location;
+    const auto name = parseIdentifier();
+
+    // While the script is parsed for the first time, the root has no variables but the built-in ones
+    if (ScriptComplaint::isListening()
+         && (name == specialData.id || specialData.findApiClass (name) != nullptr || (isKept && root.getVariables().find (name) != nullptr)))
+        root.reportOnce (place, "'" + name + "' is the name of something built in: choose another one", true);
+
+    return name;
 }
 
 ExpPtr ExpressionTreeBuilder::parseInitialiser()
@@ -51,7 +67,7 @@ StatementPtr ExpressionTreeBuilder::finishDeclaration (StatementPtr first)
 StatementPtr ExpressionTreeBuilder::parseVariable()
 {
     const auto place = location;
-    const auto name = parseIdentifier();
+    const auto name = parseNewName();
     checkNotDefined (name, true, true, true);
     NameCheck::declare (name);
 
@@ -71,7 +87,7 @@ StatementPtr ExpressionTreeBuilder::parseConst()
     matchIf (var_);
 
     const auto place = location;
-    const auto name = parseIdentifier();
+    const auto name = parseNewName();
 
     if (specialData.constants.find (name) == nullptr)
         checkNotDefined (name, false, true, true);
@@ -92,7 +108,7 @@ StatementPtr ExpressionTreeBuilder::parseConst()
 StatementPtr ExpressionTreeBuilder::parseRegister()
 {
     const auto place = location;
-    const auto name = parseIdentifier();
+    const auto name = parseNewName();
     auto& registers = currentNamespace->registers;
 
     checkNotDefined (name, true, false, specialData.registers.getRegisterIndex (name) < 0);
@@ -115,7 +131,7 @@ StatementPtr ExpressionTreeBuilder::parseRegister()
 StatementPtr ExpressionTreeBuilder::parseGlobal()
 {
     const auto place = location;
-    const auto name = parseIdentifier();
+    const auto name = parseNewName();
 
     if (specialData.globals == nullptr)
         throwError ("There are no global variables");
@@ -132,7 +148,7 @@ StatementPtr ExpressionTreeBuilder::parseLocal()
         throwError ("Cannot define local variables outside of inline functions or callbacks.");
 
     const auto place = location;
-    auto target = make<LocalReference> (body->addLocal (parseIdentifier(), root.memory));
+    auto target = make<LocalReference> (body->addLocal (parseNewName(), root.memory));
     return finishDeclaration (std::make_unique<Assignment> (place, std::move (target), parseInitialiser()));
 }
 

@@ -103,6 +103,7 @@ private:
     StatementPtr parseRegister();
     StatementPtr parseGlobal();
     StatementPtr parseLocal();
+    juce::Identifier parseNewName();
     ExpPtr parseInitialiser();
     StatementPtr finishDeclaration (StatementPtr);
     void checkNotDefined (const juce::Identifier&, bool asConstant, bool asRegister, bool asGlobal) const;

@@ -100,22 +100,26 @@ StatementPtr ExpressionTreeBuilder::parseFunctionStatement()
                                          make<LiteralValue> (juce::var (definition.function.get())));
 }
 
-/** The script writes exactly as many parameter names as the callback has parameters. */
+/** The script may leave out the last parameters, if it doesn't need them. */
 StatementPtr ExpressionTreeBuilder::parseCallbackDefinition (Callback& callback)
 {
     match (identifier);
     match (openParen);
 
-    for (int i = 0; i < callback.paramCount; ++i)
+    for (size_t i = 0; currentType != closeParen; ++i)
     {
         if (i > 0)
             match (comma);
 
-        callback.parameters[static_cast<size_t> (i)].name = parseIdentifier();
-        warnOfHiddenParameter (callback.parameters[static_cast<size_t> (i)].name);
+        if (i == callback.parameters.size())
+            throwError (callback.callbackId + " gets " + (i > 0 ? "only " + juce::String (i) + " values" : juce::String ("no values"))
+                          + (specialData.findApiClass ("Message") != nullptr ? ". What was played is in 'Message', as in Message.getNoteNumber()" : ""));
+
+        callback.parameters[i].name = parseIdentifier();
+        warnOfHiddenParameter (callback.parameters[i].name);
     }
 
-    match (closeParen);
+    skip();
 
     auto body = std::make_unique<FunctionBody>();
 
@@ -138,6 +142,7 @@ StatementPtr ExpressionTreeBuilder::parseInlineFunction()
         throwError ("No nested inline functions allowed.");
 
     match (function_);
+    const auto place = location;
     const auto name = parseIdentifier();
     match (openParen);
 
@@ -149,7 +154,7 @@ StatementPtr ExpressionTreeBuilder::parseInlineFunction()
     auto* function = currentNamespace->findInlineFunction (name);
 
     if (function == nullptr)
-        throwError ("Error at inline function parsing");
+        place.throwError ("The inline function '" + name + "' has to stand above all callbacks");
 
     function->comment = std::exchange (lastComment, {});
     auto body = std::make_unique<FunctionBody>();

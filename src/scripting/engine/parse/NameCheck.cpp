@@ -90,10 +90,8 @@ void finish (RootObject* script)
         if (api == nullptr)
             continue;
 
-        if (const auto slot = api->findSlot (function); ! slot.exists())
-            root.reportOnce (place, "function not found" + api->suggestMember (function));
-        else if (numArguments != slot.numArguments)
-            root.reportOnce (place, "argument amount mismatch: " + juce::String (numArguments) + ", Expected: " + juce::String (slot.numArguments));
+        if (const auto fault = api->findWrongCall (function, api->findSlot (function), numArguments); fault.isNotEmpty())
+            root.reportOnce (place, fault);
     }
 }
 

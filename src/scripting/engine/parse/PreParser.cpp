@@ -1,4 +1,5 @@
 #include "scripting/engine/parse/PreParser.h"
+#include "scripting/engine/parse/BlockCheck.h"
 #include "scripting/engine/parse/ExpressionTreeBuilder.h"
 #include "scripting/engine/parse/IncludeFile.h"
 
@@ -21,6 +22,8 @@ PreParser::PreParser (const juce::String& code, const juce::String& externalFile
 
 void PreParser::run()
 {
+    checkBlocks (*location.source);
+
     while (currentType != eof)
     {
         if (matchIf (namespace_))       enterNamespace();

@@ -1,6 +1,7 @@
 #include "scripting/engine/root/RootObject.h"
 #include "base/debug/ScriptComplaint.h"
 #include "scripting/engine/nodes/BlockStatement.h"
+#include "scripting/engine/parse/BlockCheck.h"
 #include "scripting/engine/parse/ExpressionTreeBuilder.h"
 #include "scripting/engine/root/CycleBreaker.h"
 
@@ -79,6 +80,8 @@ void RootObject::execute (const juce::String& code, bool allowConstDeclarations)
 
         if (allowConstDeclarations)
             parser.preprocessNamespaces();
+        else
+            checkBlocks (*parser.location.source);
 
         block = parser.parseScript (allowConstDeclarations);
     }
