@@ -447,6 +447,20 @@ TEST_CASE ("Tiles collect the description of their panel")
             == "{\"Type\": \"Keyboard\", \"ColourData\": {\"itemColour1\": 5, \"itemColour2\": 6}, \"KeyWidth\": 14, \"Font\": \"Oxygen\"}");
 }
 
+TEST_CASE ("The colours and font of a tile stay with another panel, unless its data names others")
+{
+    ScriptInstance instance;
+    const auto getDataAfter = [&] (const juce::String& lines)
+    {
+        REQUIRE (instance.compile ("const var t = Content.addFloatingTile (\"Tile\", 0, 0); t.set (\"itemColour\", 5); t.set (\"itemColour2\", 6); t.set (\"Font\", \"Oxygen\");" + lines) == "");
+        return juce::JSON::toString (dynamic_cast<ScriptFloatingTile&> (*instance.script.getScriptingContent()->getComponent (0)).getContentData(), true);
+    };
+
+    const juce::String keyboard ("t.setContentData ({ \"Type\": \"Keyboard\", \"LowKey\": 3, \"Font\": \"Lato\", \"ColourData\": { \"itemColour2\": 7 } });");
+    CHECK (getDataAfter (keyboard) == "{\"Font\": \"Lato\", \"Type\": \"Keyboard\", \"LowKey\": 3, \"ColourData\": {\"itemColour1\": 5, \"itemColour2\": 7}}");
+    CHECK (getDataAfter (keyboard + "t.setContentData ({ \"Type\": \"Note\" });") == "{\"Font\": \"Oxygen\", \"Type\": \"Note\", \"ColourData\": {\"itemColour1\": 5, \"itemColour2\": 6}}");
+}
+
 TEST_CASE ("Buttons take popups, images a placeholder")
 {
     ScriptInstance instance;

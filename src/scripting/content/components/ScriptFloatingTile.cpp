@@ -24,6 +24,13 @@ namespace
         return object != nullptr ? SharedProperties (*object).copy() : juce::NamedValueSet();
     }
 
+    /** The properties for the colours of a panel, and what its data calls them. */
+    const std::array<std::pair<int, juce::Identifier>, 5> colourMembers
+    {{
+        { PropertyIndex::bgColour, "bgColour" }, { PropertyIndex::textColour, "textColour" }, { PropertyIndex::itemColour, "itemColour1" },
+        { PropertyIndex::itemColour2, "itemColour2" }, { ScriptFloatingTile::Index::itemColour3, "itemColour3" }
+    }};
+
     const PanelType* findType (const juce::String& id)
     {
         const auto* type = std::find_if (std::begin (panelTypes), std::end (panelTypes), [&] (const PanelType& t) { return id == t.id; });
@@ -132,14 +139,9 @@ void ScriptFloatingTile::applyProperty (int index, const juce::var& newValue, ju
 {
     switch (index)
     {
-        case Index::contentType:            setMembers ({ { typeId, newValue.toString() } }); arrangement.set ({}); break;
-        case Index::font:                   setMembers ({ { fontId, newValue } }); break;
-        case Index::fontSize:               setMembers ({ { fontSizeId, newValue } }); break;
-        case PropertyIndex::bgColour:       setColourMember ("bgColour", newValue); break;
-        case PropertyIndex::textColour:     setColourMember ("textColour", newValue); break;
-        case PropertyIndex::itemColour:     setColourMember ("itemColour1", newValue); break;
-        case PropertyIndex::itemColour2:    setColourMember ("itemColour2", newValue); break;
-        case Index::itemColour3:            setColourMember ("itemColour3", newValue); break;
+        case Index::contentType:    setMembers ({ { typeId, newValue.toString() } }); arrangement.set ({}); break;
+        case Index::font:           setMembers ({ { fontId, newValue } }); break;
+        case Index::fontSize:       setMembers ({ { fontSizeId, newValue } }); break;
 
         case Index::data:
             if (juce::var parsed; checked::parseJson (newValue.toString(), parsed) && parsed.getDynamicObject() != nullptr)
@@ -158,6 +160,10 @@ void ScriptFloatingTile::applyProperty (int index, const juce::var& newValue, ju
             break;
 
         default:
+            for (const auto& [property, member] : colourMembers)
+                if (property == index)
+                    setColourMember (member, newValue);
+
             break;
     }
 
@@ -182,6 +188,37 @@ void ScriptFloatingTile::setColourMember (const juce::Identifier& name, const ju
     setMembers ({ { colourDataId, createObject (colours) } });
 }
 
+/** The data with the colours and the font that the control's properties say, where it names no others. */
+juce::var ScriptFloatingTile::withOwnLook (const juce::var& panel) const
+{
+    juce::NamedValueSet members, colours;
+
+    const auto add = [this] (auto& target, int index, const juce::Identifier& member)
+    {
+        if (const auto value = getPropertyByIndex (index); getProperties().isScripted (index) || value != getProperties().getDefault (index))
+            target.set (member, value);
+    };
+
+    add (members, Index::font, fontId);
+    add (members, Index::fontSize, fontSizeId);
+
+    for (const auto& [property, member] : colourMembers)
+        add (colours, property, member);
+
+    const auto named = getMembers (panel);
+
+    for (const auto& colour : getMembers (named[colourDataId]))
+        colours.set (colour.name, colour.value);
+
+    for (const auto& member : named)
+        members.set (member.name, member.value);
+
+    if (! colours.isEmpty())
+        members.set (colourDataId, createObject (colours));
+
+    return createObject (members);
+}
+
 /** The widget makes its panel anew even when the type is the same as before. */
 void ScriptFloatingTile::setContentData (const juce::var& newData)
 {
@@ -190,7 +227,7 @@ void ScriptFloatingTile::setContentData (const juce::var& newData)
     else if (ScriptComplaint::isListening())
         check (newData, *getController());
 
-    contentData.set (newData);
+    contentData.set (newData.getDynamicObject() != nullptr ? withOwnLook (newData) : newData);
     arrangement.set ({});
 
     if (newData.getDynamicObject() != nullptr)

@@ -38,6 +38,7 @@ protected:
 
 private:
     void setContentData (const juce::var& newData);
+    juce::var withOwnLook (const juce::var& panel) const;
     void setMembers (const juce::NamedValueSet&);
     void setColourMember (const juce::Identifier&, const juce::var& colour);
 
