@@ -44,7 +44,9 @@ Item MarkdownDataBase::DirectoryItemGenerator::createPage (const juce::File& fil
         return {};
 
     const auto& header = page.getHeader();
+    const auto name = link.getType() == MarkdownLink::Type::Folder ? file.getParentDirectory().getFileName() : file.getFileName();
     Item item;
+    item.index = linkPaths::getNumber (name);
     item.url = link;
     item.tocString = item.sortedBy = header.getFirstKeyword();
     item.keywords = header.getValues ("keywords");
@@ -79,7 +81,7 @@ Item MarkdownDataBase::DirectoryItemGenerator::createPage (const juce::File& fil
     }
 
     if (item.tocString.isEmpty())
-        item.tocString = linkPaths::getTitle (link.getType() == MarkdownLink::Type::Folder ? file.getParentDirectory().getFileName() : file.getFileName());
+        item.tocString = linkPaths::getTitle (name);
 
     return item;
 }
@@ -94,6 +96,7 @@ Item MarkdownDataBase::DirectoryItemGenerator::createFolder (const juce::File& f
     const auto link = MarkdownLink::fromFile (root, folder);
     Item item;
     item.url = link;
+    item.index = linkPaths::getNumber (folder.getFileName());
 
     if (const auto readme = markdownFiles::findReadme (folder); readme.existsAsFile())
     {

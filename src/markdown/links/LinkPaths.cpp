@@ -161,4 +161,11 @@ juce::String linkPaths::getTitle (const juce::String& fileName)
     return title;
 }
 
+int linkPaths::getNumber (const juce::String& fileName)
+{
+    constexpr int mostDigits = 9;
+    const auto digits = fileName.initialSectionContainingOnly (sortingDigits);
+    return digits.isNotEmpty() && digits.length() <= mostDigits && fileName[digits.length()] == ' ' ? digits.getIntValue() : -1;
+}
+
 } // namespace orva

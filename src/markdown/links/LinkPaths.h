@@ -25,6 +25,9 @@ juce::String encode (const juce::String&);
 /** The name of a file as a title: without its extension and the number that it is sorted by. */
 juce::String getTitle (const juce::String& fileName);
 
+/** The number before the name of a file, by which it is sorted; -1 when there is none. */
+int getNumber (const juce::String& fileName);
+
 /** Finds things by their paths. */
 template <typename Value>
 class PathMap

@@ -101,6 +101,32 @@ TEST_CASE ("cache files of older versions still open")
     CHECK (describe (*pages.getDatabase()) == "/ 'Old' 100 00000000\n  /a-b 'A b' 90 00000000\n");
 }
 
+TEST_CASE ("pages and folders stand where the numbers before their names say, unless they have an index")
+{
+    test::TestDocumentation pages;
+    pages.rootDirectory = test::testHome().getChildFile ("pages");
+
+    const std::pair<const char*, const char*> files[]
+    {
+        { "01 Mixer.md", "---\nkeywords: Your Mixer\n---\ntext" }, { "02 Grooves.md", "# Grooves" }, { "03 Sound/Tone.md", "# Tone" }, { "04 Air/Readme.md", "# Air" },
+        { "05 Welcome.md", "---\nkeywords: Welcome\nindex: 0\n---\ntext" }, { "About.md", "# About" }, { "10 End.md", "---\nkeywords: An end\n---\ntext" }
+    };
+
+    for (const auto& [name, text] : files)
+    {
+        pages.rootDirectory.getChildFile (name).create();
+        pages.rootDirectory.getChildFile (name).replaceWithText (text);
+    }
+
+    REQUIRE (pages.rebuildDatabase());
+    juce::StringArray titles;
+
+    for (const auto& page : pages.getDatabase()->getRootItem().children.front().children)
+        titles.add (page.tocString);
+
+    CHECK (titles.joinIntoString (", ") == "Welcome, Your Mixer, Grooves, Sound, Air, An end, About");
+}
+
 TEST_CASE ("files that can't be part of a documentation are named")
 {
     struct Log : public DatabaseCrawler::Logger
