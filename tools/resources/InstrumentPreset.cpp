@@ -4,6 +4,7 @@
 #include "base/text/RegexFunctions.h"
 #include "base/text/SimilarNames.h"
 #include "core/factory/FactoryType.h"
+#include "core/factory/NamedValues.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "core/tree/Chain.h"
 #include "core/tree/ChainHandler.h"
@@ -11,6 +12,7 @@
 #include "sampler/ModulatorSampler.h"
 #include "sampler/Sampler.h"
 #include "scripting/Scripting.h"
+#include "scripting/hardcoded/HardcodedScriptProcessor.h"
 #include "scripting/processors/JavascriptProcessor.h"
 #include "scripting/processors/SnippetDocument.h"
 #include "tests/support/HeadlessInstance.h"
@@ -88,8 +90,23 @@ public:
                 missing.add (callback.callbackName.toString());
         }
 
+        const auto files = RegexFunctions::findAllMatches ("include\\s*\\(\\s*[\"']([^\"']+)", text, 1);
+
         for (int i = missing.size(); --i >= 0;)
         {
+            const auto isThere = [&] (const juce::String& file)
+            {
+                const auto included = scripts.getChildWithProperty ("FileName", file)["Content"].toString();
+                return RegexFunctions::matchesWildcard ("function\\s+" + missing[i] + "\\s*\\(", included);
+            };
+
+            if (const auto file = std::find_if (files.begin(), files.end(), isThere); file != files.end())
+            {
+                mistakes.add ("scripts/" + name + ": " + missing[i] + " stands in " + *file + ". Callbacks belong into " + name + " itself: included files may have the functions that they call");
+                missing.remove (i);
+                continue;
+            }
+
             const auto similar = findSimilarName (missing[i], others);
 
             if (similar.isEmpty())
@@ -127,6 +144,7 @@ public:
         });
 
         completeAttributes (tree, fresh, module);
+        completeControls (tree.getChildWithName ("Content"), module);
 
         // A chain that is there holds what the tree says: new ones may hold more.
         if (auto* chain = dynamic_cast<Chain*> (&module))
@@ -136,7 +154,61 @@ public:
         completeChildren (tree.getChildWithName (ChildProcessors), module, parts);
     }
 
+    /** Sound for a channel that isn't there would be lost without a word. `numChannels` are those of the module around this one. */
+    void checkChannels (const juce::ValueTree& module, int numChannels)
+    {
+        const auto matrix = module.getChildWithName ("RoutingMatrix");
+        const auto isChain = module[Type].toString().endsWith ("Chain") && module[Type].toString() != "SynthChain";
+        const auto numOwn = isChain ? numChannels : static_cast<int> (matrix.getProperty ("NumSourceChannels", 2));
+
+        for (const auto& name : checked::getAttributeNames (matrix))
+        {
+            const juce::StringArray kinds { "NumSourceChannels", "Channel", "Send" };
+            const auto kind = name.trimCharactersAtEnd ("0123456789");
+            const auto channel = name.getTrailingIntValue(), target = static_cast<int> (matrix[juce::Identifier (name)]);
+
+            if (! kinds.contains (kind))
+                tell (matrix, name, "A RoutingMatrix has no attribute " + name.quoted() + suggestName (kind, kinds));
+            else if (kind == kinds[0])
+                continue;
+            else if (channel >= numOwn)
+                tell (matrix, name, module[ID].toString().quoted() + " has only " + juce::String (numOwn) + " channels (NumSourceChannels): the first one is 0");
+            else if (target >= numChannels)
+                tell (matrix, name, "There is no channel " + juce::String (target) + " around " + module[ID].toString().quoted() + ", but " + juce::String (numChannels) + " from 0 on. "
+                                        "The module there says how many in its own <RoutingMatrix>, as NumSourceChannels");
+        }
+
+        for (const auto& child : module.getChildWithName (ChildProcessors))
+            checkChannels (child, numOwn);
+    }
+
 private:
+    /** Modules with built-in controls keep their settings there. */
+    void completeControls (const juce::ValueTree& controls, Processor& module)
+    {
+        if (controls.getNumChildren() == 0 || dynamic_cast<HardcodedScriptProcessor*> (&module) == nullptr)
+            return;
+
+        module.restoreFromValueTree (module.exportAsValueTree());       // makes them
+        const auto known = module.exportAsValueTree().getChildWithName ("Content");
+        juce::StringArray names;
+
+        for (const auto& control : known)
+            names.add (control["id"].toString());
+
+        for (auto control : controls)
+        {
+            const auto name = control["id"].toString();
+
+            if (! names.contains (name))
+                tell (control, "id", module.getType() + " has no control " + name.quoted() + suggestName (name, names));
+            else if (! control.hasProperty ("value"))
+                tell (control, "id", "This control has no value");
+            else
+                control.setProperty ("type", known.getChildWithProperty ("id", name)["type"], nullptr);
+        }
+    }
+
     void completeAttributes (juce::ValueTree tree, const juce::ValueTree& fresh, const Processor& module)
     {
         const auto type = module.getType().toString();
@@ -149,14 +221,28 @@ private:
         for (const auto& name : checked::getAttributeNames (tree))
             if (! names.contains (name) && ! isSavedAtTimes (name))
                 tell (tree, name, type + " has no attribute " + name.quoted() + suggestName (name, names));
+            else
+                checkNumber (tree, name, fresh[juce::Identifier (name)]);
 
         for (const auto& name : names)
-        {
             if (! tree.hasProperty (name) && ! isLeftToMap (name))
                 tree.setProperty (name, fresh[name], nullptr);
-            else if (tree.hasProperty (name) && fresh[name].isDouble() && ! isNumber (tree[name].toString().trim()))
-                tell (tree, name, type + " has a number as " + name + ", such as " + juce::String (static_cast<float> (fresh[name])) + ", and not " + tree[name].toString().quoted());
-        }
+    }
+
+    void checkNumber (const juce::ValueTree& tree, const juce::Identifier& name, const juce::var& fresh)
+    {
+        const auto type = tree[Type].toString(), text = tree[name].toString().trim();
+        const auto* named = name != Type ? NamedValues::find (type, name.toString()) : nullptr;
+
+        if (named != nullptr && named->switchedBy.isNotEmpty())
+            named = nullptr;
+
+        // Older modules that nobody has touched were saved with 0
+        const auto isUnknown = named != nullptr && text.getIntValue() != 0 && ! named->contains (text.getIntValue());
+
+        if ((fresh.isDouble() || named != nullptr) && (! isNumber (text) || isUnknown))
+            tell (tree, name, type + " has a number as " + name + (named != nullptr ? " (" + named->describe() + ")" : ", such as " + juce::String (static_cast<float> (fresh)))
+                                  + ", and not " + tree[name].toString().quoted());
     }
 
     /** Chains and other parts that belong to the type come first, in its order. Returns their IDs. */
@@ -267,6 +353,7 @@ juce::ValueTree readInstrumentPreset (const juce::String& text, const juce::Valu
     const juce::MessageManagerLock lock;
     test::HeadlessInstance instance (parts);
     reader.complete (preset, instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, preset[ID].toString(), 256)));
+    reader.checkChannels (preset, 4);       // the two stereo outputs of each plug-in
     checked::removeLines (preset);
     return preset;
 }

@@ -45,7 +45,20 @@ juce::String findSimilarName (const juce::String& name, const juce::StringArray&
 
 juce::String suggestName (const juce::String& name, const juce::StringArray& names)
 {
-    constexpr int mostThatAreRead = 40;
+    constexpr int mostThatAreRead = 40, shortestStem = 3;
+
+    // Part of several names, as "Loop" of "LoopStart" and "LoopEnd"
+    if (name.length() >= shortestStem)
+    {
+        juce::StringArray longer;
+
+        for (const auto& other : names)
+            if (other.startsWithIgnoreCase (name) && ! other.equalsIgnoreCase (name))
+                longer.add (other.quoted());
+
+        if (longer.size() > 1)
+            return ". Is it " + longer.joinIntoString (", ", 0, longer.size() - 1) + " or " + longer[longer.size() - 1] + "?";
+    }
 
     if (const auto similar = findSimilarName (name, names); similar.isNotEmpty())
         return ". Is it " + similar.quoted() + "?";

@@ -47,11 +47,26 @@ void JavascriptCodeEditor::AutoCompletePopup::refilter (const juce::String& toke
     showRows();
 }
 
+/** Nearly all rows are explained in two lines. Only long lists, such as the modes of a filter, make the popup higher. */
 void JavascriptCodeEditor::AutoCompletePopup::showRows()
 {
+    constexpr int width = 456, mostInTwoLines = 100;
+    const auto twoLines = 3 * fontHeight - 6;
+    infoHeight = twoLines;
+
+    for (int i = 0; i < getNumRows(); ++i)
+    {
+        if (const auto& text = rows.getRow (i)->description; text.getText().length() > mostInTwoLines)
+        {
+            juce::TextLayout layout;
+            layout.createLayout (text, static_cast<float> (width - InfoBox::textX - 6));
+            infoHeight = juce::jmax (infoHeight, juce::roundToInt (layout.getHeight()) + 8);
+        }
+    }
+
     listBox.updateContent();
     listBox.repaint();
-    setSize (456, juce::jmin (3 * fontHeight + (fontHeight + 4) * getNumRows(), 200) + 6);
+    setSize (width, juce::jmin (3 * fontHeight + (fontHeight + 4) * getNumRows(), 200) + 6 + infoHeight - twoLines);
     selectRowInfo (getNumRows() > 0 ? 0 : -1);
 }
 
@@ -140,7 +155,7 @@ void JavascriptCodeEditor::AutoCompletePopup::selectRowInfo (int index)
 void JavascriptCodeEditor::AutoCompletePopup::resized()
 {
     auto area = getLocalBounds().reduced (3);
-    infoBox.setBounds (area.removeFromTop (3 * fontHeight - 6));
+    infoBox.setBounds (area.removeFromTop (infoHeight));
     listBox.setBounds (area.withTrimmedTop (6));
 }
 
@@ -220,7 +235,7 @@ void JavascriptCodeEditor::AutoCompletePopup::InfoBox::paint (juce::Graphics& g)
     g.setColour (juce::Colours::white);
     g.setFont (EmbeddedFonts::getBoldFont (14.0f));
     g.drawText (letter, badge, juce::Justification::centred);
-    text.draw (g, juce::Rectangle<int> (37, 2, getWidth() - 37, getHeight() - 4).toFloat());
+    text.draw (g, juce::Rectangle<int> (textX, 2, getWidth() - textX, getHeight() - 4).toFloat());
 }
 
 //==============================================================================

@@ -39,6 +39,8 @@ private:
     /** Explains the selected row. */
     struct InfoBox : juce::Component
     {
+        static constexpr int textX = 37;
+
         void setRow (const CompletionList::RowInfo*);
         void paint (juce::Graphics&) override;
 
@@ -55,6 +57,7 @@ private:
 
     const juce::Component::SafePointer<JavascriptCodeEditor> editor;
     const int fontHeight;
+    int infoHeight = 0;
     const juce::String control;         // whose property is named
     CompletionList rows;
     int selectedIndex = -1;

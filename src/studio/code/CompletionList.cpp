@@ -1,7 +1,9 @@
 #include "studio/code/CompletionList.h"
 
 #include "base/text/EmbeddedFonts.h"
+#include "core/factory/NamedValues.h"
 #include "scripting/content/ScriptComponent.h"
+#include "scripting/objects/ModuleHandle.h"
 
 namespace orva
 {
@@ -150,6 +152,23 @@ void CompletionList::addApiClassRows (ApiProviderBase& provider, DebugableObject
     addMembers (provider, object, prefix);
 }
 
+/** What the numbers mean that an attribute of a module can have, such as the modes of a filter. */
+static juce::AttributedString describeNumbers (const DebugableObjectBase& object, const juce::Identifier& attribute)
+{
+    const auto* handle = dynamic_cast<const ScriptingObjects::ModuleHandle*> (&object);
+    const auto* module = handle != nullptr ? handle->getModule() : nullptr;
+    const auto* numbers = module != nullptr ? NamedValues::find (module->getType().toString(), attribute.toString()) : nullptr;
+    juce::AttributedString text;
+
+    if (numbers != nullptr)
+    {
+        text.setJustification (juce::Justification::centredLeft);
+        text.append ((numbers->switchedBy.isNotEmpty() ? "With " + numbers->switchedBy + ": " : juce::String()) + numbers->describe(), EmbeddedFonts::getBoldFont (14.0f), juce::Colour (0xcc000000));
+    }
+
+    return text;
+}
+
 void CompletionList::addMembers (ApiProviderBase& provider, DebugableObjectBase& object, const juce::String& prefix)
 {
     const auto className = object.getObjectName().toString();
@@ -169,7 +188,7 @@ void CompletionList::addMembers (ApiProviderBase& provider, DebugableObjectBase&
 
         const auto value = object.getConstantValue (constantIndex++);
         const auto code = prefix + "." + name.toString();
-        add (provider, { .description = {}, .codeToInsert = code, .name = code, .dataType = DebugableObjectBase::getVarTypeName (value),
+        add (provider, { .description = describeNumbers (object, name), .codeToInsert = code, .name = code, .dataType = DebugableObjectBase::getVarTypeName (value),
                          .value = DebugableObjectBase::getTextForValue (value), .category = object.getCategory(), .className = className, .type = 0 });
     }
 }

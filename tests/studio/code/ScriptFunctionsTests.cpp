@@ -125,6 +125,12 @@ TEST_CASE ("script functions: completion explains every function that scripts ca
         if (name != "g")
             CHECK (described.joinIntoString (" ") == functions.joinIntoString (" "));
     }
+
+    // The numbers of an attribute may have a meaning
+    CompletionList completion;
+    completion.rebuild (&holder, "modulator.WaveForm");
+    REQUIRE (completion.getNumRows() == 1);
+    CHECK (completion.getRow (0)->description.getText().startsWith ("1 = sine, 2 = triangle"));
 }
 
 TEST_CASE ("script functions: a mistyped function of Content is told with its place")
