@@ -84,6 +84,10 @@ protected:
             routable->getMatrix().setNumDestinationChannels (numChannels, juce::sendNotification);
             routable->getMatrix().setTargetProcessor (&effectChain.owner);
         }
+        else if (auto* voiceEffect = dynamic_cast<VoiceEffectProcessor*> (&child))
+        {
+            voiceEffect->voiceChannelCountChanged (effectChain.ownerRouting.getMatrix().getNumSourceChannels());
+        }
 
         if (auto* script = dynamic_cast<ScriptModule*> (&child))
             script->compileAddedScript();

@@ -27,6 +27,9 @@ public:
     virtual void stopVoice (int voiceIndex);
     virtual void resetVoice (int voiceIndex);
 
+    /** How many channels the voices have: two for each microphone of a sampler. The audio lock is held. */
+    virtual void voiceChannelCountChanged (int /*numChannels*/) {}
+
     juce::Path getSymbol() const override;
 
 

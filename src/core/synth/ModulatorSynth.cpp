@@ -234,6 +234,10 @@ void ModulatorSynth::passChannelCountToEffects()
             effect->getMatrix().setNumSourceChannels (numChannels, juce::sendNotification);
             effect->getMatrix().setNumDestinationChannels (numChannels, juce::sendNotification);
         }
+        else if (auto* voiceEffect = dynamic_cast<VoiceEffectProcessor*> (effectChain->getChildProcessor (i)))
+        {
+            voiceEffect->voiceChannelCountChanged (numChannels);
+        }
     }
 }
 

@@ -20,6 +20,26 @@ void JavascriptPolyphonicEffect::registerApiClasses (OrvaJavascriptEngine& scrip
     registerEffectClasses (script);
 }
 
+/** A sampler may have more than two: the graph works on all microphones. */
+void JavascriptPolyphonicEffect::voiceChannelCountChanged (int numChannels)
+{
+    if (numVoiceChannels == numChannels)
+        return;
+
+    numVoiceChannels = numChannels;
+
+    for (auto& network : getNetworks())
+        network->setNumChannels (numChannels);
+}
+
+void JavascriptPolyphonicEffect::prepareNetwork (ScriptNetwork& network)
+{
+    if (numVoiceChannels != stereo)
+        network.setNumChannels (numVoiceChannels);
+
+    ScriptedModule::prepareNetwork (network);
+}
+
 //==============================================================================
 void JavascriptPolyphonicEffect::clearTail()
 {

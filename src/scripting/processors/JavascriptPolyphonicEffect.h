@@ -26,6 +26,7 @@ public:
     void startVoice (int voiceIndex, const OrvaEvent&) override;
     void stopVoice (int voiceIndex) override;
     void resetVoice (int voiceIndex) override               { voices.end (voiceIndex); }
+    void voiceChannelCountChanged (int) override;
     void handleEvent (const OrvaEvent&) override;
     void renderVoiceBlock (int voiceIndex, juce::AudioBuffer<float>&, int startSample, int numSamples) override;
 
@@ -34,8 +35,12 @@ public:
 
 private:
     void registerApiClasses (OrvaJavascriptEngine&) override;
+    void prepareNetwork (ScriptNetwork&) override;
+
+    static constexpr int stereo = 2;        // what graphs have by themselves
 
     StartedVoices voices;
+    Relaxed<int> numVoiceChannels { stereo };
 };
 
 } // namespace orva
