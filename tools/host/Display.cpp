@@ -16,6 +16,8 @@ namespace
 }
 }
 
+void endAtWindowErrors()        { XSetErrorHandler (nullptr); }
+
 Screenshot takeScreenshot (unsigned long window)
 {
     Screenshot result;

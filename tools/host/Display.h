@@ -12,6 +12,9 @@ struct Screenshot
     std::vector<uint32_t> pixels;       /**< row after row, 0xffrrggbb */
 };
 
+/** From now on a request for a window that is gone ends the process, as in most hosts. JUCE's own programs overlook it. */
+void endAtWindowErrors();
+
 /** What the screen shows of an X window, whoever drew it. Empty when the window is gone. */
 Screenshot takeScreenshot (unsigned long window);
 

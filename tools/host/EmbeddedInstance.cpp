@@ -76,10 +76,16 @@ public:
         require (view.attached (getWindowHandle(), kPlatformTypeX11EmbedWindowID) == kResultOk, "The plug-in doesn't open its window");
     }
 
-    void close (bool takesFrameBackFirst)
+    void close (EmbeddedInstance::Habits habits)
     {
-        if (takesFrameBackFirst)
+        if (habits.takesFrameBackFirst)
             view.setFrame (nullptr);
+
+        if (habits.destroysWindowFirst)
+        {
+            removeFromDesktop();
+            juce::MessageManager::getInstance()->runDispatchLoopUntil (50);     // the plug-in may still paint
+        }
 
         view.removed();
         view.setFrame (nullptr);
@@ -178,7 +184,7 @@ void EmbeddedInstance::open (Habits habits)
 void EmbeddedInstance::close (Habits habits)
 {
     if (plugin->window != nullptr)
-        plugin->window->close (habits.takesFrameBackFirst);
+        plugin->window->close (habits);
 
     if (! habits.keepsView)
         plugin->view = nullptr;

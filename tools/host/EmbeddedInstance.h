@@ -23,6 +23,7 @@ public:
         bool hasRunLoops = false;               ///< one for each window, which ends with it, instead of one for all
         bool takesFrameBackFirst = false;       ///< before it removes the view from the window
         bool keepsView = false;                 ///< of a closed window, and shows it in the next one
+        bool destroysWindowFirst = false;       ///< before it removes the view, whose own window goes with it
     };
 
     void open (Habits);

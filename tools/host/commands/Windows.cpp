@@ -61,6 +61,7 @@ void openAndCloseWindows (Plugin& plugin, const Arguments& arguments)
     constexpr int numInstances = 3;
 
     requireDisplay();
+    endAtWindowErrors();
     const auto seed = static_cast<juce::int64> (getNumber (arguments, "--seed", static_cast<double> (orva::test::randomTestSeed())));
     const auto end = juce::Time::getMillisecondCounterHiRes() + 1000.0 * getNumber (arguments, "--seconds", orva::test::randomTestSeconds());
     const juce::File file (plugin.getDescription().fileOrIdentifier);
@@ -80,7 +81,8 @@ void openAndCloseWindows (Plugin& plugin, const Arguments& arguments)
     // A host keeps to its ways: all of them once, at least
     for (int host = 0; host < 8 || juce::Time::getMillisecondCounterHiRes() < end; ++host)
     {
-        const EmbeddedInstance::Habits habits { .hasRunLoops = (host & 1) != 0, .takesFrameBackFirst = (host & 2) != 0, .keepsView = (host & 4) != 0 };
+        const EmbeddedInstance::Habits habits { .hasRunLoops = (host & 1) != 0, .takesFrameBackFirst = (host & 2) != 0, .keepsView = (host & 4) != 0,
+                                               .destroysWindowFirst = random.nextBool() };
 
         for (int i = 0; i < 6; ++i, ++numActions)
         {
