@@ -58,12 +58,6 @@ public:
         return attributes != nullptr && attributes->map_state != XCB_MAP_STATE_VIEWABLE;
     }
 
-    void sendEvent()
-    {
-        XCB (change_property) (connection, XCB_PROP_MODE_REPLACE, editor, XCB_ATOM_NOTICE, XCB_ATOM_STRING, 8, 0, nullptr);
-        finish();
-    }
-
 private:
     template <typename Function>
     Function* get (const char* name)    { return reinterpret_cast<Function*> (library.getFunction (name)); }
@@ -169,11 +163,5 @@ HostWindow::~HostWindow() = default;
 
 bool HostWindow::pressKey (const juce::KeyPress& key)       { return display != nullptr && display->pressKey (key); }
 bool HostWindow::isHidden()                                 { return display != nullptr && display->isHidden(); }
-
-void HostWindow::wakeEditor()
-{
-    if (display != nullptr)
-        display->sendEvent();
-}
 
 } // namespace orva

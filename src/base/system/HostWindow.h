@@ -19,9 +19,6 @@ public:
     /** Hosts may hide the window without a word to the editor in it. */
     bool isHidden();
 
-    /** JUCE may have read an event already that it looks at only with the next one: this is one. */
-    void wakeEditor();
-
 private:
     class Display;
     std::unique_ptr<Display> display;       ///< null without a window

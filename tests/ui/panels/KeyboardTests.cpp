@@ -66,6 +66,11 @@ TEST_CASE ("a click on a key plays it, in toggle mode until the next click")
     window.click (keyboard, key);
     CHECK (getPlayedMessages (panel.instance) == "ch1 on 60, ch1 off 60");
 
+    // The key under the mouse is bright no more when the host gets the keyboard.
+    window.takeRepaintedArea();
+    keyboard.focusLost (juce::Component::focusChangedDirectly);
+    CHECK (window.takeRepaintedArea().containsPoint (window.getLocalPoint (&keyboard, key).toInt()));
+
     keyboard.setToggleMode (true);
     keyboard.setMidiChannel (3);
     window.drag (keyboard, key, key.translated (100.0f, 0.0f));

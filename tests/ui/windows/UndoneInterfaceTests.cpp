@@ -149,9 +149,9 @@ TEST_CASE ("windows: whatever is done to an interface at random can be undone")
         const auto isIdle = [&] { return f.getJavascriptThreadPool().getNumUrgentTasks() == 0; };
         const auto end = juce::Time::getMillisecondCounter() + (juce::uint32) (test::randomTestSeconds() * 1000.0);
 
-        constexpr int fewestRounds = 3;         // on a busy machine
+        constexpr int fewestControls = 6, mostRounds = 20;      // on a busy machine, and with a seed that hits few
 
-        for (int round = 0; round < fewestRounds || juce::Time::getMillisecondCounter() < end; ++round)
+        for (int round = 0; (movedControls.size() < fewestControls && round < mostRounds) || juce::Time::getMillisecondCounter() < end; ++round)
         {
             const auto before = content.exportAsValueTree();
 
@@ -189,6 +189,6 @@ TEST_CASE ("windows: whatever is done to an interface at random can be undone")
             undo.clearUndoHistory();
         }
 
-        CHECK (movedControls.size() > 5);
+        CHECK (movedControls.size() >= fewestControls);
     }
 }

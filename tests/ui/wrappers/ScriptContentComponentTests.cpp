@@ -117,6 +117,34 @@ TEST_CASE ("a scripted tile shows a panel")
     CHECK ((int) tile.getContent()->toDynamicObject()["LowKey"] == 24);
 }
 
+TEST_CASE ("what lies behind a tile shines through a transparent ground, also in rows and tabs")
+{
+    ScriptedInterface f (R"(
+        const var panel = Content.addPanel ("Panel", 0, 0);
+        panel.set ("width", 100);
+        panel.set ("height", 300);
+        panel.setPaintRoutine (function (g) { g.fillAll (0xffff0000); });
+
+        const var spacer = { "Type": "Spacer", "ColourData": { "bgColour": "0x00000000" } };
+        var tile;
+        var y = 0;
+
+        for (type in ["HorizontalTile", "VerticalTile", "Tabs"])
+        {
+            tile = Content.addFloatingTile (type, 0, y);
+            tile.set ("width", 100);
+            tile.set ("height", 100);
+            tile.setContentData ({ "Type": type, "Dynamic": false, "ColourData": { "bgColour": "0x00000000" }, "Content": [spacer, spacer] });
+            y += 100;
+        }
+    )");
+
+    test::OffscreenWindow window (*f.interface);
+
+    for (const auto y : { 20, 120, 250 })
+        CHECK_MESSAGE (test::waitUntil ([&] { return window.takePicture().getPixelAt (20, y) == juce::Colours::red; }), "at ", y);
+}
+
 TEST_CASE ("open pages and folded tiles are as the user has left them when the window opens again")
 {
     ScriptedInterface f (R"(

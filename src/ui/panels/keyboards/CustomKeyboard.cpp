@@ -177,6 +177,13 @@ void CustomKeyboard::mouseUp (const juce::MouseEvent& e)
         juce::MidiKeyboardComponent::mouseUp (e);
 }
 
+/** JUCE releases its keys then and forgets which one is under the mouse, but leaves that one bright. */
+void CustomKeyboard::focusLost (FocusChangeType cause)
+{
+    juce::MidiKeyboardComponent::focusLost (cause);
+    repaint();
+}
+
 void CustomKeyboard::toggleNote (int noteNumber)
 {
     if (! juce::isPositiveAndBelow (noteNumber, 128))

@@ -64,6 +64,7 @@ public:
     void mouseDown (const juce::MouseEvent&) override;
     void mouseDrag (const juce::MouseEvent&) override;
     void mouseUp (const juce::MouseEvent&) override;
+    void focusLost (FocusChangeType) override;
 
 private:
     /** Looks for keys that have changed, in place of the timer that each of JUCE's keyboards has for itself. */
