@@ -265,7 +265,7 @@ namespace
     }
 }
 
-juce::PopupMenu MouseCallbackComponent::createPopupMenu (juce::StringArray* itemLines) const
+juce::PopupMenu MouseCallbackComponent::createPopupMenu()
 {
     juce::PopupMenu menu;
     TextMenuBuilder builder (selectedPopupIndex);
@@ -286,9 +286,7 @@ juce::PopupMenu MouseCallbackComponent::createPopupMenu (juce::StringArray* item
         menu.addSubMenu (name, subMenu, true, juce::Image(), builder.hasTickedItem() && ! wasTicked);
     }
 
-    if (itemLines != nullptr)
-        *itemLines = builder.items;
-
+    linesInMenu = builder.items;
     return menu;
 }
 
@@ -314,14 +312,11 @@ void MouseCallbackComponent::showPopupMenu (bool isRightClick)
 
 void MouseCallbackComponent::popupMenuItemChosen (int result, bool wasRightClick)
 {
-    juce::StringArray lines;
-    createPopupMenu (&lines);
-
     auto* event = new MouseEventArgument();
     const juce::var holder (event);
     event->setProperty ("rightClick", wasRightClick);
     event->setProperty ("result", result);
-    event->setProperty ("itemText", lines[result - 1]);
+    event->setProperty ("itemText", linesInMenu[result - 1]);
     sendToListeners (holder);
 }
 

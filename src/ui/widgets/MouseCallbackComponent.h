@@ -83,10 +83,9 @@ public:
     /** The item that has a tick, counted from 0. */
     void setSelectedPopupIndex (int index) noexcept                     { selectedPopupIndex = index; }
 
-    /** @param itemLines    gets the lines of the items, in the order of their numbers */
-    juce::PopupMenu createPopupMenu (juce::StringArray* itemLines = nullptr) const;
+    juce::PopupMenu createPopupMenu();
 
-    /** Reports the choice with its line as it stands in the list; 0 when nothing was chosen. */
+    /** Reports the choice in the last menu, with its line as it stood in the list; 0 when nothing was chosen. */
     void popupMenuItemChosen (int result, bool wasRightClick);
 
     //==============================================================================
@@ -126,6 +125,7 @@ private:
 
     MouseCallbackLevel level = MouseCallbackLevel::none;
     juce::StringArray popupMenuItems;
+    juce::StringArray linesInMenu;          ///< by the numbers of its items; a script may change the list while the menu is open
     bool popupOnRightClick = true, popupMenuAlign = false, midiLearnEnabled = false, draggingAllowed = false;
     int selectedPopupIndex = 0;
 

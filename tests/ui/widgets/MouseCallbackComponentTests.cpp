@@ -125,6 +125,7 @@ TEST_CASE ("menus are made of text lines")
 
     panel.setPopupMenuItems ({ "S::Saw", "F::Delay", "S::Square", "Plain" });
     CHECK (describe (panel.createPopupMenu()) == "S {1 Saw, 2 Square}, F* {3* Delay}");
+    panel.setPopupMenuItems ({ "Set by a script meanwhile" });
     panel.popupMenuItemChosen (2, true);
     CHECK (log.events.back()["itemText"].toString() == "S::Square");
 }
