@@ -3,6 +3,7 @@
 #include "base/system/FileReplacement.h"
 
 #include <cstdio>
+#include <fcntl.h>
 #include <filesystem>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -23,17 +24,22 @@ static bool writeNewFile (const juce::File& file, const juce::String& text)
     return std::fclose (output) == 0 && isWritten;
 }
 
+using Put = bool (*) (const juce::File& file, const juce::File& placeInTrash);
+
 /** All desktops agree on this: the folder "files" has what was thrown away, and "info" a note for each. */
-static bool moveInto (const juce::File& trash, const juce::File& file, const juce::String& originalPath)
+static bool throwInto (const juce::File& trash, const juce::File& file, const juce::String& originalPath, Put put)
 {
     const auto files = trash.getChildFile ("files"), notes = trash.getChildFile ("info");
 
     if (! notes.isDirectory())
     {
-        trash.getParentDirectory().createDirectory();
+        const auto make = [] (const juce::File& folder) { return mkdir (folder.getFullPathName().toRawUTF8(), onlyForUser) == 0; };
 
-        for (const auto& folder : { trash, files, notes })
-            mkdir (folder.getFullPathName().toRawUTF8(), onlyForUser);
+        if (! make (trash) && trash.getParentDirectory().createDirectory())
+            make (trash);
+
+        make (files);
+        make (notes);
     }
 
     const auto text = "[Trash Info]\nPath=" + juce::URL::addEscapeChars (originalPath, false).replace ("%2F", "/")
@@ -47,7 +53,7 @@ static bool moveInto (const juce::File& trash, const juce::File& file, const juc
         if (! writeNewFile (note, text))
             continue;
 
-        if (renameFile (file, files.getChildFile ("./" + name)))
+        if (put (file, files.getChildFile ("./" + name)))
             return true;
 
         note.deleteFile();
@@ -78,7 +84,7 @@ static juce::File findTrashOfDisk (const juce::File& top)
     return lstat (path, &status) == 0 && S_ISDIR (status.st_mode) && status.st_uid == getuid() ? trash : juce::File();
 }
 
-bool moveToTrash (const juce::File& fileOrPathWithLinks)
+static bool throwAway (const juce::File& fileOrPathWithLinks, Put put)
 {
     // Links above it may be gone when it is restored.
     std::error_code error;
@@ -91,7 +97,7 @@ bool moveToTrash (const juce::File& fileOrPathWithLinks)
     const auto data = juce::SystemStats::getEnvironmentVariable ("XDG_DATA_HOME", {});
     const auto home = juce::File::isAbsolutePath (data) ? juce::File (data) : juce::File::getSpecialLocation (juce::File::userHomeDirectory).getChildFile (".local/share");
 
-    if (moveInto (home.getChildFile ("Trash"), file, file.getFullPathName()))
+    if (throwInto (home.getChildFile ("Trash"), file, file.getFullPathName(), put))
         return true;
 
     const auto disk = getDisk (folder);
@@ -105,7 +111,18 @@ bool moveToTrash (const juce::File& fileOrPathWithLinks)
         top = top.getParentDirectory();
 
     const auto trash = findTrashOfDisk (top);
-    return trash != juce::File() && moveInto (trash, file, file.getRelativePathFrom (top));
+    return trash != juce::File() && throwInto (trash, file, file.getRelativePathFrom (top), put);
 }
+
+bool moveToTrash (const juce::File& file)       { return throwAway (file, renameFile); }
+
+/** A second name is as good as a copy: the file itself isn't written to any more. */
+static bool copy (const juce::File& file, const juce::File& place)
+{
+    return linkat (AT_FDCWD, file.getFullPathName().toRawUTF8(), AT_FDCWD, place.getFullPathName().toRawUTF8(), AT_SYMLINK_FOLLOW) == 0
+        || (! place.exists() && file.copyFileTo (place));
+}
+
+bool copyToTrash (const juce::File& file)       { return throwAway (file, copy); }
 
 } // namespace orva

@@ -10,4 +10,7 @@ namespace orva
     restore it. */
 bool moveToTrash (const juce::File&);
 
+/** The same for a file that is about to be replaced by another one: it stays until then. */
+bool copyToTrash (const juce::File&);
+
 } // namespace orva

@@ -3,6 +3,7 @@
 #include "base/checked/CheckedInput.h"
 #include "base/system/FileReplacement.h"
 #include "base/system/FileSearch.h"
+#include "base/system/Trash.h"
 #include "base/trees/ValueTreeConversion.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
 
@@ -137,7 +138,12 @@ ImportResult importPresets (const juce::ValueTree& collection, const juce::File&
         target = findOwnTarget (target, *xml, taken);
         taken.insert (target);
 
-        if (target.existsAsFile() && ! replaceExisting)
+        const auto exists = target.existsAsFile();
+
+        if (exists && replaceExisting && ! xml->isEquivalentTo (checked::parseXml (target).get(), true))
+            copyToTrash (target);
+
+        if (exists && ! replaceExisting)
             ++result.numKept;
         else if (target.getParentDirectory().createDirectory().wasOk() && PresetBrowserFileHelpers::writePreset (target, *xml))
             ++result.numImported;

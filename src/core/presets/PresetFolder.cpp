@@ -76,7 +76,7 @@ Result replacePreset (const juce::File& source, const juce::File& target)
     const auto mayReplace = source.existsAsFile() && target.hasWriteAccess() && ! target.isDirectory() && ! std::filesystem::equivalent (sourcePath, targetPath, error);
 
     if (mayReplace)
-        moveToTrash (target);       // where there is none, it is replaced for good: the user was asked
+        copyToTrash (target);       // where there is none, it is replaced for good: the user was asked
 
     return mayReplace && std::rename (sourcePath.c_str(), targetPath.c_str()) == 0
          ? Result::ok() : Result::fail (quote (target) + " can't be replaced.");

@@ -260,10 +260,20 @@ TEST_CASE ("Preset collections: presets of one name all arrive in one category, 
     };
 
     // Once more changes nothing.
+    const auto trash = test::testHome().getChildFile (".local/share/Trash/files");
+
     for (const auto replaceExisting : { false, true, false, true })
     {
         const auto result = PresetCollection::importPresets (collection, root, category, replaceExisting);
         CHECK (result.numImported + result.numKept == 3);
         CHECK (getNotes() == "a b c mine");
     }
+
+    CHECK (! trash.exists());
+
+    // What the user has made of one meanwhile isn't lost.
+    const auto changed = category.getChildFile ("Warm.preset");
+    CHECK (PresetBrowserFileHelpers::writeNotes (changed, "changed"));
+    CHECK (PresetCollection::importPresets (collection, root, category, true).numImported == 3);
+    CHECK (PresetBrowserFileHelpers::getNotes (trash.getChildFile ("Warm.preset")) == "changed");
 }

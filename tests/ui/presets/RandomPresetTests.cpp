@@ -151,6 +151,7 @@ namespace
             {
                 home.folder.deleteRecursively();
                 home.folder.createDirectory();
+                home.place.getChildFile (".local/share").createDirectory();     // as on all desktops
             }
 
             for (int i = 0; i < numPresets; ++i)
