@@ -71,12 +71,6 @@ namespace
         std::unique_ptr<FrontendProcessor> plugin;
     };
 
-    /** What was found and isn't mended yet, by the name of its property or control. Whoever mends it removes its line. */
-    const juce::StringArray openFaults
-    {
-        "EmbeddedData",         // the node "matrix" keeps a foreign routing when its own was never stored
-    };
-
     /** Where two trees differ, or nothing. A number may have become one of another type. */
     juce::String findDifference (const juce::ValueTree& a, const juce::ValueTree& b)
     {
@@ -91,7 +85,7 @@ namespace
             const auto &x = a[id], &y = b[id];
             const auto isSame = x.isString() || y.isString() ? x.toString() == y.toString() : x == y;
 
-            if (! isSame && ! openFaults.contains (id.toString()) && ! openFaults.contains (a["ID"].toString()))
+            if (! isSame)
                 return name + ": " + id + " = " + y.toString() + " instead of " + x.toString();
         }
 

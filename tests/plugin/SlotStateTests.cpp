@@ -45,7 +45,7 @@ namespace
     class Instrument
     {
     public:
-        explicit Instrument (const juce::File& trace)
+        explicit Instrument (const juce::File& trace, bool hasModulator = true)
         {
             createTestInstrument();     // registers the modules
             HeadlessInstance instance;
@@ -61,7 +61,7 @@ namespace
             effects.getHandler()->add (effects.getFactoryType()->createProcessorByType ("ScriptFX", "Free"), nullptr);
 
             Processor::findProcessorWithId (&root, "Slot")->restoreFromValueTree (makeModule ("SlotFX", "Slot", makeScript ("ScriptFX", "Slot_ScriptFX", trace, 0.25)));
-            Processor::findProcessorWithId (&root, "Soft")->restoreFromValueTree (makeModule ("SlotFX", "Soft", makeGain ("Soft_SimpleGain", makeModule ("LFO", "Wobble", {}))));
+            Processor::findProcessorWithId (&root, "Soft")->restoreFromValueTree (makeModule ("SlotFX", "Soft", makeGain ("Soft_SimpleGain", hasModulator ? makeModule ("LFO", "Wobble", {}) : juce::ValueTree())));
             plugin = createPlugin (root);
         }
 
@@ -169,6 +169,28 @@ TEST_CASE ("what a maker has put into a slot comes back with its script and modu
         auto& effect = fresh.getEffect ("Slot");
         fresh.open (turned);
         CHECK (&fresh.getEffect ("Slot") == &effect);
+    }
+}
+
+TEST_CASE ("a new version of an instrument may give a slot's effect its first modulator, but not one that the user has chosen")
+{
+    const auto trace = testHome().getChildFile ("own.json");
+
+    for (const auto isChosen : { false, true })
+    {
+        CAPTURE (isChosen);
+        Instrument older (trace, false), present (trace);
+
+        if (isChosen)
+        {
+            older.getSlot ("Soft").clearEffect();
+            older.getSlot ("Soft").setEffect ("SimpleGain");
+        }
+
+        older.getEffect ("Soft").setAttribute (0, -6.0f, juce::dontSendNotification);
+        present.open (older.save (true));
+        CHECK (present.getEffect ("Soft").getAttribute (0) == -6.0f);
+        CHECK ((present.find ("Wobble") == nullptr) == isChosen);
     }
 }
 

@@ -11,7 +11,6 @@ void Matrix::initialise (NodeBase& n)
 {
     node = &n;
     getMatrix().enablePooledUpdate (&node->getLink().controller.getUIUpdater());
-    getMatrix().resetToDefault();
     embeddedData.initialise (node, this);
 }
 
@@ -29,10 +28,17 @@ void Matrix::store()
     embeddedData.set (compressValueTree (getMatrix().exportAsValueTree()));
 }
 
+/** A new node has no text, and keeps none as long as nobody changes its matrix. */
 void Matrix::restore (const juce::String& text)
 {
-    if (! isStoring && text.isNotEmpty())
-        getMatrix().restoreFromValueTree (readCompressedValueTree (text));
+    if (isStoring)
+        return;
+
+    if (text.isNotEmpty())
+        return getMatrix().restoreFromValueTree (readCompressedValueTree (text));
+
+    const juce::ScopedValueSetter<bool> scope (isStoring, true);
+    getMatrix().resetToDefault();
 }
 
 //==============================================================================
