@@ -160,6 +160,11 @@ private:
 
         archiver.sendVerbose (juce::String (length) + " bytes");
         const auto target = data.targetDirectory.getChildFile ("header.dat");
+
+        // In a folder of the user it may belong to something else.
+        if (target.exists() && data.overwriteMode != overwriteAlways)
+            return copy (nullptr, length, target.getFileName()) && expect (EndHeaderFile);
+
         const juce::TemporaryFile temporary (target);
 
         {

@@ -131,6 +131,10 @@ TEST_CASE ("An archive gives the files that it was made from")
             CHECK (holds (target ("header.dat"), header));
         }
 
+        REQUIRE (target ("header.dat").replaceWithText ("of another program"));
+        REQUIRE (extract (archive, OlacArchiver::overwriteIfNewer));
+        CHECK (target ("header.dat").loadFileAsString() == "of another program");
+
         ArchiveBytes newer;
         newer.start().name ("Keys.ch1", "2999-01-01T12:00:00.000Z").data (mono, 0, mono.getSize()).flag (9).flag (12);
         REQUIRE (extract (newer.save ("newer.or1"), OlacArchiver::overwriteIfNewer));

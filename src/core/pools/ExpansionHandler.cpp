@@ -278,7 +278,9 @@ void ExpansionHandler::install (const juce::String& name, const juce::File& reso
 {
     const auto folder = getExpansionFolder().getChildFile (name);
     const auto samples = folder.getChildFile ("Samples");
+    const auto description = samples.getChildFile ("header.dat");
     samples.createDirectory();
+    description.deleteFile();       // of an installation that was stopped
 
     installProgress = 0.0;
     olac::OlacArchiver::ExtractData data;
@@ -288,8 +290,6 @@ void ExpansionHandler::install (const juce::String& name, const juce::File& reso
 
     if (! olac::OlacArchiver (this, juce::Thread::getCurrentThread()).extractSampleData (data))
         return;
-
-    const auto description = samples.getChildFile ("header.dat");
 
     if (! description.existsAsFile() || ! description.replaceFileIn (Expansion::getInfoFile (folder, Expansion::Intermediate)))
         return;

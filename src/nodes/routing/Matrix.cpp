@@ -28,17 +28,16 @@ void Matrix::store()
     embeddedData.set (compressValueTree (getMatrix().exportAsValueTree()));
 }
 
-/** A new node has no text, and keeps none as long as nobody changes its matrix. */
+/** The start of an instrument may be remembered before the matrix has a text. */
 void Matrix::restore (const juce::String& text)
 {
     if (isStoring)
         return;
 
-    if (text.isNotEmpty())
-        return getMatrix().restoreFromValueTree (readCompressedValueTree (text));
-
-    const juce::ScopedValueSetter<bool> scope (isStoring, true);
-    getMatrix().resetToDefault();
+    if (text.isEmpty())
+        getMatrix().resetToDefault();
+    else
+        getMatrix().restoreFromValueTree (readCompressedValueTree (text));
 }
 
 //==============================================================================

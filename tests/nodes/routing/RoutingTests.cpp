@@ -167,10 +167,9 @@ TEST_CASE ("Matrix: connections and sends, stored with the graph")
 
     CHECK (route (restored) == expected);
 
-    // The text of a graph whose matrix was never changed
+    // The text of a new graph
     restored.getNode ("matrix").setNodeProperty ("EmbeddedData", "");
     CHECK (route (restored) == std::array { 1.0f, 2.0f, 0.0f, 0.0f });
-    CHECK (restored.getNode ("matrix").getNodeProperty ("EmbeddedData") == "");
 }
 
 TEST_CASE ("Mid and side: only of stereo, and back again")
