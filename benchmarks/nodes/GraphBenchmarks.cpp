@@ -225,8 +225,12 @@ void delayLines (benchmark::State& state)
     }
 
     for (auto _ : state)
+    {
+        benchmark::DoNotOptimize (audio.block);     // its length isn't known before
+
         for (size_t c = 0; c < 2; ++c)
-            (*lines)[c].processBlock (audio.channels[c], blockSize);
+            (*lines)[c].processBlock (audio.block.data[c], audio.block.size);
+    }
 }
 
 BENCHMARK (delayNode)->Repetitions (30)->MinTime (0.02);
