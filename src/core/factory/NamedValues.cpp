@@ -37,6 +37,7 @@ std::span<const NamedValues> NamedValues::getAll()
         { { "AudioFileEnvelope" }, { "Mode" }, { { 1, "the sound itself" }, { 2, "its peaks" }, { 3, "its volume" } }, {} },
         { { "KeyNumber" }, { "Mode", "KeyMode" }, { { 0, "a value for each key" }, { 1, "a curve" } }, {} },
         { { "MPEModulator" }, { "GestureCC" }, { { 1, "press" }, { 2, "slide" }, { 3, "glide" }, { 4, "stroke" }, { 5, "lift" } }, {} },
+        { { "Arpeggiator" }, { "Direction", "SequenceComboBox" }, { { 1, "up" }, { 2, "down" }, { 3, "up and down" }, { 4, "down and up" }, { 5, "random" }, { 6, "chords" } }, {} },
         { { "LFO", "Delay" }, { "Frequency", "DelayTimeLeft", "DelayTimeRight" }, number (TempoSyncTable::entries, getName), "TempoSync" }
     };
 

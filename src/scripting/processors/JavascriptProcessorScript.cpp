@@ -1,5 +1,6 @@
 #include <string_view>
 #include "base/checked/CheckedInput.h"
+#include "base/debug/ScriptComplaint.h"
 #include "base/prompts/UserPrompt.h"
 #include "core/controller/CodeHandler.h"
 #include "core/controller/MainController.h"
@@ -149,7 +150,10 @@ bool JavascriptProcessor::splitScriptIntoCallbacks (const juce::String& script, 
 
 void JavascriptProcessor::reportMissingCallback (const juce::String& callbackName)
 {
-    const auto message = "The script you are trying to load is not a valid ORVA script file.\nThe callback " + callbackName + " is not defined.";
+    auto message = "The script you are trying to load is not a valid ORVA script file.\nThe callback " + callbackName + " is not defined.";
+
+    if (ScriptComplaint::isListening())
+        message << "\nIt has to stand in the script itself, even if it is empty, and not in a file that it includes.";
 
     if (juce::MessageManager::existsAndIsLockedByCurrentThread())
         mainController->getUserPrompt().showMessage ("Invalid script", message.replace ("\n", "  \n"), UserPrompt::Icon::error);     // Markdown joins lines
