@@ -19,7 +19,7 @@ struct CollectorsHome
         setenv ("HOME", home.getFullPathName().toRawUTF8(), 1);
 
         test::WidgetTestInstance instance;
-        const auto root = instance.getUserPresetHandler().getUserPresetFolder();
+        const auto root = instance.getUserPresetHandler().getPaths().getUserPresetFolder();
         const auto content = "<Preset Version=\"1.0\" Tags=\"Warm;Soft\" Notes=\"\">" + juce::String::repeatedString ("<Control id=\"Knob\" value=\"0.5\"/>", 40) + "</Preset>";
 
         for (int i = 0; i < 10000; ++i)

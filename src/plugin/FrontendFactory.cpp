@@ -81,7 +81,7 @@ static void nameStartPreset (FrontendProcessor& processor)
 {
     auto& presets = processor.getUserPresetHandler();
     const auto& name = ProductInfo::get().startPreset;
-    const auto file = presets.getUserPresetFolder().getChildFile (name + PresetBrowserFileHelpers::extension);
+    const auto file = presets.getPaths().getUserPresetFolder().getChildFile (name + PresetBrowserFileHelpers::extension);
 
     if (name.isEmpty() || ! file.existsAsFile())
         return;

@@ -39,7 +39,7 @@ TEST_CASE ("the factory presets set every control, and have tags and notes")
 {
     Product product;
     auto& presets = product.getPresets();
-    const auto files = PresetBrowserFileHelpers::findPresets (product.plugin.get(), presets.getUserPresetFolder(), true);
+    const auto files = PresetBrowserFileHelpers::findPresets (product.plugin.get(), presets.getPaths().getUserPresetFolder(), true);
     CHECK (files.size() >= 20);
 
     for (const auto& file : files)
@@ -72,7 +72,7 @@ TEST_CASE ("damaged and foreign presets do the instrument no harm")
     Product product;
     product.prepare (48000.0, 512);
     auto& presets = product.getPresets();
-    const auto file = presets.getUserPresetFolder().getChildFile ("Damaged.preset");
+    const auto file = presets.getPaths().getUserPresetFolder().getChildFile ("Damaged.preset");
     const auto goodPreset = presets.createUserPresetTree().toXmlString();
 
     juce::AudioBuffer<float> audio (product.numOutputs(), 512);
@@ -140,7 +140,7 @@ TEST_CASE ("a project that is saved while presets are loaded holds one of them")
 {
     Product product;
     auto& presets = product.getPresets();
-    const auto files = PresetBrowserFileHelpers::findPresets (product.plugin.get(), presets.getUserPresetFolder(), true);
+    const auto files = PresetBrowserFileHelpers::findPresets (product.plugin.get(), presets.getPaths().getUserPresetFolder(), true);
     REQUIRE (files.size() > 1);
 
     const auto load = [&] (int index) { presets.loadUserPreset (juce::ValueTree::fromXml (files[index].loadFileAsString()), false); };

@@ -49,7 +49,7 @@ TEST_CASE ("a phrase is about as loud in every factory preset, and neither outpu
     test::Piano first;
     std::vector<double> soft, hard;
 
-    for (const auto& file : PresetBrowserFileHelpers::findPresets (first.plugin.get(), first.plugin->getUserPresetHandler().getUserPresetFolder(), true))
+    for (const auto& file : PresetBrowserFileHelpers::findPresets (first.plugin.get(), first.plugin->getUserPresetHandler().getPaths().getUserPresetFolder(), true))
     {
         const auto name = file.getFileNameWithoutExtension().toStdString();
         CAPTURE (name);

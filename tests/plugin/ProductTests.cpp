@@ -108,7 +108,7 @@ TEST_CASE ("a click on the preset's name opens a browser with the factory's pres
     type ("Late Evening");
     CHECK (waitUntil ([&] { return isOffered ("Late Evening"); }));
     CHECK_FALSE (isOffered ("Early Morning"));
-    CHECK (plugin->getUserPresetHandler().getCurrentPresetFile() == plugin->getUserPresetHandler().getUserPresetFolder().getChildFile ("My Presets/Saved/Late Evening.preset"));
+    CHECK (plugin->getUserPresetHandler().getCurrentPresetFile() == plugin->getUserPresetHandler().getPaths().getUserPresetFolder().getChildFile ("My Presets/Saved/Late Evening.preset"));
 }
 
 TEST_CASE ("a new instance has the name of the preset that it sounds like, as long as the player's own file has these values")
@@ -128,7 +128,7 @@ TEST_CASE ("a new instance has the name of the preset that it sounds like, as lo
     const juce::ScopeGuard restoreFile { [&] { file.replaceWithText (text); } };
 
     // The player saves the same sound there, and then others.
-    REQUIRE (presets.replaceFile (file, start, false));
+    REQUIRE (presets.getWriter().replaceFile (file, start, false));
     CHECK (getName (*createFrontendProcessor()) == "Factory Fresh");
 
     auto* equaliser = Processor::findProcessorWithId (first->getMainSynthChain(), "Equaliser");
@@ -138,7 +138,7 @@ TEST_CASE ("a new instance has the name of the preset that it sounds like, as lo
     for (const auto& change : changes)
     {
         change (1.0f);
-        REQUIRE (presets.replaceFile (file, presets.createUserPresetTree(), false));
+        REQUIRE (presets.getWriter().replaceFile (file, presets.createUserPresetTree(), false));
         CHECK (getName (*createFrontendProcessor()) == "");
         presets.loadUserPreset (start, false);
     }

@@ -143,7 +143,7 @@ TEST_CASE ("the first note after another preset has its loudspeaker and room fro
 {
     LivePiano live;
     auto& plugin = live.plugin;
-    const auto folder = plugin.getUserPresetHandler().getUserPresetFolder();
+    const auto folder = plugin.getUserPresetHandler().getPaths().getUserPresetFolder();
 
     const auto load = [&] (const char* name)
     {

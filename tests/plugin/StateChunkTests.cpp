@@ -68,7 +68,7 @@ TEST_CASE ("a state restores all that the user can change")
 TEST_CASE ("a project knows its preset in another home, and what older versions have written")
 {
     const auto source = createTestInstrument();
-    const auto oldFile = source->getUserPresetHandler().getUserPresetFolder().getChildFile ("Bank/Mine #1.preset");
+    const auto oldFile = source->getUserPresetHandler().getPaths().getUserPresetFolder().getChildFile ("Bank/Mine #1.preset");
     source->getUserPresetHandler().setCurrentPresetFile (oldFile);
     const auto tree = juce::ValueTree::readFromData (getState (*source).getData(), getState (*source).getSize());
     CHECK (tree["UserPreset"].toString() == oldFile.getFullPathName());
@@ -77,11 +77,11 @@ TEST_CASE ("a project knows its preset in another home, and what older versions 
     setenv ("HOME", newHome.getFullPathName().toRawUTF8(), 1);
     const auto target = createTestInstrument();
     const auto& presets = target->getUserPresetHandler();
-    REQUIRE (presets.getUserPresetFolder().isAChildOf (newHome));
+    REQUIRE (presets.getPaths().getUserPresetFolder().isAChildOf (newHome));
 
     struct Case { juce::var path; juce::File expected; };
 
-    for (const auto& [path, expected] : { Case { tree["PresetPath"], presets.getUserPresetFolder().getChildFile ("Bank/Mine #1.preset") }, { {}, oldFile },
+    for (const auto& [path, expected] : { Case { tree["PresetPath"], presets.getPaths().getUserPresetFolder().getChildFile ("Bank/Mine #1.preset") }, { {}, oldFile },
                                           { "../../Mine.preset", oldFile }, { "/etc/Mine.preset", oldFile }, { "{EXP::Gone}Mine.preset", oldFile }, { "Mine.txt", oldFile } })
     {
         auto state = tree.createCopy();

@@ -34,12 +34,12 @@ void BlockRenderer::prepare (double newSampleRate, int newBlockSize)
 
     hostSampleRate = newSampleRate;
     hostBlockSize = newBlockSize;
-    audioWasStopped = true;
+    incomingEvents.audioWasStopped();
 
     // At once: a song that is exported begins with the first block.
     if (auto* root = controller.getRootChain(); root != nullptr && needsOtherOversampler (*root))
     {
-        requestAllNotesOff();
+        incomingEvents.requestAllNotesOff();
         makeOversampler (*root);
     }
 
@@ -55,7 +55,7 @@ void BlockRenderer::allocateBuffers()
 
     rendered.setSize (root != nullptr ? root->getNumRenderChannels() : 2, numSamples);
     rendered.clear();
-    keptController.ensureSize (2048);       // as large as the one that the learned controllers take in exchange
+    incomingEvents.prepare();
     dropLeftOver();     // the audio thread may be skipping a block
 
     if (oversampler != nullptr)
@@ -135,7 +135,7 @@ bool BlockRenderer::refreshOversampling()
     if (root == nullptr || ! needsOtherOversampler (*root))
         return false;
 
-    requestAllNotesOff();
+    incomingEvents.requestAllNotesOff();
     controller.getKillStateHandler().deferToThread (root->getRootProcessor(), [this] (Processor*)
     {
         // The host may have started anew meanwhile, and everything is as it should be.

@@ -197,7 +197,7 @@ const HostTransport::Position& MainController::getHostPosition() const noexcept 
 
 double MainController::getUptime() const noexcept                         { return blockRenderer->getUptime(); }
 int MainController::getHostBlockSize() const noexcept                     { return blockRenderer->getHostBlockSize(); }
-void MainController::allNotesOff() noexcept                               { blockRenderer->requestAllNotesOff(); }
+void MainController::allNotesOff() noexcept                               { blockRenderer->getIncomingEvents().requestAllNotesOff(); }
 
 void MainController::prepareForPlayback (double sampleRate, int samplesPerBlock)
 {

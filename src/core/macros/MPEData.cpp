@@ -25,7 +25,7 @@ void MPEData::setMpeMode (bool shouldBeEnabled)
     // What the wheels say belongs to all notes in one mode, and to single ones in the other.
     if (mpeEnabled.exchange (shouldBeEnabled) != shouldBeEnabled)
     {
-        getController()->getBlockRenderer().requestWheelsAtRest();
+        getController()->getBlockRenderer().getIncomingEvents().requestWheelsAtRest();
         getController()->allNotesOff();
     }
 

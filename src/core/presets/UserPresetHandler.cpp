@@ -3,16 +3,11 @@
 #include "base/ProductInfo.h"
 #include "base/checked/CheckedInput.h"
 #include "base/data/UndoStep.h"
-#include "base/notices/DelayedFunctionCaller.h"
-#include "base/prompts/UserPrompt.h"
-#include "base/system/FileSearch.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/logging/DebugLogger.h"
 #include "core/pools/ExpansionHandler.h"
-#include "core/pools/FrontendHandler.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
-#include "core/presets/PresetFolder.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "core/threads/LockFreeDispatcher.h"
 #include "core/threads/LockHelpers.h"
@@ -50,7 +45,7 @@ private:
 };
 
 //==============================================================================
-UserPresetHandler::UserPresetHandler (MainController& c) : mainController (c)
+UserPresetHandler::UserPresetHandler (MainController& c) : mainController (c), paths (c), writer (*this, c)
 {
     // Another instance may have renamed the preset that is played here.
     library->addFollower (this, [this] (const juce::File& from, const juce::File& to)
@@ -178,26 +173,20 @@ bool UserPresetHandler::loadUserPresetFile (const juce::File& file)
     }
 
     log.logMessage ("### Loading user preset " + file.getFileNameWithoutExtension() + "\n");
-    setCurrentPreset (file, hashSound (std::move (xml)));
+    setCurrentPreset (file, std::move (xml));
     loadUserPreset (preset, true);
     return true;
-}
-
-/** Empty for a file elsewhere. */
-static juce::String getPathBelow (const juce::File& folder, const juce::File& file)
-{
-    return file.isAChildOf (folder) ? file.getFullPathName().substring (folder.getFullPathName().length() + 1) : juce::String();
 }
 
 void UserPresetHandler::loadAdjacentUserPreset (bool next, bool stayInDirectory)
 {
     const auto current = getCurrentPresetFile();
-    const auto isElsewhere = ! current.isAChildOf (getUserPresetFolder()) && current.existsAsFile();
+    const auto isElsewhere = ! current.isAChildOf (paths.getUserPresetFolder()) && current.existsAsFile();
 
     if (isElsewhere && ! stayInDirectory && ! next)
         return setCurrentPresetFile ({});       // nothing comes before it
 
-    const auto root = isElsewhere && stayInDirectory ? current.getParentDirectory() : getUserPresetFolder();
+    const auto root = isElsewhere && stayInDirectory ? current.getParentDirectory() : paths.getUserPresetFolder();
     const auto list = library->findList (root);
 
     if (list == nullptr)
@@ -207,7 +196,7 @@ void UserPresetHandler::loadAdjacentUserPreset (bool next, bool stayInDirectory)
                 self->loadAdjacentUserPreset (next, stayInDirectory);
         });
 
-    const auto path = getPathBelow (root, current);
+    const auto path = PresetPaths::getPathBelow (root, current);
     const auto getFolder = [] (const juce::String& preset) { return preset.substring (0, preset.lastIndexOfChar ('/') + 1); };
     std::vector<const PresetLibrary::Entry*> presets;
 
@@ -268,177 +257,16 @@ juce::ValueTree UserPresetHandler::createUserPresetTree() const
     return preset;
 }
 
-void UserPresetHandler::savePreset (const juce::String& presetName)
-{
-    const auto save = [handler = juce::WeakReference<Dispatchable> (this), presetName]
-    {
-        auto* self = static_cast<UserPresetHandler*> (handler.get());
-        juce::File file;
-
-        if (self == nullptr)
-            return;
-
-        if (const auto result = self->findFileForSaving (presetName, file); result.failed())
-            self->mainController.postOverlayMessage (OverlayMessageBroadcaster::CustomError, result.getErrorMessage());
-        else
-            self->writeUserPresetFile (file, true);
-    };
-
-    new DelayedFunctionCaller (save, 300);
-}
-
-juce::Result UserPresetHandler::findFileForSaving (const juce::String& presetName, juce::File& file) const
-{
-    using Kind = PresetFolder::Kind;
-    const auto names = juce::StringArray::fromTokens (presetName, "/", {});
-    const auto current = getCurrentPresetFile();
-    auto folder = current.getParentDirectory();
-
-    if (names.size() > 1 || ! folder.isDirectory() || ! folder.hasWriteAccess())
-        folder = getUserPresetFolder();
-
-    // It has its name already, which other programs may have given it.
-    if (presetName.isEmpty() && folder == current.getParentDirectory())
-    {
-        file = current;
-        return juce::Result::ok();
-    }
-
-    for (int i = 0; i < names.size() - 1; ++i)
-        if (const auto result = PresetFolder::findChild (folder, names[i], Kind::folder, folder); result.failed())
-            return result;
-
-    return PresetFolder::findChild (folder, presetName.isEmpty() ? current.getFileName() : names[names.size() - 1], Kind::preset, file);
-}
-
-void UserPresetHandler::writeUserPresetFile (const juce::File& file, bool shouldNotify)
-{
-    if (file == juce::File() || file.getFileName() == PresetBrowserFileHelpers::extension)
-        return mainController.postOverlayMessage (OverlayMessageBroadcaster::CustomError, "The preset needs a name.");
-
-    // The sound that the user wanted to keep: hosts and controllers go on while a question is open.
-    saveOrAsk (file, createUserPresetTree(), shouldNotify);
-}
-
-/** A file that is there already may be replaced, or else the user can choose another name. */
-void UserPresetHandler::saveOrAsk (const juce::File& file, const juce::ValueTree& preset, bool shouldNotify)
-{
-    const auto save = [=] (UserPresetHandler& self)
-    {
-        if (const auto result = self.replaceFile (file, preset, shouldNotify); result.failed())
-            self.mainController.postOverlayMessage (OverlayMessageBroadcaster::CustomError, result.getErrorMessage());
-    };
-
-    if (! file.existsAsFile())
-        return save (*this);
-
-    mainController.getUserPrompt().askYesNo ("Confirm overwrite", PresetBrowserFileHelpers::getQuestion ("replace", file),
-                                             [=, handler = juce::WeakReference<Dispatchable> (this)] (bool isConfirmed)
-    {
-        auto* self = static_cast<UserPresetHandler*> (handler.get());
-
-        if (self != nullptr && isConfirmed)
-            save (*self);
-        else if (self != nullptr)
-            self->askForName ("Enter the name", PresetBrowserFileHelpers::getDisplayName (file), file.getParentDirectory(), preset, shouldNotify);
-    });
-}
-
-void UserPresetHandler::askForName (const juce::String& message, const juce::String& suggestion, const juce::File& folder, const juce::ValueTree& preset, bool shouldNotify)
-{
-    mainController.getUserPrompt().askName ("Save Preset", message, suggestion, [=, handler = juce::WeakReference<Dispatchable> (this)] (std::optional<juce::String> name)
-    {
-        auto* self = static_cast<UserPresetHandler*> (handler.get());
-
-        if (self == nullptr || ! name.has_value())
-            return;
-
-        juce::File file;
-
-        if (const auto result = PresetFolder::findChild (folder, *name, PresetFolder::Kind::preset, file); result.failed())
-            self->askForName (result.getErrorMessage(), *name, folder, preset, shouldNotify);
-        else
-            self->saveOrAsk (file, preset, shouldNotify);
-    });
-}
-
-juce::Result UserPresetHandler::replaceFile (const juce::File& file, const juce::ValueTree& preset, bool shouldNotify)
-{
-    auto xml = preset.createXml();
-
-    if (xml == nullptr)
-        return juce::Result::fail ("There is nothing to save.");
-
-    file.getParentDirectory().createDirectory();
-
-    if (! PresetBrowserFileHelpers::writeSound (file, *xml))
-        return juce::Result::fail ("\"" + file.getFileNameWithoutExtension() + "\" can't be written to " + file.getParentDirectory().getFullPathName());
-
-    if (shouldNotify)
-        setCurrentPreset (file, hashSound (std::move (xml)));
-
-    fileMoved ({}, file);
-    return juce::Result::ok();
-}
-
 //==============================================================================
-/** It never changes, and asking for it takes a look at the disk. */
-juce::File UserPresetHandler::getUserPresetFolder() const
-{
-    const juce::ScopedLock sl (lock);
-
-    if (userPresetFolder == juce::File())
-        userPresetFolder = mainController.getSampleManager().getFileHandler().getSubDirectory (FileHandlerBase::UserPresets);
-
-    return userPresetFolder;
-}
-
-static juce::File getPresetFolder (const Expansion& expansion)    { return expansion.getRootFolder().getChildFile ("UserPresets"); }
-
-juce::String UserPresetHandler::getPresetPath (const juce::File& preset) const
-{
-    const auto& expansions = mainController.getExpansionHandler();
-
-    for (int i = 0; i < expansions.getNumExpansions(); ++i)
-        if (const auto* expansion = expansions.getExpansion (i))
-            if (const auto path = getPathBelow (getPresetFolder (*expansion), preset); path.isNotEmpty())
-                return expansion->getWildcard() + path;
-
-    return getPathBelow (getUserPresetFolder(), preset);
-}
-
-juce::File UserPresetHandler::findPreset (const juce::String& path) const
-{
-    const auto& expansions = mainController.getExpansionHandler();
-    auto folder = getUserPresetFolder();
-    auto relativePath = path;
-
-    if (path.startsWith ("{EXP::"))
-    {
-        folder = juce::File();
-
-        for (int i = 0; i < expansions.getNumExpansions(); ++i)
-            if (const auto* expansion = expansions.getExpansion (i); expansion != nullptr && path.startsWith (expansion->getWildcard()))
-                folder = getPresetFolder (*expansion);
-
-        relativePath = path.fromFirstOccurrenceOf ("}", false, false);
-    }
-
-    if (folder == juce::File() || relativePath.isEmpty() || relativePath.startsWithChar ('/'))
-        return {};
-
-    const auto preset = getFileIn (folder, relativePath);
-    return preset.isAChildOf (folder) && preset.hasFileExtension (PresetBrowserFileHelpers::extension) ? preset : juce::File();
-}
-
 juce::File UserPresetHandler::getCurrentPresetFile() const
 {
     const juce::ScopedLock sl (lock);
     return currentPresetFile;
 }
 
-void UserPresetHandler::setCurrentPreset (const juce::File& file, juce::int64 hash)
+void UserPresetHandler::setCurrentPreset (const juce::File& file, std::unique_ptr<juce::XmlElement> content)
 {
+    const auto hash = hashSound (std::move (content));
     const juce::ScopedLock sl (lock);
     currentPresetFile = file;
     currentPresetHash = hash;
@@ -446,7 +274,7 @@ void UserPresetHandler::setCurrentPreset (const juce::File& file, juce::int64 ha
 
 void UserPresetHandler::setCurrentPresetFile (const juce::File& file, juce::NotificationType notification)
 {
-    setCurrentPreset (file, hashSound (checked::parseXml (file)));
+    setCurrentPreset (file, checked::parseXml (file));
 
     if (notification != juce::dontSendNotification)
         notify ([this] (Listener& l) { l.presetFileLoaded (getCurrentPresetFile()); });
@@ -457,18 +285,6 @@ bool UserPresetHandler::isCurrentPresetOutdated() const
     const auto hash = hashSound (checked::parseXml (getCurrentPresetFile()));
     const juce::ScopedLock sl (lock);
     return hash != currentPresetHash;
-}
-
-juce::StringArray UserPresetHandler::getTagList() const
-{
-    const juce::ScopedLock sl (lock);
-    return tagList;
-}
-
-void UserPresetHandler::setTagList (const juce::StringArray& tags)
-{
-    const juce::ScopedLock sl (lock);
-    tagList = tags;
 }
 
 void UserPresetHandler::notify (std::function<void (Listener&)> tell)

@@ -4,8 +4,11 @@
 #include <mutex>
 #include <juce_data_structures/juce_data_structures.h>
 #include "base/notices/WeakListenerList.h"
+#include "base/threads/Snapshot.h"
 #include "core/presets/InstrumentState.h"
 #include "core/presets/PresetLibrary.h"
+#include "core/presets/PresetPaths.h"
+#include "core/presets/PresetWriter.h"
 #include "core/threads/Dispatchable.h"
 #include "core/threads/SafeFunctionCall.h"
 
@@ -14,7 +17,7 @@ namespace orva
 
 class MainController;
 
-/** Loads user presets into the running instrument, saves them, and steps through their files.
+/** Loads user presets into the running instrument, and steps through their files. PresetWriter saves them.
 
     What a preset holds is told by InstrumentState. Loading silences the instrument first. Any thread but the audio thread may ask for
     it. */
@@ -60,48 +63,29 @@ public:
     void noteUserAction() noexcept                                  { ++numUserActions; }
     int getNumUserActions() const noexcept                          { return numUserActions; }
 
-    //==============================================================================
-    // Saving
-
     /** The present state as a preset, or that which is about to be loaded; invalid when the instrument has no interface. */
     juce::ValueTree createUserPresetTree() const;
 
-    /** Saves soon, on the message thread: into the current file, or into one of that name beside it. Where that folder can't be written
-        to, the file goes into the folder of user presets. There a name with folders, such as "Mine/Soft/Late", has its place. The user is
-        told when it is no name, see PresetFolder::findChild. */
-    void savePreset (const juce::String& presetName = {});
-
-    /** Message thread. Asks before it replaces a file, whose notes and tags stay, or for another name. The new file becomes the current one
-        if it is to be notified. */
-    void writeUserPresetFile (const juce::File&, bool notify);
-
-    /** The same without a question, and for a state that was kept. Where it fails the old file stays. */
-    juce::Result replaceFile (const juce::File&, const juce::ValueTree& preset, bool notify);
-
     //==============================================================================
     // Files
-
-    juce::File getUserPresetFolder() const;
-
-    /** What the preset is called in any home: its path below the folder of user presets, or "{EXP::Name}" and that below the presets of an
-        expansion. Empty for a file elsewhere. */
-    juce::String getPresetPath (const juce::File&) const;
-
-    /** The file of such a path, whether it exists or not. None when its expansion isn't there, or when it leads elsewhere. */
-    juce::File findPreset (const juce::String& path) const;
 
     /** The preset that was loaded or saved last. A project from another machine names a file that doesn't exist here. */
     juce::File getCurrentPresetFile() const;
     void setCurrentPresetFile (const juce::File&, juce::NotificationType = juce::dontSendNotification);
 
+    /** The same for a file that was just read or written. */
+    void setCurrentPreset (const juce::File&, std::unique_ptr<juce::XmlElement> content);
+
     /** Has the current preset got another sound since it was loaded or saved here? Another instance may have it open, too. */
     bool isCurrentPresetOutdated() const;
 
     /** The tags that the browser offers, as the interface's script wants them. */
-    juce::StringArray getTagList() const;
-    void setTagList (const juce::StringArray&);
+    juce::StringArray getTagList() const                            { return *tagList.get(); }
+    void setTagList (const juce::StringArray& tags)                 { tagList.set (tags); }
 
-    PresetLibrary& getLibrary()         { return *library; }
+    PresetWriter& getWriter() noexcept                              { return writer; }
+    PresetLibrary& getLibrary()                                     { return *library; }
+    const PresetPaths& getPaths() const noexcept                    { return paths; }
 
     /** Told on the message thread. */
     class Listener
@@ -135,14 +119,13 @@ private:
     SafeFunctionCall::Status loadPendingPreset();
     juce::ValueTree copyPendingPreset() const;
     bool loadIfPossible (const juce::File&);
-    void setCurrentPreset (const juce::File&, juce::int64 hash);
     void notify (std::function<void (Listener&)>);
-    juce::Result findFileForSaving (const juce::String& presetName, juce::File&) const;
-    void saveOrAsk (const juce::File&, const juce::ValueTree& preset, bool shouldNotify);
-    void askForName (const juce::String& message, const juce::String& suggestion, const juce::File& folder, const juce::ValueTree& preset, bool shouldNotify);
 
     MainController& mainController;
     InstrumentState instrumentState { mainController };
+    PresetPaths paths;
+    PresetWriter writer;
+    Snapshot<juce::StringArray> tagList;
     WeakListenerList<Listener> listeners;
     juce::SharedResourcePointer<PresetLibrary> library;
 
@@ -150,11 +133,9 @@ private:
     std::atomic<int> numUserActions { 0 };
 
     juce::CriticalSection lock;      // for all below
-    mutable juce::File userPresetFolder;
     juce::File currentPresetFile;
     juce::int64 currentPresetHash = 0;
     juce::ValueTree pendingPreset;      ///< until it is loaded
-    juce::StringArray tagList;
 
     JUCE_DECLARE_NON_COPYABLE (UserPresetHandler)
 };

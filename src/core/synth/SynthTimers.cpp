@@ -34,7 +34,7 @@ bool SynthTimers::start (MidiProcessor& processor, double interval, const OrvaEv
     if (startedBy == nullptr || ! startedBy->isTimerEvent())
     {
         startedByNote[i] = startedBy != nullptr && startedBy->isNoteOnOrOff();
-        outlivesNotesOff[i] = synth.getMainController()->getBlockRenderer().isAllNotesOffPending();
+        outlivesNotesOff[i] = synth.getMainController()->getBlockRenderer().getIncomingEvents().isAllNotesOffPending();
     }
 
     intervals[i] = interval;

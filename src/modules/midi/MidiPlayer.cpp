@@ -116,7 +116,7 @@ bool MidiPlayer::play (int timestamp)
     if (! hasCurrentSequence())
         return false;
 
-    outlivesNotesOff = getMainController()->getBlockRenderer().isAllNotesOffPending();
+    outlivesNotesOff = getMainController()->getBlockRenderer().getIncomingEvents().isAllNotesOffPending();
 
     const auto before = changeTransport ([timestamp] (Transport& t)
     {

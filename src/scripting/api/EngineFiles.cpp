@@ -20,7 +20,7 @@ static constexpr auto presetExtension = PresetBrowserFileHelpers::extension;
 /** An absolute path stands for itself; any other is one below the folder of user presets. */
 juce::File Engine::getFile (const juce::String& path) const
 {
-    return path.startsWithChar ('~') || path.startsWithChar ('/') ? juce::File (path) : getController().getUserPresetHandler().getUserPresetFolder().getChildFile (path);
+    return path.startsWithChar ('~') || path.startsWithChar ('/') ? juce::File (path) : getController().getUserPresetHandler().getPaths().getUserPresetFolder().getChildFile (path);
 }
 
 //==============================================================================
@@ -102,7 +102,7 @@ void Engine::loadPreviousUserPreset (bool stayInDirectory)
 
 void Engine::saveUserPreset (const juce::String& name)
 {
-    getController().getUserPresetHandler().savePreset (name);
+    getController().getUserPresetHandler().getWriter().savePreset (name);
 }
 
 juce::String Engine::getCurrentUserPresetName() const
@@ -126,7 +126,7 @@ void Engine::setUserPresetTagList (const juce::var& tags)
 
 juce::var Engine::getUserPresetList() const
 {
-    const auto folder = getController().getUserPresetHandler().getUserPresetFolder();
+    const auto folder = getController().getUserPresetHandler().getPaths().getUserPresetFolder();
     juce::Array<juce::var> names;
 
     for (const auto& file : PresetBrowserFileHelpers::findPresets (nullptr, folder, true))

@@ -14,7 +14,7 @@ namespace orva
 static constexpr int browserMargin = 3;
 
 PresetBrowser::PresetBrowser (MainController* mc)
-    : ControlledObject (mc), handler (mc->getUserPresetHandler()), defaultRoot (handler.getUserPresetFolder()), rootFolder (defaultRoot), database (defaultRoot)
+    : ControlledObject (mc), handler (mc->getUserPresetHandler()), defaultRoot (handler.getPaths().getUserPresetFolder()), rootFolder (defaultRoot), database (defaultRoot)
     , tagList (*this, handler), closeButton ("Close", juce::Colour (0x7fffffff), juce::Colour (0xccffffff), juce::Colours::white)
     , favoritesButton ("Show Favorites", juce::Colours::white, juce::Colours::white, juce::Colours::white)
 {

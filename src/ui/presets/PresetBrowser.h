@@ -129,7 +129,7 @@ private:
     void fileRemoved (const juce::File&, const juce::Result&, const std::shared_ptr<const PresetLibrary::List>& presetsBefore);
     juce::Result replace (const PendingAction&);
     void fileMoved (const juce::File& from, const juce::File& to);
-    PresetDatabase::Key getKey (const juce::File& preset) const         { return { handler.getPresetPath (preset), PresetBrowserFileHelpers::getOlderKey (preset) }; }
+    PresetDatabase::Key getKey (const juce::File& preset) const         { return { handler.getPaths().getPresetPath (preset), PresetBrowserFileHelpers::getOlderKey (preset) }; }
 
     void showMenu();
     void exportToClipboard (const juce::ValueTree& collection);

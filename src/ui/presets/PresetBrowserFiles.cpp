@@ -158,7 +158,7 @@ Result PresetBrowser::replace (const PendingAction& action)
         if (const auto question = findNewerSound (action.target); question.isNotEmpty() && question != action.problem)
             return Result::fail (question);
 
-        const auto result = handler.replaceFile (action.target, action.newState, true);
+        const auto result = handler.getWriter().replaceFile (action.target, action.newState, true);
 
         if (result.wasOk())
             revealPreset (action.target);

@@ -157,9 +157,9 @@ TEST_CASE_FIXTURE (Fixture, "expansions: a preset is known by the pack's name")
     const auto preset = addPack ("Folder", "Alto").getChildFile ("UserPresets/Bank/Warm.preset");
     handler.createAvailableExpansions();
     const auto& presets = instance.getUserPresetHandler();
-    CHECK (presets.getPresetPath (preset) == "{EXP::Alto}Bank/Warm.preset");
-    CHECK (presets.findPreset ("{EXP::Alto}Bank/Warm.preset") == preset);
-    CHECK (presets.findPreset ("{EXP::Alto}../Warm.preset") == juce::File());
+    CHECK (presets.getPaths().getPresetPath (preset) == "{EXP::Alto}Bank/Warm.preset");
+    CHECK (presets.getPaths().findPreset ("{EXP::Alto}Bank/Warm.preset") == preset);
+    CHECK (presets.getPaths().findPreset ("{EXP::Alto}../Warm.preset") == juce::File());
 }
 
 TEST_CASE_FIXTURE (Fixture, "expansions: a pack is installed and found again")

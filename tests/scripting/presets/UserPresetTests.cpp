@@ -48,8 +48,8 @@ namespace
 
         juce::File save (const juce::String& name)
         {
-            presets.savePreset (name);
-            const auto file = presets.getUserPresetFolder().getChildFile (name + ".preset");
+            presets.getWriter().savePreset (name);
+            const auto file = presets.getPaths().getUserPresetFolder().getChildFile (name + ".preset");
             CHECK (waitUntil ([&] { return file.existsAsFile(); }));
             return file;
         }
@@ -103,7 +103,7 @@ TEST_CASE ("User presets: what was saved comes back, also in another instance")
 
         CHECK (other.presets.loadUserPresetFile (file));
         const auto copy = file.getSiblingFile ("Copy.preset");
-        CHECK (other.presets.replaceFile (copy, other.presets.createUserPresetTree(), false).wasOk());
+        CHECK (other.presets.getWriter().replaceFile (copy, other.presets.createUserPresetTree(), false).wasOk());
         CHECK (other.has (0.1f, 0.0f));
         isLoaded.signal();
         CHECK (waitUntil ([&] { return other.has (0.75f, 1.0f); }));
@@ -197,7 +197,7 @@ TEST_CASE ("User presets: a file is only replaced on demand, and keeps its notes
     for (const auto isSaved : { true, false })
     {
         instance.presets.setCurrentPresetFile (file);
-        instance.presets.savePreset();
+        instance.presets.getWriter().savePreset();
         const auto numAnswers = isSaved ? 2u : 0u;
         CHECK (waitUntil ([&] { return instance.getPrompt().answers.size() == numAnswers; }));
         pumpMessages (20);
@@ -210,7 +210,7 @@ TEST_CASE ("User presets: a file is only replaced on demand, and keeps its notes
 
     // The host moves the knob while the question is open.
     instance.getPrompt().answers = { true };
-    instance.presets.writeUserPresetFile (file, true);
+    instance.presets.getWriter().writeUserPresetFile (file, true);
     instance.set (0.9f, 0.0f);
     CHECK (waitUntil ([&] { return file.loadFileAsString() != before; }));
     CHECK (PresetBrowserFileHelpers::getNotes (file) == "For \"ballads\"");
@@ -224,7 +224,7 @@ TEST_CASE ("User presets: a file is only replaced on demand, and keeps its notes
 TEST_CASE ("User presets: what is saved can be found again")
 {
     PresetInstance instance;
-    const auto folder = instance.presets.getUserPresetFolder();
+    const auto folder = instance.presets.getPaths().getUserPresetFolder();
     folder.getChildFile ("Bank").createDirectory();
 
     struct Case { const char *current, *name, *file; };
@@ -237,7 +237,7 @@ TEST_CASE ("User presets: what is saved can be found again")
         CAPTURE (std::string (c.file));
         const juce::String current (c.current);
         instance.presets.setCurrentPresetFile (current.isEmpty() ? juce::File() : folder.getChildFile (current));
-        instance.presets.savePreset (c.name);
+        instance.presets.getWriter().savePreset (c.name);
         CHECK (waitUntil ([&] { return folder.getChildFile (c.file).existsAsFile(); }));
         folder.getChildFile (c.file).deleteFile();
     }
@@ -255,7 +255,7 @@ TEST_CASE ("User presets: what is saved can be found again")
     {
         CAPTURE (std::string (name));
         user.text = {};
-        instance.presets.savePreset (name);
+        instance.presets.getWriter().savePreset (name);
         CHECK (waitUntil ([&] { return user.text.isNotEmpty(); }));
     }
 
@@ -266,7 +266,7 @@ TEST_CASE ("User presets: what is saved can be found again")
 TEST_CASE ("User presets: next and previous")
 {
     PresetInstance instance;
-    const auto folder = instance.presets.getUserPresetFolder();
+    const auto folder = instance.presets.getPaths().getUserPresetFolder();
     const auto preset = instance.presets.createUserPresetTree().createXml();
 
     for (auto* name : { "A/1.preset", "A/2.preset", "B/3.preset", "B/.hidden.preset" })

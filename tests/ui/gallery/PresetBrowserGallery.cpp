@@ -14,7 +14,7 @@ TEST_CASE ("gallery: the preset browser")
     auto& presets = gallery.instance.getUserPresetHandler();
     presets.setTagList ({ "Warm", "Bright", "Soft" });
 
-    const auto getFile = [&] (const juce::String& path) { return presets.getUserPresetFolder().getChildFile (path + ".preset"); };
+    const auto getFile = [&] (const juce::String& path) { return presets.getPaths().getUserPresetFolder().getChildFile (path + ".preset"); };
 
     for (auto* path : { "Keys/Pads/Cloud", "Keys/Pads/Warm Air", "Keys/Leads/Knife", "Bass/Deep/Warmth" })
     {

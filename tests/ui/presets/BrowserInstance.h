@@ -28,12 +28,12 @@ struct BrowserInstance : ScriptInstance
         return parts;
     }
 
-    juce::File getPreset (const juce::String& path)     { return presets.getUserPresetFolder().getChildFile (path + ".preset"); }
+    juce::File getPreset (const juce::String& path)     { return presets.getPaths().getUserPresetFolder().getChildFile (path + ".preset"); }
 
     void save (const juce::String& path)
     {
         if (! getPreset (path).existsAsFile())
-            REQUIRE (presets.replaceFile (getPreset (path), presets.createUserPresetTree(), false).wasOk());
+            REQUIRE (presets.getWriter().replaceFile (getPreset (path), presets.createUserPresetTree(), false).wasOk());
     }
 
     ScriptedPrompt& getPrompt()                         { return static_cast<ScriptedPrompt&> (getUserPrompt()); }

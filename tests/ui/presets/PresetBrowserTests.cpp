@@ -230,7 +230,7 @@ TEST_CASE ("Preset browser: saving, adding and renaming ask, and lose nothing")
     CHECK (waitUntil ([&] { return f.column (1).getNumRows() == 2 && f.column (1).getListBox().getSelectedRow() == 1; }));
     f.clickButton ("Rename", 1);
     f.press (juce::KeyPress::returnKey);
-    CHECK (f.instance.presets.getUserPresetFolder().getChildFile ("Keys/Vol. 2").isDirectory());
+    CHECK (f.instance.presets.getPaths().getUserPresetFolder().getChildFile ("Keys/Vol. 2").isDirectory());
 }
 
 TEST_CASE ("Preset browser: a full disk loses nothing, and the question stays open with the reason")
@@ -282,7 +282,7 @@ TEST_CASE ("Preset browser: who deletes in the wrong column is told what would g
 
     for (const auto& c : cases)
     {
-        const auto file = f.instance.presets.getUserPresetFolder().getChildFile (c.path);
+        const auto file = f.instance.presets.getPaths().getUserPresetFolder().getChildFile (c.path);
         f.clickButton ("Delete", c.column);
         CHECK (window.getText() == juce::String ("Are you sure you want to delete the ") + c.text);
         f.press (juce::KeyPress::returnKey);

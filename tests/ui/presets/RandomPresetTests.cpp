@@ -97,7 +97,7 @@ namespace
     {
         explicit Designer (Home& h) : PanelFixture (enter (h), R"({"Type": "PresetBrowser", "NumColumns": 3})"), home (h)
         {
-            home.folder = instance.presets.getUserPresetFolder();
+            home.folder = instance.presets.getPaths().getUserPresetFolder();
         }
 
         static juce::Point<int> enter (const Home& home)
@@ -119,7 +119,7 @@ namespace
 
         PresetBrowser& browser()            { return panel().getBrowser(); }
         int getSound()                      { return juce::roundToInt (1000.0f * instance.script.getAttribute (0)); }
-        juce::String getLoadedPath()        { return instance.presets.getPresetPath (instance.presets.getCurrentPresetFile()).dropLastCharacters (7); }
+        juce::String getLoadedPath()        { return instance.presets.getPaths().getPresetPath (instance.presets.getCurrentPresetFile()).dropLastCharacters (7); }
 
         bool isWorking()
         {

@@ -16,7 +16,7 @@ ActivityLedPanel::ActivityLedPanel (FloatingTile* parent) : FloatingTileContent 
     addSetting ("OffImage", "", getText (offName), [this] (const juce::var& name) { offImage = loadImage (offName = name.toString(), offImage); });
     addSetting ("ShowMidiLabel", true, showsMidiLabel);
 
-    inputCount = getMainController()->getBlockRenderer().getMidiInputCount();
+    inputCount = getMainController()->getBlockRenderer().getIncomingEvents().getCount();
     setOpaque (true);
     startTimer (100);
 }
@@ -29,7 +29,7 @@ PooledImage ActivityLedPanel::loadImage (const juce::String& reference, const Po
 
 void ActivityLedPanel::timerCallback()
 {
-    const auto newCount = getMainController()->getBlockRenderer().getMidiInputCount();
+    const auto newCount = getMainController()->getBlockRenderer().getIncomingEvents().getCount();
     const auto hasInput = std::exchange (inputCount, newCount) != newCount;
 
     if (std::exchange (isActive, hasInput) != hasInput)

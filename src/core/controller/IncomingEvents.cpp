@@ -1,0 +1,205 @@
+#include "core/controller/IncomingEvents.h"
+
+#include "core/controller/CustomKeyboardState.h"
+#include "core/controller/EventIdTable.h"
+#include "core/controller/MainController.h"
+#include "core/logging/DebugLogger.h"
+#include "core/macros/MacroManager.h"
+
+namespace orva
+{
+
+IncomingEvents::IncomingEvents (MainController& c) : controller (c) {}
+
+void IncomingEvents::prepare()
+{
+    keptController.ensureSize (2048);       // as large as the one that the learned controllers take in exchange
+}
+
+/** "Reset all controllers", which many hosts send when they stop, lifts the pedals: for scripts as well, which know only those. */
+template <typename Function>
+static void withLiftedPedals (const OrvaEvent& event, Function&& add)
+{
+    if (event.isControllerOfType (121))
+    {
+        for (const auto pedal : { 64, 66 })
+        {
+            auto lifted = event;
+            lifted.setControllerNumber (pedal);
+            lifted.setControllerValue (0);
+            add (lifted);
+        }
+    }
+
+    add (event);
+}
+
+void IncomingEvents::keep (const juce::MidiBuffer& midi)
+{
+    controller.getKeyboardState().showMessages (midi);
+
+    for (const auto message : midi)
+        if (message.numBytes <= 3)
+            withLiftedPedals (OrvaEvent (message.getMessage()), [&] (const OrvaEvent& event) { keep (event); });   // their time stamp is 0
+}
+
+static bool endsNotes (const OrvaEvent& event)  { return event.isNoteOff() || event.releasesAllKeys() || event.isPedal(); }
+
+static bool movesSameControl (const OrvaEvent& a, const OrvaEvent& b)
+{
+    return a.getType() == b.getType() && a.getChannel() == b.getChannel()
+        && (a.isPitchBend() || (a.isController() && a.getControllerNumber() == b.getControllerNumber()) || (a.isChannelPressure() && b.isChannelPressure()));
+}
+
+void IncomingEvents::keep (const OrvaEvent& event)
+{
+    if (! (event.isNoteOff() || event.isAllNotesOff() || movesSameControl (event, event)))
+        return;
+
+    for (auto& other : kept)
+    {
+        if (other == event || movesSameControl (other, event))
+        {
+            other = event;
+            return;
+        }
+    }
+
+    addTo (kept, event);
+}
+
+/** Behind what is left of the block before the silence. Learned controllers move their knobs now. */
+void IncomingEvents::takeKeptEvents()
+{
+    auto& automation = controller.getMacroManager().getMidiControlAutomationHandler();
+
+    for (auto event : kept)
+    {
+        if (event.isController())
+        {
+            keptController.clear();
+            keptController.addEvent (juce::MidiMessage::controllerEvent (event.getChannel(), event.getControllerNumber(), event.getControllerValue()), 0);
+            automation.processControllerMessages (keptController);
+
+            if (keptController.isEmpty())
+                continue;
+        }
+
+        event.setTimeStamp (waiting.isEmpty() ? 0 : waiting.end()[-1].getTimeStamp());
+        addTo (waiting, event);
+    }
+
+    kept.clear();
+}
+
+/** Before all events that are there. */
+void IncomingEvents::startWith (std::initializer_list<OrvaEvent> first)
+{
+    due.copyFrom (waiting);
+    waiting.clear();
+
+    for (const auto& event : first)
+        waiting.addEvent (event);
+
+    for (const auto& event : due)
+        addTo (waiting, event);
+}
+
+void IncomingEvents::liftPedals()
+{
+    for (int channel = 1; channel <= 16; ++channel)
+        for (const auto pedal : { 64, 66 })
+            if (controller.getEventIdTable().isPedalDown (channel, pedal))
+                startWith ({ { OrvaEvent::Type::Controller, pedal, 0, channel } });
+}
+
+static void removeNoteOns (OrvaEventBuffer& buffer) noexcept
+{
+    OrvaEventBuffer others;
+
+    for (const auto& event : buffer)
+        if (! event.isNoteOn())
+            others.addEvent (event);
+
+    buffer.copyFrom (others);
+}
+
+void IncomingEvents::collect (juce::MidiBuffer& midi, int numSamples, int numRenderedAhead)
+{
+    takeKeptEvents();
+
+    if (wheelsAtRestRequested.exchange (false))
+        startWith ({ OrvaEvent (juce::MidiMessage::controllerEvent (1, 74, 64)), OrvaEvent (juce::MidiMessage::pitchWheel (1, 8192)) });
+
+    // Nobody tells what the player's hands and feet have done while the audio stood still.
+    const auto wasStopped = hasMissedBlocks.exchange (false);
+    const auto hasMissedEnds = wasStopped && controller.getEventIdTable().isAnythingDown();
+
+    if (wasStopped)
+        removeNoteOns (waiting);
+
+    if (allNotesOffRequested.exchange (false) || hasMissedEnds)
+    {
+        controller.getKeyboardState().releaseAllKeys();
+        startWith ({ OrvaEvent (OrvaEvent::Type::AllNotesOff, 0, 0) });
+    }
+
+    if (hasMissedEnds)
+        liftPedals();
+
+    // Only what the player sends moves learned controls, not what the instrument's keyboard adds.
+    controller.getKeyboardState().showMessages (midi);
+    controller.getMacroManager().getMidiControlAutomationHandler().processControllerMessages (midi);
+    controller.getKeyboardState().addPlayedMessages (midi, numSamples);
+
+    for (const auto message : midi)
+    {
+        if (message.numBytes > 3)
+            continue;
+
+        OrvaEvent event (message.getMessage());
+        event.setTimeStamp (juce::jmax (0, message.samplePosition - numRenderedAhead));
+
+        if (! event.isEmpty())
+            withLiftedPedals (event, [&] (const OrvaEvent& e) { addTo (waiting, e); });
+    }
+
+    midi.clear();
+}
+
+void IncomingEvents::addTo (OrvaEventBuffer& buffer, const OrvaEvent& event)
+{
+    if (buffer.addEvent (event) || ! endsNotes (event))
+        return;
+
+    // A block with too many events must not leave a note hanging: what ends one takes the place of the last that doesn't.
+    const auto last = std::find_if (std::make_reverse_iterator (buffer.end()), std::make_reverse_iterator (buffer.begin()),
+                                    [] (const OrvaEvent& e) { return ! endsNotes (e); });
+
+    if (last.base() != buffer.begin())
+    {
+        const auto timeStamp = last->getTimeStamp();
+        *last = event;
+        last->setTimeStamp (timeStamp);
+    }
+}
+
+OrvaEventBuffer& IncomingEvents::takeNext (int numSamples, int distanceFromEnd)
+{
+    due.clear();
+    waiting.moveEventsBelow (juce::jmin (numSamples, numSamples - distanceFromEnd + 1), due);
+    waiting.addToTimeStamps (-numSamples);
+    next.clear();
+
+    for (const auto& event : due)
+        controller.getEventIdTable().handOn (event, [&] (const OrvaEvent& e) { addTo (next, e); });
+
+    controller.getDebugLogger().logEvents (next);
+
+    if (! next.isEmpty())
+        ++count;
+
+    return next;
+}
+
+} // namespace orva

@@ -1,0 +1,128 @@
+#include "core/presets/PresetWriter.h"
+
+#include "base/notices/DelayedFunctionCaller.h"
+#include "base/prompts/UserPrompt.h"
+#include "core/controller/MainController.h"
+#include "core/presets/PresetBrowserFileHelpers.h"
+#include "core/presets/PresetFolder.h"
+#include "core/presets/UserPresetHandler.h"
+
+namespace orva
+{
+
+PresetWriter::PresetWriter (UserPresetHandler& p, MainController& c) : presets (p), controller (c) {}
+
+void PresetWriter::savePreset (const juce::String& presetName)
+{
+    const auto save = [writer = juce::WeakReference<Dispatchable> (this), presetName]
+    {
+        auto* self = static_cast<PresetWriter*> (writer.get());
+        juce::File file;
+
+        if (self == nullptr)
+            return;
+
+        if (const auto result = self->findFileForSaving (presetName, file); result.failed())
+            self->controller.postOverlayMessage (OverlayMessageBroadcaster::CustomError, result.getErrorMessage());
+        else
+            self->writeUserPresetFile (file, true);
+    };
+
+    new DelayedFunctionCaller (save, 300);
+}
+
+juce::Result PresetWriter::findFileForSaving (const juce::String& presetName, juce::File& file) const
+{
+    using Kind = PresetFolder::Kind;
+    const auto names = juce::StringArray::fromTokens (presetName, "/", {});
+    const auto current = presets.getCurrentPresetFile();
+    auto folder = current.getParentDirectory();
+
+    if (names.size() > 1 || ! folder.isDirectory() || ! folder.hasWriteAccess())
+        folder = presets.getPaths().getUserPresetFolder();
+
+    // It has its name already, which other programs may have given it.
+    if (presetName.isEmpty() && folder == current.getParentDirectory())
+    {
+        file = current;
+        return juce::Result::ok();
+    }
+
+    for (int i = 0; i < names.size() - 1; ++i)
+        if (const auto result = PresetFolder::findChild (folder, names[i], Kind::folder, folder); result.failed())
+            return result;
+
+    return PresetFolder::findChild (folder, presetName.isEmpty() ? current.getFileName() : names[names.size() - 1], Kind::preset, file);
+}
+
+void PresetWriter::writeUserPresetFile (const juce::File& file, bool shouldNotify)
+{
+    if (file == juce::File() || file.getFileName() == PresetBrowserFileHelpers::extension)
+        return controller.postOverlayMessage (OverlayMessageBroadcaster::CustomError, "The preset needs a name.");
+
+    // The sound that the user wanted to keep: hosts and controllers go on while a question is open.
+    saveOrAsk (file, presets.createUserPresetTree(), shouldNotify);
+}
+
+/** A file that is there already may be replaced, or else the user can choose another name. */
+void PresetWriter::saveOrAsk (const juce::File& file, const juce::ValueTree& preset, bool shouldNotify)
+{
+    const auto save = [=] (PresetWriter& self)
+    {
+        if (const auto result = self.replaceFile (file, preset, shouldNotify); result.failed())
+            self.controller.postOverlayMessage (OverlayMessageBroadcaster::CustomError, result.getErrorMessage());
+    };
+
+    if (! file.existsAsFile())
+        return save (*this);
+
+    controller.getUserPrompt().askYesNo ("Confirm overwrite", PresetBrowserFileHelpers::getQuestion ("replace", file),
+                                             [=, writer = juce::WeakReference<Dispatchable> (this)] (bool isConfirmed)
+    {
+        auto* self = static_cast<PresetWriter*> (writer.get());
+
+        if (self != nullptr && isConfirmed)
+            save (*self);
+        else if (self != nullptr)
+            self->askForName ("Enter the name", PresetBrowserFileHelpers::getDisplayName (file), file.getParentDirectory(), preset, shouldNotify);
+    });
+}
+
+void PresetWriter::askForName (const juce::String& message, const juce::String& suggestion, const juce::File& folder, const juce::ValueTree& preset, bool shouldNotify)
+{
+    controller.getUserPrompt().askName ("Save Preset", message, suggestion, [=, writer = juce::WeakReference<Dispatchable> (this)] (std::optional<juce::String> name)
+    {
+        auto* self = static_cast<PresetWriter*> (writer.get());
+
+        if (self == nullptr || ! name.has_value())
+            return;
+
+        juce::File file;
+
+        if (const auto result = PresetFolder::findChild (folder, *name, PresetFolder::Kind::preset, file); result.failed())
+            self->askForName (result.getErrorMessage(), *name, folder, preset, shouldNotify);
+        else
+            self->saveOrAsk (file, preset, shouldNotify);
+    });
+}
+
+juce::Result PresetWriter::replaceFile (const juce::File& file, const juce::ValueTree& preset, bool shouldNotify)
+{
+    auto xml = preset.createXml();
+
+    if (xml == nullptr)
+        return juce::Result::fail ("There is nothing to save.");
+
+    file.getParentDirectory().createDirectory();
+
+    if (! PresetBrowserFileHelpers::writeSound (file, *xml))
+        return juce::Result::fail ("\"" + file.getFileNameWithoutExtension() + "\" can't be written to " + file.getParentDirectory().getFullPathName());
+
+    if (shouldNotify)
+        presets.setCurrentPreset (file, std::move (xml));
+
+    presets.fileMoved ({}, file);
+    return juce::Result::ok();
+}
+
+} // namespace orva
