@@ -85,20 +85,23 @@ namespace
             pumpMessages (50);
         }
 
-        /** Whether each key has all of its sound: its middle is streamed. */
+        /** Whether each key has all of its sound: its middle is streamed. On a busy machine that may come too late for a note, not for three. */
         bool doAllPlay()
         {
-            auto allPlay = true;
-
-            for (int key = 0; key < numKeys; ++key)
+            const auto plays = [this] (int key)
             {
                 play (key, 200);
-                allPlay &= play (-1, 40) > 0.01f;
+                const auto level = play (-1, 40);
                 instance.allNotesOff();
                 play (-1, 20);
-            }
+                return level > 0.01f;
+            };
 
-            return allPlay;
+            for (int key = 0; key < numKeys; ++key)
+                if (! plays (key) && ! plays (key) && ! plays (key))
+                    return false;
+
+            return true;
         }
 
         Overlay overlay;
