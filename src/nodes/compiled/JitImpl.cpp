@@ -175,16 +175,29 @@ void JitAlgorithm::forgetInput() noexcept
             program->forgetInput (voice);
 }
 
+/** A voice that starts leaves to its program what it keeps from one note to the next. Else the notes are over: an effect that was off may not have
+    heard their ends. Those of a program that was prepared just now go on. */
 void JitAlgorithm::reset() noexcept
 {
-    if (! node->isStartingVoice())
-        return forgetInput();
+    const auto voices = getChangedVoices();
+    const auto isStartingVoice = node->isStartingVoice();
 
-    // What a program keeps from one note of a voice to the next is its own affair
-    if (const auto voices = getChangedVoices(); program != nullptr)
-        for (auto voice = voices.getStart(); voice < voices.getEnd(); ++voice)
+    if (program == nullptr)
+        return;
+
+    for (auto voice = voices.getStart(); voice < voices.getEnd(); ++voice)
+    {
+        if (isStartingVoice)
+        {
             if (! program->hasBegunAnew (voice))
                 program->reset (voice);
+        }
+        else if (program->hasPlayed (voice))
+        {
+            notes[voice] = {};
+            program->forgetInput (voice);
+        }
+    }
 }
 
 void JitAlgorithm::setParameter (const juce::Identifier& name, double value) noexcept

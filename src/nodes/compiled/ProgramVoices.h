@@ -39,6 +39,8 @@ public:
 
     void reset (size_t voice) const noexcept;
 
+    bool hasPlayed (size_t voice) const noexcept    { return memories[voice] != Memory::fresh; }
+
     /** Asks a voice that has played to begin anew. It does so by itself, since clearing the memory of all of them would take too long for a block. */
     void forgetInput (size_t voice) noexcept        { if (memories[voice] == Memory::used) memories[voice] = Memory::outdated; }
 

@@ -314,13 +314,19 @@ void SoulPatch::setParameter (const juce::String& name, double value) noexcept
             voice.parameters[static_cast<size_t> (i)]->setValue (static_cast<float> (value));
 }
 
+/** All notes are over, unless a player is still to come: an effect that was off may not have heard their ends. */
 void SoulPatch::reset() noexcept
 {
-    if (! node->isStartingVoice())
-        return forgetInput();
-
-    for (auto& voice : getChangedVoices())
-        voice.startNote();
+    if (node->isStartingVoice())
+    {
+        for (auto& voice : getChangedVoices())
+            voice.startNote();
+    }
+    else if (isPlayable)
+    {
+        notes.fill ({});
+        forgetInput();
+    }
 }
 
 /** What is held plays on. */

@@ -352,7 +352,7 @@ TEST_CASE ("Programs: one that comes back, or gets another rate, has forgotten w
 
     for (const auto isPolyphonic : { false, true })
         for (const juce::String reset : { "", "void reset() { gain = 0.0f; }", "void reset() { note = 0.0f; }" })
-            for (int change = 0; change < 3; ++change)
+            for (int change = 0; change < 4; ++change)
             {
                 CAPTURE (isPolyphonic);
                 CAPTURE (reset.toStdString());
@@ -377,12 +377,16 @@ TEST_CASE ("Programs: one that comes back, or gets another rate, has forgotten w
                 {
                     graph.network->forgetInput();
                 }
-                else
+                else if (change == 2)
                 {
                     graph.network->prepareToPlay (96000.0, 64);
                 }
+                else
+                {
+                    graph.network->reset();     // which ends the note
+                }
 
-                CHECK (render (graph, voice) == 15.0f);
+                CHECK (render (graph, voice) == (change == 3 ? 0.0f : 15.0f));
             }
 }
 
