@@ -5,8 +5,17 @@ namespace scriptnode
 
 void MidiChainNode::process (ProcessData& data)
 {
-    if (isBypassed() || data.eventBuffer == nullptr || data.eventBuffer->isEmpty())
+    if (data.eventBuffer == nullptr || data.eventBuffer->isEmpty())
         return processChildren (data);
+
+    if (isBypassed())
+    {
+        for (auto& event : *data.eventBuffer)
+            if (! event.isIgnored() && (event.isNoteOff() || event.releasesAllKeys()))
+                sendEventToChildren (event);
+
+        return processChildren (data);
+    }
 
     const auto isEnding = data.shouldReset;
     std::array<float*, maxChannels> channels;

@@ -265,6 +265,31 @@ TEST_CASE ("A MIDI chain cuts the block where its events fall")
     CHECK (sound.getSample (0, 300) == doctest::Approx (204.0 / 4410.0));
 }
 
+TEST_CASE ("A note ends in a MIDI chain that was bypassed while it sounded")
+{
+    auto graph = makeContainer ("container.midichain", { "core.ramp_envelope" });
+    graph.getNode ("ramp_envelope").setNodeProperty ("UseMidi", true);
+
+    const auto play = [&] (std::optional<OrvaEvent> event)
+    {
+        OrvaEventBuffer events;
+
+        if (event)
+            events.addEvent (*event);
+
+        Sound sound (2, 512);
+        fillWith (sound, 1.0f);
+        graph.network->process ({ sound.getArrayOfWritePointers(), 2, 512, -1, &events });
+        return sound.getSample (0, 511);
+    };
+
+    CHECK (play (OrvaEvent (OrvaEvent::Type::NoteOn, 60, 100)) == 1.0f);
+    setBypassed (graph.getNode ("container"), true);
+    play (OrvaEvent (OrvaEvent::Type::NoteOff, 60, 0));
+    setBypassed (graph.getNode ("container"), false);
+    CHECK (play ({}) == 0.0f);
+}
+
 TEST_CASE ("Containers of 16x inside each other stop at 256x")
 {
     auto inner = TestGraph::createNode ("core.gain", "gain");
