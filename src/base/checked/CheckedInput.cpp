@@ -54,10 +54,6 @@ private:
     // A name takes two bytes at least, a count or an empty value one.
     static constexpr int smallestValue = 1, smallestProperty = 3, smallestTree = 4;
 
-    // Of trees, properties and values together: the smallest takes a byte here, but about a hundred in memory. A collection of ten thousand
-    // presets has as many.
-    static constexpr int maxElements = 1 << 22;
-
     enum Marker { intMarker = 1, trueMarker, falseMarker, doubleMarker, stringMarker, int64Marker, arrayMarker, binaryMarker };
 
     int64_t getNumLeft() const { return end - next; }
@@ -152,7 +148,12 @@ private:
 
     const uint8_t* next;
     const uint8_t* const end;
-    int numElements = 0;
+
+    // Of trees, properties and values together: the smallest takes a byte here, but about a hundred in memory. Real ones have names and values of
+    // some length: 4,000 presets with 500 controls each have eight million.
+    static constexpr int64_t bytesOfUsualElement = 12, mostTinyElements = 1 << 22, mostElements = 1 << 23;
+    const int64_t maxElements = juce::jlimit (mostTinyElements, mostElements, getNumLeft() / bytesOfUsualElement);
+    int64_t numElements = 0;
 };
 
 //==============================================================================

@@ -5,6 +5,7 @@
 #include "base/pools/PictureReaders.h"
 
 #include <cmath>
+#include <limits>
 #include <map>
 
 namespace orva
@@ -72,8 +73,8 @@ bool SafeDecoding::readAudio (juce::AudioFormatReader& reader, juce::int64 numBy
     const auto numChannels = (juce::int64) reader.numChannels;
     const auto numSamples = getNumSamples (reader, numBytesInFile);
 
-    if (numSamples < 0 || numChannels > 64 || numSamples > mostSamples / juce::jmax<juce::int64> (1, numChannels)
-         || numSamples * numChannels > numBytesInFile * mostSamplesPerByte)
+    if (numSamples < 0 || numSamples > std::numeric_limits<int>::max() || numChannels > 64
+         || numSamples * numChannels > juce::jmin (numBytesInFile * mostSamplesPerByte, juce::jmax (mostPackedSamples, numBytesInFile)))
         return false;
 
     juce::AudioBuffer<float> decoded ((int) numChannels, (int) numSamples);
@@ -82,12 +83,12 @@ bool SafeDecoding::readAudio (juce::AudioFormatReader& reader, juce::int64 numBy
     return true;
 }
 
-bool SafeDecoding::readMidi (juce::InputStream& input, juce::MidiFile& file)
+bool SafeDecoding::readMidi (juce::InputStream& input, juce::MidiFile& file, juce::int64 mostBytes)
 {
     juce::MemoryBlock bytes;
     file.clear();
 
-    if (input.getTotalLength() > mostBytesOfMidi || input.readIntoMemoryBlock (bytes, mostBytesOfMidi + 1) > mostBytesOfMidi)
+    if (static_cast<juce::int64> (input.readIntoMemoryBlock (bytes, mostBytes + 1)) > mostBytes)
         return false;
 
     juce::MemoryInputStream whole (bytes, false);

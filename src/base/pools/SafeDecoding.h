@@ -19,19 +19,20 @@ namespace SafeDecoding
     /** How many samples the file can have: a damaged header may declare gigabytes. */
     juce::int64 getNumSamples (const juce::AudioFormatReader& reader, juce::int64 numBytesInFile);
 
-    /** An hour of stereo, of all channels together. Some formats pack silence of that length into a few bytes. */
-    constexpr juce::int64 mostSamples = juce::int64 (2) * 60 * 60 * 48000;
+    /** An hour of stereo, of all channels together: some formats pack silence of any length into a few bytes. Files that have a byte for each sample
+        may be longer. */
+    constexpr juce::int64 mostPackedSamples = juce::int64 (2) * 60 * 60 * 48000;
 
     /** Reads the whole file into the buffer. False, and the buffer is unchanged, when it is longer than that, or the declared length implausible
         for a file of that many bytes.
     */
     bool readAudio (juce::AudioFormatReader& reader, juce::int64 numBytesInFile, juce::AudioBuffer<float>& buffer);
 
-    /** No score of an orchestra comes near. In memory it takes fifty times as much. */
-    constexpr int mostBytesOfMidi = 1 << 22;
+    /** A score of an orchestra, with controllers for each moment of an hour, has less. In memory it takes fifty times as much. */
+    constexpr int mostBytesOfMidi = 1 << 24;
 
     /** False for more than that, or where the file is damaged: then it has the tracks before. Notes know nothing of their ends: OrvaMidiSequence pairs them. */
-    bool readMidi (juce::InputStream& input, juce::MidiFile&);
+    bool readMidi (juce::InputStream& input, juce::MidiFile&, juce::int64 mostBytes = mostBytesOfMidi);
 
     /** PNG, JPEG or GIF; a null image when it can't be decoded or is larger than any picture of an interface. */
     juce::Image readImage (juce::InputStream& input);

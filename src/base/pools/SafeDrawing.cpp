@@ -96,9 +96,11 @@ void makeHarmless (Xml& xml)
 }
 
 //==============================================================================
-/** The declarations of each class, in the order in which JUCE finds them. */
+/** The declarations of each class, in the order in which JUCE finds them: the last text comes first. */
 std::map<juce::String, juce::String> readStyles (Xml& svg, int& numRules)
 {
+    // A class without these has them by default, whatever is around the element.
+    constexpr auto defaults = ";stroke-width:1;font-size:15;stop-opacity:1;";
     std::map<juce::String, juce::String> styles;
 
     forEachElement (svg, [&] (Xml& element)
@@ -108,6 +110,7 @@ std::map<juce::String, juce::String> readStyles (Xml& svg, int& numRules)
 
         const auto text = element.getAllSubText();
         std::string_view rest (text.toRawUTF8(), text.getNumBytesAsUTF8());
+        std::map<juce::String, juce::String> found;
 
         for (; numRules <= maxRules && rest.find ('}') != rest.npos; ++numRules)
         {
@@ -122,8 +125,11 @@ std::map<juce::String, juce::String> readStyles (Xml& svg, int& numRules)
 
             for (const auto& selector : juce::StringArray::fromTokens (toText (rule.substr (0, body)), ",", {}))
                 if (selector.containsChar ('.'))
-                    styles[selector.fromLastOccurrenceOf (".", false, false).trim().toLowerCase()] << toText (rule.substr (body + 1)) << ";";
+                    found[selector.fromLastOccurrenceOf (".", false, false).trim().toLowerCase()] << toText (rule.substr (body + 1)) << defaults;
         }
+
+        for (const auto& [name, declarations] : found)
+            styles[name] = declarations + styles[name];
     });
 
     return styles;

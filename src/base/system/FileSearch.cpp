@@ -78,7 +78,7 @@ namespace
             parents.push_back (place);
 
             for (const auto& child : contents.folders)
-                if (numLinks + child.isLink <= mostLinks && mayEnter (child.place) && ! visit (getFileIn (folder, child.name), child.place, numLinks + child.isLink))
+                if (const auto linksToChild = numLinks + child.isLink; mayEnter (child.place, linksToChild) && ! visit (getFileIn (folder, child.name), child.place, linksToChild))
                     return false;
 
             parents.pop_back();
@@ -86,13 +86,12 @@ namespace
         }
 
     private:
-        static constexpr int mostLinks = 4;     // on one way
-
-        /** Folders that link to each other can be reached on more ways than anybody could walk. */
-        bool mayEnter (const Place& place)
+        /** Folders that link to each other can be reached on more ways than anybody could walk. Each is always found where it is. */
+        bool mayEnter (const Place& place, int numLinks)
         {
+            constexpr int mostLinks = 4;
             return std::find (parents.begin(), parents.end(), place) == parents.end()
-                && (! folders.contains (place) || ++numRepeated <= 300 + 4 * folders.size());
+                && (numLinks == 0 || (numLinks <= mostLinks && (! folders.contains (place) || ++numRepeated <= 300 + 4 * folders.size())));
         }
 
         static Folder read (const juce::File& folder)

@@ -10,24 +10,55 @@ MacroManager::MacroManager (MainController* controller)
         controllerNumber = -1;
 }
 
-MacroManager::ScopedTurn::ScopedTurn (MacroManager& m, int macroIndex) noexcept
-    : manager (m), isFirst (std::none_of (m.turns.begin(), m.turns.end(), [id = juce::Thread::getCurrentThreadId()] (auto& turn) { return turn == id; }))
+template <typename Movements>
+static auto* findMovement (Movements& movements, juce::Thread::ThreadID thread) noexcept
 {
-    if (isMacro (macroIndex))
-        manager.turns[static_cast<size_t> (macroIndex)] = juce::Thread::getCurrentThreadId();
+    const auto found = std::find_if (movements.begin(), movements.end(), [thread] (auto& m) { return m.thread == thread; });
+    return found != movements.end() ? &*found : nullptr;
+}
+
+MacroManager::Movement* MacroManager::getMovement() noexcept
+{
+    const auto thread = juce::Thread::getCurrentThreadId();
+
+    if (auto* present = findMovement (movements, thread))
+        return present;
+
+    for (auto& movement : movements)
+        if (juce::Thread::ThreadID free = nullptr; movement.thread.compare_exchange_strong (free, thread))
+            return &movement;
+
+    return nullptr;
+}
+
+MacroManager::ScopedTurn::ScopedTurn (MacroManager& manager, int macroIndex) noexcept
+    : movement (manager.getMovement()), outerTurning (movement != nullptr ? movement->turning : 0)
+{
+    if (movement != nullptr)
+    {
+        movement->turning |= 1u << macroIndex;
+        ++movement->numTurns;
+    }
 }
 
 MacroManager::ScopedTurn::~ScopedTurn()
 {
-    if (isFirst)
-        for (auto& turn : manager.turns)
-            if (auto id = juce::Thread::getCurrentThreadId(); turn == id)
-                turn.compare_exchange_strong (id, nullptr);     // another thread may turn it by now
+    if (movement == nullptr)
+        return;
+
+    movement->turning = outerTurning;
+
+    if (outerTurning == 0)
+    {
+        movement->numTurns = 0;
+        movement->thread = nullptr;
+    }
 }
 
-bool MacroManager::hasHadTurn (int macroIndex) const noexcept
+bool MacroManager::mayTurn (int macroIndex) const noexcept
 {
-    return isMacro (macroIndex) && turns[static_cast<size_t> (macroIndex)] == juce::Thread::getCurrentThreadId();
+    const auto* movement = findMovement (movements, juce::Thread::getCurrentThreadId());
+    return movement == nullptr || (movement->numTurns < mostTurns && (movement->turning & 1u << macroIndex) == 0);
 }
 
 int MacroManager::getMidiController (int macroIndex) const noexcept

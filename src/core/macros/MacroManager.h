@@ -10,6 +10,8 @@ namespace orva
 /** The controller's macro settings, and what binds MIDI controllers to macros and attributes. */
 class MacroManager
 {
+    struct Movement;
+
 public:
     explicit MacroManager (MainController*);
 
@@ -27,8 +29,8 @@ public:
     /** After a script was compiled: its controls may have other indexes, or be gone. */
     void followControls (Processor&);
 
-    /** A macro may turn controls that turn macros, which may lead back or to one macro on many ways. So from the first of them on, each macro has
-        one turn. This is made where one is turned. Any thread. */
+    /** A macro may turn controls that turn macros, which may lead back, or to one macro on many ways. So no control turns the macro that turns it, and
+        after mostTurns of macros the movement is over. This is made wherever a macro is turned, on any thread. */
     class ScopedTurn
     {
     public:
@@ -36,12 +38,12 @@ public:
         ~ScopedTurn();
 
     private:
-        MacroManager& manager;
-        const bool isFirst;
+        Movement* const movement;
+        const juce::uint32 outerTurning;
     };
 
-    /** Whether a control that belongs to the macro is being turned by it, or by what it has led to. */
-    bool hasHadTurn (int macroIndex) const noexcept;
+    /** Whether a control that belongs to the macro may turn it now. */
+    bool mayTurn (int macroIndex) const noexcept;
 
     /** The MIDI controller of a macro, or -1. */
     int getMidiController (int macroIndex) const noexcept;
@@ -56,11 +58,24 @@ public:
     void setEnabledOnFrontend (bool shouldBeEnabled) noexcept   { enabledOnFrontend = shouldBeEnabled; }
 
 private:
+    /** All that one thread does because somebody has turned a macro */
+    struct Movement
+    {
+        std::atomic<juce::Thread::ThreadID> thread { nullptr };     // null when it is free. Only this thread uses the rest
+        juce::uint32 turning = 0;       // a bit for each macro
+        int numTurns = 0;
+    };
+
+    static constexpr int mostTurns = 64;
+
+    /** The calling thread's, or null when there are too many */
+    Movement* getMovement() noexcept;
+
     static bool isMacro (int index) noexcept    { return juce::isPositiveAndBelow (index, MacroControlBroadcaster::numMacros); }
 
     std::atomic<MacroControlBroadcaster*> macroChain { nullptr };
     std::array<std::atomic<int>, MacroControlBroadcaster::numMacros> midiControllers;
-    std::array<std::atomic<juce::Thread::ThreadID>, MacroControlBroadcaster::numMacros> turns {};      // by whom
+    std::array<Movement, 16> movements;     // more threads than ever turn macros at once
     std::atomic<int> learningMacro { -1 };
     std::atomic<bool> enabledOnFrontend { false };
     MidiControllerAutomationHandler automationHandler;

@@ -1,6 +1,5 @@
 #include "modules/midi/MidiPlayer.h"
 #include "base/checked/CheckedInput.h"
-#include "base/pools/SafeDecoding.h"
 #include "base/system/FileReplacement.h"
 #include "core/controller/MainController.h"
 #include "core/pools/PoolCollection.h"
@@ -264,7 +263,7 @@ juce::ValueTree MidiPlayer::exportAsValueTree() const
 void MidiPlayer::restoreFromValueTree (const juce::ValueTree& tree)
 {
     std::vector<Entry> restored;
-    size_t room = 2 * SafeDecoding::mostBytesOfMidi;
+    auto room = OrvaMidiSequence::sharedRoom;
 
     for (const auto& file : tree.getChildWithName ("MidiFiles"))
     {

@@ -157,7 +157,11 @@ juce::ValueTree OrvaMidiSequence::exportAsValueTree() const
     const auto bytes = output.getMemoryBlock();
     juce::MemoryBlock compressed;
 
-    if (zstd::PlainCompressor (zstd::ZCompressorBase::compressOnly).compress (bytes, compressed).failed())
+    // Hosts save often, and the best compression of a large score takes seconds.
+    constexpr int quickLevel = 3;
+    const auto level = bytes.getSize() < 1 << 18 ? zstd::ZCompressorBase::defaultLevel : quickLevel;
+
+    if (zstd::PlainCompressor (zstd::ZCompressorBase::compressOnly, level).compress (bytes, compressed).failed())
         compressed = bytes;
 
     juce::ValueTree tree ("MidiFile", { { "ID", id } });
@@ -173,7 +177,7 @@ juce::ValueTree OrvaMidiSequence::exportAsValueTree() const
 
 void OrvaMidiSequence::restoreFromValueTree (const juce::ValueTree& tree)
 {
-    size_t room = SafeDecoding::mostBytesOfMidi;
+    auto room = sharedRoom;
     restoreFromValueTree (tree, room);
 }
 
@@ -187,16 +191,15 @@ void OrvaMidiSequence::restoreFromValueTree (const juce::ValueTree& tree, size_t
     if (! checked::decodeBase64 (tree["Data"].toString(), bytes))
         return;
 
-    if (zstd::PlainCompressor (zstd::ZCompressorBase::decompressOnly).expand (bytes, expanded, room).failed())
+    const auto own = mostForEachPackedByte * bytes.getSize();
+
+    if (zstd::PlainCompressor (zstd::ZCompressorBase::decompressOnly).expand (bytes, expanded, own + room).failed())
         expanded = bytes;       // stored without compression
 
-    if (expanded.getSize() > room)
-        return;
-
-    room -= expanded.getSize();
+    room -= juce::jmax (own, expanded.getSize()) - own;
     juce::MemoryInputStream input (expanded, false);
     juce::MidiFile file;
-    SafeDecoding::readMidi (input, file);
+    SafeDecoding::readMidi (input, file, input.getTotalLength());
     load (file, tree[keepsEmptyTracks]);
 
     if (const auto signature = tree.getChildWithName ("TimeSignature"); signature.isValid())

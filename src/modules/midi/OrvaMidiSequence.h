@@ -62,9 +62,10 @@ public:
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
 
-    /** For one of several, which together may have that many bytes of MIDI: they are packed, and few can hold gigabytes. What goes beyond stays
-        empty. */
+    /** For one of several. They are packed, and a few bytes can hold gigabytes: whatever has more than mostForEachPackedByte takes it from the room that
+        they share, and stays empty when there is none left. */
     void restoreFromValueTree (const juce::ValueTree&, size_t& room);
+    static constexpr size_t sharedRoom = 1 << 23, mostForEachPackedByte = 64;
 
     TimeSignature getTimeSignature() const;
     void setTimeSignature (const TimeSignature&);

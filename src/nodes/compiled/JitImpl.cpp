@@ -68,7 +68,8 @@ juce::String JitAlgorithm::compile (const juce::String& programText)
     if (next->getNumBytes() > maxBytes)
         return "The variables of all voices need more than 256 MB";
 
-    if (next->takesTooLong (specs.blockSize > 0 ? specs.numChannels : node->getNumChannels(), specs.blockSize))
+    // Present blocks may only be too long for a while: then the program waits.
+    if (next->takesTooLong (specs.blockSize > 0 ? specs.numChannels : node->getNumChannels(), snex::jit::FunctionEntry::countedBlockSize))
         return takesTooLong;
 
     play (std::move (next));

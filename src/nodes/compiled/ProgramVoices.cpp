@@ -125,7 +125,7 @@ bool ProgramVoices::beginAnew (size_t voice) noexcept
     constexpr auto maxSeconds = 0.00002;        // many voices may do it in one block
     memories[voice] = Memory::fresh;
 
-    if (takesLonger (callbacks.prepareFunction.numSteps * static_cast<double> (numSets), maxSeconds))
+    if (takesLonger (callbacks.prepareFunction.getNumSteps (specs.blockSize) * static_cast<double> (numSets), maxSeconds))
         startAfterPreparing (voice);
     else
         restart (voice);

@@ -277,7 +277,7 @@ bool ScriptComponent::sendToMacro()
     auto* macros = manager.getMacroChain();
 
     // The macro turns whatever it is connected to, which may be this control: that call is not for the macro.
-    if (macroIndex < 0 || macros == nullptr || manager.hasHadTurn (macroIndex))
+    if (macroIndex < 0 || macros == nullptr || ! manager.mayTurn (macroIndex))
         return false;
 
     const auto numberOf = [this] (int property) { return static_cast<float> (toDouble (getPropertyByIndex (property))); };

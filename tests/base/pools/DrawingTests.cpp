@@ -26,3 +26,39 @@ TEST_CASE ("a drawing whose elements all copy a large one is refused, a small on
         CHECK (draw (kind, 10000) == nullptr);
     }
 }
+
+TEST_CASE ("a drawing with many parts and styles looks as JUCE draws it")
+{
+    const juce::String styles = "<style>.a{fill:red} .a,.b{fill:blue;stroke:green} .c{stroke:black}</style>", laterStyles = "<style>.a{fill:yellow}</style>";
+    const juce::String clip = "<clipPath id='k'><circle cx='50' cy='50' r='40'/></clipPath>";
+    juce::String shapes;
+
+    for (int i = 0; i < 200; ++i)
+        shapes << "<rect class='" << juce::String::charToString ("abcd"[i % 4]) << "' x='" << i % 20 * 5 << "' y='" << i / 20 * 10 << "' width='4' height='8'/>";
+
+    for (const auto* group : { "<g>", "<g stroke-width='3'>", "<g class='c' transform='rotate(20)'>", "<g clip-path='url(#k)'>" })
+    {
+        CAPTURE (group);
+        const auto svg = "<svg width='100' height='100'>" + styles + laterStyles + clip + group + shapes + "</g>" + shapes + "</svg>";
+        const auto plain = juce::Drawable::createFromSVG (*juce::parseXML (svg)), safe = SafeDecoding::readDrawing (svg);
+        REQUIRE (safe != nullptr);
+        juce::Image pictures[] { { juce::Image::RGB, 100, 100, true, juce::SoftwareImageType() }, { juce::Image::RGB, 100, 100, true, juce::SoftwareImageType() } };
+        int numDifferent = 0, numDrawn = 0;
+
+        for (const auto& [drawing, picture] : { std::pair (plain.get(), &pictures[0]), std::pair (safe.get(), &pictures[1]) })
+        {
+            juce::Graphics g (*picture);
+            drawing->draw (g, 1.0f);
+        }
+
+        for (int i = 0; i < 100 * 100; ++i)
+        {
+            const auto expected = pictures[0].getPixelAt (i % 100, i / 100), found = pictures[1].getPixelAt (i % 100, i / 100);
+            numDrawn += expected != juce::Colours::black;
+            numDifferent += std::abs (expected.getRed() - found.getRed()) + std::abs (expected.getGreen() - found.getGreen()) + std::abs (expected.getBlue() - found.getBlue()) > 24;
+        }
+
+        CHECK (numDrawn > 1000);
+        CHECK (numDifferent < 20);
+    }
+}

@@ -7,15 +7,15 @@ using namespace orva;
 
 namespace
 {
-/** A recording of silence, which takes no room in a file. */
-struct Silence : juce::AudioFormatReader
+/** A recording that claims to have that many samples in each of two channels. */
+struct Recording : juce::AudioFormatReader
 {
-    explicit Silence (int minutes) : AudioFormatReader (nullptr, "FLAC")
+    explicit Recording (juce::int64 length) : AudioFormatReader (nullptr, "FLAC")
     {
         sampleRate = 48000.0;
         numChannels = 2;
         bitsPerSample = 16;
-        lengthInSamples = juce::int64 (48000) * 60 * minutes;
+        lengthInSamples = length;
     }
 
     bool readSamples (int* const*, int, int, juce::int64, int) override     { return true; }
@@ -24,12 +24,11 @@ struct Silence : juce::AudioFormatReader
 
 TEST_CASE ("a small file takes no more memory than its door says")
 {
-    constexpr juce::int64 numBytes = 1 << 20;
+    constexpr juce::int64 minute = 60 * 48000, smallFile = 1 << 20;
     juce::AudioBuffer<float> audio;
-    Silence song (5), day (24 * 60);
-    CHECK (SafeDecoding::readAudio (song, numBytes, audio));
-    CHECK_FALSE (SafeDecoding::readAudio (day, numBytes, audio));
-    CHECK (SafeDecoding::mostSamples >= juce::int64 (2) * 60 * 60 * 48000);
+    Recording song (5 * minute), day (24 * 60 * minute);
+    CHECK (SafeDecoding::readAudio (song, smallFile, audio));
+    CHECK_FALSE (SafeDecoding::readAudio (day, smallFile, audio));
 
     const auto readMidi = [] (size_t numZeros)
     {

@@ -49,3 +49,22 @@ TEST_CASE ("A search for files follows links, but not in circles")
         CHECK (findFiles (folder, false).size() == 2);
     }
 }
+
+TEST_CASE ("Folders that all link to each other are each found where they are")
+{
+    const auto root = test::testHome().getChildFile ("clique");
+    constexpr int number = 20;
+    const auto getFolder = [&] (int i) { return root.getChildFile (juce::String (i)); };
+
+    for (int i = 0; i < number; ++i)
+        REQUIRE (getFolder (i).getChildFile ("a.wav").create());
+
+    for (int i = 0; i < number * number; ++i)
+        REQUIRE (getFolder (i % number).createSymbolicLink (getFolder (i / number).getChildFile ("to " + juce::String (i % number)), true));
+
+    const auto found = findFiles (root, true, "*.wav");
+    CHECK (found.size() < 10'000);
+
+    for (int i = 0; i < number; ++i)
+        CHECK (found.contains (getFolder (i).getChildFile ("a.wav")));
+}

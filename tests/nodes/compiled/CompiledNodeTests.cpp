@@ -270,20 +270,19 @@ TEST_CASE ("Programs: one whose loops never seem to end doesn't take the host wi
     CHECK (getError (graph) == "");
     CHECK (render (graph) == 4.0f);
 
-    // Three loops over a block are quick for a few samples, and take minutes for thousands.
+    // Three loops over a block are quick for a few samples, and take minutes for thousands. Hosts change their blocks at any time.
     const juce::String threeLoops = "void inner (block b) { for (auto& s : b) { s += 0.5f; } } void processChannel (block b, int c) { for (auto& s : b) { for (auto& t : b) { inner (b); } } }";
 
-    for (const int blockSize : { 64, 8192 })
+    TestGraph blocks (createProgram ("core.jit", ""), false, 2, 8192);
+    blocks.getNode ("jit").setNodeProperty ("Code", threeLoops);
+
+    for (const int blockSize : { 8192, 64, 8192, 64 })
     {
         CAPTURE (blockSize);
-        TestGraph blocks (createProgram ("core.jit", threeLoops), false, 2, blockSize);
+        blocks.network->prepareToPlay (TestGraph::sampleRate, blockSize);
         CHECK (getError (blocks) == (blockSize == 64 ? "" : "The loops take too long"));
-        blocks.render (blockSize);
-
-        // A host may change its blocks while it plays
-        blocks.network->prepareToPlay (44100.0, 8192);
-        CHECK (getError (blocks) == "The loops take too long");
-        blocks.render (8192);
+        CHECK ((blocks.render (blockSize).getMagnitude (0, 64) > 0.0f) == (blockSize == 64));
+        blocks.network->forgetInput();
     }
 
     // 64 partials in a table for each voice start in less than a second.

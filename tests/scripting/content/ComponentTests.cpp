@@ -162,6 +162,24 @@ TEST_CASE ("Controls turn macros and modules")
     CHECK_FALSE (knob.sendToModule (1.0f));
 }
 
+TEST_CASE ("Controls that turn each other's macros come to an end, and the last movement counts")
+{
+    OpenInterface instance;
+    auto& first = instance.add<ScriptSlider> ("First");
+    set (first, "macroControl", "Macro 1");
+
+    for (auto* name : { "Whole", "Half" })
+        set (instance.add<ScriptSlider> (name), "macroControl", "Macro 2");
+
+    instance.root.getMacroControlData (0)->addParameter (&instance.script, 1, "Whole", { 0.0, 1.0 });
+    instance.root.getMacroControlData (0)->addParameter (&instance.script, 2, "Half", { 0.0, 0.5 });
+    instance.root.getMacroControlData (1)->addParameter (&instance.script, 0, "First", { 0.0, 1.0 });
+
+    first.setValue (1.0);
+    CHECK (first.sendToMacro());
+    CHECK (instance.root.getMacroControlData (1)->getCurrentValue() == 63.5f);
+}
+
 //==============================================================================
 TEST_CASE ("Slider modes bring their range until the script sets its own")
 {
