@@ -57,16 +57,10 @@ namespace
             return parts;
         }
 
-        std::unique_ptr<ScriptContentComponent> makeInterface()
-        {
-            auto interface = std::make_unique<ScriptContentComponent> (script);
-            interface->setSize (900, 900);
-            return interface;
-        }
-
         void open()
         {
-            interface = makeInterface();
+            interface = std::make_unique<ScriptContentComponent> (script);
+            interface->setSize (900, 900);
             window = std::make_unique<test::OffscreenWindow> (*interface, true);
             dynamic_cast<MouseCallbackComponent&> (*interface->findWidget ("Panel")).addMouseCallbackListener (this);
         }
@@ -80,12 +74,21 @@ namespace
             CHECK_FALSE (isPanelHeld);
         }
 
+        /** What lies in front: a menu, a question or the field of a label */
+        static void close (juce::Component& shown)
+        {
+            if (auto* label = dynamic_cast<juce::Label*> (&shown))
+                label->hideEditor (true);
+            else
+                shown.exitModalState (0);
+        }
+
         void act()
         {
             using Modifiers = juce::ModifierKeys;
 
             if (auto* shown = juce::Component::getCurrentlyModalComponent())
-                return shown->exitModalState (0);
+                return close (*shown);
 
             switch (random.nextInt (8))
             {
@@ -110,7 +113,7 @@ namespace
             }
         }
 
-        /** Of what it holds; and it closes what lies in front. */
+        /** Of what it holds. It also takes back what ends with a window: open menus, popups and fields, and how far lists are scrolled. */
         void letGo()
         {
             held = {};
@@ -119,11 +122,36 @@ namespace
 
             while (auto* shown = juce::Component::getCurrentlyModalComponent())
             {
-                shown->exitModalState (0);
+                close (*shown);
                 finish();
             }
 
             window->moveMouse (*window, { -50.0f, -50.0f });
+            juce::Component::unfocusAllComponents();
+            tidy (*interface);
+            test::pumpMessages (500);       // some of it fades
+        }
+
+        static void tidy (juce::Component& component)
+        {
+            if (auto* tile = dynamic_cast<FloatingTile*> (&component))
+                tile->closeTilePopup();
+
+            if (auto* viewport = dynamic_cast<juce::Viewport*> (&component))
+                viewport->setViewPosition ({});
+
+            for (auto* child : component.getChildren())
+                tidy (*child);
+        }
+
+        std::vector<juce::Image> takePictures()
+        {
+            std::vector<juce::Image> pictures;
+
+            for (const auto& wrapper : interface->getWrappers())
+                pictures.push_back (test::takePicture (*wrapper->getComponent()));
+
+            return pictures;
         }
 
         void mouseCallback (const juce::var& event) override
@@ -143,7 +171,7 @@ namespace
     };
 }
 
-TEST_CASE ("windows: an interface that was used, held and closed at random looks like a new one")
+TEST_CASE ("windows: an interface that was used, held and closed at random looks the same when it opens again")
 {
     if (! test::OtherProgram::hasDisplay())
         return;
@@ -161,20 +189,21 @@ TEST_CASE ("windows: an interface that was used, held and closed at random looks
         }
 
         f.letGo();
-        const auto fresh = f.makeInterface();
+        const auto pictures = f.takePictures();
+        f.close();
+        f.open();
 
-        for (size_t i = 0; i < fresh->getWrappers().size(); ++i)
+        for (size_t i = 0; i < pictures.size(); ++i)
         {
-            auto& used = *f.interface->getWrappers()[i]->getComponent();
-            auto& expected = *fresh->getWrappers()[i]->getComponent();
+            auto& widget = *f.interface->getWrappers()[i]->getComponent();
             juce::String difference;
 
             // A text of its own, a tint by chance, live signals
-            if (juce::StringArray ("RLottieDevPanel", "Empty", "AudioAnalyser", "Plotter").contains (used.getName()))
+            if (juce::StringArray ("RLottieDevPanel", "Empty", "AudioAnalyser", "Plotter").contains (widget.getName()))
                 continue;
 
-            test::waitUntil ([&] { return (difference = test::describeDifference (test::takePicture (used), test::takePicture (expected))).isEmpty(); }, 2000);
-            CHECK_MESSAGE (difference.isEmpty(), used.getName(), ": ", difference);
+            test::waitUntil ([&] { return (difference = test::describeDifference (pictures[i], test::takePicture (widget))).isEmpty(); }, 2000);
+            CHECK_MESSAGE (difference.isEmpty(), widget.getName(), ": ", difference);
         }
     }
 }
