@@ -55,6 +55,10 @@ SampleDataImporter::~SampleDataImporter()
 
 void SampleDataImporter::open (juce::Component& inWindow, MainController& controller, std::function<void()> onInstalled)
 {
+    // An open dialog may lie behind the host's window, and be busy.
+    if (auto* parent = ModalBaseWindow::findFor (inWindow); parent != nullptr && dynamic_cast<SampleDataImporter*> (parent->getModalComponent()) != nullptr)
+        return parent->getModalComponent()->getTopLevelComponent()->toFront (true);
+
     using Purpose = UserPrompt::FileQuestion::Purpose;
     auto& prompt = controller.getUserPrompt();
     const juce::Component::SafePointer<juce::Component> window (&inWindow);

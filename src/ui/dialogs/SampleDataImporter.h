@@ -14,7 +14,7 @@ public:
     SampleDataImporter (MainController&, const juce::File& archive, const juce::File& targetFolder);
     ~SampleDataImporter() override;
 
-    /** Asks for both files, then shows the dialog over the window that this component is in. */
+    /** Asks for both files, then shows the dialog over the window that this component is in. One that is open there comes to the front instead. */
     static void open (juce::Component& inWindow, MainController&, std::function<void()> onInstalled);
 
 private:

@@ -203,6 +203,30 @@ TEST_CASE ("a wavetable is swept from its first period to its last")
     }
 }
 
+TEST_CASE ("a bank of wavetables, byte by byte")
+{
+    // Two tables of four points for the key 69: a triangle, and one of half the level
+    constexpr char bytes[] = "Bank\0" "\0" "\1\1"          // no properties, one set
+                             "Set\0" "\1\3"               // of three properties
+                             "data\0" "\1\x21" "\x08"
+                             "\0\0\0\0" "\0\0\x80\x3f" "\0\0\0\0" "\0\0\x80\xbf"
+                             "\0\0\0\0" "\0\0\0\x3f" "\0\0\0\0" "\0\0\0\xbf"
+                             "amount\0" "\1\5" "\1" "\2\0\0\0"
+                             "noteNumber\0" "\1\5" "\1" "\x45\0\0\0";     // the end of the text is the number of children
+
+    SynthPlayer<WavetableSynth> player;
+    REQUIRE (getAudioFolder (player.instance).getChildFile ("bank.owt").replaceWithData (bytes, sizeof (bytes)));
+    player.set ({ { WavetableSynth::LoadedBankIndex, 1.0f } });
+    REQUIRE (waitUntil ([&] { player.render (0.02); return countSounds (player) == 1; }));
+
+    player.noteOn (69);
+    player.render (0.1);
+    const auto audio = player.render (0.25);
+    constexpr auto lastTable = 0.5 * 8.0 / (juce::MathConstants<double>::pi * juce::MathConstants<double>::pi);
+    CHECK (player.getLevel (audio, 440.0) == doctest::Approx (lastTable).epsilon (0.01));
+    CHECK (player.getLevel (audio, 1320.0) == doctest::Approx (lastTable / 9.0).epsilon (0.01));
+}
+
 TEST_CASE ("banks of wavetables are exchanged while notes sound, and damaged ones are refused")
 {
     SynthPlayer<WavetableSynth> player;

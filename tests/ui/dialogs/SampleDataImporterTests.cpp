@@ -74,6 +74,12 @@ TEST_CASE ("Sample archives: installed into the chosen folder, which the instrum
 
     auto& dialog = f.open (archive, folder);
     CHECK (dialog.getStatusMessage() == "Press OK to extract the samples");
+
+    // Somebody who has lost sight of it gets it back, without new questions.
+    const auto numShown = f.prompt.shown.size();
+    SampleDataImporter::open (f.overlay, f.instance, {});
+    CHECK (f.prompt.shown.size() == numShown);
+
     dialog.getComboBox ("deleteArchive")->setSelectedItemIndex (1);
     dialog.start();
     CHECK (waitUntil ([&] { return f.hasShown ("Samples imported"); }));
