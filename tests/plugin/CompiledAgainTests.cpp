@@ -27,40 +27,49 @@ namespace
         HeadlessInstance instance;
         instance.setEnableGlobalRecompile (false);
         auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 8));
-        root.getHandler()->add (root.getFactoryType()->createProcessorByType ("SineSynth", "First"), nullptr);
+        auto synth = root.getFactoryType()->createProcessorByType ("SineSynth", "First");
+        auto& gain = dynamic_cast<Chain&> (*synth->getChildProcessor (ModulatorSynth::GainModulation));
+        gain.getHandler()->add (gain.getFactoryType()->createProcessorByType ("LFO", "Movement"), nullptr);
+        root.getHandler()->add (std::move (synth), nullptr);
         addScript (instance, root, "Interface", script);
         return createPlugin (root);
     }
 
-    /** What an instrument maker writes: controls that show things, turn a module and open pages, and a signal graph. */
+    /** What an instrument maker writes: controls that show things, turn a module and open pages, and a signal graph. Each control has an
+        attribute of the module for itself, so that it doesn't matter which was turned last. */
     class EditedScript
     {
     public:
         explicit EditedScript (juce::Random& r) : random (r)
         {
             for (int i = 0; i < numControls; ++i)
-                controls.push_back ({ .name = "C" + juce::String (i), .type = "Knob", .text = "Text", .action = {} });
+                controls.push_back ({ .name = "C" + juce::String (i), .type = "Knob", .text = "Text", .action = {}, .attribute = attributes[i] });
 
             for (int i = 0; i < 3; ++i)
-                nodes.push_back ({ i == 0 ? juce::String() : "node" + juce::String (i), "core.gain", i > 0 });
+                nodes.push_back ({ i == 0 ? juce::String() : "node" + juce::String (i), "core.gain", i > 0, {} });
         }
 
         void edit()
         {
             auto& control = pick (controls);
 
-            switch (random.nextInt (10))
+            switch (random.nextInt (14))
             {
-                case 0:     control.type = control.turnsModule() ? "Knob" : pickText ({ "Knob", "Button", "ComboBox", "Label", "Panel", "SliderPack", "Table" }); break;
+                case 0:     control.type = pickText ({ "Knob", "Button", "ComboBox", "Label", "Panel", "SliderPack", "Table" }); break;
                 case 1:     control.start = random.nextInt (3); break;
                 case 2:     control.isSaved = ! control.isSaved; break;
                 case 3:     control.text = pickText ({ "Volume", "Tone", "Dry" }); break;
                 case 4:     control.width = 20 + random.nextInt (100); break;
-                case 5:     control.action = pickText ({ "", "SHOWN.set ('text', 'Value ' + value);", "PAGE.showControl (value > 0.5);", "OTHER.setValue (value / 2);" }); break;
+                case 5:     control.action = pickText ({ "", "SHOWN.set ('text', 'Value ' + value);", "PAGE.showControl (value > 0.5);", "OTHER.setValue (value > 0.5 ? 3 : 1);",
+                                                         "synth.setAttribute (synth.ATTRIBUTE, value > 0.5 ? 0.75 : 0.25);", "synth.setAttribute (synth.ATTRIBUTE, value > 0.5 ? 0.75 : 0.25);" }); break;
                 case 6:     std::swap (pick (controls), pick (controls)); break;
                 case 7:     height = 300 + random.nextInt (200); break;
                 case 8:     pick (nodes).path = pickText ({ "core.gain", "math.tanh", "math.mul", "container.chain" }); break;
-                case 9:     nodes.size() > 1 && random.nextBool() ? nodes.pop_back() : nodes.push_back ({ "node" + juce::String (nodes.size()), "math.add", random.nextBool() }); break;
+                case 9:     nodes.size() > 1 && random.nextBool() ? nodes.pop_back() : nodes.push_back ({ "node" + juce::String (nodes.size()), "math.add", random.nextBool(), {} }); break;
+                case 10:    control.isConnected = ! control.isConnected; break;
+                case 11:    hasGraph = ! hasGraph; break;
+                case 12:    isSoundSet = ! isSoundSet; break;
+                case 13:    pick (nodes).settings = pickText ({ "", ".setBypassed (true)", ".getParameterReference (0).setValueAndStoreAsync (0.25)", ".getParameterReference (0).addConnectionFrom ('ramp')" }); break;
             }
         }
 
@@ -82,15 +91,32 @@ namespace
                 if (c.type == "ComboBox")
                     script << c.name << ".set ('items', 'A\\nB\\nC\\nD');\n";
 
+                if (c.isConnected)
+                    script << c.name << ".set ('processorId', 'First'); " << c.name << ".set ('parameterId', '" << c.attribute << "');\n";
+
                 if (c.type != "Table" && c.type != "SliderPack")
-                    script << "inline function on" << c.name << " (control, value) { " << (c.turnsModule() ? "synth.setAttribute (synth.Gain, 0.5 + value / 100);" : c.action.replace ("SHOWN", "shown" + c.name.substring (1)).replace ("PAGE", "page" + c.name.substring (1)).replace ("OTHER", "other" + c.name.substring (1)).toRawUTF8()) << " }\n"
+                    script << "inline function on" << c.name << " (control, value) { "
+                           << c.action.replace ("SHOWN", "shown" + c.name.substring (1)).replace ("PAGE", "page" + c.name.substring (1)).replace ("OTHER", "other" + c.name.substring (1)).replace ("ATTRIBUTE", c.attribute) << " }\n"
                            << c.name << ".setControlCallback (on" << c.name << ");\n";
             }
 
-            script << "const var graph = Engine.createDspNetwork ('dsp');\n";
+            if (isSoundSet)
+                script << "synth.setBypassed (true); Synth.setAttribute (1, 0.25); Synth.getModulator ('Movement').setIntensity (0.25);\n";
+
+            if (! hasGraph)
+                return script;
+
+            script << "const var graph = Engine.createDspNetwork ('dsp');\ngraph.create ('core.ramp', 'ramp').setParent (graph, 0);\nvar node;\n";
 
             for (const auto& node : nodes)
-                script << "graph.create ('" << node.path << "', '" << node.id << "')" << (node.isHeard ? ".setParent (graph, -1);\n" : ";\n");
+            {
+                script << "node = graph.create ('" << node.path << "', '" << node.id << "');" << (node.isHeard ? " node.setParent (graph, -1);" : "");
+
+                if (node.settings.isNotEmpty() && (node.path != "container.chain" || node.settings.startsWith (".setB")))
+                    script << " node" << node.settings << ";";
+
+                script << "\n";
+            }
 
             return script;
         }
@@ -99,25 +125,30 @@ namespace
         struct Control
         {
             juce::String name, type, text, action;
+            juce::String attribute;
             int start = 0, width = 100;
-            bool isSaved = true;
-
-            /** It goes on to do so: what scripts have set of modules stays until these are made anew. */
-            bool turnsModule() const        { return name == "C0"; }
+            bool isSaved = true, isConnected = false;
         };
 
-        struct Node { juce::String id, path; bool isHeard; };
+        struct Node
+        {
+            juce::String id, path;
+            bool isHeard;
+            juce::String settings;
+        };
 
         template <typename Type>
         Type& pick (std::vector<Type>& list)                        { return list[static_cast<size_t> (random.nextInt (static_cast<int> (list.size())))]; }
         juce::String pickText (const juce::StringArray& texts)      { return texts[random.nextInt (texts.size())]; }
 
         static constexpr int numControls = 6;
+        static constexpr std::array attributes { "Gain", "Balance", "KillFadeTime", "OctaveTranspose", "SemiTones", "SaturationAmount" };
 
         juce::Random& random;
         std::vector<Control> controls;
         std::vector<Node> nodes;
         int height = 400;
+        bool hasGraph = true, isSoundSet = false;
     };
 
     /** As a person does with its widget. */
@@ -156,8 +187,9 @@ namespace
         const auto& content = *script.getScriptingContent();
         const ScriptingApi::Content::ScopedTreeAccess access (content);
 
-        juce::StringArray lines { script.getLastResult().getErrorMessage(), juce::String (content.getWidth()) + " x " + juce::String (content.getHeight()),
-                                  juce::String (Processor::findProcessorWithId (plugin.getMainSynthChain(), "First")->getAttribute (0)) };
+        juce::StringArray lines { script.getLastResult().getErrorMessage(), juce::String (content.getWidth()) + " x " + juce::String (content.getHeight()) };
+        lines.addLines (Processor::findProcessorWithId (plugin.getMainSynthChain(), "First")->exportAsValueTree().toXmlString());
+        lines.add (juce::String (plugin.getMainSynthChain()->getAttribute (1)));
         lines.addLines (content.exportAsValueTree (ScriptingApi::Content::Controls::all).toXmlString());
         lines.addLines (content.getContentProperties().toXmlString());
 
@@ -197,6 +229,7 @@ TEST_CASE ("A script that was edited and compiled again gives what a new start g
             findScript (*edited).getSnippet (0)->setText (text.write(), true);
             findScript (*edited).compileScript();
             const auto fresh = createInstrument (text.write());
+            REQUIRE (findScript (*fresh).getLastResult().getErrorMessage() == "");
 
             for (auto* control : findScript (*fresh).getScriptingContent()->getComponents())
             {

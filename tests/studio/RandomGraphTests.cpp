@@ -46,6 +46,10 @@ struct Instrument : orva::test::ScriptInstance
         data.getOrCreateTable (0);
 
         auto& holder = dynamic_cast<JavascriptProcessor&> (*module);
+
+        if (! preset.isValid())
+            holder.getSnippet (0)->setText ("const var graph = Engine.createDspNetwork ('graph');", true);
+
         graph = dynamic_cast<DspNetwork*> (holder.getOrCreateNetwork ("graph").get());
         graph->prepareToPlay (44100.0, 512);
     }

@@ -24,7 +24,7 @@ DspNetwork::DspNetwork (ProcessorWithScriptingContent& module, const juce::Value
     addFunction ("processBlock", api<&DspNetwork::processBlock>);
     addFunction ("prepareToPlay", api<&DspNetwork::prepareToPlayFromScript>);
     addFunction ("create", api<&DspNetwork::createFromScript>);
-    addFunction ("get", api<&DspNetwork::get>);
+    addFunction ("get", api<&DspNetwork::getFromScript>);
     addFunction ("setForwardControlsToParameters", api<&DspNetwork::setForwardControlsToParameters>);
 
     link->controller.addTempoListener (this);
@@ -376,6 +376,7 @@ void DspNetwork::recordEdit()
     if (link->isEditRecorded)
         return;
 
+    isEdited = true;
     scriptedNodes.forget();
     storeRequests();        // those of others
     watchDrawings();
@@ -730,7 +731,11 @@ juce::var DspNetwork::createFromScript (const juce::String& factoryPath, const j
     if (link->isOnAudioThread())
         node = getNodeWithId (id);
     else
-        NetworkEdit::run (*link, [&] (DspNetwork& network) { node = network.createOrReplace (factoryPath, id); });
+    {
+        auto isNew = false;
+        NetworkEdit::run (*link, [&] (DspNetwork& network) { node = network.createOrReplace (factoryPath, id, isNew); });
+        rememberForScript (node.get(), isNew, id.isNotEmpty());     // only now a new one is whole
+    }
 
     if (node == nullptr)
         reportObjectError ([&] { return "There is no node " + factoryPath.quoted() + suggestName (factoryPath, getNodePaths()); });
@@ -738,19 +743,34 @@ juce::var DspNetwork::createFromScript (const juce::String& factoryPath, const j
     return node.get();
 }
 
+juce::var DspNetwork::getFromScript (const juce::var& nodeOrId)
+{
+    const auto found = get (nodeOrId);
+
+    if (! link->isOnAudioThread())
+        rememberForScript (dynamic_cast<NodeBase*> (found.getObject()), false, true);
+
+    return found;
+}
+
+/** The parameters of the root are those of the module, which others turn as well. */
+void DspNetwork::rememberForScript (NodeBase* node, bool isNew, bool hasId)
+{
+    const NetworkEdit edit (*link);
+
+    if (node != nullptr && node != rootNode && link->network != nullptr)
+        scriptedNodes.add (*node, isNew, hasId);
+}
+
 /** The script has the say about the type of a node. Another one leaves its place, its connections and what lies in it to the new one. */
-NodeBase::Ptr DspNetwork::createOrReplace (const juce::String& factoryPath, const juce::String& id)
+NodeBase::Ptr DspNetwork::createOrReplace (const juce::String& factoryPath, const juce::String& id, bool& isNew)
 {
     const auto old = id.isNotEmpty() ? getNodeWithId (id) : scriptedNodes.findUnnamed (factoryPath);
 
     if (old == nullptr || old == rootNode || old->data[PropertyIds::FactoryPath].toString() == factoryPath)
     {
-        const auto node = old != nullptr ? old : create (factoryPath, id);
-
-        if (node != nullptr)
-            scriptedNodes.add (*node, old == nullptr, id.isNotEmpty());
-
-        return node;
+        isNew = old == nullptr;
+        return isNew ? create (factoryPath, id) : old;
     }
 
     if (findNodeForm (factoryPath, isPolyphonic()) == nullptr)
@@ -781,7 +801,6 @@ NodeBase::Ptr DspNetwork::createOrReplace (const juce::String& factoryPath, cons
         return nullptr;
 
     scriptedNodes.replace (*old, *created);
-    scriptedNodes.add (*created, false, true);
     move (*created, siblings, index);
 
     if (auto* container = created->asContainer())
@@ -794,6 +813,7 @@ NodeBase::Ptr DspNetwork::createOrReplace (const juce::String& factoryPath, cons
 void DspNetwork::scriptBegins()
 {
     const NetworkEdit edit (*link);
+    storeRequests();        // of the last run
     scriptedNodes.scriptBegins();
 }
 

@@ -41,6 +41,7 @@ public:
     void restoreValues (const juce::ValueTree& copy, const juce::ValueTree& start) override;
     void scriptBegins() override;
     void scriptHasEnded() override;
+    bool wasEdited() const override                                 { return isEdited; }
     void setNumChannels (int) override;
     void prepareToPlay (double sampleRate, int blockSize) override;
     void reset() override;
@@ -154,7 +155,9 @@ private:
     void processBlock (const juce::var& buffers);
     void prepareToPlayFromScript (double sampleRate, double blockSize);
     juce::var createFromScript (const juce::String& factoryPath, const juce::String& id);
-    NodeBase::Ptr createOrReplace (const juce::String& factoryPath, const juce::String& id);
+    juce::var getFromScript (const juce::var& nodeOrId);
+    void rememberForScript (NodeBase*, bool isNew, bool hasId);
+    NodeBase::Ptr createOrReplace (const juce::String& factoryPath, const juce::String& id, bool& isNew);
     void setForwardControlsToParameters (bool shouldForward)        { forwardControls = shouldForward; }
 
     /** Nodes say here what has changed. The end of the edit follows it. */
@@ -226,6 +229,7 @@ private:
     const juce::String networkId;
     std::vector<NodeBase::Ptr> nodes;
     ScriptedNodes scriptedNodes;
+    Relaxed<bool> isEdited { false };       // by a person
     NodeIds ids { maxNodes };
     DrawnData drawnData;
     EditHistory history;

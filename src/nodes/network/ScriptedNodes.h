@@ -5,10 +5,11 @@
 namespace scriptnode
 {
 
-/** The nodes that a script has made, and whether it has put them into a container.
+/** The nodes that a script has got from its graph: those that it has made, and those that were there before.
 
-    A script that is compiled again finds them, so that they play on. In the end, the graph is as after a new start: those that the script
-    doesn't make any more are gone. Once a person has edited the graph, all belong to that person. With the tree lock held. */
+    A script that is compiled again finds them, so that they play on, but with the values and connections that they had when it got them
+    first. In the end, the graph is as after a new start: nodes that the script doesn't make any more are gone. Once a person has edited the
+    graph, all belong to that person. With the tree lock held. */
 class ScriptedNodes
 {
 public:
@@ -18,7 +19,7 @@ public:
     /** What an earlier run has made without an id; null when there is none left. */
     NodeBase::Ptr findUnnamed (const juce::String& factoryPath) const;
 
-    /** A node that the script gets: a new one, or one that it may have made before. */
+    /** A node that the script gets, before it changes anything there. */
     void add (NodeBase&, bool isNew, bool hasId);
     void replace (const NodeBase& oldNode, NodeBase& newNode);
     void wasPlaced (const NodeBase&);
@@ -29,10 +30,23 @@ public:
     void forget()       { entries.clear(); }
 
 private:
+    /** A part of a node's tree as it was, with what lies below but for other nodes. */
+    struct Part
+    {
+        explicit Part (const juce::ValueTree&);
+        void restore();
+
+        juce::ValueTree tree;
+        juce::NamedValueSet properties;
+        std::vector<Part> parts;
+    };
+
     struct Entry
     {
         juce::WeakReference<NodeBase> node;
-        bool hasId, isMade = true, isPlaced = false, wasPlaced = false;
+        Part start;
+        bool isOwn, hasId;              // made by the script, with an id
+        bool isUsed = true, isPlaced = false, wasPlaced = false;
     };
 
     Entry* find (const NodeBase&);

@@ -13,7 +13,8 @@ namespace orva::ScriptingApi
 using ScriptingObjects::ScriptingSamplerSound;
 
 Sampler::Sampler (ProcessorWithScriptingContent* p, ModulatorSampler* s)
-    : ConstScriptingObject (p, p->asProcessor(), ScriptingSamplerSound::numProperties), sampler (s)
+    : ConstScriptingObject (p, p->asProcessor(), ScriptingSamplerSound::numProperties), sampler (s),
+      settings (s != nullptr ? p->getModuleHandler().getSettings (*s) : nullptr)
 {
     addFunction ("enableRoundRobin", api<&Sampler::enableRoundRobin>, Runs::inOrder);
     addFunction ("setActiveGroup", api<&Sampler::setActiveGroup>);
@@ -387,7 +388,7 @@ void Sampler::setAttribute (int index, float newValue)
         if (! juce::isPositiveAndBelow (index, s->getNumParameters()))
             reportObjectError ([=] { return "Samplers have no attribute " + juce::String (index); });
 
-        s->setAttribute (index, newValue, juce::sendNotification);
+        settings->set (index, newValue);
     }
 }
 

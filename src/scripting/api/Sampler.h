@@ -4,6 +4,7 @@
 #include "sampler/ModulatorSampler.h"
 #include "scripting/ScriptingNames.h"
 #include "scripting/engine/api/ConstScriptingObject.h"
+#include "scripting/objects/ScriptedSettings.h"
 
 namespace orva::ScriptingApi
 {
@@ -82,6 +83,7 @@ private:
     juce::var createHandles (const Selection&) const;
 
     const juce::WeakReference<Processor> sampler;
+    const ApiHelpers::ScriptedSettings::Ptr settings;
     Selection soundSelection;
 };
 

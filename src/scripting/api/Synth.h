@@ -5,6 +5,7 @@
 #include "scripting/ScriptingNames.h"
 #include "scripting/engine/api/ApiClass.h"
 #include "scripting/engine/api/ScriptingObject.h"
+#include "scripting/objects/ScriptedSettings.h"
 
 namespace orva
 {
@@ -140,6 +141,7 @@ private:
     juce::var findAllModules (Processor* root, const juce::String& regex);
 
     ModulatorSynth* const owner;
+    const ApiHelpers::ScriptedSettings::Ptr ownerSettings;
     ScriptBaseMidiProcessor* const parentMidiProcessor;
     JavascriptMidiProcessor* const scriptMidiProcessor;
 

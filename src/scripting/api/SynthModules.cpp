@@ -45,7 +45,7 @@ void Synth::setAttribute (int index, float value)
     if (owner != nullptr)
     {
         check (juce::isPositiveAndBelow (index, getNumAttributes (*owner)), "This synthesiser has no such attribute");
-        owner->setAttribute (index, value, juce::sendNotification);
+        ownerSettings->set (index, value);
     }
 }
 

@@ -142,6 +142,13 @@ void Content::runCallbacks (Controls which)
     const AttributesInAnyOrder anyOrder;
     const StoredValues present (exportAsValueTree()), start (startValues);
 
+    // A linked control does nothing but what its target does. What somebody has typed before the script was compiled goes on to count.
+    const auto actsAtStart = [&] (ScriptComponent& c)
+    {
+        const auto isTyped = c.getValue().isString() && ! c.isSetByScript && ! c.exportAsValueTree().isEquivalentTo (start[c]);
+        return c.getLinkedComponent() == nullptr && (isTyped || ! c.answersOnlyPeople());
+    };
+
     for (int i = 0; i < getNumComponents(); ++i)
     {
         const auto component = getComponent (i);
@@ -153,8 +160,7 @@ void Content::runCallbacks (Controls which)
         if (isSaved (*component))
             restoreValue (*component, present[*component]);
 
-        // A linked control does nothing but what its target does.
-        if (which == Controls::saved ? isSaved (*component) : ! component->answersOnlyPeople() && component->getLinkedComponent() == nullptr)
+        if (which == Controls::saved ? isSaved (*component) : actsAtStart (*component))
             runCallback (i);
     }
 

@@ -9,6 +9,7 @@
 #include "scripting/content/PropertyIndex.h"
 #include "scripting/engine/api/AssignableObject.h"
 #include "scripting/engine/api/ConstScriptingObject.h"
+#include "scripting/objects/ScriptedSettings.h"
 
 namespace orva::ScriptingApi
 {
@@ -139,7 +140,12 @@ public:
     Ptr getLinkedComponent() const                              { return links.get()->target; }
 
     /** The module that the control turns, and which of its parameters. */
-    Processor* getConnectedProcessor() const                    { return links.get()->processor.get(); }
+    Processor* getConnectedProcessor() const
+    {
+        const auto current = links.get();
+        return current->module != nullptr ? current->module->getModule() : nullptr;
+    }
+
     int getConnectedParameterIndex() const                      { return links.get()->parameterIndex; }
 
     /** The module was compiled and may have others: finds the parameter again, by its name. */
@@ -277,7 +283,7 @@ private:
     {
         Ptr target;                     // the control that this one mirrors
         std::vector<Ptr> followers;     // those that mirror this one
-        juce::WeakReference<Processor> processor;
+        ApiHelpers::ScriptedSettings::Ptr module;
         int parameterIndex = -1;
     };
 

@@ -1,7 +1,6 @@
 #include "base/data/FloatSanitizers.h"
 #include "core/controller/MainController.h"
 #include "core/macros/MacroManager.h"
-#include "core/modulation/Modulation.h"
 #include "core/tree/ProcessorIterator.h"
 #include "scripting/content/Content.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
@@ -253,7 +252,9 @@ bool ScriptComponent::isShowing (bool checkParents) const
 void ScriptComponent::connectToProcessor (const juce::String& processorId)
 {
     auto* module = namesNothing (processorId) ? nullptr : Processor::findProcessorWithId (getRootProcessor (getController()), processorId);
-    changeLinks ([module] (Links& l) { l.processor = module; });
+    auto* owner = content->getOwner();
+    const auto settings = module != nullptr && owner != nullptr ? owner->getModuleHandler().getSettings (*module) : nullptr;
+    changeLinks ([&] (Links& l) { l.module = settings; });
 
     if (namesNothing (processorId))
         applyProperty (PropertyIndex::parameterId, "", juce::sendNotification);
@@ -289,30 +290,12 @@ bool ScriptComponent::sendToMacro()
 
 bool ScriptComponent::sendToModule (float value)
 {
-    const auto newValue = FloatSanitizers::sanitizeValue (value);      // scripts may divide by 0
     const auto current = links.get();
-    auto* module = current->processor.get();
 
-    if (module == nullptr || current->parameterIndex == -1)
+    if (getConnectedProcessor() == nullptr || current->parameterIndex == -1)
         return false;
 
-    switch (current->parameterIndex)
-    {
-        case Processor::Bypass:     module->setBypassed (newValue > 0.5f, juce::sendNotification); break;
-        case Processor::Enabled:    module->setBypassed (newValue < 0.5f, juce::sendNotification); break;
-
-        case Processor::Intensity:
-            if (auto* modulation = dynamic_cast<Modulation*> (module))
-                modulation->setIntensity (newValue);
-
-            break;
-
-        default:
-            module->setInternalAttribute (current->parameterIndex, newValue);
-            module->sendChangeMessage();
-            break;
-    }
-
+    current->module->set (current->parameterIndex, FloatSanitizers::sanitizeValue (value));     // scripts may divide by 0
     return true;
 }
 

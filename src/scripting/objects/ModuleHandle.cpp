@@ -32,7 +32,8 @@ static juce::var createScriptParameters (const Processor& module)
 }
 
 ModuleHandle::ModuleHandle (ProcessorWithScriptingContent* p, Processor* m, const juce::Identifier& nameWithoutModule)
-    : ConstScriptingObject (p, p->asProcessor(), m != nullptr ? countAttributes (m) + 1 : 0), module (m)
+    : ConstScriptingObject (p, p->asProcessor(), m != nullptr ? countAttributes (m) + 1 : 0),
+      settings (m != nullptr ? p->getModuleHandler().getSettings (*m) : nullptr), module (m)
 {
     setInstanceName (m == nullptr ? nameWithoutModule : m->getId().isNotEmpty() ? juce::Identifier (m->getId()) : juce::Identifier());
 
@@ -116,7 +117,7 @@ void ModuleHandle::setAttribute (const juce::var& attribute, float value)
         return;
 
     if (const auto index = toIndex (attribute); index >= 0)
-        getModule()->setAttribute (index, value, juce::sendNotification);
+        settings->set (index, value);
 }
 
 float ModuleHandle::getAttribute (const juce::var& attribute) const
@@ -155,11 +156,8 @@ int ModuleHandle::findAttribute (const juce::var& key) const
 
 void ModuleHandle::setBypassed (bool shouldBeBypassed)
 {
-    if (! checkValidObject() || getModule()->isBypassed() == shouldBeBypassed)
-        return;
-
-    getModule()->setBypassed (shouldBeBypassed, juce::sendNotification);
-    getModule()->sendPooledChangeMessage();
+    if (checkValidObject())
+        settings->set (Processor::Bypass, shouldBeBypassed ? 1.0f : 0.0f);
 }
 
 bool ModuleHandle::isBypassed() const

@@ -3,6 +3,7 @@
 #include "core/tree/Processor.h"
 #include "scripting/ScriptingNames.h"
 #include "scripting/engine/api/ConstScriptingObject.h"
+#include "scripting/objects/ScriptedSettings.h"
 
 namespace orva::ScriptingObjects
 {
@@ -57,6 +58,9 @@ protected:
     juce::var getNewerConstant (const juce::Identifier& name) const override;
 
     virtual bool copiesStateToClipboard() const     { return true; }
+
+    /** Null without a module. */
+    const ApiHelpers::ScriptedSettings::Ptr settings;
 
 private:
     /** -1 for what is neither a number nor a name, such as a constant that the handle doesn't have. */

@@ -123,11 +123,41 @@ void ModuleHandler::removeModule (Processor* module)
     });
 }
 
-void ModuleHandler::removeAddedModules()
+ScriptedSettings::Ptr ModuleHandler::getSettings (Processor& module)
+{
+    const juce::ScopedLock lock (settingsLock);
+    std::erase_if (settings, [] (auto& s) { return s->getModule() == nullptr; });
+    const auto found = std::find_if (settings.begin(), settings.end(), [&] (auto& s) { return s->getModule() == &module; });
+    return found != settings.end() ? *found : settings.emplace_back (std::make_shared<ScriptedSettings> (module));
+}
+
+bool ModuleHandler::reaches (const Processor& module) const
+{
+    const juce::ScopedLock lock (settingsLock);
+    return std::any_of (settings.begin(), settings.end(), [&] (auto& s) { return s->getModule() == &module; });
+}
+
+void ModuleHandler::forgetSettings()
+{
+    const juce::ScopedLock lock (settingsLock);
+    settings.clear();
+}
+
+void ModuleHandler::takeBackChanges()
 {
     for (const auto& module : std::exchange (addedModules, {}))
         if (module != nullptr && ! module->isPendingDelete())
             removeModule (module);
+
+    std::vector<ScriptedSettings::Ptr> earlier;
+
+    {
+        const juce::ScopedLock lock (settingsLock);
+        earlier.swap (settings);
+    }
+
+    for (const auto& module : earlier)
+        module->takeBack();
 }
 
 } // namespace orva::ApiHelpers

@@ -4,6 +4,7 @@
 #include "core/threads/SuspendHelpers.h"
 #include "core/tree/Processor.h"
 #include "scripting/ScriptingNames.h"
+#include "scripting/objects/ScriptedSettings.h"
 
 namespace orva
 {
@@ -14,7 +15,8 @@ class Modulator;
 namespace ApiHelpers
 {
 
-/** Adds modules to the tree for one script, and removes them. What fails is thrown as a juce::String, which stops the script. */
+/** Changes the module tree for one script: adds modules, removes them, and knows what the script has set in others. What fails is thrown as
+    a juce::String, which stops the script. */
 class ModuleHandler
 {
 public:
@@ -30,12 +32,23 @@ public:
     /** Not on the audio thread. */
     void removeModule (Processor*);
 
-    /** Takes away what the script has added, before it runs anew. */
-    void removeAddedModules();
+    /** For whoever sets something in this module on behalf of the script. Not on the audio thread. */
+    ScriptedSettings::Ptr getSettings (Processor&);
+
+    /** Whether the script may have set something there. */
+    bool reaches (const Processor&) const;
+
+    /** Takes away what the script has added, and sets back what it has set, before it runs anew. */
+    void takeBackChanges();
+
+    /** The modules have got the settings of another state, which are not the script's. */
+    void forgetSettings();
 
 private:
     ProcessorWithScriptingContent& owner;
     std::vector<juce::WeakReference<Processor>> addedModules;       // used with the script lock held
+    const juce::CriticalSection settingsLock;
+    std::vector<ScriptedSettings::Ptr> settings;                    // one for each module
 
     JUCE_DECLARE_NON_COPYABLE (ModuleHandler)
 };

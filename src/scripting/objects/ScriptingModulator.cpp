@@ -49,14 +49,9 @@ void ScriptingModulator::setIntensity (float newValue)
     if (! checkValidObject() || ! std::isfinite (newValue))
         return;
 
-    switch (modulation->getMode())
-    {
-        case Modulation::GainMode:   modulation->setIntensity (juce::jlimit (0.0f, 1.0f, newValue)); break;
-        case Modulation::PitchMode:  modulation->setIntensity (juce::jlimit (-1.0f, 1.0f, newValue / semitonesPerOctave)); break;
-        default:                     modulation->setIntensity (juce::jlimit (-1.0f, 1.0f, newValue)); break;
-    }
-
-    getModule()->sendChangeMessage();
+    const auto isPitch = modulation->getMode() == Modulation::PitchMode;
+    const auto minimum = modulation->getMode() == Modulation::GainMode ? 0.0f : -1.0f;
+    settings->set (Processor::Intensity, juce::jlimit (minimum, 1.0f, isPitch ? newValue / semitonesPerOctave : newValue));
 }
 
 float ScriptingModulator::getIntensity() const

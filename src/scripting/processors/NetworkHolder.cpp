@@ -70,7 +70,8 @@ ScriptNetwork::Ptr NetworkHolder::findNetwork (const juce::String& id) const
 
 ScriptNetwork::Ptr NetworkHolder::getOrCreateNetwork (const juce::String& id)
 {
-    wantedId = id;
+    wantedIds.removeString (id);
+    wantedIds.add (id);
 
     if (auto existing = findNetwork (id))
         return existing;
@@ -92,15 +93,16 @@ ScriptNetwork::Ptr NetworkHolder::getOrCreateNetwork (const juce::String& id)
             networks.push_back (network);
         }
 
+        madeByScript.push_back (network);
         activateLast();
     }
 
     return network;
 }
 
-void NetworkHolder::forgetWantedNetwork()
+void NetworkHolder::forgetWantedNetworks()
 {
-    wantedId.clear();
+    wantedIds.clear();
 
     for (auto& network : getNetworks())
         network->scriptBegins();
@@ -111,17 +113,28 @@ void NetworkHolder::activateWantedNetwork()
     for (auto& network : getNetworks())
         network->scriptHasEnded();
 
+    Networks unwanted;
+    std::erase_if (madeByScript, [&] (auto& network)
+    {
+        const auto isUnwanted = ! wantedIds.contains (network->getNetworkId());
+
+        if (isUnwanted && ! network->wasEdited())
+            unwanted.push_back (network);
+
+        return isUnwanted;
+    });
+
     {
         const juce::SpinLock::ScopedLockType l (lock);
-        const auto wanted = std::find_if (networks.begin(), networks.end(), [this] (auto& network) { return network->getNetworkId() == wantedId; });
+        std::erase_if (networks, [&] (auto& network) { return std::find (unwanted.begin(), unwanted.end(), network) != unwanted.end(); });
+        const auto wanted = std::find_if (networks.begin(), networks.end(), [&] (auto& network) { return network->getNetworkId() == wantedIds[wantedIds.size() - 1]; });
 
-        if (wanted == networks.end() || wanted + 1 == networks.end())
-            return;
-
-        std::rotate (wanted, wanted + 1, networks.end());
+        if (wanted != networks.end())
+            std::rotate (wanted, wanted + 1, networks.end());
     }
 
     activateLast();
+    retire (std::move (unwanted));
 }
 
 ScriptNetwork::Ptr NetworkHolder::create (const juce::ValueTree& tree)
@@ -173,11 +186,20 @@ void NetworkHolder::restoreNetworks (const juce::ValueTree& moduleTree)
         networks.swap (restored);
     }
 
+    madeByScript.clear();
     activateLast();
+    retire (std::move (restored));
+}
+
+/** The audio thread has left them. */
+void NetworkHolder::retire (Networks unused)
+{
+    if (unused.empty())
+        return;
 
     {
         const juce::SpinLock::ScopedLockType l (lock);
-        std::move (restored.begin(), restored.end(), std::back_inserter (retired));
+        std::move (unused.begin(), unused.end(), std::back_inserter (retired));
     }
 
     controller->getLockFreeDispatcher().callOnMessageThread (dynamic_cast<Processor*> (this), [] (Dispatchable* module)
@@ -204,6 +226,7 @@ void NetworkHolder::deleteRetired()
 
 void NetworkHolder::releaseNetworks()
 {
+    madeByScript.clear();
     audioNetwork.install (nullptr);
 
     {

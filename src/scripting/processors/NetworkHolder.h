@@ -54,9 +54,9 @@ public:
     }
 
 protected:
-    /** Around each compilation: afterwards the graph is active that the script has asked for last. If it asked for none, all stays as
-        it is. */
-    void forgetWantedNetwork();
+    /** Around each compilation: afterwards the graph is active that the script has asked for last. Those that it has made and doesn't ask
+        for any more are gone, unless a person has edited them. */
+    void forgetWantedNetworks();
     void activateWantedNetwork();
 
     void saveNetworks (juce::ValueTree& moduleTree) const;
@@ -77,12 +77,14 @@ private:
     bool isOnAudioThread() const noexcept;
     ScriptNetwork::Ptr create (const juce::ValueTree&);
     void activateLast();
+    void retire (Networks);
     void deleteRetired();
 
     MainController* const controller;
     mutable juce::SpinLock lock;        // for both lists
     Networks networks;                  // the last one is active
-    juce::String wantedId;              // with the script lock held
+    juce::StringArray wantedIds;        // by the script that runs, the last one at the end; with the script lock held
+    Networks madeByScript;              // the same
     Networks retired;                   // wait for the message thread, on which graphs have to be deleted
     mutable AudioSlot<const ScriptNetwork::Ptr> audioNetwork;
     juce::ValueTree unreadNetworks;     // written back as they were read, in programs without graphs

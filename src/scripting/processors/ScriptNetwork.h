@@ -46,6 +46,9 @@ public:
     virtual void scriptBegins() {}
     virtual void scriptHasEnded() {}
 
+    /** Whether a person has changed it, to whom it belongs since. */
+    virtual bool wasEdited() const      { return false; }
+
     /** Any thread but the audio thread. The number of channels counts from the next preparation. */
     virtual void setNumChannels (int) = 0;
     virtual void prepareToPlay (double sampleRate, int blockSize) = 0;

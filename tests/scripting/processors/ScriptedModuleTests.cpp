@@ -309,7 +309,7 @@ TEST_CASE ("The controls of a script synthesiser are found behind the attributes
         synth.setAttribute (synth.ScriptParameters.Knob, 0.5);
     )") == "");
     CHECK ((double) getKnob()->getValue() == 0.5);
-    CHECK (synth.getAttribute (ModulatorSynth::Gain) == 0.75f);
+    CHECK (synth.getAttribute (ModulatorSynth::Gain) == gain);       // nothing turns it any more
 }
 
 TEST_CASE ("A control can name the parameters of a module's graph, and keeps its own value apart from them")
@@ -334,7 +334,7 @@ TEST_CASE ("A module plays the graph that its script has asked for last, also af
     const auto getActive = [] (ScriptedSynth& i) { return i.module->getActiveNetwork()->getNetworkId(); };
 
     for (const auto& [code, active] : { std::pair { "Engine.createDspNetwork ('a'); Engine.createDspNetwork ('b');", "b" },
-                                        { "Engine.createDspNetwork ('b'); Engine.createDspNetwork ('a');", "a" }, { " ", "a" } })
+                                        { "Engine.createDspNetwork ('b'); Engine.createDspNetwork ('a');", "a" } })
     {
         REQUIRE (instance.compile (code) == "");
         CHECK (getActive (instance) == active);
@@ -342,5 +342,12 @@ TEST_CASE ("A module plays the graph that its script has asked for last, also af
 
     ScriptedSynth loaded ("ScriptFX", 3);
     loaded.processor->restoreFromValueTree (instance.processor->exportAsValueTree());
+    CHECK (getActive (loaded) == "a");
+
+    // Those that a script doesn't make any more are gone; those of the module's tree are not the script's.
+    for (auto* module : { &instance, &loaded })
+        REQUIRE (module->compile (" ") == "");
+
+    CHECK (instance.module->getActiveNetwork() == nullptr);
     CHECK (getActive (loaded) == "a");
 }
