@@ -176,7 +176,15 @@ TEST_CASE ("Samples and maps may share WAV files, which a map holds once")
         return map + "</samplemap>";
     };
 
-    const auto settings = makeSettings ({ makeMap ("Kicks", { "a.wav", "b.wav", "a.wav", "b.wav" }), makeMap ("More", { "b.wav" }) });
+    auto settings = makeSettings ({ makeMap ("Kicks", { "a.wav", "b.wav", "a.wav", "b.wav" }), makeMap ("More", { "b.wav" }) });
+
+    // Maps in folders are known by their path, so they stay there.
+    settings.draftFolder = testHome();
+    auto& more = settings.maps.getReference (1);
+    const auto folder = testHome().getChildFile ("folder");
+    REQUIRE ((folder.createDirectory().wasOk() && more.moveFileTo (folder.getChildFile ("more.xml"))));
+    more = folder.getChildFile ("more.xml");
+
     packQuietly (settings);
     const auto kicks = juce::ValueTree::fromXml (settings.mapFolder.getChildFile ("map0.xml").loadFileAsString());
 
@@ -184,7 +192,7 @@ TEST_CASE ("Samples and maps may share WAV files, which a map holds once")
         checkSample ("Kicks.ch1", kicks.getChild (i), i % 2 == 0 ? "a.wav" : "b.wav");
 
     CHECK (kicks.getChild (2)["MonolithOffset"] == kicks.getChild (0)["MonolithOffset"]);
-    checkSample ("More.ch1", juce::ValueTree::fromXml (settings.mapFolder.getChildFile ("map1.xml").loadFileAsString()).getChild (0), "b.wav");
+    checkSample ("More.ch1", juce::ValueTree::fromXml (settings.mapFolder.getChildFile ("folder/more.xml").loadFileAsString()).getChild (0), "b.wav");
 }
 
 TEST_CASE ("Maps that the sampler couldn't play are refused with a reason")

@@ -1,10 +1,13 @@
+#include "base/system/FileSearch.h"
 #include "tools/host/CommandLine.h"
 #include "tools/packer/Packer.h"
 #include <iostream>
 
 static constexpr auto usage = R"(Packs WAV files and sample maps into what the sampler plays.
 
-  packer --wav=FOLDER --samples=FOLDER --maps=FOLDER [--archive=FILE.or1 [--part-size=MEGABYTES]] [--full-dynamics] MAP.xml...
+  packer --wav=FOLDER --samples=FOLDER --maps=FOLDER [--archive=FILE.or1 [--part-size=MEGABYTES]] [--full-dynamics] MAP.xml...|FOLDER
+
+A folder stands for all maps in it, and in the folders below.
 
   --wav            the WAV files that the maps name as "{PROJECT_FOLDER}name.wav"; 16 or 24 bit
   --samples        gets the channel files (.ch1, .ch2 ...)
@@ -39,8 +42,17 @@ int main (int argc, char* argv[])
     if (arguments.containsOption ("--part-size"))
         settings.maxPartSize = arguments.removeValueForOption ("--part-size").getLargeIntValue() << 20;
 
-    for (const auto& map : arguments.arguments)
-        settings.maps.add (map.resolveAsFile());
+    if (arguments.size() == 1 && arguments[0].resolveAsFile().isDirectory())
+    {
+        settings.draftFolder = arguments[0].resolveAsFile();
+        settings.maps = orva::findFiles (settings.draftFolder, true, "*.xml;*.XML");
+        settings.maps.sort();
+    }
+    else
+    {
+        for (const auto& map : arguments.arguments)
+            settings.maps.add (map.resolveAsFile());
+    }
 
     try
     {

@@ -51,7 +51,7 @@ private:
         map.setProperty ("SaveMode", 2, nullptr);
         map.removeProperty ("MonolithReference", nullptr);
 
-        const auto target = settings.mapFolder.getChildFile (mapFile.getFileName());
+        const auto target = settings.mapFolder.getChildFile (mapFile.isAChildOf (settings.draftFolder) ? mapFile.getRelativePathFrom (settings.draftFolder) : mapFile.getFileName());
         require (target != mapFile, "The finished maps need another folder than " + mapFile.getParentDirectory().getFullPathName());
         require (target.getParentDirectory().createDirectory() && target.replaceWithText (map.toXmlString()), "Can't write " + target.getFullPathName());
         log (target.getFileName() + ": " + juce::String (map.getNumChildren()) + " samples");

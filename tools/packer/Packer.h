@@ -9,6 +9,7 @@ namespace orva::packer
 struct Settings
 {
     juce::Array<juce::File> maps;       // sample maps as XML; "FileName" is "{PROJECT_FOLDER}name.wav"
+    juce::File draftFolder;             // maps in folders below this one have their finished ones in such folders, too
     juce::File wavFolder;               // where those WAV files are
     juce::File sampleFolder;            // gets the channel files (.ch1, .ch2 ...)
     juce::File mapFolder;               // gets the finished maps under their old names; not the folder of the given ones

@@ -121,7 +121,7 @@ private:
     {
         packer::SampleMapReader reader (instrument.getChildFile ("samples"));
 
-        for (const auto& file : maps.findChildFiles (juce::File::findFiles, true, "*.xml"))
+        for (const auto& file : maps.findChildFiles (juce::File::findFiles, true, "*.xml;*.XML"))
         {
             mapNames.add (file.getRelativePathFrom (maps).upToLastOccurrenceOf (".", false, false));
 
