@@ -39,6 +39,8 @@ TEST_CASE ("mistakes in the files of an instrument are told with their place")
                            Case { preset, "{EXTERNAL_SCRIPT}", "", "preset.xml: line 11: \"Interface\", Script: A script of the instrument is written as {EXTERNAL_SCRIPT}Interface.js" },
                            Case { preset, "WetLevel=\"0.2\"", "Loudness=\"0.2\"", "preset.xml: line 32: SimpleReverb has no attribute \"Loudness\", but Type, ID, RoomSize, Damping, WetLevel, DryLevel, Width, FreezeMode" },
                            Case { preset, "ID=\"Room\"", "ID=\"Envelope\"", "preset.xml: line 22: Another module has the ID \"Envelope\", too: scripts would find only one of them" },
+                           Case { preset, "SimpleReverb\" ID=\"Room\" WetLevel=\"0.2\" DryLevel=\"0.8\"", "Convolution\" ID=\"Room\" FileName=\"{PROJECT_FOLDER}bell60.wav\"",
+                                  "preset.xml: line 32: \"Room\", FileName: Only sample maps play files of samples/. Copy \"bell60.wav\" to audio/" },
                            Case { map, "LoKey=\"0\"", "LoKye=\"0\"", "maps/Bells.xml: line 3: A sample has no attribute \"LoKye\". Is it \"LoKey\"?\nmaps/Bells.xml: line 3: This sample has no LoKey" },
                            Case { map, "LoKey=\"0\"", "LoKey=\"C3\"", "maps/Bells.xml: line 3: LoKey is a number from 0 to 127, and not \"C3\"" },
                            Case { "scripts/Interface.js", "function onTimer", "function onTimre", "scripts/Interface.js: line 44: Nobody calls \"onTimre\". Is it \"onTimer\"?" },

@@ -136,6 +136,9 @@ private:
     /** Of all attributes in preset.xml, also in those of signal graphs. */
     void checkReferences (const juce::ValueTree& element)
     {
+        if (element.hasType ("samplemap"))      // has its files in samples/
+            return;
+
         for (const auto& name : checked::getAttributeNames (element))
             if (const auto problem = findWrongReference (name, element[juce::Identifier (name)].toString()); problem.isNotEmpty())
                 mistakes.add ("preset.xml: line " + juce::String (checked::getLine (element, name)) + ": " + element["ID"].toString().quoted() + ", " + name + ": " + problem);
@@ -167,9 +170,12 @@ private:
         if (wildcard != "{PROJECT_FOLDER}")
             return wildcard + " means nothing" + suggestName (wildcard, { "{PROJECT_FOLDER}", "{EXTERNAL_SCRIPT}" });
 
-        for (const auto* folder : { "audio", "images", "midi", "samples" })
+        for (const auto* folder : { "audio", "images", "midi" })
             if (instrument.getChildFile (folder).getChildFile (name).existsAsFile())
                 return {};
+
+        if (instrument.getChildFile ("samples").getChildFile (name).existsAsFile())
+            return "Only sample maps play files of samples/. Copy " + name.quoted() + " to audio/";
 
         return "There is no file " + name.quoted() + " in audio/, images/ or midi/";
     }
