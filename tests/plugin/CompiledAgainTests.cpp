@@ -226,8 +226,13 @@ TEST_CASE ("A script that was edited and compiled again gives what a new start g
             for (int numEdits = random.nextInt (4) + 1; --numEdits >= 0;)
                 text.edit();
 
-            findScript (*edited).getSnippet (0)->setText (text.write(), true);
-            findScript (*edited).compileScript();
+            for (const auto* mistake : { "nothing();", "" })
+                if (*mistake == 0 || random.nextInt (3) == 0)
+                {
+                    findScript (*edited).getSnippet (0)->setText (text.write() + mistake, true);
+                    findScript (*edited).compileScript();
+                }
+
             const auto fresh = createInstrument (text.write());
             REQUIRE (findScript (*fresh).getLastResult().getErrorMessage() == "");
 
