@@ -199,7 +199,7 @@ void FrontendProcessor::render (juce::AudioBuffer<float>& audio, juce::MidiBuffe
         const KillStateHandler::ScopedAudioThread audioThread (getKillStateHandler());
 
         if (! getKillStateHandler().isStateRestoreActive())
-            hostControls->applyInBlock();
+            hostControls->applyInBlock (audio.getNumSamples() / getSampleRate());
     }
 
     if (! isNonRealtime())

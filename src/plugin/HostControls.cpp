@@ -32,14 +32,22 @@ HostControls::~HostControls()
             dynamic_cast<JavascriptMidiProcessor&> (*module).setHostLink (nullptr);
 }
 
-void HostControls::applyInBlock()
+void HostControls::applyInBlock (double seconds)
 {
     const KillStateHandler::ScopedAudioThread audioThread (controller.getKillStateHandler());
 
     // The modules and their scripts stay as they are as long as this is held.
     if (const LockHelpers::TryLock lock (controller, LockHelpers::Type::AudioLock); lock.isLocked())
+    {
+        secondsNotCounted += seconds;
+        const auto countsAsTime = secondsNotCounted >= 0.01;
+
+        if (countsAsTime)
+            secondsNotCounted = 0.0;
+
         for (auto* parameter : parameters)
-            parameter->beginBlock();
+            parameter->beginBlock (countsAsTime);
+    }
 }
 
 void HostControls::applyNow()

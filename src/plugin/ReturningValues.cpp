@@ -1,19 +1,17 @@
 #include "plugin/ReturningValues.h"
 
-#include <juce_events/juce_events.h>
-
 namespace orva
 {
 
 void ReturningValues::add (float value) noexcept
 {
-    values[numAdded % values.size()] = Told { value, numBlocks.load(), 0 };
+    values[numAdded % values.size()] = Told { value, time.load(), 0 };
     ++numAdded;
 }
 
 bool ReturningValues::isRecent (const Told& told) const noexcept
 {
-    return ((numBlocks - told.block) & 0x7fffffff) < longestWay;
+    return ((time - told.time) & 0x7fffffff) < longestWay;
 }
 
 bool ReturningValues::isLastExpected() const noexcept
@@ -45,8 +43,8 @@ ReturningValues::Origin ReturningValues::findOrigin (float value) noexcept
         return isLastExpected() ? Origin::unclear : Origin::told;
     }
 
-    // Some hosts hand values back twice: to the audio thread, and then to the interface.
-    return wasTold && juce::MessageManager::existsAndIsCurrentThread() ? Origin::unclear : Origin::host;
+    // Some hosts hand a value back twice.
+    return wasTold ? Origin::unclear : Origin::host;
 }
 
 } // namespace orva

@@ -9,13 +9,17 @@ namespace orva
 
 /** Tells a parameter what its host wants from what it only hands back.
 
-    Hosts send each value that they hear from the plug-in back to it, a few blocks later, when the user may have turned the control again.
-    Values are positions from 0 to 1. Any thread. */
+    Hosts send each value that they hear from the plug-in back to it, a little later, when the user may have turned the control again.
+    They do so with a block, from their interface, or both: a parameter has one of these for each way. Values are positions from 0 to 1.
+    Any thread. */
 class ReturningValues
 {
 public:
-    /** Audio thread, with each block. */
-    void countBlock() noexcept      { ++numBlocks; }
+    /** How long the host may need, as countTime counts. */
+    explicit ReturningValues (juce::uint32 longest) : longestWay (longest) {}
+
+    /** Audio thread, with each block, or every 10 ms if blocks are shorter: a host's interface doesn't hurry for these. */
+    void countTime() noexcept       { ++time; }
 
     /** Call it before the host hears the value. */
     void add (float value) noexcept;
@@ -33,19 +37,18 @@ public:
     bool isLastExpected() const noexcept;
 
 private:
-    static constexpr juce::uint32 longestWay = 20;
-
     struct Told
     {
         float value = -1.0f;
-        juce::uint32 block : 31 = 0, hasReturned : 1 = 1;
+        juce::uint32 time : 31 = 0, hasReturned : 1 = 1;
     };
 
     bool isRecent (const Told&) const noexcept;
     bool isExpected (const Told& told) const noexcept      { return ! told.hasReturned && isRecent (told); }
 
-    std::array<std::atomic<Told>, 64> values {};        // a ring
-    std::atomic<juce::uint32> numAdded { 0 }, numBlocks { 0 };
+    const juce::uint32 longestWay;
+    std::array<std::atomic<Told>, 256> values {};        // a ring
+    std::atomic<juce::uint32> numAdded { 0 }, time { 0 };
 };
 
 } // namespace orva

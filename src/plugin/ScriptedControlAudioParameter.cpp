@@ -113,12 +113,15 @@ float ScriptedControlAudioParameter::getPosition() const
     return index >= 0 ? normalise (script.getControlValue (index)) : 0.0f;
 }
 
+/** Which of the returningValues the host may be setting on this thread. */
+static size_t findWay()      { return juce::MessageManager::existsAndIsCurrentThread() ? 1 : 0; }
+
 float ScriptedControlAudioParameter::getValue() const
 {
     const auto position = hasHostValue ? normalise (hostValue) : getPosition();
 
     // JUCE's wrapper keeps a value to itself that equals this one, but whatever comes back has to be seen.
-    return returningValues.isLastExpected() && ! juce::MessageManager::existsAndIsCurrentThread() ? std::nextafter (position, 0.5f) : position;
+    return returningValues[findWay()].isLastExpected() ? std::nextafter (position, position < 0.5f ? 1.0f : 0.0f) : position;
 }
 
 float ScriptedControlAudioParameter::getDefaultValue() const
@@ -135,10 +138,11 @@ void ScriptedControlAudioParameter::setValue (float newValue)
     if (module == nullptr || isRangeEmpty() || tellingThread == juce::Thread::getCurrentThreadId())
         return;
 
+    auto& returning = returningValues[findWay()];
     const auto position = juce::jlimit (0.0f, 1.0f, newValue);
     const auto value = range.snapToLegalValue (range.convertFrom0to1 (position));
     const auto isThere = [&] { return isSame (position, getPosition()) || isSame (normalise (value), getPosition()); };
-    const auto origin = module->getMainController()->getKillStateHandler().isAudioRunning() ? returningValues.findOrigin (position) : Origin::host;
+    const auto origin = module->getMainController()->getKillStateHandler().isAudioRunning() ? returning.findOrigin (position) : Origin::host;
 
     if (origin != Origin::told)
         knownPosition = position;
@@ -152,7 +156,7 @@ void ScriptedControlAudioParameter::setValue (float newValue)
 
     if (origin == Origin::told)
     {
-        if (isDoubtful)
+        if (doubt != nullptr)
             hasHostValue = false;
 
         return;
@@ -162,7 +166,7 @@ void ScriptedControlAudioParameter::setValue (float newValue)
         isUntold = false;
 
     hostValue = value;
-    isDoubtful = origin == Origin::unclear;
+    doubt = origin == Origin::unclear ? &returning : nullptr;
     hasHostValue = true;
 
     if (mayApplyNow())
@@ -177,7 +181,7 @@ bool ScriptedControlAudioParameter::mayApplyNow() const
 void ScriptedControlAudioParameter::applyHostValue()
 {
     // A doubtful value is only handed back if a newer one follows. Else it is automation.
-    if (! hasHostValue || (isDoubtful && (isUntold || returningValues.isLastExpected())))
+    if (const auto* returning = doubt.load(); ! hasHostValue || (returning != nullptr && (isUntold || returning->isLastExpected())))
         return;
 
     const auto index = getControlIndex();
@@ -194,7 +198,7 @@ void ScriptedControlAudioParameter::applyHostValue()
 
 void ScriptedControlAudioParameter::sendToHost()
 {
-    if (! isUntold.exchange (false) || (hasHostValue && ! isDoubtful))
+    if (! isUntold.exchange (false) || (hasHostValue && doubt == nullptr))
         return;
 
     const auto position = getPosition();
@@ -202,15 +206,20 @@ void ScriptedControlAudioParameter::sendToHost()
     if (isSame (position, knownPosition.exchange (position)))
         return;
 
-    returningValues.add (position);
+
+    for (auto& way : returningValues)
+        way.add (position);
+
     tellingThread = juce::Thread::getCurrentThreadId();
     sendValueChangedMessageToListeners (position);
     tellingThread = nullptr;
 }
 
-void ScriptedControlAudioParameter::beginBlock()
+void ScriptedControlAudioParameter::beginBlock (bool countsAsTime)
 {
-    returningValues.countBlock();
+    if (countsAsTime)
+        for (auto& way : returningValues)
+            way.countTime();
 
     if (isLeftToBlock.exchange (false))
         sendToHost();

@@ -39,8 +39,8 @@ public:
     /** The same for what nobody has done: the host hears of it with the next block, and sees no reason to save the project. */
     void sendWithNextBlock() noexcept                               { isLeftToBlock = isUntold.load(); }
 
-    /** Audio thread, before each block. */
-    void beginBlock();
+    /** Audio thread, before each block. Some don't count as time: see ReturningValues. */
+    void beginBlock (bool countsAsTime);
 
     //==============================================================================
     float getValue() const override;
@@ -82,11 +82,11 @@ private:
     std::atomic<bool> hasHostValue { false };
     std::atomic<juce::Thread::ThreadID> applyingThread { nullptr };
 
-    std::atomic<bool> isDoubtful { false };         ///< the host may only be handing that value back
     std::atomic<bool> isUntold { false }, isLeftToBlock { false };
     std::atomic<float> knownPosition { 0.0f };      ///< to the host
     std::atomic<juce::Thread::ThreadID> tellingThread { nullptr };
-    ReturningValues returningValues;
+    std::array<ReturningValues, 2> returningValues { ReturningValues (20), ReturningValues (100) };     ///< with blocks, and from the host's interface
+    std::atomic<const ReturningValues*> doubt { nullptr };      ///< the host may only be handing hostValue back, by this way
 };
 
 } // namespace orva
