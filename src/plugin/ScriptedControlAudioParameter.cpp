@@ -206,7 +206,6 @@ void ScriptedControlAudioParameter::sendToHost()
     if (isSame (position, knownPosition.exchange (position)))
         return;
 
-
     for (auto& way : returningValues)
         way.add (position);
 
@@ -253,7 +252,7 @@ juce::String ScriptedControlAudioParameter::getText (float normalisedValue, int)
                                                     : juce::String (value * textFactor, range.interval * textFactor < 0.05f ? 2 : 1);
         case Type::button:      return position > 0.5f ? "On" : "Off";
         case Type::comboBox:    return items[juce::jmin (items.size() - 1, static_cast<int> (static_cast<float> (items.size()) * position))];
-        case Type::panel:       return juce::String (static_cast<int> (value));
+        case Type::panel:       return juce::String (static_cast<int> (range.snapToLegalValue (value)));     // 53 of 100 comes as 52.999996
         case Type::other:       break;
     }
 

@@ -77,6 +77,7 @@ TEST_CASE ("a value stands at the same place on screen and for the host")
         { "knob.setRange (0, 10, 0.1); knob.setMidPoint (0.5);",                                0.5,    0.5 },
         { "knob.setMidPoint (0.5); knob.setRange (0, 10, 0.1);",                                0.5,    0.5 },
         { "knob.set ('mode', 'Frequency'); knob.setRange (20, 8000, 1);",                       1500.0, 0.5 },
+        { "knob.set ('max', 20); knob.set ('middlePosition', 5); knob.set ('middlePosition', -1);", 10.0, 0.5 },
         { "knob.set ('mode', 'Linear'); knob.setRange (0, 100, 1); knob.setMidPoint (20);",     20.0,   0.5 }
     };
 

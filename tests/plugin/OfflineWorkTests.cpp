@@ -224,9 +224,9 @@ TEST_CASE ("offline: all modules play the same each time, also where scripts mov
     {
         const auto plugin = createFrontendProcessor (all);
 
-        // These throw dice.
+        // Chance is part of their sound: of the filter in "ScriptFX", too, which faint noise sets ringing.
         for (Processor::Iterator<Processor> modules (plugin->getMainSynthChain()); auto* module = modules.getNextProcessor();)
-            if (juce::StringArray { "Noise", "Random", "AudioLooper", "SynthGroup", "MidiMetronome", "ScriptFX" }.contains (module->getType().toString()))
+            if (juce::StringArray { "Noise", "Random", "SynthGroup", "ScriptFX" }.contains (module->getId()))
                 module->setBypassed (true, juce::dontSendNotification);
 
         auto& script = *JavascriptMidiProcessor::findFrontModules (*plugin).front();

@@ -73,15 +73,10 @@ void MidiMetronome::restoreFromValueTree (const juce::ValueTree& tree)
     if (connectToSavedPlayer())
         return;
 
-    // A player in a synthesiser behind this one isn't there yet.
-    juce::MessageManager::callAsync ([self = juce::WeakReference<Processor> (this)]
+    // A player in a synthesiser behind this one isn't there yet: what fails now runs again later.
+    getMainController()->getLockFreeDispatcher().callOnMessageThread (this, [] (Dispatchable* metronome)
     {
-        if (self != nullptr)
-            self->getMainController()->getLockFreeDispatcher().callOnMessageThread (self.get(), [] (Dispatchable* metronome)
-            {
-                dynamic_cast<MidiMetronome&> (*metronome).connectToSavedPlayer();
-                return Status::OK;
-            });
+        return dynamic_cast<MidiMetronome&> (*metronome).connectToSavedPlayer() ? Status::OK : Status::notExecuted;
     });
 }
 
