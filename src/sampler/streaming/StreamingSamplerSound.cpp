@@ -225,24 +225,23 @@ void StreamingSamplerSound::freePreload()
 
 int StreamingSamplerSound::findLargestPreload() const noexcept
 {
-    auto largest = 0;
+    return wantedPreloadSizes.empty() ? 0 : *wantedPreloadSizes.begin() < 0 ? -1 : *wantedPreloadSizes.rbegin();
+}
 
-    for (const auto& [user, size] : wantedPreloadSizes)
-        largest = size < 0 || largest < 0 ? -1 : juce::jmax (largest, size);
-
-    return largest;
+void StreamingSamplerSound::forgetPreloadSize (const void* user)
+{
+    if (const auto known = users.find (user); known != users.end())
+    {
+        wantedPreloadSizes.erase (known->second);
+        users.erase (known);
+    }
 }
 
 void StreamingSamplerSound::setPreloadSize (const void* user, int samples, bool forceReload)
 {
     const juce::ScopedLock sl (lock);
-    const auto known = std::find_if (wantedPreloadSizes.begin(), wantedPreloadSizes.end(), [user] (auto& entry) { return entry.first == user; });
-
-    if (known != wantedPreloadSizes.end())
-        known->second = samples;
-    else
-        wantedPreloadSizes.emplace_back (user, samples);
-
+    forgetPreloadSize (user);
+    users[user] = wantedPreloadSizes.insert (samples);
     applyPreloadSize (findLargestPreload(), forceReload);
 }
 
@@ -250,9 +249,9 @@ void StreamingSamplerSound::setPreloadSize (const void* user, int samples, bool 
 void StreamingSamplerSound::removeUser (const void* user)
 {
     const juce::ScopedLock sl (lock);
-    std::erase_if (wantedPreloadSizes, [user] (auto& entry) { return entry.first == user; });
+    forgetPreloadSize (user);
 
-    if (! wantedPreloadSizes.empty() && voiceUses == 0)
+    if (! users.empty() && voiceUses == 0)
         applyPreloadSize (findLargestPreload(), false);
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+#include <set>
 #include "codec/SampleBuffer.h"
 #include "sampler/streaming/SampleFileAccess.h"
 
@@ -104,6 +106,7 @@ private:
     olac::SampleBuffer readFaded (int filePosition, int length, float startGain, float endGain);
 
     int findLargestPreload() const noexcept;
+    void forgetPreloadSize (const void* user);
     void loadPreload();
     void freePreload();
     void updateMemoryUsage() noexcept;
@@ -129,7 +132,8 @@ private:
     olac::SampleBuffer preloadBuffer;
     int preloadSize = 0, loadedLength = 0;
     bool wholeSampleLoaded = false;
-    std::vector<std::pair<const void*, int>> wantedPreloadSizes;
+    std::multiset<int> wantedPreloadSizes;      // a map may use one file thousands of times
+    std::map<const void*, std::multiset<int>::iterator> users;      // and what each of them wants
     std::atomic<juce::int64> memoryUsage { 0 };
     std::atomic<bool> failedToLoad { false };
 
