@@ -70,9 +70,9 @@ TEST_CASE ("preset.xml: mistakes are told with their line")
         { start + "<Processor Type=\"WaveSynth\" ID=\"Wave\" WaveForm1=\"10\"/>\n" + end, "preset.xml: line 5: WaveSynth has a number as WaveForm1 (1 = sine, " },
 
         // Channels
-        { start + "<Processor Type=\"SineSynth\" ID=\"Sine\"><RoutingMatrix Channel0=\"2\" Channel1=\"-1\"/></Processor>\n" + end, "preset.xml: line 5: There is no channel 2 around \"Sine\", but 2 from 0 on." },
+        { start + "<Processor Type=\"SineSynth\" ID=\"Sine\"><RoutingMatrix Channel0=\"2\" Channel1=\"-1\"/></Processor>\n" + end, "preset.xml: line 5: \"Sine\" can't play to channel 2: there are only 0 to 1." },
         { start + "<Processor Type=\"SineSynth\" ID=\"Sine\"><RoutingMatrix Channel0=\"0\" Channel2=\"1\"/></Processor>\n" + end, "preset.xml: line 5: \"Sine\" has only 2 channels" },
-        { start + "</ChildProcessors><RoutingMatrix NumSourceChannels=\"4\" Channel0=\"4\"/><ChildProcessors>\n" + end, "preset.xml: line 5: There is no channel 4 around \"Small\", but 4 from 0 on." },
+        { start + "</ChildProcessors><RoutingMatrix NumSourceChannels=\"4\" Channel0=\"4\"/><ChildProcessors>\n" + end, "preset.xml: line 5: \"Small\" can't play to channel 4: there are only 0 to 3" },
 
         // The controls of modules that are no scripts
         { start + "<Processor Type=\"MidiProcessorChain\" ID=\"Midi Processor\"><ChildProcessors><Processor Type=\"ChannelFilter\" ID=\"Filter\"><Content><Control id=\"channel\" value=\"2\"/></Content>"
@@ -86,6 +86,26 @@ TEST_CASE ("preset.xml: mistakes are told with their line")
         readInstrumentPreset (text, {}, mistakes);
         CHECK_MESSAGE ((mistakes.size() == 1 && mistakes[0].startsWith (problem)), mistakes.joinIntoString ("\n"));
     }
+}
+
+TEST_CASE ("preset.xml: an effect may work on one microphone of a sampler")
+{
+    juce::StringArray mistakes;
+    readInstrumentPreset (start + R"(
+    <Processor Type="StreamingSampler" ID="Pad">
+      <ChildProcessors>
+        <Processor Type="EffectChain" ID="FX">
+          <ChildProcessors>
+            <Processor Type="SimpleGain" ID="Room Volume">
+              <RoutingMatrix NumSourceChannels="4" Channel0="-1" Channel1="-1" Channel2="2" Channel3="3"/>
+            </Processor>
+          </ChildProcessors>
+        </Processor>
+      </ChildProcessors>
+    </Processor>
+)" + end, {}, mistakes);
+
+    CHECK (mistakes.joinIntoString ("\n") == "");
 }
 
 TEST_CASE ("INSTRUMENTS.md names all modules")

@@ -158,8 +158,10 @@ public:
     void checkChannels (const juce::ValueTree& module, int numChannels)
     {
         const auto matrix = module.getChildWithName ("RoutingMatrix");
-        const auto isChain = module[Type].toString().endsWith ("Chain") && module[Type].toString() != "SynthChain";
-        const auto numOwn = isChain ? numChannels : static_cast<int> (matrix.getProperty ("NumSourceChannels", 2));
+        const auto type = module[Type].toString();
+        const auto isChain = type.endsWith ("Chain") && type != "SynthChain";
+        const auto isLeftToMap = type == "StreamingSampler" && ! matrix.isValid();      // two for each microphone
+        const auto numOwn = isChain ? numChannels : isLeftToMap ? RoutableProcessor::maxChannels : static_cast<int> (matrix.getProperty ("NumSourceChannels", 2));
 
         for (const auto& name : checked::getAttributeNames (matrix))
         {
@@ -174,8 +176,8 @@ public:
             else if (channel >= numOwn)
                 tell (matrix, name, module[ID].toString().quoted() + " has only " + juce::String (numOwn) + " channels (NumSourceChannels): the first one is 0");
             else if (target >= numChannels)
-                tell (matrix, name, "There is no channel " + juce::String (target) + " around " + module[ID].toString().quoted() + ", but " + juce::String (numChannels) + " from 0 on. "
-                                        "The module there says how many in its own <RoutingMatrix>, as NumSourceChannels");
+                tell (matrix, name, module[ID].toString().quoted() + " can't play to channel " + juce::String (target) + ": there are only 0 to " + juce::String (numChannels - 1)
+                                        + (module.getParent().isValid() ? ". The module around it may have more, as NumSourceChannels in its own <RoutingMatrix>" : ""));
         }
 
         for (const auto& child : module.getChildWithName (ChildProcessors))

@@ -34,9 +34,7 @@ void JavascriptPolyphonicEffect::voiceChannelCountChanged (int numChannels)
 
 void JavascriptPolyphonicEffect::prepareNetwork (ScriptNetwork& network)
 {
-    if (numVoiceChannels != stereo)
-        network.setNumChannels (numVoiceChannels);
-
+    network.setNumChannels (numVoiceChannels);
     ScriptedModule::prepareNetwork (network);
 }
 

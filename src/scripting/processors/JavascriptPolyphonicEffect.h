@@ -37,10 +37,8 @@ private:
     void registerApiClasses (OrvaJavascriptEngine&) override;
     void prepareNetwork (ScriptNetwork&) override;
 
-    static constexpr int stereo = 2;        // what graphs have by themselves
-
     StartedVoices voices;
-    Relaxed<int> numVoiceChannels { stereo };
+    Relaxed<int> numVoiceChannels { 2 };
 };
 
 } // namespace orva

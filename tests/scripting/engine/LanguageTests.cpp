@@ -196,6 +196,10 @@ TEST_SUITE ("Script language")
         CHECK (findError ("var a;\ninline function first()\n{\n    if (a)\n    {\n        a = 1;\n}\n\nconst var x = 1;\ninline function second() {}\n")
                == "Line 2, column 17: The function 'first' isn't closed: a '}' is missing");
 
+        // Unusual indentation is no mistake
+        CHECK (findError ("inline function odd (a)\n{\n        if (a)\n        { return 1;\n    }}\ninline function bad (a)\n{\n    if (a) {\n        return 1;\n}\n")
+               == "Line 6, column 17: The function 'bad' isn't closed: a '}' is missing");
+
         // Its "}" is taken from the namespace
         CHECK (findError ("namespace N\n{\n    function first()\n    {\n        if (1) {\n    }\n\n    function second()\n    {\n    }\n}\n")
                == "Line 3, column 14: The function 'first' isn't closed: a '}' is missing");

@@ -78,6 +78,10 @@ void checkBlocks (const SourceText& source)
                 unclosed = getInnermost();
 
             open.pop_back();
+
+            // Each block had its "}": only the indentation was unusual
+            if (open.empty())
+                unclosed.reset();
         }
     }
 
