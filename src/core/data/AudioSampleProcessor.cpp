@@ -209,6 +209,7 @@ void AudioSampleProcessor::filesHaveChanged (const FileChanges::Files& files)
 /** What was chosen stays, also while the file can't be read or is too short for it. */
 void AudioSampleProcessor::reload()
 {
+    const auto isLoopTurnedOff = ! loopOfFile.isEmpty() && ! loopEnabled;
     juce::ValueTree state ("AudioFile");
     saveToValueTree (state);
 
@@ -220,6 +221,9 @@ void AudioSampleProcessor::reload()
         setLoadedFile ({});
 
     restoreFromValueTree (state);
+
+    if (isLoopTurnedOff)
+        setLoopEnabled (false);
 }
 
 //==============================================================================

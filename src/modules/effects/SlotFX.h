@@ -110,7 +110,7 @@ private:
     bool isLeavingHeard = false;                      // changed with the audio lock held
     juce::ValueTree effectAtStart;                    // if it had a script or modulators
     juce::ValueTree origin;                           // where the hosted effect has these from
-    bool isChosen = false;                            // the hosted effect was made after the start, without them
+    bool isChosen = false;                            // somebody has put the hosted effect there since the start
 };
 
 } // namespace orva
