@@ -27,6 +27,7 @@ namespace
             const juce::File samples (ORVA_SAMPLES);
             FrontendHandler::writeSampleFolderLink (isProduct ? samples : samples.getParentDirectory().getSiblingFile ("AllModules/samples"));
             plugin = isProduct ? createFrontendProcessor() : createFrontendProcessor (allModules);
+            plugin->setRateAndBufferSizeDetails (48000.0, 256);      // as wrappers do: else each state waits for a host that has stopped
             plugin->prepareToPlay (48000.0, 256);
         }
 
@@ -235,11 +236,11 @@ TEST_CASE ("whatever a state names, repeats and nests, the instrument plays on, 
             const auto begin = juce::Time::getMillisecondCounterHiRes();
             instrument.open (state);
             CHECK (std::isfinite (instrument.play()));
-            const auto milliseconds = juce::Time::getMillisecondCounterHiRes() - begin;
-            CHECK (milliseconds < 3000.0);
             CHECK_FALSE (trace.existsAsFile());
 
             instrument.open (start);
+            const auto milliseconds = juce::Time::getMillisecondCounterHiRes() - begin;
+            CHECK (milliseconds < 3000.0);
             const auto difference = findDifference (settled, instrument.getModules());
             CHECK (difference == "");
             isGood = difference.isEmpty() && milliseconds < 3000.0 && ! trace.existsAsFile();
