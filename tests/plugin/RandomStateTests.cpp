@@ -136,8 +136,6 @@ namespace
         }
 
     private:
-        static constexpr int maxNumNodes = 20000;
-
         juce::ValueTree pickKnown()                             { return known[(size_t) random.nextInt ((int) known.size())]; }
 
         juce::ValueTree pickModule()

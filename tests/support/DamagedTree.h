@@ -38,6 +38,9 @@ inline std::vector<juce::ValueTree> listNodes (const juce::ValueTree& tree)
     return nodes;
 }
 
+/** Copies of copies would soon take all memory. */
+inline constexpr int maxNumNodes = 20000;
+
 inline void damageOnce (const juce::ValueTree& tree, juce::Random& random)
 {
     const auto nodes = listNodes (tree);
@@ -47,12 +50,18 @@ inline void damageOnce (const juce::ValueTree& tree, juce::Random& random)
     {
         const auto child = node.getChild (random.nextInt (node.getNumChildren()));
 
+        const auto append = [&] (juce::ValueTree place, const juce::ValueTree& added, int number)
+        {
+            for (int i = juce::jmin (number, (maxNumNodes - (int) nodes.size()) / (int) listNodes (added).size()); --i >= 0;)
+                place.appendChild (added.createCopy(), nullptr);
+        };
+
         switch (random.nextInt (8))
         {
-            case 0:     node.getChild (0).appendChild (node.createCopy(), nullptr); break;
-            case 1:     for (int i = random.nextInt (1000); i >= 0; --i) node.appendChild (child.createCopy(), nullptr); break;
+            case 0:     append (node.getChild (0), node, 1); break;
+            case 1:     append (node, child, 1 + random.nextInt (1000)); break;
             case 2:
-            case 3:     node.appendChild (child.createCopy(), nullptr); break;
+            case 3:     append (node, child, 1); break;
             default:    node.removeChild (child, nullptr); break;
         }
     }
