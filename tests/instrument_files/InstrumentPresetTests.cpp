@@ -76,7 +76,9 @@ TEST_CASE ("preset.xml: mistakes are told with their line")
 
         // The controls of modules that are no scripts
         { start + "<Processor Type=\"MidiProcessorChain\" ID=\"Midi Processor\"><ChildProcessors><Processor Type=\"ChannelFilter\" ID=\"Filter\"><Content><Control id=\"channel\" value=\"2\"/></Content>"
-                  "</Processor></ChildProcessors></Processor>\n" + end, "preset.xml: line 5: ChannelFilter has no control \"channel\"" }
+                  "</Processor></ChildProcessors></Processor>\n" + end, "preset.xml: line 5: ChannelFilter has no control \"channel\"" },
+        { start + "<Processor Type=\"MidiProcessorChain\" ID=\"Midi Processor\"><ChildProcessors><Processor Type=\"ChannelFilter\" ID=\"Filter\" channelNumbr=\"2\"/></ChildProcessors></Processor>\n" + end,
+          "preset.xml: line 5: ChannelFilter has no attribute \"channelNumbr\". Its settings are controls: <Content><Control id=\"channelNumber\" value=\"1\"/></Content>" }
     };
 
     for (const auto& [text, problem] : cases)

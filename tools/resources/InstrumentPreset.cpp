@@ -186,17 +186,29 @@ public:
 
 private:
     /** Modules with built-in controls keep their settings there. */
+    static bool hasControls (const Processor& module)
+    {
+        return dynamic_cast<const HardcodedScriptProcessor*> (&module) != nullptr;
+    }
+
+    static juce::ValueTree getControls (Processor& module, juce::StringArray& names)
+    {
+        module.restoreFromValueTree (module.exportAsValueTree());       // makes them
+        const auto controls = module.exportAsValueTree().getChildWithName ("Content");
+
+        for (const auto& control : controls)
+            names.add (control["id"].toString());
+
+        return controls;
+    }
+
     void completeControls (const juce::ValueTree& controls, Processor& module)
     {
-        if (controls.getNumChildren() == 0 || dynamic_cast<HardcodedScriptProcessor*> (&module) == nullptr)
+        if (controls.getNumChildren() == 0 || ! hasControls (module))
             return;
 
-        module.restoreFromValueTree (module.exportAsValueTree());       // makes them
-        const auto known = module.exportAsValueTree().getChildWithName ("Content");
         juce::StringArray names;
-
-        for (const auto& control : known)
-            names.add (control["id"].toString());
+        const auto known = getControls (module, names);
 
         for (auto control : controls)
         {
@@ -211,7 +223,17 @@ private:
         }
     }
 
-    void completeAttributes (juce::ValueTree tree, const juce::ValueTree& fresh, const Processor& module)
+    /** Scripts set the controls of such a module as attributes. */
+    juce::String suggestControl (const juce::String& attribute, Processor& module) const
+    {
+        juce::StringArray names;
+        getControls (module, names);
+        const auto similar = findSimilarName (attribute, names);
+        return ". Its settings are controls: <Content><Control id=" + (similar.isNotEmpty() ? similar : names[0]).quoted() + " value=\"1\"/></Content>"
+                + (similar.isEmpty() && names.size() > 1 ? ". There are " + names.joinIntoString (", ") : juce::String());
+    }
+
+    void completeAttributes (juce::ValueTree tree, const juce::ValueTree& fresh, Processor& module)
     {
         const auto type = module.getType().toString();
         const auto isLeftToMap = [&] (const juce::String& name) { return dynamic_cast<const ModulatorSampler*> (&module) != nullptr && ModulatorSampler::isDecidedByMap (name); };
@@ -222,7 +244,7 @@ private:
 
         for (const auto& name : checked::getAttributeNames (tree))
             if (! names.contains (name) && ! isSavedAtTimes (name))
-                tell (tree, name, type + " has no attribute " + name.quoted() + suggestName (name, names));
+                tell (tree, name, type + " has no attribute " + name.quoted() + (hasControls (module) ? suggestControl (name, module) : suggestName (name, names)));
             else
                 checkNumber (tree, name, fresh[juce::Identifier (name)]);
 
