@@ -109,6 +109,10 @@ TEST_CASE ("Signal language: words that are skipped, and elements that C++ would
         { "void f (block b) { for (auto& s : b) { if (s > 2.0f) { break; } if (s > 1.0f) { s = 0.0f; continue; } else { return; } } }", "" },
         { "float g (float& x) { x = 2.0f; return x; } void f (block b) { for (auto& s : b) { s = g (s); } }", "" },
         { "float f (float x) { return Math.sin (x * 2); }", "Line 1: write x * 2.0f to get what C++ makes of x * 2" },
+
+        // After an error, nobody knows yet what later calls take.
+        { "double g (double a, int b) { return a; } double f (float x, int i) { x = Math.sin (x * 2); return g (0.5 - x, i); }",
+          "Line 1: write x * 2.0f to get what C++ makes of x * 2" },
     };
 
     for (const auto& [code, expected] : examples)

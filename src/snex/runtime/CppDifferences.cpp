@@ -37,6 +37,7 @@ private:
         bool isTruth, isConstant;
         Difference difference;
         size_t outer = 0;               // the index of the expression that takes the value as its own, or 0
+        bool hasOpenCall = false;
     };
 
     /** An operand, and what stands before it. */
@@ -72,6 +73,7 @@ private:
     std::unordered_map<const Expression*, Types::TypeId> targets;       // what the values of statements and arguments become
     Difference ofArguments = Difference::none;      // they were converted to what the function takes
     bool ignoresPrecision = false;
+    bool hasOpenCall = false;           // the present expression has a call whose function isn't chosen, so nobody knows its types
 };
 
 //==============================================================================
@@ -108,6 +110,12 @@ static bool isConstant (const Expression& e)
 
     const auto* const reference = dynamic_cast<const VariableReference*> (&e);
     return e.isConstExpr() || (reference != nullptr && reference->variable == nullptr);
+}
+
+/** The compiler has stopped at an error before it chose the function. */
+static bool isOpen (const FunctionCall& call)
+{
+    return (int) call.function.args.size() != call.getNumArguments() || call.function.returnType.typeId == Types::Dynamic;
 }
 
 /** Whether only rounding differs when the operand of a comparison is cast. */
@@ -159,15 +167,16 @@ std::vector<CompilerWarning> CppText::Comparison::getDifferences() const
         if (! isTold (i - 1))
             continue;
 
-        const auto& [node, text, firstInner, replacement, type, isTruth, isConst, difference, outer] = results[i - 1];
-        i = firstInner + 1;             // the replacement has what is in it
-        const auto& program = node->location.program;
+        const auto& result = results[i - 1];
+        const auto text = result.text;
+        i = result.firstInner + 1;             // the replacement has what is in it
+        const auto& program = result.node->location.program;
         const auto* const start = program.getCharPointer().getAddress();
         CodeLocation place (program);
         place.moveTo (text.start);
 
         const auto onOneLine = [] (const juce::String& s) { return juce::StringArray::fromTokens (s, " \t\r\n", {}).joinIntoString (" "); };
-        const auto before = onOneLine (juce::String (juce::CharPointer_UTF8 (text.start), juce::CharPointer_UTF8 (text.end))), after = onOneLine (replacement);
+        const auto before = onOneLine (juce::String (juce::CharPointer_UTF8 (text.start), juce::CharPointer_UTF8 (text.end))), after = onOneLine (result.replacement);
 
         // Such as arithmetic with a float4, which C++ doesn't have
         if (before == after)
@@ -175,7 +184,7 @@ std::vector<CompilerWarning> CppText::Comparison::getDifferences() const
 
         const auto runsTogether = text.start > start && juce::CharacterFunctions::isLetterOrDigit (text.start[-1]);         // "return!x"
         differences.push_back ({ place.getLineNumber(), "write " + after + " to get what C++ makes of " + before,
-                                 { (int) (text.start - start), (int) (text.end - start) }, (runsTogether ? " " : "") + replacement });
+                                 { (int) (text.start - start), (int) (text.end - start) }, (runsTogether ? " " : "") + result.replacement });
     }
 
     std::reverse (differences.begin(), differences.end());
@@ -222,6 +231,7 @@ void CppText::Comparison::compare (const Operand& expression)
         first = results[first - 1].firstInner;
     }
 
+    hasOpenCall = std::any_of (inner.begin(), inner.end(), [this] (auto i) { return results[i].hasOpenCall; });
     const auto* const op = findOperator (expression);
     const auto plain = splice (expression.text, dynamic_cast<const FunctionCall*> (expression.node.get()));
     Result result { expression.node.get(), expression.text, first, plain, expression.node->getType().typeId, false, false, Difference::none };
@@ -264,6 +274,12 @@ void CppText::Comparison::compare (const Operand& expression)
                 results[i].outer = results.size();
     }
 
+    if (hasOpenCall)
+    {
+        result.difference = Difference::none;
+        result.hasOpenCall = true;
+    }
+
     results.push_back (result);
 }
 
@@ -294,6 +310,7 @@ CppExpression CppText::Comparison::readOperand (const Operand& operand)
     CppExpression term;
     term.type = result != nullptr ? result->type : node.getType().typeId;
     const auto* const call = dynamic_cast<const FunctionCall*> (&node);
+    hasOpenCall = hasOpenCall || (call != nullptr && isOpen (*call));
     term.text = splice (operand.text, call);
 
     // Math.max gives what it gets

@@ -86,11 +86,22 @@ void PresetBrowser::ModalWindow::showTopAction()
     takeKeyboard();
 }
 
+/** The next question is a new one: a Return key that is still held, or the second half of a double click, doesn't answer it. */
 void PresetBrowser::ModalWindow::answer (bool isConfirmed)
 {
     if (actions.empty())
         return;
 
+    const auto keepQuiet = [this]
+    {
+        constexpr double keyRepeatDelay = 700.0;
+        quietUntil = juce::Time::getMillisecondCounterHiRes() + keyRepeatDelay;
+    };
+
+    if (isConfirmed && juce::Time::getMillisecondCounterHiRes() < quietUntil)
+        return keepQuiet();
+
+    quietUntil = 0.0;
     auto action = std::move (actions.back());
     actions.pop_back();
 
@@ -104,7 +115,12 @@ void PresetBrowser::ModalWindow::answer (bool isConfirmed)
         if (const auto result = getBrowser()->perform (action); result.failed())
         {
             action.problem = result.getErrorMessage();
-            return pushAction (std::move (action));
+            pushAction (std::move (action));
+
+            if (! asksForName())
+                keepQuiet();
+
+            return;
         }
 
         if (actions.size() > numWaiting)
@@ -112,6 +128,7 @@ void PresetBrowser::ModalWindow::answer (bool isConfirmed)
             action.problem.clear();
             actions.back().isAboutName = true;
             actions.insert (actions.end() - 1, std::move (action));
+            keepQuiet();
         }
         else if (action.isAboutName)
         {

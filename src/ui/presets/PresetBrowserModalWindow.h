@@ -35,6 +35,7 @@ private:
     const std::unique_ptr<juce::LookAndFeel> look;
     juce::TextButton okButton { "OK" }, cancelButton { "Cancel" };
     std::vector<PendingAction> actions;
+    double quietUntil = 0.0;        // milliseconds: an answer has brought up another question
     juce::TextEditor input;         // not a label, which ends the editing when the window loses the keyboard
 };
 

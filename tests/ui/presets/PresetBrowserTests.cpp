@@ -198,6 +198,7 @@ TEST_CASE ("Preset browser: saving, adding and renaming ask, and lose nothing")
     f.clickButton ("Rename", 2);
     f.type ("Cloud");
     f.press (juce::KeyPress::returnKey);
+    f.press (juce::KeyPress::returnKey);        // still held
     f.press (juce::KeyPress::escapeKey);
     CHECK (f.instance.getPreset ("Keys/Pads/Thunder").existsAsFile());
     CHECK (findComponent<juce::TextEditor> (f.browser())->getText() == "Cloud");        // and may be changed
@@ -367,6 +368,9 @@ TEST_CASE ("Preset browser: two windows follow what the other one does")
     f.clickButton ("OK");
     CHECK (fog.loadFileAsString().contains ("newer"));
     CHECK (f.browser().getModalWindow().getCurrentAction()->problem.contains ("another sound"));
+    f.clickButton ("OK");       // the second half of a double click
+    CHECK (fog.loadFileAsString().contains ("newer"));
+    pumpMessages (800);
     f.clickButton ("OK");
     CHECK (! fog.loadFileAsString().contains ("newer"));
 }
