@@ -261,6 +261,9 @@ juce::String ScriptedControlAudioParameter::getText (float normalisedValue, int)
 
 float ScriptedControlAudioParameter::getValueForText (const juce::String& text) const
 {
+    if (type == Type::slider && isTypedSilence (text))
+        return 0.0f;
+
     switch (type)
     {
         case Type::slider:      return normalise (isNoteLength ? static_cast<float> (TempoSyncTable::getIndex (text.toRawUTF8())) : static_cast<float> (readTypedNumber (text)) / textFactor);

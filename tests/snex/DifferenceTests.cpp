@@ -110,6 +110,11 @@ TEST_CASE ("Signal language: words that are skipped, and elements that C++ would
         { "float g (float& x) { x = 2.0f; return x; } void f (block b) { for (auto& s : b) { s = g (s); } }", "" },
         { "float f (float x) { return Math.sin (x * 2); }", "Line 1: write x * 2.0f to get what C++ makes of x * 2" },
 
+        { "void set (int& v) { v = 2; } int f (int x) { int isOn = 1; set (isOn); return !isOn; }", "Line 1: write isOn == 0 to get what C++ makes of !isOn" },
+
+        // The function needs the type that C++ would give its argument, be it only more precise.
+        { "double g (double a) { return a; } int f (float x) { return g (x * 2.0f / 1.5) > x; }", "Line 1: write (x * 2.0f) / 1.5 to get what C++ makes of x * 2.0f / 1.5" },
+
         // After an error, nobody knows yet what later calls take.
         { "double g (double a, int b) { return a; } double f (float x, int i) { x = Math.sin (x * 2); return g (0.5 - x, i); }",
           "Line 1: write x * 2.0f to get what C++ makes of x * 2" },

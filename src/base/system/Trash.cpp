@@ -31,7 +31,7 @@ static bool throwInto (const juce::File& trash, const juce::File& file, const ju
 {
     const auto files = trash.getChildFile ("files"), notes = trash.getChildFile ("info");
 
-    if (! notes.isDirectory())
+    if (! files.isDirectory() || ! notes.isDirectory())
     {
         const auto make = [] (const juce::File& folder) { return mkdir (folder.getFullPathName().toRawUTF8(), onlyForUser) == 0; };
 

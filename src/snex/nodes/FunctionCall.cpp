@@ -3,6 +3,7 @@
 #include "snex/nodes/Access.h"
 #include "snex/nodes/Function.h"
 #include "snex/runtime/ClassScope.h"
+#include "snex/runtime/CppText.h"
 #include "snex/runtime/GlobalScope.h"
 
 namespace snex::jit::Operations
@@ -160,7 +161,12 @@ void FunctionCall::chooseFunction (BaseCompiler& compiler, BaseScope& scope)
     const auto match = std::find_if (possibleMatches.begin(), possibleMatches.end(), [&] (const auto& m) { return m.matchesArgumentTypes (types); });
 
     if (match == possibleMatches.end())
+    {
+        for (int i = 0; compiler.cppText != nullptr && i < getNumArguments(); ++i)
+            compiler.cppText->addMisfit (getArgument (i));
+
         throwError (describeWrongTypes (possibleMatches, types));
+    }
 
     if (const auto& caller = scope.getFunctionScope()->function.data; match->isCompiled && caller.id == match->id && caller.matchesSignature (*match))
         throwError ("A function can't call itself");
@@ -178,6 +184,9 @@ void FunctionCall::chooseFunction (BaseCompiler& compiler, BaseScope& scope)
 
         if (! getArgument (i).isPlace())
             throwError ("Can't use rvalues for reference parameters");
+
+        if (compiler.cppText != nullptr)
+            compiler.cppText->addWrite (&getArgument (i), &getArgument (i));    // the function may give it any value
     }
 
     if (match->inliner != nullptr && match->inliner->highLevelInliner != nullptr && inlineCall (compiler, scope, *match))

@@ -35,7 +35,7 @@ BlockParser::Statement FunctionParser::parseStatement()
     while (matchIf (Token::staticKeyword))
     {
         if (currentType != Token::constKeyword)
-            match (Token::constKeyword);
+            throwError ("There are no static variables in functions: write it above the function, without static");
 
         if (! matchIfType())
             throwError ("Expected type");

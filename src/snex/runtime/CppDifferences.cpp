@@ -266,6 +266,9 @@ void CppText::Comparison::compare (const Operand& expression)
             result.difference = std::max (result.difference, readOwn (expression, false).getMeaning() != meaning ? Difference::value : Difference::precision);
         }
 
+        if (owner.misfits.contains (expression.node.get()) && cpp.type != expression.node->getType().typeId)
+            result.difference = Difference::value;
+
         if (result.difference != Difference::none)
             result.replacement = better;
 

@@ -57,6 +57,9 @@ public:
     /** A function returns a value, which becomes that type. */
     void addReturn (const Operations::Expression::Ptr& value, Types::TypeId type)      { returns.push_back ({ value, type }); }
 
+    /** No function takes arguments of these types, perhaps because C++ would give this one another. */
+    void addMisfit (const Operations::Expression& argument)     { misfits.insert (&argument); }
+
     /** C++ would do something else here for another reason. */
     void addRemark (const CodeLocation&, const juce::String&);
 
@@ -99,7 +102,7 @@ private:
 
     std::unordered_map<const Operations::Statement*, Operator> operators;
     std::vector<Operand> expressions;
-    std::unordered_set<const Operations::Statement*> inBrackets;
+    std::unordered_set<const Operations::Statement*> inBrackets, misfits;
     std::vector<std::pair<Operations::Expression::Ptr, Operations::Expression::Ptr>> writes;
     std::vector<std::pair<Operations::Expression::Ptr, Types::TypeId>> returns;
     std::vector<CompilerWarning> remarks;

@@ -192,6 +192,9 @@ Token TokenIterator::readNextToken()
         }
     }
 
+    if (*p == '#' && juce::CharacterFunctions::isLetter (p[1]))
+        throwError ("There is no #define and no #include: write static const float gain = 0.5f for a constant");
+
     if (*p != 0)
         throwError ("Unexpected character '" + juce::String::charToString (*juce::CharPointer_UTF8 (p)) + "' in source");
 

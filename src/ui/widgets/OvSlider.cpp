@@ -144,6 +144,9 @@ juce::String OvSlider::getTextFromValue (double value)
 
 double OvSlider::getValueFromText (const juce::String& text)
 {
+    if (isTypedSilence (text))
+        return getMinimum();
+
     switch (mode)
     {
         case Mode::Frequency:               return readTypedNumber (text) * (text.contains ("kHz") ? 1000.0 : 1.0);

@@ -51,6 +51,11 @@ TEST_CASE ("trash: desktops can restore what was thrown away, also two things of
 
     CHECK (! moveToTrash (file));       // nothing is there
     CHECK (listTrash (trash).size() == 4);
+
+    // Some empty it by hand.
+    REQUIRE (juce::File (trash).getChildFile ("files").deleteRecursively());
+    REQUIRE (file.replaceWithText ("5"));
+    CHECK (moveToTrash (file));
 }
 
 TEST_CASE ("trash: each disk has its own, and a file without one stays")
