@@ -17,14 +17,14 @@ PresetBrowser::ModalWindow::ModalWindow (PresetBrowser& browser)
 
     input.setColour (juce::TextEditor::highlightedTextColourId, juce::Colours::black);
     input.setIndents (4, 7);
-    input.onReturnKey = [this] { answer (true); };
-    input.onEscapeKey = [this] { answer (false); };
+    input.onReturnKey = [this] { hearAnswer (true); };
+    input.onEscapeKey = [this] { hearAnswer (false); };
     addChildComponent (input);
 
     for (auto* button : { &okButton, &cancelButton })
     {
         button->setLookAndFeel (look.get());
-        button->onClick = [this, button] { answer (button == &okButton); };
+        button->onClick = [this, button] { hearAnswer (button == &okButton); };
         addAndMakeVisible (button);
     }
 
@@ -86,22 +86,24 @@ void PresetBrowser::ModalWindow::showTopAction()
     takeKeyboard();
 }
 
-/** The next question is a new one: a Return key that is still held, or the second half of a double click, doesn't answer it. */
+/** A Return key that is still held, or the second half of a double click, doesn't confirm the question that comes next. */
+void PresetBrowser::ModalWindow::hearAnswer (bool isConfirmed)
+{
+    constexpr double keyRepeatDelay = 700.0;
+    const auto isTooEarly = isConfirmed && juce::Time::getMillisecondCounterHiRes() < quietUntil;
+
+    if (! isTooEarly)
+        answer (isConfirmed);
+
+    const auto asksAgain = isConfirmed && ! actions.empty() && ! asksForName();
+    quietUntil = asksAgain ? juce::Time::getMillisecondCounterHiRes() + keyRepeatDelay : 0.0;
+}
+
 void PresetBrowser::ModalWindow::answer (bool isConfirmed)
 {
     if (actions.empty())
         return;
 
-    const auto keepQuiet = [this]
-    {
-        constexpr double keyRepeatDelay = 700.0;
-        quietUntil = juce::Time::getMillisecondCounterHiRes() + keyRepeatDelay;
-    };
-
-    if (isConfirmed && juce::Time::getMillisecondCounterHiRes() < quietUntil)
-        return keepQuiet();
-
-    quietUntil = 0.0;
     auto action = std::move (actions.back());
     actions.pop_back();
 
@@ -115,12 +117,7 @@ void PresetBrowser::ModalWindow::answer (bool isConfirmed)
         if (const auto result = getBrowser()->perform (action); result.failed())
         {
             action.problem = result.getErrorMessage();
-            pushAction (std::move (action));
-
-            if (! asksForName())
-                keepQuiet();
-
-            return;
+            return pushAction (std::move (action));
         }
 
         if (actions.size() > numWaiting)
@@ -128,7 +125,6 @@ void PresetBrowser::ModalWindow::answer (bool isConfirmed)
             action.problem.clear();
             actions.back().isAboutName = true;
             actions.insert (actions.end() - 1, std::move (action));
-            keepQuiet();
         }
         else if (action.isAboutName)
         {
@@ -144,7 +140,7 @@ bool PresetBrowser::ModalWindow::keyPressed (const juce::KeyPress& key)
     if (key != juce::KeyPress::escapeKey && key != juce::KeyPress::returnKey)
         return false;
 
-    answer (key == juce::KeyPress::returnKey);
+    hearAnswer (key == juce::KeyPress::returnKey);
     return true;
 }
 

@@ -244,7 +244,7 @@ namespace
                 REQUIRE (i < 6);
                 const auto* question = window.getCurrentAction();
                 isCancelled |= question->kind == Action::Replace ? ! mayReplace : question->problem.isNotEmpty();
-                click ("answer", [&] { window.keyPressed (juce::KeyPress (isCancelled ? juce::KeyPress::escapeKey : juce::KeyPress::returnKey)); });
+                click ("answer", [&] { window.answer (! isCancelled); });
             }
 
             waitForWork (d);
