@@ -61,6 +61,7 @@ TEST_CASE ("Signal language: where C++ would compute something else, the compile
         { "return x * (1 / 2.0f);",                     "return x * (1.0f / 2.0f);" },
         { "i -= x - y; return i;",                      "i = i - (x - y); return i;" },
         { "return Math.max (x * 2, x * 3) * 2;",        "return Math.max (x * 2.0f, x * 3.0f) * 2.0f;" },
+        { "return (double)(Math.max (i, x * i));",      "return (double)(Math.max ((float)i, x * (float)i));" },
         { "return d * (3.0f / 2.0);",                   "return d * (3.0 / 2.0);" },
         { "return half (x * 2);",                       "return half ((int)(x * 2.0f));" },
 

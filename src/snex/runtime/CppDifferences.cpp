@@ -437,6 +437,9 @@ Types::TypeId CppText::Comparison::findArgumentType (const FunctionCall& call, R
 /** The text with all that is better inside. Functions take only the exact types, so arguments that get another one are cast. */
 juce::String CppText::Comparison::splice (Range range, const FunctionCall* call)
 {
+    if (findResult (call) != nullptr)
+        call = nullptr;         // it stands in brackets, where its arguments had their turn
+
     const auto parts = getInner (range);
     const auto commonType = call != nullptr ? findArgumentType (*call, range) : Types::Dynamic;
     auto numLeft = (int) parts.size();
