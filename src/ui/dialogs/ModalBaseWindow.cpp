@@ -69,6 +69,16 @@ void ModalBaseWindow::clearModalComponent()
     modalComponent.reset();
 }
 
+void ModalBaseWindow::bringModalComponentToFront()
+{
+    if (ownWindow == nullptr)
+        return;
+
+    // Anew, since some window managers don't raise a window that asks for it.
+    ownWindow.reset();
+    ownWindow = std::make_unique<OwnWindow> (*this, *modalComponent);
+}
+
 juce::Component& ModalBaseWindow::getModalParent()
 {
     return dynamic_cast<juce::Component&> (*this);

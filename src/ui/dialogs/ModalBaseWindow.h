@@ -23,6 +23,9 @@ public:
     juce::Component* getModalComponent() const noexcept     { return modalComponent.get(); }
     void clearModalComponent();
 
+    /** For somebody who has lost sight of it behind the host's windows. */
+    void bringModalComponentToFront();
+
 protected:
     /** Where it is shown. Windows that zoom their contents name what they zoom. */
     virtual juce::Component& getModalParent();

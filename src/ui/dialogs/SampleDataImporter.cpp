@@ -57,7 +57,7 @@ void SampleDataImporter::open (juce::Component& inWindow, MainController& contro
 {
     // An open dialog may lie behind the host's window, and be busy.
     if (auto* parent = ModalBaseWindow::findFor (inWindow); parent != nullptr && dynamic_cast<SampleDataImporter*> (parent->getModalComponent()) != nullptr)
-        return parent->getModalComponent()->getTopLevelComponent()->toFront (true);
+        return parent->bringModalComponentToFront();
 
     using Purpose = UserPrompt::FileQuestion::Purpose;
     auto& prompt = controller.getUserPrompt();
