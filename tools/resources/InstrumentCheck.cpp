@@ -161,6 +161,9 @@ private:
         if (attribute == "Script" && getScriptNames().contains (value))
             return "A script of the instrument is written as {EXTERNAL_SCRIPT}" + value;
 
+        if (juce::File::isAbsolutePath (value) && juce::File (value).existsAsFile())
+            return "Other computers don't have " + value + ". Copy it to audio/, and write {PROJECT_FOLDER}" + juce::File (value).getFileName();
+
         if (parts.isEmpty() || wildcard == "{AUDIO_FILES}")
             return {};
 
