@@ -44,6 +44,8 @@ TEST_CASE ("mistakes in the files of an instrument are told with their place")
                                   "preset.xml: line 32: \"Room\", FileName: Only sample maps play files of samples/. Copy \"bell60.wav\" to audio/" },
                            Case { preset, "SimpleReverb\" ID=\"Room\" WetLevel=\"0.2\" DryLevel=\"0.8\"", "Convolution\" ID=\"Room\" FileName=\"" + elsewhere + "\"",
                                   "preset.xml: line 32: \"Room\", FileName: Other computers don't have " + elsewhere + ". Copy it to audio/, and write {PROJECT_FOLDER}bell60.wav" },
+                           Case { preset, "SampleMapID", "RRGroupAmount=\"2.0\" SampleMapID", "preset.xml: line 16: \"Bells\", RRGroupAmount: Leave it out here. The sample map \"Bells\" says 1" },
+                           Case { preset, "SampleMapID", "RRGroupAmount=\"1.0\" SampleMapID", "" },
                            Case { map, "LoKey=\"0\"", "LoKye=\"0\"", "maps/Bells.xml: line 3: A sample has no attribute \"LoKye\". Is it \"LoKey\"?\nmaps/Bells.xml: line 3: This sample has no LoKey" },
                            Case { map, "LoKey=\"0\"", "LoKey=\"C3\"", "maps/Bells.xml: line 3: LoKey is a number from 0 to 127, and not \"C3\"" },
                            Case { "scripts/Interface.js", "function onTimer", "function onTimre", "scripts/Interface.js: line 44: Nobody calls \"onTimre\". Is it \"onTimer\"?" },

@@ -143,8 +143,23 @@ private:
             if (const auto problem = findWrongReference (name, element[juce::Identifier (name)].toString()); problem.isNotEmpty())
                 mistakes.add ("preset.xml: line " + juce::String (checked::getLine (element, name)) + ": " + element["ID"].toString().quoted() + ", " + name + ": " + problem);
 
+        checkRoundRobins (element);
+
         for (const auto& child : element)
             checkReferences (child);
+    }
+
+    /** With another number than its map, a sampler plays several groups at once, or none at times. */
+    void checkRoundRobins (const juce::ValueTree& sampler)
+    {
+        static const juce::Identifier amount ("RRGroupAmount");
+        juce::ValueTree map;
+
+        if (const auto id = sampler["SampleMapID"].toString(); id.isNotEmpty() && sampler.hasProperty (amount)
+            && checked::readXmlWithLines (checked::readText (maps.getChildFile (id.replace ("{PROJECT_FOLDER}", {}) + ".xml")), map).wasOk())
+            if (const auto right = static_cast<int> (map.getProperty (amount, 1)); right != static_cast<int> (sampler[amount]))
+                mistakes.add ("preset.xml: line " + juce::String (checked::getLine (sampler, amount)) + ": " + sampler["ID"].toString().quoted() + ", RRGroupAmount: Leave it out here. "
+                              "The sample map " + id.quoted() + " says " + juce::String (right));
     }
 
     juce::String findWrongReference (const juce::String& attribute, const juce::String& value) const
