@@ -225,6 +225,7 @@ TEST_CASE ("Maps that the sampler couldn't play are refused with a reason")
                            Case { map (""), "no samples" },
                            Case { map (sample ("a.wav").replace ("LoVel", "x")), "no LoVel" },
                            Case { map (sample ("a.wav").replace ("RRGroup=\"1\"", "RRGroup=\"0\"")), "RRGroup" },
+                           Case { map (sample ("a.wav").replace ("RRGroup", "LoopEnabled=\"1\" LoopStart=\"20\" LoopEnd=\"10\" RRGroup")), "loop ends before" },
                            Case { map (sample ("a.wav"), "Close;Room;"), "MicPositions" },
                            Case { map (sample ("none.wav")), "none.wav is missing" },
                            Case { map (mics ("a.wav", "short.wav"), "Close;Room;"), "short.wav isn't as long" },

@@ -91,6 +91,10 @@ private:
             if (const auto text = sample[name].toString(); text.isNotEmpty() && ! (text.containsAnyOf ("0123456789") && text.containsOnly ("0123456789.+-eE")))
                 tell (sample, name, juce::String (name) + " is a number, and not " + text.quoted());
 
+        // Anything else that doesn't fit is shortened, but this wouldn't be repeated at all
+        if (sample[LoopEnabled] && sample.hasProperty (LoopEnd) && static_cast<int> (sample[LoopStart]) >= static_cast<int> (sample[LoopEnd]))
+            tell (sample, LoopEnd, "The loop ends before it begins (LoopStart)");
+
         checkNumber (sample, RRGroup, 1, juce::jmax (1, static_cast<int> (map.getProperty ("RRGroupAmount", 1))));
 
         if (juce::jmax (1, sample.getNumChildren()) != numMics)

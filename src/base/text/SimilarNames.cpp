@@ -43,9 +43,9 @@ juce::String findSimilarName (const juce::String& name, const juce::StringArray&
     return nearest;
 }
 
-juce::String suggestName (const juce::String& name, const juce::StringArray& names)
+juce::String suggestSimilarName (const juce::String& name, const juce::StringArray& names)
 {
-    constexpr int mostThatAreRead = 40, shortestStem = 3;
+    constexpr int shortestStem = 3;
 
     // Part of several names, as "Loop" of "LoopStart" and "LoopEnd"
     if (name.length() >= shortestStem)
@@ -60,8 +60,16 @@ juce::String suggestName (const juce::String& name, const juce::StringArray& nam
             return ". Is it " + longer.joinIntoString (", ", 0, longer.size() - 1) + " or " + longer[longer.size() - 1] + "?";
     }
 
-    if (const auto similar = findSimilarName (name, names); similar.isNotEmpty())
-        return ". Is it " + similar.quoted() + "?";
+    const auto similar = findSimilarName (name, names);
+    return similar.isNotEmpty() ? ". Is it " + similar.quoted() + "?" : juce::String();
+}
+
+juce::String suggestName (const juce::String& name, const juce::StringArray& names)
+{
+    constexpr int mostThatAreRead = 40;
+
+    if (const auto similar = suggestSimilarName (name, names); similar.isNotEmpty())
+        return similar;
 
     auto shown = names;
     shown.removeEmptyStrings();

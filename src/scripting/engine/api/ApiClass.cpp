@@ -73,8 +73,7 @@ juce::String ApiClass::suggestMember (const juce::Identifier& name) const
     for (const auto& member : members)
         names.add (member.toString());
 
-    const auto similar = findSimilarName (name.toString(), names);
-    return similar.isNotEmpty() ? ". Is it " + similar.quoted() + "?" : juce::String();
+    return suggestSimilarName (name.toString(), names);
 }
 
 juce::String ApiClass::findWrongCall (const juce::Identifier& name, Slot slot, int numArguments) const
