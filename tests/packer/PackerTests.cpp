@@ -287,6 +287,14 @@ TEST_CASE ("A bank of wavetables has the cycles for each key, without what can't
         }
     }
 
+    // A constant is no tone, and would become noise at full level.
+    const auto constant = testHome().getChildFile ("constant.wav");
+    writer.reset (juce::WavAudioFormat().createWriterFor (constant.createOutputStream().release(), 44100.0, 1, 24, {}, 0));
+    juce::FloatVectorOperations::fill (cycle.getWritePointer (0), 0.3f, 99);
+    writer->writeFromAudioSampleBuffer (cycle, 0, 99);
+    writer.reset();
+    CHECK_THROWS_WITH (orva::packer::makeWavetableBank ({ constant }), doctest::Contains ("silent"));
+
     writeWav ("long.wav", 20000);
     CHECK_THROWS_WITH (orva::packer::makeWavetableBank ({ testHome().getChildFile ("wav/long.wav") }), doctest::Contains ("too long"));
 }

@@ -29,7 +29,9 @@ int main (int argc, char* argv[])
         juce::MemoryOutputStream data;
         orva::packer::makeWavetableBank (cycles).writeToStream (data);
 
-        if (const auto target = arguments[0].resolveAsFile(); ! target.replaceWithData (data.getData(), data.getDataSize()))
+        const auto target = arguments[0].resolveAsFile();
+
+        if (target.getParentDirectory().createDirectory().failed() || ! target.replaceWithData (data.getData(), data.getDataSize()))
             throw std::runtime_error ("Can't write " + target.getFullPathName().toStdString());
 
         return 0;

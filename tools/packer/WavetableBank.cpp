@@ -30,7 +30,6 @@ static Spectrum readHarmonics (const juce::File& file)
     const auto length = static_cast<int> (reader->lengthInSamples);
     juce::AudioBuffer<float> cycle (1, length);
     require (reader->read (&cycle, 0, length, 0, true, false), " can't be read");
-    require (cycle.getMagnitude (0, length) > 0.0f, " is silent");
 
     std::vector<std::complex<double>> turns;
 
@@ -43,6 +42,9 @@ static Spectrum readHarmonics (const juce::File& file)
         for (int i = 0; i < length; ++i)
             harmonics[h] += static_cast<double> (cycle.getSample (0, i)) * turns[(h + 1) * static_cast<size_t> (i) % turns.size()];
 
+    // The synthesiser raises tables to their full level, also what is left of rounding.
+    constexpr auto smallestLevel = 1.0e-6;
+    require (std::any_of (harmonics.begin(), harmonics.end(), [] (const auto& h) { return std::abs (h) > smallestLevel; }), " is silent");
     return harmonics;
 }
 
