@@ -60,8 +60,21 @@ juce::String JitAlgorithm::compile (const juce::String& programText)
     snex::jit::Compiler compiler (scope);
     const snex::jit::JitObject compiled (isMaker ? compiler.compileToFunctionClass (programText, warnings) : compiler.compileToFunctionClass (programText));
 
+    const auto warn = [&] (const std::vector<snex::jit::CompilerWarning>& found)
+    {
+        juce::StringArray texts;
+
+        for (const auto& warning : found)
+            texts.add (warning.toString());
+
+        PlayedText::warn (node->getLink().controller, code.getTree(), texts);
+    };
+
     if (const auto& result = compiler.getCompileResult(); result.failed())
+    {
+        warn (warnings);        // "sin gets int" comes from x * 2
         return result.getErrorMessage();
+    }
 
     auto next = std::make_unique<ProgramVoices> (compiled, numVoices);
 
@@ -76,13 +89,8 @@ juce::String JitAlgorithm::compile (const juce::String& programText)
 
     if (isMaker)
     {
-        juce::StringArray texts;
-
-        for (const auto& found : { warnings, snex::CallbackCollection::findUncalledFunctions (compiled, programText) })
-            for (const auto& warning : found)
-                texts.add (warning.toString());
-
-        PlayedText::warn (node->getLink().controller, code.getTree(), texts);
+        warn (warnings);
+        warn (snex::CallbackCollection::findUncalledFunctions (compiled, programText));
     }
 
     return {};

@@ -49,6 +49,15 @@ TEST_CASE ("trash: desktops can restore what was thrown away, also two things of
     const auto path = "Path=" + testHome().getFullPathName() + "/50%25%20M%C3%BCll/", trash = testHome().getFullPathName() + "/.local/share/Trash";
     CHECK (listTrash (trash) == juce::StringArray (path + "Other 4", path + "a%20b 1", path + "a%20b 2", path + longName.getFileName() + " 3"));
 
+    // Of a link to a folder, only the link goes.
+    const auto kept = testHome().getChildFile ("kept/inside"), link = folder.getChildFile ("link");
+    REQUIRE (kept.create().wasOk());
+    REQUIRE (kept.getParentDirectory().createSymbolicLink (link, false));
+    CHECK (moveToTrash (link));
+    CHECK (! link.isSymbolicLink());
+    CHECK (kept.existsAsFile());
+    REQUIRE (juce::File (trash).getChildFile ("info/link.trashinfo").deleteFile());
+
     CHECK (! moveToTrash (file));       // nothing is there
     CHECK (listTrash (trash).size() == 4);
 
