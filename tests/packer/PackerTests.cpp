@@ -133,6 +133,25 @@ TEST_CASE ("Maps point to their samples, and the archive installs the same chann
     CHECK (settings.archive.getParentDirectory().getNumberOfChildFiles (juce::File::findFiles) == 1);
 }
 
+TEST_CASE ("A version that only lacks a sample replaces the installed one")
+{
+    writeWav ("a.wav", 1000);
+    writeWav ("b.wav", 2000);
+    const auto sample = [] (const char* name) { return "<sample FileName=\"{PROJECT_FOLDER}" + juce::String (name) + "\" RRGroup=\"1\"" + keyRange + "/>"; };
+    olac::OlacArchiver::ExtractData data;
+    data.targetDirectory = testHome().getChildFile ("installed");
+    data.overwriteMode = olac::OlacArchiver::overwriteIfNewer;
+
+    for (const auto& samples : { sample ("a.wav") + sample ("b.wav"), sample ("b.wav") })
+    {
+        const auto settings = makeSettings ({ "<samplemap ID=\"Keys\" MicPositions=\";\">" + samples + "</samplemap>" });
+        packQuietly (settings);
+        data.archiveFile = settings.archive;
+        REQUIRE (olac::OlacArchiver (nullptr, nullptr).extractSampleData (data));
+        CHECK (data.targetDirectory.getChildFile ("Keys.ch1").hasIdenticalContentTo (settings.sampleFolder.getChildFile ("Keys.ch1")));
+    }
+}
+
 TEST_CASE ("An archive may be split anywhere")
 {
     writeWav ("a.wav", 1500);

@@ -90,7 +90,19 @@ private:
         map.setProperty (fingerprintsId, map[fingerprintsId].toString() + writeChannelFile (samples, settings.sampleFolder.getChildFile (name)) + ";", nullptr);
 
         if (archive != nullptr)
-            archive->addMonolith (name, newest, encodeAsFlac (samples));
+        {
+            const auto flac = encodeAsFlac (samples);
+            archive->addMonolith (name, getTimeOfVersion (newest, flac), flac);
+        }
+    }
+
+    /** On the day before the newest WAV file, at a time that follows from what is packed: whoever installs the archive knows other versions of
+        the file by their time, and one that only lacks a sample has no newer WAV file. */
+    static juce::Time getTimeOfVersion (juce::Time newest, const juce::MemoryBlock& flac)
+    {
+        constexpr size_t secondsOfDay = 24 * 60 * 60;
+        const auto hash = std::hash<std::string_view>() ({ static_cast<const char*> (flac.getData()), flac.getSize() });
+        return newest - juce::RelativeTime::seconds (static_cast<double> (hash % secondsOfDay));
     }
 
     juce::String getFiles (const juce::ValueTree& sample) const

@@ -147,7 +147,8 @@ void SampleDataImporter::taskFinished()
     files.checkAllSamplesPresent();
 
     if (! files.allSamplesFound)
-        return prompt.showMessage ("Error during sample installation", files.getSampleFault() + " " + getArchiveRequest(), Icon::warning);
+        return prompt.showMessage ("Error during sample installation", files.getSampleFault() + " " + getArchiveRequest()
+                                                                               + (job.overwriteMode == olac::OlacArchiver::overwriteAlways ? "" : ", and \"Force overwrite\""), Icon::warning);
 
     prompt.showMessage ("Samples imported", "All samples were imported successfully. Please relaunch the instrument.", Icon::information);
     files.applySampleCheckResult();
