@@ -208,7 +208,7 @@ look.registerFunction ("drawPopupMenuBackground", function (g, obj)
     g.drawRect ([0, 0, obj.width, obj.height], 1);
 });
 
-// What players call the MIDI controllers, for the menu that assigns them.
+// The names of MIDI controllers for players, in the menu that assigns them.
 const var controllerNames =
 {
     "CC #1": "Modulation wheel", "CC #2": "Breath", "CC #4": "Foot pedal", "CC #7": "Volume", "CC #10": "Pan", "CC #11": "Expression",

@@ -21,7 +21,7 @@ const var outputGain = Synth.getEffect ("Volume");
 const var speakers = ["", "{PROJECT_FOLDER}Suitcase Speaker.flac", "{PROJECT_FOLDER}Combo Speaker.flac"];
 const var rooms = ["{PROJECT_FOLDER}Studio.flac", "{PROJECT_FOLDER}Club.flac", "{PROJECT_FOLDER}Hall.flac", "{PROJECT_FOLDER}Plate.flac"];
 
-/** What an effect takes away from the loudness, in decibels. */
+/** The loudness that an effect takes away, in decibels. */
 const var makeUp = { "chorus": 0.0, "phaser": 0.0 };
 reg volume = 0.0;
 

@@ -63,7 +63,7 @@ void BlockDecoder::read (Channels<SampleType> dest, juce::int64 startSample, int
                 std::fill (channel + start, channel + end, SampleType {});
     };
 
-    // What the file holds of the request, counted from the request's start
+    // The part of the request that the file holds, counted from the request's start
     const auto available = juce::Range<juce::int64> (0, numSamples)
                                .getIntersectionWith (juce::Range<juce::int64> (0, header.getNumFrames()) - startSample);
 

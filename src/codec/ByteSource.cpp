@@ -51,7 +51,7 @@ bool FileByteSource::openAnew() noexcept
 
 std::span<const uint8_t> FileByteSource::getBytes (juce::int64 position, size_t numBytes, Room& room)
 {
-    // Who waits for this thread to end waits for no further read.
+    // A thread that has to end begins no further read.
     if (! isOpen() || juce::Thread::currentThreadShouldExit())
         throw ReadError();
 

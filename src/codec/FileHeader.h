@@ -13,7 +13,7 @@ static constexpr int samplesPerBlock = 4096;
 static constexpr int samplesPerChunk = 1024;
 static constexpr int chunksPerBlock = samplesPerBlock / samplesPerChunk;
 
-/** What stands at the start of an OLAC file.
+/** The start of an OLAC file.
 
     Versions 2 and 3 hold compressed blocks and a table that tells where each of them starts. The old versions 0 (stereo)
     and 1 (mono) hold plain 16-bit samples after their version byte. */

@@ -47,7 +47,7 @@ void NormalisedRanges::remove (int start, int end)
             continue;
         }
 
-        // What is left on either side takes the entry's place. A second piece goes to the end of the list, where the
+        // The pieces that are left on either side take the entry's place. A second piece goes to the end of the list, where the
         // loop meets it again and leaves it alone.
         const auto before = old.clippedTo (old.start, start);
         const auto after = old.clippedTo (end, old.end);

@@ -58,7 +58,7 @@ public:
     /** Writes float samples of a 16-bit buffer, with the scaling taken out, to one or two destinations. */
     void convertToFloatWithNormalisation (float* const* dest, int numDestChannels, int startSample, int numToConvert) const;
 
-    /** What turns the 16-bit samples of each channel into the same floats, for those who read them without a copy. */
+    /** The factors that turn the 16-bit samples of each channel into the same floats, for readers without a copy. */
     struct Factors
     {
         float left, right;
@@ -81,7 +81,7 @@ public:
 
     NormalisedRanges normalisedRanges;
 
-    /** One channel of data stands for both outputs: only the left samples and shifts count. */
+    /** The data of one channel stand for both outputs: only the left samples and shifts count. */
     bool singleChannelData = false;
 
 private:

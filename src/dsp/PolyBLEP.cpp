@@ -13,7 +13,7 @@ namespace
     double square (double x) noexcept      { return x * x; }
     double cube (double x) noexcept        { return x * x * x; }
 
-    /** What a step of 2 at phase 0 lacks to be smooth. */
+    /** The correction that makes a step of 2 at phase 0 smooth. */
     double step (double phase, double increment) noexcept
     {
         if (phase < increment)

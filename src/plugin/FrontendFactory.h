@@ -8,7 +8,7 @@ namespace orva
 
 class FrontendProcessor;
 
-/** What the build makes of an instrument's files: see tools/resources/MakeResources.cpp. */
+/** An instrument's files as the build packs them: see tools/resources/MakeResources.cpp. */
 struct InstrumentResources
 {
     EmbeddedFile preset, externalFiles, userPresets, images, audioFiles, sampleMaps, midiFiles;

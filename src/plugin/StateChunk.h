@@ -8,7 +8,7 @@ namespace orva
 
 class FrontendProcessor;
 
-/** What a host keeps of an instance in its project: a tree in JUCE's binary form. */
+/** The state of an instance in a host's project: a tree in JUCE's binary form. */
 class StateChunk
 {
 public:

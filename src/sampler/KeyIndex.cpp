@@ -43,7 +43,7 @@ void KeyIndex::refresh()
     ModulatorSampler::SoundIterator sounds (sampler);
     const auto* present = index.getInstalled();
 
-    // Whoever replaces the sounds sorts them himself.
+    // Code that replaces the sounds sorts them itself.
     if (! sounds.canRead() || (present != nullptr && present->version == getVersion()))
         return;
 

@@ -64,7 +64,7 @@ public:
         Documentation();
     };
 
-    /** What the sampler knows of one microphone position. */
+    /** A microphone position. */
     struct ChannelData : public RestorableObject
     {
         juce::ValueTree exportAsValueTree() const override;
@@ -145,7 +145,7 @@ public:
     void deleteAllSounds();
     void reportPreloadError (const SampleLoadingError&);
 
-    /** One message for all samples that couldn't be read. */
+    /** Tells the user in a single message of all samples that couldn't be read. */
     void reportUnreadableSamples();
 
     /** The samples have changed: voices stream what the map has, and displays hear of it. */

@@ -9,7 +9,7 @@ namespace orva
 {
 
 //==============================================================================
-// Who may change what is loaded, and when
+// Rules for changes of the loaded samples
 
 bool ModulatorSampler::mayReconfigureNow (bool restrictToLoadingThread) const
 {

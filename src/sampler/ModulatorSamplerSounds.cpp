@@ -22,7 +22,7 @@ ModulatorSamplerSound::Ptr ModulatorSampler::SoundIterator::next()
     return static_cast<ModulatorSamplerSound*> (sampler.getSound (index++).get());
 }
 
-/** Whoever edits many samples mostly takes one after the other, so the search begins where the last one ended. */
+/** Edits of many samples mostly take one after the other, so the search begins where the last one ended. */
 ModulatorSamplerSound::Ptr ModulatorSampler::findSound (const juce::ValueTree& sampleNode) const
 {
     const SoundListLock::ScopedReader reader (soundListLock);

@@ -13,7 +13,7 @@ static juce::Identifier getTableId (int index)
     return "Group" + juce::String (index) + "Table";
 }
 
-/** What follows from the sample map in a state. The other settings stand for themselves. */
+/** The parts of a state that follow from the sample map. The other settings stand for themselves. */
 static constexpr std::array propertiesOfMap { "SampleMapID", "NumChannels", "RRGroupAmount" };
 static constexpr std::array childrenOfMap { "RoutingMatrix", "channels", "samplemap" };
 
@@ -129,7 +129,7 @@ void ModulatorSampler::restoreFromValueTree (const juce::ValueTree& tree)
         loadAttribute (tree, getIdentifierForParameterIndex (index), index, valueIfMissing);
     };
 
-    // What sounds and voices are built with comes first.
+    // Settings with which sounds and voices are built come first.
     restore (PreloadSize);
     restore (UseStaticMatrix);
     restore (BufferSize, 4096.0f);
@@ -151,7 +151,7 @@ void ModulatorSampler::restoreFromValueTree (const juce::ValueTree& tree)
     restoreMap (partOfMap);
 }
 
-/** What belongs to a map is the map's own when a state with another one doesn't say it. */
+/** The start for a state. If that has another map, settings of the map that it lacks come from there. */
 juce::ValueTree ModulatorSampler::getStartFor (const juce::ValueTree& state) const
 {
     auto start = ModulatorSynth::getStartFor (state).createCopy();
@@ -215,7 +215,7 @@ bool ModulatorSampler::applyMap (const juce::ValueTree& state)
     const auto name = state["SampleMapID"].toString();
     auto isFound = true;
 
-    // What was edited since is no part of the state.
+    // Edits since then are no part of the state.
     if (const auto embedded = state.getChildWithName ("samplemap"); embedded.isValid())
         map.loadEmbedded (embedded.createCopy());
     else if (name.isNotEmpty())

@@ -24,7 +24,7 @@ public:
         return ++number;
     }
 
-    /** What was asked for has been done, unless another map was asked for since. One that wasn't found is remembered. */
+    /** The map that was asked for is loaded, unless another one was asked for since. A map that wasn't found is remembered. */
     void finish (int numberOfRequest)                               { finish (numberOfRequest, {}); }
     void finish (int numberOfRequest, const Missing& newMissing)
     {

@@ -7,7 +7,7 @@
 namespace orva
 {
 
-/** What displays show of a playing sampler: written by the audio thread, read by any other. */
+/** The state of a playing sampler for displays: written by the audio thread, read by any other. */
 struct SamplerDisplayValues
 {
     /** Where the newest voice is in its sample, from 0 to 1; -1 when it has ended. */

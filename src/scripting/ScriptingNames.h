@@ -13,7 +13,7 @@ class ProcessorWithScriptingContent;
 class ScriptBaseMidiProcessor;
 class ScriptNetwork;
 
-/** What a script reaches by a fixed name. */
+/** Classes that scripts reach by a fixed name. */
 namespace ScriptingApi
 {
     class Colours;
@@ -29,7 +29,7 @@ namespace ScriptingApi
     class Synth;
 }
 
-/** What the functions of those classes hand out. */
+/** Objects that the functions of those classes return. */
 namespace ScriptingObjects
 {
     class ScriptAudioFile;

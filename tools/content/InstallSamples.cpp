@@ -7,7 +7,7 @@
 
 #include <iostream>
 
-/** What a playing instance reads stays as it was until the new file is whole. A copy has the time of its source, which tells it from others. */
+/** A playing instance reads the old file until the new one is whole. A copy has the time of its source, which tells it from others. */
 static bool copyIfChanged (const juce::File& source, const juce::File& target)
 {
     const auto time = juce::Time (source.getLastModificationTime().toMilliseconds() / 1000 * 1000);

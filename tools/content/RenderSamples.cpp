@@ -32,7 +32,7 @@ std::vector<Layer> makeLayers (std::vector<double> velocities)
 const auto fiveLayers = makeLayers ({ 0.2, 0.4, 0.6, 0.8, 1.0 });
 const auto oneLayer = makeLayers ({ 0.6 });
 
-/** What one sample of a map is made from. */
+/** A sample of a map that is to be rendered. */
 struct SampleJob
 {
     juce::String fileName;

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <vector>
 
-/** One channel of samples. */
+/** A channel of samples. */
 using Signal = std::vector<float>;
 
 /** A repeatable source of noise: the same seed renders the same sample on every machine. */

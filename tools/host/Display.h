@@ -15,7 +15,7 @@ struct Screenshot
 /** From now on a request for a window that is gone ends the process, as in most hosts. JUCE's own programs overlook it. */
 void endAtWindowErrors();
 
-/** What the screen shows of an X window, whoever drew it. Empty when the window is gone. */
+/** The picture of an X window on the screen, whichever process drew it. Empty when the window is gone. */
 Screenshot takeScreenshot (unsigned long window);
 
 /** Presses a button of the mouse in an X window and lets it go, whoever owns what lies there: 1 is the left one, 4 and 5 are the wheel. */

@@ -17,7 +17,7 @@ public:
     EmbeddedInstance (const juce::File& vst3, int x);
     ~EmbeddedInstance();
 
-    /** What hosts do differently. */
+    /** The ways in which hosts differ. */
     struct Habits
     {
         bool hasRunLoops = false;               ///< one for each window, which ends with it, instead of one for all

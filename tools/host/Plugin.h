@@ -7,7 +7,7 @@ namespace host
 
 using PluginPointer = std::unique_ptr<juce::AudioPluginInstance>;
 
-/** What stands in a .vst3 bundle: loads it once, creates instances of its first plug-in. */
+/** The library in a .vst3 bundle: loads it once, creates instances of its first plug-in. */
 class Plugin
 {
 public:

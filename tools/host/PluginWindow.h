@@ -14,7 +14,7 @@ public:
     /** Another plug-in's editor takes the place of this one, or with null nothing: call it before the plug-in goes. */
     void show (juce::AudioProcessor*);
 
-    /** What the screen shows of the editor, whichever process or toolkit drew it. */
+    /** The picture of the editor on the screen, whichever process or toolkit drew it. */
     juce::Image takePictureOfEditor();
 
     /** Clicks at a place of the editor, or turns the wheel there: see Display.h. */

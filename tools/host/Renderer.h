@@ -6,7 +6,7 @@
 namespace host
 {
 
-/** One parameter's course over the song: straight lines between its points, normalised values. */
+/** A parameter's course over the song: straight lines between its points, normalised values. */
 struct Automation
 {
     struct Point
@@ -54,7 +54,7 @@ struct Rendering
 
     double getLength() const    { return audio.getNumSamples() / sampleRate; }
 
-    /** What a listener hears: the other outputs are for tracks of their own. */
+    /** The output that a listener hears: the others are for tracks of their own. */
     juce::AudioBuffer<float> getFirstOutput() const;
 };
 

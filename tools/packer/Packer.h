@@ -5,7 +5,7 @@
 namespace orva::packer
 {
 
-/** What goes in and where the results go. */
+/** The files to pack, and the place of the results. */
 struct Settings
 {
     juce::Array<juce::File> maps;       // sample maps as XML; "FileName" is "{PROJECT_FOLDER}name.wav"

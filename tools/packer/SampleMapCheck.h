@@ -17,7 +17,7 @@ public:
     /** Of all maps so far, each with its file and line. */
     juce::StringArray mistakes;
 
-    /** One microphone stands in the sample itself, several in elements of it. */
+    /** The number of microphones: a single one stands in the sample itself, several in elements of it. */
     static int getNumMics (const juce::ValueTree& map);
 
     /** The file of a sample or of one of its microphones. */

@@ -5,7 +5,7 @@
 namespace orva
 {
 
-/** What is written for an instrument: the text of preset.xml, and a tree "ExternalScripts" with all scripts. */
+/** The texts of an instrument: the text of preset.xml, and a tree "ExternalScripts" with all scripts. */
 struct InstrumentTexts
 {
     juce::String preset;

@@ -41,7 +41,7 @@ void drawInterface (orva::FrontendProcessor& plugin)
     if (editor == nullptr)
         return;
 
-    // What is drawn first may ask for more
+    // The first drawing may ask for more
     for (int i = 0; i < 2; ++i)
     {
         juce::MessageManager::getInstance()->runDispatchLoopUntil (50);

@@ -192,7 +192,7 @@ private:
     WorkbenchWindow window { workbench, closer };
 };
 
-/** Whoever has opened it may mend its mistakes meanwhile. */
+/** Opens the instrument. Its maker may mend mistakes meanwhile. */
 std::unique_ptr<Session> openInstrument (const OpenedInstrument::Places& places, bool asksUser)
 {
     constexpr int numShown = 20;

@@ -7,7 +7,7 @@ namespace orva
 
 class JavascriptCodeEditor;
 
-/** What the code editors, the watch table and hover help ask of a language engine. Message thread only. */
+/** A language engine as code editors, the watch table and hover help see it. Message thread only. */
 class ApiProviderBase
 {
 public:
@@ -24,7 +24,7 @@ public:
     /** The badge of a row type. */
     virtual void getColourAndLetterForType (int type, juce::Colour& colour, char& letter);
 
-    /** One line about the token under the mouse, or an empty text. */
+    /** A line about the token under the mouse, or an empty text. */
     virtual juce::String evaluateForDebugger (const juce::String& token);
 
     /** The object whose kind or name is the token, or null. */

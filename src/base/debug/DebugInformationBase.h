@@ -5,7 +5,7 @@
 namespace orva
 {
 
-/** One row of the debugger's list: a named thing with its texts and, where there is one, the object behind it. */
+/** A row of the debugger's list: a named thing with its texts and, where there is one, the object behind it. */
 class DebugInformationBase
 {
 public:
@@ -18,7 +18,7 @@ public:
     virtual juce::String getTextForValue() const = 0;
     virtual juce::AttributedString getDescription() const = 0;
 
-    /** What completion writes into the editor. */
+    /** The text that completion writes into the editor. */
     virtual juce::String getCodeToInsert() const = 0;
 
     virtual juce::String getCategory() const;

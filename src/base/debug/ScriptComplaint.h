@@ -6,7 +6,7 @@
 namespace orva
 {
 
-/** What a script has misused, such as a name that nothing has. The script goes on with a fallback, and the plug-in says nothing:
+/** Complains about mistakes of a script, such as a name that nothing has. The script goes on with a fallback, and the plug-in says nothing:
     it isn't its user who could mend it. Programs in which instruments are made listen. Then the call that led there tells its
     complaints with its place, and "Console.print" prints.
 
@@ -56,7 +56,7 @@ public:
             ofThisThread<Notes>().wasNameTold = true;
     }
 
-    /** Whoever calls this is at the end of a call. */
+    /** The complaints of the call that ends now. */
     static juce::StringArray takeAll()
     {
         if (! isHeard)
@@ -73,7 +73,7 @@ public:
 
     static int getNumber()                  { return isListening() ? ofThisThread<Notes>().texts.size() : 0; }
 
-    /** What a thread notes for those who listen. The plug-in must never ask for it: a host can't unload a plug-in as long as one of its
+    /** The complaints of a thread. The plug-in must never ask for it: a host can't unload a plug-in as long as one of its
         threads has such an object. It is no plain variable, because all those of a plug-in have to fit into the little that the loader has
         left for them: a host would load few instruments. */
     template <typename Type>

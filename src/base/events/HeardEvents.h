@@ -7,9 +7,9 @@
 namespace orva
 {
 
-/** What has begun for one listener and not ended yet: notes, and pedals that are down.
+/** The notes and pedals that have begun for one listener and not ended yet.
 
-    Whoever has heard a beginning hears its end, whatever was muted, bypassed, filtered or moved to another channel meanwhile, and
+    A listener that has heard a beginning hears its end, whatever was muted, bypassed, filtered or moved to another channel meanwhile, and
     nobody else does. Both have the same id. For the audio thread; never allocates. */
 class HeardEvents
 {

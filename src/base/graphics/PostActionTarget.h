@@ -5,14 +5,14 @@
 namespace orva::DrawActions
 {
 
-/** What one post-draw action of a layer keeps from pass to pass. */
+/** The memory that a post-draw action of a layer keeps from pass to pass. */
 struct WorkBuffer
 {
     juce::Image mask;
     ImageFilters::Scratch blurScratch;
 };
 
-/** What post-draw actions work on in one pass: the pixels of their layer, and work buffers handed out in order. */
+/** The pixels of a layer on which its post-draw actions work in one pass, and work buffers handed out in order. */
 class PostActionTarget
 {
 public:

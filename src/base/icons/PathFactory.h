@@ -44,7 +44,7 @@ protected:
         juce::Path (*create)();
     };
 
-    /** What nearly every factory does in `createPath`. */
+    /** The usual `createPath` of a factory. */
     juce::Path createFrom (std::span<const Icon> icons, const juce::String& name) const;
 
 private:

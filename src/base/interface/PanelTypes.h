@@ -57,7 +57,7 @@ inline constexpr PanelType panelTypes[]
     { "Plotter", 27, "ProcessorId Index" }
 };
 
-/** Those that a script is offered for its interface. It may set all. */
+/** Panels that a script is offered for its interface. It may set all others, too. */
 inline constexpr int firstScriptPanelType = 12, numScriptPanelTypes = 20;
 
 } // namespace orva

@@ -5,7 +5,7 @@
 namespace orva
 {
 
-/** What the value of a slider means. Each mode has its own range, unit and way of writing the value. */
+/** The meaning of a slider's value. Each mode has its own range, unit and way of writing the value. */
 enum class SliderMode
 {
     Frequency,

@@ -9,7 +9,7 @@ namespace orva
 class ConnectionProbe
 {
 public:
-    /** What scripts ask, and what the updater of the documentation asks. */
+    /** The addresses that scripts try, and those that the updater of the documentation tries. */
     static juce::StringArray getScriptAddresses();
     static juce::StringArray getDocumentationAddresses();
 

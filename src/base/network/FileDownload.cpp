@@ -4,7 +4,7 @@
 namespace orva
 {
 
-/** One request for the file or the rest of it. */
+/** A request for the file or the rest of it. */
 class FileDownload::Transfer
 {
 public:

@@ -6,7 +6,7 @@
 namespace orva
 {
 
-/** What has come of a file from a server, until all of it is there: "NAME.part" beside it, and "NAME.part.version" with what it is a part of.
+/** The first part of a file from a server, until all of it is there: "NAME.part" beside it, and "NAME.part.version" with what it is a part of.
 
     One object at a time has it, also among several processes, which would mix their bytes. */
 class PartialFile

@@ -46,7 +46,7 @@ public:
 
     // Any thread but the audio thread
 
-    /** Whoever reads a file to play it says so: others may have an older version. */
+    /** Call this when you read a file to play it: others may have an older version. */
     void fileIsRead (const juce::File&, const FileVersion&);
 
     /** The user has chosen a file that may be played already. */

@@ -94,7 +94,7 @@ private:
             return entries[index];
         }
 
-        /** One that removed itself has made room for the next. */
+        /** The next listener, which has moved up if the called one removed itself. */
         int getIndexAfter (int index, const Entry& called)
         {
             const juce::ScopedLock sl (lock);

@@ -68,7 +68,7 @@ public:
 
         hasAlpha = (png_get_color_type (png, info) & PNG_COLOR_MASK_ALPHA) != 0 || png_get_valid (png, info, PNG_INFO_tRNS) != 0;
 
-        // Whatever the file has: 8 bits of red, green, blue and alpha
+        // Each kind of file gives 8 bits of red, green, blue and alpha.
         png_set_strip_16 (png);
         png_set_expand (png);
         png_set_gray_to_rgb (png);

@@ -236,7 +236,7 @@ public:
                 ofIds.try_emplace (id, Named { .position = numElements });
         });
 
-        // What is named may name others: a clip has paths, these have gradients, and one gradient has the colours of another.
+        // Elements that are named may name others: a clip has paths, these have gradients, and a gradient has the colours of another.
         for (int level = 0; level < 4; ++level)
         {
             numPassed = 0.0;

@@ -25,7 +25,7 @@ static bool replaceFile (const juce::File& fileOrLink, Write&& write)
     auto file = fileOrLink;
     struct stat status {};
 
-    // Who keeps a file elsewhere, with a link to it, finds the new one there.
+    // A link is followed: a person may keep the file elsewhere.
     for (int i = 0; i < maxLinks && lstat (file.getFullPathName().toRawUTF8(), &status) == 0 && S_ISLNK (status.st_mode); ++i)
         file = file.getLinkedTarget();
 

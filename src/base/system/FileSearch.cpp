@@ -33,7 +33,7 @@ void forEachChild (const juce::File& folder, const std::function<bool (const juc
 
 namespace
 {
-    /** Whatever its path: several may lead there. */
+    /** Identifies a folder: several paths may lead to it. */
     using Place = std::pair<dev_t, ino_t>;
 
     std::optional<Place> findFolder (const std::string& path)

@@ -12,7 +12,7 @@ namespace orva
     searched in each of these places, as long as such folders are no more than a few times as many as others. */
 juce::Array<juce::File> findFiles (const juce::File& folder, bool recursive, const juce::String& wildcards = "*");
 
-/** What has that name or path in the folder, also where juce::File::getChildFile takes it for another one: "~" for somebody's home. */
+/** The file with that name or path in the folder, also where juce::File::getChildFile takes it for another one: "~" for somebody's home. */
 juce::File getFileIn (const juce::File& folder, const juce::String& path);
 
 /** Calls the function for all that a folder holds, without asking the disk for each: some take milliseconds for an answer. It returns false

@@ -75,7 +75,7 @@ juce::Path createPath (FT_Outline& outline, float unitsPerEm)
     return target.path;
 }
 
-/** All that was ever asked for */
+/** All glyphs that were ever asked for */
 class KnownGlyphs
 {
 public:

@@ -10,7 +10,7 @@ namespace orva
 
 using installedGlyphs::Glyph;
 
-/** What the file says of itself */
+/** The names and measures that stand in the file of a font */
 struct RenamedTypeface::Characters
 {
     /** Null for bytes that are no font. */

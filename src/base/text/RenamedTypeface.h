@@ -30,7 +30,7 @@ private:
 
     RenamedTypeface (Ptr, const juce::String& family, const juce::String& style, std::unique_ptr<Characters>, float extraThickness);
 
-    /** What stands for a character that the source lacks; null for all others, and for those that nobody has. */
+    /** The glyph of another font for a character that the source lacks; null for all others, and for those that no font has. */
     const installedGlyphs::Glyph* findReplacement (juce::juce_wchar) const;
     float getReplacementWidth (const installedGlyphs::Glyph&) const;
 

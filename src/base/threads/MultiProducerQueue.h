@@ -6,7 +6,7 @@
 namespace orva
 {
 
-/** What the callback of a queue's drain answers. */
+/** The answer of a callback that drains a queue. */
 enum class QueueDrain
 {
     Continue,        ///< take the next element

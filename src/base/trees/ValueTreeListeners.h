@@ -20,7 +20,7 @@ enum class AsyncMode
 
 using PropertyIds = juce::Array<juce::Identifier>;
 
-/** What guards a tree that several threads use. */
+/** The lock of a tree that several threads use. */
 class Guard : public juce::ReferenceCountedObject
 {
 public:
@@ -44,7 +44,7 @@ public:
 };
 
 //==============================================================================
-/** What all listeners share. */
+/** Base of all listeners. */
 class Base : protected juce::ValueTree::Listener,
              protected juce::AsyncUpdater
 {

@@ -11,7 +11,7 @@ void IndexedObject::setProperty (const juce::Identifier& name, const juce::var& 
 
 void IndexedObject::removeProperty (const juce::Identifier& name)
 {
-    // What goes is destroyed after the lock was left.
+    // Old values are destroyed after the lock was left.
     std::unique_ptr<NameIndex::Table> oldPlaces;
     juce::var oldValue;
 

@@ -48,7 +48,7 @@ public:
         }
     }
 
-    /** One thread at a time. */
+    /** Only a single thread at a time may add. */
     void add (std::uint32_t hash, int place)
     {
         if (isFull())

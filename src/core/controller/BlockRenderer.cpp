@@ -106,7 +106,7 @@ void BlockRenderer::renderTree (RootChain& root, int numWanted)
     uptime = uptime + numSamples / hostSampleRate;
 }
 
-/** One infinite sample would live on in every filter and reverb that it passes, those of the host too. */
+/** Silences a block with samples that are no numbers: a single one would live on in every filter and reverb that it passes, also in the host. */
 void BlockRenderer::renderRoot (RootChain& root, juce::AudioBuffer<float>& target, OrvaEventBuffer& events)
 {
     root.renderBlock (target, events);
@@ -128,7 +128,7 @@ void BlockRenderer::recoverFromBadBlock (RootChain& root)
     controller.getDebugLogger().addFailure (root.getRootProcessor(), Location::MainRenderCallback, false, numBadBlocks);
     root.resetVoicesNow();
 
-    // What outlives the voices is prepared anew, also when it goes bad again later, but not for each block.
+    // Effects, which outlive the voices, are prepared anew: also when they go bad again later, but not for each block.
     constexpr int blocksBetweenPreparations = 100;
 
     if (++numBadBlocks % blocksBetweenPreparations == 2)

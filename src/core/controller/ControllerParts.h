@@ -14,7 +14,7 @@ class MarkdownDatabaseHolder;
 class PoolBase;
 class UserPrompt;
 
-/** What a controller takes from rooms above `core`. A headless instance leaves out what it doesn't need. */
+/** Services that a controller takes from rooms above `core`. A headless instance leaves out those that it doesn't need. */
 struct ControllerParts
 {
     template <typename Type, typename... Arguments>

@@ -135,7 +135,7 @@ void HostBlockAdapter::renderFixedBlock (int offsetInHostBlock)
     workMidi.clear();
     workMidi.addEvents (gatheredMidi, 0, fixedBlockSize, 0);
 
-    // What belongs to later blocks stays, and moves up.
+    // Events of later blocks stay, and move up.
     laterMidi.clear();
     laterMidi.addEvents (gatheredMidi, fixedBlockSize, -1, -fixedBlockSize);
     gatheredMidi.swapWith (laterMidi);

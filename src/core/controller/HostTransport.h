@@ -10,7 +10,7 @@ namespace orva
 class GlobalSettingManager;
 class MainController;
 
-/** What the host's transport does, and the tempo that follows from it. */
+/** The transport and tempo of the host. */
 class HostTransport
 {
 public:

@@ -37,7 +37,7 @@ public:
     /** The next block starts with an all-notes-off, before which all keys come up. */
     void requestAllNotesOff() noexcept          { allNotesOffRequested = true; }
 
-    /** What is started meanwhile outlives it. */
+    /** Timers and phrases that start while this is true outlive the all-notes-off. */
     bool isAllNotesOffPending() const noexcept  { return allNotesOffRequested; }
 
     /** The next block starts with the pitch wheel and controller 74 in the middle. */

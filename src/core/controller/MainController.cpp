@@ -76,7 +76,7 @@ MainController::~MainController()
     masterReference.clear();
     messageThreadBin->empty();
 
-    // What still waits in their queues returns its tickets to the kill state, which goes next.
+    // Tasks in their queues return their tickets to the kill state, which goes next.
     sampleManager.reset();
     javascriptThreadPool.reset();
 }

@@ -8,7 +8,7 @@ namespace orva
 class OrvaEventBuffer;
 class Processor;
 
-/** What the controller's services and its block step need of the chain at the root of the module tree. */
+/** The chain at the root of the module tree, as the services of the controller see it. */
 class RootChain
 {
 public:

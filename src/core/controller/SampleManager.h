@@ -76,7 +76,7 @@ public:
     //==============================================================================
     bool isPreloading() const noexcept                  { return preloading.load(); }
 
-    /** What the thread does right now, for the interface. */
+    /** The present work of the thread, as a text for the interface. */
     juce::String getPreloadMessage() const;
     void setPreloadMessage (const juce::String&);
     double getPreloadProgress() const noexcept          { return preloadJob.getProgress(); }

@@ -5,7 +5,7 @@
 namespace orva
 {
 
-/** What the sample manager needs of the modules that stream samples from disk. */
+/** A module that streams samples from disk, as the sample manager sees it. */
 class SamplerModule
 {
 public:
@@ -23,7 +23,7 @@ public:
     /** 2 for a slow disk, which needs longer starts; else 1. Any thread but the audio thread. */
     virtual void setPreloadMultiplier (int) = 0;
 
-    /** One in a group always has as many voices as the group. */
+    /** A sampler in a group always has as many voices as the group. */
     virtual void setVoiceAmount (int) = 0;
 };
 

@@ -57,7 +57,7 @@ public:
         void addTask (std::unique_ptr<ThreadWithQuasiModalProgressWindow>);
         bool hasTasks() const noexcept           { return ! queue.empty(); }
 
-        /** What any task's cancel button does: ends them all. */
+        /** For the cancel button of any task: it ends them all. */
         void cancelAllTasks();
 
         /** Null when the last editor closes; tasks run on. */

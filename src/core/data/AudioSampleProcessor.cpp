@@ -206,7 +206,7 @@ void AudioSampleProcessor::filesHaveChanged (const FileChanges::Files& files)
         reload();
 }
 
-/** What was chosen stays, also while the file can't be read or is too short for it. */
+/** The chosen part stays the user's choice, also while the file can't be read or is too short for it. */
 void AudioSampleProcessor::reload()
 {
     const auto isLoopTurnedOff = ! loopOfFile.isEmpty() && ! loopEnabled;

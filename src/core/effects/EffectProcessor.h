@@ -8,7 +8,11 @@ namespace orva
 {
 
 /** Base of all effects. It owns the effect's modulation chains: the concrete constructor declares them and then finalises
-    the array. Rendering functions run on the audio thread, called by the effect chain. */
+    the array. Rendering functions run on the audio thread, called by the effect chain.
+
+    There are three kinds. A `VoiceEffectProcessor` works on each voice by itself. A `MonophonicEffectProcessor` works on the sum of the
+    voices, from one event to the next. A `MasterEffectProcessor`, the most frequent kind, works on the sum in whole blocks, with a routing
+    matrix and a fade when it is bypassed; if it may rest in silence, it tells its longest echo. */
 class EffectProcessor : public Processor
 {
 public:

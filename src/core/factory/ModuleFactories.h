@@ -53,7 +53,7 @@ public:
     ModulatorSynthChainFactoryType (int numVoices, Processor* owner);
 };
 
-/** What a modulator chain may hold: voice-start modulators, then time-variant ones, then envelopes. */
+/** The modules that a modulator chain may hold: voice-start modulators, then time-variant ones, then envelopes. */
 class ModulatorChainFactoryType : public FactoryType
 {
 public:

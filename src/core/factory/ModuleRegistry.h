@@ -6,7 +6,7 @@
 namespace orva
 {
 
-/** What a factory passes on to the module that it makes. */
+/** The arguments that a factory passes on to a new module. */
 struct ModuleArguments
 {
     MainController* controller;

@@ -5,7 +5,7 @@
 
 #include <variant>
 
-/** What the debug logger writes, as Markdown. */
+/** The Markdown that the debug logger writes. */
 namespace orva::debuglog
 {
 

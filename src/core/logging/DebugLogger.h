@@ -45,7 +45,7 @@ public:
     /** Failures and performance warnings in this file. */
     int getNumErrors() const noexcept           { return numErrors; }
 
-    /** What the last of them was; empty before the first one. Message thread. */
+    /** The kind of the last error; empty before the first one. Message thread. */
     const juce::String& getLastErrorType() const noexcept   { return lastErrorType; }
 
     /** From 0, which warns of what takes three times its share of a block, to 2, which warns at once. */

@@ -56,7 +56,7 @@ struct MeasureStatistics
 
     std::array<Place, (size_t) Location::numLocations> places;
 
-    /** One slow place makes those around it slow too, so all wait until it has been entered again. */
+    /** A slow place makes those around it slow too, so no other warns until it has been entered again. */
     std::atomic<Location> lastWarned { Location::Empty };
 };
 

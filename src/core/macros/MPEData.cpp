@@ -22,7 +22,7 @@ Processor* MPEData::getRoot() const
 //==============================================================================
 void MPEData::setMpeMode (bool shouldBeEnabled)
 {
-    // What the wheels say belongs to all notes in one mode, and to single ones in the other.
+    // Wheels move all notes in one mode, and single notes in the other: their old positions would mean something else.
     if (mpeEnabled.exchange (shouldBeEnabled) != shouldBeEnabled)
     {
         getController()->getBlockRenderer().getIncomingEvents().requestWheelsAtRest();

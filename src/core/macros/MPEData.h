@@ -95,7 +95,7 @@ private:
     JUCE_DECLARE_NON_COPYABLE (MPEData)
 };
 
-/** What the settings need of a modulator for per-note expression. It bypasses itself as the callbacks say; its destructor
+/** A modulator for per-note expression, as its settings see it. It bypasses itself as the callbacks say; its destructor
     calls `MPEData::removeConnection`. */
 class MpeModule : public MPEData::Listener
 {

@@ -27,7 +27,7 @@ public:
     virtual ~MacroControlBroadcaster() = default;
 
     //==============================================================================
-    /** One attribute of one module that a macro moves. */
+    /** An attribute that a macro moves. */
     struct MacroControlledParameterData
     {
         bool isFor (const Processor* p, int attributeIndex) const noexcept;

@@ -58,7 +58,7 @@ public:
     void setEnabledOnFrontend (bool shouldBeEnabled) noexcept   { enabledOnFrontend = shouldBeEnabled; }
 
 private:
-    /** All that one thread does because somebody has turned a macro */
+    /** A macro that is being turned: everything that its thread does because of that */
     struct Movement
     {
         std::atomic<juce::Thread::ThreadID> thread { nullptr };     // null when it is free. Only this thread uses the rest

@@ -108,7 +108,7 @@ void MidiControllerAutomationHandler::restoreFromValueTree (const juce::ValueTre
         AutomationData data;
         data.restoreFromValueTree (child, mainController->getRootChain()->getRootProcessor());
 
-        // What is gone leaves its controller free.
+        // Controls that are gone leave their controller free.
         if (juce::isPositiveAndBelow (data.ccNumber, numControllers) && data.isLive() && data.attribute >= 0
              && restored.size() < mostAssignments && present.emplace (data.ccNumber, data.processor.get(), data.attribute).second)
             restored.push_back (std::move (data));

@@ -6,7 +6,7 @@
 namespace orva
 {
 
-/** One change of one module attribute by a control, with the way back. It follows the attribute by its name: a script may have other
+/** Undo of a control that has changed an attribute of a module. It follows the attribute by its name: a script may have other
     controls by then. */
 class UndoableControlEvent : public UndoStep
 {

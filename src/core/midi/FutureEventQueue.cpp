@@ -64,7 +64,7 @@ void FutureEventQueue::exchangeWith (OrvaEventBuffer& buffer, int numSamples) no
 
     auto next = events.begin();
 
-    // Those nearest to the block's end begin the next one, as if the two were one.
+    // Events nearest to the block's end begin the next block: so a song doesn't depend on where a host cuts its blocks.
     constexpr auto raster = OrvaEventBuffer::rasterSize;
 
     while (next != events.end() && next->getTimeStamp() <= numSamples - raster / 2 && buffer.addEvent (*next))

@@ -6,7 +6,7 @@
 namespace orva
 {
 
-/** What a chain of a master effect says, sample by sample. A constant value that jumps, as when a modulator is bypassed, glides. */
+/** The modulation of a master effect, sample by sample. A constant value that jumps, as when a modulator is bypassed, glides. */
 class GlidingModulation
 {
 public:

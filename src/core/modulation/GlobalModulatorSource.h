@@ -5,7 +5,7 @@ namespace orva
 
 class Processor;
 
-/** What a control needs of the container whose modulators move attributes anywhere in the instrument. */
+/** The container of global modulators, which move attributes anywhere in the instrument, as controls see it. */
 class GlobalModulatorSource
 {
 public:

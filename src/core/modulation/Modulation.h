@@ -9,7 +9,7 @@ namespace orva
 
 class Processor;
 
-/** What every source of modulation has: a mode, an intensity and a direction.
+/** Base of all sources of modulation: a mode, an intensity and a direction.
 
     A raw value v from 0 to 1 contributes, with intensity I and bipolar or not:
     - GainMode: the factor v * I + 1 - I; the factors of a chain multiply.
@@ -42,10 +42,10 @@ public:
     /** Plots follow the voice that was started last. */
     virtual bool isCurrentVoiceLastStarted() const    { return true; }
 
-    /** What a raw value does before it is combined: a factor in GainMode, else octaves or an offset. */
+    /** The contribution of a raw value to the chain: a factor in GainMode, else octaves or an offset. */
     float getContribution (float rawValue) const noexcept;
 
-    /** What a chain without any modulation yields: 0 in PanMode, else 1. */
+    /** The value of a chain without any modulation: 0 in PanMode, else 1. */
     static constexpr float getNeutralValue (Mode m) noexcept    { return m == PanMode ? 0.0f : 1.0f; }
     float getNeutralValue() const noexcept    { return getNeutralValue (mode); }
 

@@ -39,7 +39,7 @@ public:
     /** For each range, before the values of its voices. */
     void calculateMonophonicValues (int startSample, int numSamples);
 
-    /** One voice after the other: the values stay until the next call. */
+    /** The values hold until the next call, so voices are rendered one after the other. */
     void calculateVoiceValues (int voiceIndex, int startSample, int numSamples)
     {
         const auto voice = static_cast<size_t> (voiceIndex);

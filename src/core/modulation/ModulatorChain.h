@@ -51,7 +51,7 @@ public:
     /** Audio thread, before the first event of a block. */
     void beginBlock() noexcept;
 
-    /** What the voice-start modulators say together about a voice. */
+    /** The common value of the voice-start modulators for a voice. */
     float getConstantVoiceValue (int voiceIndex) const noexcept;
 
     /** Starts the voice in all modulators and returns its first value; the share of the monophonic envelopes is then in

@@ -60,7 +60,7 @@ void TimeModulation::applyValuesToBuffer (float* destination, int startValue, in
     else
         Vector::multiply (destination, values, numValues);
 
-    // What the modulator does, not what the whole chain does
+    // The plotter shows this modulator, not the whole chain.
     if (hasPlotter() && isCurrentVoiceLastStarted())
         plot (values, numValues);
 }
@@ -73,7 +73,7 @@ void TimeModulation::applyIntensity (float* values, int numValues) noexcept
         Vector::add (values, -1.0f, numValues);
     }
 
-    // What the intensity takes away from a gain is filled up with 1.
+    // A gain of intensity I is 1 - I plus I times the value.
     const auto restOfGain = [this] (float intensity) { return getMode() == GainMode ? 1.0f - intensity : 0.0f; };
 
     if (const auto wanted = getWantedIntensity(); intensityRamp.getTarget() != wanted)

@@ -26,7 +26,7 @@ public:
     /** The property "Name", empty without data. */
     juce::String getName() const;
 
-    /** What begins every reference to a resource of this pack: "{EXP::Name}". */
+    /** The beginning of every reference to a resource of this pack: "{EXP::Name}". */
     juce::String getWildcard() const;
 
     /** The pack's properties. */

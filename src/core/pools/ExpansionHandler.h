@@ -77,7 +77,7 @@ public:
 
     static juce::var getNameList (const juce::Array<Expansion*>& expansions);
 
-    /** What went wrong with the expansions that are not listed. */
+    /** The errors of expansions that are not listed. */
     const juce::Array<ErrorEntry>& getInitialisationErrors() const noexcept { return initialisationErrors; }
 
     /** Unpacks a pack on the sample-loading thread, then lists it. False when the file is no such pack. */

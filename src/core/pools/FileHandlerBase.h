@@ -59,7 +59,7 @@ protected:
         juce::File folder;
     };
 
-    /** What getSubDirectory searches; the first entry of a kind counts. */
+    /** The folders that getSubDirectory knows; the first entry of a kind counts. */
     std::vector<Folder> folders;
 
 private:

@@ -104,7 +104,7 @@ bool FrontendHandler::changeSampleFolder (const juce::File& sampleFolder)
     return false;
 }
 
-/** One complete map is enough: the others may belong to content that wasn't installed. */
+/** Empty as soon as a map is complete: the others may belong to content that wasn't installed. */
 juce::String FrontendHandler::findMissingSampleInPool()
 {
     const auto& findMissingSample = getController()->getParts().findMissingSample;
@@ -128,7 +128,7 @@ juce::String FrontendHandler::findMissingSampleInPool()
     return missing;
 }
 
-/** What samplers play now has to be complete, and they may load other maps later. An instrument without them misses nothing. */
+/** The maps that samplers play now have to be complete. Samplers may load other maps later; an instrument without samplers misses nothing. */
 juce::String FrontendHandler::findMissingSample()
 {
     auto* root = getRootProcessor (getController());

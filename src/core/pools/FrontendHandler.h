@@ -64,7 +64,7 @@ public:
     void setEmbeddedWavetables (const juce::ValueTree& banks)       { embeddedWavetables = banks; }
     const juce::ValueTree& getEmbeddedWavetables() const noexcept   { return embeddedWavetables; }
 
-    /** What the last check says of the first sample that is missing or damaged, as a sentence for the user. Empty when all are there, or
+    /** The result of the last check: the first sample that is missing or damaged, as a sentence for the user. Empty when all are there, or
         when there is no folder. */
     juce::String getSampleFault() const;
 

@@ -10,7 +10,7 @@
 namespace orva
 {
 
-/** What every resource pool has in common: its embedded data, its listeners and the notices that they get.
+/** Base of all resource pools: its embedded data, its listeners and the notices that they get.
 
     A pool holds the loaded resources of one kind for one root of resources. Its operations may be called on any thread;
     listeners are called on the message thread, only `poolEntryReloaded` comes at once on the thread that reloads.
@@ -65,7 +65,7 @@ public:
     /** The metadata of a loaded entry, or void. */
     virtual juce::var getAdditionalData (const Reference& reference) const = 0;
 
-    /** What pool views show of an entry. */
+    /** The description of an entry for pool views. */
     virtual juce::StringArray getTextDataForId (int index) const = 0;
 
     /** Encodes a loaded entry; writes nothing for any other reference. */

@@ -12,7 +12,7 @@ class ExpansionHandler;
 namespace PoolHelpers
 {
 
-/** What a pool does when it is asked for a resource: look for a loaded entry or not, and who keeps a new one alive. */
+/** How a pool serves a request for a resource: look for a loaded entry or not, and who keeps a new one alive. */
 enum class LoadPolicy : unsigned
 {
     ReuseOrLoadWeak = 0,        ///< the usual one: share what is loaded, else load and keep while handles exist

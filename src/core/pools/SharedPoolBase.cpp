@@ -17,7 +17,7 @@ using PoolHelpers::LoadPolicy;
 namespace
 {
 
-/** What a load policy asks for. */
+/** The meaning of a load policy. */
 struct PolicyRules
 {
     bool reuse;         ///< a loaded entry serves the request
@@ -418,7 +418,7 @@ void SharedPoolBase<DataType>::releaseEntryHandle (EntryHandle& handle)
     notifyPoolChange (event, juce::sendNotificationAsync, reference);
 }
 
-/** Who holds it keeps it. */
+/** Only the pool forgets the entry: all who hold it keep it. */
 template <typename DataType>
 void SharedPoolBase<DataType>::forget (const EntryPtr& entry)
 {

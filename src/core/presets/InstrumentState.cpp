@@ -214,7 +214,7 @@ void InstrumentState::restoreModules (const juce::ValueTree& states)
         root->rememberStart();
 
     {
-        // What an older version has saved is heard, kept, and taken back by the next state.
+        // Modules that only an older version has saved are restored and saved on, until the next state takes that back.
         const juce::ScopedLock sl (lock);
         otherModules.mergeArray (others);
         ids.mergeArray (otherModules);

@@ -11,7 +11,7 @@ class MainController;
 class Processor;
 class ScriptModule;
 
-/** What the user's presets and the host's projects both keep of an instance: the values of the interface's controls and of the modules
+/** The state of an instance that both the user's presets and the host's projects keep: the values of the interface's controls and of the modules
     that its script has named, macros, learned controllers and the settings for per-note expression.
 
     A state may be of another version of the instrument: names count, and an unknown one means nothing. What it should hold but lacks

@@ -7,7 +7,7 @@ namespace orva
 
 class MainController;
 
-/** What is read and written of preset files without loading them into the instrument. Message thread.
+/** Reads and writes parts of preset files without loading them into the instrument. Message thread.
 
     A file that is missing or damaged gives empty results, and is not written to: writing returns false then. */
 struct PresetBrowserFileHelpers
@@ -29,7 +29,7 @@ struct PresetBrowserFileHelpers
     /** As a person wrote them. */
     static Details readDetails (const juce::File& preset);
 
-    /** What people call the preset or folder. A dot in a folder's name begins no extension. */
+    /** The preset's or folder's name for people. A dot in a folder's name begins no extension. */
     static juce::String getDisplayName (const juce::File&);
 
     /** Such as "Are you sure you want to replace the file Soft Pad?" */

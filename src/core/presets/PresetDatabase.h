@@ -15,7 +15,7 @@ class PresetDatabase
 public:
     explicit PresetDatabase (const juce::File& presetFolder);
 
-    /** What the database calls a preset. Older versions have shorter names, see PresetBrowserFileHelpers::getOlderKey, which several presets
+    /** The name of a preset in the database. Older versions have shorter names, see PresetBrowserFileHelpers::getOlderKey, which several presets
         may share: such a star counts for all of them, until something happens to the preset itself. */
     struct Key
     {

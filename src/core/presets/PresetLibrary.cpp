@@ -344,7 +344,7 @@ void PresetLibrary::publish (const juce::File& file, List&& list, int numRefresh
     auto& folder = getFolder (file);
     folder.numRefreshesRead = numRefreshesRead;
 
-    // What was moved while the folder was read has its new place already, and the rest comes with the next look.
+    // Presets that were moved while the folder was read have their new place already. Other changes come with the next look.
     if (folder.list != nullptr && numMovesRead != numMoves)
     {
         folder.isWanted = true;

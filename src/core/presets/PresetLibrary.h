@@ -10,7 +10,7 @@
 namespace orva
 {
 
-/** What the folders of user presets hold: one sorted list for each folder, from which all browsers of the process pick, and which the
+/** The presets of the user's folders: one sorted list for each folder, from which all browsers of the process pick, and which the
     arrows follow.
 
     A thread of its own reads the folders that are watched: at once, every few seconds, and after each change that it is told

@@ -15,7 +15,7 @@ public:
 
     juce::File getUserPresetFolder() const;
 
-    /** What the preset is called in any home: its path below the folder of user presets, or "{EXP::Name}" and that below the presets of an
+    /** The preset's name in any home: its path below the folder of user presets, or "{EXP::Name}" and that below the presets of an
         expansion. Empty for a file elsewhere. */
     juce::String getPresetPath (const juce::File&) const;
 

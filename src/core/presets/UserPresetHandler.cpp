@@ -213,7 +213,7 @@ void UserPresetHandler::loadAdjacentUserPreset (bool next, bool stayInDirectory)
     const auto numPresets = static_cast<int> (presets.size()), step = next ? 1 : -1;
     auto index = static_cast<int> (place - presets.begin()) + (isListed || (! next && path.isNotEmpty()) ? step : 0);
 
-    // Those that can't be read are passed over.
+    // Presets that can't be read are passed over.
     for (int numTried = 0; numTried < numPresets; ++numTried, index += step)
         if (const auto& preset = *presets[static_cast<size_t> (juce::negativeAwareModulo (index, numPresets))]; preset.path == path || loadIfPossible (preset.file))
             return;

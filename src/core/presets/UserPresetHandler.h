@@ -43,11 +43,11 @@ public:
 
     std::atomic<bool> undoablePresetLoads { false };
 
-    /** Whoever saves the present state calls this first, or a preset that was just chosen would be saved half loaded. Waits two seconds
+    /** Call this before you save the present state, or a preset that was just chosen would be saved half loaded. Waits two seconds
         at most. False when it isn't loaded even then. */
     bool waitForPendingLoad() const;
 
-    /** For whoever exports or restores the present state: a project may be saved on one thread while another restores it or loads a
+    /** Hold this while you export or restore the present state: a project may be saved on one thread while another restores it or loads a
         preset, and must not hold a half of both. The wait has a limit, since the other thread may want the message lock. */
     std::unique_lock<std::recursive_timed_mutex> lockState (std::chrono::seconds longestWait = std::chrono::seconds (2)) const
     {
@@ -107,10 +107,10 @@ public:
     /** Files have come or gone. */
     void sendRebuildMessage();
 
-    /** One has, see PresetLibrary: this is quicker. */
+    /** The same for a single file, which is quicker: see PresetLibrary. */
     void fileMoved (const juce::File& from, const juce::File& to);
 
-    /** What the host's projects hold as well. */
+    /** The part of a preset that the host's projects hold as well. */
     InstrumentState& getInstrumentState() noexcept                  { return instrumentState; }
 
 private:

@@ -59,7 +59,7 @@ void AudioProcessorDriver::setCurrentSampleRate (double rate)
 }
 
 //==============================================================================
-/** What both begin with, up to the last white space, so that no number is cut in two. */
+/** The beginning that both texts share, up to the last white space, so that no number is cut in two. */
 static juce::String getSharedPrefix (const juce::String& first, const juce::String& second)
 {
     int length = 0;

@@ -39,7 +39,7 @@ public:
         after each change by the user. */
     void save();
 
-    /** What the user wants to play on, here and in new instances. A project sets its own channels in the chain alone. */
+    /** The channels on which the user plays, here and in new instances. A project sets its own channels in the chain alone. */
     void chooseMidiChannels (ModulatorSynthChain& root, int filterData);
 
     std::atomic<int> diskMode { 0 };

@@ -150,7 +150,7 @@ public:
     /** Audio thread, once a block: true when it is muted and has faded out. In a muted container it starts no notes. */
     bool isLeftOut (bool isInMutedContainer = false);
 
-    /** What it last answered. */
+    /** The last answer. */
     bool wasLeftOut() const noexcept                { return leftOut; }
 
     /** Set by scripts. */

@@ -5,7 +5,7 @@
 namespace orva
 {
 
-/** What a synthesiser can play: a note starts one voice for each sound that applies to it.
+/** A sound that a synthesiser can play: a note starts one voice for each sound that applies to it.
     Every sound of a `ModulatorSynth` is one of these. */
 class ModulatorSynthSound : public juce::SynthesiserSound
 {

@@ -143,13 +143,13 @@ bool ModulatorSynthVoice::goesOn() const noexcept
     return isPlaying() && (ownerSynth->getGainChain()->hasPolyEnvelopes() || ! ownerSynth->needsGainEnvelope());
 }
 
-/** What counts is what leaves the voice: its effects may hear more, if its gain comes behind them. */
+/** Looks at the output of the voice: its effects may hear more, if its gain comes behind them. */
 bool ModulatorSynthVoice::isAudible (int startSample, int numSamples) const noexcept
 {
     return voiceBuffer.getMagnitude (startSample, numSamples) > 0.0001f;
 }
 
-/** Whatever the length of the range: an envelope that has ended stays where it is. */
+/** Doesn't depend on the length of the range: an envelope that has ended stays where it is. */
 int ModulatorSynthVoice::findEndOfSound (int startSample, int numSamples) const noexcept
 {
     if (endOfSource >= 0)
@@ -168,7 +168,7 @@ int ModulatorSynthVoice::findEndOfSound (int startSample, int numSamples) const 
     return (end + raster - 1) / raster * raster;
 }
 
-/** What the voice effects still hold when the voice has ended fades out, unless they are made for ringing out. */
+/** Fades out the sound that the voice effects still hold when the voice has ended, unless they are made for ringing out. */
 void ModulatorSynthVoice::fadeOutEffects (int startSample, int numSamples) noexcept
 {
     if (isPlaying() || ownerSynth->getEffectChain().hasTailingVoiceEffects())

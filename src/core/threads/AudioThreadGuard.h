@@ -5,7 +5,7 @@
 namespace orva::AudioThreadGuard
 {
 
-/** What must not happen on the audio thread. */
+/** Operations that are forbidden on the audio thread. */
 enum OperationType
 {
     ProcessorInsertion = 7,

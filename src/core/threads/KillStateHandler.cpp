@@ -97,7 +97,7 @@ bool KillStateHandler::deferToThread (Processor* processor, const SafeFunctionCa
     // The sample-loading thread does script work itself.
     const auto runsHere = caller == target || (caller == TargetThread::SampleLoadingThread && target == TargetThread::ScriptingThread);
 
-    // Whatever the wait answers: a host that has stopped asking for audio must not lose the work.
+    // The work is done even if voices still sound after the wait: a host may have stopped asking for audio.
     if (runsHere)
         waitUntilVoicesAreKilled();
 
@@ -185,7 +185,7 @@ bool KillStateHandler::handleKillState()
             return letVoicesFadeOut();
 
         case State::Suspended:
-            // Whoever takes a ticket looks at the state afterwards, and this looks for tickets after it has changed the
+            // A thread that takes a ticket looks at the state afterwards, and this looks for tickets after it has changed the
             // state. So one of them always notices the other.
             if (numTickets != 0 || ! moveState (State::Suspended, State::Clear))
                 return false;

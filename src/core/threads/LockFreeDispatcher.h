@@ -41,7 +41,7 @@ public:
     //==============================================================================
     // Songs that a host renders offline
 
-    /** What was asked for in one block is done before the next one, and not while one is rendered: so each time the song sounds the same. */
+    /** A request that was made in one block is served before the next one, and not while a block is rendered: so each time the song sounds the same. */
     enum class OfflineBlock
     {
         none,           ///< live, too: the message thread delivers with its ticks

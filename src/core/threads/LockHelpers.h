@@ -51,7 +51,7 @@ struct LockHelpers
         JUCE_DECLARE_NON_COPYABLE (SafeLock)
     };
 
-    /** One of the locks, if it is free within that time: the audio lock for the audio thread, or the script lock for what can't wait
+    /** Takes the lock if it is free within that time: the audio lock for the audio thread, or the script lock for work that can't wait
         for a compilation, such as drawing. */
     class TryLock
     {

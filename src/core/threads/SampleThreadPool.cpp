@@ -113,7 +113,7 @@ void SampleThreadPool::sleepUntilJobComes()
 {
     asleep = true;
 
-    // Whoever adds a job now sees that this thread is asleep, or else the job is seen here.
+    // A thread that adds a job now sees this one asleep and wakes it, or the job is seen here.
     if (jobQueue.getNumWaiting() == 0 && ! threadShouldExit())
         wakeUp.wait (500);
 

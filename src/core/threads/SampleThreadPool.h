@@ -12,7 +12,7 @@ namespace orva
 class SampleThreadPool : private juce::Thread
 {
 public:
-    /** One piece of work, owned by whoever adds it. */
+    /** A piece of work. It belongs to the object that adds it. */
     class Job
     {
     public:

@@ -7,7 +7,7 @@ namespace orva
 
 class Processor;
 
-/** What the scripting thread needs of a script processor, which every one of its tasks belongs to. */
+/** A script processor as the scripting thread sees it. Each task belongs to one. */
 class ScriptTaskTarget
 {
 public:

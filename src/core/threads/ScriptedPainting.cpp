@@ -20,7 +20,7 @@ void ScriptedPainting::timerCallback()
     if (! lock.isLocked())
         return;
 
-    // What couldn't be painted at once has had some time to itself.
+    // Panels that couldn't be painted at once have had some time to themselves.
     if (waiting.empty())
     {
         stopTimer();

@@ -29,7 +29,7 @@ public:
     private:
         friend class UpdateDispatcher;
 
-        /** What waits for the next tick, also when its listener is gone by then. */
+        /** A notice that waits for the next tick. Its listener may be gone by then. */
         struct Request : public juce::ReferenceCountedObject
         {
             Request (Listener* l, bool s) : listener (l), leadsToSound (s) {}

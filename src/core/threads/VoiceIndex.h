@@ -31,7 +31,7 @@ private:
     JUCE_DECLARE_NON_COPYABLE (VoiceIndex)
 };
 
-/** What the threads that use one signal graph share. Its nodes share it too: scripts may keep them for longer than the graph lives. */
+/** The threads that use one signal graph. Its nodes share it too: scripts may keep them for longer than the graph lives. */
 struct NetworkThreads : juce::ReferenceCountedObject
 {
     using Ptr = juce::ReferenceCountedObjectPtr<NetworkThreads>;

@@ -32,7 +32,7 @@ void AttributesInAnyOrder::set (Processor& processor, const Attribute& attribute
         if (g.attribute > &attribute && read (*g.attribute) != g.valueRead)
             tooEarly.push_back (&g);
 
-    // What they meant before stays as it was.
+    // The value that it had before stays as it was.
     if (! tooEarly.empty())
     {
         setNow (attribute, valueBefore);

@@ -83,7 +83,7 @@ protected:
         juce::String title, text;
     };
 
-    /** What a person has to agree to before `prepareChild` changes their module. */
+    /** The question that a person has to agree to before `prepareChild` changes their module. */
     virtual std::optional<Question> findQuestion (const Processor&) const      { return {}; }
 
     /** Under the locks: lists the module before the sibling, or at the end. Only pointers move here. */
@@ -102,7 +102,7 @@ protected:
         return std::find_if (list.begin(), list.end(), [=] (auto& entry) { return &*entry == module; });
     }
 
-    /** What `takeChild` does where one list owns the modules. */
+    /** A `takeChild` for chains whose modules stand in one list. */
     template <class Module>
     static std::unique_ptr<Module> takeFrom (std::vector<std::unique_ptr<Module>>& list, const Processor& child)
     {

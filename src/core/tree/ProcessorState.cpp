@@ -73,7 +73,7 @@ static void addMissingParts (juce::ValueTree state, const juce::ValueTree& compl
 
 void Processor::restoreState (const juce::ValueTree& state)
 {
-    // One that was made later is new now.
+    // A module that was made after the start begins with the values that it has now.
     if (! startState.isValid())
         rememberStart();
 

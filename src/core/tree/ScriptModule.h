@@ -6,7 +6,7 @@
 namespace orva
 {
 
-/** What the module tree needs of a module that runs a script. */
+/** A module that runs a script, as the module tree sees it. */
 class ScriptModule
 {
 public:

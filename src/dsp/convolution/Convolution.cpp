@@ -77,7 +77,7 @@ void Convolution::reset() noexcept
         for (auto& convolver : *current)
             convolver->reset();
 
-    // What enters in the middle of a note would else begin with a step.
+    // A sound that is cut in its middle would begin with a step.
     inputFade.setCurrentAndTargetValue (0.0f);
     inputFade.setTargetValue (1.0f);
 }

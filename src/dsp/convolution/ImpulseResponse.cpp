@@ -18,7 +18,7 @@ static bool isFinite (const juce::AudioBuffer<float>& audio)
     return true;
 }
 
-/** What the lower sample rate can't hold would come back as other tones. */
+/** Removes frequencies that the lower sample rate can't hold: they would come back as other tones. */
 static void removeHighs (float* samples, int numSamples, double cutOff, double sampleRate)
 {
     for (const auto& coefficients : juce::dsp::FilterDesign<float>::designIIRLowpassHighOrderButterworthMethod (static_cast<float> (cutOff), sampleRate, 8))

@@ -8,7 +8,7 @@ namespace audiofft
 {
 namespace detail
 {
-/** What convolvers and scripts transform with. Spectra are split, with size / 2 + 1 values in `re` and in `im`.
+/** The Fourier transform of convolvers and scripts. Spectra are split, with size / 2 + 1 values in `re` and in `im`.
     Only `init` allocates; size 0 frees the memory. */
 class AudioFFTImpl
 {

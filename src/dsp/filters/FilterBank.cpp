@@ -10,7 +10,7 @@ enum SubType { moog, ladder, stateVariable, biquad = 4, onePole, phaseAllpass, r
 
 struct Selection { int subType, subMode; };
 
-/** What each FilterMode selects. */
+/** The filter and its type for each FilterMode. */
 constexpr Selection selections[numFilterModes] { { biquad, 0 }, { biquad, 1 }, { biquad, 2 }, { biquad, 3 }, { biquad, 4 }, { biquad, 5 },
                                                  { stateVariable, 0 }, { stateVariable, 1 },
                                                  { moog, 0 },

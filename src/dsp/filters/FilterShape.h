@@ -11,7 +11,7 @@ inline double clampSafely (double low, double high, double value) noexcept
     return value > low ? (value < high ? value : high) : low;
 }
 
-// What filters accept. The gain is a factor.
+// The limits of filters. The gain is a factor.
 inline double limitFrequency (double hertz) noexcept    { return clampSafely (20.0, 20000.0, hertz); }
 inline double limitQ (double q) noexcept                { return clampSafely (0.3, 9.999, q); }
 inline double limitGain (double factor) noexcept        { return clampSafely (-18.0, 18.0, factor); }
@@ -42,7 +42,7 @@ struct FilterSubMode
     FilterShape shape;
 };
 
-/** What the coefficients of a filter are computed from. The gain is a factor. */
+/** The settings from which the coefficients of a filter are computed. The gain is a factor. */
 struct FilterSettings
 {
     double sampleRate = 44100.0, frequency = 1000.0, q = 1.0, gain = 1.0;

@@ -48,7 +48,7 @@ MoogFilter::Stages::Stages (float coefficient, float resonance, float stepLength
 
     rate = ((0.3f * r - 0.74375f) * r + 1.25f) * r;
 
-    // What a stage keeps of its past lasts as long in steps of any length.
+    // The memory of a stage lasts equally long in steps of any length.
     if (stepLength != 1.0f && rate < 1.0f)
         rate = 1.0f - std::pow (1.0f - rate, stepLength);
 

@@ -40,7 +40,7 @@ private:
         std::atomic<int> numFiltersCreated { 0 };
     };
 
-    /** What the stages need for one pair of coefficient and resonance. */
+    /** The factors of the stages for a pair of coefficient and resonance. */
     struct Stages
     {
         Stages (float coefficient, float resonance, float stepLength) noexcept;

@@ -9,7 +9,7 @@ namespace orva
 using Format = MarkdownLink::Format;
 
 //==============================================================================
-/** What the process has read. An entry lives as long as somebody uses it. */
+/** The caches that the process has read. An entry lives as long as somebody uses it. */
 struct KnownCaches
 {
     struct Entry

@@ -31,7 +31,7 @@ public:
     /** @param documents    has both trees as its children */
     static std::shared_ptr<const DocumentationCache> fromTree (const juce::ValueTree& documents);
 
-    /** What `getVersion` would say after reading the files as they are now. */
+    /** The version of the files as they are now: see `getVersion`. */
     static juce::String getVersionOfFiles (const juce::File& folder);
 
     /** Reads one of the files. */

@@ -5,7 +5,7 @@
 namespace orva
 {
 
-/** What keeps pages and pictures of a folder out of its documentation: faults in their text, and files with the same link. A line for each. */
+/** The faults that keep pages and pictures of a folder out of its documentation: faults in their text, and files with the same link. A line for each. */
 juce::StringArray findFaultsInPages (const juce::File& root);
 
 } // namespace orva

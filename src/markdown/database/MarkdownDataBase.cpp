@@ -107,7 +107,7 @@ juce::var MarkdownDataBase::Item::toTocObject() const
 }
 
 //==============================================================================
-/** What search terms and the words of items have in common */
+/** The common form of search terms and words of items */
 static juce::String toSearchWord (const juce::String& text)
 {
     return CharacterClass::toLowerCase (text).removeCharacters ("\\/[]()`* ").substring (0, 64);

@@ -79,7 +79,7 @@ public:
         item alone. */
     std::vector<const Item*> search (const juce::String&, size_t maxNumResults) const;
 
-    /** What can be searched for on the web site */
+    /** The words for the search on the web site */
     juce::var getHtmlSearchDatabaseDump() const;
 
 private:

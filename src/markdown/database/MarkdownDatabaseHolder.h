@@ -47,13 +47,13 @@ public:
     /** The folder of the cache files */
     virtual juce::File getCacheDirectory() const = 0;
 
-    /** What `usesCachedData` means: that of the cache directory, if nothing else. */
+    /** The cache for `usesCachedData`: that of the cache directory, if nothing else. */
     virtual std::shared_ptr<const DocumentationCache> getCache() const;
 
     /** Gives it the link resolvers and image providers that fit the database. */
     virtual void installResolvers (MarkdownContentProcessor&) = 0;
 
-    /** Those that make the items below the root. Not asked when the database comes from the cache. */
+    /** Makes the generators of the items below the root. Not asked when the database comes from the cache. */
     virtual std::vector<std::unique_ptr<MarkdownDataBase::ItemGeneratorBase>> createItemGenerators() = 0;
 
     /** The documentation server. Ends with a slash; empty for none. */

@@ -7,7 +7,7 @@ namespace orva
 
 class MarkdownCodeComponentBase;
 
-/** What stands between two lines of three backticks, in an editor that can't be changed. Code that describes a floating tile is
+/** The text between two lines of three backticks, in an editor that can't be changed. Code that describes a floating tile is
     shown as the picture of that tile. */
 class MarkdownParser::CodeBlock : public Element
 {

@@ -8,7 +8,7 @@
 namespace orva
 {
 
-/** What a code block shows */
+/** The component of a code block */
 class MarkdownCodeComponentBase : public juce::Component
 {
 public:

@@ -27,7 +27,7 @@ public:
     /** The space above it */
     virtual int getTopMargin() const = 0;
 
-    /** What has to be more than drawn, such as buttons. The same one each time; null for most. */
+    /** The component of an element that has to be more than drawn, such as a button. The same one each time; null for most. */
     virtual juce::Component* createComponent (int maxWidth)     { return nullptr; }
 
     /** Finds the places of a text, from below the margin on, which `draw` then marks. */

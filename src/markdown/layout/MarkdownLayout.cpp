@@ -3,7 +3,7 @@
 namespace orva
 {
 
-/** One glyph for each character, and the offsets of its two sides */
+/** The glyph of each character, and the offsets of its two sides */
 static void getGlyphs (const juce::Font& font, const juce::String& text, int length, juce::Array<int>& glyphs, juce::Array<float>& offsets)
 {
     glyphs.clearQuick();

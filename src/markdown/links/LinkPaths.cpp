@@ -58,7 +58,7 @@ juce::String linkPaths::create (const juce::String& relativePath)
     for (auto next = decode (path); next != path; next = decode (path))
         path = next;
 
-    // What a link has already stays, but "/01 Intro.md" is "01 Intro.md".
+    // Numbers in a link stay, but "/01 Intro.md" is "01 Intro.md".
     if (path.startsWithChar ('/'))
     {
         if (normalise (path) == relativePath && ! relativePath.endsWith ("/readme"))

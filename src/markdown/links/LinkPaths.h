@@ -19,7 +19,7 @@ juce::String withoutNumbers (const juce::String& path);
 /** "%20" is a blank. What would no longer be text stays. */
 juce::String decode (const juce::String&);
 
-/** What a link on a web page has to be, so that a browser finds a file of that name. */
+/** The link on a web page with which a browser finds a file of that name. */
 juce::String encode (const juce::String&);
 
 /** The name of a file as a title: without its extension and the number that it is sorted by. */

@@ -24,7 +24,7 @@ juce::File getEntry (const juce::File& folder, const juce::String& name)
     return juce::File (juce::File::addTrailingSeparator (folder.getFullPathName()) + name);
 }
 
-/** What a path may mean in a folder whose own relative path is `parent`: something with just this path, else with other numbers, and rather a
+/** The file for a path in a folder whose own relative path is `parent`: with just this path, else with other numbers, and rather a
     page than a folder of pictures. */
 juce::File findEntry (const juce::File& folder, const juce::String& parent, const juce::String& path, bool isLast)
 {

@@ -64,7 +64,7 @@ public:
     /** A page or folder, whether it is known or not */
     bool isPage() const noexcept                        { return type == Type::Unresolved || type == Type::MarkdownFile || type == Type::Folder; }
 
-    /** One with a file, and not one of the web */
+    /** A picture in a file, not on the web */
     bool isPicture() const noexcept                     { return type == Type::Image || type == Type::SvgImage; }
     const juce::File& getRoot() const noexcept          { return root; }
 

@@ -7,7 +7,7 @@ namespace orva
 
 class MarkdownIterator;
 
-/** What a page says of itself, between two lines "---" at its start. */
+/** The header of a page, between two lines "---" at its start. */
 struct MarkdownHeader
 {
     struct Entry

@@ -22,7 +22,7 @@ public:
     using HyperLink = MarkdownHyperLink;
     using Iterator = MarkdownIterator;
 
-    // What a page is made of: src/markdown/elements
+    // The elements of a page: src/markdown/elements
     class Element;
     class TextBlock;
     class Headline;
@@ -61,7 +61,7 @@ public:
     const juce::OwnedArray<Element>& getElements() const noexcept       { return elements; }
     const MarkdownHeader& getHeader() const noexcept                    { return header; }
 
-    /** Those of the page's text */
+    /** The tags of the page's text */
     const HtmlTags& getHtmlTags() const;
 
     /** Parses the page again, if there is one. */
@@ -79,7 +79,7 @@ public:
     const MarkdownLink& getLastLink() const noexcept                    { return lastLink; }
     void setLastLink (const MarkdownLink& link)                         { lastLink = link; }
 
-    /** Those of the highest priority are asked first. There is one for each id: a second one is deleted. */
+    /** Adds a resolver or provider, with the highest priority first. There is one for each id: a second one is deleted. */
     void setLinkResolver (std::unique_ptr<LinkResolver>);
     void setImageProvider (std::unique_ptr<ImageProvider>);
     void clearResolvers();
@@ -134,7 +134,7 @@ private:
     void parseCodeBlock();
     void parseTable();
 
-    /** One for each block, so that no markup reaches the next one. */
+    /** Makes a reader for the next block. Each has its own, so that no markup reaches the next one. */
     TextReader startText();
 
     juce::OwnedArray<Element> elements;

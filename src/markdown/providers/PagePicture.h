@@ -36,7 +36,7 @@ public:
 
     void drawAt (juce::Graphics&, juce::Point<int>) const;
 
-    /** What is drawn on a screen with so many pixels in each direction for one of the page */
+    /** The picture for a screen with that many pixels in each direction for a pixel of the page */
     juce::Image createImage (float scale = 1.0f) const;
 
     /** "50%" gives -0.5. */

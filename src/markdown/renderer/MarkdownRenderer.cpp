@@ -7,7 +7,7 @@
 namespace orva
 {
 
-/** One link that was followed */
+/** Undo of a followed link */
 class MarkdownRenderer::NavigationAction : public UndoStep
 {
 public:

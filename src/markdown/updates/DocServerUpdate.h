@@ -38,7 +38,7 @@ public:
 
     void stop() noexcept        { client.stop(); }
 
-    /** What to tell the user; empty for 0. */
+    /** The result as a text for the user; empty for 0. */
     static juce::String getMessage (int updateResult);
 
 private:

@@ -24,7 +24,7 @@ void DelayEffect::setTime (DelayEffect& effect, float value)
         s.time = value;
 }
 
-// What the times mean depends on the switch, so that comes first.
+// The meaning of the times depends on the switch, so that comes first.
 const Attribute DelayEffect::attributes[]
 {
     { TempoSync,      "TempoSync",      1.0f,     attribute::onAtOne<&DelayEffect::tempoSync> },

@@ -34,7 +34,7 @@ GainEffect::GainEffect (MainController* controller, const juce::String& id) : Ma
 }
 
 //==============================================================================
-// Whatever the length of the blocks, settings glide for the same time, and modulation acts where it happens.
+// The length of blocks doesn't matter: settings glide for the same time, and modulation acts where it happens.
 
 void GainEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
 {

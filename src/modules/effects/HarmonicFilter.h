@@ -11,7 +11,7 @@
 namespace orva
 {
 
-/** What both harmonic filters share: two rows of gains, one for each harmonic, and a crossfade between them. */
+/** Base of both harmonic filters: two rows of gains, one for each harmonic, and a crossfade between them. */
 class BaseHarmonicFilter : public SliderPackProcessor
 {
 public:

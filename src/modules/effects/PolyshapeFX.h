@@ -71,7 +71,7 @@ public:
 private:
     static const Attribute attributes[];
 
-    /** What can't glide: all voices fade out and in around a change. */
+    /** Settings that can't glide: all voices fade out and in around a change. */
     struct Path
     {
         int mode = Linear;

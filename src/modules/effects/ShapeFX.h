@@ -77,7 +77,7 @@ private:
 
     class CurveListener;
 
-    /** What can't glide: the wet sound fades out and in around a change. */
+    /** Settings that can't glide: the wet sound fades out and in around a change. */
     struct Path
     {
         int mode = Linear, numDoublings = 0;

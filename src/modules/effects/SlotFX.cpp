@@ -293,7 +293,7 @@ void SlotFX::prepareToPlay (double newSampleRate, int samplesPerBlock)
         leaving->prepareToPlay (newSampleRate, samplesPerBlock);
 }
 
-/** All that sounds, in the order of the signal. */
+/** Calls the function for all effects that sound, in the order of the signal. */
 template <typename Action>
 void SlotFX::forEachHeard (Action&& function)
 {

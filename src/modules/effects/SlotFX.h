@@ -7,7 +7,7 @@
 namespace orva
 {
 
-/** What an effect slot holds while nothing else is in it. */
+/** The content of an empty effect slot. */
 class EmptyFX : public MasterEffectProcessor
 {
 public:

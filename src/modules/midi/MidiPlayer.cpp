@@ -222,7 +222,7 @@ void MidiPlayer::followCallbacks (const OrvaEvent& event, OrvaEventBuffer& buffe
 {
     const auto isFromNow = [this] (const OrvaEvent& e) { return std::find (notesOfBlock.begin(), notesOfBlock.end(), e.getEventId()) != notesOfBlock.end(); };
 
-    // One that starts itself with each note does so once a block.
+    // A player that starts itself with each note does so once a block.
     if (getTransport().numStarts == numStartsFollowed || isFromNow (event))
         return;
 

@@ -118,7 +118,7 @@ OrvaMidiSequence::Ptr MidiPlayer::findSequence (juce::uint32 number) const
     return nullptr;
 }
 
-/** What is being recorded stays where it was played, and goes on in the track that is chosen now. */
+/** Notes that are being recorded stay where they were played. The recording goes on in the track that is chosen now. */
 void MidiPlayer::select (int sequenceIndex, int trackIndex)
 {
     const auto before = getRecordingTarget();

@@ -10,7 +10,7 @@
 namespace orva
 {
 
-/** What is played into a MIDI player while it records, pass by pass. The player's thread only writes it down; others make notes
+/** The notes that are played into a MIDI player while it records, pass by pass. The player's thread only writes it down; others make notes
     of it. Time is in ticks, so the tempo may change meanwhile. */
 class MidiRecorder
 {

@@ -350,7 +350,7 @@ std::unique_ptr<OrvaMidiSequence::Track> OrvaMidiSequence::createTrack (const Ev
         return event.toMidiMessage().withTimeStamp (lengthInTicks > 0.0 ? juce::jmin (tick, latest) : tick);
     };
 
-    /** What carries an id. The events that scripts have made all have the same one. */
+    /** The events that carry an id. Those that scripts have made all have the same one. */
     struct Users
     {
         int numNoteOns = 0, numNoteOffs = 0;
@@ -406,7 +406,7 @@ std::unique_ptr<OrvaMidiSequence::Track> OrvaMidiSequence::createTrack (const Ev
 
 std::unique_ptr<OrvaMidiSequence::Track> OrvaMidiSequence::createTrack (std::vector<juce::MidiMessage> messages)
 {
-    // What ends at a time goes before what begins then.
+    // Notes that end at a time go before those that begin then.
     std::stable_sort (messages.begin(), messages.end(), [] (const auto& a, const auto& b)
     {
         return a.getTimeStamp() != b.getTimeStamp() ? a.getTimeStamp() < b.getTimeStamp() : a.isNoteOff() && ! b.isNoteOff();

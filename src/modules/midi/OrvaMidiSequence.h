@@ -12,7 +12,7 @@
 namespace orva
 {
 
-/** What a MIDI player plays: tracks of MIDI messages whose time stamps count ticks, 960 for a quarter note.
+/** The music of a MIDI player: tracks of MIDI messages whose time stamps count ticks, 960 for a quarter note.
 
     Any thread may use a sequence. Tracks are built outside and swapped in, so that the audio thread waits for no more than
     that. */
@@ -39,7 +39,7 @@ public:
 
         juce::ValueTree exportAsValueTree() const;
 
-        /** What makes no sense is replaced by the default. */
+        /** Numbers that make no sense are replaced by the default. */
         static TimeSignature fromValueTree (const juce::ValueTree&);
     };
 

@@ -50,7 +50,7 @@ public:
     std::optional<float> getRestingValue (int voiceIndex) const override;
     void calculateBlock (int startValue, int numValues) override;
 
-    /** What the voice that was started last does, and since when, in seconds of the controller's uptime. For displays. */
+    /** The stage of the voice that was started last, and since when, in seconds of the controller's uptime. For displays. */
     struct DisplayedState
     {
         State state;
@@ -72,7 +72,7 @@ private:
         numChains
     };
 
-    /** One step of a movement: value * coefficient + offset. Those of slow ones are too short for a float. */
+    /** A step of a movement: value * coefficient + offset. Steps of slow movements are too short for a float. */
     struct Step
     {
         double apply (double value) const noexcept  { return value * coefficient + offset; }

@@ -50,7 +50,7 @@ juce::ValueTree CCEnvelope::exportAsValueTree() const
 {
     auto tree = EnvelopeModulator::exportAsValueTree();
 
-    // One that is drawn and switched off is kept.
+    // A curve that was drawn is kept while it is switched off.
     if (const auto curve = table.exportData(); useTable || curve.isNotEmpty())
         tree.setProperty ("ControllerTableData", curve, nullptr);
 

@@ -34,7 +34,7 @@ protected:
     }
 };
 
-/** What a global modulator said at the latest note on the same key. */
+/** Repeats the value that a global modulator had at the latest note on the same key. */
 class GlobalVoiceStartModulator : public GlobalModulatorOfKind<VoiceStartModulator>
 {
 public:
@@ -48,7 +48,7 @@ public:
     float calculateVoiceStartValue (const OrvaEvent&) override;
 };
 
-/** What a global modulator that changes in time says when the note starts, kept for the whole note. */
+/** Keeps the value that a global modulator has when the note starts, for the whole note. */
 class GlobalStaticTimeVariantModulator : public GlobalModulatorOfKind<VoiceStartModulator>
 {
 public:
@@ -62,7 +62,7 @@ public:
     float calculateVoiceStartValue (const OrvaEvent&) override;
 };
 
-/** What a global modulator says all the time. */
+/** Follows a global modulator all the time. */
 class GlobalTimeVariantModulator : public GlobalModulatorOfKind<TimeVariantModulator>
 {
 public:

@@ -52,7 +52,7 @@ MPEData& MPEModulator::getMpeData() const
 }
 
 //==============================================================================
-/** What users see of an intensity of 1: semitones of an octave, or percent. */
+/** The number that users see for an intensity of 1: semitones of an octave, or percent. */
 float MPEModulator::getUnitFactor() const noexcept
 {
     return getMode() == PitchMode ? 12.0f : getMode() == PanMode ? 100.0f : 1.0f;

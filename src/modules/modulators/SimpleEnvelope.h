@@ -41,7 +41,7 @@ private:
         Idle
     };
 
-    /** One step of a straight or an exponential movement. Slow ones are too short for a float. */
+    /** A step of a straight or an exponential movement. Steps of slow movements are too short for a float. */
     struct Step
     {
         double apply (double value) const noexcept  { return value * coefficient + offset; }

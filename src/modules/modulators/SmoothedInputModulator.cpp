@@ -12,7 +12,7 @@ juce::ValueTree SmoothedInputModulator::exportAsValueTree() const
 {
     auto tree = TimeVariantModulator::exportAsValueTree();
 
-    // One that is drawn and switched off is kept.
+    // A curve that was drawn is kept while it is switched off.
     if (const auto curve = getTable (0)->exportData(); useTable || curve.isNotEmpty())
         tree.setProperty (tableId, curve, nullptr);
 

@@ -23,7 +23,7 @@ juce::ValueTree VelocityModulator::exportAsValueTree() const
 {
     auto tree = VoiceStartModulator::exportAsValueTree();
 
-    // One that is drawn and switched off is kept.
+    // A curve that was drawn is kept while it is switched off.
     if (const auto curve = table.exportData(); useTable || curve.isNotEmpty())
         tree.setProperty ("VelocityTableData", curve, nullptr);
 

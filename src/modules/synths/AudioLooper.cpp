@@ -58,7 +58,7 @@ public:
 private:
     static constexpr double furthestPosition = 1.0e12;
 
-    /** What is played: points of the file, or backwards those that lie before the end of the range. A note begins where the range does,
+    /** The part that is played: points of the file, or backwards those that lie before the end of the range. A note begins where the range does,
         and a loop anywhere. */
     struct Region
     {

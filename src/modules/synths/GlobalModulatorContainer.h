@@ -15,7 +15,7 @@ class GlobalModulatorContainer : public ModulatorSynth,
                                  private Chain::Handler::Listener
 {
 public:
-    /** What one modulator says, in its raw form at the start of voices, with its intensity where it changes in time. */
+    /** The values of a modulator, in their raw form at the start of voices, with its intensity where it changes in time. */
     class SharedValues
     {
     public:

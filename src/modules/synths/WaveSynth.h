@@ -63,7 +63,7 @@ private:
         Relaxed<float> detune { 0.0f }, pan { 0.0f }, pulseWidth { 0.5f };
     };
 
-    /** One setting of one oscillator as an attribute. */
+    /** A setting of an oscillator as an attribute. */
     template <int index, auto member>
     static const Attribute::Access ofOscillator;
 

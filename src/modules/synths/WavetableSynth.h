@@ -63,7 +63,7 @@ private:
     Relaxed<int> loadedBankIndex { 0 };
     SliderPackData gains;
 
-    // What the voice that was started last plays
+    // The note and table of the voice that was started last
     Relaxed<int> displayedNote { -1 }, displayedTable { 0 };
     std::vector<float> displayedValues;    // message thread
     juce::CriticalSection soundLock;       // held while the sounds are exchanged, or read by displays

@@ -159,7 +159,7 @@ void AudioFileNodeBase::contentChanged()
     followContent();
 }
 
-/** Whoever is updating right now does it afterwards: nobody waits while a file is loaded. */
+/** If another thread is updating right now, that does it again afterwards: nobody waits while a file is loaded. */
 void AudioFileNodeBase::followContent()
 {
     while (hasNewContent)

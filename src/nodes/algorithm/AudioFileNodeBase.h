@@ -43,7 +43,7 @@ public:
     NodePropertyT<juce::String> range { "Range", {}, [this] (auto&) { updateLater(); } };
 
 protected:
-    /** What is played, with the network lock held. */
+    /** The audio that is played, with the network lock held. */
     const AudioData& getAudioData() const noexcept             { return *playing.data; }
 
     /** From 0 to 1, for displays. */

@@ -46,7 +46,7 @@ public:
     }
 
 private:
-    // What all voices follow, in one value: bit 0 says "bypassed", the others are the length of a fade in samples.
+    // The target of all voices as a single number: bit 0 says "bypassed", the others are the length of a fade in samples.
     static constexpr int bypassedBit = 1;
 
     struct Fade

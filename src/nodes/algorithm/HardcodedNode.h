@@ -23,7 +23,7 @@ public:
     /** The operations are "SetValue", "Multiply" and "Add", as connections name them. Others change nothing. */
     void setRange (const juce::Identifier& operation, const ParameterRange&);
 
-    /** One of the converters of connections, such as "SubtractFromOne". It comes before the range. */
+    /** Adds a converter of connections, such as "SubtractFromOne". It comes before the range. */
     void addConversion (const juce::Identifier& converter, const juce::Identifier& operation);
 
 private:
@@ -74,7 +74,7 @@ protected:
     /** The range is that of the operation. */
     CombinedParameter& getCombinedParameter (const juce::String& id, const ParameterRange&, const juce::Identifier& operation);
 
-    /** One of the node's own. What it is connected with follows at once. */
+    /** Adds a parameter of the node's own. Its targets follow at once. */
     static void addParameter (ParameterList&, const ParameterData&);
 
 private:

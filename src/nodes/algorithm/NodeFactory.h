@@ -7,7 +7,7 @@
 namespace scriptnode
 {
 
-/** One way to make a node. */
+/** Makes a node. */
 struct NodeForm
 {
     juce::ReferenceCountedObjectPtr<NodeBase> (*create) (DspNetwork&, juce::ValueTree) = nullptr;

@@ -5,7 +5,7 @@
 namespace scriptnode
 {
 
-/** What a note-on asks for, in hertz. */
+/** The frequency of a note-on, in hertz. */
 inline double getNoteFrequency (const orva::OrvaEvent& noteOn) noexcept
 {
     return 440.0 * std::exp2 ((noteOn.getNoteNumberIncludingTransposeAmount() - 69) / 12.0) * noteOn.getPitchFactor();

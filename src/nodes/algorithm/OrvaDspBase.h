@@ -6,7 +6,7 @@
 namespace scriptnode
 {
 
-/** What a node is made of: the signal code and what it shows, without the graph.
+/** Base of the signal code of nodes, which knows nothing of graphs.
 
     It can be used alone, or as a member of another one: set its parameters, `prepare` it, and call `process` for blocks
     or `processFrame` for single samples. An algorithm writes the second group again as far as it needs, and always these:
@@ -59,7 +59,7 @@ public:
     /** May allocate. Comes again when the specs change; what is set and what sounds should stay as far as it can. */
     void prepare (const PrepareSpecs&) {}
 
-    /** What `prepare` will allocate, more or less: graphs have a limit. */
+    /** The memory that `prepare` will allocate, more or less: graphs have a limit. */
     size_t getNumBytesFor (const PrepareSpecs&) const noexcept    { return 0; }
 
     /** Forgets what has sounded. Also comes when the node is switched on again, unless the algorithm has a function for that:

@@ -131,7 +131,7 @@ private:
     [[no_unique_address]] std::conditional_t<Algorithm::glidesWhenTurned, KnobGlides<Algorithm::isPolyphonic ? numPolyVoices : 1>, NoGlides> glides;
 };
 
-/** What a factory needs of a node type:
+/** The forms of a node type, for its factory:
 
         NodeForms getGain()    { return makeForms<gain_impl<1>, gain_impl<numPolyVoices>>(); } */
 template <typename Single, typename Polyphonic = void, BypassTime time = BypassTime::FromProperty>

@@ -10,7 +10,7 @@ using ParameterRange = juce::NormalisableRange<double>;
 /** A range whose knob has the given value at its middle. */
 ParameterRange rangeWithCentre (double start, double end, double interval, double centre);
 
-/** What a choice's index stands for; `numChoices`, the last of the enumeration, for an index outside. */
+/** The choice for an index; `numChoices`, the last of the enumeration, for an index outside. */
 template <typename Choice>
 constexpr Choice getChoice (double index, Choice numChoices) noexcept
 {

@@ -12,7 +12,7 @@ namespace scriptnode
 /** No block and no frame has more channels. */
 inline constexpr int maxChannels = 16;
 
-/** What a node can count on until it is prepared again. */
+/** The sample rate, channels and blocks that a node gets until it is prepared again. */
 struct PrepareSpecs
 {
     int numChannels = 0, blockSize = 0;
@@ -25,7 +25,7 @@ struct PrepareSpecs
     bool operator== (const PrepareSpecs&) const = default;
 };
 
-/** One block, which a node changes in place. */
+/** A block of audio, which a node changes in place. */
 struct ProcessData
 {
     float** data = nullptr;

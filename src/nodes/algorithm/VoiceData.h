@@ -8,7 +8,7 @@ namespace scriptnode
 /** The voices of a node that has a state for each. */
 inline constexpr int numPolyVoices = VoiceIndex::numSlots;
 
-/** What a node keeps once (NV = 1) or for each voice (NV = 256).
+/** Data that a node keeps once (NV = 1) or for each voice (NV = 256).
 
         VoiceData<Ramp, NV> ramps;
 

@@ -51,7 +51,7 @@ protected:
 
     void propertyChanged (const juce::Identifier&, const juce::var& value) override;
 
-    /** Those of the algorithm. */
+    /** Adds the parameters of the algorithm. */
     virtual void createParameters (ParameterList&) = 0;
 
     BypassRamp bypass;

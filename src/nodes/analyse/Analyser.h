@@ -6,7 +6,7 @@
 namespace scriptnode::analyse
 {
 
-/** What displays of a recorded signal need. */
+/** A recorded signal, for displays. */
 class AnalyserDataProvider
 {
 public:

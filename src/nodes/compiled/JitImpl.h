@@ -28,7 +28,7 @@ public:
     void process (ProcessData&) noexcept;
     void processFrame (float* frame, int numChannels) noexcept;
 
-    /** What is wrong with the present text, or nothing. With the tree lock held. */
+    /** The mistake in the present text, or nothing. With the tree lock held. */
     juce::String getErrorMessage() const;
 
     /** For frames and for blocks: a CallbackCollection::CallbackKind. */

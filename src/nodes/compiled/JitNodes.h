@@ -6,7 +6,7 @@
 namespace scriptnode
 {
 
-/** What all nodes around a program have in common. */
+/** Base of all nodes around a program. */
 class JitNodeBase
 {
 public:
@@ -14,7 +14,7 @@ public:
 
     virtual core::JitAlgorithm& getInternalJitNode() noexcept = 0;
 
-    /** What was written in the editor of its code and has not become the code yet. Message thread. */
+    /** The text in the editor of its code, while it has not become the code yet. Message thread. */
     juce::String draft;
 };
 

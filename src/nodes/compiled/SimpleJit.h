@@ -21,7 +21,7 @@ public:
     void process (ProcessData&) noexcept;
     void processFrame (float* frame, int numChannels) noexcept;
 
-    /** What is wrong with the present text, or nothing. With the tree lock held. */
+    /** The mistake in the present text, or nothing. With the tree lock held. */
     const juce::String& getErrorMessage() const noexcept          { return errorMessage; }
 
     NodePropertyT<juce::String> code { "Code", "input", [this] (auto&) { followText(); } };

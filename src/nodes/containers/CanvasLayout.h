@@ -17,7 +17,7 @@ int getHeaderHeight (const NodeBase& container);
 /** The node's view, which shows no more than the title when it is folded. */
 Size getViewSize (const NodeBase&);
 
-/** What a comment adds to the width of its node. */
+/** The width that a comment adds to its node. */
 int getCommentWidth (const NodeBase&);
 
 /** The view and the comment beside it. */

@@ -15,7 +15,7 @@ NodeContainer::Playing MultiChannelNode::arrange (const PrepareSpecs& own) const
         firstChannel += child.specs.numChannels;
     }
 
-    // Those whose channels don't exist are not played.
+    // Children whose channels don't exist are not played.
     std::erase_if (result.children, [] (auto& child) { return child.firstChannel + child.specs.numChannels > maxChannels; });
     return result;
 }

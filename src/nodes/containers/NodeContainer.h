@@ -37,7 +37,7 @@ public:
     }
 
     //==============================================================================
-    /** What the children see in place of what the container was prepared for, unless it is bypassed. */
+    /** The block size and sample rate for which the children are prepared, unless the container is bypassed. */
     virtual int getChildBlockSize (const PrepareSpecs& own) const       { return own.blockSize; }
     virtual double getChildSampleRate (const PrepareSpecs& own) const   { return own.sampleRate; }
 
@@ -45,7 +45,7 @@ public:
     void channelCountChanged (NodeBase* childOrNull);
 
     //==============================================================================
-    /** What the audio thread sees of the container. It is replaced as a whole, see GraphUpdate. */
+    /** The list of children that the audio thread plays. It is replaced as a whole, see GraphUpdate. */
     struct Playing
     {
         struct Child

@@ -22,7 +22,7 @@ public:
     juce::Rectangle<int> getPositionInCanvas (juce::Point<int> topLeft) const override;
 };
 
-/** One that cuts blocks for its children, or gives them another rate. They are prepared anew when it is switched, which isn't heard as a
+/** Base of containers that cut blocks for their children, or give them another rate. The children are prepared anew when it is switched, which isn't heard as a
     click. */
 class ConvertingNode : public SerialNode
 {

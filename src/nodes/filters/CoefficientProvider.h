@@ -7,7 +7,7 @@
 namespace scriptnode::filters
 {
 
-/** What displays draw the curve of a filter from. */
+/** Gives displays the curve of a filter. */
 class CoefficientProvider
 {
 public:

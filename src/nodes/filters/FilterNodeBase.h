@@ -21,7 +21,7 @@ public:
 
     void setSmoothingTime (double seconds)       { change ([=] (auto& filter) { filter.setSmoothingTime (seconds); }); }
 
-    /** One of the algorithm's modes. What sounds fades out before it. */
+    /** Chooses a mode of the algorithm. The present sound fades out before. */
     void setMode (double index)
     {
         for (auto& voice : voices.getChanged())
@@ -187,7 +187,7 @@ private:
         return voice.filter;
     }
 
-    /** One sample that is no number would go round in the filter for ever. */
+    /** A sample that is no number would go round in the filter for ever. */
     void forgetIfInvalid (float output) noexcept
     {
         if (! std::isfinite (output))

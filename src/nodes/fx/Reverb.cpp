@@ -43,7 +43,7 @@ void reverb::process (ProcessData& block) noexcept
     else
         return;
 
-    // One sample that is no number would go round for ever
+    // A sample that is no number would go round for ever
     if (block.size > 0 && ! std::isfinite (block.data[0][block.size - 1]))
     {
         engine.reset();

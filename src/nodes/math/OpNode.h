@@ -5,7 +5,7 @@
 namespace scriptnode::math
 {
 
-/** What the nodes do with a sample and their value. The names are those of the nodes. */
+/** The operations that nodes do with a sample and their value. The names are those of the nodes. */
 namespace Operations
 {
     struct mul     { static constexpr float initial = 1.0f; static float apply (float s, float v) noexcept { return s * v; } };

@@ -15,13 +15,13 @@ static constexpr auto echoFadeTime = 598.0;    // samples
 static const ParameterRange echoInputRange { -100.0, 0.0, 0.1, 5.42227 }, echoNotesRange { 1.0, 16.0, 1.0 }, echoCutOffRange { 20.0, 20000.0, 0.1 },
                      echoTimeRange { 0.0, 1000.0, 0.1, 0.30103 };
 
-/** What a matrix stores: where the two channels go. */
+/** The stored form of a matrix that sends the two channels there. */
 static juce::String createRouting (int first, int second)
 {
     return compressValueTree ({ "RoutingMatrix", { { "NumSourceChannels", 2 }, { "Channel0", first }, { "Send0", -1 }, { "Channel1", second }, { "Send1", -1 } } });
 }
 
-/** One of the three matrices is on while the channel parameter lies within its range. */
+/** A matrix that is on while the channel parameter lies within its range. */
 struct ChannelChoice
 {
     const char* id;

@@ -6,7 +6,7 @@
 namespace scriptnode::meta
 {
 
-/** What the compound nodes of this folder have in common. */
+/** Base of the compound nodes in this folder. */
 class hardcoded_base : public OrvaDspBase,
                        public HardcodedNode
 {

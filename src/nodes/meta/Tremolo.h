@@ -37,7 +37,7 @@ private:
     core::peak stereoPeak, monoPeak;
     core::gain_impl<1> monoGain, leftGain, rightGain;
 
-    // One sample for each 8 of the signal
+    // Has a sample for each 8 of the signal
     juce::AudioBuffer<float> control;
     int samplesUntilControl = 0;
     std::vector<float> spareChannel;

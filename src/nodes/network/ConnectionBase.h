@@ -8,7 +8,7 @@
 namespace scriptnode
 {
 
-/** What links a source of values to a parameter: a macro parameter's connection or a modulation target.
+/** A connection from a source of values to a parameter: of a macro parameter or a modulation source.
 
     The object is what scripts see, and it reads the connection's tree. What is sent while the graph plays is a function that it makes
     for its source. */
@@ -50,7 +50,7 @@ protected:
     /** Says to the target what "OpType" makes of a value. */
     DspHelpers::Setter createSetter() const;
 
-    /** What "Expression" makes of a value from 0 to 1; null without one. */
+    /** The property "Expression" as a function of a value from 0 to 1; null without one. */
     const ExpressionCompiler::Function& getExpression();
 
     const NetworkLink::Ptr link;

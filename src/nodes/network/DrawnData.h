@@ -6,7 +6,7 @@
 namespace scriptnode
 {
 
-/** What is drawn for the nodes of a graph and belongs to their module: its slider packs and tables, as a tree that a step of the
+/** The drawings of a graph's nodes that belong to their module: its slider packs and tables, as a tree that a step of the
     history can hold. With the tree lock held. */
 class DrawnData
 {

@@ -28,14 +28,14 @@ using Setter = std::function<void (double)>;
 /** A function that takes a value from 0 to 1 and sets its place in the range. From 0 to 1 without skew, nothing is limited. */
 Setter getFunctionFrom0To1ForRange (const ParameterRange&, bool isInverted, Setter);
 
-/** What a "Converter" does with a value; null for one that does nothing. */
+/** The function of a "Converter"; null for one that does nothing. */
 double (*getConverter (const juce::Identifier&)) (double);
 
 /** The same with a "Converter". All but "Identity" and "SubtractFromOne" have units of their own and don't use the range. */
 Setter wrapIntoConversionLambda (const juce::Identifier& converter, Setter, const ParameterRange&, bool isInverted);
 
 //==============================================================================
-/** What is dragged from one node to another: the source of a connection. */
+/** Describes the source of a connection while it is dragged from one node to another. */
 juce::var createDragDescription (const juce::String& sourceNodeId, const juce::String& sourceParameterId, bool isModulationSource);
 
 /** Both also read "node.Parameter". */

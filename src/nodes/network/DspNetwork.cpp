@@ -113,7 +113,7 @@ void DspNetwork::idChanged (NodeBase& node, const juce::String& oldId)
     node.nodeId = makeUniqueNodeId (node.nodeId.isNotEmpty() ? node.nodeId : oldId);
     ids.add (node.nodeId, node);
 
-    // Whoever takes the new id back does the same for the old one.
+    // A step back from the new id does the same for the old one.
     node.data.setProperty (PropertyIds::ID, node.nodeId, nullptr);
 
     for (const auto& tree : getAllTrees())
@@ -438,7 +438,7 @@ bool DspNetwork::undo()      { return moveInHistory (&EditHistory::undo); }
 bool DspNetwork::redo()      { return moveInHistory (&EditHistory::redo); }
 
 //==============================================================================
-// What waits for the message thread
+// Changes that wait for the message thread
 
 void DspNetwork::requestUpdate() noexcept
 {
@@ -536,7 +536,7 @@ void DspNetwork::restoreValues (const juce::ValueTree& copy, const juce::ValueTr
                 node->data.removeProperty (PropertyIds::Bypassed, nullptr);
         });
 
-    // What a macro parameter drives may have been turned by others since.
+    // Targets of a macro parameter may have been turned by others since.
     GraphUpdate (*this).dropRequests();
 }
 
@@ -559,7 +559,7 @@ void DspNetwork::prepareToPlay (double sampleRate, int blockSize)
     for (auto& node : nodes)
         node->specs = {};
 
-    // What sources have switched is over with them.
+    // Nodes that a source had switched follow their own switch again.
     changes.playing = true;
     GraphUpdate (*this).run();
     storeRequests();

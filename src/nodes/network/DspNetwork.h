@@ -23,7 +23,7 @@ public:
     using Ptr = juce::ReferenceCountedObjectPtr<DspNetwork>;
     using SelectionListener = NodeSelection::Listener;
 
-    /** What goes beyond is left out: damaged and careless graphs must not take the host down. */
+    /** The limits of a graph. Nodes beyond them are left out: damaged and careless graphs must not take the host down. */
     static constexpr size_t maxNodes = 2000, maxBytes = 1 << 30;
 
     /** Each level takes some of the audio thread's stack, and what is saved with far more could not be read again. */
@@ -59,7 +59,7 @@ public:
     juce::var get (const juce::var& nodeOrId) const;
     NodeBase::Ptr getNodeWithId (const juce::String&) const;
 
-    /** What a connection names; null when there is none. With the tree lock held. */
+    /** The parameter that a connection names; null when there is none. With the tree lock held. */
     NodeParameter::Ptr findParameter (const juce::String& nodeId, const juce::String& parameterId) const;
 
     bool isPolyphonic() const noexcept                              { return link->isPolyphonic; }
@@ -74,17 +74,17 @@ public:
     /** Null when no factory knows the root. The graph then leaves all blocks as they are. */
     NodeBase* getRootNode() const noexcept                          { return rootNode.get(); }
 
-    /** Those that were taken out of the graph, and then the others, inner ones first. */
+    /** All nodes: first those that were taken out of the graph, then the others, inner ones first. */
     const std::vector<NodeBase::Ptr>& getNodes() const noexcept     { return nodes; }
     std::vector<NodeBase*> getListOfDetachedNodes() const;
 
     /** Whether the node is the root or lies below it. Nodes on their way to another container count as well. */
     bool isInGraph (const NodeBase&) const;
 
-    /** What the module was prepared for; without samples until then. */
+    /** The sample rate and blocks for which the module was prepared; without samples until then. */
     const PrepareSpecs& getSpecs() const noexcept                   { return specs; }
 
-    /** What is recorded from now on is taken back by itself. */
+    /** Begins a new step: changes from now on are taken back by themselves. */
     void beginUndoStep() noexcept                                   { history.beginStep(); }
 
     /** Whether a person makes the present edit, in the graph editor: only such ones can be taken back. */
@@ -141,7 +141,7 @@ public:
     juce::String getDebugValue() const override                     { return getNetworkId(); }
     bool objectExists() const override                              { return true; }
 
-    /** What drives the parameter goes on to do so. */
+    /** Connections to the parameter follow its new name. */
     void parameterIdChanged (const NodeParameter&, const juce::String& newId);
 
 private:

@@ -27,7 +27,7 @@ bool EditHistory::State::isStateOf (const juce::ValueTree& tree) const
 EditHistory::Part::Part (const juce::ValueTree& t) : tree (t) {}
 EditHistory::Part::~Part() = default;
 
-/** Those that belong to the same part. */
+/** The children that belong to the same part as the tree. */
 EditHistory::Trees EditHistory::getChildren (const juce::ValueTree& tree)
 {
     Trees children (tree.begin(), tree.end());
@@ -71,7 +71,7 @@ EditHistory::Step EditHistory::findChanges (const Parts& parts)
         }
     }
 
-    // One may have moved into another that has moved as well. Those that are gone may have changed before.
+    // A tree may have moved into another that has moved as well. Trees that are gone may have changed before.
     while (! found.empty() || ! lost.empty())
     {
         if (found.empty())
@@ -105,7 +105,7 @@ void EditHistory::revert (const Parts& parts)
     restore (findChanges (parts), true);
 }
 
-/** What belongs to the tree, or null. It nearly always stands at the given place: most edits leave an order as it is. */
+/** The element for the tree, or null. It nearly always stands at the given place: most edits leave an order as it is. */
 template <typename Element>
 static Element* find (std::span<Element> elements, const juce::ValueTree& tree, size_t place)
 {

@@ -7,7 +7,7 @@
 namespace scriptnode
 {
 
-/** What a person did to some trees, step by step.
+/** The history of a person's changes to some trees, step by step.
 
     A step is the difference between the trees before and after it. So all that followed from an edit is taken back with it, whoever
     changed the trees for it, and what others change between the steps stays. */
@@ -37,14 +37,14 @@ public:
 
     using Parts = std::vector<Part*>;
 
-    /** What changes between these two belongs to the present step. Give all parts, also those that are in no other tree. */
+    /** All changes between these two belong to the present step. Give all parts, also those that are in no other tree. */
     void startRecording (const Parts&);
     void stopRecording (const Parts&);
 
     /** Instead of the second one: takes back at once what has changed. */
     void revert (const Parts&);
 
-    /** What is recorded from now on is taken back by itself. */
+    /** Begins a new step: changes from now on are taken back by themselves. */
     void beginStep() noexcept               { isNewStep = true; }
 
     void clear();

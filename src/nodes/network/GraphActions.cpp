@@ -164,7 +164,7 @@ void surroundWithFeedback (NodeBase& node)      { surround (node, "routing.recei
 void surroundWithMidSide (NodeBase& node)       { surround (node, "routing.ms_decode", "routing.ms_encode"); }
 
 //==============================================================================
-/** What drives the one drives the other, as far as that has such a parameter. */
+/** Gives the connections of one node to another, as far as that has such parameters. */
 static void takePlace (const NodeBase& source, NodeBase& target)
 {
     DspNetwork::changeNodeId (target.getNetwork()->getRootNode()->getValueTree(), source.getNodeId(), target.getNodeId());

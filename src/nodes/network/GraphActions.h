@@ -2,7 +2,7 @@
 
 #include "nodes/network/NodeBase.h"
 
-/** What a person does to the shape of a graph, inside an edit. The root can't be moved: for it nothing happens. */
+/** Changes of the shape of a graph by a person, inside an edit. The root can't be moved: for it nothing happens. */
 namespace scriptnode::GraphActions
 {
 

@@ -18,7 +18,7 @@ public:
 
     void run();
 
-    /** What the tree says holds, whatever macro parameters have sent since it has changed. */
+    /** Forgets the values that macro parameters have sent since the tree has changed: the tree holds. */
     void dropRequests();
 
 private:

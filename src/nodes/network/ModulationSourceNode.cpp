@@ -231,7 +231,7 @@ void ModulationSourceNode::sendValueToTargets (int numSamples, double value)
     lastModValue = value;
 }
 
-/** Those that a change by this thread concerns. */
+/** The voices that a change by this thread concerns. */
 std::span<std::optional<double>> ModulationSourceNode::getVoices() noexcept
 {
     const auto voice = getLink().voiceIndex.getForThisThread();

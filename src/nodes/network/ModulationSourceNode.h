@@ -69,7 +69,7 @@ public:
     /** From now on the source sends to its new targets. They get the present value at once, since many sources send only changes. */
     void connectTargets();
 
-    /** Those that are enabled. */
+    /** Adds the targets that are enabled. */
     void addTargetsTo (ParameterDrivers&) const;
 
     /** Whether a target has entered or left the graph since then. */

@@ -34,7 +34,7 @@ NetworkEdit::~NetworkEdit()
     {
         GraphUpdate (*link->network).run();
 
-        // What macro parameters have done belongs to the step.
+        // Changes by macro parameters belong to the step.
         if (link->isEditRecorded)
         {
             link->network->storeRequests();

@@ -6,7 +6,7 @@
 namespace scriptnode
 {
 
-/** What a graph shares with its nodes, parameters and connections, which scripts may keep for longer than the graph lives. */
+/** Shared by a graph with its nodes, parameters and connections, which scripts may keep for longer than the graph lives. */
 struct NetworkLink : NetworkThreads
 {
     using Ptr = juce::ReferenceCountedObjectPtr<NetworkLink>;

@@ -161,7 +161,7 @@ void NodeBase::storeRequests()
     updateBypass();
 }
 
-/** What the tree says holds. */
+/** Forgets requests that wait: the tree has changed since, and holds. */
 void NodeBase::dropRequests()
 {
     for (auto& parameter : parameters)
@@ -288,7 +288,7 @@ void NodeBase::addParameter (NodeParameter::Ptr parameter)
     setParameters (std::move (longer));
     parameter->sendStoredValue();
 
-    // One that comes later may be in use already
+    // A node that is put back later may be in use already
     if (auto* network = getNetwork(); network != nullptr && network->getNodeWithId (nodeId) == this)
     {
         parameter->resume (isPlaying);
@@ -465,7 +465,7 @@ void NodeBase::listChanged (const juce::ValueTree& list)
     edited.change();
     auto* network = getNetwork();
 
-    // One that is just being made has no history, and nor have the parameters that an algorithm gives itself.
+    // A node that is just being made has no history, and nor have the parameters that an algorithm gives itself.
     if (network != nullptr && network->getNodeWithId (nodeId) == this && (asContainer() != nullptr || ! list.hasType (PropertyIds::Parameters)))
         network->listChanged();
 

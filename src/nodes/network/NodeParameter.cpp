@@ -47,7 +47,7 @@ void NodeParameter::change (When when, Change&& changeVoice)
         for (size_t i = 0; i < states.size(); ++i)
             changeVoice (i);
 
-        // Those that a macro parameter drives may have changed since.
+        // The targets of a macro parameter may have changed since.
         return sendToAll (asMacro() != nullptr ? when : When::AfterChange);
     }
 
@@ -63,7 +63,7 @@ void NodeParameter::change (When when, Change&& changeVoice)
     }
 }
 
-/** One call when all voices have the same value, as they have unless something modulates them. */
+/** Needs a single call when all voices have the same value, as they have unless something modulates them. */
 void NodeParameter::sendToAll (When when)
 {
     const auto first = states.front().getSum();
@@ -219,7 +219,7 @@ void NodeParameter::Drivers::add (const ParameterTerm::Ptr& term)
     terms.push_back (term);
 }
 
-/** What nobody sends, adds or multiplies any more no longer counts. The tree says whether a source sends its value. */
+/** Values of connections that are gone no longer count. The tree says whether a source sends its value. */
 void NodeParameter::setDrivers (Drivers drivers)
 {
     if (drivers.isSetBySource != static_cast<bool> (data[PropertyIds::ModulationTarget]))

@@ -9,7 +9,7 @@
 namespace scriptnode
 {
 
-/** What one connection says to its target, for each voice by itself. It counts from its first word on, and as long as the connection is
+/** The value that a connection gives to its target, for each voice by itself. It counts from its first word on, and as long as the connection is
     there. Made and listed by the graph, which looks up at the end of an edit who drives whom. */
 class ParameterTerm : public juce::ReferenceCountedObject
 {
@@ -110,7 +110,7 @@ public:
 
     virtual MacroParameter* asMacro() noexcept                  { return nullptr; }
 
-    /** Those that drive this one, in the order of their containers. */
+    /** The macro parameters that drive this one, in the order of their containers. */
     std::vector<MacroParameter*> getConnectedMacroParameters() const;
 
     /** Whether a source or a macro parameter sends its value, so that nobody can turn it. One that adds or multiplies leaves that to the

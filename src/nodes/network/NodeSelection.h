@@ -27,7 +27,7 @@ public:
     NodeSelection()                                         { nodes.addChangeListener (this); }
     ~NodeSelection() override                               { nodes.removeChangeListener (this); }
 
-    /** What a click on the node does with these keys held. */
+    /** Selects the node as a click does with these keys held. */
     void addToSelection (NodeBase&, juce::ModifierKeys);
     void deselect (NodeBase& node)                          { nodes.deselect (&node); }
     void deselectAll()                                      { nodes.deselectAll(); }

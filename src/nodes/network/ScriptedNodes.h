@@ -16,7 +16,7 @@ public:
     /** The next run of the script makes and places them again. */
     void scriptBegins();
 
-    /** What an earlier run has made without an id; null when there is none left. */
+    /** A node that an earlier run has made without an id; null when there is none left. */
     NodeBase::Ptr findUnnamed (const juce::String& factoryPath) const;
 
     /** A node that the script gets, before it changes anything there. */

@@ -329,7 +329,7 @@ void SoulPatch::reset() noexcept
     }
 }
 
-/** What is held plays on. */
+/** Held notes play on. */
 void SoulPatch::forgetInput() noexcept
 {
     if (! isPlayable)

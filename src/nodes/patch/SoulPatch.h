@@ -52,7 +52,7 @@ private:
         void add (const juce::MidiMessage&, int frameIndex) noexcept;
         void startNextBlock() noexcept;
 
-        /** What came since its last block belongs to earlier notes. */
+        /** Drops the events since its last block: they belong to earlier notes. */
         void startNote() noexcept;
 
         /** Leaves what still matters of messages that nobody has played: the ends of notes, the last value of each controller, and the

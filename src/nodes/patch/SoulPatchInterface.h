@@ -55,7 +55,7 @@ struct String : RefCountedBase
 };
 
 //==============================================================================
-// What the framework gives. Objects that a function returns have a reference already.
+// Objects of the framework. Those that a function returns have a reference already.
 
 struct VirtualFile : RefCountedBase
 {
@@ -80,7 +80,7 @@ struct DebugMessageHandler : RefCountedBase
 };
 
 //==============================================================================
-// What the library gives
+// Objects of the library
 
 struct PatchPlayerConfiguration
 {

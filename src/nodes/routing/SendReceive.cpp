@@ -145,7 +145,7 @@ void SendNode::process (ProcessData& block) noexcept
 
     for (int i = 0; i < juce::jmin (block.numChannels, buffer.getNumChannels()); ++i)
     {
-        // What is no number would go round a feedback path for ever
+        // Samples that are no numbers would go round a feedback path for ever
         if (FloatSanitizers::areFinite (block.data[i], num))
             buffer.copyFrom (i, 0, block.data[i], num);
         else

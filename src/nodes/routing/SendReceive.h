@@ -6,7 +6,7 @@
 namespace scriptnode::routing
 {
 
-/** What displays show of both ends of a connection: the receiving end's colour. */
+/** The ends of a send, as displays show them: both have the colour of the receiving end. */
 class SendBase
 {
 public:
@@ -71,7 +71,7 @@ public:
     int getExtraWidth() const override             { return 64; }
     int getExtraHeight() const override            { return 5; }
 
-    /** One that was deleted sends nothing, so it is nobody's send any more. */
+    /** A deleted send sends nothing, so its receive is free for others. */
     void setInGraph (bool) override;
 
     /** The receive may come after its send. */

@@ -261,7 +261,7 @@ juce::String NodeClassWriter::writeIdentity() const
            + (saysThatItIsNoSource ? "SET_ORVA_NODE_IS_MODULATION_SOURCE (false);\n" : "");
 }
 
-/** Those of settings. */
+/** The text of a setting's value. */
 static juce::String writeValue (const juce::var& value)
 {
     if (value.isBool())                         return static_cast<bool> (value) ? "true" : "false";

@@ -19,7 +19,7 @@ public:
     static juce::String writeProgramClass (NodeBase&, int numVoices);
 
 private:
-    /** One target of a parameter or a modulation source, which the text holds in a variable. */
+    /** A target of a parameter or a modulation source, which the text holds in a variable. */
     struct Target
     {
         juce::String variable, operation, expression;

@@ -110,7 +110,7 @@ public:
     };
 
     //==============================================================================
-    /** What the channel files of a monolith are named after. */
+    /** The name of the map, after which the channel files of a monolith are named. */
     static juce::String getMonolithReference (const juce::ValueTree& map);
 
     /** The first sample file that a map needs and that isn't there, or an error text; empty when all are there. Of the existing

@@ -128,7 +128,7 @@ void SampleMapNotifier::handleHeavyweightPropertyChanges()
 void SampleMapNotifier::applyToAudio (ModulatorSamplerSound& sound, const juce::NamedValueSet& changes)
 {
     {
-        // One lock for each sound, or a host that saves the instrument would wait for all of them.
+        // A lock for each sound, or a host that saves the instrument would wait for all of them.
         const LockHelpers::SafeLock lock (parent.getSampler().getController(), LockHelpers::Type::SampleLock);
 
         if (! sound.wasRemoved())

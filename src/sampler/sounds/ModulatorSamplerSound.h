@@ -14,7 +14,7 @@ namespace orva
 
 class SampleMap;
 
-/** One mapped sample of a sampler: which notes it answers, how loud and high it plays, and the audio of each microphone.
+/** A mapped sample of a sampler: which notes it answers, how loud and high it plays, and the audio of each microphone.
 
     It stands for a "sample" node of its map. Edit that node, and the map changes the sound; the sound only keeps what voices
     read. Whatever changes the audio (`followNode`, `applyReversed`, `setPurged`, `preload`) is called while no voice plays;
@@ -35,7 +35,7 @@ public:
     const juce::ValueTree& getData() const noexcept             { return data; }
 
     //==============================================================================
-    // What notes and voices ask. Any thread, also the audio thread.
+    // For notes and voices. Any thread, also the audio thread.
     bool appliesToNote (int midiNoteNumber) final               { return ! purged && allFilesExist && keyRange.contains (midiNoteNumber); }
     bool appliesToVelocity (int velocity) final                 { return velocityRange.contains (velocity); }
 
@@ -84,7 +84,7 @@ public:
     /** From now on it plays the audio that its node says, from the files as they are now. */
     void followNode();
 
-    /** One of its files has changed since it was read, or is there at last. Any thread. */
+    /** Has a file of it changed since it was read, or is it there at last? Any thread. */
     bool isBehind (const FileChanges::Files&) const;
 
     void applyReversed (bool shouldBeReversed);

@@ -39,7 +39,7 @@ namespace SampleIds
     inline const juce::Identifier MonolithLength     { "MonolithLength" };
     inline const juce::Identifier SampleRate         { "SampleRate" };          // of a packed one
 
-    /** Those that say how the audio of a file is played. With the name of the file, they change what is preloaded: they are applied later,
+    /** The properties that say how the audio of a file is played. With the name of the file, they change what is preloaded: they are applied later,
         with the voices stopped, and all others at once. */
     inline const std::array audioSettings { SampleStart, SampleEnd, SampleStartMod, LoopStart, LoopEnd, LoopXFade, LoopEnabled, SampleState, Reversed };
 

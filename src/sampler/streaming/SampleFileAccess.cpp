@@ -161,7 +161,7 @@ bool SampleFileAccess::read (olac::SampleBuffer& target, int targetStart, int nu
 
 bool SampleFileAccess::readFromFile (olac::SampleBuffer& target, int targetStart, int numSamples, int filePosition)
 {
-    // What isn't compressed lies in one piece.
+    // Samples that aren't compressed lie in one piece.
     if (const auto format = reader->getFormatName(); format.startsWith ("WAV") || format.startsWith ("AIFF"))
         stream->beginStretch ((juce::int64) numSamples * reader->numChannels * reader->bitsPerSample / 8);
 

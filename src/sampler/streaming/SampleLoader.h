@@ -30,7 +30,7 @@ public:
     /** The position after the sample's start at which the read buffer begins. */
     juce::int64 getReadBufferPosition() const noexcept          { return readBufferPosition; }
 
-    /** What follows the read buffer; null while it is still being loaded, and when the whole sample is in memory. */
+    /** The samples behind the read buffer; null while they are still being loaded, and when the whole sample is in memory. */
     const olac::SampleBuffer* getNextBuffer() const noexcept;
 
     /** Goes on to the next buffer, which must be there, and has the one after it loaded: in time for a voice that reads so

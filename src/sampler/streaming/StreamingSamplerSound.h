@@ -8,7 +8,7 @@
 namespace orva
 {
 
-/** One sample as it is streamed: its start is held in memory, and the rest is read while voices play it.
+/** A sample that is streamed: its start is held in memory, and the rest is read while voices play it.
 
     Positions are samples of the source file. Everything that changes the sound (ranges, loop, preload) is called while no
     voice plays it, from any thread but the audio thread; `fillBuffer` runs on the sample-loading thread at any time. */

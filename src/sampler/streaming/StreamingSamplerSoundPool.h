@@ -5,7 +5,7 @@
 namespace orva
 {
 
-/** What streaming sounds need from their pool: the audio formats, and the count of the files that they hold open. */
+/** The pool of streaming sounds, as they see it: the audio formats, and the count of the files that they hold open. */
 class StreamingSamplerSoundPool
 {
 public:

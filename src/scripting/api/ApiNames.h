@@ -9,10 +9,10 @@ namespace orva::ApiHelpers
 /** Controller numbers by which scripts know what is no controller in MIDI. */
 constexpr int pitchBendController = 128, aftertouchController = 129;
 
-/** What `sendController` takes for pitch bend. */
+/** The controller number that means pitch bend to `sendController`. */
 constexpr int pitchBendToSend = 129;
 
-/** What a misuse report says of a function that works in some callbacks only. */
+/** The report of a function that was called outside the callbacks in which it works. */
 inline juce::String getOutsideCallbackError (const char* function, const char* callback)
 {
     return "Call of " + juce::String (function) + " outside of " + callback + " callback";

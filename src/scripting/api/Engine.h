@@ -190,7 +190,7 @@ private:
 
     ScriptBaseMidiProcessor* const midiProcessor;    // null for scripts of other modules
 
-    // What this script has set
+    // Settings of the instance that this script has changed
     std::array<Relaxed<bool>, CustomKeyboardState::numColouredKeys> colouredKeys;
     Relaxed<bool> hasSetLowestKey, hasSetMacros, hasSetTags, hasSetFont, hasSetTempo, hasSetSampleRate, hasSetDuplicates;
     Relaxed<int> latency { noLatency }, latencyBefore;

@@ -41,7 +41,7 @@ void ScriptExpansionHandler::setFunction (WeakCallbackHolder& holder, const juce
     WeakCallbackHolder newHolder (getScriptProcessor(), function, &holder == &errorCallback ? 2 : 1);
     newHolder.setHighPriority();
 
-    // What is no function leaves the one before.
+    // Only a function replaces the one before.
     if (newHolder.isCallable())
     {
         const juce::ScopedLock sl (lock);

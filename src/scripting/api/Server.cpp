@@ -206,7 +206,7 @@ juce::var Server::downloadFile (const juce::String& subAddress, const juce::var&
         return {};
     }
 
-    // What a server sends must never run as a part of the host.
+    // A file from a server must never run as a part of the host.
     if (target->file.hasFileExtension ("so;dylib;dll"))
     {
         reportObjectError ([] { return "native libraries can't be downloaded"; });

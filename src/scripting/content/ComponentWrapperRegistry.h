@@ -9,7 +9,7 @@ namespace orva
 class ScriptContentComponent;
 class ScriptCreatedComponentWrapper;
 
-/** What makes the widget of a control, by the control's type name. The interface library fills it once per process, before the
+/** The makers of widgets, by the type names of controls. The interface library fills it once per process, before the
     first editor; controls themselves know no widgets. */
 class ComponentWrapperRegistry
 {

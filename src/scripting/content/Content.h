@@ -180,7 +180,7 @@ public:
     /** When the callbacks have run: what they have made of the values belongs to the start, but not what somebody has turned. */
     void rememberStart (const juce::ValueTree& turnedValues = {});
 
-    /** What somebody has turned since the start. A script that shows something in a control which isn't saved will do so again. */
+    /** The values that somebody has turned since the start. A script that shows something in a control which isn't saved will do so again. */
     juce::ValueTree exportTurnedValues() const;
 
     /** Writes them into an XML file beside those of other modules. A name without a path is one in the folder of user presets. */
@@ -189,7 +189,7 @@ public:
     /** From the presets that the instrument brings along. */
     void restoreAllControlsFromPreset (const juce::String& fileName);
 
-    /** What a saved value stands for: a number, or what "JSON" precedes. */
+    /** The value for its stored form: a number, or an object behind the word "JSON". */
     static juce::var convertStoredControlValue (const juce::var&);
     static juce::var createStoredControlValue (const juce::var&);
 
@@ -250,7 +250,7 @@ private:
     static void restoreValue (ScriptComponent&, const juce::ValueTree& value);
     void runCallback (int index);
 
-    // What scripts call
+    // The functions that scripts call
     struct ScriptFunctions;
     void registerScriptFunctions();
 

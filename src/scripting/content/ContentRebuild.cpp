@@ -56,7 +56,7 @@ void Content::makeComponentsAnew()
     addComponentsFromValueTree (description);
 }
 
-/** Whatever a script has made of its interface goes with it: the next run finds what the first one has found. */
+/** Takes back all that the last run has made of the interface: the next one finds what the first one has found. */
 void Content::forgetLastRun()
 {
     const auto isFirstRun = [this]

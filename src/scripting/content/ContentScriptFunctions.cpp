@@ -8,7 +8,7 @@ namespace orva::ScriptingApi
 
 namespace
 {
-    /** What a script has passed to a function; void for what it has left out. */
+    /** The arguments that a script has passed to a function; void for those that it has left out. */
     class Arguments
     {
     public:

@@ -26,7 +26,7 @@ public:
     void closeSubPath()                                 { path.closeSubPath(); }
     void clear()                                        { path.clear(); }
 
-    // What is no number counts as 0
+    // Arguments that are no numbers count as 0
     void startNewSubPath (const juce::var& x, const juce::var& y);
     void lineTo (const juce::var& x, const juce::var& y);
     void quadraticTo (const juce::var& controlX, const juce::var& controlY, const juce::var& x, const juce::var& y);

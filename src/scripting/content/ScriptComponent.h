@@ -66,7 +66,7 @@ public:
     /** Whether a restored value stands for something that this version doesn't have: it returns to the start. */
     virtual bool isValueUnknown() const                         { return false; }
 
-    /** One step that can be undone. */
+    /** The user can undo the change in a single step. */
     void setValueWithUndo (double newValue);
 
     /** Writes the value as text, for the debugger. */
@@ -119,7 +119,7 @@ public:
     void removePropertyListener (PropertyListener* l)           { propertyListeners.remove (l); }
 
     //==============================================================================
-    // What the type is
+    // Properties of the type
 
     /** Whether the host may automate it. */
     virtual bool isAutomatable() const                          { return false; }
@@ -248,7 +248,7 @@ protected:
 
     void sendToFollowers (const juce::var& newValue);
 
-    /** One step that can be undone, to the old value. */
+    /** Makes the change a step that goes back to the old value. */
     void changeValueWithUndo (double oldValue, double newValue);
 
     /** For what this control stores itself: neither links nor widgets hear of it. */

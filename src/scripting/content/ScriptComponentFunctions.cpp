@@ -33,7 +33,7 @@ void ScriptComponent::registerScriptFunctions()
 }
 
 //==============================================================================
-/** What a control turns by itself its function doesn't hear. */
+/** Complains about a function that is never called, since its control turns something by itself. */
 static void checkFunctionIsCalled (const ScriptComponent& control)
 {
     const auto turnsMacro = control.getPropertyByIndex (PropertyIndex::macroControl).toString().startsWith ("Macro ");

@@ -13,7 +13,7 @@ class DspFactory : public juce::ReferenceCountedObject
 public:
     using Ptr = juce::ReferenceCountedObjectPtr<DspFactory>;
 
-    /** What `getErrorCode` says. Libraries may have further codes of their own. */
+    /** The results of `getErrorCode`. Libraries may have further codes of their own. */
     enum Status
     {
         LoadingSuccessful = 0,

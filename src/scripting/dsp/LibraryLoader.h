@@ -39,7 +39,7 @@ private:
     juce::SharedResourcePointer<LibraryRegistry> registry;
 };
 
-/** What a script holds of a factory. */
+/** A script's handle of a factory. */
 class ScriptDspFactory : public ConstScriptingObject
 {
 public:

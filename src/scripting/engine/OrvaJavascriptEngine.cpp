@@ -10,7 +10,7 @@ namespace orva
 
 using script::Error;
 
-/** What error texts call a function that native code runs. Made once, because names are looked up under a lock. */
+/** The name in error texts of a function that native code runs. Made once, because names are looked up under a lock. */
 static const juce::Identifier nativeCall ("function");
 
 OrvaJavascriptEngine::OrvaJavascriptEngine (JavascriptProcessor* owner, ScriptEnvironment::Ptr environment)
@@ -285,7 +285,7 @@ DebugableObjectBase* OrvaJavascriptEngine::getDebugObject (const juce::String& t
     if (auto* object = dynamic_cast<DebugableObjectBase*> (foundValue.getObject()))
         return object;
 
-    // One that can't describe itself, such as "Content"
+    // An object that can't describe itself, such as "Content"
     if (auto* object = foundValue.getDynamicObject())
     {
         foundObject = std::make_unique<DynamicDebugableObjectWrapper> (object, token, token);

@@ -7,7 +7,7 @@
 namespace orva
 {
 
-/** One script with its variables, functions and callbacks. A script module makes a new engine for every compilation:
+/** A script with its variables, functions and callbacks. A script module makes a new engine for every compilation:
 
         auto engine = std::make_unique<OrvaJavascriptEngine> (module, environment);
         engine->registerApiClass (new SynthApi (...));

@@ -9,7 +9,7 @@
 namespace orva
 {
 
-/** What a script engine asks of the instance that it runs in. The engine shares its ownership. */
+/** The instance in which a script runs, as its engine sees it. The engine shares its ownership. */
 class ScriptEnvironment
 {
 public:

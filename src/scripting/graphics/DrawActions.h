@@ -5,12 +5,12 @@
 #include "base/graphics/PostActionTarget.h"
 #include "base/notices/WeakListenerList.h"
 
-/** What a script draws, recorded. The script's routine runs once on a scripting thread; the components that show the result
+/** The recorded drawing of a script. The script's routine runs once on a scripting thread; the components that show the result
     play the recording as often as they repaint. */
 namespace orva::DrawActions
 {
 
-/** One step of a drawing. It never changes once it is recorded, except for the image that a player gives it. */
+/** A step of a drawing. It never changes once it is recorded, except for the image that a player gives it. */
 class ActionBase : public juce::ReferenceCountedObject
 {
 public:
@@ -24,7 +24,7 @@ public:
     /** Whether that image starts with what lies behind the component. */
     virtual bool wantsParentSnapshot() const    { return false; }
 
-    /** What the player gives the action before it draws into it, and the pixels in it for one of the component. Message thread. */
+    /** The image that the player gives the action, and its pixels for each one of the component. Message thread. */
     juce::Image ownImage;
     float ownImageScale = 1.0f;
 };

@@ -226,7 +226,7 @@ void GraphicsObject::drawImage (const juce::String& prettyName, Var areaArray, V
     });
 }
 
-/** What stands where an image is missing: a box that says "XXX", so that the maker of the instrument sees it at once. */
+/** Draws a box that says "XXX" where an image is missing, so that the maker of the instrument sees it at once. */
 void GraphicsObject::drawPlaceholder (Var area)
 {
     handler.record ([a = getRectangleFromVar (area)] (juce::Graphics& g)

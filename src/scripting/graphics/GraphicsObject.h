@@ -6,7 +6,7 @@
 namespace orva::ScriptingObjects
 {
 
-/** What a paint routine gets to draw with:
+/** The object with which a paint routine draws:
 
         panel.setPaintRoutine (function (g)
         {

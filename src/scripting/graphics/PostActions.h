@@ -2,7 +2,7 @@
 
 #include "scripting/graphics/DrawActions.h"
 
-/** What a script can do to the pixels of a layer. Lengths are in pixels of the component. */
+/** Effects of scripts on the pixels of a layer. Lengths are in pixels of the component. */
 namespace orva::PostActions
 {
 

@@ -10,7 +10,7 @@ namespace orva::ScriptingObjects
 
 using Drawing = std::vector<DrawActions::ActionBase::Ptr>;
 
-/** What the functions have drawn last, for a component or for all that is drawn without one. */
+/** The last drawings of the functions, for a component or for all that is drawn without one. */
 struct ScriptedLookAndFeel::Drawings : public juce::ReferenceCountedObject
 {
     /** A component keeps its own ones among its properties. */

@@ -8,7 +8,7 @@
 namespace orva::ScriptingObjects
 {
 
-/** What a script holds of a module. It doesn't keep the module alive: when that is gone, or there never was one, every function
+/** A script's handle of a module. It doesn't keep the module alive: when that is gone, or there never was one, every function
     returns nothing, 0 or false, and changes nothing.
 
     Each attribute of the module is a constant of the handle, so scripts write `reverb.setAttribute (reverb.WetLevel, 0.5)`. The controls

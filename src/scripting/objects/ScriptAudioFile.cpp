@@ -142,7 +142,7 @@ void ScriptAudioFile::restore (const juce::String& reference, juce::Range<int> r
     publish (std::move (next));
 }
 
-/** What was chosen stays, also while the file is too short for it. What can't be read plays on as it was. */
+/** The chosen part stays the user's choice, also while the file is too short for it. A file that can't be read plays on as it was. */
 void ScriptAudioFile::filesHaveChanged (const FileChanges::Files& files)
 {
     const auto current = getBuffer();

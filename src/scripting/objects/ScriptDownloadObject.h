@@ -7,7 +7,7 @@
 namespace orva::ScriptingObjects
 {
 
-/** One file that a script fetches from its server. The server's thread does it when no other one runs, and scripts may stop it, go on
+/** A file that a script fetches from its server. The server's thread does it when no other one runs, and scripts may stop it, go on
     later, and try again. The file is there when it is whole.
 
     The callback is called when the download begins, at the first news of its progress, and at its end. */
@@ -40,7 +40,7 @@ public:
     int getDownloadSpeed() const;
 
     //==============================================================================
-    /** What asking for the same file once more means: one that has ended begins anew. */
+    /** The script has asked for the same file once more: a download that has ended begins anew. */
     void repeat();
 
     // For the server's thread

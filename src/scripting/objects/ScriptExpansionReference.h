@@ -7,7 +7,7 @@
 namespace orva::ScriptingObjects
 {
 
-/** One expansion, for scripts. It may be gone, or none at all. */
+/** An expansion, for scripts. It may be gone, or none at all. */
 class ScriptExpansionReference : public ConstScriptingObject
 {
 public:

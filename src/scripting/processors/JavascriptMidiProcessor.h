@@ -39,7 +39,7 @@ public:
     int getNumSnippets() const override                     { return numCallbacks; }
 
     //==============================================================================
-    // What the functions of the script's API set.
+    // Set by functions that scripts call
 
     /** The first module whose script asks for it shows the instrument's interface. Forgotten by every compilation. */
     void setIsFront (bool shouldBeFront) noexcept           { front = shouldBeFront; }

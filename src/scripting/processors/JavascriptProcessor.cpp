@@ -113,7 +113,7 @@ std::unique_ptr<OrvaJavascriptEngine> JavascriptProcessor::createEngine()
 
 void JavascriptProcessor::replaceEngine (std::unique_ptr<OrvaJavascriptEngine> newEngine)
 {
-    // Whoever else uses the engine holds the script lock.
+    // Other users of the engine hold the script lock, too.
     jassert (LockHelpers::isLockedBySameThread (mainController, LockHelpers::Type::ScriptLock));
 
     audioAccess.install (nullptr);
@@ -123,7 +123,7 @@ void JavascriptProcessor::replaceEngine (std::unique_ptr<OrvaJavascriptEngine> n
     std::swap (engine, newEngine);
 }
 
-/** What runs the script, without the script lock: null when it has ended for good. */
+/** The root object that runs the script, for callers without the script lock: null when it has ended for good. */
 OrvaJavascriptEngine::RootObject::Ptr JavascriptProcessor::getRunner()
 {
     const juce::SpinLock::ScopedLockType lock (engineLock);

@@ -166,7 +166,7 @@ protected:
     /** Registers the objects that scripts of this type of module may use, in their order. */
     virtual void registerApiClasses (OrvaJavascriptEngine&) = 0;
 
-    /** What scripts of effects and synthesisers may use. */
+    /** Registers the classes that scripts of effects and synthesisers may use. */
     void registerEffectClasses (OrvaJavascriptEngine&);
 
     /** "Engine". What that of the last run has set for the whole instance is as before: a script begins anew each time. */

@@ -134,7 +134,7 @@ bool JavascriptProcessor::splitScriptIntoCallbacks (const juce::String& script, 
 
     for (int i = 0; i < getNumSnippets(); ++i)
     {
-        // What follows a callback belongs to it, up to the next one
+        // The text behind a callback belongs to it, up to the next one
         const auto* start = starts[static_cast<size_t> (i)];
         const auto* end = begin + script.getNumBytesAsUTF8();
 

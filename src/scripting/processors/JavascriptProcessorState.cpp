@@ -105,13 +105,15 @@ juce::ValueTree JavascriptProcessor::getContentPropertiesForDevice() const
     return properties.isValid() ? properties : interfaceData.getChild (0);
 }
 
-/** Numbers that a control can work with: single precision, and 0 for what is no proper number. */
+/** Gives controls only numbers that they can work with: single precision, and 0 for infinity and the like. A new property that is a number has its
+    name here. */
 static void cleanNumbers (juce::ValueTree tree)
 {
     static const juce::Identifier numericIds[] =
     {
         "x", "y", "width", "height", "min", "max", "stepSize", "middlePosition", "defaultValue", "numStrips", "scaleFactor",
-        "mouseSensitivity", "radioGroup", "fontSize", "FontSize", "sliderAmount", "alpha", "offset", "scale", "borderSize", "borderRadius"
+        "mouseSensitivity", "radioGroup", "fontSize", "FontSize", "sliderAmount", "alpha", "offset", "scale", "borderSize", "borderRadius",
+        "scrollBarThickness", "sampleIndex", "tableIndex", "selectedPopupIndex", "SliderPackIndex"
     };
 
     for (auto& id : numericIds)

@@ -46,7 +46,7 @@ public:
     /** Audio thread, for nodes: the part of the block that a voice is rendering. Each has another number. */
     struct Range
     {
-        /** What the voice's pitch is multiplied by, beyond what its note-on says: also fades and the group around the synthesiser. */
+        /** The factor of the voice's pitch beyond its note-on: modulation, fades and the group around the synthesiser. */
         double getPitchFactor (int sample) const noexcept       { return pitchValues != nullptr ? pitchFactor * pitchValues[sample] : pitchFactor; }
 
         int start = 0;

@@ -10,7 +10,7 @@ namespace orva
 class OrvaEvent;
 class OrvaEventBuffer;
 
-/** What script modules know of a signal graph: how it is prepared, hears events and makes sound.
+/** A signal graph as script modules see it: how it is prepared, hears events and makes sound.
 
     A graph takes its own locks. It may be called before it was prepared: then it leaves every block as it is. */
 class ScriptNetwork : public ConstScriptingObject

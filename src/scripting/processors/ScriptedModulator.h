@@ -13,7 +13,7 @@
 namespace orva
 {
 
-/** What the three script modulators share: the objects of their scripts, and how these hear events. */
+/** Base of the three script modulators: the objects of their scripts, and how these hear events. */
 template <class ModulatorBase>
 class ScriptedModulator : public ScriptedModule<ModulatorBase>
 {

@@ -8,7 +8,7 @@
 namespace orva
 {
 
-/** What all script modules but the MIDI processor are made of: the base of an effect, a modulator or a synthesiser, with a script
+/** Base of all script modules but the MIDI processor: the base of an effect, a modulator or a synthesiser, with a script
     and with signal graphs.
 
     Their attributes are the controls of the interface, or the parameters of the graph in their place. */

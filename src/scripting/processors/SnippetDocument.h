@@ -32,7 +32,7 @@ public:
     const juce::Identifier callbackName;
     const juce::StringArray parameterNames;
 
-    /** What stands in the document of a callback that nobody has written yet. */
+    /** The text of a callback that nobody has written yet. */
     const juce::String emptyText;
 
 private:

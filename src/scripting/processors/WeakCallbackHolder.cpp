@@ -87,7 +87,7 @@ void WeakCallbackHolder::holdStrongReference()
 //==============================================================================
 void WeakCallbackHolder::call (std::span<const juce::var> arguments, RepeatedTask::Token token, std::function<void()> prepare) const
 {
-    // Whoever asked a person may call when the module is gone. Its engine goes first.
+    // A question to a person may be answered when the module is gone. Its engine goes first.
     if (! isCallable())
         return;
 

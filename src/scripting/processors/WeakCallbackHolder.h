@@ -31,7 +31,7 @@ public:
     /** Runs before tasks without priority. */
     void setHighPriority() noexcept                             { isHighPriority = true; }
 
-    /** What the function sees as `this`. */
+    /** The object that the function sees as `this`. */
     void setThisObject (DebugableObjectBase* object)            { thisObjectRef = object; }
 
     /** Keeps the function alive from now on. */

@@ -6,7 +6,7 @@
 namespace snex::jit
 {
 
-/** What an inliner that emits a call's code is told. */
+/** For an inliner that emits a call's code. */
 struct AsmInlineData final : public InlineData
 {
     explicit AsmInlineData (CodeBuilder& b) : gen (b) {}
@@ -22,7 +22,7 @@ struct AsmInlineData final : public InlineData
     /** Numbers, or the addresses of what is passed by reference. */
     std::vector<Value> args;
 
-    /** What the call gives. The inliner sets it if the function returns something. */
+    /** The result of the call. The inliner sets it if the function returns something. */
     Value target;
 };
 

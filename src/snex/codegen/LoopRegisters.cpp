@@ -134,7 +134,7 @@ void FunctionGenerator::keepMembersInRegisters (Loop& loop)
             if (const auto* const variable = findVariable (target); kind == ValueKind::Float4 && (variable == nullptr || isAddressed (*variable)))
                 return false;
 
-            // What has no name of its own is part of an object, which may be read as a whole. So may be what a reference stands for.
+            // Memory without a name of its own is part of an object, which may be read as a whole. So may be the target of a reference.
             const auto* const name = dynamic_cast<VariableReference*> (&target);
             const auto isOwnName = name != nullptr && name->variable->home == Variable::Home::classData;
             members.push_back ({ (int64_t) *member, kind, isOwnName && storesLate && kind != ValueKind::Float4, wrap != nullptr && wrap->isIndex() ? wrap : nullptr, {} });
@@ -192,7 +192,7 @@ void FunctionGenerator::load (const LoopRegister& r)
 {
     gen.move (r.reg, { asmjit::x86::ptr (classData, (int32_t) r.member) }, r.kind);
 
-    // Whatever the memory holds, the loop reaches only elements.
+    // The limit keeps the index within the elements, also if the memory holds another number.
     if (r.index != nullptr)
         limitWrap (r.reg, *r.index);
 }
@@ -262,7 +262,7 @@ void FunctionGenerator::broadcastBeforeLoop (Loop& loop)
         auto& number = *s.getExpression (dynamic_cast<BinaryOp*> (&s) != nullptr ? 1 : 0);
         const auto* const variable = findVariable (number);
 
-        // Those of the loop itself don't exist yet. References may be lanes that it changes.
+        // Variables of the loop itself don't exist yet. References may be lanes that it changes.
         if (variable != nullptr && ! variable->getType().isRef && ! number.getType().isFloat4() && (variable->home == Variable::Home::classData || variable->slot >= 0))
         {
             const auto lanes = gen.newRegister (ValueKind::Float4);

@@ -272,7 +272,7 @@ void FunctionGenerator::visit (IfStatement& statement)
 }
 
 //==============================================================================
-/** Whoever waits for the end of a program that was halted doesn't want to wait for its loops. */
+/** Ends the loops of a program that was halted: another thread waits for its end. */
 void FunctionGenerator::checkAbortFlag()
 {
     if (! canBeAborted)

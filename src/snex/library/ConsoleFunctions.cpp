@@ -49,7 +49,7 @@ void ConsoleFunctions::addPrint (Types::TypeId type, const juce::String& typeNam
 template <typename Number>
 Number ConsoleFunctions::print (ConsoleFunctions* console, Number value)
 {
-    // What is too much is dropped.
+    // When the queue is full, values are dropped.
     if (console->globalScope.hasDebugHandlers())
         console->queue.push ({ TypedValue (value), {} });
 

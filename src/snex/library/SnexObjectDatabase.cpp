@@ -43,7 +43,7 @@ static bool isDefinedBy (const juce::String& program, const juce::String& name)
 {
     using jit::Token;
 
-    // What is wrong with a text, the compiler tells.
+    // Mistakes in the text are told by the compiler.
     try
     {
         jit::ParserHelpers::TokenIterator token { jit::CodeLocation (program) };

@@ -77,7 +77,7 @@ private:
     TypeDescriptor type;
 };
 
-/** What lies at an offset in an object: a child of a container. Child 0 is the object. */
+/** The memory at an offset in an object: a child of a container. Child 0 is the object. */
 class MemoryReference final : public Expression
 {
 public:

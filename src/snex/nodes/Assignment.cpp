@@ -125,7 +125,7 @@ void Assignment::checkTypes (BaseCompiler& compiler)
     if (valueType.isVoid() || valueType.isDynamic())
         throwError ("Can't cast " + valueType.toString() + " to " + targetType.toString());
 
-    // What is kept longer than the function runs must not know blocks, which belong to the caller.
+    // Variables that outlive the call must not keep blocks, which belong to the caller.
     if (targetType.typeId == Types::Block)
     {
         const auto* const reference = dynamic_cast<VariableReference*> (&getTarget());

@@ -38,7 +38,7 @@ public:
     /** The target is defined here. A reference is bound to the value's place instead of being written. */
     const bool isFirstAssignment;
 
-    /** What the target's type does with the value, or an empty function. */
+    /** The assignment operator of the target's type, or an empty function. */
     FunctionEntry overloadedAssignOp;
 
 private:

@@ -32,7 +32,7 @@ public:
 
     std::unique_ptr<FunctionScope> functionScope;
 
-    /** One for each argument. */
+    /** The arguments, in their order. */
     std::vector<Variable::Ptr> parameters;
 
     juce::ReferenceCountedObjectPtr<SyntaxTree> statements;

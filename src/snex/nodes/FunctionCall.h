@@ -43,7 +43,7 @@ public:
 
     CallType callType = CallType::Unresolved;
 
-    /** What is called. Complete since the pass `checkTypes`. */
+    /** The function that is called. Complete since the pass `checkTypes`. */
     FunctionEntry function;
 
 private:
@@ -59,7 +59,7 @@ private:
 
 } // namespace Operations
 
-/** What an inliner that replaces a call by nodes is told. It sets `target`. */
+/** For an inliner that replaces a call by nodes. It sets `target`. */
 struct SyntaxTreeInlineData final : public InlineData
 {
     SyntaxTreeInlineData (BaseCompiler& b, Operations::FunctionCall& c) : compiler (b), location (c.location), expression (c) {}
@@ -73,7 +73,7 @@ struct SyntaxTreeInlineData final : public InlineData
     Operations::Statement::Ptr target;              /**< what takes the call's place. Null leaves the call as it is */
 };
 
-/** What an inliner that finds out what a call returns is told. It sets the type in `function`. */
+/** For an inliner that finds out the type that a call returns. It sets the type in `function`. */
 struct ReturnTypeInlineData final : public InlineData
 {
     explicit ReturnTypeInlineData (FunctionEntry& f) : function (f) {}

@@ -9,7 +9,7 @@ namespace snex::jit::Operations
 namespace
 {
 
-/** What an inliner keeps of its function. */
+/** The function that an inliner puts in place of calls. */
 struct InlinedFunction
 {
     explicit InlinedFunction (const Function& f) : function (f.data), structType (f.structType), body (f.statements), isWritten (f.parameters.size())
@@ -70,7 +70,7 @@ void InlinedFunction::bindObject (StatementBlock& block, FunctionCall& call) con
         if (reference == nullptr || structType->findMember (reference->symbol.id) == nullptr)
             return false;
 
-        // What stands behind a dot belongs to another object.
+        // The name behind a dot belongs to another object.
         if (const auto* const dot = dynamic_cast<const DotOperator*> (s.getParent()); dot != nullptr && &dot->getMember() == reference)
             return false;
 

@@ -95,7 +95,7 @@ public:
 
     const Types::TypeId targetType;
 
-    /** What the object's type does, or an empty function for numbers. */
+    /** The cast of the object's type, or an empty function for numbers. */
     FunctionEntry complexCast;
 
 private:

@@ -152,7 +152,7 @@ TypeDescriptor Expression::setTypeForChild (BaseCompiler& compiler, int index, c
     if (! isPossible)
         throwError ("Can't cast " + type.toString() + " to " + expected.toString());
 
-    // Who hears where C++ differs needn't hear of every cast.
+    // Beside the warnings about C++, a message for every cast would be noise.
     if (compiler.cppText == nullptr)
         logMessage (compiler, BaseCompiler::Warning, "Implicit cast, possible lost of data");
 

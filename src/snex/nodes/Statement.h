@@ -97,7 +97,7 @@ protected:
     /** Runs the pass for the children. Override it when they have a scope of their own or need another order. */
     virtual void processChildren (BaseCompiler&, BaseScope&);
 
-    /** What this kind of node does itself in the compiler's current pass, after its children. Never called for optimisations. */
+    /** The node's own work in the compiler's current pass, after its children. Never called for optimisations. */
     virtual void work (BaseCompiler&, BaseScope&) {}
 
 private:
@@ -141,7 +141,7 @@ protected:
     TypeDescriptor setTypeForChild (BaseCompiler&, int index, const TypeDescriptor& expected);
 };
 
-/** What has a return type and variables of its own: the body of a function, or a block. */
+/** Base of nodes with a return type and variables of their own: the body of a function, or a block. */
 class ScopeStatementBase
 {
 public:
@@ -155,7 +155,7 @@ public:
     const NamespacedIdentifier path;
 };
 
-/** What names a variable, constant or built-in object. */
+/** Base of nodes that name a variable, constant or built-in object. */
 class SymbolStatement
 {
 public:
@@ -163,7 +163,7 @@ public:
     virtual SymbolRecord getSymbol() const = 0;
 };
 
-/** What defines variables of a class or struct. */
+/** Base of nodes that define variables of a class or struct. */
 class TypeDefinitionBase
 {
 public:

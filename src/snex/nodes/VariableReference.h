@@ -28,7 +28,7 @@ public:
     SymbolRecord getSymbol() const override                         { return symbol; }
     bool isPlace() const override                                   { return variable != nullptr; }
 
-    /** What the parent does with the variable: `assign`, the operator of a compound assignment, `plus` or `minus` for an
+    /** The parent's operation on the variable: `assign`, the operator of a compound assignment, `plus` or `minus` for an
         increment, and `eof` when it only reads. */
     Token getWriteAccessType() const noexcept;
 

@@ -111,7 +111,7 @@ Statement::Ptr ConstExprEvaluator::foldOperator (BaseCompiler& compiler, Express
     return value.isVoid() ? nullptr : new Immediate (left.location, value);
 }
 
-/** One side is a constant. */
+/** For operators with a constant on one side. */
 Statement::Ptr ConstExprEvaluator::foldLogicalOp (BinaryOp& op)
 {
     auto& left = op.getLeft();
@@ -159,7 +159,7 @@ TypedValue ConstExprEvaluator::evalBinaryOp (const TypedValue& left, const Typed
         default:                            return {};
     }
 
-    // What doesn't fit, the program wraps around.
+    // Results that don't fit are left to the program, which wraps them around.
     if (left.getType() == Types::Integer && ! (std::abs (result) < 2147483648.0))
         return {};
 

@@ -16,7 +16,7 @@ public:
     /** The result of an operator between two constants, which has the left one's type, or void when it is better left to the program. */
     static TypedValue evalBinaryOp (const TypedValue& left, const TypedValue& right, Token op);
 
-    /** What a function of Math gives for constants, or void. */
+    /** The result of a function of Math for constants, or void. */
     static TypedValue evalConstMathFunction (Operations::FunctionCall&);
 
 private:

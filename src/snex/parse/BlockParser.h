@@ -9,7 +9,7 @@
 namespace snex::jit
 {
 
-/** What the parsers of classes and of functions have in common: lists of statements, definitions and expressions. */
+/** Base of the parsers of classes and of functions: lists of statements, definitions and expressions. */
 class BlockParser : public ParserHelpers::TokenIterator
 {
 public:

@@ -258,7 +258,7 @@ BlockParser::Expression BlockParser::parseReference()
     return new Operations::VariableReference (location, currentSymbol);
 }
 
-/** What a member means depends on the object before it, so nothing is looked up here. */
+/** The meaning of a member depends on the object before it, so nothing is looked up here. */
 BlockParser::Expression BlockParser::parseMemberName()
 {
     currentSymbol = { NamespacedIdentifier (parseIdentifier()), TypeDescriptor() };

@@ -85,7 +85,7 @@ BlockParser::Statement FunctionParser::parseIf()
     return new Operations::IfStatement (start, condition, trueBranch, falseBranch);
 }
 
-/** What is defined in a branch exists only there, also without braces: behind it, nobody knows whether the program has come that way. */
+/** Variables of a branch exist only there, also without braces: behind it, nobody knows whether the program has come that way. */
 BlockParser::Statement FunctionParser::parseBranch()
 {
     if (currentType == Token::openBrace)

@@ -5,7 +5,7 @@
 namespace snex::jit
 {
 
-/** What somebody who knows C++ has to write in place of a name that the language doesn't have, such as "while" or "std::sin": a whole message, or nothing
+/** Says what to write in place of a C++ name that the language doesn't have, such as "while" or "std::sin": a whole message, or nothing
     for other names. */
 juce::String getMessageForCppName (const NamespacedIdentifier&);
 

@@ -10,7 +10,7 @@ namespace snex::jit
 namespace Operations { class Statement; }
 class CppText;
 
-/** What happens to the class of a program, and then to each of its functions. `Compiler` and `Function` say in which order.
+/** The steps of a compilation: for the class of a program, and then for each of its functions. `Compiler` and `Function` say in which order.
 
     The optimisation stages are left out when there are no optimisation passes. */
 enum class Pass
@@ -31,7 +31,7 @@ enum class Pass
 
 constexpr bool isOptimisation (Pass p) noexcept     { return p == Pass::optimise1 || p == Pass::optimise2 || p == Pass::optimise3; }
 
-/** What the nodes of a program share while it is compiled. */
+/** Shared by the nodes of a program while it is compiled. */
 class BaseCompiler
 {
 public:

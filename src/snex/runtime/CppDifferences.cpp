@@ -26,7 +26,7 @@ private:
     /** Precision is lost where the language makes a float of a double and C++ goes on with a double. It is told if a double comes out in the end. */
     enum class Difference { none, precision, value };
 
-    /** What was found out about an expression. */
+    /** The type and value of an expression, as far as they are known. */
     struct Result
     {
         const Expression* node;
@@ -422,7 +422,7 @@ std::vector<const CppText::Comparison::Result*> CppText::Comparison::getInner (R
     return found;
 }
 
-/** What the arguments of a built-in function become when C++ gives one of them another type, or `Dynamic` when they keep theirs. */
+/** The type of the arguments of a built-in function when C++ gives one of them another type, or `Dynamic` when they keep theirs. */
 Types::TypeId CppText::Comparison::findArgumentType (const FunctionCall& call, Range range) const
 {
     const auto arguments = getInner (range);

@@ -42,7 +42,7 @@ public:
     /** C++ would take these operands apart. */
     void addBrackets (Range);
 
-    /** What an operator was applied to. An assignment has its value first, and a cast is the keyword of its type. */
+    /** The operands of an operator. An assignment has its value first, and a cast is the keyword of its type. */
     void setOperands (Operations::Expression&, Token op, std::vector<Operand>);
 
     /** An expression that no other one takes apart: what stands in brackets, an argument, a condition. Inner ones come first. */
@@ -89,7 +89,7 @@ private:
         bool hasOtherValue = false;
     };
 
-    /** What comes before and behind a part of the text, or instead of it. */
+    /** The text before and behind a part, or instead of it. */
     struct Frame
     {
         Range range;

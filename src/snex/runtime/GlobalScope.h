@@ -11,7 +11,7 @@ namespace snex::jit
 
 class ConsoleFunctions;
 
-/** What programs find when they are compiled, and what they need while they run: it must outlive them.
+/** The types and functions that programs find when they are compiled, and the memory that they need while they run: it must outlive them.
 
     Compile one program at a time against it. */
 class GlobalScope final : public FunctionClass,

@@ -11,7 +11,7 @@ static juce::String writeWithDoubles (const juce::String& expression)
     const jit::CodeLocation start (expression);
     juce::String result;
 
-    // What is wrong with a text, the compiler tells.
+    // Mistakes in the text are told by the compiler.
     try
     {
         jit::ParserHelpers::TokenIterator token (start);

@@ -20,7 +20,7 @@ public:
     bool isValid() const noexcept                   { return f.function != nullptr; }
     const juce::String& getErrorMessage() const noexcept    { return errorMessage; }
 
-    /** What C++ would compute otherwise, and what to write instead. */
+    /** The places that C++ would compute otherwise, with the text to write instead. */
     static juce::StringArray findWarnings (const juce::String& expression);
 
     /** The formula as C++ has to read it to do the same, or nothing when it is invalid. */

@@ -9,7 +9,7 @@ class ClassScope;
 class FunctionScope;
 class GlobalScope;
 
-/** What encloses a piece of code: a block, a function, a class, and everything around it. */
+/** A scope around a piece of code: a block, a function, a class, and everything around it. */
 class BaseScope
 {
 public:

@@ -6,7 +6,7 @@
 namespace snex::jit
 {
 
-/** What a name stands for. */
+/** The meaning of a name. */
 enum class SymbolKind
 {
     None,               /**< there is no such name */

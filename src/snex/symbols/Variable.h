@@ -5,7 +5,7 @@
 namespace snex::jit
 {
 
-/** One variable of a program. All references to it share this object, so whoever generates code keeps for it what he likes. */
+/** A variable of a program. All references to it share this object, so the code generator can keep its own data here. */
 class Variable final : public juce::ReferenceCountedObject
 {
 public:

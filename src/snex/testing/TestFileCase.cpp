@@ -194,7 +194,7 @@ void TestFileCase::parseOutput (const juce::StringPairArray& values)
 
         waveFileToCreate = getWaveFile (text);
 
-        // Whoever runs a program of somebody else must not lose a file by it.
+        // A program of somebody else must not overwrite files.
         if (waveFileToCreate.exists() || ! waveFileToCreate.isAChildOf (getWaveFile ({})))
         {
             waveFileToCreate = juce::File();
@@ -352,7 +352,7 @@ juce::Result TestFileCase::compareBlocks (const TypedValue& expected, const Type
     {
         const auto e = expected.getSamples()[i], a = actual.getSamples()[i], difference = e - a;
 
-        // What isn't a number differs from everything.
+        // A difference that is no number is one, too.
         if (const auto level = 20.0f * std::log10 (std::abs (difference)); difference != 0.0f && ! (level <= -80.0f))
             return juce::Result::fail ("Delta at [" + juce::String (i) + "]: " + juce::String (level, 1) + " dB. Actual value: " + juce::String (a, 4)
                                        + ", Expected value: " + juce::String (e, 4));

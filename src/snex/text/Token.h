@@ -5,7 +5,7 @@
 namespace snex::jit
 {
 
-/** What a piece of program text is. Keywords and operators stand in the order in which they are looked for:
+/** A kind of program text. Keywords and operators stand in the order in which they are looked for:
     a longer operator before those that it begins with. */
 enum class Token : juce::uint8
 {

@@ -9,7 +9,7 @@ namespace snex::jit
 class DynType final : public ComplexType
 {
 public:
-    /** What a value looks like in memory. Compiled code reads and writes these fields. */
+    /** The form of a value in memory. Compiled code reads and writes these fields. */
     struct Value
     {
         juce::uint32 reserved = 0;

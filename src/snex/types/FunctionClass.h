@@ -13,7 +13,7 @@ class FunctionClass : public orva::DebugableObjectBase,
 public:
     using Ptr = juce::ReferenceCountedObjectPtr<FunctionClass>;
 
-    /** What operators of complex types are called as functions. */
+    /** The operators of complex types as functions. */
     enum class SpecialFunctionKind
     {
         Assign,         /**< operator= */

@@ -39,7 +39,7 @@ public:
 
     juce::Result getValue (int index, jit::TypedValue&) const;
 
-    /** What stands at that index as a list of its own, or null. */
+    /** The list at that index, or null for a single value. */
     Ptr getChildList (int index) const;
 
     /** The texts of all children, one after the other. */

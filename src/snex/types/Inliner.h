@@ -8,7 +8,7 @@
 namespace snex::jit
 {
 
-/** What stands between "<" and ">" behind a function's name: a type, or else a number. */
+/** An argument between "<" and ">" behind a function's name: a type, or else a number. */
 struct TemplateParameter
 {
     bool isConstant() const noexcept        { return ! type.isDefinite(); }
@@ -17,7 +17,7 @@ struct TemplateParameter
     int constant = 0;
 };
 
-/** What an inliner is told about a call. There is one form for each moment at which inliners run:
+/** A call, for an inliner. There is one form for each moment at which inliners run:
     ReturnTypeInlineData, SyntaxTreeInlineData and AsmInlineData. */
 struct InlineData
 {
@@ -36,10 +36,10 @@ public:
 
     Inliner (const NamespacedIdentifier& function, Function asmFunction, Function highLevelFunction);
 
-    /** One that must have been used before code is generated. */
+    /** An inliner that must have been used before code is generated. */
     static Ptr createHighLevelInliner (const NamespacedIdentifier& function, Function highLevelFunction);
 
-    /** One for the operators of wrap, span and dyn, whose code the code generator knows itself. */
+    /** An inliner for the operators of wrap, span and dyn, whose code the code generator knows itself. */
     static Ptr createBuiltInOperator (const NamespacedIdentifier& function)     { return new Inliner (function, {}, {}); }
 
     /** Runs the form that belongs to the data. */

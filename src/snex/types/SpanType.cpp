@@ -64,7 +64,7 @@ juce::Result SpanType::initialise (void* data, const InitialiserList* list) cons
             return result;
     }
 
-    // One value fills the whole span.
+    // A single value fills the whole span.
     for (int i = numToRead; i < size; ++i)
         std::memcpy ((char*) data + (size_t) i * stride, data, stride);
 

@@ -17,7 +17,7 @@ public:
     std::vector<FunctionEntry> functions;
 };
 
-/** One use of such a template: objects of its types, one behind the other. */
+/** A use of such a template: objects of its types, one behind the other. */
 class VariadicTypeBase final : public ComplexType
 {
 public:

@@ -140,7 +140,7 @@ void CompletionList::addApiClassRows (ApiProviderBase& provider, DebugableObject
     {
         const auto name = function["name"].toString();
 
-        // What only stands for the parameter of a function, such as "g", lists none
+        // A word for the parameter of a function, such as "g", has no members of its own
         if (name.isEmpty() || ! (functionNames.isEmpty() || functionNames.contains (juce::Identifier (name))))
             continue;
 
@@ -152,7 +152,7 @@ void CompletionList::addApiClassRows (ApiProviderBase& provider, DebugableObject
     addMembers (provider, object, prefix);
 }
 
-/** What the numbers mean that an attribute of a module can have, such as the modes of a filter. */
+/** The meanings of an attribute's numbers, such as the modes of a filter. */
 static juce::AttributedString describeNumbers (const DebugableObjectBase& object, const juce::Identifier& attribute)
 {
     const auto* handle = dynamic_cast<const ScriptingObjects::ModuleHandle*> (&object);

@@ -5,7 +5,7 @@
 namespace orva
 {
 
-/** What completion offers for a name: the rows of the holder's provider, and the methods, members and constants of its objects. Where a control is asked
+/** The suggestions of completion for a name: the rows of the holder's provider, and the methods, members and constants of its objects. Where a control is asked
     for a property, as in `knob.set ("te`, these are its properties. */
 class CompletionList
 {

@@ -6,7 +6,7 @@
 namespace orva
 {
 
-/** What the menu of a script editor offers beside editing: saving and loading whole scripts, moving code to files and back. */
+/** The items in the menu of a script editor beside editing: saving and loading whole scripts, moving code to files and back. */
 class ScriptEditorActions
 {
 public:

@@ -6,7 +6,7 @@
 namespace orva
 {
 
-/** What the views of a script module ask about its script: the running engine, where something is defined, and the menu's actions.
+/** A script module as its views see it: the running engine, where something is defined, and the menu's actions.
 
     Views of it must go first. */
 class ScriptModuleHolder : public ApiProviderBase::Holder,

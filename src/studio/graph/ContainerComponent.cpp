@@ -185,7 +185,7 @@ void ContainerComponent::paintBackground (juce::Graphics& g, juce::Colour backgr
     g.setColour (header->isDragging ? juce::Colour (0x88444444) : getBorderColour());
     g.drawRoundedRectangle (bounds.reduced (1.5f), cornerOfBorder, 3.0f);
 
-    // One grid for all containers of the graph
+    // All containers of the graph share a grid
     g.setColour (juce::Colours::white.withAlpha (0.03f));
     const auto clip = g.getClipBounds();
 

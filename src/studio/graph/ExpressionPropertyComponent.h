@@ -5,7 +5,7 @@
 namespace scriptnode
 {
 
-/** What a formula makes of the values from 0 to 1. A click shows it large, with its numbers. It is red when the formula is wrong, and yellow when
+/** The curve of a formula for the values from 0 to 1. A click shows it large, with its numbers. It is red when the formula is wrong, and yellow when
     C++ would compute something else. */
 class ExpressionDisplay : public juce::Component,
                           public juce::SettableTooltipClient,

@@ -16,7 +16,7 @@ namespace scriptnode
 static constexpr int upperRowsHeight = 64, firstListHeight = 200, maxListHeight = 300, helpWidth = 100, helpHeight = 400;
 
 //==============================================================================
-/** One for each library of nodes. A click searches for it. */
+/** A tag for each library of nodes. A click searches for it. */
 class KeyboardPopup::TagList : public juce::Component
 {
 public:
@@ -443,7 +443,7 @@ const KeyboardPopup::PopupList::Entry* KeyboardPopup::PopupList::getEntry (int r
     return juce::isPositiveAndBelow (row, getNumRows()) ? &items[static_cast<size_t> (row)]->entry : nullptr;
 }
 
-/** One that isn't in the graph. Nothing brings it back. */
+/** Deletes a node that isn't in the graph. Nothing brings it back. */
 void KeyboardPopup::PopupList::deleteNode (const juce::String& id)
 {
     {

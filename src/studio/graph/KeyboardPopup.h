@@ -26,7 +26,7 @@ public:
 
     void setSearchText (const juce::String&);
 
-    /** What Return would add: its id, or nothing. */
+    /** The id of the entry that Return would add, or nothing. */
     juce::String getChosenEntry() const;
 
     void paint (juce::Graphics&) override;
@@ -56,7 +56,7 @@ private:
     orva::OrvaShapeButton helpButton { "help", nullptr, NodeIcons() };
 };
 
-/** What can be added, a row for each that contains the search text. Behind them come those that are also called like this. */
+/** The entries that can be added, a row for each that contains the search text. Behind them come those that are also called like this. */
 class KeyboardPopup::PopupList : public juce::Component
 {
 public:

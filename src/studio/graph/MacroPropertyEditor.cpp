@@ -13,7 +13,7 @@ namespace scriptnode
 
 static constexpr int rowTitleHeight = 24, contentTop = 84;
 
-/** One connection: which one it is, a way to its target, its settings. */
+/** A connection: its name, a way to its target, its settings. */
 class MacroPropertyEditor::ConnectionEditor : public juce::Component
 {
 public:
@@ -324,7 +324,7 @@ void MacroPropertyEditor::textEditorTextChanged (juce::TextEditor& search)
 }
 
 //==============================================================================
-/** What can drive the parameter: macro parameters and modulation sources of the containers around the node, the nearest first. */
+/** Offers the sources that can drive the parameter: macro parameters and modulation sources of the containers around the node, the nearest first. */
 void MacroPropertyEditor::showSourceMenu()
 {
     if (target == nullptr)

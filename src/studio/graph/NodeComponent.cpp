@@ -267,7 +267,7 @@ void NodeComponent::exportClass (bool isForProject)
 
     juce::SystemClipboard::copyTextToClipboard (text);
 
-    // What it can be replaced by then
+    // The compiled node by which it can be replaced then
     if (! isForProject)
         UserEdit::set (*node, node->getValueTree(), PropertyIds::FreezedPath, "custom." + id);
 

@@ -21,7 +21,7 @@ class NodeComponent : public juce::Component,
 public:
     class Header;
 
-    /** What can be done with a node. The menus use these as the ids of their items. */
+    /** The actions on a node. The menus use these as the ids of their items. */
     enum MenuAction
     {
         ExportCustomClass = 1,

@@ -238,7 +238,7 @@ private:
     std::unique_ptr<Editor> editor;
 };
 
-/** What is drawn belongs to the module, and is saved and taken back as the graph is. */
+/** Makes drawings undoable. They belong to the module, and are saved and taken back as the graph is. */
 class DataEdits : private SliderPack::Listener,
                   private TableEditor::Listener,
                   private juce::MouseListener

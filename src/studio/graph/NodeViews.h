@@ -10,7 +10,7 @@ namespace scriptnode
 /** The view for that kind of node. */
 std::unique_ptr<NodeComponent> createNodeComponent (NodeBase&);
 
-/** What the node's algorithm shows under the title; null for most. It must go before the node. */
+/** The display of the node's algorithm under the title; null for most. It must go before the node. */
 std::unique_ptr<juce::Component> createNodeDisplay (WrapperNode&);
 
 } // namespace scriptnode

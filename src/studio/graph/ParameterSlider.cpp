@@ -45,7 +45,7 @@ void ParameterSlider::update()
         const TreeReader lock (*node);
         const auto stored = DspHelpers::getRangeFromValueTree (parameter->getValueTree());
 
-        // One that is inverted shows the same values.
+        // An inverted range shows the same values.
         range = { juce::jmin (stored.start, stored.end), juce::jmax (stored.start, stored.end), stored.interval, stored.skew };
     }
 

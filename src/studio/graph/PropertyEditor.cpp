@@ -72,7 +72,7 @@ PropertyEditor::PropertyEditor (NodeBase& node, bool useTwoColumns, const juce::
             if (! hiddenIds.contains (data.getPropertyName (i)))
                 ids.add (data.getPropertyName (i));
 
-        // Those of inner nodes only when they are public
+        // Properties of inner nodes only when they are public
         if (! useTwoColumns)
             for (const auto& setting : node.getValueTree().getChildWithName (PropertyIds::Properties))
                 if (static_cast<bool> (setting[PropertyIds::Public]) || ! setting[PropertyIds::ID].toString().containsChar ('.'))

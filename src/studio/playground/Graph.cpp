@@ -112,7 +112,7 @@ juce::Path Graph::InternalGraph::createChannelPath (const juce::AudioBuffer<floa
     const auto numSamples = signal.getNumSamples();
     juce::Path path;
 
-    // What isn't finite can't be drawn
+    // Signals that aren't finite can't be drawn
     if (const auto peak = signal.getMagnitude (channel, 0, numSamples); ! (peak > 0.0f && std::isfinite (peak)))
         return path;
 

@@ -18,7 +18,7 @@ struct RunSettings
     bool inBlocks = false;
 };
 
-/** What a compile has made. */
+/** The result of a compile. */
 struct CompiledProgram
 {
     juce::String code, assembly;

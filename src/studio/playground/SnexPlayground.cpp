@@ -238,7 +238,7 @@ void SnexPlayground::showBusy()
     compileButton.setButtonText (run.isBusy() ? "Stop" : "Compile");
 }
 
-/** Whoever has written code that a node doesn't get would wait in vain to hear it. */
+/** The message about a run. It also tells that a node doesn't get the code: its author would wait in vain to hear it. */
 juce::String SnexPlayground::getMessage (const RunOutcome& outcome) const
 {
     const auto& compiled = outcome.program;

@@ -37,7 +37,7 @@ static const juce::XmlElement* findElement (const juce::XmlElement* parent, cons
     return nullptr;
 }
 
-/** What it says of the module itself: its script and its graphs. */
+/** The element's own part of a module: its script and its graphs. */
 static juce::String describe (const juce::XmlElement* module)
 {
     if (module == nullptr)
@@ -131,7 +131,7 @@ void EditedInstrument::enterInstance (MainController& newController)
 
         if (! files.contains (file) && ! scriptsInPreset[id].isEdited())
         {
-            // What somebody has written, rather than what the callbacks have become
+            // The text as somebody has written it, rather than as it was put together from the callbacks
             const auto written = element != nullptr ? element->getStringAttribute ("Script") : juce::String();
             const auto isWhole = written.isNotEmpty() && file.isEmpty() && script->findMissingCallback (written).isEmpty();
 
@@ -139,7 +139,7 @@ void EditedInstrument::enterInstance (MainController& newController)
                 scriptsInPreset[id].reset (text);
         }
 
-        // What another program has written there meanwhile is still to be asked about
+        // Changes by another program are still to be asked about
         if (! editedGraphs.contains (id) && ! (scriptsInPreset.contains (id) && scriptsInPreset[id].isEdited()))
             module.savedElement = describe (element);
 

@@ -47,7 +47,7 @@ public:
         message thread. */
     void compile (JavascriptProcessor& module, JavascriptProcessor::ResultCallback = {});
 
-    /** What keeps a script from being compiled at all: a callback that it lacks. Empty when all have theirs. */
+    /** Names a script that can't be compiled at all, since it lacks a callback. Empty when all have theirs. */
     juce::String findUnfinishedScript();
 
     //==============================================================================
@@ -56,7 +56,7 @@ public:
     /** Whether such files have changed since the instance was made. */
     bool hasNewFiles();
 
-    /** What the instance has to be made of: preset.xml with the unsaved graphs, and the scripts as they are now. Fails when the modules of
+    /** The texts of which a new instance has to be made: preset.xml with the unsaved graphs, and the scripts as they are now. Fails when the modules of
         unsaved graphs aren't in that file any more. */
     juce::Result readTexts (juce::String& preset, juce::ValueTree& scripts);
 
@@ -108,7 +108,7 @@ private:
         bool mayBeDeleted = false;
     };
 
-    /** What a module has got from here. */
+    /** The script and graphs that a module has got from here. */
     struct Module
     {
         juce::String callbacks;             // joined
@@ -116,7 +116,7 @@ private:
         juce::String savedElement;          // what preset.xml says of it
     };
 
-    /** What only a new instance reads. */
+    /** The files that only a new instance reads. */
     struct OtherFiles
     {
         bool operator== (const OtherFiles&) const = default;

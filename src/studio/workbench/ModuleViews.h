@@ -6,7 +6,7 @@
 namespace orva
 {
 
-/** One kind of view of a script module, in a tab of the workbench. The view is deleted before its module and the instrument. */
+/** A kind of view of a script module, in a tab of the workbench. The view is deleted before its module and the instrument. */
 struct ModuleView
 {
     const char* name;

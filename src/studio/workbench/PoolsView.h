@@ -6,7 +6,7 @@
 namespace orva
 {
 
-/** What the instrument's pools have loaded, a tab for each kind, below the bar of its expansions. All modules share them. */
+/** Lists the loaded entries of the instrument's pools, a tab for each kind, below the bar of its expansions. All modules share them. */
 class PoolsView : public juce::Component
 {
 public:

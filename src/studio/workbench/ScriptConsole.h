@@ -5,7 +5,7 @@
 namespace orva
 {
 
-/** What scripts print, and what is wrong with them. A double click on a line goes to the place that it names. */
+/** Shows the prints and mistakes of scripts. A double click on a line goes to the place that it names. */
 class ScriptConsole : public juce::CodeEditorComponent
 {
 public:

@@ -192,7 +192,7 @@ void Workbench::compile()
     {
         showResult (juce::Result::ok(), "Compiling ...");
 
-        // What the last compilation had to say counts no more
+        // Messages of the last compilation count no more
         instrument.stopEndlessScripts();
         instrument.getMainController().getCodeHandler().showWaitingMessages();
         consoleError.clear();

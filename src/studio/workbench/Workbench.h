@@ -28,7 +28,7 @@ public:
     void showCompilation();
     void showResult (const juce::Result&, const juce::String& textWhenOk);
 
-    /** Those in the files from which an instance was to be made, one in each line. */
+    /** Shows the mistakes in the files from which an instance was to be made, one in each line. */
     void showMistakes (const juce::String&);
 
     /** Null for an id that no script module has. */

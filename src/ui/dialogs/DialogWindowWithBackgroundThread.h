@@ -65,7 +65,7 @@ protected:
     /** Tells the user why not, and answers false, when something is missing. */
     virtual bool canStartTask()                                 { return true; }
 
-    /** One that was added with `addButton` */
+    /** A button that was added with `addButton` was clicked. */
     virtual void customButtonClicked (const juce::String& name) {}
 
     /** Every destructor calls it first: the task uses its members. Waits until the task has noticed. */

@@ -5,7 +5,7 @@
 #include "ui/documentation/MarkdownPreview.h"
 #include "ui/widgets/MenuOptions.h"
 
-// What the menus of the documentation offer for a page
+// The items for a page in the menus of the documentation
 
 namespace orva
 {

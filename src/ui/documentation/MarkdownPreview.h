@@ -16,7 +16,7 @@ class MarkdownPreview : public juce::Component,
                         private juce::Timer
 {
 public:
-    /** What is shown: bits */
+    /** The parts of the viewer that are shown, as bits */
     struct ViewOptions
     {
         enum

@@ -40,7 +40,7 @@ struct PresetBrowserLookAndFeelMethods
     juce::Font font;
 };
 
-/** What a browser without a scripted look uses. */
+/** The look of a browser without a scripted one. */
 class DefaultPresetBrowserLookAndFeel : public juce::LookAndFeel_V3,
                                         public PresetBrowserLookAndFeelMethods
 {

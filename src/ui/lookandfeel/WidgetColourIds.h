@@ -22,7 +22,7 @@ struct WidgetColourIds
         juce::uint32 colour;
     };
 
-    /** What a widget has until somebody chooses other colours. */
+    /** The colours of a widget until somebody chooses others. */
     static constexpr Default defaults[]
     {
         { backgroundColourId, 0x00000000 },

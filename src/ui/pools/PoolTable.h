@@ -42,7 +42,7 @@ protected:
     virtual void reload (const PoolHelpers::Reference&) = 0;
     virtual void loadEverything() = 0;
 
-    /** What can be heard plays. */
+    /** Plays an entry that can be heard. */
     virtual void play (const PoolHelpers::Reference&) = 0;
     void playAudio (const juce::AudioBuffer<float>&, double sampleRate);
 

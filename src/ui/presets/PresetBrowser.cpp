@@ -223,7 +223,7 @@ void PresetBrowser::revealPreset (const juce::File& preset)
 
     if (! preset.isAChildOf (rootFolder) || ! exists (preset))
     {
-        // What was loaded before isn't what one hears.
+        // The preset that was loaded before isn't heard any more.
         getColumn (Column::presets).selectFile ({});
         return showNotesOf ({});
     }

@@ -50,7 +50,7 @@ public:
     void search (const juce::String& text);
     void startSearch()                                                  { searchBar.label.showEditor(); }
 
-    // What the menu "More" offers: they ask first
+    // The items of the menu "More". They ask first.
     void exportPresets (bool toClipboard);
     void importFromClipboard();
     void importFromArchive();

@@ -21,7 +21,7 @@ public:
     PresetBrowser* getBrowser() const;
 
 protected:
-    /** What draws this part: the browser's. */
+    /** The look of the browser that this part belongs to. */
     PresetBrowserLookAndFeelMethods& getBrowserLook() const;
 
 private:

@@ -10,7 +10,7 @@ namespace orva
 
 class Expansion;
 
-/** One list of a preset browser, with the buttons below it. It picks what it shows from the browser's list of all presets. */
+/** A list of a preset browser, with the buttons below it. It picks what it shows from the browser's list of all presets. */
 class PresetBrowserColumn : public juce::Component,
                             public PresetBrowserChildComponentBase,
                             public TouchAndHoldComponent

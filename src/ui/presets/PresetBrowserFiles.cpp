@@ -1,4 +1,4 @@
-// What the browser does to files once the user has confirmed it.
+// The browser's changes of files, once the user has confirmed them.
 
 #include "ui/presets/PresetBrowser.h"
 
@@ -174,7 +174,7 @@ Result PresetBrowser::replace (const PendingAction& action)
     return result;
 }
 
-/** Whatever knows a file by its path must follow it: the loaded presets of all instances, the favorites, the columns. */
+/** Tells all that know a file by its path: the loaded presets of all instances, the favorites, the columns. */
 void PresetBrowser::fileMoved (const juce::File& from, const juce::File& to)
 {
     const auto follow = [&] (const juce::File& file) { return PresetLibrary::followMove (file, from, to); };

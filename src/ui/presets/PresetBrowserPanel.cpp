@@ -53,7 +53,7 @@ void PresetBrowserPanel::settingsLoaded (const juce::var&)
     browser.setOptions (options);
 }
 
-/** Whoever opens it in a popup may type at once. In a layout that is always there, the keys may be meant for the host. */
+/** In a popup, the user may type at once. In a layout that is always there, the keys may be meant for the host. */
 void PresetBrowserPanel::parentHierarchyChanged()
 {
     if (! isShowing() || findParentComponentOfClass<FloatingTilePopup>() == nullptr)

@@ -5,7 +5,7 @@
 namespace orva
 {
 
-/** What a tile holds when it holds nothing else: a faint tint. */
+/** The content of an empty tile: a faint tint. */
 class EmptyComponent : public FloatingTileContent,
                        public juce::Component,
                        public juce::SettableTooltipClient

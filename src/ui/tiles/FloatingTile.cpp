@@ -104,7 +104,7 @@ void FloatingTile::setContent (const juce::var& data)
     }
     else
     {
-        // Whoever holds the layout may use it again: later changes of this tile must not show there.
+        // The layout may be used again: later changes of this tile must not show there.
         const auto ownData = data.clone();
         const auto type = ownData["Type"].toString();
 

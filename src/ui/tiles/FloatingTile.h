@@ -18,7 +18,7 @@ struct TileBackgroundOwner
     virtual ~TileBackgroundOwner() = default;
 };
 
-/** One cell of the interface's layout: a panel, chosen and set up by a JSON object, with a title bar and buttons where its
+/** A cell of the interface's layout: a panel, chosen and set up by a JSON object, with a title bar and buttons where its
     container asks for them.
 
     Containers are panels that hold further tiles, so an interface is a tree of them. Message thread. */
@@ -96,12 +96,12 @@ public:
     bool isPartOfInterface()                                    { return getRootFloatingTile()->partOfInterface; }
     void refreshRootLayout();
 
-    /** What a user arranges in this tile and those below it: open pages, folded tiles and sizes. Another tile with the same layout can take
+    /** The user's arrangement of this tile and those below it: open pages, folded tiles and sizes. Another tile with the same layout can take
         it over. */
     juce::var getArrangement() const;
     void restoreArrangement (const juce::var&);
 
-    /** What stands for the tile where there is no room for it: the icon of its panel, or of its container's first one. */
+    /** The picture of the tile where there is no room for it: the icon of its panel, or of its container's first one. */
     juce::Path getIcon() const;
 
     /** All panels of this tile and of those below it, each container before its children. */

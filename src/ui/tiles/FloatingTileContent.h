@@ -49,7 +49,7 @@ public:
     //==============================================================================
     virtual juce::String getTitle() const                       { return getIdentifierForBaseClass().toString(); }
 
-    /** What the tile's title bar shows: a title set while running, else the layout's, else `getTitle`. */
+    /** The text of the tile's title bar: a title set while running, else the layout's, else `getTitle`. */
     juce::String getBestTitle() const;
 
     const juce::String& getCustomTitle() const noexcept         { return customTitle; }

@@ -28,7 +28,7 @@ public:
     void storePropertyInObject (juce::var& object, int index, const juce::var& value, const juce::var& defaultValue = {}) const;
 
 protected:
-    /** What the plain forms of the operations above work on. */
+    /** The values on which the plain forms of the operations above work. */
     juce::NamedValueSet defaults;
     std::vector<juce::Value> values;
 };

@@ -226,7 +226,7 @@ void ResizableFloatingTileContainer::placeOnlyVisibleChild()
     }
 }
 
-/** What bars, folded tiles and those with a size in pixels leave. */
+/** The room that bars, folded tiles and those with a size in pixels leave. */
 ResizableFloatingTileContainer::Room ResizableFloatingTileContainer::measureRoom() const
 {
     Room room { getLength (getContainerBounds()), 0.0 };

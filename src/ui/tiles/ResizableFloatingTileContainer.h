@@ -18,7 +18,7 @@ public:
 
     bool isVertical() const noexcept            { return vertical; }
 
-    /** What its tiles and the bars between them share, in pixels. */
+    /** The room for its tiles and the bars between them, in pixels. */
     int getRoomForTiles() const                 { return getLength (getContainerBounds()); }
 
     /** Moves the tiles to their new places instead of setting them there. */
@@ -43,7 +43,7 @@ private:
     int getLength (juce::Rectangle<int> area) const noexcept    { return vertical ? area.getHeight() : area.getWidth(); }
     int getStart (juce::Rectangle<int> area) const noexcept     { return vertical ? area.getY() : area.getX(); }
 
-    /** What the tiles with relative sizes share. */
+    /** The room that tiles with relative sizes share. */
     struct Room
     {
         int length;

@@ -111,7 +111,7 @@ juce::Path AudioPeaks::createPath (size_t channel, juce::Rectangle<float> area, 
                        : area.getCentreY() - juce::jlimit (-1.0f, 1.0f, level) * area.getHeight() * 0.5f;
     };
 
-    // One point for every two pixels.
+    // Draws a point for every two pixels.
     const auto step = juce::jmax ((size_t) 1, (size_t) juce::roundToInt (2.0f * (float) numPeaks / area.getWidth()));
     const auto pixelsPerPeak = area.getWidth() / (float) juce::jmax ((size_t) 1, numPeaks - 1);
 

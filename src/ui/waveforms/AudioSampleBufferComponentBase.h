@@ -38,7 +38,7 @@ public:
     void paintOverChildren (juce::Graphics&) override;
 
 protected:
-    /** What is shown. Without data it invites to load a file. */
+    /** The audio that is shown. Without data, the component invites to load a file. */
     struct Contents
     {
         OrvaAudioThumbnail::AudioData data;

@@ -33,7 +33,7 @@ public:
 
     double getLengthInSeconds() const noexcept                  { return lengthInSeconds; }
 
-    /** What lies outside these distances from the left and the right edge is drawn pale. */
+    /** Samples outside these distances from the left and the right edge are drawn pale. */
     void setActiveArea (int left, int right);
 
     void setDrawHorizontalLines (bool shouldDrawLines);
@@ -55,7 +55,7 @@ private:
     void updatePaths();
     void paintWaveform (juce::Graphics&, float opacity) const;
 
-    // What the thread is to read; changed only while it doesn't run
+    // The audio for the thread to read; changed only while it doesn't run
     std::unique_ptr<juce::AudioFormatReader> reader;
     AudioData buffer;
 

@@ -11,7 +11,7 @@ class CopyPasteTarget
 public:
     virtual ~CopyPasteTarget() = default;
 
-    /** What a user calls the contents, such as "Table Data". */
+    /** The user's name for the contents, such as "Table Data". */
     virtual juce::String getCopyPasteTypeName() const = 0;
 
     virtual void copySelection() = 0;

@@ -12,7 +12,7 @@ class FilterGraph : public juce::Component,
                     public juce::SettableTooltipClient
 {
 public:
-    /** Those of the flat look. */
+    /** The colours of the flat look. */
     enum ColourIds
     {
         backgroundColourId = 1024,

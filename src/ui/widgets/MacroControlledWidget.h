@@ -33,7 +33,7 @@ public:
     /** Says that the control waits for a MIDI controller, as long as it does. */
     void showLearning();
 
-    /** What MIDI learn and new macro connections use. */
+    /** The range for MIDI learn and new macro connections. */
     virtual juce::NormalisableRange<double> getRangeForControllers() const    { return getRange(); }
 
     /** Installs a look that belongs to the widget, or goes back to the instance's with null. */
@@ -49,7 +49,7 @@ protected:
     /** Gives the widget the look of its instance. Bound controls do so in their `setup`. */
     void useGlobalLook();
 
-    /** What every press does first. True when it was another button than the left one, which opened the menu. */
+    /** To be called first when the mouse is pressed. True when it was another button than the left one, which opened the menu. */
     bool handledByMenu (const juce::MouseEvent&);
 
     /** False from a press that did something else, such as opening the menu, until the next one: drags and the release must

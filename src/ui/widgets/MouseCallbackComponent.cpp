@@ -8,7 +8,7 @@
 namespace orva
 {
 
-/** What the script's callback is allowed to hear of decides which members it has. */
+/** The argument of a mouse callback. Its members depend on the events that the script has asked for. */
 class MouseEventArgument : public CallbackArgument
 {
     juce::StringArray getMemberNames() override

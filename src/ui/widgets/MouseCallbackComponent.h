@@ -65,7 +65,7 @@ public:
     void setRange (juce::NormalisableRange<double> newRange)            { range = std::move (newRange); }
 
     //==============================================================================
-    /** One menu entry a line:
+    /** The entries of the menu, each in a line:
             Text            an item
             ~~Text~~        one that can't be chosen
             **Text**        a header

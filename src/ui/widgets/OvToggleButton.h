@@ -21,10 +21,10 @@ public:
     /** On only while the button is held. */
     bool isMomentary = false;
 
-    /** Who hears that `updateValue` has changed the state. */
+    /** The listeners that are told when `updateValue` has changed the state. */
     juce::NotificationType updateNotification = juce::dontSendNotification;
 
-    /** What a press opens. */
+    /** The popup that a press opens. */
     TilePopupOpener popup;
 
     void mouseDown (const juce::MouseEvent&) override;

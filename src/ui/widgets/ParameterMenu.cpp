@@ -9,7 +9,7 @@ namespace orva
 
 namespace
 {
-    /** What the menu shows and changes. */
+    /** The parameter that the menu is about. */
     struct MenuTarget
     {
         explicit MenuTarget (const MacroControlledWidget& c)
@@ -46,7 +46,7 @@ namespace
         MidiControllerAutomationHandler& learning;
     };
 
-    /** What players call it, such as "Modulation Wheel"; many have no name. */
+    /** The name of a controller for players, such as "Modulation Wheel"; many have none. */
     juce::String getControllerName (int number)
     {
         const juce::String name (juce::MidiMessage::getControllerName (number));

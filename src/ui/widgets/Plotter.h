@@ -31,7 +31,7 @@ public:
     /** Other plots may show it, too. */
     void setModulation (Modulation&);
 
-    /** What it draws when it shows no modulation. */
+    /** The values that are drawn when no modulation is shown. */
     PlotBuffer& getBuffer() const noexcept;
     void setFont (const juce::Font& newFont)                        { font = newFont; }
 

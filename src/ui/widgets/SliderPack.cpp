@@ -5,7 +5,7 @@
 namespace orva
 {
 
-/** One value. The pack handles its mouse. */
+/** A slider of the pack, which handles its mouse. */
 struct SliderPack::Bar : public juce::Slider
 {
     explicit Bar (SliderPack& pack)
@@ -155,7 +155,7 @@ void SliderPack::beginEdit()
     valuesBefore = data->getValues();
 }
 
-/** All that has changed since the beginning is one step. */
+/** Makes all changes since the beginning a step that the user can undo. */
 void SliderPack::endEdit()
 {
     const auto before = std::exchange (valuesBefore, {});

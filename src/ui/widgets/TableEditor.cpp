@@ -96,7 +96,7 @@ static bool isDiscrete (const Table& table)
     return dynamic_cast<const DiscreteTable*> (&table) != nullptr;
 }
 
-/** Whoever reads the curve gets the new one. */
+/** Gives the new curve to all that read it. */
 static void publish (Table& table)
 {
     // The values of a discrete table are edited one by one: the curve must not replace them.
@@ -106,7 +106,7 @@ static void publish (Table& table)
     table.sendSynchronousChangeMessage();
 }
 
-/** One gesture. It belongs to its table, whatever the editor shows by now, and whether there is one. */
+/** Undo of a gesture. It belongs to its table: the editor may show another one by then, or be gone. */
 class TableEditor::TableAction : public UndoStep
 {
 public:
@@ -146,7 +146,7 @@ void TableEditor::beginEdit()
     contentsBefore = getContents();
 }
 
-/** All that has changed since the beginning is one step. */
+/** Makes all changes since the beginning a step that the user can undo. */
 void TableEditor::endEdit()
 {
     const auto before = std::exchange (contentsBefore, {});
@@ -306,7 +306,7 @@ void TableEditor::createDragPoints()
 {
     const auto points = editedTable != nullptr ? editedTable->getGraphPoints() : juce::Array<Table::GraphPoint>();
 
-    // Those of the ends lie behind the others, which may have the same place.
+    // The points of the ends lie behind the others, which may have the same place.
     const auto getLast = [this] { return dragPoints.empty() ? dragPoints.end() : std::prev (dragPoints.end()); };
 
     while ((int) dragPoints.size() > points.size())

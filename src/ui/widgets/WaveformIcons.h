@@ -5,7 +5,7 @@
 namespace orva
 {
 
-/** One period of "sine", "triangle", "saw", "square" and "noise". */
+/** The waveforms "sine", "triangle", "saw", "square" and "noise". */
 class WaveformIcons : public PathFactory
 {
 public:

@@ -41,7 +41,7 @@ public:
     /** Of the widgets in a parent, that of the first control behind this one; null when the new widget comes last. */
     juce::Component* findNextWidget (int controlIndex, const juce::Component& parent) const;
 
-    /** What the script wants value popups to look like; void for the default. */
+    /** The script's look of value popups; void for the default. */
     const juce::var& getValuePopupData() const noexcept     { return valuePopupData; }
 
     /** Brings place, parent, visibility and value of all widgets in line with their controls. */

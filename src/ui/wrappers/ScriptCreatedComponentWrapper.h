@@ -65,7 +65,7 @@ protected:
         the user holds it. */
     void bindToAttribute (MacroControlledWidget&);
 
-    /** What the user has done: the control gets the value, and its callback runs. */
+    /** The user has changed the widget: the control gets the value, and its callback runs. */
     void changed (const juce::var& newValue);
 
     juce::var getProperty (int propertyIndex) const         { return scriptComponent->getPropertyByIndex (propertyIndex); }

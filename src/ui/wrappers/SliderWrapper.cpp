@@ -217,7 +217,7 @@ void SliderWrapper::updateFilmstrip()
 }
 
 //==============================================================================
-/** One drag of a thumb. It belongs to the control that has the name by then. */
+/** Undo of a dragged thumb. It belongs to the control that has the name by then. */
 class SliderWrapper::RangeStep : public UndoStep
 {
 public:

@@ -8,7 +8,7 @@ namespace orva
 class FontRegistry;
 class ScriptCreatedComponentWrapper;
 
-/** What value popups look like. A script may give an object with any of the values; the others keep their defaults. */
+/** The look of value popups. A script may give an object with any of the values; the others keep their defaults. */
 struct ValuePopupStyle
 {
     ValuePopupStyle (const FontRegistry&, const juce::var& object);

@@ -47,7 +47,7 @@ private:
     ViewportWrapper& wrapper;
 };
 
-/** What shows in a viewport until a control moves in. */
+/** Shown in a viewport until a control moves in. */
 class EmptyViewportContent : public juce::Component
 {
 public:

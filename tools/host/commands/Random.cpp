@@ -30,12 +30,12 @@ void failWith (const juce::StringArray& problems)
         juce::ConsoleApplication::fail (problems.joinIntoString ("\n"));
 }
 
-/** What the process holds. */
+/** Memory, threads and files of the process. */
 struct Resources
 {
     Resources()
     {
-        // What is in use: how much free memory the allocator keeps, and how much code was read, depends on the load of the machine.
+        // Only memory in use: how much free memory the allocator keeps, and how much code was read, depends on the load of the machine.
         const auto heap = mallinfo2();
         megabytes = static_cast<double> (heap.uordblks + heap.hblkhd) / (1024.0 * 1024.0);
     }

@@ -32,7 +32,7 @@ void writeWav (const juce::File& file, const juce::AudioBuffer<float>& audio, do
         juce::ConsoleApplication::fail ("Could not write " + file.getFullPathName());
 }
 
-/** One line that fills up, on terminals only. */
+/** A line that fills up, on terminals only. */
 std::function<void (double)> makeProgressBar()
 {
     if (! isatty (STDERR_FILENO))

@@ -9,7 +9,7 @@ namespace
 using juce::String;
 using juce::ValueTree;
 
-/** What is compressed later was XML before, so all values are texts. */
+/** The stream form of a tree that was XML before, so all values are texts. */
 juce::MemoryBlock toStreamForm (const ValueTree& tree)
 {
     juce::MemoryBlock bytes;

@@ -7,7 +7,7 @@ namespace scriptnode::stk
 
 enum class StkType { DelayA, DelayL, JCRev, PRCRev, Chorus, FormSwep, Plucked, Guitar };
 
-/** One effect or instrument for one voice. It keeps the sample rate that it was made for. */
+/** An effect or instrument for a single voice. It keeps the sample rate that it was made for. */
 class StkObject
 {
 public:

@@ -309,7 +309,7 @@ namespace
         {
             object->process (channels, numChannels, numSamples);
 
-            // What is no number would go round for ever
+            // Samples that are no numbers would go round for ever
             for (int i = 0; i < std::min (2, numChannels); ++i)
                 if (numSamples > 0 && ! std::isfinite (channels[i][numSamples - 1]))
                     object->clear();

@@ -7,7 +7,7 @@ namespace orva
 
 class MainController;
 
-/** What editors offer for properties that several kinds of controls have. */
+/** The choices that editors offer for properties of several kinds of controls. */
 namespace PropertyChoices
 {
     juce::StringArray getFontNames (const MainController&);

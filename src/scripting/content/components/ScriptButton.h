@@ -30,7 +30,7 @@ public:
     /** Empty for the default look. */
     juce::Image getImage() const                            { return image.get(); }
 
-    /** What the popup shows, and its place relative to the button. Widgets read it when they are made. */
+    /** The content of the popup, and its place relative to the button. Widgets read it when they are made. */
     struct Popup
     {
         juce::var data;

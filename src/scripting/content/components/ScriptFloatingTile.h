@@ -28,7 +28,7 @@ public:
     /** A copy of the panel's description; void when there is none. Any thread. */
     juce::var getContentData() const;
 
-    /** What the user has arranged in the panel, for the next widget that shows it. Void once the script has described another panel. */
+    /** The arrangement that the user has made in the panel, for the next widget that shows it. Void once the script has described another panel. */
     juce::var getArrangement() const                        { return arrangement.get(); }
     void setArrangement (const juce::var& newArrangement)   { arrangement.set (newArrangement); }
 

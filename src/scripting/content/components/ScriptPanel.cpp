@@ -332,7 +332,7 @@ void ScriptPanel::releaseScriptReferences()
     paintsItself = showsFixedImage.load();
     isPaintPending = false;
 
-    // What it holds may hold the panel.
+    // Objects in the data may hold the panel.
     SharedProperties (*data.getDynamicObject()).clear();
 
     for (const auto& child : getChildPanels())

@@ -66,7 +66,7 @@ public:
     juce::StringArray getPopupMenuItems() const;
     juce::Rectangle<int> getDraggingBounds() const;
 
-    /** What a click opens, and where relative to the panel. */
+    /** The panel that a click opens, and its place relative to this one. */
     struct Popup
     {
         juce::var data;

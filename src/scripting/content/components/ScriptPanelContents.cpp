@@ -1,4 +1,4 @@
-// What a panel can show beside its paint routine: images, popups, other panels and animations.
+// The images, popups, panels and animations that a panel shows beside its paint routine.
 
 #include "scripting/content/components/ScriptPanel.h"
 

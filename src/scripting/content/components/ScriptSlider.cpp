@@ -175,7 +175,7 @@ void ScriptSlider::setMidPoint (double newMiddle)
     storeMidPoint (newMiddle);
 }
 
-/** One that is there already stays, though the range may have moved away from it: else restored properties would differ from saved ones. */
+/** A middle that is stored already stays, though the range may have moved away from it: else restored properties would differ from saved ones. */
 void ScriptSlider::storeMidPoint (double newMiddle)
 {
     if (isSame (newMiddle, getNumber (Index::middlePosition)))
@@ -204,7 +204,7 @@ juce::NormalisableRange<double> ScriptSlider::getTravel() const
     return travel;
 }
 
-/** Those without one ignore positions. */
+/** Modes without a middle ignore its position. */
 bool ScriptSlider::hasMiddle() const
 {
     const auto middle = getNumber (Index::middlePosition);

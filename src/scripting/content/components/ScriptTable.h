@@ -40,10 +40,10 @@ public:
     SafeChangeBroadcaster& getReadPositionBroadcaster() noexcept    { return readPositionBroadcaster; }
     float getReadPosition() const noexcept                          { return readPosition; }
 
-    /** What a script has set for the editor of the curve. */
+    /** The positions to which the editor of the curve snaps. */
     juce::var getSnapValues() const                         { return snapValues.get(); }
 
-    /** What the script writes beside a point that is dragged; nothing when it has no function for that. Message thread. */
+    /** The script's text beside a point that is dragged; nothing when it has no function for that. Message thread. */
     std::optional<juce::String> getPopupText (double x, double y);
 
     void releaseScriptReferences() override;

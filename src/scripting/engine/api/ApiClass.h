@@ -104,7 +104,7 @@ public:
     /** The current value of the instance, for those that have one. */
     virtual juce::String getValueAsText() const                 { return {}; }
 
-    /** What readLock and writeLock take on a constant that holds this object. */
+    /** The lock that readLock and writeLock take on a constant that holds this object. */
     juce::ReadWriteLock& getScriptLock() noexcept               { return scriptLock; }
 
 protected:

@@ -5,7 +5,7 @@
 namespace orva
 {
 
-/** What native code hands to a callback, such as a mouse event. Whoever makes an instrument hears of members that it never has. */
+/** An object that native code hands to a callback, such as a mouse event. Makers of instruments are told of misspelt members. */
 class CallbackArgument : public juce::DynamicObject
 {
 public:

@@ -5,7 +5,7 @@ namespace orva
 
 bool ScriptingObject::checkValidObject() const
 {
-    // Whoever has looked for what isn't there was told so then.
+    // The script was told that nothing is there when it looked for it.
     if (! objectExists())
         return false;
 

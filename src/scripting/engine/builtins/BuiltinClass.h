@@ -15,7 +15,7 @@ struct NativeMethod
     Call call;
 };
 
-/** What stands behind "String", "Array", "Object", "JSON" and "Integer" in a script.
+/** A class such as "String", "Array", "Object", "JSON" or "Integer" in a script.
 
     Calls of its methods on a text or array go straight to the C++ function, as long as no script has changed the object. */
 class BuiltinClass : public juce::DynamicObject

@@ -7,7 +7,7 @@ namespace orva::script
 
 class RootObject;
 
-/** What a script throws when it cannot be parsed or has to stop: a message with its place. */
+/** Thrown when a script cannot be parsed or has to stop: a message with its place. */
 struct Error
 {
     Error() = default;

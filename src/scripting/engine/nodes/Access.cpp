@@ -46,7 +46,7 @@ const juce::var& DotOperator::evaluate (Scope& scope, Value& newValue)
 
         const auto& value = newValue.make ([&] { return apiObject->getNewerConstant (child); });
 
-        // One whose module is missing has none at all
+        // An object whose module is missing has no constants at all
         if (value.isUndefined() && ScriptComplaint::isListening() && apiObject->getNumConstants() > 0)
             scope.root.reportOnce (location, apiObject->getObjectName() + " has no '" + child + "'" + apiObject->suggestMember (child), true);
 

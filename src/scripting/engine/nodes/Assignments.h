@@ -5,7 +5,7 @@
 namespace orva::script
 {
 
-/** What stands on the left of an assignment. Variables of the running lane are written in place. */
+/** The left side of an assignment. Variables of the running lane are written in place. */
 class Target
 {
 public:

@@ -6,7 +6,7 @@
 namespace orva::script
 {
 
-/** What the operators do with float buffers: they work in place on the left one, or for >> on the right one. */
+/** The operators for float buffers: they work in place on the left one, or for >> on the right one. */
 namespace BufferArithmetic
 {
     using Buffer = juce::VariantBuffer;

@@ -60,7 +60,7 @@ private:
     const ExpPtr iterable;
 };
 
-/** One run of a for-in loop. It lives on the stack of the thread that runs it. */
+/** A run of a for-in loop. It lives on the stack of the thread that runs it. */
 struct ForInRun
 {
     const juce::Identifier& iterator;
@@ -110,7 +110,7 @@ private:
 };
 
 //==============================================================================
-/** One or more labels with the statements after them. */
+/** The labels of a case with the statements after them. */
 class CaseStatement : public Statement
 {
 public:

@@ -42,7 +42,7 @@ protected:
     /** The result for any two values. */
     juce::var combine (const juce::var& a, const juce::var& b) const;
 
-    // What combine asks, in this order. An operator fails on the kinds that it doesn't know.
+    // Called by combine, in this order. An operator fails on the kinds that it doesn't know.
     virtual juce::var getWithDoubles (double, double) const                             { throwTypeError ("Double"); }
     virtual juce::var getWithInts (juce::int64, juce::int64) const = 0;
     virtual juce::var getWithUndefinedArg() const                                       { return juce::var::undefined(); }

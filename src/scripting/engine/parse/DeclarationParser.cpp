@@ -63,7 +63,7 @@ StatementPtr ExpressionTreeBuilder::finishDeclaration (StatementPtr first)
     return list;
 }
 
-/** One name with its initialiser. */
+/** Parses a name with its initialiser. */
 StatementPtr ExpressionTreeBuilder::parseVariable()
 {
     const auto place = location;

@@ -133,7 +133,7 @@ private:
     const LaneState& lane;
     bool isKept = false;
 
-    // What the names around the current token can mean.
+    // The scopes around the current token
     JavascriptNamespace* currentNamespace;
     InlineFunction::Object* currentInlineFunction = nullptr;
     FunctionBody* inlineFunctionBody = nullptr;

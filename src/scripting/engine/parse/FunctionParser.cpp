@@ -28,7 +28,7 @@ std::vector<juce::Identifier> ExpressionTreeBuilder::parseParameterNames()
     return names;
 }
 
-/** What the whole script knows under a name comes before the parameters of functions and callbacks. */
+/** Names of the whole script win over the parameters of functions and callbacks. */
 void ExpressionTreeBuilder::warnOfHiddenParameter (const juce::Identifier& name) const
 {
     const auto isIn = [&name] (JavascriptNamespace& ns)

@@ -6,7 +6,7 @@
 namespace orva::script
 {
 
-/** What an include statement names: a file for an absolute path, else a script that is embedded in the project. */
+/** The target of an include statement: a file for an absolute path, else a script that is embedded in the project. */
 struct IncludeFile
 {
     /** From the text in the statement; "{DEVICE}" in it stands for the kind of device. */

@@ -20,7 +20,7 @@ namespace NameCheck
     void declare (const juce::Identifier& name);
     void call (const CodeLocation&, const Expression& callee, size_t numArguments);
 
-    /** What is parsed meanwhile only asks whether there is such a name. */
+    /** Names that are parsed while it exists only ask whether there is such a name, so none is a mistake. */
     class Question
     {
     public:

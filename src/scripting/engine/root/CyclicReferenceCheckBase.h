@@ -22,7 +22,7 @@ public:
         std::function<bool()> shouldStop = [] { return false; };
     };
 
-    /** One run of the check. */
+    /** A run of the check. */
     struct ThreadData
     {
         struct Visited

@@ -35,7 +35,7 @@ public:
     /** Whether the script itself keeps the function for as long as it lives. */
     bool isPermanent = false;
 
-    /** One call from the function's own script, step by step: set the arguments, then run. The function must be kept alive. */
+    /** A call from the function's own script, step by step: set the arguments, then run. The function must be kept alive. */
     class Call
     {
     public:
@@ -46,7 +46,7 @@ public:
         /** Room for the next argument, or null when there is no further parameter. */
         Value* addArgument() noexcept;
 
-        /** Those that are missing are undefined. */
+        /** Arguments that were not set are undefined. */
         void run (Value& result);
 
     private:

@@ -5,7 +5,7 @@
 namespace orva::script
 {
 
-/** One run of a callback or inline function in its lane. The parameters and local variables are gone when it ends.
+/** A run of a callback or inline function in its lane. The parameters and local variables are gone when it ends.
 
     The function may be called again while it runs: then the variables of the call before are put aside until the new one ends. */
 class FunctionRun

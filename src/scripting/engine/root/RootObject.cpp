@@ -42,7 +42,7 @@ RootObject::Run::Run (RootObject& root)
     if (! entry.isInside())
         throw juce::String ("The script engine is stopped or busy");
 
-    // What native code has said before is about no place in this script
+    // Complaints of native code from before this run have no place in this script
     if (entry.isOutermost() && ScriptComplaint::isListening())
         ScriptComplaint::takeAll();
 }

@@ -39,7 +39,7 @@ public:
     explicit RootObject (ScriptEnvironment::Ptr);
     ~RootObject() override;
 
-    /** One entry from native code, in the lane of the calling thread. Its scope is the root's. */
+    /** An entry from native code, in the lane of the calling thread. Its scope is the root's. */
     class Run
     {
     public:

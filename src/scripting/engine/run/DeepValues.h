@@ -5,7 +5,7 @@
 namespace orva::script
 {
 
-/** What juce::var does with arrays and objects, for values that scripts have built: they may contain themselves. Beyond 200
+/** Copies, comparisons and texts of arrays and objects as juce::var makes them, for values that scripts have built: they may contain themselves. Beyond 200
     levels these functions throw a juce::String. */
 
 /** Equality as juce::var has it: arrays by their elements, objects by identity, anything else after conversion. */

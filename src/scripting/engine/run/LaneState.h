@@ -8,7 +8,7 @@
 namespace orva::script
 {
 
-/** What one lane keeps while it runs scripts: who is inside, how long it may take and how deep it may go.
+/** The state of a lane that runs scripts: who is inside, how long it may take and how deep it may go.
 
     Loops and calls report here, so that an endless script ends with an error instead of hanging the instance. */
 class alignas (64) LaneState

@@ -10,7 +10,7 @@
 namespace orva::script
 {
 
-/** What the interpreter treats differently among the objects that a value may hold. */
+/** The kinds of objects in values that the interpreter treats differently. */
 class ObjectKind
 {
 public:

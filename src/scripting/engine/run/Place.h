@@ -88,10 +88,10 @@ class LaneMemory
 public:
     ~LaneMemory();
 
-    /** One absent value in each lane. */
+    /** Allocates a place, which holds an absent value in each lane. */
     Place allocate();
 
-    /** What a scope of that lane takes as its origin. */
+    /** The origin of a scope in that lane. */
     static std::uintptr_t getOrigin (Lane lane) noexcept    { return static_cast<size_t> (lane) * sizeof (Chunk::lanes[0]); }
 
 private:

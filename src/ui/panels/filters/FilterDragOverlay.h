@@ -31,7 +31,7 @@ public:
     FilterGraph& getGraph() noexcept                { return graph; }
     FFTDisplay& getSpectrum() noexcept              { return spectrum; }
 
-    /** What the whole equaliser, or one of its bands, answers as a filter graph wants it. */
+    /** The response of the whole equaliser, or of a band, in the form of a filter graph. */
     static std::vector<FilterGraph::Filter> getFilters (const CurveEq&);
 
     //==============================================================================

@@ -24,7 +24,7 @@ public:
     /** Null when no script declares an interface. */
     ScriptContentComponent* getInterface() const noexcept           { return content.get(); }
 
-    /** What the script says of the whole interface, for where no control is. */
+    /** The script's tooltip of the whole interface, for places without a control. */
     juce::String getTooltip() override;
 
     void paint (juce::Graphics&) override;

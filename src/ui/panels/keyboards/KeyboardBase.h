@@ -5,7 +5,7 @@
 namespace orva
 {
 
-/** What the keyboard panel sets on whichever keyboard it holds. Each keyboard is a juce::Component. */
+/** A keyboard as its panel sets it up. Each is a juce::Component. */
 class KeyboardBase
 {
 public:

@@ -25,7 +25,7 @@ public:
     void paint (juce::Graphics&) override;
     void mouseDown (const juce::MouseEvent&) override;
 
-    // What comes in
+    // Files that are dragged in
     static bool isMidiFile (const juce::String& path);
     bool isInterestedInFileDrag (const juce::StringArray& files) override   { return files.size() == 1 && isMidiFile (files[0]); }
     void fileDragEnter (const juce::StringArray&, int, int) override        { setHovered (true); }
@@ -37,7 +37,7 @@ public:
     void itemDragExit (const SourceDetails&) override                       { setHovered (false); }
     void itemDropped (const SourceDetails&) override;
 
-    // What goes out
+    // Files that are dragged out
     bool shouldDropFilesWhenDraggedExternally (const SourceDetails&, juce::StringArray& files, bool& canMoveFiles) override;
 
 private:

@@ -20,7 +20,7 @@ PopoutButtonPanel::PopoutButtonPanel (FloatingTile* parent) : FloatingTileConten
 
 void PopoutButtonPanel::openPopup()
 {
-    // What a user changes in the popup must not reach the layout.
+    // The user's changes in the popup must not reach the layout.
     auto tile = std::make_unique<FloatingTile> (getMainController(), nullptr, popoutData.clone());
     const auto id = tile->getLayoutData().getId();
 

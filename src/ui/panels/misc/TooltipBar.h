@@ -23,7 +23,7 @@ public:
     void setFont (const juce::Font& newFont)    { font = newFont; repaint(); }
     void setShowIcon (bool shouldShowIcon)      { showIcon = shouldShowIcon; repaint(); }
 
-    /** One step, 30 ms apart: this component is under the mouse. */
+    /** Called every 30 ms with the component that is under the mouse. */
     void follow (juce::Component* underMouse);
 
     void paint (juce::Graphics&) override;

@@ -33,7 +33,7 @@ public:
     void resized() override;
 };
 
-/** One of the curves of a module. */
+/** Edits a curve of a module. */
 class TableEditorPanel : public PanelWithProcessorConnection
 {
 public:

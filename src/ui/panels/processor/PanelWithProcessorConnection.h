@@ -69,7 +69,7 @@ public:
     virtual bool showsIndexSelector() const                                 { return false; }
     virtual void listIndexNames (juce::StringArray&) const                  {}
 
-    /** What belongs to a connection beside the module and the index, to be given back when it is undone. */
+    /** The parts of a connection beside the module and the index, to be given back when it is undone. */
     virtual juce::var getUndoExtraState() const                             { return {}; }
     virtual void restoreUndoExtraState (const juce::var&)                   {}
 

@@ -5,7 +5,7 @@
 namespace orva
 {
 
-/** What passes through an analyser: how wide it is, its waveform or its spectrum. */
+/** Shows the sound that passes through an analyser: how wide it is, its waveform or its spectrum. */
 class AudioAnalyserPanel : public PanelWithProcessorConnection
 {
 public:
@@ -19,7 +19,7 @@ public:
     std::unique_ptr<juce::Component> buildConnectedContent (int index) override;
 };
 
-/** One period of a wavetable synthesiser, or of another module with a waveform. */
+/** Shows a period of a wavetable synthesiser, or of another module with a waveform. */
 class WaveformPanel : public PanelWithProcessorConnection
 {
 public:

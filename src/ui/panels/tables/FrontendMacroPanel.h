@@ -6,7 +6,7 @@
 namespace orva
 {
 
-/** What the instrument's macros move. */
+/** Lists the attributes that the instrument's macros move. */
 class FrontendMacroPanel : public TableFloatingTileBase,
                            private MacroControlBroadcaster::MacroConnectionListener
 {

@@ -6,7 +6,7 @@
 namespace orva
 {
 
-/** What MIDI controllers move. */
+/** Lists the attributes that MIDI controllers move. */
 class MidiLearnPanel : public TableFloatingTileBase,
                        private SafeChangeListener
 {

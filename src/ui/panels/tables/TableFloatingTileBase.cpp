@@ -6,7 +6,7 @@
 namespace orva
 {
 
-/** One end of a row's range. */
+/** An end of a row's range. */
 class TableFloatingTileBase::RangeSlider : public juce::Slider
 {
 public:

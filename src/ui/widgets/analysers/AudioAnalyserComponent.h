@@ -19,7 +19,7 @@ public:
         lineColour
     };
 
-    /** What is shown. Its buffer is only used before the function that gave it is called again. */
+    /** The sound that is shown. Its buffer is only used before the function that gave it is called again. */
     struct Input
     {
         const AnalyserRingBuffer* buffer = nullptr;     ///< null when the module is gone or shows nothing

@@ -3,7 +3,7 @@
 namespace orva
 {
 
-/** What exceeds full level makes all of it smaller. */
+/** A waveform that exceeds full level is drawn smaller as a whole. */
 static void addWaveform (juce::Path& path, const float* samples, int numSamples, juce::Rectangle<float> area)
 {
     constexpr int pixelsPerPoint = 2;
