@@ -47,7 +47,7 @@ juce::String suggestSimilarName (const juce::String& name, const juce::StringArr
 {
     constexpr int shortestStem = 3;
 
-    // Part of several names, as "Loop" of "LoopStart" and "LoopEnd"
+    // The beginning of others, as "Loop" of "LoopStart" and "LoopEnd"
     if (name.length() >= shortestStem)
     {
         juce::StringArray longer;
@@ -56,8 +56,11 @@ juce::String suggestSimilarName (const juce::String& name, const juce::StringArr
             if (other.startsWithIgnoreCase (name) && ! other.equalsIgnoreCase (name))
                 longer.add (other.quoted());
 
-        if (longer.size() > 1)
-            return ". Is it " + longer.joinIntoString (", ", 0, longer.size() - 1) + " or " + longer[longer.size() - 1] + "?";
+        if (! longer.isEmpty())
+        {
+            const auto last = longer.strings.removeAndReturn (longer.size() - 1);
+            return ". Is it " + (longer.isEmpty() ? juce::String() : longer.joinIntoString (", ") + " or ") + last + "?";
+        }
     }
 
     const auto similar = findSimilarName (name, names);
