@@ -195,6 +195,25 @@ TEST_CASE ("offline: what a script asks for in a block is done before the next o
         }
 }
 
+TEST_CASE ("offline: what a script undoes is undone before the next block")
+{
+    OfflineHost host (R"(
+        const var level = Content.addKnob ("Level", 0, 0);
+        inline function setLevel (component, value) { Synth.setAttribute (0, value); }
+        level.setControlCallback (setLevel);)",
+        "if (Message.getNoteNumber() == 60) level.setValueWithUndo (0.25); else if (Message.getNoteNumber() == 61) Engine.undo(); else Engine.redo();");
+
+    const struct { int key; float level; } cases[] { { 60, 0.25f }, { 61, 0.0f }, { 62, 0.25f } };
+
+    for (const auto& c : cases)
+    {
+        CAPTURE (c.key);
+        host.render (c.key);
+        host.render();
+        CHECK (host.instrument->getMainSynthChain()->getAttribute (0) == c.level);
+    }
+}
+
 TEST_CASE ("offline: a host whose message thread waits for the song gets it")
 {
     OfflineHost host ("const var level = Content.addKnob ('Level', 0, 0);", "level.setValue (0.5); level.changed();");

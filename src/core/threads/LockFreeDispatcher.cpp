@@ -5,6 +5,8 @@
 namespace orva
 {
 
+using Thread = KillStateHandler::TargetThread;
+
 LockFreeDispatcher::LockFreeDispatcher (MainController& c) : mainController (c)
 {
     startTimer (30);
@@ -24,17 +26,24 @@ bool LockFreeDispatcher::isSuspended() const noexcept
 
 bool LockFreeDispatcher::callOnMessageThread (Dispatchable* target, Dispatchable::Function function)
 {
-    using Thread = KillStateHandler::TargetThread;
-
     Job job { target, std::move (function) };
-    const auto thread = mainController.getKillStateHandler().getCurrentThread();
 
-    if (thread == Thread::MessageThread && ! isSuspended() && job.run() == Dispatchable::Status::OK)
+    if (mainController.getKillStateHandler().getCurrentThread() == Thread::MessageThread && ! isSuspended() && job.run() == Dispatchable::Status::OK)
         return true;
 
-    ++numJobs;
-    jobs.push (std::move (job), thread == Thread::AudioThread);
+    add (std::move (job));
     return false;
+}
+
+void LockFreeDispatcher::callLater (Dispatchable* target, Dispatchable::Function function)
+{
+    add ({ target, std::move (function) });
+}
+
+void LockFreeDispatcher::add (Job job)
+{
+    ++numJobs;
+    jobs.push (std::move (job), mainController.getKillStateHandler().getCurrentThread() == Thread::AudioThread);
 }
 
 Dispatchable::Status LockFreeDispatcher::Job::run()

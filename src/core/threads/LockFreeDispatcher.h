@@ -36,6 +36,9 @@ public:
         Allocates nothing when the function captures at most two pointers. */
     bool callOnMessageThread (Dispatchable* target, Dispatchable::Function);
 
+    /** The same, but never before this returns: for work that the caller would stand in the way of. */
+    void callLater (Dispatchable* target, Dispatchable::Function);
+
     void clearQueueWithoutCalling();
 
     //==============================================================================
@@ -103,6 +106,7 @@ private:
         Dispatchable::Status run();
     };
 
+    void add (Job);
     void timerCallback() override;
     void runJobs();
     bool isSuspended() const noexcept;

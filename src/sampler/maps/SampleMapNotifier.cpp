@@ -14,6 +14,26 @@ SampleMapNotifier::~SampleMapNotifier()
     cancelPendingUpdate();
 }
 
+SampleMapNotifier::Collector::Collector (SampleMapNotifier& n) : notifier (n), dispatcher (n.parent.getSampler().getController()->getLockFreeDispatcher())
+{
+    dispatcher.addSource (this);
+}
+
+SampleMapNotifier::Collector::~Collector()
+{
+    dispatcher.removeSource (this);
+}
+
+void SampleMapNotifier::Collector::deliver()
+{
+    const auto number = numRequested.load();
+
+    if (numServed != number)
+        notifier.handleHeavyweightPropertyChanges();
+
+    numServed = number;
+}
+
 void SampleMapNotifier::ChangeList::add (ModulatorSamplerSound& sound, const juce::Identifier& id, const juce::var& newValue)
 {
     const juce::ScopedLock sl (lock);
@@ -44,7 +64,7 @@ void SampleMapNotifier::queuePropertyChange (ModulatorSamplerSound& sound, const
     if (SampleIds::isHeavyweight (id))
     {
         waitingChanges.add (sound, id, newValue);
-        collector.triggerAsyncUpdate();
+        collector.request();
         return;
     }
 

@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 #include "base/notices/LockfreeAsyncUpdater.h"
+#include "core/threads/LockFreeDispatcher.h"
 #include "sampler/sounds/ModulatorSamplerSound.h"
 
 namespace orva
@@ -54,12 +55,20 @@ private:
         std::unordered_map<const ModulatorSamplerSound*, size_t> places;    // of the entries
     };
 
-    struct Collector : public LockfreeAsyncUpdater
+    struct Collector : public LockfreeAsyncUpdater,
+                       public LockFreeDispatcher::Source
     {
-        explicit Collector (SampleMapNotifier& n) : notifier (n) {}
-        void handleAsyncUpdate() override           { notifier.handleHeavyweightPropertyChanges(); }
+        explicit Collector (SampleMapNotifier&);
+        ~Collector() override;
+
+        void request()                              { ++numRequested; triggerAsyncUpdate(); }
+        bool hasRequests() const noexcept override  { return numServed != numRequested; }
+        void handleAsyncUpdate() override           { mayDeliver() ? deliver() : triggerAsyncUpdate(); }
+        void deliver() override;
 
         SampleMapNotifier& notifier;
+        LockFreeDispatcher& dispatcher;
+        std::atomic<juce::uint32> numRequested { 0 }, numServed { 0 };
     };
 
     void handleAsyncUpdate() override;

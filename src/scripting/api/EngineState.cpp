@@ -15,6 +15,7 @@
 #include "core/presets/UserPresetHandler.h"
 #include "core/settings/GlobalSettingManager.h"
 #include "core/synth/ModulatorSynthChain.h"
+#include "core/threads/LockFreeDispatcher.h"
 #include "sampler/streaming/ModulatorSamplerSoundPool.h"
 #include "scripting/api/Engine.h"
 #include "scripting/graphics/ScriptedLookAndFeel.h"
@@ -235,15 +236,18 @@ void Engine::setGlobalFont (const juce::String& name)
     callOnMessageThread (getController(), [=] (MainController& controller) { controller.setGlobalFont (name); });
 }
 
-void Engine::undo()
+/** Behind the steps that scripts have added before, and not inside one that runs. */
+static void moveInHistory (MainController& controller, bool (juce::UndoManager::*move)())
 {
-    callOnMessageThread (getController(), [] (MainController& controller) { controller.getControlUndoManager().undo(); });
+    controller.getLockFreeDispatcher().callLater (controller.getMainSynthChain(), [&controller, move] (Dispatchable*)
+    {
+        (controller.getControlUndoManager().*move)();
+        return Dispatchable::Status::OK;
+    });
 }
 
-void Engine::redo()
-{
-    callOnMessageThread (getController(), [] (MainController& controller) { controller.getControlUndoManager().redo(); });
-}
+void Engine::undo()     { moveInHistory (getController(), &juce::UndoManager::undo); }
+void Engine::redo()     { moveInHistory (getController(), &juce::UndoManager::redo); }
 
 //==============================================================================
 double Engine::getZoomLevel() const         { return static_cast<float> (getController().getGlobalSettingManager().getScaleFactor()); }

@@ -57,10 +57,10 @@ void JavascriptProcessor::compileScript (ResultCallback whenDone)
 /** For a script that restores its own module: it has to end first. */
 void JavascriptProcessor::compileLater (const ResultCallback& whenDone)
 {
-    juce::MessageManager::callAsync ([self = juce::WeakReference<JavascriptProcessor> (this), whenDone]
+    mainController->getLockFreeDispatcher().callLater (getTaskProcessor(), [this, whenDone] (Dispatchable*)
     {
-        if (self != nullptr)
-            self->compileScript (whenDone);
+        compileScript (whenDone);
+        return Dispatchable::Status::OK;
     });
 }
 
