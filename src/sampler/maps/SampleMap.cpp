@@ -1,4 +1,5 @@
 #include "sampler/maps/SampleMap.h"
+#include "base/notices/DelayedFunctionCaller.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
@@ -147,7 +148,16 @@ void SampleMap::filesHaveChanged (const FileChanges::Files& files)
     if (const auto entry = getPoolEntry(); entry != nullptr && files.isBehind (entry->reference.getFile(), entry->getVersion()) && ! wasEdited())
         return sampler.loadSampleMap (entry->reference);
 
-    for (ModulatorSampler::SoundIterator sounds (sampler); auto sound = sounds.next();)
+    ModulatorSampler::SoundIterator sounds (sampler);
+
+    // What loads now may have read the old audio: it is asked when it can be seen.
+    if (! sounds.canRead())
+    {
+        constexpr int delay = 30;
+        new DelayedFunctionCaller ([self = juce::WeakReference<SampleMap> (this), files] { if (self != nullptr) self->filesHaveChanged (files); }, delay);
+    }
+
+    while (const auto sound = sounds.next())
         if (sound->isBehind (files))
             notifier.queuePropertyChange (*sound, SampleIds::FileName, juce::var (sound->getData()[SampleIds::FileName]));
 }
