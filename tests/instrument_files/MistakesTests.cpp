@@ -49,6 +49,8 @@ TEST_CASE ("mistakes in the files of an instrument are told with their place")
                            Case { map, "LoKey=\"0\"", "LoKye=\"0\"", "maps/Bells.xml: line 3: A sample has no attribute \"LoKye\". Is it \"LoKey\"?\nmaps/Bells.xml: line 3: This sample has no LoKey" },
                            Case { map, "LoKey=\"0\"", "LoKey=\"C3\"", "maps/Bells.xml: line 3: LoKey is a number from 0 to 127, and not \"C3\"" },
                            Case { "scripts/Interface.js", "function onTimer", "function onTimre", "scripts/Interface.js: line 44: Nobody calls \"onTimre\". Is it \"onTimer\"?" },
+                           Case { "scripts/Interface.js", "function onTimer() {}", "inline function onTime (knob, value) {}\naddKnob (\"Time\", 0, \"Time\", 1).setControlCallback (onTime);",
+                                  "scripts/Interface.js: onTimer is missing. A script of ScriptProcessor has function onNoteOn (), function onNoteOff (), function onController (), function onTimer (), function onControl (number, value), even if they are empty" },
                            Case { map, "RRGroup=\"1\"", "RRGroup=\"2\"", "maps/Bells.xml: line 3: RRGroup is a number from 1 to 1 (RRGroupAmount), and not \"2\"" },
                            Case { map, "HiKey=\"127\"", "HiKey=\"6\"", "maps/Bells.xml: line 4: LoKey is above HiKey" },
                            Case { map, "<sample ", "<sampel ", "maps/Bells.xml: line 3: The map has a <sampel> among its samples. Is it <sample>?" },

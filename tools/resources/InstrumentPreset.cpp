@@ -90,6 +90,13 @@ public:
                 missing.add (callback.callbackName.toString());
         }
 
+        if (missing.isEmpty())
+            return;
+
+        // A function that stands elsewhere, too, is called or given to a control: it isn't a misspelt callback.
+        const auto words = RegexFunctions::findAllMatches ("\\w+", text);
+        others.strings.removeIf ([&] (const auto& name) { return std::count (words.begin(), words.end(), name) > 1; });
+
         const auto files = RegexFunctions::findAllMatches ("include\\s*\\(\\s*[\"']([^\"']+)", text, 1);
 
         for (int i = missing.size(); --i >= 0;)
