@@ -92,3 +92,32 @@ TEST_CASE ("a cleared delay line plays nothing old, even with a longer delay")
     line.processBlock (samples.data(), 5000);
     CHECK (std::all_of (samples.begin(), samples.end(), [] (float s) { return s == 0.0f; }));
 }
+
+TEST_CASE ("a delay line sounds the same in blocks and sample by sample, whatever is asked of it")
+{
+    juce::Random random (1);
+    auto inBlocks = std::make_unique<DelayLine<64>>(), bySamples = std::make_unique<DelayLine<64>>();
+    const auto changeBoth = [&] (auto&& change) { change (*inBlocks); change (*bySamples); };
+
+    for (int round = 0; round < 20000; ++round)
+    {
+        switch (const auto value = random.nextInt (70); random.nextInt (12))
+        {
+            case 0:  changeBoth ([&] (auto& line) { line.setDelayTimeSamples (value); }); break;
+            case 1:  changeBoth ([&] (auto& line) { line.setFadeTimeSamples (value); }); break;
+            case 2:  changeBoth ([&] (auto& line) { line.clear(); }); break;
+            default: break;
+        }
+
+        std::vector<float> samples (static_cast<size_t> (random.nextInt (200))), expected;
+
+        for (auto& sample : samples)
+        {
+            sample = random.nextFloat();
+            expected.push_back (bySamples->getDelayedValue (sample));
+        }
+
+        inBlocks->processBlock (samples.data(), static_cast<int> (samples.size()));
+        REQUIRE (samples == expected);
+    }
+}

@@ -73,10 +73,12 @@ void DynamicsEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
     endRest();
 }
 
-/** A rest forgets the envelopes. After ten times the longest release, they have nothing left to say. */
+/** A rest forgets the envelopes, which have nothing left to say after ten times the longest release. By then, the sound that the limiter
+    holds back has to be out, and the meters have to be down. */
 std::optional<double> DynamicsEffect::getLongestEcho() const
 {
-    return 0.01 * std::max ({ gateRelease.get(), compressorRelease.get(), limiterRelease.get() });
+    constexpr auto fallOfMeters = 2.0;
+    return std::max (fallOfMeters, 0.01 * std::max ({ gateRelease.get(), compressorRelease.get(), limiterRelease.get() }));
 }
 
 void DynamicsEffect::endRest()

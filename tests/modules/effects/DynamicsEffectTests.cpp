@@ -80,3 +80,25 @@ TEST_CASE ("Dynamics: a new look-ahead is as exact as the first, and recovers fr
         CHECK (audio.getSample (0, latency % 512) == doctest::Approx (0.5f));
     }
 }
+
+TEST_CASE ("Dynamics: a short sound comes through the longest look-ahead, and the meters fall before the effect rests")
+{
+    EffectPlayer player ("Dynamics", 48000.0, 64);
+
+    for (const auto release : { DynamicsEffect::GateRelease, DynamicsEffect::CompressorRelease, DynamicsEffect::LimiterRelease })
+        player.set (release, 1.0f);
+
+    player.set (DynamicsEffect::GateEnabled, 1.0f);
+    player.set (DynamicsEffect::GateThreshold, -40.0f);
+    player.set (DynamicsEffect::GateAttack, 0.01f);
+    player.set (DynamicsEffect::LimiterEnabled, 1.0f);
+    player.set (DynamicsEffect::LimiterAttack, 80.0f);
+    player.playLevels (0.0f, 0.0f);
+    player.playLevels (0.5f, 0.5f, 2);
+    player.playLevels (0.5f, 0.5f, 2);
+    player.playLevels (0.0f, 0.0f, 59);
+    CHECK (player.playLevels (0.0f, 0.0f, 1)[0] == doctest::Approx (0.5f).epsilon (0.01));
+
+    player.playLevels (0.0f, 0.0f, 5000);
+    CHECK (player.effect->getAttribute (DynamicsEffect::GateReduction) < 0.001f);
+}

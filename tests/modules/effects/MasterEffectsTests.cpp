@@ -3,6 +3,7 @@
 #include "modules/effects/CurveEq.h"
 #include "modules/effects/GainEffect.h"
 #include "modules/effects/RouteEffect.h"
+#include "modules/effects/ShapeFX.h"
 #include "modules/effects/SimpleReverbEffect.h"
 #include "modules/modulators/LfoModulator.h"
 #include "tests/core/TestModules.h"
@@ -200,6 +201,30 @@ TEST_CASE ("Chains of the simple gain show their values in the unit of the param
     CHECK (textOf (GainEffect::WidthChain, 0.5f) == "50%");
     CHECK (textOf (GainEffect::PanChain, 0.5f) == "C");
     CHECK (textOf (GainEffect::PanChain, 0.0f) == "80 L");
+}
+
+TEST_CASE ("Settings that a preset brings while the instrument is silent neither sound by themselves nor glide into the next sound")
+{
+    const auto playAfterRest = [] (EffectPlayer& player, int parameter, float value, float input)
+    {
+        player.playLevels (0.0f, 0.0f);
+        player.effect->rest();
+        player.set (parameter, value);
+        CHECK (player.playLevels (0.0f, 0.0f, 1)[0] == doctest::Approx (0.0));
+
+        juce::AudioBuffer<float> audio (2, 512);
+        audio.clear();
+        audio.setSample (0, 0, input);
+        player.play (audio);
+        return audio;
+    };
+
+    EffectPlayer shape ("ShapeFX"), gain ("SimpleGain");
+    CHECK (playAfterRest (shape, ShapeFX::BiasLeft, 0.5f, 0.0f).getMagnitude (0, 512) < 0.0001f);
+
+    const auto delayed = playAfterRest (gain, GainEffect::Delay, 2.0f, 0.5f);
+    CHECK (delayed.getSample (0, 0) == 0.0f);
+    CHECK (delayed.getSample (0, 96) == doctest::Approx (0.5f));
 }
 
 TEST_CASE ("The largest reverb falls silent, so that those behind it rest as well")
