@@ -2,7 +2,7 @@
 
 #include <juce_audio_basics/juce_audio_basics.h>
 
-/*  What developer tests use to read and write audio files. */
+/*  Audio files for developer tests. */
 
 namespace olac
 {

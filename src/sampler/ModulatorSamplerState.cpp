@@ -151,7 +151,7 @@ void ModulatorSampler::restoreFromValueTree (const juce::ValueTree& tree)
     restoreMap (partOfMap);
 }
 
-/** The start for a state. If that has another map, settings of the map that it lacks come from there. */
+/** Completes a state. Settings that it lacks come from its sample map, if it has one, and not from the map that was there at the start. */
 juce::ValueTree ModulatorSampler::getStartFor (const juce::ValueTree& state) const
 {
     auto start = ModulatorSynth::getStartFor (state).createCopy();

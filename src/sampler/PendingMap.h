@@ -24,7 +24,7 @@ public:
         return ++number;
     }
 
-    /** The map that was asked for is loaded, unless another one was asked for since. A map that wasn't found is remembered. */
+    /** Call this when the map is loaded, or wasn't found. It does nothing if another one was asked for since. */
     void finish (int numberOfRequest)                               { finish (numberOfRequest, {}); }
     void finish (int numberOfRequest, const Missing& newMissing)
     {

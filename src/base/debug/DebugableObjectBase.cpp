@@ -35,7 +35,7 @@ static juce::String textForArray (const juce::var& value, int depth)
     return "[" + texts.joinIntoString (", ") + (elements.size() > numShown ? ", (...)]" : "]");
 }
 
-/** Its first properties */
+/** The first properties of an object, as text */
 static juce::String textForObject (juce::DynamicObject& object)
 {
     constexpr int numShown = 4;

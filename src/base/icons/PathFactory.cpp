@@ -4,7 +4,7 @@
 namespace orva
 {
 
-/** That of the first numbered page or folder, as "/02 " */
+/** The number of the first page or folder in the path that has one, such as "/02 " */
 static juce::String findNumber (const juce::String& path)
 {
     const auto isDigit = [] (juce::juce_wchar character) { return character >= '0' && character <= '9'; };

@@ -15,7 +15,7 @@ namespace orva
 class GroupedTimer::Clock
 {
 public:
-    /** It goes with the last timer. */
+    /** The clock of all timers, which goes with the last of them. */
     static std::shared_ptr<Clock> get()
     {
         static juce::CriticalSection creation;

@@ -90,7 +90,7 @@ void CustomKeyboardState::addPlayedMessages (juce::MidiBuffer& midi, int numSamp
     while (numWaiting < waiting.size() && fromInterface.pop (waiting[numWaiting]))
         ++numWaiting;
 
-    // They were played since the last block: keep their distances.
+    // The keys were played since the last block, and keep their distances in time.
     const auto first = waiting[0].milliseconds;
     const auto scale = numSamples / (double) (waiting[numWaiting - 1].milliseconds - first + 1);
 

@@ -133,7 +133,7 @@ struct AudioSettingChange : Message
     double oldValue = 0.0, newValue = 0.0;
 };
 
-/** Its text is the name of the control. */
+/** A control that was turned: the text of the message is its name. */
 struct ParameterChange : Message
 {
     juce::String toMarkdown() const;

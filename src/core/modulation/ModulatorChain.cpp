@@ -186,7 +186,7 @@ void ModulatorChain::refreshActiveModulators() noexcept
 
             if (! isHeard)
             {
-                // It doesn't hear any more which keys come up.
+                // The modulator no longer hears which keys come up.
                 if (before.contains (m.get()))
                     m->handleOrvaEvent ({ OrvaEvent::Type::AllNotesOff, 0, 0 });
 

@@ -32,7 +32,7 @@ void ModulatorSynth::handleEvent (const OrvaEvent& event)
         case OrvaEvent::Type::VolumeFade:   handleVolumeFade (event); break;
         case OrvaEvent::Type::PitchFade:    handlePitchFade (event); break;
 
-        // It is the panic of the whole instance, whatever channel it carries.
+        // The panic of the whole instance: its channel doesn't count.
         case OrvaEvent::Type::AllNotesOff:  allNotesOff (0, true); break;
 
         default: break;

@@ -31,7 +31,7 @@ private:
     JUCE_DECLARE_NON_COPYABLE (VoiceIndex)
 };
 
-/** The threads that use one signal graph. Its nodes share it too: scripts may keep them for longer than the graph lives. */
+/** The locks of a signal graph, and the voice that each thread renders in it. Its nodes share them: scripts may keep nodes for longer than the graph lives. */
 struct NetworkThreads : juce::ReferenceCountedObject
 {
     using Ptr = juce::ReferenceCountedObjectPtr<NetworkThreads>;

@@ -164,7 +164,7 @@ bool MarkdownDataBase::hasHeadline (const MarkdownLink& link) const
     const auto anchor = link.toString (Format::AnchorWithHash);
     const auto* page = link.isPage() && anchor.length() > 1 ? findItem (link.withAnchor ({})) : nullptr;
 
-    // Its title is no item of its own.
+    // The title of a page is no item of its own.
     return page == nullptr || findItem (link) != nullptr || anchor == PathFactory::normaliseUrlToId ("#" + page->keywords[0]);
 }
 

@@ -33,7 +33,7 @@ public:
         Content()             { juce::WeakReference<Content> createMaster (this); }
         virtual ~Content()    = default;
 
-        /** It is deleted next. */
+        /** Called before the hosted processor is deleted. */
         virtual void hostedProcessorDeleted() = 0;
 
     private:

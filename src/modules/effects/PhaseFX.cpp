@@ -53,7 +53,7 @@ void PhaseFX::clearTail()
     lastOutput = {};
 }
 
-/** That of all stages, for a place between the two frequencies. */
+/** The coefficient of all stages, for a place between the two frequencies. */
 float PhaseFX::getCoefficient (float position) const noexcept
 {
     const auto [low, high] = std::minmax ({ glides.frequency1.getCurrent(), glides.frequency2.getCurrent() });

@@ -199,7 +199,7 @@ static const juce::Identifier effectIsChosen ("EffectIsChosen");
 
 static juce::ValueTree getModules (const juce::ValueTree& module)      { return module.getChildWithName ("ChildProcessors"); }
 
-/** It has more than values. */
+/** Whether an effect has a script or modulators of its own, and not only values. */
 static bool isFurnished (const juce::ValueTree& effect)
 {
     const auto chains = getModules (effect);

@@ -456,7 +456,7 @@ void MidiPlayer::replaceCurrentTrack (std::unique_ptr<OrvaMidiSequence::Track> t
         editTrack (*sequence, sequence->getCurrentTrackIndex(), std::move (track));
 }
 
-/** That of the instrument: a new player may not know it yet. */
+/** The sample rate of the instrument: a new player may not have been prepared yet. */
 double MidiPlayer::getRateOfEvents() const
 {
     const auto* const root = getMainController()->getMainSynthChain();

@@ -559,9 +559,10 @@ void DspNetwork::prepareToPlay (double sampleRate, int blockSize)
     for (auto& node : nodes)
         node->specs = {};
 
-    // Nodes that a source had switched follow their own switch again.
     changes.playing = true;
     GraphUpdate (*this).run();
+
+    // Modulation sources have forgotten their values, and with them the nodes that these have switched over macro parameters.
     storeRequests();
 }
 

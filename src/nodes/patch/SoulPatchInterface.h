@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <utility>
 
-/*  What this framework and a patch library exchange. The library is another program: the order of the virtual functions and the layout of
-    the records are the interface, and nothing of it may change. What nobody here calls is only a place in the order. */
+/*  The interface between this framework and a patch library. The library is another program: the order of the virtual functions and the layout of
+    the records are the interface, and nothing of it may change. Functions that nobody here calls keep the places of the others. */
 namespace soul::patch
 {
 

@@ -6,7 +6,7 @@
 namespace scriptnode::routing
 {
 
-/** The ends of a send, as displays show them: both have the colour of the receiving end. */
+/** A send or receive node, as displays show it: both ends of a connection have the colour of the receive. */
 class SendBase
 {
 public:

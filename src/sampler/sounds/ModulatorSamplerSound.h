@@ -84,7 +84,7 @@ public:
     /** From now on it plays the audio that its node says, from the files as they are now. */
     void followNode();
 
-    /** Has a file of it changed since it was read, or is it there at last? Any thread. */
+    /** Whether a file of this sound has changed since it was read, or is there at last. Any thread. */
     bool isBehind (const FileChanges::Files&) const;
 
     void applyReversed (bool shouldBeReversed);

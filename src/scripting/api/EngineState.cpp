@@ -218,7 +218,7 @@ void Engine::openWebsite (const juce::String& address)
         new DelayedFunctionCaller ([url] { webBrowser::open (url.toString (true)); }, 300);
 }
 
-/** It is loaded already, and called like its file. */
+/** Only complains about a font that isn't there: those of the instrument are loaded already, under the names of their files. */
 void Engine::loadFont (const juce::String& fileName) const
 {
     const auto name = fileName.replace ("{PROJECT_FOLDER}", {}).fromLastOccurrenceOf ("/", false, false).upToLastOccurrenceOf (".", false, false);

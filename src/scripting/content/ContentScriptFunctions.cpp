@@ -165,7 +165,7 @@ struct Content::ScriptFunctions
         return {};
     }
 
-    /** They are always as sharp as the display. */
+    /** Does nothing: panels are always as sharp as the display. */
     static juce::var setUseHighResolutionForPanels (Content&, const Arguments&)
     {
         return {};

@@ -101,7 +101,7 @@ ScriptAudioFile::RefCountedBuffer::Ptr ScriptAudioFile::read (const juce::String
     return next;
 }
 
-/** It still holds what the file was when somebody looked last. */
+/** Whether the buffer still holds the file with this reference, and that hasn't changed. */
 static bool isUpToDate (const ScriptAudioFile::RefCountedBuffer& buffer, const juce::String& reference)
 {
     return reference == buffer.reference && buffer.isEmpty() == reference.isEmpty() && buffer.version == FileVersion::of (buffer.file);

@@ -23,7 +23,7 @@ public:
     /** Any thread: sets an attribute or a Processor::SpecialParameter. */
     void set (int index, float value);
 
-    /** What somebody has turned since the script did stays. */
+    /** Sets back what the script has set. A value that somebody has turned since stays. */
     void takeBack();
 
 private:

@@ -39,7 +39,7 @@ void Statement::process (BaseCompiler& compiler, BaseScope& scope)
 
 void Statement::processChildren (BaseCompiler& compiler, BaseScope& scope)
 {
-    // They may replace themselves meanwhile.
+    // By index, since children may replace themselves meanwhile.
     for (int i = 0; i < getNumChildren(); ++i)
         getChild (i)->process (compiler, scope);
 }

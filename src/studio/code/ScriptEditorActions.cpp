@@ -93,7 +93,7 @@ juce::String ScriptEditorActions::getScript() const
     return instrument.getScript (module).getAllContent();
 }
 
-/** It runs where the files that it includes aren't. */
+/** A script that also runs where the files that it includes are missing. */
 juce::String ScriptEditorActions::getScriptWithIncludes() const
 {
     juce::StringArray inserted;

@@ -56,7 +56,7 @@ private:
     orva::OrvaShapeButton helpButton { "help", nullptr, NodeIcons() };
 };
 
-/** The entries that can be added, a row for each that contains the search text. Behind them come those that are also called like this. */
+/** The entries that can be added, a row for each that contains the search text. Behind them come those that only have it in one of their other names. */
 class KeyboardPopup::PopupList : public juce::Component
 {
 public:

@@ -93,7 +93,7 @@ private:
         return network != nullptr ? network->getNodeWithId (connection[PropertyIds::NodeId].toString()) : nullptr;
     }
 
-    /** Its own one, or that of the nearest container that has one. */
+    /** The colour of the target, or of the nearest container around it that has one. */
     juce::Colour findTargetColour() const
     {
         const auto targetNode = findTarget();
@@ -118,7 +118,7 @@ private:
         window->showNode (*targetNode);
     }
 
-    /** It replaces all but its own row. */
+    /** An expression takes the place of all other settings, whose rows are hidden. */
     void expressionChanged (const juce::String& expression)
     {
         auto replaced = DspHelpers::getRangePropertyIds();

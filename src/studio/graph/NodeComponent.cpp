@@ -267,7 +267,7 @@ void NodeComponent::exportClass (bool isForProject)
 
     juce::SystemClipboard::copyTextToClipboard (text);
 
-    // The compiled node by which it can be replaced then
+    // Remembers the name of the exported class: once that is compiled, it can replace the node.
     if (! isForProject)
         UserEdit::set (*node, node->getValueTree(), PropertyIds::FreezedPath, "custom." + id);
 

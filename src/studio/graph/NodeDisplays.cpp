@@ -28,7 +28,7 @@
 #include "ui/widgets/analysers/FFTDisplay.h"
 #include "ui/widgets/analysers/Oscilloscope.h"
 
-/*  What nodes show under their title. Each display has a function here that makes it for its algorithm, and answers null for all others;
+/*  The displays under the titles of nodes. Each display has a function here that makes it for its algorithm, and answers null for all others;
     the list at the end names them. The node's view holds the node, and with it the algorithm, for as long as the display lives. */
 namespace scriptnode
 {

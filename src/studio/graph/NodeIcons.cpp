@@ -34,7 +34,7 @@ static juce::Path createMidiChain()
     return path;
 }
 
-/** So many steps within one. */
+/** Bars that rise from left to right, one for each step. */
 static juce::Path createOversampling (int numSteps)
 {
     juce::Path path;

@@ -22,7 +22,7 @@ NodePopupEditor::NodePopupEditor (NodeComponent& view)
     for (auto* child : std::initializer_list<juce::Component*> { &editor, &exportButton, &wrapButton, &surroundButton })
         addAndMakeVisible (child);
 
-    // They have keys of their own: Tab goes to the first property.
+    // The buttons have keys of their own, so Tab goes to the first property.
     for (auto* button : { &exportButton, &wrapButton, &surroundButton })
         button->setWantsKeyboardFocus (false);
 

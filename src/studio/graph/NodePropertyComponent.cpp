@@ -35,7 +35,7 @@ static juce::StringArray getReceiveNodes (NodeBase& node)
     return ids;
 }
 
-/** Its text stays the same: it is paler while it is off. */
+/** Lets a button switch the value. Its text stays the same, and is paler while it is off. */
 static void makeSwitch (juce::TextButton& button, const juce::Value& value)
 {
     button.setClickingTogglesState (true);

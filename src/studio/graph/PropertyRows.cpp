@@ -78,7 +78,7 @@ double SliderWithLimit::Setter::getValueFromText (const juce::String& text)
 {
     const auto value = orva::readTypedNumber (text);
 
-    // Shows a digit more than was typed
+    // The slider moves in steps of a tenth of the last digit that was typed.
     auto numDigits = 1;
 
     for (auto shifted = value; numDigits < 5 && std::fmod (shifted, 1.0) != 0.0; shifted *= 10.0)

@@ -142,7 +142,7 @@ void SampleDataImporter::taskFinished()
     if (onInstalled != nullptr)
         onInstalled();
 
-    // That of another version may lack some. The check tells all open interfaces.
+    // The archive of another version may lack some samples. The check tells all open interfaces.
     auto& files = controller.getSampleManager().getFileHandler();
     files.checkAllSamplesPresent();
 

@@ -27,7 +27,7 @@ public:
 
     void setBackgroundColour (juce::Colour);
 
-    /** That can be read on it */
+    /** A colour that can be read on the background */
     juce::Colour getTextColour() const;
     juce::TreeView& getTree() noexcept                  { return tree; }
 

@@ -193,7 +193,7 @@ void PresetBrowser::presetLibraryChanged()
     selectOnlyBank();
 }
 
-/** It needs no click. */
+/** Opens a bank that has no others beside it, which saves a click. */
 void PresetBrowser::selectOnlyBank()
 {
     const auto& banks = getColumn (Column::banks);

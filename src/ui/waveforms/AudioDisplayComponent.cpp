@@ -269,7 +269,7 @@ void AudioDisplayComponent::SampleArea::paint (juce::Graphics& g)
     constexpr juce::uint8 outlineAlpha = 0x4c;
     const auto width = (float) getWidth(), height = (float) getHeight();
 
-    // It rises to the right, as the fade does.
+    // A ramp that rises to the right, as the fade does
     if (type == LoopCrossfadeArea)
     {
         juce::Path ramp;

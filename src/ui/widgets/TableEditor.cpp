@@ -218,7 +218,7 @@ void TableEditor::connectToLookupTableProcessor (Processor* newModule, int table
     {
         connectedModule = newModule;
 
-        // That of the instrument, if it has chosen one
+        // The font of the instrument, if it has chosen one
         if (const auto global = newModule->getMainController()->getFontFromString ("Default", 14.0f); global.getTypefaceName() != juce::Font::getDefaultSansSerifFontName())
             font = global;
 

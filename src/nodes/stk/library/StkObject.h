@@ -1,6 +1,6 @@
 #pragma once
 
-/*  What the STK nodes get from the library of this folder. They open it when the first of them is made, since STK itself needs a lot that
+/*  The interface of the library in this folder, for the STK nodes. They open it when the first of them is made, since STK itself needs a lot that
     must not keep a host from loading the plug-in. */
 namespace scriptnode::stk
 {
