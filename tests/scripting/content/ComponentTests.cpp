@@ -76,6 +76,38 @@ TEST_CASE ("Properties: what has its default value is left out of the interface'
     CHECK (instance.add<ScriptLabel> ("Label").indexForKey ("isPluginParameter") == -1);
 }
 
+TEST_CASE ("Properties: numbers of a damaged interface become ones that controls can work with")
+{
+    OpenInterface instance;
+    const ScriptComponent* controls[] { &instance.add<ScriptSlider> ("Slider"), &instance.add<ScriptButton> ("Button"), &instance.add<ScriptLabel> ("Label"),
+                                        &instance.add<ScriptComboBox> ("Menu"), &instance.add<ScriptTable> ("Table"), &instance.add<ScriptSliderPack> ("Pack"),
+                                        &instance.add<ScriptImage> ("Image"), &instance.add<ScriptedViewport> ("Viewport"), &instance.add<ScriptAudioWaveform> ("Waveform"),
+                                        &instance.add<ScriptFloatingTile> ("Tile"), &instance.add<ScriptPanel> ("Panel") };
+
+    const juce::StringArray switchesNamesAndColours { "isMomentary", "allowDragging", "macroControl", "customColours", "itemColour3" };
+    ScriptInstance restored;
+
+    for (const auto* control : controls)
+    {
+        const auto& properties = control->getProperties();
+        juce::ValueTree node ("Component", { { "id", "Damaged" } });
+
+        for (int i = 0; i < properties.size(); ++i)
+            if (const auto value = properties.getDefault (i); (value.isDouble() || value.isInt()) && ! switchesNamesAndColours.contains (properties.getId (i).toString()))
+                node.setProperty (properties.getId (i), "1e99", nullptr);
+
+        auto module = restored.script.exportAsValueTree();
+        module.removeChild (module.getChildWithName ("UIData"), nullptr);
+        module.appendChild ({ "ContentProperties", {}, { node } }, nullptr);
+        restored.script.restoreFromValueTree (module);
+        const auto cleaned = restored.script.getContentPropertiesForDevice().getChild (0);
+        REQUIRE (cleaned.getNumProperties() == node.getNumProperties());
+
+        for (int i = 1; i < node.getNumProperties(); ++i)
+            CHECK_MESSAGE (cleaned[node.getPropertyName (i)] == juce::var (0.0), (control->getName().toString() + "." + node.getPropertyName (i).toString()));
+    }
+}
+
 TEST_CASE ("Listeners hear of properties and values once, on the message thread")
 {
     struct Listener : ScriptComponent::PropertyListener, SafeChangeListener

@@ -194,6 +194,16 @@ TEST_CASE ("Preset browser: saving, adding and renaming ask, and lose nothing")
     CHECK (f.getLoadedName() == "Thunder");
     CHECK (f.browser().isFavorite (f.instance.getPreset ("Keys/Pads/Thunder")));
 
+    // It is saved under that name from now on.
+    const auto thunder = f.instance.getPreset ("Keys/Pads/Thunder");
+    const auto firstSound = thunder.loadFileAsString();
+    f.instance.script.setAttribute (0, 0.75f, juce::sendNotification);
+    f.clickButton ("Save Preset");
+    f.clickButton ("OK");
+    CHECK (thunder.loadFileAsString() != firstSound);
+    CHECK (f.getRows (2) == "Cloud|Thunder|Warm Air");
+    CHECK (f.browser().isFavorite (thunder));
+
     // Onto another preset only when confirmed
     f.clickButton ("Rename", 2);
     f.type ("Cloud");
