@@ -5,6 +5,7 @@
 #include <thread>
 #include "AllModulesData.h"
 #include "ProductData.h"
+#include "base/notices/GroupedTimer.h"
 #include "core/macros/MacroManager.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/presets/UserPresetHandler.h"
@@ -168,6 +169,19 @@ namespace
     }
 }
 
+/** Until the plug-in has compared its state with the last one, however busy the machine is: timers of the same interval run together. */
+static void waitForLook()
+{
+    struct : GroupedTimer
+    {
+        void timerCallback() override       { hasRun = true; }
+        bool hasRun = false;
+    } timer;
+
+    timer.startTimer (250);
+    CHECK (waitUntil ([&] { return timer.hasRun; }));
+}
+
 /** Menus and things that are dragged away. */
 static bool needsDisplay (juce::Component& c)
 {
@@ -329,6 +343,7 @@ static void checkNews (const InstrumentResources& resources)
 
         ++numChanges;
         CHECK (waitUntil ([&] { return host.numNews > 0; }, 2000));
+        waitForLook();      // it may hear of the knobs first, and then of the rest
     }
 
     CHECK (numChanges >= 2);
