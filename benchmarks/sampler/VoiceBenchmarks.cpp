@@ -61,17 +61,20 @@ void streamedVoices (benchmark::State& state)
 }
 
 //==============================================================================
-/** FluidSynth with the samples that the sampler plays for the same notes, all of them in memory. */
+/** FluidSynth with the samples that the sampler plays for the same notes, all of them in memory.
+
+    Each of its voices has a low-pass filter that can't be switched off, and may have a second one, which tells what a filter takes. */
 class Fluid
 {
 public:
-    explicit Fluid (int layers) : numLayers (layers)
+    Fluid (int layers, int numFilters) : numLayers (layers)
     {
         for (auto [setting, value] : { std::pair ("synth.reverb.active", 0), { "synth.chorus.active", 0 }, { "synth.cpu-cores", 1 }, { "synth.polyphony", 300 } })
             fluid_settings_setint (settings, setting, value);
 
         fluid_settings_setnum (settings, "synth.sample-rate", sampleRate);
         synth = new_fluid_synth (settings);
+        fluid_synth_set_custom_filter (synth, numFilters == 2 ? FLUID_IIR_LOWPASS : FLUID_IIR_DISABLED, 0);
         loadSamples();
 
         auto* font = new_fluid_sfont ([] (fluid_sfont_t*) { return "Sustain"; },
@@ -131,8 +134,13 @@ private:
         const auto& fluid = *static_cast<Fluid*> (fluid_preset_get_data (p));
 
         for (int i = 0; i < fluid.numLayers; ++i)
+        {
             if (auto* voice = fluid_synth_alloc_voice (s, fluid.samples.lower_bound (key)->second, channel, key, velocity))
+            {
+                fluid_voice_gen_set (voice, GEN_CUSTOM_FILTERFC, fluid_voice_gen_get (voice, GEN_FILTERFC));
                 fluid_synth_start_voice (s, voice);
+            }
+        }
 
         return FLUID_OK;
     }
@@ -144,10 +152,11 @@ private:
     fluid_preset_t* preset = nullptr;
 };
 
+template <int numFilters>
 void fluidVoices (benchmark::State& state)
 {
     const auto numVoices = (int) state.range (0), blockSize = (int) state.range (1), numLayers = getNumLayers (numVoices);
-    const Fluid fluid (numLayers);
+    const Fluid fluid (numLayers, numFilters);
     auto* synth = fluid.get();
     juce::AudioBuffer<float> audio (2, blockSize);
     Notes notes (numVoices / numLayers);
@@ -186,11 +195,14 @@ const bool isRegistered = []
     for (const auto numVoices : { 32, 240 })     // a sampler has 256
         for (const auto blockSize : { 64, 512 })
         {
-            for (auto* added : { benchmark::RegisterBenchmark ("streamedVoices", streamedVoices), benchmark::RegisterBenchmark ("fluidVoices", fluidVoices) })
+            for (auto* added : { benchmark::RegisterBenchmark ("streamedVoices", streamedVoices),
+                                 benchmark::RegisterBenchmark ("fluidVoices", fluidVoices<1>),
+                                 benchmark::RegisterBenchmark ("fluidVoicesWithTwoFilters", fluidVoices<2>) })
                 added->Args ({ numVoices, blockSize })->Unit (benchmark::kMicrosecond);
 
+            // The sampler's voices have no filter. In short blocks, most of their time goes into what each does once for a block.
             const auto load = "/" + std::to_string (numVoices) + "/" + std::to_string (blockSize);
-            Comparison ("streamedVoices" + load, "fluidVoices" + load, 0.5);
+            Comparison ("streamedVoices" + load, "fluidVoices" + load, blockSize == 64 ? 0.85 : 0.5, "fluidVoicesWithTwoFilters" + load);
         }
 
     return true;

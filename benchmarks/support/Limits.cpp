@@ -19,6 +19,7 @@ struct ComparedPair
 {
     std::string measured, reference;
     double largestRatio;
+    std::string surplusTwice;
 };
 
 std::vector<ComparedPair>& getComparisons()
@@ -43,9 +44,9 @@ void atMost (benchmark::State& state, const std::string& counter, double limit)
     state.counters[counter + mostMark] = limit;
 }
 
-Comparison::Comparison (std::string measured, std::string reference, double largestRatio)
+Comparison::Comparison (std::string measured, std::string reference, double largestRatio, std::string surplusTwice)
 {
-    getComparisons().push_back ({ std::move (measured), std::move (reference), largestRatio });
+    getComparisons().push_back ({ std::move (measured), std::move (reference), largestRatio, std::move (surplusTwice) });
 }
 
 namespace
@@ -65,9 +66,13 @@ public:
                     if (const auto& mark = least ? leastMark : mostMark; name.ends_with (mark))
                         print (benchmark, name.substr (0, name.size() - mark.size()), limit, least);
 
-        for (auto& [measured, reference, largestRatio] : getComparisons())
-            if (results.contains (measured) && results.contains (reference))
-                printLine (measured + " against " + reference, results[measured][cpuTime] / results[reference][cpuTime], largestRatio, false);
+        for (auto& [measured, reference, largestRatio, surplusTwice] : getComparisons())
+        {
+            const auto& other = surplusTwice.empty() ? reference : surplusTwice;
+
+            if (results.contains (measured) && results.contains (reference) && results.contains (other))
+                printLine (measured + " against " + reference, results[measured][cpuTime] / (2.0 * results[reference][cpuTime] - results[other][cpuTime]), largestRatio, false);
+        }
 
         return missed;
     }

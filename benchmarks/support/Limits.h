@@ -38,10 +38,13 @@ void countAudio (benchmark::State&, int samplesPerIteration, double sampleRate);
 void atLeast (benchmark::State&, const std::string& counter, double limit);
 void atMost (benchmark::State&, const std::string& counter, double limit);
 
-/** Compares the times of two benchmarks of this program. Make it a global object. */
+/** Compares the times of two benchmarks of this program. Make it a global object.
+
+    Where the reference does something that the measured one doesn't, and can't be kept from it, a third benchmark does it twice: the
+    difference of both is taken off. */
 struct Comparison
 {
-    Comparison (std::string measured, std::string reference, double largestRatio);
+    Comparison (std::string measured, std::string reference, double largestRatio, std::string referenceWithSurplusTwice = {});
 };
 
 } // namespace orva::bench

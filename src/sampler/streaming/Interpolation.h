@@ -26,7 +26,7 @@ struct InterpolatedOutput
     float gain;
 };
 
-/** Writes what lies on straight lines between the samples of the source. The number of positions is a multiple of 4. */
+/** Writes what lies on straight lines between the samples of the source. The number of positions is a multiple of 8. */
 void interpolate (const SourceSamples&, const ReadPositions&, int numPositions, InterpolatedOutput) noexcept;
 
 /** The same for a source that is heard on both sides. */
