@@ -14,14 +14,15 @@ void FileChanges::fileIsRead (const juce::File& file, const FileVersion& version
     if (! version.exists())
         return;
 
-    {
-        const juce::ScopedLock sl (lock);
+    const juce::ScopedLock sl (lock);
+    const auto [known, isNew] = newest.try_emplace (file.getFullPathName(), version);
 
-        if (const auto [known, isNew] = newest.try_emplace (file.getFullPathName(), version); isNew || std::exchange (known->second, version) == version)
-            return;
-    }
+    if (isNew || known->second == version)
+        return;
 
-    report (file, version);
+    // A slow reader may tell of an older version than the last one: what counts is the file itself.
+    known->second = FileVersion::of (file);
+    report (file, known->second);
 }
 
 void FileChanges::report (const juce::File& file, const FileVersion& version)

@@ -1,4 +1,5 @@
 #include "base/notices/DelayedFunctionCaller.h"
+#include "base/notices/FileChanges.h"
 #include "base/notices/LockFreeUpdater.h"
 #include "base/notices/LockfreeAsyncUpdater.h"
 #include "tests/support/Messages.h"
@@ -309,4 +310,27 @@ TEST_CASE ("a delayed call comes once")
     CHECK (waitUntil ([&] { return numCalls > 0; }));
     pumpMessages (30);
     CHECK (numCalls == 1);
+}
+
+TEST_CASE ("file changes: a slow reader that tells of an older version last hears of the newer one")
+{
+    struct : FileChanges::Listener
+    {
+        void filesHaveChanged (const FileChanges::Files& files) override    { isBehind = files.isBehind (file, old); }
+
+        const juce::File file = juce::File::createTempFile (".txt");
+        FileVersion old;
+        bool isBehind = false;
+    } reader;
+
+    const juce::SharedResourcePointer<FileChanges> changes;
+    changes->addListener (&reader);
+    reader.file.replaceWithText ("old");
+    reader.old = FileVersion::of (reader.file);
+    reader.file.replaceWithText ("new one");
+    changes->fileIsRead (reader.file, FileVersion::of (reader.file));
+    changes->fileIsRead (reader.file, reader.old);
+    CHECK (waitUntil ([&] { return reader.isBehind; }));
+    changes->removeListener (&reader);
+    reader.file.deleteFile();
 }
