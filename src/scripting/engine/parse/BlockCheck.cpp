@@ -22,22 +22,38 @@ struct Block
 
 struct Line
 {
-    explicit Line (const CodeLocation& place)
-    {
-        const auto* text = place.source->text.toRawUTF8();
-        auto start = place.position;
+    int indentation;
+    bool beginsHere;
+};
 
-        while (start > 0 && text[start - 1] != '\n')
-            --start;
+/** Goes through a script once, from one brace to the next: a script may be a single long line. */
+class LineReader
+{
+public:
+    explicit LineReader (const juce::String& script) : text (script.toRawUTF8())    { beginLine (0); }
+
+    /** The line of a place behind the last one. */
+    Line getLine (const CodeLocation& place)
+    {
+        for (; position < place.position; ++position)
+            if (text[position] == '\n')
+                beginLine (position + 1);
+
+        return { indentation, start + indentation == place.position };
+    }
+
+private:
+    void beginLine (int newStart)
+    {
+        start = newStart;
+        indentation = 0;
 
         while (text[start + indentation] == ' ' || text[start + indentation] == '\t')
             ++indentation;
-
-        beginsHere = start + indentation == place.position;
     }
 
-    int indentation = 0;
-    bool beginsHere;
+    const char* const text;
+    int position = 0, start = 0, indentation = 0;
 };
 
 } // namespace
@@ -45,6 +61,7 @@ struct Line
 void checkBlocks (const SourceText& source)
 {
     TokenIterator token (source.text, source.fileName);
+    LineReader lines (source.text);
     std::vector<Block> open;
     std::optional<Block> next, unclosed;
 
@@ -67,14 +84,14 @@ void checkBlocks (const SourceText& source)
         if (token.currentType == openBrace)
         {
             auto block = next.value_or (Block { token.location, {} });
-            block.indentation = Line (token.location).indentation;
+            block.indentation = lines.getLine (token.location).indentation;
             open.push_back (std::move (block));
             next.reset();
         }
         else if (token.currentType == closeBrace && ! open.empty())
         {
             // The "}" of an outer block, as the indentation shows
-            if (const Line line (token.location); ! unclosed.has_value() && line.beginsHere && line.indentation < open.back().indentation)
+            if (const auto line = lines.getLine (token.location); ! unclosed.has_value() && line.beginsHere && line.indentation < open.back().indentation)
                 unclosed = getInnermost();
 
             open.pop_back();
