@@ -85,6 +85,7 @@ private:
     {
         std::array<double, chunkSize + 1> positions;
         std::array<double, chunkSize> increments;
+        double highestIncrement;
     };
 
     struct Oscillator
@@ -99,6 +100,8 @@ private:
             for (const auto* values : factors)
                 for (int i = 0; values != nullptr && i < numSamples; ++i)
                     chunk.increments[static_cast<size_t> (i)] *= values[i];
+
+            chunk.highestIncrement = isConstant ? increment : juce::FloatVectorOperations::findMaximum (chunk.increments.data(), numSamples);
 
             if (isConstant && syncSource == nullptr)
             {
@@ -163,7 +166,7 @@ private:
 
             // FM may pass any pitch for moments, and noise has none
             if (! usesFm && waveform != mf::PolyBLEP::WhiteNoise)
-                oscillator.aliasGuard.process (samples, numSamples, *std::max_element (increments.begin(), increments.begin() + numSamples),
+                oscillator.aliasGuard.process (samples, numSamples, chunks[at].highestIncrement,
                                                [&] (int sample) { return increments[static_cast<size_t> (sample)]; });
         }
     }
