@@ -17,10 +17,10 @@
 #include "tests/nodes/TestGraph.h"
 #include "tests/plugin/TestInstrument.h"
 #include "tests/sampler/SamplerInstance.h"
-#include "tests/support/player/Sanitizers.h"
 #include "tests/support/OffscreenWindow.h"
 #include "tests/support/TestHome.h"
 #include "tests/support/player/RunLength.h"
+#include "tests/support/player/Sanitizers.h"
 #include "ui/widgets/SliderPack.h"
 #include "ui/widgets/TableEditor.h"
 
