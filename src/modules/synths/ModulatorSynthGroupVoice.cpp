@@ -66,8 +66,11 @@ void ModulatorSynthGroupVoice::startVoicesOf (ModulatorSynth& synth, int unisonI
         voice->setStartEvent (event, getStartUptime());
         synth.preStartVoice (voice->getVoiceIndex(), event);
 
-        if (synth.startVoiceWithEvent (*voice, *sound, event))
-            childVoices[static_cast<size_t> (numChildVoices++)] = { &synth, voice, event, unisonIndex };
+        if (! synth.startVoiceWithEvent (*voice, *sound, event))
+            continue;
+
+        childVoices[static_cast<size_t> (numChildVoices)] = { &synth, voice, event, unisonIndex };
+        numChildVoices = numChildVoices + 1;
     }
 }
 

@@ -50,7 +50,8 @@ private:
 
     ModulatorSynthGroup& group;
     std::array<ChildVoice, maxChildVoices> childVoices;
-    int numChildVoices = 0, numUnisonVoices = 1;
+    Relaxed<int> numChildVoices { 0 };      // displays count them
+    int numUnisonVoices = 1;
     float lastDetune = 0.0f, lastSpread = 0.0f;
     bool usesFm = false;
     std::vector<float> fmValues;
