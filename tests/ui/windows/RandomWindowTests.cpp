@@ -1,12 +1,11 @@
-#include "AllModulesData.h"
 #include "core/tree/ProcessorIterator.h"
 #include "sampler/Sampler.h"
-#include "tests/scripting/EmbeddedInstrument.h"
 #include "tests/support/Messages.h"
 #include "tests/support/Mouse.h"
 #include "tests/support/OffscreenWindow.h"
 #include "tests/support/Pictures.h"
 #include "tests/support/player/RunLength.h"
+#include "tests/ui/AllModules.h"
 #include "tests/ui/WidgetTestInstance.h"
 #include "tests/ui/windows/OtherProgram.h"
 #include "tests/ui/wrappers/ScriptedInterface.h"
@@ -23,16 +22,8 @@ namespace
     {
         UsedInterface() : instance (makeParts())
         {
-            instance.setExternalScripts (test::expandScripts (allmodules::externalFiles));
-            registerModules();
-            registerSampler();
-            registerScripting();
-            test::registerWidgets();
+            auto& root = test::loadAllModules (instance);
 
-            const auto preset = test::expandPreset (allmodules::preset);
-            auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, preset["ID"].toString(), 64));
-            root.restoreFromValueTree (preset);
-            instance.prepareForPlayback (48000.0, 512);
             // The real mouse would be over a widget.
             juce::Desktop::getInstance().getMainMouseSource().setScreenPosition ({ 1270.0f, 1010.0f });
 

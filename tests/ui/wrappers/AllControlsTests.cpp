@@ -4,6 +4,7 @@
 #include "sampler/Sampler.h"
 #include "tests/scripting/EmbeddedInstrument.h"
 #include "tests/support/OffscreenWindow.h"
+#include "tests/ui/AllModules.h"
 #include "tests/ui/wrappers/ScriptedInterface.h"
 #include "ui/InterfaceParts.h"
 #include "ui/panels/processor/PanelWithProcessorConnection.h"
@@ -53,16 +54,7 @@ TEST_CASE ("the panels of the test instrument show the modules that they name")
     addInterfaceParts (parts);
     addSamplerParts (parts);
     test::HeadlessInstance instance (std::move (parts));
-    instance.setExternalScripts (test::expandScripts (allmodules::externalFiles));
-    registerModules();
-    registerSampler();
-    registerScripting();
-    test::registerWidgets();
-
-    const auto preset = test::expandPreset (allmodules::preset);
-    auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, preset["ID"].toString(), 64));
-    root.restoreFromValueTree (preset);
-    instance.prepareForPlayback (48000.0, 512);
+    auto& root = test::loadAllModules (instance);
 
     TypedProcessorList<JavascriptMidiProcessor> scripts (&root);
     ScriptContentComponent interface (scripts.getNextProcessor());
