@@ -16,19 +16,25 @@ void IncomingEvents::prepare()
     keptController.ensureSize (2048);       // as large as the one that the learned controllers take in exchange
 }
 
-/** "Reset all controllers", which many hosts send when they stop, lifts the pedals: for scripts as well, which know only those. */
+/** "Reset all controllers", which many hosts send when they stop, brings what was played on a channel back to its rest: a song that ends
+    in a fade or a bend would leave the instrument silent or out of tune. Scripts and modules know only the controllers themselves. */
 template <typename Function>
-static void withLiftedPedals (const OrvaEvent& event, Function&& add)
+static void withReset (const OrvaEvent& event, Function&& add)
 {
     if (event.isControllerOfType (121))
     {
-        for (const auto pedal : { 64, 66 })
+        constexpr std::pair<int, int> rest[] { { 64, 0 }, { 66, 0 }, { 1, 0 }, { 11, 127 } };
+
+        const auto addAtSameTime = [&] (OrvaEvent reset)
         {
-            auto lifted = event;
-            lifted.setControllerNumber (pedal);
-            lifted.setControllerValue (0);
-            add (lifted);
-        }
+            reset.setTimeStamp (event.getTimeStamp());
+            add (reset);
+        };
+
+        for (const auto& [number, value] : rest)
+            addAtSameTime ({ OrvaEvent::Type::Controller, number, value, event.getChannel() });
+
+        addAtSameTime (OrvaEvent (juce::MidiMessage::pitchWheel (event.getChannel(), 8192)));
     }
 
     add (event);
@@ -40,7 +46,7 @@ void IncomingEvents::keep (const juce::MidiBuffer& midi)
 
     for (const auto message : midi)
         if (message.numBytes <= 3)
-            withLiftedPedals (OrvaEvent (message.getMessage()), [&] (const OrvaEvent& event) { keep (event); });   // their time stamp is 0
+            withReset (OrvaEvent (message.getMessage()), [&] (const OrvaEvent& event) { keep (event); });   // their time stamp is 0
 }
 
 static bool endsNotes (const OrvaEvent& event)  { return event.isNoteOff() || event.releasesAllKeys() || event.isPedal(); }
@@ -161,7 +167,7 @@ void IncomingEvents::collect (juce::MidiBuffer& midi, int numSamples, int numRen
         event.setTimeStamp (juce::jmax (0, message.samplePosition - numRenderedAhead));
 
         if (! event.isEmpty())
-            withLiftedPedals (event, [&] (const OrvaEvent& e) { addTo (waiting, e); });
+            withReset (event, [&] (const OrvaEvent& e) { addTo (waiting, e); });
     }
 
     midi.clear();

@@ -44,6 +44,8 @@ void ControlModulator::handleOrvaEvent (const OrvaEvent& event)
         setInputValue (static_cast<float> (event.getPitchBendValue()) / 16383.0f);
     else if (event.isControllerOfType (controllerNumber))
         setInputValue (static_cast<float> (event.getControllerValue()) / 127.0f);
+    else if (event.isControllerOfType (121) && (controllerNumber == 1 || controllerNumber == 11 || controllerNumber == Aftertouch))
+        attributeChanged (DefaultValue);    // "reset all controllers" means these alone
 }
 
 void ControlModulator::setInputValue (float newValue) noexcept

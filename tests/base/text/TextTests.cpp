@@ -7,6 +7,7 @@
 #include "base/text/TypedNumber.h"
 
 #include <doctest/doctest.h>
+#include <locale>
 
 using namespace orva;
 using juce::String;
@@ -25,6 +26,25 @@ TEST_CASE ("typed numbers, with the comma or the point")
         CAPTURE (text);
         CHECK (readTypedNumber (text) == doctest::Approx (number));
     }
+}
+
+TEST_CASE ("numbers are saved with a point, also in a host that speaks German")
+{
+    struct German : std::numpunct<char>
+    {
+        char do_decimal_point() const override          { return ','; }
+        char do_thousands_sep() const override          { return '.'; }
+        std::string do_grouping() const override        { return "\3"; }
+    };
+
+    const auto previous = std::locale::global (std::locale (std::locale::classic(), new German()));
+    const juce::ScopeGuard restore { [&] { std::locale::global (previous); } };
+
+    juce::ValueTree saved ("Knob");
+    saved.setProperty ("value", 1234.5, nullptr);
+    CHECK (saved.toXmlString().contains ("\"1234.5\""));
+    CHECK (String (0.25, 2) == "0.25");
+    CHECK (juce::JSON::toString (0.5) == "0.5");
 }
 
 TEST_CASE ("regular expressions")

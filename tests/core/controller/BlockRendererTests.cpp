@@ -213,7 +213,7 @@ TEST_CASE ("block step: a flood of controllers leaves no note hanging")
     CHECK (std::count_if (received.begin(), received.end(), [] (auto& r) { return r.event.isNoteOff(); }) == 1);
 }
 
-TEST_CASE ("block step: a host that resets all controllers lifts the pedals, also while the instrument is silent")
+TEST_CASE ("block step: a host that resets all controllers brings pedals, expression and wheels to rest, also while the instrument is silent")
 {
     PlayingInstance instance;
     juce::AudioBuffer<float> audio (2, 512);
@@ -235,8 +235,15 @@ TEST_CASE ("block step: a host that resets all controllers lifts the pedals, als
         for (int i = 0; i < 5; ++i)
             instance.renderBlock (audio, midi);
 
-        CHECK (std::any_of (instance.root.received.begin(), instance.root.received.end(),
-                            [] (auto& r) { return r.event.isControllerOfType (64) && r.event.getControllerValue() == 0; }));
+        const auto hears = [&] (auto&& condition)
+        {
+            return std::any_of (instance.root.received.begin(), instance.root.received.end(), [&] (auto& r) { return condition (r.event); });
+        };
+
+        for (const auto& [number, value] : { std::pair (64, 0), std::pair (66, 0), std::pair (1, 0), std::pair (11, 127) })
+            CHECK (hears ([&] (auto& e) { return e.isControllerOfType (number) && e.getControllerValue() == value; }));
+
+        CHECK (hears ([] (auto& e) { return e.isPitchBend() && e.getPitchBendValue() == 8192; }));
     }
 }
 
