@@ -141,6 +141,45 @@ void JavascriptThreadPool::addJob (Kind kind, ScriptTaskTarget* target, const Ta
     enqueueTask (kind, target, function);
 }
 
+/** The newest callback of something that moves. */
+struct JavascriptThreadPool::Movement
+{
+    /** False when the last one runs already. What is replaced dies with the argument, outside of the lock. */
+    bool replace (Task::Function& newer)
+    {
+        const juce::SpinLock::ScopedLockType sl (lock);
+
+        if (newest != nullptr)
+            newest.swap (newer);
+
+        return newest != nullptr;
+    }
+
+    Task::Function take()
+    {
+        const juce::SpinLock::ScopedLockType sl (lock);
+        return std::exchange (newest, nullptr);
+    }
+
+    const Moving moving;
+    const juce::uint32 task;
+    Task::Function newest;
+    juce::SpinLock lock;
+};
+
+void JavascriptThreadPool::addMovement (Moving moving, ScriptTaskTarget* target, const Task::Function& function)
+{
+    auto newest = function;
+
+    // Behind any other task, such as a click, it has to wait for its turn.
+    if (const auto last = lastMovement.lock(); last != nullptr && last->moving == moving && last->task == lastUrgentTask && last->replace (newest))
+        return;
+
+    const std::shared_ptr<Movement> movement (new Movement { moving, lastUrgentTask + 1, std::move (newest), {} });
+    lastMovement = movement;
+    addJob (Kind::HighPriorityCallback, target, [movement] (ScriptTaskTarget* t) { return movement->take() (t); });
+}
+
 /** On the message thread, which no busy script may hold up: then the task waits, and so do those that come after it. */
 bool JavascriptThreadPool::runIfFree (const Task& task)
 {
@@ -175,7 +214,10 @@ void JavascriptThreadPool::enqueueTask (Kind kind, ScriptTaskTarget* target, con
     Task task (kind, target, function);
 
     if (kind != Kind::LowPriorityCallback)
+    {
         ++numUrgentTasks;
+        ++lastUrgentTask;
+    }
 
     if (kind == Kind::Compilation)
         compilationQueue.push ({ std::move (task), SuspendHelpers::ScopedTicket (getController()) }, isOnAudioThread);

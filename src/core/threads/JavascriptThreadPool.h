@@ -48,6 +48,15 @@ public:
         Function function;
     };
 
+    /** A thing that may move faster than its tasks run, such as a dragged knob, and its part that does. */
+    struct Moving
+    {
+        bool operator== (const Moving&) const = default;
+
+        const void* thing = nullptr;
+        int part = 0;
+    };
+
     /** The thread runs when this returns. */
     explicit JavascriptThreadPool (MainController*);
     ~JavascriptThreadPool() override;
@@ -55,6 +64,10 @@ public:
     /** Posts work. It runs at once or later, on this or the scripting thread, as fits the caller's thread and the kind of work. From the
         audio thread it takes functions that need no memory of their own. */
     void addJob (Task::Kind, ScriptTaskTarget*, const Task::Function&);
+
+    /** Posts an urgent callback for something that moves, on the message thread. It takes the place of the last one if that is for the same
+        part and still waits: a slow script follows the mouse, and the last movement always counts. */
+    void addMovement (Moving, ScriptTaskTarget*, const Task::Function&);
 
     /** Compilations and callbacks of high priority that haven't ended. */
     int getNumUrgentTasks() const noexcept       { return numUrgentTasks; }
@@ -77,6 +90,7 @@ private:
     using TaskQueue = MultiProducerQueue<SuspendHelpers::Suspended<Task, Ticket>>;
 
     struct ScopedTaskKind;
+    struct Movement;
 
     void run() override;
     void enqueueTask (Task::Kind, ScriptTaskTarget*, const Task::Function&);
@@ -93,6 +107,8 @@ private:
     WakeUp wakeUp;
     std::optional<Task::Kind> currentTaskKind;   // of what the pool's thread runs; no other thread looks
     std::atomic<int> numUrgentTasks { 0 };
+    std::atomic<juce::uint32> lastUrgentTask { 0 };     // they are numbered as they come
+    std::weak_ptr<Movement> lastMovement;               // message thread
     LockHelpers::Mutex scriptLock;
     ScriptedPainting painting { *getController() };
     double lastPauseForPainting = 0.0;      // when it began; scripting thread

@@ -178,6 +178,13 @@ public:
     /** Called after a callback ran for the value: controls that a script paints follow it. */
     virtual void repaintAfterValueChange() {}
 
+    /** The part that moves when somebody drags it to this value: of its callbacks that wait, the newest counts. None for a click, each of
+        which does something. */
+    virtual std::optional<int> getMovingPart (const juce::var& /*value*/) const     { return {}; }
+
+    /** Counts the callbacks that ran at once, on other threads than the message thread: those that wait there have older values. */
+    std::atomic<juce::uint32> numCallbacksAtOnce { 0 };
+
     /** The module's timers rest, or go on: for controls with a timer. */
     virtual void suspendTimer (bool /*shouldBeSuspended*/) {}
 

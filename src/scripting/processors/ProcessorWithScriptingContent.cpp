@@ -65,6 +65,9 @@ void ProcessorWithScriptingContent::runControlCallback (ScriptComponent& compone
     if (script == nullptr)
         return;
 
+    if (thread != Thread::MessageThread)
+        ++component.numCallbacksAtOnce;
+
     if (thread == Thread::AudioThread)
     {
         ++numCallbacksInBlocks;
@@ -73,23 +76,32 @@ void ProcessorWithScriptingContent::runControlCallback (ScriptComponent& compone
 
     controller->getDebugLogger().logParameterChange (component.getName(), value);
 
-    const auto run = [this, script, kept = ScriptComponent::Ptr (&component), value, numBefore = numCallbacksInBlocks.load()] (ScriptTaskTarget*)
+    // A slider pack's callback gets a number instead.
+    const auto isItsValue = value == component.getValue();
+
+    const auto run = [this, script, kept = ScriptComponent::Ptr (&component), value, isItsValue, numAtOnce = component.numCallbacksAtOnce.load()] (ScriptTaskTarget*)
     {
         const LockHelpers::SafeLock lock (controller, LockHelpers::Type::ScriptLock);
         const juce::ScopedValueSetter<Relaxed<bool>> running (callbackFlag, true);
-        script->runControlCallback (*kept, value);
 
-        // While this one waited, the host may have moved the control: the script hears of the newest value last.
-        if (const auto present = kept->getValue(); numCallbacksInBlocks != numBefore && present != value)
+        // While this waited, a preset, a script or the host may have moved the control.
+        const auto newest = isItsValue && kept->numCallbacksAtOnce != numAtOnce ? kept->getValue() : value;
+        const auto numInBlocks = numCallbacksInBlocks.load();
+        script->runControlCallback (*kept, newest);
+
+        // So may the host now: the script hears of the newest value last.
+        if (const auto present = kept->getValue(); isItsValue && numCallbacksInBlocks != numInBlocks && present != newest)
             script->runControlCallback (*kept, present);
 
         return script->getLastResult();
     };
 
-    if (thread == Thread::MessageThread)
-        controller->getJavascriptThreadPool().addJob (JavascriptThreadPool::Task::Kind::HighPriorityCallback, script, run);
-    else
+    if (thread != Thread::MessageThread)
         run (script);
+    else if (const auto part = component.getMovingPart (value))
+        controller->getJavascriptThreadPool().addMovement ({ &component, *part }, script, run);
+    else
+        controller->getJavascriptThreadPool().addJob (JavascriptThreadPool::Task::Kind::HighPriorityCallback, script, run);
 }
 
 //==============================================================================

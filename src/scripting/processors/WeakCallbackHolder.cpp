@@ -1,6 +1,7 @@
 #include "scripting/processors/WeakCallbackHolder.h"
 #include "core/controller/MainController.h"
 #include "core/threads/JavascriptThreadPool.h"
+#include "scripting/engine/api/CallbackArgument.h"
 #include "scripting/processors/JavascriptProcessor.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
@@ -103,16 +104,23 @@ void WeakCallbackHolder::call (std::span<const juce::var> arguments, RepeatedTas
     auto task = *this;
     task.boundArguments.addArray (arguments.data(), static_cast<int> (arguments.size()));
 
-    using Kind = JavascriptThreadPool::Task::Kind;
-    controller->getJavascriptThreadPool().addJob (isHighPriority ? Kind::HighPriorityCallback : Kind::LowPriorityCallback,
-                                                  getScriptProcessor()->asJavascriptProcessor(),
-                                                  [task, token, prepare = std::move (prepare)] (ScriptTaskTarget* target) mutable
-                                                  {
-                                                      if (prepare != nullptr)
-                                                          prepare();
+    auto& pool = controller->getJavascriptThreadPool();
+    auto* script = getScriptProcessor()->asJavascriptProcessor();
+    const auto run = [task, token, prepare = std::move (prepare)] (ScriptTaskTarget* target) mutable
+    {
+        if (prepare != nullptr)
+            prepare();
 
-                                                      return task (target);
-                                                  });
+        return task (target);
+    };
+
+    using Kind = JavascriptThreadPool::Task::Kind;
+    const auto* event = arguments.empty() ? nullptr : dynamic_cast<const CallbackArgument*> (arguments.front().getObject());
+
+    if (event != nullptr && event->isMovement)
+        pool.addMovement ({ thisObjectRef.get() }, script, run);
+    else
+        pool.addJob (isHighPriority ? Kind::HighPriorityCallback : Kind::LowPriorityCallback, script, run);
 }
 
 juce::Result WeakCallbackHolder::callNow (std::span<const juce::var> arguments, juce::var* returnValue)

@@ -167,6 +167,7 @@ void MouseCallbackComponent::sendMouseEvent (const juce::MouseEvent& e, Action a
 {
     auto* event = new MouseEventArgument();
     const juce::var holder (event);
+    event->isMovement = action == Action::moved || action == Action::dragged;
     const auto set = [event] (const char* key, const juce::var& value) { event->setProperty (key, value); };
 
     set ("clicked", action == Action::pressed);

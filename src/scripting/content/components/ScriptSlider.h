@@ -27,6 +27,7 @@ public:
     static juce::Identifier getClassType()                  { return "ScriptSlider"; }
     juce::Identifier getObjectName() const override         { return getClassType(); }
     bool isAutomatable() const override                     { return true; }
+    std::optional<int> getMovingPart (const juce::var&) const override      { return 0; }
     juce::StringArray getPropertyChoices (int index) const override;
 
     //==============================================================================

@@ -19,6 +19,9 @@ public:
 
         return names;
     }
+
+    /** Only tells where the mouse is now: of several that wait for a busy script, the newest counts. */
+    bool isMovement = false;
 };
 
 } // namespace orva
