@@ -117,11 +117,16 @@ void StateChunk::read (const void* data, int numBytes)
         processor.updateSuspendState();
 
     processor.getUserPresetHandler().cancelPendingLoad();
+    const auto state = checked::readValueTree (data, findNumBytes (processor, data, numBytes));
+
+    // Who saves the project now would lose the sound that he had there.
+    if (! state.isValid() && numBytes > 0)
+        processor.postOverlayMessage (OverlayMessageBroadcaster::CustomError, "The sound that the host has saved can't be read.");
 
     {
         const ScopedStateRestore silence (processor);
         const auto exclusive = processor.getUserPresetHandler().lockState();
-        restore (checked::readValueTree (data, findNumBytes (processor, data, numBytes)));
+        restore (state);
 
         // Rooms are computed on threads of their own. The first notes are to have theirs.
         processor.getKillStateHandler().waitForTickets (500);

@@ -10,7 +10,7 @@ namespace orva::test
 /** An instance with its look and one module, for widgets that want to be bound. */
 struct WidgetTestInstance : public HeadlessInstance
 {
-    WidgetTestInstance() : HeadlessInstance (createParts()) {}
+    explicit WidgetTestInstance (ControllerParts parts = createParts()) : HeadlessInstance (std::move (parts)) {}
 
     static ControllerParts createParts()
     {

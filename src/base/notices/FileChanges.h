@@ -46,7 +46,8 @@ public:
 
     // Any thread but the audio thread
 
-    /** Call this when you read a file to play it: others may have an older version. */
+    /** Call this when you have read a file to play it: others may have an older version. So may you, if it has changed meanwhile. Then you are
+        told, so first get ready for it: `filesHaveChanged` has to find the version that you play. */
     void fileIsRead (const juce::File&, const FileVersion&);
 
     /** The user has chosen a file that may be played already. */

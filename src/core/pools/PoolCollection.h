@@ -36,6 +36,9 @@ namespace PoolHelpers
     /** The pools that serve a reference: those of its expansion, else the instrument's own. */
     PoolCollection& getPoolsFor (MainController&, const Reference&);
 
+    /** Tells the user that an audio or MIDI file couldn't be loaded, and which limit it passes if it isn't damaged. */
+    juce::String describeUnreadable (const Reference&);
+
     /** Empty when the text names no image. */
     PooledImage loadImageFromReference (MainController&, const juce::String& referenceText);
 

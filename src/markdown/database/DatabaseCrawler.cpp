@@ -148,6 +148,9 @@ void DatabaseCrawler::addImage (const MarkdownLink& link, const MarkdownParser& 
     if (data.isEmpty())
         return log ("Can't resolve image " + link.toString (Format::UrlAndAnchor) + " of the page " + reader.getLastLink().toString (Format::UrlAndAnchor));
 
+    if (link.getType() == MarkdownLink::Type::SvgImage && SafeDecoding::readDrawing (checked::toText (data)) == nullptr)
+        log ("The viewer can't show the drawing " + link.toString (Format::UrlAndAnchor) + ": it is damaged, or takes seconds to draw");
+
     log ("Writing image " + link.toString (Format::UrlAndAnchor));
     imageTree.appendChild ({ "Image", { { "URL", link.toString (Format::UrlAndAnchor) }, { "Data", data } } }, nullptr);
 }

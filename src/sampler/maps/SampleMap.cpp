@@ -139,6 +139,7 @@ void SampleMap::addSoundForTree (const juce::ValueTree& sampleNode)
     const ModulatorSamplerSound::Ptr sound (new ModulatorSamplerSound (*this, sampleNode, monolithInfo));
     sound->checkFilesExist();
     sampler.addSamplerSound (*sound);
+    sound->reportFiles();
     sendSoundCountMessage();
 }
 

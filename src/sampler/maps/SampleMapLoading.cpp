@@ -95,6 +95,8 @@ bool SampleMap::loadSampleMap (const Reference& reference, bool withoutEdits)
         watchForChanges();
     }
 
+    fileChanges->fileIsRead (found.getReference().getFile(), found.getEntry()->getVersion());
+
     notifier.notifyMapChanged (juce::sendNotificationAsync);
     return true;
 }

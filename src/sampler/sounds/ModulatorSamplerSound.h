@@ -40,7 +40,8 @@ public:
     bool appliesToVelocity (int velocity) final                 { return velocityRange.contains (velocity); }
 
     int getRootNote() const noexcept                            { return rootNote; }
-    int getRRGroup() const noexcept                             { return rrGroup; }     // counted from 1
+    int getRRGroup() const noexcept                             { return juce::jmin (rrGroup.get(), maxRRGroup.get()); }    // counted from 1
+    bool isInRRGroup (int group) const noexcept                 { return rrGroup == group; }
     const MidiRange& getKeyRange() const noexcept               { return keyRange; }
     const MidiRange& getVelocityRange() const noexcept          { return velocityRange; }
 
@@ -84,6 +85,9 @@ public:
     /** From now on it plays the audio that its node says, from the files as they are now. */
     void followNode();
 
+    /** Tells what it plays. The map does so once it finds the sound: a file may have changed while the sound was made. */
+    void reportFiles() const;
+
     /** Whether a file of this sound has changed since it was read, or is there at last. Any thread. */
     bool isBehind (const FileChanges::Files&) const;
 
@@ -102,7 +106,7 @@ public:
     void checkFilesExist();
 
     /** The sampler's number of groups has changed. */
-    void setMaxRRGroup (int numGroups);
+    void setMaxRRGroup (int numGroups) noexcept                 { maxRRGroup = numGroups; }
 
     void writeToRRMap (RoundRobinMap&) const;
 

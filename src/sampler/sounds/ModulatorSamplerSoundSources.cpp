@@ -70,7 +70,6 @@ PoolHelpers::Reference ModulatorSamplerSound::findFile (const Source& source) co
 void ModulatorSamplerSound::setFile (Source& source, const PoolHelpers::Reference& reference, const FileVersion& version)
 {
     const auto old = source.sound;      // not deleted with the lock held
-    fileChanges->fileIsRead (reference.getFile(), version);
 
     if (old != nullptr)
         old->removeUser (&source);
@@ -107,11 +106,20 @@ void ModulatorSamplerSound::followFiles()
         setFile (source, found, version);
     }
 
+    reportFiles();
+
     if (hasOtherAudio)
     {
         data.removeProperty (SampleIds::NormalizedPeak, nullptr);
         setNormalized (isNormalized);
     }
+}
+
+void ModulatorSamplerSound::reportFiles() const
+{
+    for (const auto& source : sources)
+        if (monolith == nullptr)
+            fileChanges->fileIsRead (source.reference.getFile(), source.version);
 }
 
 bool ModulatorSamplerSound::isBehind (const FileChanges::Files& files) const

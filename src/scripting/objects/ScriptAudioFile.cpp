@@ -43,11 +43,15 @@ void ScriptAudioFile::publish (RefCountedBuffer::Ptr next)
 {
     const auto isLoaded = ! next->isEmpty();
 
+    const auto file = next->file;
+    const auto version = next->version;
+
     {
         const juce::SpinLock::ScopedLockType l (lock);
         std::swap (buffer, next);
     }
 
+    fileChanges->fileIsRead (file, version);
     triggerAsyncUpdate();
 
     if (isLoaded)
@@ -89,7 +93,7 @@ ScriptAudioFile::RefCountedBuffer::Ptr ScriptAudioFile::read (const juce::String
 
     if (entry == nullptr || entry->getData()->getNumSamples() == 0)
     {
-        controller->postOverlayMessage (OverlayMessageBroadcaster::CustomError, "The audio file " + reference + " can't be read.");
+        controller->postOverlayMessage (OverlayMessageBroadcaster::CustomError, PoolHelpers::describeUnreadable (name));
         return {};
     }
 

@@ -1,6 +1,8 @@
+#include "base/pools/SafeDecoding.h"
 #include "core/midi/MidiProcessorChain.h"
 #include "modules/midi/MidiPlayer.h"
 #include "tests/support/Messages.h"
+#include "tests/support/ScriptedPrompt.h"
 #include "tests/ui/panels/PanelFixture.h"
 #include "ui/panels/midi/MidiFileDragAndDropper.h"
 #include "ui/panels/midi/MidiLooper.h"
@@ -14,7 +16,19 @@ using namespace orva::test;
 
 namespace
 {
-    struct OverlayFixture : PanelFixture<MidiOverlayPanel>
+    struct PromptedInstance : WidgetTestInstance
+    {
+        PromptedInstance() : WidgetTestInstance (createParts()) {}
+
+        static ControllerParts createParts()
+        {
+            auto parts = WidgetTestInstance::createParts();
+            parts.createUserPrompt = [] (MainController&) { return std::make_unique<ScriptedPrompt>(); };
+            return parts;
+        }
+    };
+
+    struct OverlayFixture : PanelFixture<MidiOverlayPanel, PromptedInstance>
     {
         OverlayFixture() : PanelFixture ({ 400, 92 }, R"({"Type": "MidiOverlayPanel"})")
         {
@@ -102,6 +116,21 @@ TEST_CASE ("MIDI overlays: files are dropped in and dragged out, and a click mov
     CHECK (countNotes (*f.player) == 1);
     REQUIRE (waitUntil ([&] { juce::StringArray files; auto mayMove = true; return target.shouldDropFilesWhenDraggedExternally ({ {}, &target, {} }, files, mayMove) && juce::File (files[0]).existsAsFile(); }));
 
+    // One that can't be taken says why.
+    auto& shown = static_cast<ScriptedPrompt&> (f.instance.getUserPrompt()).shown;
+    const auto refused = juce::File::createTempFile (".mid");
+    juce::MemoryBlock large (SafeDecoding::mostBytesOfMidi + 1, true);
+
+    for (const auto& [content, reason] : { std::pair ("no notes", "can't be read."), { "", "can't be read. It has more than 16 MB." } })
+    {
+        juce::String (content).isNotEmpty() ? refused.replaceWithText (content) : refused.replaceWithData (large.getData(), large.getSize());
+        shown.clear();
+        target.filesDropped ({ refused.getFullPathName() }, 0, 0);
+        REQUIRE (shown.size() == 1);
+        CHECK (shown[0].text == "The MIDI file " + refused.getFullPathName() + " " + reason);
+    }
+
+    refused.deleteFile();
     auto& viewer = f.show<SimpleMidiViewer> (1);
     f.player->play (0);
     f.window.click (viewer, { 100.0f, 20.0f });

@@ -3,6 +3,7 @@
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
+#include "core/pools/PoolCollection.h"
 #include "core/presets/UserPresetHandler.h"
 #include "ui/lookandfeel/WidgetColourIds.h"
 
@@ -62,12 +63,18 @@ bool MidiFileDragAndDropper::isMidiFile (const juce::String& path)
     return juce::File::createFileWithoutCheckingPath (path).getFileExtension().contains ("mid");
 }
 
-void MidiFileDragAndDropper::load (const juce::String& reference)
+void MidiFileDragAndDropper::load (const juce::String& referenceText)
 {
-    if (auto* player = getPlayer())
-        player->loadMidiFile ({ player->getMainController(), reference, FileHandlerBase::MidiFiles });
-
     setHovered (false);
+
+    if (auto* player = getPlayer())
+    {
+        auto* controller = player->getMainController();
+        const PoolHelpers::Reference reference (controller, referenceText, FileHandlerBase::MidiFiles);
+
+        if (! player->loadMidiFile (reference))
+            controller->getUserPrompt().showMessage ("Open MIDI File", PoolHelpers::describeUnreadable (reference), UserPrompt::Icon::error);
+    }
 }
 
 void MidiFileDragAndDropper::openFile()
