@@ -1,38 +1,25 @@
 #pragma once
 
-#include "base/threads/AudioSlot.h"
-#include "sampler/ModulatorSampler.h"
-#include "sampler/maps/SampleMap.h"
+#include "sampler/KeyIndex.h"
 
 namespace orva
 {
 
-/** Keeps the sounds of a sampler sorted by round-robin group, so that a note only tests those of the current one. */
-class GroupedRoundRobinCollector : public ModulatorSynth::SoundCollectorBase,
-                                   private SampleMap::Listener,
-                                   private juce::AsyncUpdater
+/** Lets a note play the current round-robin group alone, also where groups fade into each other. It goes by the key that was struck, not by
+    the transposed one. */
+class GroupedRoundRobinCollector : public ModulatorSynth::SoundCollectorBase
 {
 public:
-    /** Collects nothing until the message thread has sorted the sounds. */
-    explicit GroupedRoundRobinCollector (ModulatorSampler&);
-    ~GroupedRoundRobinCollector() override;
+    GroupedRoundRobinCollector (const ModulatorSampler& s, KeyIndex& k) : sampler (s), keyIndex (k) {}
 
-    void collectSounds (const OrvaEvent& noteOn, ModulatorSynth::SoundSet&) override;
-
-    /** Follows the sampler's map only while it is in use. */
-    void setActive (bool shouldBeActive);
+    void collectSounds (const OrvaEvent& noteOn, ModulatorSynth::SoundSet& sounds) override
+    {
+        keyIndex.collectSounds (noteOn, noteOn.getNoteNumber(), sampler.getCurrentGroup(), sounds);
+    }
 
 private:
-    using Group = std::vector<ModulatorSamplerSound::Ptr>;
-
-    void mapReplaced (const SampleMap::Reference&) override     { triggerAsyncUpdate(); }
-    void soundCountChanged() override                           { triggerAsyncUpdate(); }
-    void mapEmptied() override                                  { triggerAsyncUpdate(); }
-    void soundPropertyChanged (ModulatorSamplerSound*, const juce::Identifier&, const juce::var&) override;
-    void handleAsyncUpdate() override;
-
-    ModulatorSampler& sampler;
-    AudioSlot<std::vector<Group>> groups;
+    const ModulatorSampler& sampler;
+    KeyIndex& keyIndex;
 };
 
 } // namespace orva

@@ -124,8 +124,8 @@ ModulatorSampler::ModulatorSampler (MainController* controller, const juce::Stri
 
 ModulatorSampler::~ModulatorSampler()
 {
-    keyIndex.reset();
     setSoundCollector (nullptr);
+    keyIndex.reset();
     deleteAllSounds();
     takeVoices();
 }

@@ -4,9 +4,11 @@
 #include "AllModulesData.h"
 #include "core/controller/BlockRenderer.h"
 #include "core/controller/SampleManager.h"
+#include "core/midi/MidiProcessorChain.h"
 #include "core/threads/JavascriptThreadPool.h"
 #include "core/threads/LockHelpers.h"
 #include "core/tree/ProcessorIterator.h"
+#include "modules/midi/MidiPlayer.h"
 #include "tests/plugin/TestInstrument.h"
 #include "tests/support/Messages.h"
 
@@ -193,6 +195,34 @@ TEST_CASE ("offline: what a script asks for in a block is done before the next o
             CHECK (loud.getMagnitude (0, 512) == doctest::Approx (4.0f * quiet.getMagnitude (0, 512)).epsilon (0.01));
             CHECK (isEqual (quiet, play (setup, "0.25", isOnMessageThread)));
         }
+}
+
+TEST_CASE ("offline: what was recorded is there for the next block")
+{
+    OfflineHost host;
+    auto created = std::make_unique<MidiPlayer> (host.instrument.get(), "Player");
+    auto& player = *created;
+    host.instrument->getMainSynthChain()->getMidiProcessorChain().getHandler()->add (std::move (created), nullptr);
+    OrvaMidiSequence::Ptr empty = new OrvaMidiSequence();
+    empty->createEmptyTrack();
+    player.addSequence (empty, true);
+
+    // The disk is busy.
+    struct SlowJob : SampleThreadPool::Job
+    {
+        SlowJob() : Job ("slow") {}
+        ~SlowJob() override         { retire(); }
+        Status runJob() override    { juce::Thread::sleep (100); return Status::finished; }
+    } slowJob;
+
+    host.render();
+    player.record (0);
+    host.render (60);
+    host.render();
+    host.instrument->getSampleManager().getThreadPool().addJob (&slowJob);
+    player.stop (0);
+    host.render();
+    CHECK (player.getCurrentSequence()->copyTrack (0)->getNumEvents() == 2);
 }
 
 TEST_CASE ("offline: what a script undoes is undone before the next block")

@@ -195,7 +195,7 @@ TEST_CASE ("round-robin groups take turns, stand still or sound together")
     {
         CAPTURE (isSorted);
         sampler.setSortByRRGroup (isSorted);
-        REQUIRE (waitUntil ([&] { return strike() != ""; }, 1000));
+        CHECK (strike() != "");     // at once: a song that is rendered offline doesn't wait
 
         while (sampler.getCurrentGroup() != 1)
             strike();

@@ -379,6 +379,17 @@ void MidiPlayer::processEvent (OrvaEvent& event)
 }
 
 //==============================================================================
+MidiPlayer::RecordingJob::RecordingJob (MidiPlayer& p) : Job ("MIDI recording"), player (p)
+{
+    player.getMainController()->getLockFreeDispatcher().addSource (this);
+}
+
+MidiPlayer::RecordingJob::~RecordingJob()
+{
+    player.getMainController()->getLockFreeDispatcher().removeSource (this);
+    retire();
+}
+
 MidiPlayer::RecordingJob::Status MidiPlayer::RecordingJob::runJob()
 {
     player.recorder.collect();

@@ -3,6 +3,7 @@
 #include "base/notices/WeakListenerList.h"
 #include "core/midi/MidiProcessor.h"
 #include "core/pools/PoolReference.h"
+#include "core/threads/LockFreeDispatcher.h"
 #include "core/threads/SampleThreadPool.h"
 #include "modules/midi/MidiRecorder.h"
 #include "modules/midi/OrvaMidiSequence.h"
@@ -155,12 +156,16 @@ private:
         juce::uint32 numStarts = 0;             // from the beginning; and stops
     };
 
-    /** Puts finished recordings into the track. */
-    struct RecordingJob : SampleThreadPool::Job
+    /** Puts finished recordings into the track. The next block of a song that is rendered offline waits for it: it may play them. */
+    struct RecordingJob : SampleThreadPool::Job,
+                          LockFreeDispatcher::Source
     {
-        explicit RecordingJob (MidiPlayer& p) : Job ("MIDI recording"), player (p) {}
-        ~RecordingJob() override                { retire(); }
+        explicit RecordingJob (MidiPlayer&);
+        ~RecordingJob() override;
+
         Status runJob() override;
+        bool hasRequests() const noexcept override      { return isQueued(); }
+        void deliver() override                         {}
 
         MidiPlayer& player;
     };

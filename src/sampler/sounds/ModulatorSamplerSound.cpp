@@ -35,7 +35,7 @@ void ModulatorSamplerSound::updateInternalData (const juce::Identifier& id, cons
     else if (id == SampleIds::HiKey)                keyRange.setHighest (value);
     else if (id == SampleIds::LoVel)                velocityRange.setLowest (value);
     else if (id == SampleIds::HiVel)                velocityRange.setHighest (value);
-    else if (id == SampleIds::RRGroup)              rrGroup = juce::jmin (value, maxRRGroup.get());
+    else if (id == SampleIds::RRGroup)              rrGroup = value;
     else if (id == SampleIds::Volume)               gain = juce::Decibels::decibelsToGain ((float) value, -100.0f);
     else if (id == SampleIds::Pan)                  setPan (value);
     else if (id == SampleIds::Pitch)                pitchFactor = std::exp2 ((float) value / 1200.0f);
@@ -52,12 +52,6 @@ void ModulatorSamplerSound::setPan (int newPan)
 
     leftBalanceGain = newPan == 0 ? 1.0f : std::cos (angle) * scale;
     rightBalanceGain = newPan == 0 ? 1.0f : std::sin (angle) * scale;
-}
-
-void ModulatorSamplerSound::setMaxRRGroup (int numGroups)
-{
-    maxRRGroup = numGroups;
-    rrGroup = juce::jmin (numGroups, (int) data[SampleIds::RRGroup]);
 }
 
 float ModulatorSamplerSound::getVelocityCrossfadeGain (int velocity) const noexcept
@@ -125,7 +119,7 @@ void ModulatorSamplerSound::writeToRRMap (RoundRobinMap& map) const
     if (purged || ! allFilesExist || sources.empty())
         return;
 
-    const auto group = (juce::int8) juce::jlimit (0, 127, rrGroup.get());
+    const auto group = (juce::int8) juce::jlimit (0, 127, getRRGroup());
 
     for (int key = 0; key < 128; ++key)
         for (int velocity = 0; velocity < 128 && keyRange.contains (key); ++velocity)
