@@ -3,6 +3,7 @@
 #include "nodes/NodeFactories.h"
 #include "nodes/network/GraphActions.h"
 #include "nodes/network/ModulationSourceNode.h"
+#include "scripting/graphics/ApiHelpers.h"
 #include "studio/graph/NodeDescription.h"
 #include "studio/graph/ParameterSlider.h"
 #include "studio/graph/PropertyRows.h"
@@ -293,12 +294,12 @@ TEST_CASE ("graph editor: a colour that is chosen while its row goes away is for
     REQUIRE (selector != nullptr);
 
     selector->setCurrentColour (juce::Colours::red, juce::sendNotificationSync);
-    CHECK (colourFromVar (gain.getValueTree()[PropertyIds::NodeColour]) == juce::Colours::red.getARGB());
+    CHECK (ApiHelpers::colourFromVar (gain.getValueTree()[PropertyIds::NodeColour]) == juce::Colours::red);
 
     selector->setCurrentColour (juce::Colours::blue, juce::sendNotificationAsync);
     row = nullptr;
     e.wait();
-    CHECK (colourFromVar (gain.getValueTree()[PropertyIds::NodeColour]) == juce::Colours::red.getARGB());
+    CHECK (ApiHelpers::colourFromVar (gain.getValueTree()[PropertyIds::NodeColour]) == juce::Colours::red);
 
     if (box != nullptr)    // JUCE closes it after a while, since the test isn't in the foreground
         box->dismiss();
@@ -391,12 +392,12 @@ TEST_CASE ("graph actions: the network of a compound node goes on driving itself
     CHECK (frozen->asContainer() == nullptr);
     CHECK (getConnections (root, "Outside").getNumChildren() == 0);     // as after loading
 
-    CHECK (graph.network->undo());
+    CHECK (graph.network->getHistory().undo());
     CHECK (root.asContainer()->getChildren()[1] == unfrozen);
     CHECK (getConnections (*unfrozen, "Frequency").isEquivalentTo (inside));
     CHECK (getConnections (root, "Outside").isEquivalentTo (outside));
 
-    CHECK (graph.network->redo());
+    CHECK (graph.network->getHistory().redo());
     GraphActions::unfreeze (*frozen);
     EditedGraph::wait();
     CHECK (root.asContainer()->getChildren()[1] == unfrozen);
@@ -452,7 +453,7 @@ TEST_CASE ("graph editor: the code of a node is written in the playground, and a
     CHECK (e.graph.render (64).getSample (0, 63) == 0.125f);
     program.setNodeProperty ("Code", "float processSample (float x) { return 0.25f; }");
 
-    // What doesn't compile yet survives a click beside the playground
+    // A draft that doesn't compile yet survives a click beside the playground.
     const juce::String draft ("float processSample (float x) { return");
     playground->getEditor().getDocument().replaceAllContent (draft);
     e.editor.closeModalComponent();
@@ -542,12 +543,12 @@ TEST_CASE ("graph editor: Ctrl+Z takes back what was drawn, and leaves what a sc
 
     pack.setValue (0, 0.125f, juce::sendNotification);
     const auto changed = pack.toBase64();
-    CHECK (e.graph.network->undo());
+    CHECK (e.graph.network->getHistory().undo());
     CHECK (gain->getValue() == 0.0);
     CHECK (pack.toBase64() == changed);
-    CHECK (e.graph.network->undo());
+    CHECK (e.graph.network->getHistory().undo());
     CHECK (pack.toBase64() == start);
-    CHECK (e.graph.network->redo());
+    CHECK (e.graph.network->getHistory().redo());
     CHECK (pack.toBase64() == drawn);
 }
 
@@ -565,7 +566,7 @@ TEST_CASE ("graph editor: Ctrl+Z gives a connection back as it was before the st
     }
 
     CHECK (connections.getNumChildren() == 0);
-    CHECK (graph.network->undo());
+    CHECK (graph.network->getHistory().undo());
     CHECK (connections.isEquivalentTo (before));
 }
 

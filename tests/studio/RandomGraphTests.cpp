@@ -24,7 +24,7 @@ using orva::test::testHome;
 namespace
 {
 
-/** What is still to be mended: actions, settings and types of nodes that the maker leaves alone until then. */
+/** Faults that are still to be mended: actions, settings and types of nodes that the maker leaves alone until then. */
 const juce::StringArray openFaults {};
 
 /** An instrument whose sound is a signal graph, in the folder of its maker. */
@@ -114,7 +114,7 @@ public:
                     (factory == &getContainerFactory() ? containers : others).add (path);
     }
 
-    /** What hosts and presets do can't be taken back. They may turn what a macro parameter drives: projects keep that, the instrument
+    /** Changes by hosts and presets can't be taken back. They may turn what a macro parameter drives: projects keep that, the instrument
         doesn't. */
     static constexpr auto othersDo = "others ";
     const bool hasOthers;
@@ -147,7 +147,7 @@ public:
             return {};
 
         done = name;
-        graph.beginUndoStep();
+        graph.getHistory().beginStep();
         (this->*perform)();
         return done;
     }
@@ -177,7 +177,7 @@ private:
     template <typename List>
     auto pick (const List& list)    { return list[static_cast<size_t> (random.nextInt (static_cast<int> (list.size())))]; }
 
-    /** One that fits, or null. */
+    /** A node that fits, or null. */
     template <typename Fits>
     NodeBase::Ptr pickNode (Fits&& fits)
     {
@@ -361,7 +361,7 @@ private:
     {
         const auto source = pickNode ([] (auto& node) { return node.asModulationSource() != nullptr && node.asModulationSource()->isModulationSource(); });
 
-        // One that drives itself sounds as it did before
+        // No source drives itself: its sound would depend on the one before, which a fresh instance doesn't know.
         if (const auto target = pickParameter(); source != nullptr && target != nullptr && target->getParentNode() != source.get() && ! target->isSetByConnection())
             connect (*target, DspHelpers::createDragDescription (source->getNodeId(), {}, true));
     }
@@ -473,7 +473,7 @@ private:
     void draw()
     {
         auto& data = dynamic_cast<ComplexDataHolder&> (*instrument.module);
-        graph.watchDrawings();
+        graph.getHistory().watchDrawings();
         data.getSliderPackData (0)->setValue (random.nextInt (8), random.nextFloat(), juce::sendNotification);
         data.getTable (0)->setGraphPoints ({ Table::GraphPoint { 0.0f, random.nextFloat(), 0.5f }, Table::GraphPoint { 1.0f, random.nextFloat(), 0.5f } });
         data.getTable (0)->fillLookUpTable();
@@ -501,7 +501,7 @@ private:
         }
     }
 
-    /** What sources have sent meanwhile belongs to nobody. */
+    /** Plays for a moment. Values that modulation sources send meanwhile are no edit, so no step takes them back. */
     void listen()
     {
         juce::AudioBuffer<float> sound (2, 512);
@@ -521,10 +521,10 @@ private:
     void takeBack()
     {
         for (int i = random.nextInt (5); --i >= 0;)
-            graph.undo();
+            graph.getHistory().undo();
 
         for (int i = random.nextInt (5); --i >= 0;)
-            graph.redo();
+            graph.getHistory().redo();
     }
 
     void changeRate()
@@ -577,7 +577,7 @@ juce::String findDifference (const juce::String& actual, const juce::String& exp
     return "\n    is:     " + a[line].trim() + "\n    should: " + b[line].trim();
 }
 
-/** What the workbench has written, as a fresh instance reads it. */
+/** Saves the graph as the workbench does, and reads it as a fresh instance does. */
 juce::ValueTree saveAndRead (Instrument& instrument, const juce::String& newModule)
 {
     const auto folder = testHome().getChildFile ("random_graph");
@@ -589,7 +589,7 @@ juce::ValueTree saveAndRead (Instrument& instrument, const juce::String& newModu
     return juce::ValueTree::fromXml (preset.loadFileAsString());
 }
 
-/** What the nodes hear, in the order of the tree. */
+/** The values that the nodes hear, in the order of the tree. */
 using Values = std::vector<std::pair<juce::String, double>>;
 
 void addValues (const NodeBase& node, Values& values)
@@ -709,7 +709,7 @@ juce::StringArray editAtRandom (juce::int64 seed)
     {
         steps.remove (steps.size() - 1);
 
-        for (const auto before = toText (graph); toText (graph) == before && graph.undo();)
+        for (const auto before = toText (graph); toText (graph) == before && graph.getHistory().undo();)
             ++numMoves;
 
         if (const auto difference = findDifference (toText (graph), steps[steps.size() - 1]); difference.isNotEmpty())
@@ -720,7 +720,7 @@ juce::StringArray editAtRandom (juce::int64 seed)
     }
 
     while (--numMoves >= 0)
-        graph.redo();
+        graph.getHistory().redo();
 
     expectSame ("The tree after repeating all steps", toText (graph), finished);
 

@@ -178,7 +178,7 @@ static void takePlace (const NodeBase& source, NodeBase& target)
 /** Only on a later turn of the message loop: whoever asks for it may be a view of the old node. */
 static void replaceLater (NodeBase& oldNode, NodeBase& newNode)
 {
-    const auto isRecorded = oldNode.getNetwork()->isRecordingEdit();
+    const auto isRecorded = oldNode.getNetwork()->getHistory().isRecording();
 
     juce::MessageManager::callAsync ([isRecorded, oldNode = NodeBase::Ptr (&oldNode), newNode = NodeBase::Ptr (&newNode)]
     {
@@ -189,7 +189,7 @@ static void replaceLater (NodeBase& oldNode, NodeBase& newNode)
             return;
 
         if (isRecorded)
-            network->recordEdit();
+            network->getHistory().record();
 
         const NodeBase::Ptr parent = oldNode->getParentNode();
         auto nodes = oldNode->getValueTree().getParent();

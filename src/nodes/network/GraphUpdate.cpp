@@ -345,8 +345,8 @@ void GraphUpdate::stopWorkedOnNodes()
         const NetworkLock::ScopedLockType lock (network.link->networkLock);
         setWorkedOn (true);
 
-        if (workedOn.contains (network.playingRoot))
-            network.playingRoot = nullptr;
+        if (workedOn.contains (network.player.getRoot()))
+            network.player.setRoot (nullptr);
 
         for (auto& arrangement : withoutThem)
             std::swap (arrangement.container->playing, arrangement.playing);
@@ -407,8 +407,7 @@ void GraphUpdate::play()
     for (auto& arrangement : arrangements)
         std::swap (arrangement.container->playing, arrangement.playing);
 
-    network.playingRoot = root;
-    network.playingSpecs = root != nullptr ? root->specs : PrepareSpecs();
+    network.player.setRoot (root);
 }
 
 } // namespace scriptnode

@@ -22,7 +22,7 @@ NetworkEdit::NetworkEdit (NetworkLink& l) : link (&l)
     link->treeLock->enter();
 
     if (++link->editDepth == 1 && link->network != nullptr && link->followingThread == juce::Thread::getCurrentThreadId())
-        link->network->recordEdit();
+        link->network->history.record();
 }
 
 NetworkEdit::~NetworkEdit()
@@ -39,8 +39,7 @@ NetworkEdit::~NetworkEdit()
         {
             link->network->storeRequests();
             GraphUpdate (*link->network).run();
-            link->network->watchDrawings();
-            link->network->history.stopRecording (link->network->getEditedParts());
+            link->network->history.stopRecording();
         }
     }
 

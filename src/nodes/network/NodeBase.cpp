@@ -467,7 +467,7 @@ void NodeBase::listChanged (const juce::ValueTree& list)
 
     // A node that is just being made has no history, and nor have the parameters that an algorithm gives itself.
     if (network != nullptr && network->getNodeWithId (nodeId) == this && (asContainer() != nullptr || ! list.hasType (PropertyIds::Parameters)))
-        network->listChanged();
+        network->history.listChanged();
 
     if (network != nullptr && list.hasType (PropertyIds::Nodes))
         network->changes.playing = true;

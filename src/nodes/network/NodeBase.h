@@ -151,6 +151,7 @@ protected:
 
 private:
     friend class DspNetwork;
+    friend class GraphHistory;
     friend class GraphUpdate;
 
     // Called by the graph, with the tree lock held

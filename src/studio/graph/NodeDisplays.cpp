@@ -257,7 +257,7 @@ private:
     void mouseEnter (const juce::MouseEvent&) override
     {
         if (const NetworkEdit edit (node->getLink()); auto* network = edit.getNetwork())
-            network->watchDrawings();
+            network->getHistory().watchDrawings();
     }
 
     void mouseUp (const juce::MouseEvent&) override                             { UserEdit::recordDrawing (*node); }

@@ -27,7 +27,7 @@ namespace
             return static_cast<DspNetwork&> (*graph);
         }
 
-        /** What the graph adds to silence from its preparation on. */
+        /** The sound that the graph makes of silence, from its preparation on. */
         juce::AudioBuffer<float> render (int numSamples = 4096)
         {
             constexpr int blockSize = 64;
@@ -133,7 +133,7 @@ TEST_CASE ("What a script has set in the nodes of its module's graph is gone wit
 
     {
         const NetworkEdit edit (instance.getGraph().getLink());
-        instance.getGraph().recordEdit();
+        instance.getGraph().getHistory().record();
         instance.getGraph().getNodeWithId ("lfo")->getParameter ("PeriodTime")->setValueAndStoreAsync (30.0);
     }
 
@@ -165,7 +165,7 @@ TEST_CASE ("A script that is compiled again finds its nodes; one of another type
     // A person has put something into the box, and the script says nothing of places any more.
     {
         const NetworkEdit edit (instance.getGraph().getLink());
-        instance.getGraph().recordEdit();
+        instance.getGraph().getHistory().record();
         instance.getGraph().create ("core.gain", "own")->setParent (box.get(), 0);
     }
 
@@ -405,7 +405,7 @@ TEST_CASE ("A new target has the value of its source at once, also of one that s
         smoothing.addConnectionFrom ("tempo_sync");
         CHECK (getHeardValue() == source.getLastModulationValue());
 
-        // It missed this one outside the graph.
+        // The node missed this value outside the graph.
         gain->setParent ({}, 0);
         graph.set ("tempo_sync", "Multiplier", 2.0);
         graph.render (512, 3);

@@ -1,0 +1,141 @@
+#include "nodes/network/DspNetwork.h"
+#include "base/data/VariantBuffer.h"
+#include "nodes/NodeFactories.h"
+#include "nodes/containers/NodeContainer.h"
+
+namespace scriptnode
+{
+
+void DspNetwork::processBlock (const juce::var& value)
+{
+    const auto* buffers = value.getArray();
+
+    if (buffers == nullptr || buffers->isEmpty() || buffers->size() > maxChannels)
+        return;
+
+    std::array<float*, maxChannels> channels;
+    const auto* first = getBuffer (buffers->getFirst());
+
+    for (int i = 0; i < buffers->size(); ++i)
+    {
+        auto* buffer = getBuffer (buffers->getReference (i));
+
+        if (buffer == nullptr || buffer->size != first->size)
+            return reportObjectError ([] { return "Buffer mismatch"; });
+
+        channels[static_cast<size_t> (i)] = buffer->buffer.getWritePointer (0);
+    }
+
+    const NetworkLock::ScopedLockType lock (link->networkLock);
+    player.render ({ channels.data(), buffers->size(), first->size });
+}
+
+void DspNetwork::prepareToPlayFromScript (double sampleRate, double blockSize)
+{
+    if (sampleRate < 1.0e6 && blockSize < 1.0e6)
+        NetworkEdit::run (*link, [=] (DspNetwork& network) { network.prepareToPlay (sampleRate, static_cast<int> (blockSize)); });
+}
+
+juce::var DspNetwork::createFromScript (const juce::String& factoryPath, const juce::String& id)
+{
+    NodeBase::Ptr node;
+
+    // The audio thread can't make one.
+    if (link->isOnAudioThread())
+        node = getNodeWithId (id);
+    else
+    {
+        auto isNew = false;
+        NetworkEdit::run (*link, [&] (DspNetwork& network) { node = network.createOrReplace (factoryPath, id, isNew); });
+        rememberForScript (node.get(), isNew, id.isNotEmpty());     // only now a new one is whole
+    }
+
+    if (node == nullptr)
+        reportObjectError ([&] { return "There is no node " + factoryPath.quoted() + suggestName (factoryPath, getNodePaths()); });
+
+    return node.get();
+}
+
+juce::var DspNetwork::getFromScript (const juce::var& nodeOrId)
+{
+    const auto found = get (nodeOrId);
+
+    if (! link->isOnAudioThread())
+        rememberForScript (dynamic_cast<NodeBase*> (found.getObject()), false, true);
+
+    return found;
+}
+
+/** The parameters of the root are those of the module, which others turn as well. */
+void DspNetwork::rememberForScript (NodeBase* node, bool isNew, bool hasId)
+{
+    const NetworkEdit edit (*link);
+
+    if (node != nullptr && node != rootNode && link->network != nullptr)
+        scriptedNodes.add (*node, isNew, hasId);
+}
+
+/** The script has the say about the type of a node. Another one leaves its place, its connections and what lies in it to the new one. */
+NodeBase::Ptr DspNetwork::createOrReplace (const juce::String& factoryPath, const juce::String& id, bool& isNew)
+{
+    const auto old = id.isNotEmpty() ? getNodeWithId (id) : scriptedNodes.findUnnamed (factoryPath);
+
+    if (old == nullptr || old == rootNode || old->data[PropertyIds::FactoryPath].toString() == factoryPath)
+    {
+        isNew = old == nullptr;
+        return isNew ? create (factoryPath, id) : old;
+    }
+
+    if (findNodeForm (factoryPath, isPolyphonic()) == nullptr)
+        return nullptr;
+
+    const auto move = [] (NodeBase& node, const juce::ValueTree& nodes, int index)
+    {
+        const juce::ScopedValueSetter<bool> moving (node.isBeingMoved, true);
+        node.moveTo (nodes, index);
+    };
+
+    auto siblings = old->data.getParent();
+    const auto index = siblings.indexOf (old->data);
+    std::vector<NodeBase::Ptr> children;
+
+    for (const auto& child : old->data.getChildWithName (PropertyIds::Nodes))
+        if (const auto node = getNodeWithId (child[PropertyIds::ID].toString()))
+            children.push_back (node);
+
+    for (auto& child : children)
+        move (*child, {}, 0);
+
+    move (*old, {}, 0);
+    deleteNode (*old);
+    const auto created = create (factoryPath, id);
+
+    if (created == nullptr)
+        return nullptr;
+
+    scriptedNodes.replace (*old, *created);
+    move (*created, siblings, index);
+
+    if (auto* container = created->asContainer())
+        for (auto& child : children)
+            move (*child, container->getNodesTree(), -1);
+
+    return created;
+}
+
+void DspNetwork::scriptBegins()
+{
+    const NetworkEdit edit (*link);
+    storeRequests();        // of the last run
+    scriptedNodes.scriptBegins();
+}
+
+void DspNetwork::scriptHasEnded()
+{
+    const NetworkEdit edit (*link);
+
+    for (const auto& node : scriptedNodes.scriptHasEnded())
+        deleteNode (*node);
+}
+
+} // namespace scriptnode
