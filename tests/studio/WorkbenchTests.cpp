@@ -256,15 +256,15 @@ TEST_CASE ("workbench: saving loses nothing")
     {
         write (file, "2\n");
         document.insertText (0, "a");
-        instrument.takeScriptsFromFiles ({ "Sound.js" });
+        instrument.getScriptFiles().takeFromDisk ({ "Sound.js" });
         CHECK (document.getAllContent() == "2\n");
         document.undo();
         CHECK (document.getAllContent() == "a1\n");
 
         file.deleteFile();
-        CHECK (instrument.findDeletedScripts() == juce::StringArray ("Sound.js"));
+        CHECK (instrument.getScriptFiles().findDeletedFiles() == juce::StringArray ("Sound.js"));
         CHECK (instrument.hasChanges());
-        instrument.keepDeletedScripts ({ "Sound.js" }, true);
+        instrument.getScriptFiles().keepDeletedFiles ({ "Sound.js" }, true);
         CHECK (instrument.save().wasOk());
         CHECK (file.loadFileAsString() == "a1\n");
     }
@@ -460,7 +460,7 @@ TEST_CASE ("workbench: a graph is built, heard, wrapped, taken apart, saved and 
         pumpMessages (100);
         CHECK_FALSE (network.isInGraph (*wrap));
 
-        // What nodes play is drawn in the module
+        // Curves that nodes play belong to the module.
         auto& data = dynamic_cast<ComplexDataHolder&> (*findFirstProcessorOfType<JavascriptProcessor> (instance.get()));
         data.getOrCreateTable (0);
         data.getTable (0)->setGraphPoints ({ Table::GraphPoint { 0.0f, 0.25f, 0.5f }, Table::GraphPoint { 1.0f, 0.75f, 0.5f } });

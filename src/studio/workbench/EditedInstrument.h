@@ -4,6 +4,7 @@
 #include <set>
 #include "core/controller/MainController.h"
 #include "scripting/processors/JavascriptProcessor.h"
+#include "studio/workbench/ScriptFiles.h"
 
 namespace orva
 {
@@ -12,8 +13,7 @@ class PresetXml;
 
 /** The instrument that the workbench has opened, and what has been edited of it. Message thread.
 
-    Each script is one text, whoever shows or uses it: a file in the folder "scripts", or what preset.xml holds of a module. It is saved as it
-    was typed. The modules get their callbacks from it when it is compiled. Signal graphs know themselves whether somebody has edited
+    Each script is one text, whoever shows or uses it: one of the ScriptFiles, or what preset.xml holds of a module. It is saved as it was typed. The modules get their callbacks from it when it is compiled. Signal graphs know themselves whether somebody has edited
     them.
 
     Nothing here waits for a script. */
@@ -25,7 +25,7 @@ public:
 
     MainController& getMainController() noexcept            { return *controller; }
     const juce::File& getFolder() const noexcept            { return folder; }
-    juce::File getScriptFolder() const                      { return folder.getChildFile ("scripts"); }
+    ScriptFiles& getScriptFiles() noexcept                  { return files; }
 
     //==============================================================================
     /** The whole script of a module. Modules whose scripts come from the same file have the same one. */
@@ -36,9 +36,6 @@ public:
 
     /** The other files in the folder of scripts, by their names, such as "Sound.js". */
     std::vector<std::pair<juce::String, juce::CodeDocument*>> getIncludedFiles();
-
-    /** Writes a file that scripts can include, or replaces it. */
-    juce::Result writeIncludedFile (const juce::String& name, const juce::String& text);
 
     /** Ends a script that keeps the script lock. It is compiled with the next ones. */
     void stopEndlessScripts();
@@ -81,33 +78,10 @@ public:
     /** The files that were edited here, but that another program has changed, too. Saving replaces what that has written. */
     juce::StringArray findFilesChangedTwice();
 
-    /** Replaces the texts of these scripts by what another program has written. Undoing brings them back. */
-    void takeScriptsFromFiles (const juce::StringArray& names);
-
-    /** The scripts whose files another program has deleted. Their texts are here still. */
-    juce::StringArray findDeletedScripts() const;
-
-    /** Saving writes them again, or leaves them deleted. */
-    void keepDeletedScripts (const juce::StringArray& names, bool shouldWrite);
-
     /** Writes what was edited, and nothing else. What can't be written keeps nothing else from being saved. */
     juce::Result save();
 
 private:
-    struct Text
-    {
-        void reset (const juce::String& content);
-        void replace (const juce::String& content);
-
-        // Not the save point of the document: that takes an edit after an undone one for the saved text.
-        bool isEdited() const       { return isMissing || document.getAllContent() != savedText; }
-
-        juce::CodeDocument document;
-        juce::String savedText;
-        bool isMissing = false;             // its file has to be written
-        bool mayBeDeleted = false;
-    };
-
     /** The script and graphs that a module has got from here. */
     struct Module
     {
@@ -127,20 +101,17 @@ private:
     static juce::String getId (JavascriptProcessor& module);
     std::vector<JavascriptProcessor*> findScriptModules() const;
     OtherFiles findOtherFiles() const;
-    juce::ValueTree copyScripts() const;
     juce::String createPreset (const juce::String& present, std::vector<JavascriptProcessor*>& changedModules, juce::StringArray& problems);
-    juce::File getScriptFile (const juce::String& name) const   { return getScriptFolder().getChildFile (name); }
     juce::File getPresetFile() const                            { return folder.getChildFile ("preset.xml"); }
     juce::String readPreset() const;
-    Text& findScript (JavascriptProcessor&);
-    void readNewFiles();
+    OpenText& findScript (JavascriptProcessor&);
     void readFilesChangedOutside();
     juce::Result saveInPreset (PresetXml&, JavascriptProcessor&);
 
     MainController* controller;
     const juce::File folder;
-    std::map<juce::String, Text> files;             // all in the folder of scripts
-    std::map<juce::String, Text> scriptsInPreset;   // by the ids of their modules
+    ScriptFiles files;
+    std::map<juce::String, OpenText> scriptsInPreset;   // by the ids of their modules
     std::map<juce::String, Module> modules;         // by their ids
     OtherFiles playedFiles, seenFiles;              // of the instance, and when somebody has looked last
 

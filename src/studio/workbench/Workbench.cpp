@@ -239,7 +239,7 @@ void Workbench::save()
     finishTyping();
     auto& prompt = instrument.getMainController().getUserPrompt();
 
-    if (const auto deleted = instrument.findDeletedScripts(); ! deleted.isEmpty())
+    if (const auto deleted = instrument.getScriptFiles().findDeletedFiles(); ! deleted.isEmpty())
     {
         prompt.askYesNo ("Write deleted files again?", "Another program has deleted " + deleted.joinIntoString (", ") + ". The text is here still.",
                          [safe = SafePointer (this), deleted] (bool isWanted)
@@ -247,7 +247,7 @@ void Workbench::save()
             if (safe == nullptr)
                 return;
 
-            safe->instrument.keepDeletedScripts (deleted, isWanted);
+            safe->instrument.getScriptFiles().keepDeletedFiles (deleted, isWanted);
             safe->save();
         });
 
@@ -280,7 +280,7 @@ void Workbench::offerChangedScripts (juce::StringArray names)
                                                              [safe = SafePointer (this), names] (bool isWanted)
     {
         if (isWanted && safe != nullptr)
-            safe->instrument.takeScriptsFromFiles (names);
+            safe->instrument.getScriptFiles().takeFromDisk (names);
     });
 }
 

@@ -68,8 +68,8 @@ TEST_CASE ("script editor: actions of its menu")
     }
 
     // A packed script brings along what it includes.
-    CHECK (instrument.writeIncludedFile ("Five.js", "inline function five() { return 5; } // five").wasOk());
-    CHECK (instrument.writeIncludedFile ("Six.js", "include (\"Five.js\"); inline function six() { return five() + 1; }").wasOk());
+    CHECK (instrument.getScriptFiles().write ("Five.js", "inline function five() { return 5; } // five").wasOk());
+    CHECK (instrument.getScriptFiles().write ("Six.js", "include (\"Five.js\"); inline function six() { return five() + 1; }").wasOk());
     auto& document = instrument.getScript (instance.script);
     const auto text = "/* include (\"x\"); */ include (\"Six.js\"); include (\"Five.js\"); var all = six();\n" + document.getAllContent();
 
