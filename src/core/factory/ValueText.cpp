@@ -47,4 +47,9 @@ juce::String balanceToText (float percent)
     return juce::String (std::abs (rounded)) + (rounded > 0 ? " R" : " L");
 }
 
+juce::String getNoteName (int noteNumber)
+{
+    return juce::isPositiveAndBelow (noteNumber, 128) ? juce::MidiMessage::getMidiNoteName (noteNumber, true, true, 3) : juce::String();
+}
+
 } // namespace orva

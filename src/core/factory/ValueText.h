@@ -26,4 +26,7 @@ juce::String frequencyToText (float hertz);
 /** "C" for a rounded 0, "40 R" for 40 and "40 L" for -40. */
 juce::String balanceToText (float percent);
 
+/** "C3" for note 60; empty for a number that no note has. */
+juce::String getNoteName (int noteNumber);
+
 } // namespace orva

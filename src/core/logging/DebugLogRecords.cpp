@@ -1,4 +1,5 @@
 #include "core/logging/DebugLogRecords.h"
+#include "core/factory/ValueText.h"
 
 namespace orva::debuglog
 {
@@ -15,11 +16,6 @@ String boldLine (const char* label, const String& value)
 }
 
 String code (const String& text)    { return "`" + text + "`"; }
-
-String getNoteName (int noteNumber)
-{
-    return noteNumber < 128 ? juce::MidiMessage::getMidiNoteName (noteNumber, true, true, 3) : String();
-}
 } // namespace
 
 String getLocationName (Location location)

@@ -1,6 +1,7 @@
 #include "core/settings/AudioProcessorDriver.h"
 
 #include "base/system/FileReplacement.h"
+#include "core/controller/MainController.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/settings/SettingIds.h"
 
@@ -12,6 +13,12 @@ AudioProcessorDriver::AudioProcessorDriver (juce::AudioDeviceManager* manager) :
 AudioProcessorDriver::~AudioProcessorDriver()
 {
     saveDeviceSettingsAsXml();
+}
+
+AudioProcessorDriver* AudioProcessorDriver::find (MainController& controller)
+{
+    auto* driver = dynamic_cast<AudioProcessorDriver*> (&controller.getGlobalSettingManager());
+    return driver != nullptr && driver->deviceManager != nullptr ? driver : nullptr;
 }
 
 juce::File AudioProcessorDriver::getSettingsFile (const juce::Identifier& category)

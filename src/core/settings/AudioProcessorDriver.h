@@ -16,6 +16,9 @@ public:
     /** Saves the device settings. */
     ~AudioProcessorDriver() override;
 
+    /** Null unless the instance plays through an audio device of its own. */
+    static AudioProcessorDriver* find (MainController&);
+
     /** The file in which a category of settings is kept; no file for most. */
     static juce::File getSettingsFile (const juce::Identifier& category);
 

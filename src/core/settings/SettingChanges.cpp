@@ -63,19 +63,12 @@ static void includeCustomNodes (const MainController& controller, const juce::St
 }
 
 //==============================================================================
-/** Null unless the instance plays through an audio device of its own. */
-static AudioProcessorDriver* getDriver (MainController& controller)
-{
-    auto* driver = dynamic_cast<AudioProcessorDriver*> (&controller.getGlobalSettingManager());
-    return driver != nullptr && driver->getDeviceManager() != nullptr ? driver : nullptr;
-}
-
 static void reportBrokenDevice (MainController& controller)
 {
     controller.getUserPrompt().showMessage ("Error initialising driver", "The audio driver could not be opened. The default settings will be loaded.",
                                             UserPrompt::Icon::error, [weak = juce::WeakReference<MainController> (&controller)]
     {
-        if (auto* driver = weak != nullptr ? getDriver (*weak) : nullptr)
+        if (auto* driver = weak != nullptr ? AudioProcessorDriver::find (*weak) : nullptr)
             driver->resetToDefaultDevice();
     });
 }
@@ -105,7 +98,7 @@ static juce::BigInteger toBits (juce::int64 value)
 
 static void applyDeviceSetting (MainController& controller, const juce::Identifier& id, const juce::var& value)
 {
-    auto* driver = getDriver (controller);
+    auto* driver = AudioProcessorDriver::find (controller);
 
     if (driver == nullptr)
         return;

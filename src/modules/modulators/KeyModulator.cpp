@@ -1,14 +1,8 @@
 #include "modules/modulators/KeyModulator.h"
+#include "core/factory/ValueText.h"
 
 namespace orva
 {
-
-/** "C3" for note 60. */
-static juce::String getNoteNameAt (float position)
-{
-    const auto note = juce::roundToInt (position * 127.0f);
-    return juce::isPositiveAndBelow (note, 128) ? juce::MidiMessage::getMidiNoteName (note, true, true, 3) : juce::String();
-}
 
 const Attribute KeyModulator::attributes[]
 {
@@ -21,7 +15,7 @@ KeyModulator::KeyModulator (MainController* controller, const juce::String& id, 
 {
     addAttributes (attributes);
     std::fill_n (keyTable.getWritePointer(), keyTable.getTableSize(), 1.0f);
-    curveTable.xConverter = getNoteNameAt;
+    curveTable.xConverter = [] (float position) { return getNoteName (juce::roundToInt (position * 127.0f)); };
     curveTable.fillLookUpTable();
 }
 

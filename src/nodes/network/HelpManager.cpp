@@ -1,4 +1,5 @@
 #include "nodes/network/HelpManager.h"
+#include "scripting/graphics/ApiHelpers.h"
 
 namespace scriptnode
 {
@@ -9,8 +10,8 @@ void HelpManager::setMeasurer (Measurer newMeasurer) noexcept    { commentMeasur
 
 void HelpManager::update (MainController& controller, const juce::String& newComment, const juce::var& newColour, float newWidth)
 {
-    const auto wanted = colourFromVar (newColour);
-    const auto highlight = juce::Colour (wanted > 0xffffff ? wanted : defaultColour);
+    const auto wanted = ApiHelpers::colourFromVar (newColour);
+    const auto highlight = wanted.isTransparent() ? juce::Colour (defaultColour) : wanted;
     const auto needsSize = newComment != comment || ! juce::approximatelyEqual (newWidth, width);
 
     if (! needsSize && highlight == colour)
@@ -32,18 +33,6 @@ void HelpManager::update (MainController& controller, const juce::String& newCom
         else
             listener.repaintComment();
     });
-}
-
-juce::uint32 colourFromVar (const juce::var& value)
-{
-    if (value.isInt() || value.isInt64())
-        return static_cast<juce::uint32> (static_cast<juce::int64> (value));
-
-    if (! value.isString())
-        return 0;
-
-    const auto text = value.toString();
-    return static_cast<juce::uint32> (text.startsWith ("0x") ? text.getHexValue64() : text.getLargeIntValue());
 }
 
 } // namespace scriptnode

@@ -46,7 +46,4 @@ private:
     WeakListenerList<Listener> listeners;
 };
 
-/** The colour that a property holds as a number or as text; transparent for anything else. */
-juce::uint32 colourFromVar (const juce::var&);
-
 } // namespace scriptnode

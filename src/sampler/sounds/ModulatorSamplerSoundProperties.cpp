@@ -1,3 +1,4 @@
+#include "core/factory/ValueText.h"
 #include "sampler/sounds/ModulatorSamplerSound.h"
 
 namespace orva
@@ -27,16 +28,6 @@ juce::var ModulatorSamplerSound::getPropertyValue (const juce::Identifier& id) c
 }
 
 //==============================================================================
-static juce::String getNoteName (int note)
-{
-    return juce::MidiMessage::getMidiNoteName (note, true, true, 3);
-}
-
-static juce::String getPanText (int pan)
-{
-    return pan == 0 ? "C" : juce::String (std::abs (pan)) + (pan > 0 ? " R" : " L");
-}
-
 static juce::String getStateText (const StreamingSamplerSound& sound)
 {
     if (sound.isMissing())
@@ -58,7 +49,7 @@ juce::String ModulatorSamplerSound::getPropertyValueAsText (const juce::Identifi
     if (id == Root || id == HiKey || id == LoKey)   return getNoteName (value);
     if (id == FileName)                             return sound->getPathOrName();
     if (id == Volume)                               return juce::String (juce::Decibels::gainToDecibels (gain.get(), -100.0f), 1) + " dB";
-    if (id == Pan)                                  return getPanText (value);
+    if (id == Pan)                                  return balanceToText (value);
     if (id == Normalized)                           return value ? "Enabled" : "Disabled";
     if (id == Pitch)                                return juce::String ((int) value) + " ct";
     if (id == LoopEnabled)                          return sound->isLoopEnabled() ? "Enabled" : "Disabled";

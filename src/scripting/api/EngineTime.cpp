@@ -3,6 +3,7 @@
 #include "core/controller/MainController.h"
 #include "core/controller/SamplesPerQuarter.h"
 #include "core/controller/TempoSyncTable.h"
+#include "core/factory/ValueText.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "scripting/api/Engine.h"
 #include "scripting/processors/ScriptBaseMidiProcessor.h"
@@ -86,7 +87,7 @@ double Engine::getSemitonesFromPitchRatio (double ratio) const          { return
 
 juce::String Engine::getMidiNoteName (int noteNumber) const
 {
-    return juce::isPositiveAndBelow (noteNumber, 128) ? juce::MidiMessage::getMidiNoteName (noteNumber, true, true, 3) : juce::String();
+    return getNoteName (noteNumber);
 }
 
 int Engine::getMidiNoteFromName (const juce::String& name) const

@@ -98,7 +98,7 @@ juce::var ScriptExpansionHandler::getExpansion (const juce::String& name) const
     return {};
 }
 
-/** Which takes back what this script has set, when it is compiled again. */
+/** The script's "Engine". It takes back what this script has set, when that is compiled again. */
 Engine* ScriptExpansionHandler::getEngineApi() const
 {
     const auto* script = getScriptProcessor()->asJavascriptProcessor();

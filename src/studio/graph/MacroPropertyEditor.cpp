@@ -4,6 +4,7 @@
 #include "nodes/containers/NodeContainer.h"
 #include "nodes/network/MacroParameter.h"
 #include "nodes/network/ModulationSourceNode.h"
+#include "scripting/graphics/ApiHelpers.h"
 #include "studio/graph/NodeIcons.h"
 #include "studio/graph/ScrollableParent.h"
 #include "ui/widgets/OrvaShapeButton.h"
@@ -100,7 +101,7 @@ private:
         const TreeReader lock (*parent.node);
 
         for (auto* owner = targetNode.get(); owner != nullptr; owner = owner->getParentNode())
-            if (const juce::Colour found (colourFromVar (owner->getValueTree()[PropertyIds::NodeColour])); ! found.isTransparent())
+            if (const auto found = ApiHelpers::colourFromVar (owner->getValueTree()[PropertyIds::NodeColour]); ! found.isTransparent())
                 return found;
 
         return {};

@@ -2,6 +2,7 @@
 
 #include "base/text/EmbeddedFonts.h"
 #include "core/tree/Processor.h"
+#include "scripting/graphics/ApiHelpers.h"
 #include "studio/graph/DspNetworkGraph.h"
 
 namespace scriptnode
@@ -64,7 +65,7 @@ void NodeComponent::Header::update()
         const TreeReader lock (node);
         const auto& tree = node.getValueTree();
         title = tree[PropertyIds::ID].toString() + (node.isPolyphonic() ? " [poly]" : node.isSharedByVoices() ? " [shared]" : "");
-        colour = juce::Colour (colourFromVar (tree[PropertyIds::NodeColour]));
+        colour = ApiHelpers::colourFromVar (tree[PropertyIds::NodeColour]);
 
         powerButton.setToggleStateAndUpdateIcon (! static_cast<bool> (tree[PropertyIds::Bypassed]));
         parameterButton.setToggleStateAndUpdateIcon (tree[PropertyIds::ShowParameters]);

@@ -6,6 +6,7 @@
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
 #include "nodes/source/CodeHelpers.h"
+#include "scripting/graphics/ApiHelpers.h"
 #include "studio/graph/ExpressionPropertyComponent.h"
 #include "studio/graph/ScrollableParent.h"
 #include "studio/graph/TreeValue.h"
@@ -147,7 +148,7 @@ ColourSelectorPropertyComponent::ColourComp::~ColourComp()
 
 void ColourSelectorPropertyComponent::ColourComp::refresh()
 {
-    colour = juce::Colour (colourFromVar (value.getValue()));
+    colour = ApiHelpers::colourFromVar (value.getValue());
     label.setText ("#" + colour.toDisplayString (true), juce::dontSendNotification);
     repaint();
 }

@@ -2,6 +2,7 @@
 
 #include "base/text/EmbeddedFonts.h"
 #include "core/controller/MainController.h"
+#include "core/factory/ValueText.h"
 #include "core/pools/ExpansionHandler.h"
 
 namespace orva
@@ -142,7 +143,7 @@ void CustomKeyboard::drawWhiteNote (int noteNumber, juce::Graphics& g, juce::Rec
     {
         g.setColour (juce::Colour (0xff808080));
         g.setFont (EmbeddedFonts::getBoldFont ((float) area.getWidth() / 3.0f));
-        g.drawText (getNameOfC (noteNumber), area.getX(), 3 * area.getHeight() / 4, area.getWidth(), area.getHeight() / 4, juce::Justification::centred);
+        g.drawText (getNoteName (noteNumber), area.getX(), 3 * area.getHeight() / 4, area.getWidth(), area.getHeight() / 4, juce::Justification::centred);
     }
 }
 

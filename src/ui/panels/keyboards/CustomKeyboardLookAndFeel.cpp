@@ -3,6 +3,7 @@
 #include "assets/AssetData.h"
 #include "base/text/EmbeddedFonts.h"
 #include "core/controller/CustomKeyboardState.h"
+#include "core/factory/ValueText.h"
 #include "ui/panels/keyboards/KeyboardBase.h"
 
 namespace orva
@@ -56,7 +57,7 @@ void CustomKeyboardLookAndFeel::drawWhiteNote (const CustomKeyboardState& state,
     }
     else
     {
-        drawWhitePicture (g, area, keyColour, noteNumber % 12 == 0 ? getNameOfC (noteNumber) : juce::String(), isDown, isOver);
+        drawWhitePicture (g, area, keyColour, noteNumber % 12 == 0 ? getNoteName (noteNumber) : juce::String(), isDown, isOver);
     }
 }
 

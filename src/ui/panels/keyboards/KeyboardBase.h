@@ -46,12 +46,6 @@ public:
     virtual bool getUseFlatStyle() const            { return false; }
 };
 
-/** "C3" for note 60; nothing for a number that no note has. */
-inline juce::String getNameOfC (int noteNumber)
-{
-    return juce::isPositiveAndBelow (noteNumber, 128) ? "C" + juce::String (noteNumber / 12 - 2) : juce::String();
-}
-
 /** Something that shows a keyboard. */
 class ComponentWithKeyboard
 {

@@ -1,4 +1,5 @@
 #include "base/text/EmbeddedFonts.h"
+#include "core/factory/ValueText.h"
 #include "ui/panels/keyboards/MPEKeyboard.h"
 
 namespace orva
@@ -22,7 +23,7 @@ void MPEKeyboard::DefaultLookAndFeel::drawKeyboard (MPEKeyboard& keyboard, juce:
         {
             g.setFont (EmbeddedFonts::getRegularFont (keyboard.getKeyWidth() / 2.5f));
             g.setColour (keyColour);
-            g.drawText (getNameOfC (noteNumber), key.withTrimmedBottom (10.0f), juce::Justification::centredBottom);
+            g.drawText (getNoteName (noteNumber), key.withTrimmedBottom (10.0f), juce::Justification::centredBottom);
         }
 
         if (isBlackKey (i))

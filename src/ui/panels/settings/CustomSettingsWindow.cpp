@@ -78,7 +78,7 @@ void CustomSettingsWindow::addButton (const char* name, const char* text, std::f
 /** In a host they have nothing to offer. */
 void CustomSettingsWindow::addDeviceRows()
 {
-    auto* driver = dynamic_cast<AudioProcessorDriver*> (&controller.getGlobalSettingManager());
+    auto* driver = AudioProcessorDriver::find (controller);
     auto* manager = driver != nullptr ? driver->getDeviceManager() : nullptr;
     const auto getDevice = [manager] { return manager != nullptr ? manager->getCurrentAudioDevice() : nullptr; };
 

@@ -70,8 +70,7 @@ void MidiChannelPanel::timerCallback()
 static AudioProcessorDriver* getDriver (const FloatingTileContent& panel)
 {
     auto* controller = panel.getMainController();
-    auto* driver = controller != nullptr ? dynamic_cast<AudioProcessorDriver*> (&controller->getGlobalSettingManager()) : nullptr;
-    return driver != nullptr && driver->getDeviceManager() != nullptr ? driver : nullptr;
+    return controller != nullptr ? AudioProcessorDriver::find (*controller) : nullptr;
 }
 
 MidiSourcePanel::MidiSourcePanel (FloatingTile* parent) : ToggleListPanel (parent, {})
