@@ -17,14 +17,14 @@ public:
     WaveformBroadcaster();
     ~WaveformBroadcaster() override;
 
-    struct Table
+    struct WaveformValues
     {
         const float* values = nullptr;    ///< valid until the next call
         int numValues = 0;
         float normaliseFactor = 1.0f;     ///< by which a display scales the values
     };
 
-    virtual Table getWaveformTableValues (int displayIndex) = 0;
+    virtual WaveformValues getWaveformTableValues (int displayIndex) = 0;
     virtual int getNumWaveformDisplays() const    { return 1; }
 
     void waveformHasChanged() noexcept            { updatePending = true; }
@@ -36,9 +36,9 @@ public:
         Display()             { juce::WeakReference<Display> createMaster (this); }
         virtual ~Display()    = default;
 
-        /** Which of the module's tables it draws. */
+        /** Which of the module's waveforms it draws. */
         virtual int getDisplayIndex() const = 0;
-        virtual void waveformChanged (const Table&) = 0;
+        virtual void waveformChanged (const WaveformValues&) = 0;
 
     private:
         JUCE_DECLARE_WEAK_REFERENCEABLE (Display)

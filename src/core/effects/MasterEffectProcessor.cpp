@@ -245,8 +245,8 @@ void MasterEffectProcessor::serveSoftBypassRequest (bool isSilent) noexcept
 
     if (isSilent || request == SoftBypassRequest::SwitchOn || request == SoftBypassRequest::SwitchOff)
         wetGain.jumpTo (target);
-    else if (wetGain.getTarget() != target)
-        wetGain.rampTo (target, fadeLength);
+    else
+        wetGain.follow (target, fadeLength);
 
     const auto newState = wetGain.isRamping() ? SoftBypassState::Pending : goesOut ? SoftBypassState::Bypassed : SoftBypassState::Active;
 

@@ -20,8 +20,8 @@ public:
 
         if (values != nullptr || std::exchange (isNew, false))
             ramp.jumpTo (target);
-        else if (target != ramp.getTarget())
-            ramp.rampTo (target, glideLength);
+        else
+            ramp.follow (target, glideLength);
     }
 
     bool isMoving() const noexcept          { return values != nullptr || ramp.isRamping(); }

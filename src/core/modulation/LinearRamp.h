@@ -27,6 +27,13 @@ public:
         step = (target - current) / static_cast<Type> (numSteps);
     }
 
+    /** Goes to the target, unless it is on its way there: may be called with each block. */
+    void follow (Type newTarget, int numSteps) noexcept
+    {
+        if (newTarget != target)
+            rampTo (newTarget, numSteps);
+    }
+
     /** Takes a step and returns the value after it. */
     Type next() noexcept
     {

@@ -21,8 +21,7 @@ public:
     /** Once for each range, before its voices. */
     void startRange (float target, int startSample, int numSamples, int glideLength) noexcept
     {
-        if (ramp.getTarget() != target)
-            ramp.rampTo (target, glideLength);
+        ramp.follow (target, glideLength);
 
         start = startSample;
         startValue = ramp.getCurrent();

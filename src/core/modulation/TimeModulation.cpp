@@ -76,8 +76,7 @@ void TimeModulation::applyIntensity (float* values, int numValues) noexcept
     // A gain of intensity I is 1 - I plus I times the value.
     const auto restOfGain = [this] (float intensity) { return getMode() == GainMode ? 1.0f - intensity : 0.0f; };
 
-    if (const auto wanted = getWantedIntensity(); intensityRamp.getTarget() != wanted)
-        intensityRamp.rampTo (wanted, intensityRampLength);
+    intensityRamp.follow (getWantedIntensity(), intensityRampLength);
 
     if (intensityRamp.isRamping())
     {

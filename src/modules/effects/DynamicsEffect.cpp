@@ -133,8 +133,7 @@ void DynamicsEffect::run (Dynamics& dynamics, Fade& fade, bool isEnabled, double
         fade.mix.rampTo (wantedMix, glideLength);
     }
 
-    if (fade.makeup.getTarget() != wantedMakeup)
-        fade.makeup.rampTo (wantedMakeup, glideLength);
+    fade.makeup.follow (wantedMakeup, glideLength);
 
     if (! isEnabled && ! fade.mix.isRamping())
         return;

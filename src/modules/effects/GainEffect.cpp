@@ -128,8 +128,7 @@ void GainEffect::applyGain (float* const* channels, int numSamples)
 {
     auto& factor = modulation[GainChain];
 
-    if (getTargetGain() != gainRamp.getTarget())
-        gainRamp.rampTo (getTargetGain(), glideLength);
+    gainRamp.follow (getTargetGain(), glideLength);
 
     if (! gainRamp.isRamping() && ! factor.isMoving())
     {
@@ -151,8 +150,7 @@ void GainEffect::applyWidth (float* const* channels, int numSamples)
 {
     auto& factor = modulation[WidthChain];
 
-    if (width != widthRamp.getTarget())
-        widthRamp.rampTo (width, glideLength);
+    widthRamp.follow (width, glideLength);
 
     if (! widthRamp.isRamping() && widthRamp.getCurrent() == 1.0f && lastWidth == 1.0f)
         return;

@@ -51,8 +51,7 @@ void MdaDegradeEffect::processStereo (juce::AudioBuffer<float>& buffer, int star
     runEffect (wet, numSamples);
     modulation.startBlock (modChains[MixChain], numSamples, glideLength);
 
-    if (wetRamp.getTarget() != wetAmount)
-        wetRamp.rampTo (wetAmount, glideLength);
+    wetRamp.follow (wetAmount, glideLength);
 
     for (int i = 0; i < numSamples; ++i)
     {

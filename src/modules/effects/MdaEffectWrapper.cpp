@@ -41,8 +41,7 @@ void MdaEffectWrapper::runEffect (float* const* channels, int numSamples)
 
     for (auto& parameter : parameters)
     {
-        if (parameter.ramp.getTarget() != parameter.value)
-            parameter.ramp.rampTo (parameter.value, static_cast<int> (0.03 * getSampleRate()));
+        parameter.ramp.follow (parameter.value, static_cast<int> (0.03 * getSampleRate()));
 
         isGliding = isGliding || parameter.ramp.isRamping();
     }

@@ -63,11 +63,7 @@ float PhaseFX::getCoefficient (float position) const noexcept
 
 void PhaseFX::processStereo (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
 {
-    forEachGlide ([this] (auto& glide, float target)
-    {
-        if (glide.getTarget() != target)
-            glide.rampTo (target, glideLength);
-    });
+    forEachGlide ([this] (auto& glide, float target) { glide.follow (target, glideLength); });
 
     modulation.startBlock (modChains[PhaseChain], numSamples, glideLength);
     const auto isMoving = modulation.isMoving() || glides.frequency1.isRamping() || glides.frequency2.isRamping();

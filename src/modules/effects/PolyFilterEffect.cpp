@@ -167,8 +167,7 @@ void PolyFilterEffect::computeMonoChainValues (int startSample, int numSamples)
 {
     VoiceEffectProcessor::computeMonoChainValues (startSample, numSamples);
 
-    if (intensity.getTarget() != bipolarIntensity)
-        intensity.rampTo (bipolarIntensity, static_cast<int> (0.05 * getSampleRate()));
+    intensity.follow (bipolarIntensity, static_cast<int> (0.05 * getSampleRate()));
 
     fadeToNewMode (startSample, numSamples);
     rangeStart = startSample;

@@ -45,9 +45,9 @@ PolyshapeFX::PolyshapeFX (MainController* controller, const juce::String& id, in
     offsetFilters.setFrequency (20.0);
 }
 
-orva::Table* PolyshapeFX::getTable (int index) const
+Table* PolyshapeFX::getTable (int index) const
 {
-    return index == 0 ? static_cast<orva::Table*> (&curve.getTable()) : &asymetricalCurve.getTable();
+    return index == 0 ? static_cast<Table*> (&curve.getTable()) : &asymetricalCurve.getTable();
 }
 
 juce::ValueTree PolyshapeFX::exportAsValueTree() const
@@ -65,7 +65,7 @@ void PolyshapeFX::restoreFromValueTree (const juce::ValueTree& tree)
     VoiceEffectProcessor::restoreFromValueTree (tree);
 }
 
-WaveformBroadcaster::Table PolyshapeFX::getWaveformTableValues (int)
+WaveformBroadcaster::WaveformValues PolyshapeFX::getWaveformTableValues (int)
 {
     const auto modulation = modChains[DriveChain].getChain().displayLevels[1].get();
     const auto gain = (juce::Decibels::decibelsToGain (drive.get()) - 1.0f) * modulation + 1.0f;

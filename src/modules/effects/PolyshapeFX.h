@@ -65,8 +65,8 @@ public:
     void processSubBlock (juce::AudioBuffer<float>&, int, int) override     {}
 
     int getNumTables() const override               { return 2; }
-    orva::Table* getTable (int index) const override;
-    WaveformBroadcaster::Table getWaveformTableValues (int displayIndex) override;
+    Table* getTable (int index) const override;
+    WaveformValues getWaveformTableValues (int displayIndex) override;
 
 private:
     static const Attribute attributes[];

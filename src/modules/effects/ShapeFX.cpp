@@ -114,7 +114,7 @@ void ShapeFX::updateAutogain() noexcept
     autogainFactor = ! autogain ? 1.0f : std::isnormal (factor) ? factor : 0.0f;
 }
 
-WaveformBroadcaster::Table ShapeFX::getWaveformTableValues (int)
+WaveformBroadcaster::WaveformValues ShapeFX::getWaveformTableValues (int)
 {
     const auto linearGain = juce::Decibels::decibelsToGain (gain.get());
     const auto numValues = static_cast<int> (displayValues.size());
@@ -230,18 +230,12 @@ void ShapeFX::processStereo (juce::AudioBuffer<float>& buffer, int startSample, 
         settleWet();
     }
 
-    const auto rampTo = [] (LinearRamp<float>& ramp, float target, int length)
-    {
-        if (ramp.getTarget() != target)
-            ramp.rampTo (target, length);
-    };
-
-    rampTo (pathFade, wantedPath == path ? 1.0f : 0.0f, fadeLength);
-    rampTo (mixRamp, mix, glideLength);
-    rampTo (gainRamp, gain, glideLength);
-    rampTo (autogainRamp, juce::Decibels::gainToDecibels (autogainFactor.get()), glideLength);
-    rampTo (biasRamps[0], biasLeft, glideLength);
-    rampTo (biasRamps[1], biasRight, glideLength);
+    pathFade.follow (wantedPath == path ? 1.0f : 0.0f, fadeLength);
+    mixRamp.follow (mix, glideLength);
+    gainRamp.follow (gain, glideLength);
+    autogainRamp.follow (juce::Decibels::gainToDecibels (autogainFactor.get()), glideLength);
+    biasRamps[0].follow (biasLeft, glideLength);
+    biasRamps[1].follow (biasRight, glideLength);
     highPassFilter.setFrequency (highPass);
     lowPassFilter.setFrequency (lowPass);
 
@@ -359,6 +353,7 @@ void ShapeFX::reduceBits (float* const* samples, int numSamples) const noexcept
 
     if (level <= 0.0f)
         return;
+
     const auto numSteps = std::exp2 (16.0f - juce::jlimit (0.0f, 16.0f, reduce.get())), step = 1.0f / numSteps;
 
     for (int c = 0; c < 2; ++c)

@@ -69,8 +69,8 @@ public:
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void processStereo (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
 
-    orva::Table* getTable (int) const override      { return &curve.getTable(); }
-    WaveformBroadcaster::Table getWaveformTableValues (int displayIndex) override;
+    Table* getTable (int) const override            { return &curve.getTable(); }
+    WaveformValues getWaveformTableValues (int displayIndex) override;
 
 private:
     static const Attribute attributes[];

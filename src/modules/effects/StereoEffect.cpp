@@ -87,8 +87,7 @@ void StereoEffect::processVoiceBlock (int, juce::AudioBuffer<float>& buffer, int
 
 void StereoEffect::processSubBlock (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
 {
-    if (widthRamp.getTarget() != width)
-        widthRamp.rampTo (width, glideLength);
+    widthRamp.follow (width, glideLength);
 
     if (! widthRamp.isRamping() && widthRamp.getCurrent() == 1.0f)
         return;

@@ -129,8 +129,7 @@ void AudioFileEnvelope::calculateBlock (int startValue, int numValues)
     releaseCoefficient = getFollowerCoefficient (releaseTime);
 
     for (auto [glide, target] : { std::pair { &gainRamp, gain.get() }, std::pair { &offsetRamp, offset.get() } })
-        if (glide->getTarget() != target)
-            glide->rampTo (target, hasPlayed ? static_cast<int> (0.03 * getControlRate()) : 0);
+        glide->follow (target, hasPlayed ? static_cast<int> (0.03 * getControlRate()) : 0);
 
     hasPlayed = hasPlayed || heldKeys.count() > 0;
 

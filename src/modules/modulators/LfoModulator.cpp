@@ -122,7 +122,7 @@ void LfoModulator::restoreFromValueTree (const juce::ValueTree& tree)
     steps.fromBase64 (tree["StepData"]);
 }
 
-WaveformBroadcaster::Table LfoModulator::getWaveformTableValues (int)
+WaveformBroadcaster::WaveformValues LfoModulator::getWaveformTableValues (int)
 {
     const auto& tables = WaveTables::get();
     interpolate = waveform != Random && waveform != Steps;

@@ -164,7 +164,7 @@ void SineSynth::updatePitchRatio()
         pitchRatio = (coarse >= 1.0 ? coarse : std::exp2 (coarse - 1.0)) + fine;    // 0 is half the root's frequency, -1 a quarter
 }
 
-WaveformBroadcaster::Table SineSynth::getWaveformTableValues (int)
+WaveformBroadcaster::WaveformValues SineSynth::getWaveformTableValues (int)
 {
     const Saturator saturate (saturationAmount);
 

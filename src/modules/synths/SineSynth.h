@@ -34,7 +34,7 @@ public:
     juce::String getDescription() const override    { return "A sine wave generator"; }
     std::unique_ptr<ProcessorDocumentation> createDocumentation() const override;
 
-    Table getWaveformTableValues (int displayIndex) override;
+    WaveformValues getWaveformTableValues (int displayIndex) override;
 
     /** The frequency of a voice over that of its note. Sounding voices keep theirs. */
     double getPitchRatio() const noexcept           { return pitchRatio; }

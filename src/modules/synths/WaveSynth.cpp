@@ -259,7 +259,7 @@ void WaveSynth::attributeChanged (int)
     waveformHasChanged();
 }
 
-WaveformBroadcaster::Table WaveSynth::getWaveformTableValues (int displayIndex)
+WaveformBroadcaster::WaveformValues WaveSynth::getWaveformTableValues (int displayIndex)
 {
     const auto& choice = waveformChoices[oscillators[displayIndex == 1].playedWaveformNumber - 1];
     return { (WaveTables::get().*choice.picture).data(), WaveTables::size, 1.0f };

@@ -38,7 +38,7 @@ public:
     juce::String getDescription() const override    { return "A waveform generator based on BLIP synthesis of common synthesiser waveforms."; }
 
     int getNumWaveformDisplays() const override     { return numOscillators; }
-    Table getWaveformTableValues (int displayIndex) override;
+    WaveformValues getWaveformTableValues (int displayIndex) override;
 
 private:
     friend class WaveSynthVoice;

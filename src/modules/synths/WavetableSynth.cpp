@@ -287,7 +287,7 @@ void WavetableSynth::loadBank()
     waveformHasChanged();
 }
 
-WaveformBroadcaster::Table WavetableSynth::getWaveformTableValues (int)
+WaveformBroadcaster::WaveformValues WavetableSynth::getWaveformTableValues (int)
 {
     const juce::ScopedLock lock (soundLock);
     displayedValues.clear();

@@ -41,7 +41,7 @@ public:
     SliderPackData* getSliderPackData (int) override               { return &gains; }
     const SliderPackData* getSliderPackData (int) const override   { return &gains; }
 
-    Table getWaveformTableValues (int displayIndex) override;
+    WaveformValues getWaveformTableValues (int displayIndex) override;
 
 private:
     friend class WavetableSynthVoice;

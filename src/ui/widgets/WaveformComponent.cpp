@@ -36,7 +36,7 @@ void WaveformComponent::setUseFlatDesign (bool shouldBeFlat)
     repaint();
 }
 
-void WaveformComponent::waveformChanged (const WaveformBroadcaster::Table& table)
+void WaveformComponent::waveformChanged (const WaveformBroadcaster::WaveformValues& table)
 {
     values.assign (table.values, table.values + (table.values != nullptr ? table.numValues : 0));
 

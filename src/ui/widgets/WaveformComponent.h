@@ -32,7 +32,7 @@ public:
 private:
     WaveformBroadcaster* getBroadcaster() const noexcept            { return dynamic_cast<WaveformBroadcaster*> (module.get()); }
     int getDisplayIndex() const override                            { return index; }
-    void waveformChanged (const WaveformBroadcaster::Table&) override;
+    void waveformChanged (const WaveformBroadcaster::WaveformValues&) override;
     void changeListenerCallback (SafeChangeBroadcaster*) override;
     void rebuildPath();
 
