@@ -98,7 +98,7 @@ void masterEffect (benchmark::State& state, const char* type)
     atLeast (state, realTime, 200);    // half a percent of a core
 }
 
-/** What JUCE's modules do with the same sound. */
+/** The same sound through JUCE's own effects, to compare. */
 template <class Effect>
 void effectOfJuce (benchmark::State& state)
 {

@@ -1,4 +1,4 @@
-// What the open editor costs. Everything is drawn, but to memory.
+// The time that the open editor takes. Everything is drawn, but to memory.
 
 #include "benchmarks/plugin/SampleHome.h"
 #include "benchmarks/support/OpenWindow.h"

@@ -11,7 +11,7 @@
 namespace orva::bench
 {
 
-/** What a host waits for when it loads the plug-in. */
+/** The start of an instance, for which a host waits when it loads the plug-in. */
 static void createInstance (benchmark::State& state)
 {
     const SampleHome home;

@@ -1,4 +1,4 @@
-// What displays that move add to an open interface while it plays. Everything is drawn, but to memory.
+// The time that moving displays add to an open interface while it plays. Everything is drawn, but to memory.
 
 #include "benchmarks/support/OpenWindow.h"
 #include "scripting/graphics/PostActions.h"

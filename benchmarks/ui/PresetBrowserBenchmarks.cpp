@@ -73,7 +73,7 @@ static void openPresetBrowser (benchmark::State& state)
 }
 BENCHMARK (openPresetBrowser)->Iterations (5)->UseRealTime()->Unit (benchmark::kMillisecond);
 
-/** One more letter, until the result is drawn. */
+/** One more letter in the search field, until the result is drawn. */
 static void searchPresets (benchmark::State& state)
 {
     const CollectorsHome home;

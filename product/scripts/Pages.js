@@ -1,4 +1,4 @@
-/*  What lies between the knobs and the keys: the tines, or one of the pages for effects, equaliser and settings.
+/*  The middle of the interface, between the knobs and the keys: the tines, or one of the pages for effects, equaliser and settings.
 
     The page that is open belongs to the player's eyes, not to the sound: presets don't change it. */
 

@@ -1,4 +1,4 @@
-/*  What the controls of the interface turn. Values go from 0 to 1, where nothing else is said. */
+/*  The functions behind the controls of the interface. Values go from 0 to 1, where nothing else is said. */
 
 include ("Tremolo.js");
 

@@ -72,7 +72,7 @@ static juce::File target (const juce::String& name)
     return orva::test::testHome().getChildFile ("target").getChildFile (name);
 }
 
-/** What an encoder makes of the same audio */
+/** The file that the encoder makes of the same audio */
 static juce::MemoryBlock getExpected (const juce::MemoryBlock& flac, EncoderOptions options = {})
 {
     std::unique_ptr<juce::AudioFormatReader> reader (juce::FlacAudioFormat().createReaderFor (new juce::MemoryInputStream (flac, false), true));

@@ -8,7 +8,7 @@
 
 using namespace olac;
 
-/** What a file holds of a signal: 16-bit samples, scaled up by a number of bits. */
+/** A sample as files hold it: 16 bits, scaled up by a number of bits. */
 struct StoredSample
 {
     float toFloat() const { return (float) (value / (32767.0 * (1 << shift))); }

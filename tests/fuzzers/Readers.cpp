@@ -10,7 +10,7 @@
 namespace orva::test
 {
 
-/** Whoever measures a text and then copies it must find the same number of bytes. */
+/** Handles a text as JUCE does everywhere: measures it, then copies it. Both must find the same number of bytes. */
 static void useText (const juce::String& text)
 {
     const auto copy = text.toUpperCase() + text.replace ("a", "bc") + juce::StringArray::fromTokens (text, ";\n", "\"").joinIntoString (";");

@@ -5,7 +5,7 @@
 
 using namespace orva;
 
-/** What is told about the example when a text in one of its files is another one. */
+/** The mistakes that are found in the example once a text in one of its files is replaced. */
 static juce::String findMistakesIn (const juce::String& file, const juce::String& right, const juce::String& wrong)
 {
     const auto folder = test::testHome().getChildFile ("bells"), changed = folder.getChildFile (file);

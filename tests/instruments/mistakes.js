@@ -132,10 +132,10 @@ level.getParameterReference ("Gian");                                       // t
 level.getParameterReference ("Gain").addConnectionFrom ("nobody");          // told
 level.getParameterReference ("Gain").addConnectionFrom (formula);           // told
 
-// What is built in
+// Names that are built in
 reg Sampler = 0;                                                            // told
 
-// What is no constant
+// Variables, which may hold something else later
 var changing = room;
 changing.setAtribute (0, 0.5);                                              // told
 changing.setAttribute (0);                                                  // told
@@ -148,7 +148,7 @@ room.setBypassed ("false");
 Content.addKnob ("Placed", "left", 0);                                      // told
 Synth.getModulator (Envelope);                                              // told
 
-// What drawing functions get
+// The objects that drawing functions get
 look.registerFunction ("drawRotarySlider", function (g, obj)
 {
     if (obj.hoover)                                                         // told

@@ -6,7 +6,7 @@
 namespace orva::test
 {
 
-/** What a reader of a page sees: its characters in their order, without blanks. */
+/** The text that a reader of a page sees: its characters in their order, without blanks. */
 class DrawnText
 {
 public:

@@ -1,5 +1,3 @@
-#include "markdown/providers/FileBasedImageProvider.h"
-#include "markdown/providers/GlobalPathProvider.h"
 #include "markdown/renderer/MarkdownRenderer.h"
 #include "tests/support/Pictures.h"
 

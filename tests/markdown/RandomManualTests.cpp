@@ -141,7 +141,7 @@ struct FaultLog : public DatabaseCrawler::Logger
     String text;
 };
 
-/** What a browser shows of a page */
+/** The text that a browser shows of a page */
 String readHtml (const String& html)
 {
     juce::MemoryOutputStream text;

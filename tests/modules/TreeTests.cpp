@@ -1,6 +1,5 @@
 #include <doctest/doctest.h>
 #include "core/data/LookupTableProcessor.h"
-#include "core/factory/ModuleFactories.h"
 #include "core/factory/ModuleRegistry.h"
 #include "core/macros/MacroManager.h"
 #include "modules/Modules.h"
@@ -63,7 +62,7 @@ TEST_CASE ("A tree with every module that there is restores as it was saved")
     juce::Random random (1);
     fillAtRandom (root, random, 0);
 
-    // What is kept as a factor and saved in decibels settles in the first round.
+    // Levels are kept as factors and saved in decibels: they are rounded in the first round only.
     root.restoreFromValueTree (root.exportAsValueTree());
     const auto saved = root.exportAsValueTree();
 

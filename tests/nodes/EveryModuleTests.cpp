@@ -7,7 +7,6 @@
 #include "dsp/PitchDetection.h"
 #include "modules/effects/CurveEq.h"
 #include "nodes/Nodes.h"
-#include "sampler/Sampler.h"
 #include "tests/sampler/SamplerInstance.h"
 #include "tests/scripting/EmbeddedInstrument.h"
 #include "tests/scripting/ScriptInstance.h"
@@ -151,7 +150,7 @@ namespace
         { "PolyshapeFX", { knob ("Drive", -20.0f, 0.0f), choice ("Mode", 1, 12), toggle ("Oversampling"), knob ("Bias", -0.5f, 0.5f) } },
         { "MidiMetronome", { choice ("Enabled", 0, 0), knob ("Volume", -20.0f, 0.0f), knob ("NoiseAmount", 0.0f, 1.0f) } },
 
-        // What changes notes
+        // MIDI processors
         { "ScriptProcessor", {}, forSound }, { "Transposer", {}, forSound }, { "MidiPlayer", {}, forSound }, { "LegatoWithRetrigger", {}, forSound },
         { "CCSwapper", {}, forSound }, { "ReleaseTrigger", {}, forSound }, { "CC2Note", {}, forSound }, { "ChannelFilter", {}, forSound },
         { "ChannelSetter", {}, forSound }, { "MidiMuter", {}, forSound }, { "Arpeggiator", {}, forSound }
@@ -299,7 +298,7 @@ namespace
             return result;
         }
 
-        /** What a new module lacks to be heard. */
+        /** Gives a new module what it lacks to be heard, such as a script. */
         void setUp()
         {
             if (auto* script = dynamic_cast<JavascriptProcessor*> (module); script != nullptr && getScript (place.type->id).isNotEmpty())
@@ -600,7 +599,7 @@ TEST_CASE ("Every module: comes and goes without a step or an old sound")
         CHECK (isSmooth (off, { before, without }));
         CHECK (isSmooth (on, { without, after }));
 
-        // Also when it comes back before it has gone
+        // The module may come back before it has faded out.
         for (const auto length : { 0.03, 0.02, 0.06, 0.04, 0.09, 0.02, 0.3 })
         {
             player.module->setBypassed (! player.module->isBypassed(), juce::dontSendNotification);

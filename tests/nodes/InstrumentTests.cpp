@@ -1,7 +1,6 @@
 #include "AllModulesData.h"
 #include "nodes/NodeFactories.h"
 #include "nodes/Nodes.h"
-#include "nodes/network/DspNetwork.h"
 #include "scripting/processors/JavascriptMasterEffect.h"
 #include "tests/scripting/EmbeddedInstrument.h"
 #include "tests/scripting/ScriptInstance.h"

@@ -1,4 +1,3 @@
-#include "core/presets/UserPresetHandler.h"
 #include "core/synth/ModulatorSynth.h"
 #include "nodes/Nodes.h"
 #include "scripting/processors/JavascriptMasterEffect.h"

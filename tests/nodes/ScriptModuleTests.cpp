@@ -7,7 +7,7 @@ using namespace orva::test;
 
 namespace
 {
-    /** What each kind of script module may be given: by script alone, with a graph, wrong, and empty. */
+    /** The scripts for one kind of script module: one that does all by itself, one with a graph, a wrong and an empty one. */
     struct ModuleScripts
     {
         const char* type;

@@ -61,7 +61,7 @@ struct TestGraph
         return network->process ({ channels.data(), sound.getNumChannels(), numSamples < 0 ? sound.getNumSamples() - start : numSamples, voice });
     }
 
-    /** What comes out when nothing goes in. */
+    /** The sound that the graph makes of silence. */
     Sound render (int numSamples, int voice = ScriptNetwork::allVoices)
     {
         Sound sound (numChannels, numSamples);

@@ -1,5 +1,4 @@
 #include <doctest/doctest.h>
-#include "base/notices/PooledUIUpdater.h"
 #include "tests/plugin/TestInstrument.h"
 #include "tests/support/Messages.h"
 

@@ -35,7 +35,7 @@ namespace
         return createPlugin (root);
     }
 
-    /** What an instrument maker writes: controls that show things, turn a module and open pages, and a signal graph. Each control has an
+    /** A script as an instrument maker writes it: controls that show things, turn a module and open pages, and a signal graph. Each control has an
         attribute of the module for itself, so that it doesn't matter which was turned last. */
     class EditedScript
     {

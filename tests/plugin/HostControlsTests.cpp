@@ -130,7 +130,7 @@ TEST_CASE ("values go both ways between the host and the controls, and into the 
 
     plugin.module.setAttribute (0, 440.0f, juce::sendNotification);
 
-    // What the host sets while audio runs waits for the next block, but not to be saved.
+    // A value that the host sets while audio runs is heard with the next block, but saved at once.
     juce::AudioBuffer<float> audio (4, 512);
     juce::MidiBuffer midi;
     plugin.processor->prepareToPlay (48000.0, 512);

@@ -452,7 +452,7 @@ TEST_CASE ("what a host hands back late undoes nothing, and no automation is los
         CHECK (getValue() == 0.5f);
     }
 
-    // What follows automation by itself is no change of the project.
+    // Controls that a script turns after automated ones are no change of the project.
     Host host (*plugin, 12);
     pumpMessages (2500);
     host.numNews = 0;

@@ -89,7 +89,7 @@ TEST_CASE ("the plug-in is silent without its samples, and plays once they are f
     CHECK (samples.getFileHandler().getSampleFault().endsWith (".ch1 is incomplete, or belongs to another version."));
     CHECK (playNote (processor) == 0.0f);
 
-    // What the user does in the overlay
+    // The user chooses the folder in the overlay.
     FrontendHandler::writeSampleFolderLink (juce::File (ORVA_SAMPLES));
     samples.getFileHandler().checkAllSamplesPresent();
     samples.getFileHandler().applySampleCheckResult();

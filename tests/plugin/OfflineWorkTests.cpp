@@ -254,7 +254,7 @@ TEST_CASE ("offline: a host whose message thread waits for the song gets it")
         for (int i = 0; i < 20; ++i)
             host.render (60);
 
-        // It goes on waiting for what needs no messages.
+        // The block still waits for work that needs no messages.
         auto isDone = false;
         host.defer ([&] { juce::Thread::sleep (100); isDone = true; });
         host.render();

@@ -17,7 +17,7 @@ struct Chord
     std::vector<int> keys;
 };
 
-/** What is heard while the chords follow each other, and until they have faded. */
+/** The sound of chords that follow each other, until the last one has faded. */
 juce::AudioBuffer<float> play (test::Piano& piano, const std::vector<Chord>& chords, int velocity)
 {
     juce::AudioBuffer<float> result (2, 0);

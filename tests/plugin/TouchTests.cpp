@@ -119,7 +119,7 @@ namespace
         return what == Tremolo::middle ? (range.getStart() + range.getEnd()) / 2.0 : range.getLength();
     }
 
-    /** What is left half a second after a key came up, against the note that is still held: with the pedal where it is before that, and
+    /** The level half a second after a key came up, against the note that is still held: with the pedal where it is before that, and
         where it goes a moment after it. */
     template <int before, int after = before>
     double fade (Piano& piano)
@@ -157,7 +157,7 @@ namespace
         return toDecibels (std::abs (std::accumulate (audio.getReadPointer (0), audio.getReadPointer (0) + audio.getNumSamples(), 0.0)) / audio.getNumSamples());
     }
 
-    /** What a knob that jumps adds above 9 kHz, where a soft low note has nothing. */
+    /** The tick of a knob that jumps: the sound that it adds above 9 kHz, where a soft low note has nothing. */
     double getTickOfTone (Piano& piano)
     {
         piano.turn ("Tone", 0.0f);
@@ -178,7 +178,7 @@ namespace
         return toDecibels (audio.getMagnitude (0, start, audio.getNumSamples() - start));
     }
 
-    /** What lies between the harmonics of a high key, below the bell of its attack, against the whole. */
+    /** The sound between the harmonics of a high key, below the bell of its attack, against the whole. */
     template <int key, int velocity>
     double getFalseTones (Piano& piano)
     {

@@ -1,6 +1,5 @@
 #include "Small2Data.h"
 #include "SmallData.h"
-#include "core/controller/HostBlockAdapter.h"
 #include "core/data/LookupTableProcessor.h"
 #include "core/macros/MacroManager.h"
 #include "core/pools/FrontendHandler.h"
@@ -27,7 +26,7 @@ namespace
         { small2::preset, small2::externalFiles, small2::userPresets, small2::images, small2::audioFiles, small2::sampleMaps, small2::midiFiles }
     };
 
-    /** What was found and isn't mended yet: "control or module: what". Whoever mends it removes its line. */
+    /** Faults that were found and aren't mended yet, as "control or module: what". Remove the line when you mend one. */
     const juce::StringArray openFaults;        // such as "Menu: value"
 
     /** An instance of a version of the small test instrument. */
@@ -159,7 +158,7 @@ namespace
         CHECK ((isRight || openFaults.contains (fault)));
     }
 
-    /** What both versions have is the same afterwards; the rest is as at the start. */
+    /** Values that both versions have are the same afterwards; the others are as at the start. */
     void compare (const Instance& saved, const Instance& loaded, const Instance& fresh)
     {
         for (auto* control : loaded.controls())

@@ -134,7 +134,7 @@ TEST_CASE ("a disk that was away while a map loaded: one message, and the next c
         f.load (map);
         CHECK (f.doAllPlay());
 
-        // What is there isn't read again.
+        // Samples that are loaded aren't read again.
         const auto numReads = disk.numReads.load();
         f.load (map);
         CHECK (disk.numReads == numReads);

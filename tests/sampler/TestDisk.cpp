@@ -55,7 +55,7 @@ static bool canRead (int fileDescriptor)
 
 } // namespace orva::test
 
-// They stand before those of the C library. Large-file support gives the second one another name.
+// The linker takes these functions before those of the C library. Large-file support gives the second one another name.
 extern "C"
 {
     ssize_t hookedRead (int file, void* target, size_t numBytes) __asm__ ("read");

@@ -8,7 +8,7 @@
 namespace orva::test
 {
 
-/** What the build made of an instrument's readable files. */
+/** Reads a tree that the build has made of an instrument's readable files. */
 template <typename DictionaryProvider>
 juce::ValueTree expand (const EmbeddedFile& frame)
 {
@@ -23,7 +23,7 @@ inline juce::ValueTree expandPreset (const EmbeddedFile& preset)
     return expand<PresetDictionaryProvider> (preset);
 }
 
-/** What scripts include. */
+/** The files that scripts include. */
 inline juce::ValueTree expandScripts (const EmbeddedFile& externalFiles)
 {
     return expand<JavascriptDictionaryProvider> (externalFiles).getChildWithName ("ExternalScripts");

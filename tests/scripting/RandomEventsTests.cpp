@@ -54,7 +54,7 @@ namespace
         juce::StringArray problems;
     };
 
-    /** What must sound in a synthesiser whose events nobody changes. */
+    /** Tells which notes must sound in a synthesiser whose events nobody changes. */
     struct Model
     {
         struct Note
@@ -121,7 +121,7 @@ namespace
 
     const char* const counter = "var down = 0; var up = 0; function onNoteOn() { down += Message.isArtificial() ? 0 : 1; } function onNoteOff() { up += Message.isArtificial() ? 0 : 1; }";
 
-    /** What makers write. Each ends what it plays. */
+    /** Scripts as instrument makers write them. Each ends the notes that it plays. */
     const char* const scripts[]
     {
         counter,
@@ -169,7 +169,7 @@ namespace
                 if (synth != plain)
                     addSound (*synth);
 
-            // What presets hold, and hosts automate
+            // Controls, which presets hold and hosts automate
             CHECK (compile ("Content.makeFrontInterface (100, 100); const var outer = Synth.getChildSynth ('Outer'); const var inner = Synth.getChildSynth ('Inner');"
                             "inline function muteOuter (control, value) { outer.setBypassed (value); } inline function bend (control, value) { inner.setAttribute (0, value); }"
                             "Content.addButton ('Mute', 0, 0).setControlCallback (muteOuter); Content.addKnob ('Gain', 0, 0).setControlCallback (bend);") == "");
@@ -603,7 +603,7 @@ namespace
 
             render (20);
 
-            // What these play ends by itself, if its samples do. One may play the ends of the other's, and their echoes.
+            // Nobody ends the notes that these modules play. Each may answer the ends of the other's notes with new ones, so it takes several rounds.
             for (int i = 0; i < 5; ++i, render (50))
                 for (auto& module : modules)
                     if (module->getType() == juce::Identifier ("ReleaseTrigger") || module->getType() == juce::Identifier ("CC2Note"))
@@ -676,7 +676,7 @@ TEST_CASE ("every note and pedal ends, whatever is muted, bypassed, turned and l
         Round round (seed);
         round.play();
 
-        // These play at random.
+        // "Arpeggiator" and "CC2Note" play at random, so that two rounds differ anyway.
         if (round.isTimed && ! round.description.contains ("Arpeggiator") && ! round.description.contains ("CC2Note"))
         {
             Round offline (seed, true);

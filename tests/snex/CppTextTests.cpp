@@ -2,7 +2,7 @@
 #include "tests/snex/support/Programs.h"
 #include "tests/support/TestHome.h"
 
-/** What C++ reads otherwise. */
+/** Expressions that C++ reads otherwise. */
 static const auto program = R"(int count = 0;
 
 int groups (int a) { return a - 2 - 2 /* of them */ + a / 4 * 2 - a % 7 * 3; }

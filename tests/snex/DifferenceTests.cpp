@@ -142,7 +142,7 @@ TEST_CASE ("Signal language: programs that are written with brackets have no war
     CHECK (told == "");
     CHECK (error == "");
 
-    // These leave loops behind a change.
+    // Random programs leave a loop right after they have changed its element, where C++ keeps the new value.
     for (int seed = 1; seed <= 150; ++seed)
         for (const auto& difference : findDifferences (snex::test::ProgramGenerator (seed).create(), error))
             CHECK_MESSAGE (difference.message.startsWith ("C++ would keep the new "), seed, " ", difference.toString());

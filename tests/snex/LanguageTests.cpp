@@ -24,7 +24,7 @@ static const std::vector<Example> differences
     { "int f (int a) { return a < 2.5; }",                              TypedValue (2),     "0" },
     { "int f (double x) { return x > 2; }",                             TypedValue (2.5),   "1" },
 
-    // What isn't a number is equal to everything, and less.
+    // A value that isn't a number is equal to everything, and less.
     { "int f (double x) { return x == 1.0; }",                          TypedValue (std::nan ("")), "1" },
     { "int f (double x) { return x <= 1.0; }",                          TypedValue (std::nan ("")), "1" },
     { "int f (double x) { return x != 1.0; }",                          TypedValue (std::nan ("")), "0" },
@@ -67,10 +67,10 @@ static const std::vector<Example> variables
     { "int f (int a) { Math; return a; }",                                                                             TypedValue (7),     "7" },
     { "static const int N = 7 % -1; int f (int a) { return N; }",                                                      TypedValue (7),     "0" },
 
-    // Whoever looks at the nodes inside twice at each level never comes to the end.
+    // A compiler that looks at the nodes inside twice at each level never comes to the end.
     { "float f (float x) { return " + juce::String::repeatedString ("x * 2.0f + ", 60) + "x; }",                         TypedValue (1.0f),  "121.f" },
 
-    // The same goes for whoever counts all blocks of a line, or all lines above them, for each block.
+    // Nor does one that counts all blocks of a line, or all lines above them, for each block.
     { "void g (int a) { " + juce::String::repeatedString ("{ a = 1; } ", 4000) + "} int f (int a) { return a; }",        TypedValue (1),     "1" },
 };
 

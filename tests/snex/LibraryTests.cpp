@@ -1,5 +1,4 @@
 #include <cmath>
-#include "snex/library/EventWrapper.h"
 #include "snex/library/Ramp.h"
 #include "snex/runtime/CallbackCollection.h"
 #include "snex/runtime/JitExpression.h"

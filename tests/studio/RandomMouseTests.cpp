@@ -157,7 +157,7 @@ TEST_CASE ("graph editor: random clicks, drags and keys while notes sound")
     edited.wait();
     CHECK (numBlocks > 20);
 
-    // What is left can be saved, opened and played.
+    // The graph can be saved, opened and played, whatever is left of it.
     const auto saved = edited.graph.network->copyTree();
     TestGraph restored (saved, true);
     restored.network->startVoice (0, { OrvaEvent::Type::NoteOn, 60, 100 });

@@ -5,7 +5,7 @@
 namespace orva::test
 {
 
-/** What a preset or project may hold in place of any value. Projects keep types, presets are texts. */
+/** A value that a preset or project may hold in place of any other. Projects keep types, presets are texts. */
 inline juce::var makeHostileValue (juce::Random& random)
 {
     switch (random.nextInt (14))
@@ -69,7 +69,7 @@ inline void damageOnce (const juce::ValueTree& tree, juce::Random& random)
     {
         const auto name = node.getPropertyName (random.nextInt (node.getNumProperties()));
 
-        // What the module is stays: another one would be refused at once.
+        // The type of a module stays: another one would be refused at once.
         if (name == juce::Identifier ("Type") || random.nextInt (8) == 0)       node.setProperty ("ID", "Sine", nullptr);
         else                                                                    node.setProperty (name, makeHostileValue (random), nullptr);
     }

@@ -36,7 +36,7 @@ inline void drag (juce::Component& c, juce::Point<float> from, juce::Point<float
     c.mouseUp (makeMouseEvent (c, to, from, modifiers));
 }
 
-/** What the component looks like at this scale. */
+/** A picture of the component at this scale. */
 inline juce::Image takePicture (juce::Component& c, float scale = 1.0f)
 {
     return c.createComponentSnapshot (c.getLocalBounds(), true, scale);

@@ -19,7 +19,7 @@ public:
 
     int numViolations() const noexcept      { return count; }
 
-    /** What happened first and where, with source lines. Slow, and allocates: ask after the watched stretch. */
+    /** Tells what happened first and where, with source lines. Slow, and allocates: ask after the watched stretch. */
     std::string describeFirst() const;
 
     /** Ends the watch early. */

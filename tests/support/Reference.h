@@ -6,7 +6,7 @@
 namespace orva::test
 {
 
-/** What comparisons with committed files have in common: a missing or different one fails the test and leaves the actual
+/** Compares a result with a committed file: a missing or different one fails the test and leaves the actual
     result in `out/`; with ORVA_ACCEPT=1 in the environment the actual result becomes the committed file.
     `difference` says in words how the result differs from that file, or nothing. */
 void checkAgainstReference (const juce::String& pathBelowTests,

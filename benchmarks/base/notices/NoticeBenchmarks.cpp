@@ -32,7 +32,7 @@ void sendPooledNotice (benchmark::State& state)
     atMost (state, cpuTime, 200e-9);
 }
 
-/** One that is already on its way. */
+/** A notice that is already on its way. */
 void repeatPooledNotice (benchmark::State& state)
 {
     PooledUIUpdater updater;

@@ -8,7 +8,7 @@
 using namespace orva;
 using namespace orva::bench;
 
-/** What every module, script and widget does that shows or plays an embedded resource again. */
+/** Asks the pool for a resource that is loaded already, as each module, script and widget does that shows or plays it again. */
 static void serveLoadedItem (benchmark::State& state)
 {
     const juce::ScopedJuceInitialiser_GUI juce;

@@ -1,4 +1,4 @@
-// What people write in the signal language. Native.cc compiles the same text as C++.
+// Programs as people write them in the signal language. Native.cc compiles the same text as C++.
 
 float factor = 0.9999f;
 

@@ -22,9 +22,9 @@ public:
         it was prepared. One that keeps no sound does nothing. */
     virtual void clearTail() = 0;
 
-    /** Comes before the first sound after a rest, or after the instrument was prepared or silent for a change such as another preset:
-        takes the present settings at once. So an effect never glides into a new sound. May come with each block until then: what didn't
-        change goes on, such as a phase. */
+    /** Takes the present settings at once, so that the effect never glides into a new sound. The effect chain calls it before the first sound
+        after a rest. After the instrument was silent for a change, such as another preset, master effects also get it in their first block:
+        what keeps its setting, such as the phase of a chorus, goes on as if nothing had happened. */
     virtual void endRest()                          {}
 
     /** Whether the output outlasts the input. */

@@ -51,7 +51,7 @@ public:
         version = versionOfFile;
     }
 
-    /** That of its file when it was read. */
+    /** The version of its file when it was read. */
     FileVersion getVersion() const
     {
         const juce::SpinLock::ScopedLockType sl (lock);

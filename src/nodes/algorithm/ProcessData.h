@@ -19,7 +19,7 @@ struct PrepareSpecs
     double sampleRate = 0.0;
     VoiceIndex* voiceIndex = nullptr;    ///< none outside a graph; outlives the node
 
-    /** That many samples of this rate, rounded down. */
+    /** A time in samples of this rate, rounded down. */
     int getNumSamples (double seconds) const noexcept    { return static_cast<int> (seconds * sampleRate); }
 
     bool operator== (const PrepareSpecs&) const = default;

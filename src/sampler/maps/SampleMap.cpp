@@ -151,7 +151,7 @@ void SampleMap::filesHaveChanged (const FileChanges::Files& files)
 
     ModulatorSampler::SoundIterator sounds (sampler);
 
-    // What loads now may have read the old audio: it is asked when it can be seen.
+    // Sounds that are loading may have read the old audio, but can't be asked now: this comes back to them a moment later.
     if (! sounds.canRead())
     {
         constexpr int delay = 30;

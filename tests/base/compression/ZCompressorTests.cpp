@@ -34,7 +34,7 @@ TEST_CASE ("compressor: failures are results with a stated text")
     CHECK (expandAs (tree, {}) == "Can't resolve content size");
     CHECK (expandAs (tree, createNoise (500)) == "Can't resolve content size");
 
-    // What is compressed already, such as a photo
+    // Noise stands for data that is compressed already, such as a photo.
     juce::MemoryBlock expanded;
     REQUIRE (compressor.compress (createNoise (100000), block).wasOk());
     CHECK (compressor.expand (block, expanded).wasOk());

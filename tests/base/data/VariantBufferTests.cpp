@@ -1,6 +1,5 @@
 #include "base/data/FloatSanitizers.h"
 #include "base/data/VariantBuffer.h"
-#include "tests/support/RealtimeGuard.h"
 
 #include <doctest/doctest.h>
 

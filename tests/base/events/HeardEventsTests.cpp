@@ -20,7 +20,7 @@ TEST_CASE ("Heard events: a listener hears the end of what it has heard beginnin
     auto otherEnd = make (OrvaEvent::Type::NoteOff, 60, 3, 8);
     CHECK_FALSE (heard.takes (otherEnd, true));
 
-    // Others have moved and transposed it meanwhile, and the listener was switched off.
+    // The end of the note comes after others have moved and transposed it, and while the listener is switched off.
     auto end = make (OrvaEvent::Type::NoteOff, 72, 1, 7);
     CHECK (heard.takes (end, false));
     CHECK (end.getChannel() == 3);

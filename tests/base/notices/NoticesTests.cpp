@@ -243,7 +243,7 @@ TEST_CASE ("simple timers tick from their construction until they stop")
     CHECK (ticks.numCalls == 1);
     CHECK (unbound.numCalls == 0);
 
-    // They may outlive their updater.
+    // Timers may outlive their updater.
     auto shortLived = std::make_unique<PooledUIUpdater>();
     Ticks orphan (shortLived.get());
     shortLived.reset();

@@ -4,7 +4,7 @@
 
 using namespace orva;
 
-/** What both show on a coloured ground */
+/** The difference that is seen on a coloured ground: transparent pixels may have any colour. */
 static int findLargestDifference (const juce::Image& a, const juce::Image& b)
 {
     int largest = 0;

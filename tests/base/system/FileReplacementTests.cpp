@@ -47,7 +47,7 @@ TEST_CASE ("a replaced file stays where links lead, keeps who may write to it, a
     CHECK ((status.st_mode & 0777) == 0664);
     CHECK (elsewhere.getNumberOfChildFiles (juce::File::findFiles) == 1);
 
-    // What can't be read isn't taken for empty.
+    // A file that is too large to be read isn't taken for an empty one.
     REQUIRE (truncate (file.getFullPathName().toRawUTF8(), 1LL << 32) == 0);
     CHECK (! changeSharedFile (link, [] (const juce::String&) { return "new"; }));
     CHECK (file.getSize() == 1LL << 32);

@@ -8,7 +8,7 @@
 namespace orva::test
 {
 
-/** What desktops would give back: the path of each note, and the text of its file. */
+/** The files that desktops would give back: the path from each note, and the text of its file. */
 static juce::StringArray listTrash (const juce::File& trash)
 {
     juce::StringArray found;

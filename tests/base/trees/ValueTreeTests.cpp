@@ -28,7 +28,7 @@ ChildListener::Callback logChildren (Log& log)
     return [&log] (const ValueTree& child, bool wasAdded) { log.add ((wasAdded ? "+" : "-") + child.getType()); };
 }
 
-/** What was logged since the last time. */
+/** The entries since the last call. */
 Log take (Log& log)
 {
     return std::exchange (log, {});

@@ -289,7 +289,7 @@ TEST_CASE ("preview: plays once over the instrument, and fades when it is stoppe
         preview.play (std::move (ones));
     };
 
-    // What is heard beside the instrument's own ramp.
+    // The sound without the instrument's own ramp, which leaves the preview.
     const auto render = [&] (int numBlocks)
     {
         std::vector<float> result;

@@ -70,7 +70,7 @@ TEST_CASE ("An assigned controller sets its attribute through the range")
         CHECK (t.send (7, c.value, 10));
         CHECK (t.gain() == c.expected);
 
-        // Also when something else has moved the target since
+        // The controller sets the target also when something else has moved it since.
         t.root.setAttribute (ModulatorSynth::Gain, 0.3f, juce::dontSendNotification);
         t.send (7, c.value, 10);
         CHECK (t.gain() == c.expected);

@@ -190,7 +190,7 @@ TEST_CASE_FIXTURE (Fixture, "expansions: damaged and hostile packs change nothin
     CHECK_FALSE (handler.installFromResourceFile (file));
     CHECK (folder.getNumberOfChildFiles (juce::File::findFilesAndDirectories) == 0);
 
-    // It breaks off in the middle: no description arrives, so no expansion appears.
+    // An archive that breaks off in the middle brings no description, so no expansion appears.
     juce::MemoryBlock bytes;
     writeArchive (file, "{\"OxiName\": \"Half\"}").loadFileAsData (bytes);
     file.replaceWithData (bytes.getData(), bytes.getSize() - 60);

@@ -1,6 +1,5 @@
 #include "base/ProductInfo.h"
 #include "core/logging/DebugLogger.h"
-#include "core/pools/FileListHelpers.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/pools/PoolCollection.h"
 #include "core/pools/PoolDataProvider.h"
@@ -41,7 +40,7 @@ struct Notices : PoolBase::Listener
     void poolEntryChanged (Reference r) override                { texts.add ("changed " + r.getReferenceText()); }
     void poolEntryReloaded (Reference r) override               { texts.add ("reloaded " + r.getReferenceText()); }
 
-    /** What has come since the last call. */
+    /** The notices since the last call. */
     juce::String take()
     {
         test::pumpMessages (20);

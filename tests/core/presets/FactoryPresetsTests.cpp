@@ -17,7 +17,7 @@ TEST_CASE ("factory presets are written once and completely")
     const auto preset = folder.getChildFile ("Keys/Soft.preset");
     CHECK (juce::parseXML (preset)->getStringAttribute ("Version") == "1.3.2");
 
-    // What the user deleted stays away.
+    // A preset that the user has deleted stays away.
     preset.deleteFile();
     CHECK (extractFactoryPresets (collection, folder).wasOk());
     CHECK_FALSE (preset.exists());

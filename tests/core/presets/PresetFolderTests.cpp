@@ -55,7 +55,7 @@ TEST_CASE ("Preset folder: moving and replacing lose nothing")
     CHECK (PresetBrowserFileHelpers::getNotes (b) == "mine");
     CHECK (PresetBrowserFileHelpers::readDetails (b).tags.isEmpty());
 
-    // One of two names for the same preset
+    // A link is a second name for the same preset, which mustn't be lost by a move onto itself.
     const auto alias = folder.getChildFile ("Alias.preset");
     REQUIRE (b.createSymbolicLink (alias, false));
     CHECK (PresetFolder::move (alias, b).failed());
@@ -271,7 +271,7 @@ TEST_CASE ("Preset collections: presets of one name all arrive in one category, 
 
     CHECK (! trash.exists());
 
-    // What the user has made of one meanwhile isn't lost.
+    // A preset that the user has changed meanwhile goes to the trash.
     const auto changed = category.getChildFile ("Warm.preset");
     CHECK (PresetBrowserFileHelpers::writeNotes (changed, "changed"));
     CHECK (PresetCollection::importPresets (collection, root, category, true).numImported == 3);

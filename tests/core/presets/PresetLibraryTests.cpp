@@ -60,7 +60,7 @@ TEST_CASE ("Preset library: one sorted list follows the files, also where links 
     CHECK (find ("Keys/Warm/pad.preset").tags == juce::StringArray ("Soft", "R&B", juce::CharPointer_UTF8 ("W\xc3\xa4rme")));
     CHECK (find ("Keys/Warm/Bass.preset").requiredExpansions.joinIntoString ("|") == "A|B");
 
-    // What is changed shows when somebody says so, and what isn't tells nobody.
+    // A refresh shows what has changed. Where nothing has, no viewer is told.
     test::pumpMessages (20);
     const auto before = viewer.numChanges;
     library.refresh();

@@ -25,7 +25,7 @@ MultiChannelFilter<T> makeFilter (int mode, double sampleRate)
     return filter;
 }
 
-/** What a filter makes of one sample, after it has settled on silence. */
+/** The answer of a filter to a single sample, after it has settled on silence. */
 template <typename T>
 std::vector<float> renderImpulse (int mode, double sampleRate)
 {

@@ -1,6 +1,5 @@
 #include "markdown/links/LinkPaths.h"
 #include "markdown/links/MarkdownLink.h"
-#include "markdown/parser/MarkdownHeader.h"
 
 #include <doctest/doctest.h>
 

@@ -14,7 +14,7 @@ using namespace orva::test;
 
 namespace
 {
-    /** What an effect makes of a signal, in blocks of changing length. */
+    /** A signal after the effect, in blocks of changing length. */
     template <class Input>
     std::vector<float> render (EffectPlayer& player, int numSamples, int channel, Input input)
     {

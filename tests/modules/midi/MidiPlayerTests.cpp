@@ -213,7 +213,7 @@ TEST_CASE ("MIDI player: its state comes back, and each sequence keeps its file"
     CHECK (player.exportAsValueTree().isEquivalentTo (saved));
     CHECK (player.getAttribute (MidiPlayer::CurrentSequence) == 2.0f);
 
-    // What is played after a project was opened doesn't belong into its phrases, though the player was recording.
+    // Notes that are played after a project was opened don't belong into its phrases, even if the player was recording until then.
     const auto playNote = [&] (int note) { instance.play (2000, [] { return 512; }, midi ({ { Midi::noteOn (1, note, juce::uint8 (80)), 240 }, { Midi::noteOff (1, note), 480 } })); };
 
     for (const auto hadSequence : { true, false })
@@ -288,7 +288,7 @@ TEST_CASE ("MIDI player: a note that sounds when the tempo changes ends where th
     CHECK (findHangingNotes (instance.heard->events).empty());
 }
 
-/** Others' tracks, tempo and names stay as they are, to the last byte. */
+/** The other tracks, tempo and names of the file stay as they are, to the last byte. */
 TEST_CASE ("MIDI player: saved into somebody's file, a track replaces its notes alone")
 {
     const juce::TemporaryFile file (".mid");
@@ -540,7 +540,7 @@ TEST_CASE ("MIDI player: whatever is chosen, edited, undone and saved meanwhile,
                 else if (isRecording)
                     break;
 
-                // It is held until the next one, whatever happens meanwhile.
+                // The key is held until the next one, whatever happens meanwhile.
                 const auto length = 512 * (1 + random.nextInt (10));
                 instance.play (512, [] { return 512; }, midi ({ { Midi::noteOff (1, heldKey), 0 } }));
                 instance.play (length, [] { return 512; }, midi ({ { Midi::noteOn (1, key, juce::uint8 (90)), 0 } }));

@@ -126,7 +126,7 @@ TEST_CASE ("the connection of a global modulator is saved, and ends with its tar
     const auto saved = t.timeVariant.exportAsValueTree();
     CHECK (saved["Connection"] == "Globals:Bender");
 
-    // What isn't there leaves the connection alone, as an empty one does.
+    // The name of a modulator that isn't there leaves the connection alone, as an empty one does.
     for (const auto* text : { "", "Nobody:Wheel", ":" })
         t.timeVariant.connectToGlobalModulator (text);
 

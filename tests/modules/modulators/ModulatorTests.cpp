@@ -5,7 +5,6 @@
 #include "core/macros/MacroManager.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/pools/PoolCollection.h"
-#include "modules/Modules.h"
 #include "modules/modulators/AudioFileEnvelope.h"
 #include "modules/modulators/ControlModulator.h"
 #include "modules/modulators/KeyModulator.h"

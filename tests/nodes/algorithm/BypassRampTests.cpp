@@ -14,7 +14,7 @@ struct SilencingNode
         ramp.prepare ({ 1, blockSize, 1000.0, &threads.voiceIndex });
     }
 
-    /** One sample each, rendered as a block or as frames. */
+    /** Renders samples of 1, as a block or as frames. */
     std::vector<float> render (int numSamples, bool asBlock, int voice = 0)
     {
         const ScopedVoice scope (threads, voice);

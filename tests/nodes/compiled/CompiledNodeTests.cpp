@@ -258,7 +258,7 @@ TEST_CASE ("Programs: one whose loops never seem to end doesn't take the host wi
         render (graph);
     }
 
-    // It depends on what a view shows, also when that is said later, and copies take their time as well.
+    // How long a loop takes may depend on the length of a view, which may be set later. Copies take their time as well.
     for (const auto* const code : { "dyn<float> d; float processSample (float x) { for (auto& a : d) { for (auto& b : d) { x += b; } } return x; } span<float, 10000> s; void reset() { d = s; }",
                                     "struct S { span<float, 1000000> s; }; S a; S b; span<int, 10> n; float processSample (float x) { for (auto& i : n) { a = b; } return x; }" })
     {

@@ -39,7 +39,7 @@ TEST_CASE ("File player: adds its file again and again, at the file's own speed"
     player.reset();
     CHECK (graph.render (10).getSample (0, 3) == 6.0f / 1024.0f);
 
-    // It comes back with the graph
+    // The file comes back with the graph.
     TestGraph restored (graph.network->copyTree().createCopy());
     CHECK (restored.render (10).getSample (0, 3) == 6.0f / 1024.0f);
 }

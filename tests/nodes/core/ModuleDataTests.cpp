@@ -6,7 +6,7 @@
 using namespace scriptnode;
 using scriptnode::test::TestGraph;
 
-/** What a block becomes whose samples all have this value. */
+/** The value that the samples of a constant block get. */
 static float processConstant (TestGraph& graph, float value)
 {
     TestGraph::Sound sound (2, 64);

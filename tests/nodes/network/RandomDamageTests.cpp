@@ -1,7 +1,6 @@
 #include "base/data/FloatSanitizers.h"
 #include "nodes/NodeFactories.h"
 #include "nodes/algorithm/ParameterData.h"
-#include "nodes/containers/NodeContainer.h"
 #include "tests/nodes/TestGraph.h"
 #include "tests/support/player/RunLength.h"
 

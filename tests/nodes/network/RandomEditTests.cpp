@@ -210,7 +210,7 @@ TEST_CASE ("A graph is edited at random while its notes sound")
     CHECK (lockTimes.getNumTooLong() <= 1 + numEdits / 2000);
     MESSAGE (numEdits.load() << " edits, " << numBlocks.load() << " blocks, " << numPlaying << " of " << nodes.size() << " nodes in the graph, network lock held for at most " << lockTimes.getLongestMilliseconds() << " ms");
 
-    // What is left can be saved and loaded.
+    // The graph can be saved and loaded, whatever is left of it.
     TestGraph restored (graph.network->copyTree(), true, 4, blockSize);
     CHECK (restored.network->getRootNode() != nullptr);
 }

@@ -57,7 +57,7 @@ TEST_CASE ("A node is as it was last asked to be, and as a preset has it")
     CHECK (parameter->getValue() == -100.0);
     CHECK (static_cast<double> (parameter->getValueTree()[PropertyIds::Value]) == -6.0);
 
-    // What the state doesn't know returns to the start.
+    // Values that the state doesn't have return to the start.
     graph.network->restoreValues ({}, start);
     CHECK (static_cast<double> (parameter->getValueTree()[PropertyIds::Value]) == 0.0);
 }

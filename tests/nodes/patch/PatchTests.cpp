@@ -25,7 +25,7 @@ void loadPatch (const TestGraph& graph, const juce::String& text)
     graph.getNode ("soul").setNodeProperty ("SoulPatch", file.getFullPathName());
 }
 
-/** What a sound becomes whose samples are all 0.5. */
+/** The value that samples of 0.5 get. */
 float render (TestGraph& graph, int voice = ScriptNetwork::allVoices)
 {
     TestGraph::Sound sound (2, 64);
@@ -82,7 +82,7 @@ TEST_CASE ("Patches: a patch plays with its parameters, and another one takes ov
     graph.set ("soul", "Offset", 0.25);
     CHECK (render (graph) == 1.0f);
 
-    // What can't be played leaves the sound as it was
+    // A patch that can't be played leaves the sound as it was.
     for (const auto& [text, error] : { std::pair { "gain 2 1", "Channel mismatch: 2/1. Expected: 2/2" }, { "nonsense", "Can't create SOUL patch from " } })
     {
         loadPatch (graph, text);
@@ -91,7 +91,7 @@ TEST_CASE ("Patches: a patch plays with its parameters, and another one takes ov
         CHECK (render (graph) == 1.0f);
     }
 
-    // One that fails while it plays leaves the sound alone
+    // A patch that fails while it plays leaves the sound alone.
     loadPatch (graph, "gain 2 2 Broken Offset");
     CHECK (render (graph) == 0.5f);
     CHECK (getPatch (graph).getState() == SoulPatch::State::error);
@@ -99,7 +99,7 @@ TEST_CASE ("Patches: a patch plays with its parameters, and another one takes ov
     loadPatch (graph, "gain 2 2 Gain");
     CHECK (graph.getNode ("soul").getParameters().size() == 1);
 
-    // Also after a restore, and for another host
+    // The patch plays after a restore, and at another sample rate.
     TestGraph restored (graph.network->copyTree());
     CHECK (render (restored) == 0.75f);
     restored.network->prepareToPlay (48000.0, 128);
@@ -210,7 +210,7 @@ TEST_CASE ("Patches: one that can't be played doesn't silence the others when th
     graph.network->prepareToPlay (48000.0, 128);
     CHECK (graph.instance.getKillStateHandler().getNumTickets() == 0);
 
-    // One that plays is waited for
+    // A patch that can be played is made anew for the other rate, and the instrument waits for it in silence.
     loadPatch (graph, "gain 2 2");
     graph.network->prepareToPlay (96000.0, 128);
     CHECK (graph.instance.getKillStateHandler().getNumTickets() > 0);

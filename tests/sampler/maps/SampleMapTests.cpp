@@ -149,7 +149,7 @@ TEST_CASE ("a map that isn't there leaves the present one, and the instrument's 
     CHECK (overlay.take() == "The sample map Organ wasn't found");
     CHECK (f.sampler->exportAsValueTree().isEquivalentTo (state));
 
-    // What the user changes from then on is saved, with the name until the map itself is another.
+    // Changes by the user are saved, together with the name of the map until the map itself is another one.
     f.sampler->getChannelData (0).level = 0.5f;
     CHECK (f.sampler->exportAsValueTree()["SampleMapID"] == "Organ");
     CHECK (static_cast<double> (f.sampler->exportAsValueTree().getChildWithName ("channels").getChild (0)["level"]) == doctest::Approx (-6.0206));

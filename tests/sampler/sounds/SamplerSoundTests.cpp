@@ -302,7 +302,7 @@ TEST_CASE ("a sample takes another file, or a changed one, with its length and i
 
     CHECK (sound->getGain() == doctest::Approx (10.0));
 
-    // One that isn't there is silent until it is.
+    // A sound whose file isn't there is silent until it is.
     node.setProperty ("FileName", "{PROJECT_FOLDER}c.wav", nullptr);
     CHECK (waitUntil ([&] { return ! sound->appliesToNote (60); }));
     f.folder.addWave ("c.wav", makeRamp (7000, 0.1f));

@@ -32,7 +32,7 @@ TEST_CASE ("Engine: sorting with a script's function")
         { "const var a = ['b2', 'a1', 'a2', 'b1']; Engine.sortWithFunction (a, function (x, y) { return x.charAt (1) == y.charAt (1) ? 0 : x.charAt (1) == '1' ? -1 : 1; }); r = a;", "['a1' 'b1' 'b2' 'a2']" },
         { "const var a = []; r = [Engine.sortWithFunction (a, function (x, y) { return 0; }), Engine.sortWithFunction (5, function (x, y) { return 0; }), Engine.sortWithFunction (a, 5)];", "[true false false]" },
 
-        // Whatever the function answers, no element is lost.
+        // No element is lost, whatever the function answers.
         { "const var a = []; for (i = 0; i < 500; i++) { a.push (i); } Engine.sortWithFunction (a, function (x, y) { return Math.random() < 0.5 ? -1 : 1; });"
           "r = 0; for (n in a) { r += n; }", "124750" },
         { "const var a = [2, 1]; Engine.sortWithFunction (a, function (x, y) { return x.nothing(); });", "Unknown function 'nothing'" }

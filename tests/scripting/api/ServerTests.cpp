@@ -38,7 +38,7 @@ namespace
     {
         ServerInstance() : server (answerAsScriptsNeed) {}
 
-        /** What stands before the script of each test. */
+        /** The beginning of the script of each test. */
         juce::String getHead() const
         {
             return "Server.setBaseURL ('" + address + "'); var results = []; inline function keep (status, answer) { results.push (status + ' ' + trace (answer)); } ";

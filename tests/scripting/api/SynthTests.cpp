@@ -43,7 +43,7 @@ namespace
             NoteInstance& instance;
         };
 
-        /** What has played, as "on 60@64". */
+        /** The notes since the last call, as "on 60@64". */
         juce::String takeNotes()
         {
             juce::StringArray notes;
@@ -56,7 +56,7 @@ namespace
             return notes.joinIntoString (", ");
         }
 
-        /** What plays from a note-on at sample 0 on. */
+        /** The notes that play after a note-on at sample 0. */
         juce::String playNote (int blockSize, int numSamples = 8192)
         {
             juce::AudioBuffer<float> audio (2, blockSize);
@@ -98,7 +98,7 @@ TEST_CASE ("Synth: the script's notes sound when it says, whatever the block siz
         { "Message.store (holder); holder.setTimestamp (800); Synth.addMessageFromHolder (holder); holder.setType (holder.NoteOff); holder.setTimestamp (1600); Synth.addMessageFromHolder (holder);",
                                                                                                             "on 60@0, on 60@800, off 60@1600" },
 
-        // What is wrong plays nothing.
+        // Wrong arguments play nothing.
         { "id = Synth.playNote (72, 0) + Synth.playNote (128, 1) + Synth.addNoteOn (17, 1, 1, 0) + Synth.addNoteOn (1, 1, 1, -1); if (id != -4) { Synth.playNote (1, 1); }", "on 60@0" },
         { "Synth.noteOffByEventId (9999); Synth.addMessageFromHolder (5); Synth.addVolumeFade (0, 1, 1);",  "on 60@0" }
     };
@@ -389,7 +389,7 @@ TEST_CASE ("Synth: modules are only looked up while the script starts, and modul
         });
     };
 
-    // What a callback on the audio thread asks for comes a moment later.
+    // A module for which a callback on the audio thread asks comes a moment later.
     CHECK (waitFor ("X", true));
     instance.compile ("Synth.addModulator (1, 'LFO', 'Wobble');");
     CHECK (waitFor ("Wobble", true));

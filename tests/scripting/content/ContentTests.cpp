@@ -179,7 +179,7 @@ TEST_CASE ("Restoring values: a control may stand before the one that says what 
             CHECK (module.getAttribute (mode) == c.newMode);
             CHECK (module.getAttribute (setting) == c.value);
 
-            // What it was in the other unit is still there.
+            // The value in the other unit is still there.
             module.setAttribute (mode, c.modeBefore, juce::dontSendNotification);
             CHECK (module.getAttribute (setting) == before);
         }

@@ -6,7 +6,7 @@ using namespace orva::test;
 
 namespace
 {
-    /** What stands before each script: `run` prepares a module for blocks of 8 samples and gives it a stereo block, in which the first
+    /** The beginning of each script: `run` prepares a module for blocks of 8 samples and gives it a stereo block, in which the first
         samples are 1 and 0.5. */
     const juce::String head =
         "const var core = Libraries.load ('core'); const var left = Buffer.create (8); const var right = Buffer.create (8);"

@@ -1,6 +1,5 @@
 #include "tests/scripting/engine/ScriptFixture.h"
 
-#include "base/debug/SettableDebugInfo.h"
 #include "scripting/engine/api/AssignableObject.h"
 #include "scripting/engine/api/BufferProcessor.h"
 #include "scripting/engine/api/ConstScriptingObject.h"

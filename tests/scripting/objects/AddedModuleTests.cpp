@@ -153,7 +153,7 @@ TEST_CASE ("A module that a control makes gets its saved state back")
     CHECK (fresh.find ("Effect")->getAttribute (0) == -12.0f);
     CHECK (fresh.find ("Effect")->isBypassed());
 
-    // One that the user chooses later starts as it always does.
+    // An effect that the user chooses later starts as it always does.
     fresh.set (0, 1.0f);
     fresh.set (0, 0.3f);
     CHECK (fresh.find ("Effect")->getAttribute (0) == 0.0f);

@@ -15,7 +15,7 @@ namespace
         const juce::File folder { juce::File::createTempFile ("folder") };
     };
 
-    /** What stands before the script of each test: the folder as `f`. */
+    /** The beginning of the script of each test: the folder as `f`. */
     juce::String getHead (const Folder& f)
     {
         return "const var f = FileSystem.getFolder (FileSystem.UserHome).getChildFile ('" + f.folder.getFullPathName() + "'); ";

@@ -130,7 +130,7 @@ TEST_CASE ("Script effects hear the channels that their matrix connects")
     CHECK (audio.getMagnitude (0, 0, 64) == 0.0f);
     CHECK (audio.getMagnitude (3, 0, 64) == 1.0f);
 
-    // What a script does to the array is gone with the script.
+    // Changes that a script makes to the array of channels are gone with the script.
     instance.compile ("var n = -1; function processBlock(channels) { channels.clear(); n = 0; }");
     CHECK (waitUntil ([&] { return countChannels() == 0; }));
     instance.compile ("var n = -1; function processBlock(channels) { n = channels.length; }");
@@ -344,7 +344,7 @@ TEST_CASE ("A module plays the graph that its script has asked for last, also af
     loaded.processor->restoreFromValueTree (instance.processor->exportAsValueTree());
     CHECK (getActive (loaded) == "a");
 
-    // Those that a script doesn't make any more are gone; those of the module's tree are not the script's.
+    // Graphs that the script doesn't make any more are gone; those of the module's tree don't belong to the script.
     for (auto* module : { &instance, &loaded })
         REQUIRE (module->compile (" ") == "");
 

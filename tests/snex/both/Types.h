@@ -5,7 +5,7 @@
 #include <initializer_list>
 #include <type_traits>
 
-/** What texts of the signal language need to be C++ as well. */
+/** Types with which texts of the signal language are C++ as well. */
 namespace cplusplus
 {
 

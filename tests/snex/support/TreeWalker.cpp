@@ -18,7 +18,7 @@ static Node* as (Statement& statement) noexcept
     return &typeid (statement) == &typeid (Node) ? static_cast<Node*> (&statement) : nullptr;
 }
 
-/** What one run of a function knows. */
+/** The variables of one run of a function. */
 struct TreeWalker::Frame
 {
     char* object = nullptr;
@@ -224,7 +224,7 @@ TreeWalker::Flow TreeWalker::runLoop (Loop& loop)
         else if (flow == Flow::Break)
             break;
 
-        // Also when the body has left it as it was: programs in which that makes a difference don't say what they want.
+        // The copy is written back even if the body has left it as it was: programs in which that makes a difference don't say what they want.
         if (isCopy)
             std::memcpy (element, copy, type.getSize());
     }

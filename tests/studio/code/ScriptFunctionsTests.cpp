@@ -9,7 +9,7 @@
 using namespace orva;
 using namespace orva::test;
 
-/** One of each kind of value that needs no files. */
+/** An object of each kind that needs no files. */
 static constexpr auto values = R"(
 const var knob = Content.addKnob("knob", 0, 0);
 const var button = Content.addButton("button", 0, 0);

@@ -115,7 +115,7 @@ TEST_CASE ("script editor: completion explains the functions of Engine")
             window.pressKey (juce::KeyPress (*c, 0, static_cast<juce::juce_wchar> (*c)));
     };
 
-    // What an object is may be typed while the list is open
+    // The name of the object may be completed while the list is open.
     type ("Engi");
     window.pressKey (juce::KeyPress (juce::KeyPress::escapeKey));
     type ("ne.getMidi");

@@ -209,7 +209,7 @@ TEST_CASE ("playground: a program that computes for hours is stopped by a click,
     CHECK (open.waitForResult() == "Stopped");
     CHECK (open.value.toString() == before);
 
-    // Also before its thread has begun with it
+    // A program may be stopped before its thread has begun with it.
     for (int i = 0; i < 20; ++i)
     {
         open.playground->compileOrStop();
@@ -253,7 +253,7 @@ TEST_CASE ("playground: completion knows the language")
     CHECK (complete ("Math.sqr") == "Math.sqr(double input) Math.sqrt(double input) Math.sqr(float input) Math.sqrt(float input) Math.SQRT2");
     CHECK (complete ("Console.st") == "Console.stop(int condition)");
 
-    // What is offered compiles.
+    // All code that is offered compiles.
     for (int i = 0; i < open.playground->getApiProvider()->getNumDebugObjects(); ++i)
     {
         const auto* row = open.playground->getApiProvider()->getDebugInformation (i);

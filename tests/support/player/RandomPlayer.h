@@ -10,7 +10,7 @@
 namespace orva::test
 {
 
-/** What the random player plays: a headless instance, or a plug-in in a host. */
+/** The instrument of the random player: a headless instance, or a plug-in in a host. */
 class PlayedInstrument
 {
 public:

@@ -132,7 +132,7 @@ TEST_CASE ("windows: a dialog can be used over an interface that is much smaller
         CHECK (window.getLocalBounds().contains (window.getLocalArea (&button, button.getLocalBounds())));
     }
 
-    // One of its own, where there is a screen
+    // The dialog has a window of its own where there is a screen.
     CHECK ((dialog.getTopLevelComponent() == &parent) == juce::Desktop::getInstance().getDisplays().displays.isEmpty());
 
     dialog.getButton ("Cancel").onClick();

@@ -15,7 +15,7 @@ using namespace orva;
 
 namespace
 {
-    /** What the keyboards have played since the last call: "on 60 ch1 v127, bend ..." */
+    /** The messages of the keyboards since the last call: "on 60 ch1 v127, bend ..." */
     std::string getPlayedMessages (MainController& instance)
     {
         juce::MidiBuffer midi;

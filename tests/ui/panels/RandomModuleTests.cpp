@@ -44,7 +44,7 @@ namespace
         { "GainModulation", "LFO",      "MidiLearnPanel",       -1 }
     };
 
-    /** These open menus, which need a display. */
+    /** Panels that open menus, which need a display. */
     constexpr Shown shownOnDisplays[]
     {
         { "GainModulation", "MPEModulator", "MPEPanel",         -1 },

@@ -28,7 +28,7 @@ static Child* findChild (juce::Component& parent, const juce::String& name)
     return nullptr;
 }
 
-/** What new instances get, even if this one crashes. */
+/** The setting in the file, which new instances get even if this one crashes. */
 static juce::String getSaved (const char* setting)
 {
     const auto xml = juce::parseXML (FrontendHandler::getAppDataDirectory().getChildFile ("GeneralSettings.xml"));

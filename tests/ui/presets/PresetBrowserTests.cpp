@@ -194,7 +194,7 @@ TEST_CASE ("Preset browser: saving, adding and renaming ask, and lose nothing")
     CHECK (f.getLoadedName() == "Thunder");
     CHECK (f.browser().isFavorite (f.instance.getPreset ("Keys/Pads/Thunder")));
 
-    // It is saved under that name from now on.
+    // The preset is saved under that name from now on.
     const auto thunder = f.instance.getPreset ("Keys/Pads/Thunder");
     const auto firstSound = thunder.loadFileAsString();
     f.instance.script.setAttribute (0, 0.75f, juce::sendNotification);

@@ -66,7 +66,7 @@ namespace
         bool operator== (const Preset&) const = default;
     };
 
-    /** What must be there. */
+    /** The presets that must be there. */
     struct Home
     {
         juce::File place;
@@ -219,7 +219,7 @@ namespace
             return paths.empty() ? juce::String() : choose (paths);
         }
 
-        /** What a person does with one click. */
+        /** Does what a person does with one click. That mustn't take long on a slow disk either. */
         template <typename Function>
         void click (const char* what, Function&& function)
         {

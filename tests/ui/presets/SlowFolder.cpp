@@ -44,7 +44,7 @@ static Result access (const char* function, const char* path, Arguments... argum
 
 } // namespace orva::test
 
-// They stand before those of the C library, also for other libraries.
+// The linker takes these functions before those of the C library, also for other libraries.
 #pragma GCC visibility push(default)
 
 extern "C"

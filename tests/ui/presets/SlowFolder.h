@@ -24,7 +24,7 @@ public:
         const int milliseconds = folder.milliseconds.exchange (0);
     };
 
-    /** What the thread that has made this has asked the disk since the last call, such as "rename Bass.preset". */
+    /** The questions to the disk since the last call, such as "rename Bass.preset", of the thread that has made this object. */
     juce::StringArray takeAccesses()            { return std::exchange (accesses, {}); }
 
     /** Called by each access. */

@@ -40,7 +40,7 @@ namespace
         }
     };
 
-    /** It lies behind a panel that plays drawings. */
+    /** A component behind the panel that plays drawings. */
     struct Background : public juce::Component
     {
         Background()

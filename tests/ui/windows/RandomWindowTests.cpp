@@ -65,7 +65,7 @@ namespace
             CHECK_FALSE (isPanelHeld);
         }
 
-        /** What lies in front: a menu, a question or the field of a label */
+        /** Closes what lies in front: a menu, a question or the field of a label. */
         static void close (juce::Component& shown)
         {
             if (auto* label = dynamic_cast<juce::Label*> (&shown))

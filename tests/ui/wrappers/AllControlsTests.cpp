@@ -38,7 +38,7 @@ TEST_CASE ("the test instrument shows every kind of control, and every panel tha
         const auto* content = f.get<FloatingTile> (panel.id).getContent();
         CHECK (content->getIdentifierForBaseClass().toString() == panel.id);
 
-        // Who misspells a setting is told so, without a panel that could be asked
+        // Misspelt settings are told without a panel that could be asked, so its row in panelTypes has to name all that there are.
         juce::StringArray settings;
 
         for (int i = FloatingTileContent::numContentProperties; i < content->getNumDefaultableProperties(); ++i)

@@ -38,7 +38,7 @@ namespace
             });
         )", {}, test::WidgetTestInstance::createParts()) {}
 
-        /** What fits the present value. */
+        /** A new value of the kind that the property has. */
         juce::var chooseProperty (const ScriptComponent& control, int index)
         {
             const auto name = control.getProperties().getId (index).toString();
@@ -86,13 +86,13 @@ namespace
                     const auto property = random.nextInt (control.getProperties().size());
                     const auto id = control.getProperties().getId (property);
 
-                    // These need other modules or widgets.
+                    // These properties need other modules or widgets.
                     if (juce::StringArray ("processorId", "parameterId", "macroControl", "useList").contains (id.toString()))
                         return {};
 
                     const auto newValue = chooseProperty (control, property);
 
-                    // What else holds controls has parts of its own, before or behind them.
+                    // Other controls that hold some have parts of their own, before or behind them.
                     if (id.toString() == "parentComponent" && ! juce::StringArray ("", "Panel", "Painted").contains (newValue.toString()))
                         return {};
 

@@ -47,7 +47,7 @@ TEST_CASE ("a new compilation brings new widgets")
     CHECK (f.compile (R"(Content.makeFrontInterface (400, 300); Content.addLabel ("B", 0, 0); Content.addImage ("C", 0, 0);)").toStdString() == "");
     CHECK (test::waitUntil ([&] { return f.interface->findWidget ("C") != nullptr; }));
 
-    // Whoever takes long for it can cover the interface meanwhile.
+    // A script that takes long to build the interface can cover it meanwhile.
     f.interface->contentRebuildStateChanged (true);
     CHECK (f.interface->getWrappers().empty());
     CHECK (test::takePicture (*f.interface).getPixelAt (1, 1).getAlpha() == 0xcc);

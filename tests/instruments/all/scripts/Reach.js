@@ -1,4 +1,4 @@
-// What the script reaches of other modules, and an audio file of its own.
+// Handles on other modules, and an audio file of the script's own.
 
 const var slot = Synth.getSlotFX ("SlotFX");
 const var slotEffect = slot.getCurrentEffect();
