@@ -47,6 +47,34 @@ TEST_CASE ("preset.xml: what is left out is as in a new module, wherever the cha
     CHECK (envelope.hasProperty ("ReleaseTableData"));
 }
 
+TEST_CASE ("preset.xml: a synthesiser whose gain chain has only other modulators keeps the envelope of a new one, or its notes would never begin")
+{
+    const auto readEnvelopes = [] (const juce::String& synth, const juce::String& endOfSynth)
+    {
+        juce::StringArray mistakes, types;
+        const auto preset = readInstrumentPreset (start + synth + R"(
+          <Processor Type="SineSynth" ID="Sine">
+            <ChildProcessors>
+              <Processor Type="ModulatorChain" ID="GainModulation"><ChildProcessors><Processor Type="Velocity" ID="Velocity"/></ChildProcessors></Processor>
+            </ChildProcessors>
+          </Processor>)" + endOfSynth + end, {}, mistakes);
+
+        CHECK (mistakes.joinIntoString ("\n") == "");
+        auto module = preset;
+
+        while (module.isValid() && module["ID"] != "Sine")
+            module = module.getChildWithName ("ChildProcessors").getChild (module.getChildWithName ("ChildProcessors").getNumChildren() - 1);
+
+        for (const auto& modulator : module.getChildWithName ("ChildProcessors").getChildWithProperty ("ID", "GainModulation").getChildWithName ("ChildProcessors"))
+            types.add (modulator["Type"]);
+
+        return types.joinIntoString (" ");
+    };
+
+    CHECK (readEnvelopes ("", "") == "Velocity SimpleEnvelope");
+    CHECK (readEnvelopes ("<Processor Type=\"SynthGroup\" ID=\"Group\"><ChildProcessors>", "</ChildProcessors></Processor>") == "Velocity");     // the group has one
+}
+
 TEST_CASE ("preset.xml: mistakes are told with their line")
 {
     const std::pair<juce::String, juce::String> cases[]
@@ -68,6 +96,15 @@ TEST_CASE ("preset.xml: mistakes are told with their line")
         // Numbers with a meaning
         { start + "<Processor Type=\"WaveSynth\" ID=\"Wave\" WaveForm1=\"saw\"/>\n" + end, "preset.xml: line 5: WaveSynth has a number as WaveForm1 (1 = sine, 2 = triangle, 3 = saw, " },
         { start + "<Processor Type=\"WaveSynth\" ID=\"Wave\" WaveForm1=\"10\"/>\n" + end, "preset.xml: line 5: WaveSynth has a number as WaveForm1 (1 = sine, " },
+
+        // Notes that would never begin, and modulators that would follow nothing
+        { start + "<Processor Type=\"SineSynth\" ID=\"Sine\"><ChildProcessors>\n<Processor Type=\"ModulatorChain\" ID=\"GainModulation\"><ChildProcessors><Processor Type=\"AHDSR\" ID=\"A\" Monophonic=\"1\"/>"
+                  "</ChildProcessors></Processor></ChildProcessors></Processor>\n" + end, "preset.xml: line 6: \"Sine\" has only envelopes that its notes share (Monophonic)." },
+        { start + "<Processor Type=\"GlobalModulatorContainer\" ID=\"All\"><ChildProcessors><Processor Type=\"ModulatorChain\" ID=\"Global Modulators\"><ChildProcessors>"
+                  "<Processor Type=\"LFO\" ID=\"Slow\"/><Processor Type=\"Velocity\" ID=\"Hard\"/></ChildProcessors></Processor></ChildProcessors></Processor>"
+                  "<Processor Type=\"SineSynth\" ID=\"Sine\"><ChildProcessors><Processor Type=\"ModulatorChain\" ID=\"PitchModulation\"><ChildProcessors>\n"
+                  "<Processor Type=\"GlobalTimeVariantModulator\" ID=\"Vibrato\" Connection=\"All:Hard\"/></ChildProcessors></Processor></ChildProcessors></Processor>\n" + end,
+          "preset.xml: line 6: \"Vibrato\", Connection: There is no global modulator \"All:Hard\" for it, but All:Slow" },
 
         // Channels
         { start + "<Processor Type=\"SineSynth\" ID=\"Sine\"><RoutingMatrix Channel0=\"2\" Channel1=\"-1\"/></Processor>\n" + end, "preset.xml: line 5: \"Sine\" can't play to channel 2: there are only 0 to 1." },

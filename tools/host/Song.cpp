@@ -34,7 +34,7 @@ Song::Song (const juce::File& file)
     juce::MidiFile midi;
 
     if (! stream.openedOk() || ! midi.readFrom (stream))
-        juce::ConsoleApplication::fail ("Not a MIDI file: " + file.getFullPathName());
+        juce::ConsoleApplication::fail ((file.existsAsFile() ? "Not a MIDI file: " : "There is no file ") + file.getFullPathName());
 
     readTempos (midi);
     midi.convertTimestampTicksToSeconds();

@@ -5,10 +5,14 @@
 #include "base/text/SimilarNames.h"
 #include "core/factory/FactoryType.h"
 #include "core/factory/NamedValues.h"
+#include "core/modulation/EnvelopeModulator.h"
+#include "core/modulation/ModulatorChain.h"
+#include "core/modulation/VoiceStartModulator.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "core/tree/Chain.h"
 #include "core/tree/ChainHandler.h"
 #include "modules/Modules.h"
+#include "modules/modulators/GlobalModulator.h"
 #include "sampler/ModulatorSampler.h"
 #include "sampler/Sampler.h"
 #include "scripting/Scripting.h"
@@ -159,6 +163,18 @@ public:
 
         const auto parts = completeParts (tree, fresh, module);
         completeChildren (tree.getChildWithName (ChildProcessors), module, parts);
+
+        if (auto* chain = dynamic_cast<ModulatorChain*> (&module))
+            keepEnvelope (tree, fresh.getChildWithName (ChildProcessors), *chain);
+    }
+
+    /** A module that follows nothing would keep its notes as they are, without a word. */
+    void checkConnections()
+    {
+        for (const auto& [module, isForNotes] : followers)
+            if (const auto target = module["Connection"].toString(); target.isNotEmpty())
+                if (const auto& known = isForNotes ? globalNoteModulators : globalMovingModulators; ! known.contains (target))
+                    tell (module, "Connection", module[ID].toString().quoted() + ", Connection: There is no global modulator " + target.quoted() + " for it" + suggestName (target, known));
     }
 
     /** Sound for a channel that isn't there would be lost without a word. `numChannels` are those of the module around this one. */
@@ -306,6 +322,37 @@ private:
         return parts;
     }
 
+    /** No note of a synthesiser starts without an envelope: unless the text has one, that of a new module stays. */
+    void keepEnvelope (juce::ValueTree chainTree, const juce::ValueTree& newOnes, ModulatorChain& chain)
+    {
+        const auto isParted = [] (const auto& synth) { return synth.getParent().getParent()[Type].toString() == "SynthGroup"; };      // the group has it
+
+        if (newOnes.getNumChildren() == 0 || isParted (chainTree.getParent().getParent()))
+            return;
+
+        auto children = chainTree.getOrCreateChildWithName (ChildProcessors, nullptr);
+        auto hasOneForAllNotes = false;
+
+        for (const auto& child : children)
+        {
+            const auto module = chain.getFactoryType()->createProcessorByType (child[Type].toString(), child[ID].toString());
+
+            if (dynamic_cast<EnvelopeModulator*> (module.get()) == nullptr)
+                continue;
+
+            if (static_cast<int> (child["Monophonic"]) == 0)
+                return;
+
+            hasOneForAllNotes = true;
+        }
+
+        if (hasOneForAllNotes)
+            tell (chainTree, ID, chainTree.getParent().getParent()[ID].toString().quoted() + " has only envelopes that its notes share (Monophonic). Add one that isn't: it says how long each note sounds");
+        else
+            for (const auto& envelope : newOnes)
+                children.appendChild (envelope.createCopy(), nullptr);
+    }
+
     /** Completes the modules of a chain, which stand behind its parts. Nothing else has any. */
     void completeChildren (const juce::ValueTree& children, Processor& module, const juce::StringArray& parts)
     {
@@ -332,6 +379,7 @@ private:
                 else if (! type.endsWith ("Chain") && ! ids.addIfNotAlreadyThere (id))
                     tell (child, ID, "Another module has the ID " + id.quoted() + ", too: scripts would find only one of them");
 
+                noteConnections (child, *made);
                 complete (child, *made);
             }
             else if (type.endsWith ("Chain") && type != "SynthChain")       // meant for a chain of the module itself
@@ -350,9 +398,21 @@ private:
         }
     }
 
+    void noteConnections (const juce::ValueTree& module, Processor& made)
+    {
+        const auto chain = module.getParent().getParent(), synth = chain.getParent().getParent();
+
+        if (const auto* follower = dynamic_cast<GlobalModulator*> (&made))
+            followers.emplace_back (module, follower->getModulatorType() == GlobalModulator::VoiceStart);
+        else if (synth[Type].toString() == "GlobalModulatorContainer" && chain[Type].toString() == "ModulatorChain")
+            (dynamic_cast<VoiceStartModulator*> (&made) != nullptr ? globalNoteModulators : globalMovingModulators).add (synth[ID].toString() + ":" + module[ID].toString());
+    }
+
     const juce::ValueTree& scripts;
     juce::StringArray& mistakes;
     juce::StringArray ids;          // of the modules that preset.xml adds to chains
+    std::vector<std::pair<juce::ValueTree, bool>> followers;                    // of global modulators, and whether each wants one that has a value for each note
+    juce::StringArray globalNoteModulators, globalMovingModulators;
 };
 
 } // namespace
@@ -384,6 +444,7 @@ juce::ValueTree readInstrumentPreset (const juce::String& text, const juce::Valu
     const juce::MessageManagerLock lock;
     test::HeadlessInstance instance (parts);
     reader.complete (preset, instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, preset[ID].toString(), 256)));
+    reader.checkConnections();
     reader.checkChannels (preset, 4);       // the two stereo outputs of each plug-in
     checked::removeLines (preset);
     return preset;

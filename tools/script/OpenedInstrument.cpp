@@ -1,7 +1,11 @@
 #include "tools/script/OpenedInstrument.h"
 
 #include "base/ProductInfo.h"
+#include "core/controller/CodeHandler.h"
 #include "core/pools/FrontendHandler.h"
+#include "core/synth/ModulatorSynthChain.h"
+#include "core/tree/ProcessorIterator.h"
+#include "modules/effects/ConvolutionEffect.h"
 #include "tools/resources/InstrumentFiles.h"
 
 OpenedInstrument::OpenedInstrument (const Places& p) : places (p), presets (p.instrument.getChildFile ("presets")), folder (p.instrument)
@@ -31,6 +35,15 @@ void OpenedInstrument::readFiles (const orva::InstrumentTexts& texts)
     folder = made.folder;
 }
 
+/** A new convolution lets no direct sound pass, so without an impulse all before it is silent. Scripts have had their turn to load one. */
+static void tellOfMissingImpulses (orva::FrontendProcessor& plugin)
+{
+    for (orva::Processor::Iterator<orva::ConvolutionEffect> effects (plugin.getMainSynthChain()); auto* effect = effects.getNextProcessor();)
+        if (effect->getDisplayedFile().reference.isEmpty() && effect->getAttribute (orva::ConvolutionEffect::DryGain) <= -100.0f && ! effect->isBypassed())
+            plugin.getCodeHandler().writeToConsole ("Warning: " + effect->getId().quoted() + " silences all that goes through it: it has no FileName, such as \"{PROJECT_FOLDER}room.wav\" for a file of audio/",
+                                                    orva::CodeHandler::Message, nullptr);
+}
+
 void OpenedInstrument::restart()
 {
     plugin = nullptr;
@@ -46,6 +59,7 @@ void OpenedInstrument::restart()
     resources.clear();
     plugin = orva::createFrontendProcessor ({ load ("preset.frame"), load ("externalFiles.frame"), load ("userPresets.frame"), load ("images.pool"),
                                               load ("audioFiles.pool"), load ("sampleMaps.pool"), load ("midiFiles.pool") });
+    tellOfMissingImpulses (*plugin);
 }
 
 /** The instrument's folder of presets is the user's. */

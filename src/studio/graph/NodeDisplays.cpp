@@ -308,6 +308,7 @@ static Display createTableDisplay (WrapperNode& node)
             display.setEditedTable (table->getTable());
     });
 
+    editor->textWithoutTable = "No table: the script makes it with Engine.createAndRegisterTableData (0)";
     edits->watch (*editor);
     return std::make_unique<DisplayWithHandle> (node, std::move (editor), 80);
 }

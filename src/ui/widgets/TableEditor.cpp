@@ -500,7 +500,7 @@ void TableEditor::paint (juce::Graphics& g)
     {
         g.setFont (EmbeddedFonts::getBoldFont (14.0f));
         g.setColour (juce::Colour (0x7fffffff));
-        g.drawText ("No table", getLocalBounds(), juce::Justification::centred);
+        g.drawFittedText (textWithoutTable, getLocalBounds(), juce::Justification::centred, 3);
         return;
     }
 

@@ -94,6 +94,8 @@ public:
     /** Draws instead of the editor's own look, which stays its component look. */
     void setScriptedLookAndFeel (std::unique_ptr<juce::LookAndFeel>);
 
+    juce::String textWithoutTable = "No table";
+
     /** The text of a point's position while it is dragged. */
     std::function<juce::String (float x, float y)> valueTextFunction;
     juce::String getValueText (float x, float y) const;

@@ -74,7 +74,10 @@ TEST_CASE ("a panel shows the module that its layout names, until the module or 
     CHECK (plain.describe() == "Sine -1, Tone: Sine");
 
     load (indexed, R"({"ProcessorId": "Sine"})");
-    CHECK (indexed.describe() == "nothing, TestPanel: Sine");      // waits for an index
+    CHECK (indexed.describe() == "Sine 0, TestPanel: Sine");
+
+    load (indexed, R"({"ProcessorId": "Sine", "Index": -1})");
+    CHECK (indexed.describe() == "nothing, TestPanel: Sine");       // waits for an index
 
     load (indexed, R"({"ProcessorId": "Sine", "Index": 2})");
     CHECK (indexed.describe() == "Sine 2, TestPanel: Sine");

@@ -205,7 +205,7 @@ void PanelWithProcessorConnection::moduleTreeChanged (Processor* module, Process
 void PanelWithProcessorConnection::settingsLoaded (const juce::var& layout)
 {
     if (auto* module = findModule (getPropertyWithDefault (layout, "ProcessorId").toString()))
-        connectTo (module, getPropertyWithDefault (layout, "Index"));
+        connectTo (module, layout.hasProperty ("Index") || ! showsIndexSelector() ? getPropertyWithDefault (layout, "Index") : juce::var (0));    // the first, as when a user chooses the module
     else if (connectedModule != nullptr)
         connectTo (nullptr, -1);
 }
