@@ -19,8 +19,21 @@ DisplayEvents::DisplayEvents()
     startTimer (30);
 }
 
+bool DisplayEvents::wasJustClicked()
+{
+    const auto click = juce::Desktop::getInstance().getMainMouseSource().getLastMouseDownTime();
+    const auto now = juce::Time::getMillisecondCounter();
+
+    if (std::exchange (lastClick, click) != click)
+        timeOfClick = now;
+
+    return timeOfClick.has_value() && now - *timeOfClick < 300;
+}
+
 void DisplayEvents::timerCallback()
 {
+    wasJustClicked();
+
     for (const auto file : juce::LinuxEventLoopInternal::getRegisteredFds())
         if (isDisplay (file))
             return juce::LinuxEventLoopInternal::invokeEventLoopCallbackForFd (file);       // may delete this

@@ -2,6 +2,8 @@
 
 #include "base/notices/GroupedTimer.h"
 
+#include <juce_gui_basics/juce_gui_basics.h>
+
 namespace orva
 {
 
@@ -13,8 +15,15 @@ class DisplayEvents : private GroupedTimer
 public:
     DisplayEvents();
 
+    /** The clock behind the times of clicks stands still while a laptop sleeps, and JUCE never sets it. So this tells by itself when it has seen
+        a new one. */
+    bool wasJustClicked();
+
 private:
     void timerCallback() override;
+
+    juce::Time lastClick = juce::Desktop::getInstance().getMainMouseSource().getLastMouseDownTime();
+    std::optional<juce::uint32> timeOfClick;
 };
 
 } // namespace orva
