@@ -302,6 +302,12 @@ int MidiControllerAutomationHandler::findFirstAssignment (int ccNumber) const
 }
 
 //==============================================================================
+/** "All notes off" and its like, which no knob or pedal sends */
+static bool isCommand (const juce::uint8* data)     { return data[1] >= 120; }
+
+/** Hosts lift the pedals and send commands when they stop, also while somebody is about to learn a knob. */
+static bool mayBeLearned (const juce::uint8* data)  { return ! isCommand (data) && (data[2] > 0 || (data[1] != 64 && data[1] != 66)); }
+
 void MidiControllerAutomationHandler::processControllerMessages (juce::MidiBuffer& buffer)
 {
     if (buffer.isEmpty() || (automationData.empty() && ! pendingLearn.used))
@@ -309,19 +315,19 @@ void MidiControllerAutomationHandler::processControllerMessages (juce::MidiBuffe
 
     scratchBuffer.clear();
 
-    const auto endsPedal = [this] (const juce::uint8* data)
+    const auto endsNotes = [this] (const juce::uint8* data)
     {
-        return data[2] < 64 && mainController->getEventIdTable().isPedalDown ((data[0] & 15) + 1, data[1]);
+        return isCommand (data) || (data[2] < 64 && mainController->getEventIdTable().isPedalDown ((data[0] & 15) + 1, data[1]));
     };
 
     for (const auto event : buffer)
     {
         const auto isController = event.numBytes == 3 && (event.data[0] & 0xf0) == 0xb0;
 
-        if (isController && pendingLearn.used)
+        if (isController && pendingLearn.used && mayBeLearned (event.data))
             completeLearn (event.data[1]);
 
-        if (! isController || ! applyToTargets (event.data[1], event.data[2]) || endsPedal (event.data))
+        if (! isController || ! applyToTargets (event.data[1], event.data[2]) || endsNotes (event.data))
             scratchBuffer.addEvent (event.data, event.numBytes, event.samplePosition);
     }
 

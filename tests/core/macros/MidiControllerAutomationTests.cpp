@@ -162,6 +162,19 @@ TEST_CASE ("Learning takes the next controller, and leaves other messages in the
     CHECK_FALSE (t.send (21, 1));
 }
 
+TEST_CASE ("A host that stops its song teaches no knob, and ends all notes whatever was assigned")
+{
+    AutomationTest t;
+    t.handler.setPendingLearn (&t.root, ModulatorSynth::Gain, { 0.0, 1.0 }, -1);
+
+    for (const auto number : { 64, 66, 120, 121, 123 })
+        CHECK_FALSE (t.send (number, 0));
+
+    CHECK (t.handler.isLearning (&t.root, ModulatorSynth::Gain));
+    t.handler.assignPendingLearn (123);
+    CHECK_FALSE (t.send (123, 0));
+}
+
 TEST_CASE ("Assignments survive saving and loading")
 {
     AutomationTest t;
