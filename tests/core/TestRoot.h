@@ -9,11 +9,11 @@ namespace orva::test
 {
 
 /** A module that does nothing, and takes script tasks. */
-class TestModule : public Processor,
+class TestScriptModule : public Processor,
                    public ScriptTaskTarget
 {
 public:
-    explicit TestModule (MainController* controller) : Processor (controller, "Test", 1) {}
+    explicit TestScriptModule (MainController* controller) : Processor (controller, "Test", 1) {}
 
     juce::Identifier getType() const override                            { return "Test"; }
     juce::String getDescription() const override                         { return {}; }
@@ -72,7 +72,7 @@ public:
         OrvaEvent event;
     };
 
-    TestModule module;
+    TestScriptModule module;
     std::function<void()> whileRendering;
     std::atomic<bool> isRendering { false };
     std::atomic<int> blocksLeft { -1 };    // negative: plays on

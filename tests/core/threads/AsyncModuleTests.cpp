@@ -31,7 +31,7 @@ TEST_CASE ("async modules: the tree changes on the sample-loading thread, and re
 
     std::string order;
     Mourner first (order, "1"), second (order, "2");
-    auto* module = new TestModule (&instance);
+    auto* module = new TestScriptModule (&instance);
     const juce::WeakReference<Processor> reference (module);
     module->addDeleteListener (&first);
     module->addDeleteListener (&second);
@@ -66,7 +66,7 @@ TEST_CASE ("async modules: what waits for its deletion goes with the instance")
         HeadlessInstance instance;
         instance.setRoot (std::make_unique<TestRoot> (&instance));
 
-        auto* module = new TestModule (&instance);
+        auto* module = new TestScriptModule (&instance);
         module->addDeleteListener (&mourner);
         std::thread ([&] { instance.getGlobalAsyncModuleHandler().removeAsync (module, {}); }).join();
 

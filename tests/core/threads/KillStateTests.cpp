@@ -128,7 +128,7 @@ TEST_CASE ("kill state: work for a module that has gone is dropped, and an abort
     const auto abort = [&] (Processor*) -> Status { while (! mayGoOn) std::this_thread::yield(); throw AbortSignal(); };
 
     const BackgroundAudio audio (instance);
-    auto mortal = std::make_unique<TestModule> (&instance);
+    auto mortal = std::make_unique<TestScriptModule> (&instance);
 
     killState.deferToThread (&root.module, abort, Thread::SampleLoadingThread);
     killState.deferToThread (mortal.get(), count, Thread::SampleLoadingThread);

@@ -115,7 +115,7 @@ TEST_CASE ("scripting thread: compilations run first, callbacks by urgency")
         return juce::Result::ok();
     });
 
-    auto mortal = std::make_unique<TestModule> (&instance);
+    auto mortal = std::make_unique<TestScriptModule> (&instance);
     pool.addJob (Kind::LowPriorityCallback, &root.module, note ("l"));
     pool.addJob (Kind::LowPriorityCallback, mortal.get(), note ("m"));
     pool.addJob (Kind::HighPriorityCallback, &root.module, note ("h"));
