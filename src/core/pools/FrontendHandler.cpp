@@ -1,11 +1,10 @@
 #include "core/pools/FrontendHandler.h"
-#include "base/checked/CheckedInput.h"
 
 #include "base/ProductInfo.h"
+#include "base/checked/CheckedInput.h"
 #include "base/prompts/UserPrompt.h"
 #include "base/system/FileReplacement.h"
 #include "core/controller/MainController.h"
-#include "core/controller/RootChain.h"
 #include "core/controller/SampleManager.h"
 #include "core/controller/SamplerModule.h"
 #include "core/pools/PoolCollection.h"

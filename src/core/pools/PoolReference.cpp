@@ -1,6 +1,5 @@
 #include "core/pools/PoolReference.h"
 
-#include "base/checked/CheckedInput.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/ExpansionHandler.h"

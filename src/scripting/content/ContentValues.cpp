@@ -4,7 +4,6 @@
 #include "base/variables/SharedProperties.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
-#include "core/macros/MacroManager.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
 #include "core/tree/AttributesInAnyOrder.h"

@@ -11,7 +11,7 @@ class ParameterList final : public juce::Component
 public:
     ~ParameterList() override;
 
-    /** Knobs that were there before keep their values. */
+    /** Makes new knobs, unless the names are those of before. */
     void setParameters (const std::vector<juce::Identifier>&);
 
     /** Of the knobs that were turned. */

@@ -5,7 +5,6 @@
 #include "ui/expansions/ExpansionPopups.h"
 #include "ui/lookandfeel/WidgetColourIds.h"
 #include "ui/tiles/FloatingTile.h"
-#include "ui/tiles/FloatingTilePopup.h"
 
 namespace orva
 {

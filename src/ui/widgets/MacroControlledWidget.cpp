@@ -1,6 +1,5 @@
 #include "ui/widgets/MacroControlledWidget.h"
 #include "core/controller/MainController.h"
-#include "ui/lookandfeel/WidgetColourIds.h"
 #include "ui/widgets/ParameterMenu.h"
 
 namespace orva

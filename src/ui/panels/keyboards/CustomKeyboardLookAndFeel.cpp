@@ -4,7 +4,6 @@
 #include "base/text/EmbeddedFonts.h"
 #include "core/controller/CustomKeyboardState.h"
 #include "core/factory/ValueText.h"
-#include "ui/panels/keyboards/KeyboardBase.h"
 
 namespace orva
 {
