@@ -1,5 +1,6 @@
 #include "codec/OlacArchiver.h"
 #include "codec/OlacSubSectionReader.h"
+#include "tests/support/Audio.h"
 #include "tests/support/TestHome.h"
 #include "tools/packer/Packer.h"
 #include "tools/packer/WavetableBank.h"
@@ -9,7 +10,8 @@
 using orva::packer::Settings;
 using orva::test::testHome;
 
-static void writeWav (const juce::String& name, int numSamples, int numChannels = 1, double sampleRate = 44100.0, int bits = 16)
+/** A tone that dies away, with some noise. */
+static void writeTone (const juce::String& name, int numSamples, int numChannels = 1, double sampleRate = 44100.0, int bits = 16)
 {
     juce::AudioBuffer<float> signal (numChannels, numSamples);
     juce::Random random (name.hashCode());
@@ -18,10 +20,7 @@ static void writeWav (const juce::String& name, int numSamples, int numChannels 
         for (int i = 0; i < numSamples; ++i)
             signal.setSample (channel, i, 0.8f * std::sin ((float) i * 0.05f) * std::exp ((float) -i * 0.0003f) + 0.01f * random.nextFloat());
 
-    const auto file = testHome().getChildFile ("wav").getChildFile (name);
-    file.create();
-    std::unique_ptr<juce::AudioFormatWriter> writer (juce::WavAudioFormat().createWriterFor (file.createOutputStream().release(), sampleRate, (unsigned int) numChannels, bits, {}, 0));
-    writer->writeFromAudioSampleBuffer (signal, 0, numSamples);
+    orva::test::writeWav (testHome().getChildFile ("wav").getChildFile (name), signal, sampleRate, bits);
 }
 
 static Settings makeSettings (const juce::StringArray& maps)
@@ -56,32 +55,26 @@ static void checkSample (const juce::String& channelFile, const juce::ValueTree&
     CAPTURE (wavName);
     olac::OrvaLosslessAudioFormatReader monolith (testHome().getChildFile ("samples").getChildFile (channelFile).createInputStream().release());
     olac::OlacSubSectionReader packed (monolith, sample["MonolithOffset"], sample["MonolithLength"]);
-    std::unique_ptr<juce::AudioFormatReader> wav (juce::WavAudioFormat().createReaderFor (testHome().getChildFile ("wav").getChildFile (wavName).createInputStream().release(), true));
+    const auto [expected, sampleRate] = orva::test::readWav (testHome().getChildFile ("wav").getChildFile (wavName));
+    const auto length = expected.getNumSamples();
 
     CHECK ((juce::int64) sample["MonolithOffset"] % 4096 == 0);
-    REQUIRE (packed.lengthInSamples == wav->lengthInSamples);
-    REQUIRE (packed.numChannels == wav->numChannels);
-    CHECK ((double) sample["SampleRate"] == wav->sampleRate);
+    REQUIRE (packed.lengthInSamples == length);
+    REQUIRE ((int) packed.numChannels == expected.getNumChannels());
+    CHECK ((double) sample["SampleRate"] == sampleRate);
 
-    const auto length = (int) wav->lengthInSamples;
-    juce::AudioBuffer<float> actual ((int) wav->numChannels, length), expected ((int) wav->numChannels, length);
+    juce::AudioBuffer<float> actual (expected.getNumChannels(), length);
     packed.read (&actual, 0, length, 0, true, true);
-    wav->read (&expected, 0, length, 0, true, true);
-
-    for (int channel = 0; channel < actual.getNumChannels(); ++channel)
-    {
-        juce::FloatVectorOperations::subtract (actual.getWritePointer (channel), expected.getReadPointer (channel), length);
-        CHECK (actual.getMagnitude (channel, 0, length) < 0.6f / 32767.0f);
-    }
+    orva::test::checkSameAudio (actual, expected, juce::Decibels::gainToDecibels (0.6 / 32767.0));
 }
 
 TEST_CASE ("Maps point to their samples, and the archive installs the same channel files")
 {
-    writeWav ("a.wav", 10000);
-    writeWav ("sub/b.wav", 4096, 1, 96000.0);
-    writeWav ("c.wav", 300);
-    writeWav ("close.wav", 9000, 2, 48000.0, 24);
-    writeWav ("room.wav", 9000, 1, 48000.0, 24);
+    writeTone ("a.wav", 10000);
+    writeTone ("sub/b.wav", 4096, 1, 96000.0);
+    writeTone ("c.wav", 300);
+    writeTone ("close.wav", 9000, 2, 48000.0, 24);
+    writeTone ("room.wav", 9000, 1, 48000.0, 24);
 
     const auto settings = makeSettings ({ R"(<samplemap ID="Keys/Main" RRGroupAmount="2" MicPositions=";">)"
                                             R"(<sample FileName="{PROJECT_FOLDER}a.wav" RRGroup="1")" + keyRange + "/>"
@@ -135,8 +128,8 @@ TEST_CASE ("Maps point to their samples, and the archive installs the same chann
 
 TEST_CASE ("A version that only lacks a sample replaces the installed one")
 {
-    writeWav ("a.wav", 1000);
-    writeWav ("b.wav", 2000);
+    writeTone ("a.wav", 1000);
+    writeTone ("b.wav", 2000);
     const auto sample = [] (const char* name) { return "<sample FileName=\"{PROJECT_FOLDER}" + juce::String (name) + "\" RRGroup=\"1\"" + keyRange + "/>"; };
     olac::OlacArchiver::ExtractData data;
     data.targetDirectory = testHome().getChildFile ("installed");
@@ -154,8 +147,8 @@ TEST_CASE ("A version that only lacks a sample replaces the installed one")
 
 TEST_CASE ("An archive may be split anywhere")
 {
-    writeWav ("a.wav", 1500);
-    writeWav ("b.wav", 300);
+    writeTone ("a.wav", 1500);
+    writeTone ("b.wav", 300);
     const auto map = [] (const juce::String& name)
     {
         return "<samplemap ID=\"" + name + "\" MicPositions=\";\"><sample FileName=\"{PROJECT_FOLDER}" + name + ".wav\" RRGroup=\"1\"" + keyRange + "/></samplemap>";
@@ -183,8 +176,8 @@ TEST_CASE ("An archive may be split anywhere")
 
 TEST_CASE ("Samples and maps may share WAV files, which a map holds once")
 {
-    writeWav ("a.wav", 10000);
-    writeWav ("b.wav", 5000);
+    writeTone ("a.wav", 10000);
+    writeTone ("b.wav", 5000);
     const auto makeMap = [] (const juce::String& id, std::initializer_list<const char*> files)
     {
         auto map = "<samplemap ID=\"" + id + "\" RRGroupAmount=\"1\" MicPositions=\";\">";
@@ -216,12 +209,12 @@ TEST_CASE ("Samples and maps may share WAV files, which a map holds once")
 
 TEST_CASE ("Maps that the sampler couldn't play are refused with a reason")
 {
-    writeWav ("a.wav", 1000);
-    writeWav ("b.wav", 1000, 2);
-    writeWav ("float.wav", 1000, 1, 44100.0, 32);
-    writeWav ("rate.wav", 1000, 1, 22050.0);
-    writeWav ("short.wav", 999);
-    writeWav ("fast.wav", 1000, 1, 48000.0);
+    writeTone ("a.wav", 1000);
+    writeTone ("b.wav", 1000, 2);
+    writeTone ("float.wav", 1000, 1, 44100.0, 32);
+    writeTone ("rate.wav", 1000, 1, 22050.0);
+    writeTone ("short.wav", 999);
+    writeTone ("fast.wav", 1000, 1, 48000.0);
 
     const auto map = [] (const juce::String& samples, const juce::String& mics = ";")
     {
@@ -277,9 +270,7 @@ TEST_CASE ("A bank of wavetables has the cycles for each key, without what can't
         for (const auto& [harmonic, level] : { std::pair { 1.0, 0.5 }, { 3.0, 0.25 } })
             cycle.addSample (0, i, (float) (level * std::sin (juce::MathConstants<double>::twoPi * harmonic * i / 99)));
 
-    std::unique_ptr<juce::AudioFormatWriter> writer (juce::WavAudioFormat().createWriterFor (file.createOutputStream().release(), 44100.0, 1, 24, {}, 0));
-    writer->writeFromAudioSampleBuffer (cycle, 0, 99);
-    writer.reset();
+    orva::test::writeWav (file, cycle, 44100.0, 24);
 
     const auto bank = orva::packer::makeWavetableBank ({ file, file });
     REQUIRE (bank.getNumChildren() == 128);
@@ -308,12 +299,10 @@ TEST_CASE ("A bank of wavetables has the cycles for each key, without what can't
 
     // A constant is no tone, and would become noise at full level.
     const auto constant = testHome().getChildFile ("constant.wav");
-    writer.reset (juce::WavAudioFormat().createWriterFor (constant.createOutputStream().release(), 44100.0, 1, 24, {}, 0));
     juce::FloatVectorOperations::fill (cycle.getWritePointer (0), 0.3f, 99);
-    writer->writeFromAudioSampleBuffer (cycle, 0, 99);
-    writer.reset();
+    orva::test::writeWav (constant, cycle, 44100.0, 24);
     CHECK_THROWS_WITH (orva::packer::makeWavetableBank ({ constant }), doctest::Contains ("silent"));
 
-    writeWav ("long.wav", 20000);
+    writeTone ("long.wav", 20000);
     CHECK_THROWS_WITH (orva::packer::makeWavetableBank ({ testHome().getChildFile ("wav/long.wav") }), doctest::Contains ("too long"));
 }

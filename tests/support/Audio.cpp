@@ -27,7 +27,7 @@ Recording readWav (const juce::File& file)
     return result;
 }
 
-void writeWav (const juce::File& file, const juce::AudioBuffer<float>& audio, double sampleRate)
+void writeWav (const juce::File& file, const juce::AudioBuffer<float>& audio, double sampleRate, int bitsPerSample)
 {
     file.deleteFile();
     file.getParentDirectory().createDirectory();
@@ -35,7 +35,7 @@ void writeWav (const juce::File& file, const juce::AudioBuffer<float>& audio, do
     juce::WavAudioFormat format;
     auto stream = file.createOutputStream();
     std::unique_ptr<juce::AudioFormatWriter> writer (
-        format.createWriterFor (stream.get(), sampleRate, static_cast<unsigned int> (audio.getNumChannels()), 32, {}, 0));
+        format.createWriterFor (stream.get(), sampleRate, static_cast<unsigned int> (audio.getNumChannels()), bitsPerSample, {}, 0));
 
     if (writer == nullptr)
     {

@@ -14,8 +14,8 @@ struct Recording
 /** Reads a WAV file; fails the test when it can't. */
 Recording readWav (const juce::File&);
 
-/** Writes 32-bit floats, so that reading gives the same numbers. */
-void writeWav (const juce::File&, const juce::AudioBuffer<float>&, double sampleRate);
+/** 32 bits are floats: reading gives the same numbers. */
+void writeWav (const juce::File&, const juce::AudioBuffer<float>&, double sampleRate, int bitsPerSample = 32);
 
 /** Fails the test when the recordings differ in length or channels, or anywhere by more than that (in dB of full scale;
     the default lets pass only what rounding explains). */

@@ -2,6 +2,7 @@
 #include "nodes/algorithm/WrapperNode.h"
 #include "scripting/processors/ComplexDataHolder.h"
 #include "tests/nodes/TestGraph.h"
+#include "tests/support/Audio.h"
 #include "tests/support/Messages.h"
 #include "tests/support/TestHome.h"
 
@@ -18,8 +19,7 @@ static juce::String writeRamp (const juce::String& name, int numSamples, double 
         ramp.setSample (0, i, static_cast<float> (i) / 1024.0f);
 
     const auto file = testHome().getChildFile (name);
-    std::unique_ptr<juce::AudioFormatWriter> writer (juce::WavAudioFormat().createWriterFor (file.createOutputStream().release(), sampleRate, 1, 24, {}, 0));
-    writer->writeFromAudioSampleBuffer (ramp, 0, numSamples);
+    orva::test::writeWav (file, ramp, sampleRate, 24);
     return file.getFullPathName();
 }
 

@@ -2,6 +2,7 @@
 
 #include "sampler/streaming/StreamingSamplerSound.h"
 #include "tests/codec/TestFiles.h"
+#include "tests/support/Audio.h"
 
 namespace orva::test
 {
@@ -33,9 +34,7 @@ struct Samples
         const auto monolith = olac::test::encode (all);
         channelFile().replaceWithData (monolith.getData(), monolith.getSize());
 
-        auto stream = waveFile().createOutputStream();
-        std::unique_ptr<juce::AudioFormatWriter> writer (juce::WavAudioFormat().createWriterFor (stream.release(), 44100.0, (unsigned) numChannels, 24, {}, 0));
-        writer->writeFromAudioSampleBuffer (audio, 0, length);
+        writeWav (waveFile(), audio, 44100.0, 24);
     }
 
     ~Samples()      { folder.deleteRecursively(); }
