@@ -272,9 +272,12 @@ void AhdsrEnvelope::calculateBlock (int startValue, int numValues)
         showState (state.state);
 }
 
-/** A new sustain level is reached within the block. */
+/** A new sustain level is reached within the block. What a decay has left is passed in one step, wherever the block begins. */
 void AhdsrEnvelope::fillSustain (AhdsrEnvelopeState& s, float* values, int numValues) const noexcept
 {
+    if (std::abs (s.sustainLevel - s.value) <= endOfDecay)
+        s.value = s.sustainLevel;
+
     const auto step = (s.sustainLevel - s.value) / numValues;
 
     for (int i = 0; i < numValues; ++i)

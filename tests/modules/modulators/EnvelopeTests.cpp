@@ -119,6 +119,20 @@ TEST_CASE ("The phases of an AHDSR envelope")
     }
 }
 
+TEST_CASE ("An AHDSR envelope reaches its sustain level in the same way in blocks of any length")
+{
+    TestChain chain;
+    set (chain.add<AhdsrEnvelope>(), { { AhdsrEnvelope::Decay, 50.0f }, { AhdsrEnvelope::Sustain, -6.0f } });
+    chain.startVoice (1);
+    const auto inLongBlocks = chain.renderLong (1, 1200);
+    chain.stopVoice (1);
+    chain.renderLong (1, 400);
+    chain.startVoice (1);
+
+    for (size_t i = 0; i < inLongBlocks.size(); ++i)
+        REQUIRE (chain.render (1, 0, 8).front() == inLongBlocks[i]);
+}
+
 TEST_CASE ("Attacks of several minutes arrive")
 {
     TestChain chain;
