@@ -65,8 +65,8 @@ public:
     /** Follows up to five redirects. */
     HttpAnswer send (const HttpRequest&, const Receiver& = {});
 
-    /** Also reads the whole body. One that is longer than `maxBytes` is incomplete. */
-    HttpAnswer fetchText (const HttpRequest&, juce::String& body, size_t maxBytes = 64 * 1024 * 1024);
+    /** Also reads the whole body. One that is longer than 64 MB is incomplete. */
+    HttpAnswer fetchText (const HttpRequest&, juce::String& body);
 
     /** Any thread: ends the present request and all later ones. */
     void stop() noexcept;

@@ -100,12 +100,6 @@ SnexPlayground::~SnexPlayground()
     scope.breakpointHandler.removeListener (this);
     watchTable.setHolder (nullptr);
 
-    for (auto* panel : { &infoPanel, &tablePanel, &parameterPanel, &signalPanel, &assemblyPanel, &consolePanel })
-        panel->button.setLookAndFeel (nullptr);
-
-    for (auto* button : { &compileButton, &resumeButton })
-        button->setLookAndFeel (nullptr);
-
     setLookAndFeel (nullptr);
 }
 
@@ -143,24 +137,22 @@ void SnexPlayground::setUpEditors()
 
 void SnexPlayground::setUpPanels()
 {
-    for (auto* panel : { &infoPanel, &tablePanel, &parameterPanel, &signalPanel, &assemblyPanel, &consolePanel })
-    {
-        panel->button.setClickingTogglesState (true);
-        panel->button.setLookAndFeel (&buttonLookAndFeel);
-        panel->button.onClick = [this, panel]
-        {
-            panel->content.setVisible (panel->button.getToggleState());
-            resized();
-        };
+    auto& info = panels.add ("Info", "Info", callbackStateView, [this] (int) { return callbackStateView.getHeight(); });
+    auto& table = panels.add ("Table", "Variable Table", watchTable, [this] (int) { return watchTable.getHeight(); });
+    auto& parameters = panels.add ("Parameters", "Parameters", parameterList, [this] (int width) { return parameterList.getHeightForWidth (width); });
+    auto& signal = panels.add ("Test signal", "Test signal", signalGraph, [] (int) { return 160; });
+    auto& assembly = panels.add ("Assembly", "Assembly", assemblyView);
+    auto& console = panels.add ("Console", "Console", consoleView);
+    panelButtons = { &info, &parameters, &signal, &assembly, &table, &console };
 
-        addAndMakeVisible (panel->button);
-        column.addChildComponent (panel->header);
-        column.addChildComponent (panel->content);
+    for (auto* button : panelButtons)
+    {
+        button->setLookAndFeel (&buttonLookAndFeel);
+        addAndMakeVisible (button);
     }
 
-    columnView.setViewedComponent (&column, false);
-    columnView.setScrollBarsShown (true, false);
-    addChildComponent (columnView);
+    panels.onChange = [this] { resized(); };
+    addChildComponent (panels);
 
     watchTable.setResizesToContent (true);
     parameterList.onChange = [this] (const auto& name, double value) { run.setParameter (name, value, getSettings()); showBusy(); };
@@ -374,62 +366,22 @@ void SnexPlayground::resized()
     auto buttons = topBar.removeFromRight (500);
     const auto buttonWidth = buttons.getWidth() / 6;
 
-    for (auto* panel : { &infoPanel, &parameterPanel, &signalPanel, &assemblyPanel, &tablePanel, &consolePanel })
-        panel->button.setBounds (buttons.removeFromLeft (buttonWidth).reduced (4));
+    for (auto* button : panelButtons)
+        button->setBounds (buttons.removeFromLeft (buttonWidth).reduced (4));
 
     compileButton.setBounds (bottomBar.removeFromRight (128));
     resumeButton.setBounds (bottomBar.removeFromRight (128));
     resultLabel.setBounds (bottomBar.withTrimmedRight (10));
 
-    const auto panels = { &infoPanel, &tablePanel, &parameterPanel, &signalPanel, &assemblyPanel, &consolePanel };
+    panels.setVisible (panels.showsPanels());
 
-    for (auto* panel : panels)
-        panel->header.setVisible (panel->content.isVisible());
-
-    columnView.setVisible (std::any_of (panels.begin(), panels.end(), [] (const auto* panel) { return panel->content.isVisible(); }));
-
-    if (columnView.isVisible())
+    if (panels.isVisible())
     {
-        columnView.setBounds (area.removeFromRight (480));
-        layOutPanels();
+        panels.setBounds (area.removeFromRight (480));
+        panels.layOut();
     }
 
     codeEditor.setBounds (area);
-}
-
-/** Each open panel has the height that it needs. What doesn't fit then is reached by scrolling. */
-void SnexPlayground::layOutPanels()
-{
-    constexpr auto headerHeight = 20, smallestTextHeight = 160;
-    const juce::ScopedValueSetter<bool> isPlacing (column.isLaidOut, true);
-    const auto width = columnView.getWidth() - columnView.getScrollBarThickness();
-    auto y = 0;
-
-    const auto place = [&] (Panel& panel, const std::function<int()>& getHeight)
-    {
-        if (! panel.content.isVisible())
-            return;
-
-        panel.header.setBounds (0, y, width, headerHeight);
-        panel.content.setSize (width, panel.content.getHeight());       // some are as high as their content needs
-        panel.content.setBounds (0, y + headerHeight, width, getHeight());
-        y = panel.content.getBottom();
-    };
-
-    for (auto* panel : { &infoPanel, &tablePanel })
-        place (*panel, [panel] { return panel->content.getHeight(); });
-
-    place (parameterPanel, [&] { return parameterList.getHeightForWidth (width); });
-    place (signalPanel, [] { return 160; });
-
-    // Texts share what is left
-    const auto numTexts = (assemblyView.isVisible() ? 1 : 0) + (consoleView.isVisible() ? 1 : 0);
-    const auto textHeight = juce::jmax (smallestTextHeight, (columnView.getHeight() - y) / juce::jmax (1, numTexts) - headerHeight);
-
-    for (auto* panel : { &assemblyPanel, &consolePanel })
-        place (*panel, [=] { return textHeight; });
-
-    column.setSize (width, y);
 }
 
 void SnexPlayground::paint (juce::Graphics& g)
@@ -438,15 +390,7 @@ void SnexPlayground::paint (juce::Graphics& g)
     g.setColour (juce::Colour (0x7fffffff));
     g.fillPath (icon, icon.getTransformToScaleToFit (10.0f, 0.0f, 50.0f, 32.0f, true));
     g.setFont (EmbeddedFonts::getRegularFont (13.0f));
-    g.drawText ("Escape: complete     F5: compile     F10: resume", 70, 0, infoPanel.button.getX() - 80, 28, juce::Justification::centredLeft);
-}
-
-void SnexPlayground::Spacer::paint (juce::Graphics& g)
-{
-    g.fillAll (juce::Colour (0x66000000));
-    g.setColour (juce::Colours::white);
-    g.setFont (EmbeddedFonts::getBoldFont (14.0f));
-    g.drawText (getName(), getLocalBounds(), juce::Justification::centred);
+    g.drawText ("Escape: complete     F5: compile     F10: resume", 70, 0, panelButtons.front()->getX() - 80, 28, juce::Justification::centredLeft);
 }
 
 void SnexPlayground::ButtonLaf::drawButtonBackground (juce::Graphics& g, juce::Button& button, const juce::Colour&, bool isHighlighted, bool isDown)

@@ -8,6 +8,7 @@
 #include "studio/playground/CallbackStateComponent.h"
 #include "studio/playground/ConsoleView.h"
 #include "studio/playground/Graph.h"
+#include "studio/playground/PanelColumn.h"
 #include "studio/playground/ParameterList.h"
 #include "studio/playground/PlaygroundRun.h"
 
@@ -55,40 +56,8 @@ private:
         void drawButtonText (juce::Graphics&, juce::TextButton&, bool isHighlighted, bool isDown) override;
     };
 
-    struct Spacer final : juce::Component
-    {
-        using juce::Component::Component;
-        void paint (juce::Graphics&) override;
-    };
-
-    /** A part of the right column that its button shows and hides. */
-    struct Panel
-    {
-        Panel (const char* buttonText, const char* title, juce::Component& c) : button (buttonText), header (title), content (c) {}
-
-        juce::TextButton button;
-        Spacer header;
-        juce::Component& content;
-    };
-
-    /** Holds the panels. One that takes another height moves those below it. */
-    struct Column final : juce::Component
-    {
-        explicit Column (SnexPlayground& p) : playground (p) {}
-
-        void childBoundsChanged (juce::Component*) override
-        {
-            if (! isLaidOut)
-                playground.layOutPanels();
-        }
-
-        SnexPlayground& playground;
-        bool isLaidOut = false;         // at this moment
-    };
-
     void setUpEditors();
     void setUpPanels();
-    void layOutPanels();
     RunSettings getSettings() const;
     void compile();
     juce::String getMessage (const RunOutcome&) const;
@@ -116,8 +85,8 @@ private:
     std::set<int> warningLines;     // of the text that was compiled last
     bool saveTestOnCompile = false, wasAskedToCompile = false;
 
-    Column column { *this };
-    juce::Viewport columnView;
+    PanelColumn panels;
+    std::vector<juce::TextButton*> panelButtons;        // from left to right
     Graph signalGraph;
     CallbackStateComponent callbackStateView;
     ParameterList parameterList;
@@ -125,11 +94,6 @@ private:
     juce::CodeEditorComponent assemblyView { assemblyDocument, &assemblyTokeniser };
     ConsoleView consoleView;
     orva::JavascriptCodeEditor codeEditor { codeDocument, &codeTokeniser, this, "SnexCode" };
-
-    // In the order of the column, and in that of their buttons
-    Panel infoPanel { "Info", "Info", callbackStateView }, tablePanel { "Table", "Variable Table", watchTable },
-          parameterPanel { "Parameters", "Parameters", parameterList }, signalPanel { "Test signal", "Test signal", signalGraph },
-          assemblyPanel { "Assembly", "Assembly", assemblyView }, consolePanel { "Console", "Console", consoleView };
 
     juce::Label resultLabel;
     juce::TextButton compileButton { "Compile" }, resumeButton { "Resume" };
